@@ -1,0 +1,31 @@
+/** An element that the page always has. Its absence is a fault of the build, so it throws. */
+export function byId<T extends HTMLElement = HTMLElement>(id: string): T {
+  const element = document.getElementById(id)
+  if (!element) throw new Error(`The page has no element "${id}"`)
+  return element as T
+}
+
+/** An element that may be missing: its feature is not on this page. */
+export function findId<T extends HTMLElement = HTMLElement>(id: string): T | null {
+  return document.getElementById(id) as T | null
+}
+
+type Press = (value: string, element: HTMLElement, event: MouseEvent) => void
+
+/**
+ * One listener for everything in `root` that carries one of the attributes; the innermost wins.
+ * Buttons bring Enter and Space with them, so mark buttons.
+ */
+export function onPress(root: HTMLElement, actions: Record<string, Press>): void {
+  const selector = Object.keys(actions)
+    .map((attribute) => `[${attribute}]`)
+    .join()
+  root.addEventListener('click', (event) => {
+    const element = (event.target as Element).closest<HTMLElement>(selector)
+    if (!element || !root.contains(element)) return
+    for (const [attribute, act] of Object.entries(actions)) {
+      const value = element.getAttribute(attribute)
+      if (value !== null) return act(value, element, event)
+    }
+  })
+}
