@@ -1,0 +1,10 @@
+declare module '#core/late' {
+  interface Offers {
+    /** What a tab opened to build one app keeps in place of the whole state. */
+    runnerPayload(): unknown
+    initRunner(): Promise<boolean>
+    resumePending57(atStart: boolean): void
+  }
+}
+
+export {}

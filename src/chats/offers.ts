@@ -1,0 +1,17 @@
+import type { Chat } from '#core/records'
+
+declare module '#core/late' {
+  interface Offers {
+    wireProjectDialog(): void
+    initChatSurface164(): void
+    createChat(title?: string): string
+    switchChat(id: string): void
+    renderChatList(): void
+    renderProjects(): void
+    renderMessages(): void
+    rehydratePdfCards185(chat: Chat): void
+    updateMemInfo(): void
+    closeSidebar(): void
+    checkDueReminders78(): void
+  }
+}

@@ -1,0 +1,41 @@
+/** Checks for what comes back from a store: they answer undefined where the value has the wrong form. */
+export type Reader<T> = (value: unknown) => T | undefined
+
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+export const text: Reader<string> = (value) => (typeof value === 'string' ? value : undefined)
+export const flag: Reader<boolean> = (value) => (typeof value === 'boolean' ? value : undefined)
+export const count: Reader<number> = (value) => (Number.isFinite(value) ? (value as number) : undefined)
+export const map = (value: unknown): never | undefined => (isRecord(value) ? (value as never) : undefined)
+
+/** Entries of another kind are left out. */
+export function listOf<T>(isEntry: (entry: unknown) => boolean): Reader<T[]> {
+  return (value) => (Array.isArray(value) ? value.filter(isEntry) : undefined)
+}
+
+export function oneOf<T extends string | number>(...allowed: T[]): Reader<T> {
+  return (value) => (allowed.includes(value as T) ? (value as T) : undefined)
+}
+
+/** A record with at least the members of `first`, each of its kind there; unknown members are kept. */
+export function shape<T extends object>(first: () => T): Reader<T> {
+  return (value) => {
+    if (!isRecord(value)) return undefined
+    const result: Record<string, unknown> = { ...value }
+    for (const [name, usual] of Object.entries(first())) {
+      if (kindOf(value[name]) !== kindOf(usual) && usual !== null) result[name] = usual
+    }
+    return result as T
+  }
+}
+
+function kindOf(value: unknown): string {
+  return Array.isArray(value) ? 'list' : value === null ? 'null' : typeof value
+}
+
+/** Text up to a limit; anything else is empty. */
+export function cut(value: unknown, limit: number): string {
+  return typeof value === 'string' ? value.slice(0, limit) : ''
+}

@@ -1,0 +1,192 @@
+/**
+ * The records that are saved and that many rooms share. A room that hangs fields of its own on one of them
+ * declares them beside its code, so that this file stays the common ground:
+ *
+ *   declare module '#core/records' {
+ *     interface Message { lvTask?: BrowserTask }
+ *   }
+ */
+
+export interface Chat {
+  id: string
+  title: string
+  /** Oldest first. */
+  messages: Message[]
+  pinned: boolean
+  /** Place among the pinned chats, smallest first. */
+  pinOrder164?: number
+  projectId: string | null
+  /** A temporary chat: shown, never saved. */
+  ephemeral: boolean
+  /** The chat's own choice of model; null lets the walk choose. */
+  model76: string | null
+  channel76: ChannelId
+  mode?: 'imagine' | 'research'
+  build?: true
+  archived?: boolean
+  created: number
+  updated: number
+}
+
+export interface Message {
+  /** "system" marks entries of the Main chat and turns that the system carried; no search finds them. */
+  role: 'user' | 'assistant' | 'system'
+  content: string
+  ts: number
+  id20?: string
+  /** The same as `id20`, except on entries of the Main chat, which have only this one. */
+  id?: string
+  /** Never shown, never searched, never given to a model. */
+  hidden71?: true
+}
+
+export type ChannelId = 'personal' | 'work'
+
+export interface Channel {
+  instructions: string
+  members: string[]
+}
+
+/** Build workspaces stand among the projects without an `id` and a `name`; the lists pass them over. */
+export interface Project {
+  id?: string
+  name?: string
+}
+
+export interface LongTerm {
+  identity: string
+  preferences: string
+  relationships: string
+  notes: string
+  /** The time zone the user has settled on. */
+  tz?: string
+}
+
+export interface FactSource {
+  source?: string
+  chatId?: string | null
+  time?: number
+}
+
+export interface Persona {
+  id: string
+  name: string
+  instruction: string
+}
+
+export interface Device {
+  id: string
+  name: string
+  kind: string
+  pairedAt: number
+  lastSeen: number
+}
+
+/** A record whose content belongs to one room, which declares its fields. */
+interface Owned {
+  id?: string
+}
+export interface FormerFact {
+  text?: string
+}
+export interface PendingFact {
+  text?: string
+}
+export interface Note extends Owned {
+  at?: number
+  trashed?: boolean
+}
+export interface Course extends Owned {
+  name?: string
+}
+export interface Goal extends Owned {}
+export interface TrackedItem extends Owned {}
+export interface Idea extends Owned {}
+export interface MeetingRecap extends Owned {}
+export interface Approval extends Owned {}
+export interface TaskRun extends Owned {}
+export interface Watch extends Owned {}
+export interface FeedPost extends Owned {}
+export interface AutoReplyRule extends Owned {}
+export interface Hook extends Owned {}
+export interface FinishedBuild extends Owned {}
+export interface TeamAgent extends Owned {}
+export interface VaultModel extends Owned {}
+export interface VaultApiService extends Owned {}
+export interface PermissionRule extends Owned {}
+export interface Agent extends Owned {}
+export interface SubagentJob extends Owned {}
+export interface OutboxRow extends Owned {}
+export interface PodcastSeries extends Owned {}
+export interface Contact extends Owned {}
+export interface CalendarEntry extends Owned {}
+export interface RoleMedia extends Owned {}
+export interface Connector extends Owned {}
+export interface WidgetState {
+  updatedAt?: number
+}
+
+export interface ListOf<T> {
+  list: T[]
+}
+
+export interface Feed {
+  posts: FeedPost[]
+  queue: unknown[]
+  brief: unknown
+  taste: unknown
+  lastGen: number
+}
+
+/** The tab strip: the rest of its fields belong to the shell. */
+export interface NavStore {
+  order?: string[]
+  hidden?: string[]
+}
+
+export interface LibraryPreferences {
+  pinned?: string[]
+}
+
+export interface Permissions {
+  items: Record<string, { read?: boolean; write?: boolean }>
+  websites: unknown
+  trainingOptOut: boolean
+}
+
+export interface GenerationChoice {
+  imageModel: string
+  videoModel: string
+  surface: string
+  batch: number
+}
+
+export interface GenerationRow {
+  id: string
+  offset: number
+  url: string
+  status: 'running' | 'completed' | 'failed' | 'nsfw' | 'canceled'
+  error: string
+  favorite: boolean
+}
+
+export interface GenerationRun {
+  id: string
+  model: string
+  surface: '' | 'image' | 'video'
+  prompt: string
+  settings: Record<string, unknown>
+  media: { role: string; recordId: string }[]
+  createdAt: number
+  deadline: number
+  status: 'running' | 'completed' | 'failed'
+  cancelUrl: string
+  rows: GenerationRow[]
+  kind: 'image' | 'video'
+  ratio: string
+  meta: string
+  art: string
+  modelLabel: string
+  requestId: string
+  count: number
+}

@@ -1,0 +1,217 @@
+import { STORAGE } from '#core/config'
+import { keepCopy } from '#core/copies'
+import { readDeviceText, removeDevice, writeDeviceText } from '#core/device-store'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import { isRecord } from '#core/readers'
+import { fieldNames, fields, put, session, state } from '#core/state'
+import { storedText } from '#core/stored-text'
+import { takeOver } from '#core/take-over'
+import { type BlobRecord, classifyBlob, FORMAT_VERSION, migrateBlob, triStateRead } from '#rules/blob'
+
+/** Why nothing is saved: the stored state must not be overwritten before the user has chosen what to do. */
+export type Hold = 'unreadable' | 'newer' | 'copying'
+
+/** How full the store is, in characters of all that the site may keep there. */
+const room = 5_200_000
+const nearlyFull = 0.8
+
+let hold: Hold | null = null
+let askedToPersist = false
+/** What this tab last read or wrote: anything else in the store is another tab's. */
+let known: string | null = null
+/** The last written text up to its time, so that a save without a change costs no write. */
+let knownBody = ''
+
+export const MIGRATION_COPY: string = `${STORAGE}.bak`
+
+/** Writes the whole state. True when the text is stored, which is so when it returns. */
+export function save(): boolean {
+  if (session.resetting76 || (hold && hold !== 'copying')) return false
+  if (window.__vexoraBuildRunner20) return saveRunner(window.__vexoraBuildRunner20.jobId)
+  if (hold || !followOtherTabs()) return false
+  const saved = guard('Saving', write, false)
+  if (saved) {
+    late.updateMemInfo?.()
+    late.hideStorageFull54?.()
+    warnBeforeFull()
+    askToPersist()
+  } else {
+    late.showStorageFull54?.()
+  }
+  late.scheduleSync76?.()
+  return saved
+}
+
+/** Fills the state from the store. A text that it can't use stays untouched, and `save` is held. */
+export function load(): void {
+  const stored = triStateRead((key) => localStorage.getItem(key), STORAGE)
+  if (stored.state === 'absent') return
+  const blob = stored.state === 'present' ? readBlob(stored.value) : holdSaving('unreadable')
+  if (!blob) return
+  known = stored.value
+  hydrate(blob)
+}
+
+export function savingHeld(): Hold | null {
+  return hold
+}
+
+/** Looks for what another tab has written since, and takes it over. False when this tab must write nothing. */
+export function followOtherTabs(): boolean {
+  const text = readDeviceText(STORAGE)
+  if (text === known) return true
+  if (text === null) {
+    // Another tab has reset the app: what this one holds is what the user wanted gone.
+    session.resetting76 = true
+    page.reload()
+    return false
+  }
+  const { state: condition, version } = classifyBlob(text)
+  if (condition !== 'current') {
+    holdSaving(version && version > FORMAT_VERSION ? 'newer' : 'unreadable')
+    return false
+  }
+  const changed = takeOver(parse(known) ?? {}, parse(text) ?? {})
+  known = text
+  knownBody = ''
+  if (changed) {
+    for (const repaint of repaints) guard('Repainting after another tab’s change', repaint, undefined)
+    late.scheduleSync76?.()
+  }
+  return true
+}
+
+/** Rooms that show saved records paint them anew when another tab has changed them. */
+export function whenTakenOver(repaint: () => void): void {
+  repaints.push(repaint)
+}
+
+const repaints: (() => void)[] = []
+
+/** The window that other tabs tell of their writes; many small ones are taken over at once. */
+export function watchOtherTabs(): void {
+  let wait: ReturnType<typeof setTimeout> | undefined
+  window.addEventListener('storage', (event) => {
+    if (event.key !== null && event.key !== STORAGE) return
+    clearTimeout(wait)
+    wait = setTimeout(() => {
+      if (!session.resetting76 && !hold) followOtherTabs()
+    }, 200)
+  })
+}
+
+/** The user has chosen to begin anew: the backup is offered again after the reload, not deleted. */
+export function startAfresh(): void {
+  session.resetting76 = true
+  for (const key of [STORAGE, 'vexora_sync76', 'vexora_pull76']) removeDevice(key)
+  page.reload()
+}
+
+/** Replaced in tests, where there is no page to load. */
+export const page: { reload(): void } = { reload: () => location.reload() }
+
+function write(): boolean {
+  const body = storedText().slice(0, -1)
+  if (known !== null && body === knownBody) return true
+  const text = `${body},"t":${Date.now()}}`
+  localStorage.setItem(STORAGE, text)
+  known = text
+  knownBody = body
+  return true
+}
+
+function saveRunner(jobId: string): boolean {
+  const payload = late.runnerPayload?.()
+  return payload
+    ? writeDeviceText(`vexora-build-runner-v20:${encodeURIComponent(jobId)}`, JSON.stringify(payload))
+    : false
+}
+
+function readBlob(text: string): BlobRecord | null {
+  const blob = parse(text)
+  const { state: condition, version } = classifyBlob(blob)
+  if (blob && condition === 'current') return blob
+  if (condition === 'migration-required') {
+    const migrated = migrateBlob(blob, steps)
+    if (migrated.ok) {
+      keepMigrationCopy(text)
+      return migrated.value
+    }
+  }
+  return holdSaving(version !== null && version > FORMAT_VERSION ? 'newer' : 'unreadable')
+}
+
+/** The versions up to this one differ in nothing but their number. */
+const steps = [1, 2, 3].map((from) => ({ from, migrate: (blob: BlobRecord) => blob }))
+
+/** There is always a way back: where the key-value store has no room for the copy, nothing is saved until it lies elsewhere. */
+function keepMigrationCopy(text: string): void {
+  if (writeDeviceText(MIGRATION_COPY, text)) return
+  hold = 'copying'
+  void guard(
+    'Keeping a copy of the former state',
+    () => keepCopy('before-migration', text).then(() => true),
+    false,
+  ).then((kept) => {
+    if (!kept) return late.showStorageFull54?.()
+    hold = null
+    save()
+  })
+}
+
+function hydrate(blob: BlobRecord): void {
+  splitFormerChoice(blob)
+  for (const name of fieldNames) {
+    const value = blob[fields[name].stored ?? name]
+    if (value === undefined) continue
+    const read = fields[name].read(value)
+    if (read !== undefined) put(state, name, read)
+  }
+  if (state.currentChatId !== null && !Object.hasOwn(state.chats, state.currentChatId)) state.currentChatId = null
+  late.applyLoaded?.(state.agentStatus)
+  late.resetLiveState?.()
+  late.startStaleTimer?.()
+  late.genHistoryBoot138?.()
+}
+
+/** Prompts and choice of the studio once stood in one field. */
+function splitFormerChoice(blob: BlobRecord): void {
+  if (!isRecord(blob.gen133)) return
+  const { imagePrompt, videoPrompt, imageModel, videoModel, surface, batch } = blob.gen133
+  blob.genPrompt139 ??= { imagePrompt, videoPrompt }
+  blob.genActive139 ??= { imageModel, videoModel, surface, batch }
+}
+
+function holdSaving(reason: Hold): null {
+  hold = reason
+  late.showSavingHeld?.(reason)
+  return null
+}
+
+function warnBeforeFull(): void {
+  const copy = readDeviceText(MIGRATION_COPY)?.length ?? 0
+  if ((known?.length ?? 0) + copy > room * nearlyFull) late.showStorageNearlyFull?.()
+}
+
+/** Without this the browser may clear the chats when the disk runs low. */
+function askToPersist(): void {
+  if (askedToPersist || !Object.values(state.chats).some((chat) => !chat.ephemeral && chat.messages.length > 0)) return
+  askedToPersist = true
+  void guard('Asking for lasting storage', async () => void (await navigator.storage?.persist?.()), undefined)
+}
+
+function parse(text: string | null): BlobRecord | null {
+  try {
+    return JSON.parse(text ?? 'null')
+  } catch {
+    return null
+  }
+}
+
+declare global {
+  interface Window {
+    /** Set in a tab that was opened to build one app by itself. */
+    __vexoraBuildRunner20?: { chatId: string; jobId: string; baseMessageCount: number }
+  }
+}

@@ -1,0 +1,30 @@
+import { late } from '#core/late'
+import { fieldNames, fields, type State, state } from '#core/state'
+import { type BlobRecord, FORMAT_VERSION } from '#rules/blob'
+
+/** Addresses of objects that live as long as the page; a stored one would lead nowhere. */
+const pageLife = ['pdfBlobUrl', 'fileBlobUrl', 'zipBlobUrl', 'localImage40', 'voiceAudio63', 'audioBlobUrl']
+const hasPageLife = new RegExp(`[{,]"(?:${pageLife.join('|')})":`)
+
+/** The state as it is stored, without its time. */
+export function storedText(): string {
+  const blob: BlobRecord = { formatVersion: FORMAT_VERSION }
+  for (const name of fieldNames) blob[fields[name].stored ?? name] = storedValue(name)
+  return stringify(blob)
+}
+
+export function storedValue<Name extends keyof State>(name: Name): unknown {
+  if (name === 'chats') return Object.fromEntries(Object.entries(state.chats).filter(([, chat]) => !chat.ephemeral))
+  if (name === 'currentChatId') return state.chats[state.currentChatId ?? '']?.ephemeral ? null : state.currentChatId
+  if (name === 'agentStatus') return late.agentStatusPersist28?.() ?? state.agentStatus
+  const value = state[name]
+  const field = fields[name]
+  return field.write ? field.write(value) : value
+}
+
+/** A replacer costs several times the writing itself, so it runs only when there is something to leave out. */
+export function stringify(value: unknown): string {
+  const text = JSON.stringify(value) ?? ''
+  if (!hasPageLife.test(text)) return text
+  return JSON.stringify(value, (key, member) => (pageLife.includes(key) ? undefined : member))
+}

@@ -1,0 +1,7 @@
+declare module '#core/late' {
+  interface Offers {
+    startBuildChat(): void
+  }
+}
+
+export {}

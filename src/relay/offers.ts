@@ -1,0 +1,7 @@
+declare module '#core/late' {
+  interface Offers {
+    startConnectionMonitor(): void
+  }
+}
+
+export {}

@@ -1,0 +1,98 @@
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import { openChat } from '#core/state'
+import { save } from '#core/storage'
+import { findId } from '#kit/page'
+import { announceDownloads } from '#shell/download-bar'
+import { wireMemoryClear } from '#shell/memory-clear'
+import { dropVersionParameter, revealPage } from '#shell/page'
+import { rememberLastSession } from '#shell/session-summary'
+import { applyStoredTheme } from '#shell/theme-at-start'
+
+interface Wiring {
+  name: string
+  run(): unknown
+  /** A control that the page must have; any other step is passed over when it fails. */
+  vital?: true
+}
+
+/** Everything on the page that answers the user, in the order in which it begins to. */
+export const wirings: Wiring[] = [
+  { name: 'lift the splash', run: revealPage },
+  { name: 'chats surface', run: () => late.initChatSurface164?.() },
+  { name: 'Send button', run: () => late.wireSendButton?.(), vital: true },
+  { name: 'microphone', run: () => late.wireMic20?.(), vital: true },
+  { name: 'due reminders of the open chat', run: deliverReminders },
+  { name: 'connection monitor', run: () => late.startConnectionMonitor?.() },
+  { name: 'background jobs', run: () => late.startJobs?.() },
+  { name: 'audio', run: warmAudio },
+  { name: 'last session', run: rememberLastSession },
+  { name: 'stall watcher', run: () => late.startStallWatcher?.(), vital: true },
+  { name: 'Enter in the composer', run: () => late.wireEnterKey?.(), vital: true },
+  { name: 'links', run: () => late.wireLinks?.(), vital: true },
+  { name: 'composer', run: () => late.wireComposer?.(), vital: true },
+  { name: 'attach menu', run: () => late.wireAttachMenu?.(), vital: true },
+  { name: 'new chat', run: () => late.wireNewChat?.(), vital: true },
+  { name: 'project dialog', run: () => late.wireProjectDialog?.(), vital: true },
+  { name: 'image viewer', run: () => late.wireImageViewer?.(), vital: true },
+  { name: 'sources sheet', run: () => late.wireSourcesSheet?.(), vital: true },
+  { name: 'finished downloads', run: announceDownloads, vital: true },
+  { name: 'chat menu', run: closeChatMenuOutside, vital: true },
+  { name: 'theme', run: applyStoredTheme },
+  { name: 'layout', run: () => late.applyVexoraLayout?.() },
+  { name: 'code colours', run: () => void late.loadHighlighter76?.() },
+  { name: 'sidebar', run: () => late.wireSidebar?.(), vital: true },
+  { name: 'Chat and Work', run: () => late.wireAppMode?.(), vital: true },
+  { name: 'memory clear', run: wireMemoryClear, vital: true },
+  { name: 'Settings button', run: () => press('settingsBtn', () => late.openSettings76?.()), vital: true },
+  { name: 'search button', run: () => press('topSearchBtn103', () => late.openPalette103?.()), vital: true },
+  { name: 'palette and find bar', run: () => late.wirePalette?.(), vital: true },
+  { name: 'address after an update', run: dropVersionParameter },
+  { name: 'update check', run: () => void late.checkAppUpdates76?.(true) },
+  { name: 'due reminders', run: watchDueReminders },
+  { name: 'last save', run: () => window.addEventListener('pagehide', () => void save()) },
+  { name: 'settings rows', run: () => late.wireSettingsRows76?.(), vital: true },
+  { name: 'shortcuts', run: () => late.wireShortcuts?.(), vital: true },
+]
+
+export function bind(): void {
+  for (const wiring of wirings) {
+    if (wiring.vital) wiring.run()
+    else guard(`Wiring: ${wiring.name}`, wiring.run, undefined)
+  }
+}
+
+function press(id: string, act: () => void): void {
+  findId(id)?.addEventListener('click', act)
+}
+
+function deliverReminders(): void {
+  const chat = openChat()
+  if (chat) void late.schedulerPoll20?.(chat)
+}
+
+/** Asks for the lists alone: no capture starts, so no permission is asked for. */
+function warmAudio(): void {
+  void navigator.mediaDevices?.enumerateDevices?.().catch(() => undefined)
+  window.speechSynthesis?.getVoices()
+}
+
+function closeChatMenuOutside(): void {
+  document.addEventListener('click', (event) => {
+    const menu = findId('ctxMenu')
+    if (menu && !menu.contains(event.target as Node)) menu.classList.add('hidden')
+  })
+}
+
+declare global {
+  interface Window {
+    __dueReminders175?: ReturnType<typeof setInterval>
+  }
+}
+
+function watchDueReminders(): void {
+  if (window.__dueReminders175) return
+  const check = () => late.checkDueReminders78?.()
+  check()
+  window.__dueReminders175 = setInterval(check, 60_000)
+}

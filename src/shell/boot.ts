@@ -1,0 +1,112 @@
+import { removeDevice } from '#core/device-store'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import { whenMainTab } from '#core/main-tab'
+import { openChat, state } from '#core/state'
+import { load, watchOtherTabs, whenTakenOver } from '#core/storage'
+import { setNodeOverride129 } from '#relay/nodes'
+import { bind } from '#shell/bind'
+import { openLinkedChat } from '#shell/chat-link'
+import { bootFleet76 } from '#shell/fleet'
+import { wireModeMenu } from '#shell/mode-menu'
+import { takePastedImages } from '#shell/pasted-image'
+import { registerWorker } from '#shell/worker'
+
+export interface Start {
+  /** No chat holds a message and nothing is known of the user: the backup is offered rather than fed. */
+  fresh: boolean
+  /** The tab was opened to build one app. It resumes nothing of other chats and keeps off the fleet. */
+  builder: boolean
+}
+
+interface Step {
+  name: string
+  run(start: Start): unknown
+  /** Without it there is no app: its failure ends the start. Any other step is passed over when it fails. */
+  vital?: true
+  in?: 'app' | 'builder'
+}
+
+/** The start of the page, from top to bottom. */
+export const steps: Step[] = [
+  { name: 'drop the record of the former app lock', run: () => removeDevice('vexora_app_lock_v1') },
+  { name: 'show the install buttons', run: () => late.revealInstallButtons93?.() },
+  { name: 'register the worker', run: registerWorker },
+  { name: 'wire the mode menu', run: wireModeMenu },
+  { name: 'take pasted images', run: takePastedImages },
+  { name: 'load the state', run: load, vital: true },
+  { name: 'follow other tabs', run: watchOtherTabs },
+  { name: 'route as the user chose', run: () => setNodeOverride129(state.nodeOverride129) },
+  { name: 'draw the memory pane', run: () => late.renderMemoryPane20?.() },
+  { name: 'draw the memory recap', run: () => late.renderMemory69?.() },
+  { name: 'sweep the file store', run: () => whenMainTab(() => void late.pruneFileStore76?.()) },
+  { name: 'link the desktop browser', run: () => late.syncMyChrome19?.() },
+  { name: 'look for the desktop browser', run: () => late.mcCheckInstalled19?.() },
+  { name: 'settle send labels', run: () => whenMainTab(() => late.settleSendLabels20?.()) },
+  { name: 'resume browser jobs', run: () => whenMainTab(() => late.resumeLongJobs45?.()), in: 'app' },
+  { name: 'resume browser tasks', run: () => whenMainTab(() => late.resumeChatTasks76?.()), in: 'app' },
+  { name: 'resume unfinished work', run: () => whenMainTab(() => late.resumePending57?.(true)), in: 'app' },
+  { name: 'tell whether the profile is fresh', run: (start) => Object.assign(start, { fresh: isFresh() }) },
+  { name: 'resume when back online', run: resumeWhenOnline, in: 'app' },
+  { name: 'wire the page', run: bind, vital: true },
+  { name: 'draw the chats', run: () => late.renderChatList?.(), vital: true },
+  { name: 'draw the projects', run: () => late.renderProjects?.(), vital: true },
+  { name: 'draw the open chat', run: () => late.renderMessages?.(), vital: true },
+  { name: 'redraw after other tabs', run: redrawAfterOtherTabs },
+  { name: 'bring back PDF downloads', run: () => withOpenChat((chat) => late.rehydratePdfCards185?.(chat)) },
+  { name: 'show what memory holds', run: () => late.updateMemInfo?.(), vital: true },
+  { name: 'run the builder', run: () => void late.initRunner?.(), in: 'builder' },
+  { name: 'bring up the fleet', run: (start) => void bootFleet76(start.fresh), in: 'app' },
+  { name: 'drafts, links and notes', run: () => late.bootH1103?.() },
+  { name: 'bind dictation', run: () => late.bindDictation105?.() },
+  { name: 'draw the tab strip', run: () => late.renderStrip105?.() },
+  { name: 'watch for shaking', run: () => late.wireShake105?.() },
+  { name: 'open the linked chat', run: openLinkedChat },
+  { name: 'take up push decisions', run: takeUpPushDecisions },
+  { name: 'let Escape end a selection', run: endSelectionOnEscape },
+]
+
+export function init(): void {
+  const start: Start = { fresh: true, builder: Boolean(window.__vexoraBuildRunner20) }
+  for (const step of steps) {
+    if (step.in && (step.in === 'builder') !== start.builder) continue
+    if (step.vital) step.run(start)
+    else guard(`Start: ${step.name}`, () => step.run(start), undefined)
+  }
+}
+
+function isFresh(): boolean {
+  return state.facts.length === 0 && !Object.values(state.chats).some((chat) => chat.messages.length > 0)
+}
+
+function resumeWhenOnline(): void {
+  window.addEventListener('online', () => whenMainTab(() => late.resumePending57?.(false)))
+}
+
+function redrawAfterOtherTabs(): void {
+  whenTakenOver(() => {
+    late.renderChatList?.()
+    late.renderProjects?.()
+    late.renderMessages?.()
+  })
+}
+
+function withOpenChat(work: (chat: NonNullable<ReturnType<typeof openChat>>) => void): void {
+  const chat = openChat()
+  if (chat) work(chat)
+}
+
+/** A decision may be made in a notification while the page is in the background. */
+function takeUpPushDecisions(): void {
+  const pickUp = () => void late.pushDecisionsPickup153?.().catch(() => undefined)
+  pickUp()
+  document.addEventListener('visibilitychange', () => {
+    if (document.visibilityState === 'visible') pickUp()
+  })
+}
+
+function endSelectionOnEscape(): void {
+  document.addEventListener('keydown', (event) => {
+    if (event.key === 'Escape') late.clearSelection105?.()
+  })
+}

@@ -1,0 +1,13 @@
+import { late } from '#core/late'
+import { state } from '#core/state'
+
+const mark = '#chat='
+
+/** Opens the chat that a notification's link names, and takes the name out of the address. */
+export function openLinkedChat(): void {
+  if (!location.hash.startsWith(mark)) return
+  const id = decodeURIComponent(location.hash.slice(mark.length)).trim()
+  if (!id || !Object.hasOwn(state.chats, id)) return
+  late.switchChat?.(id)
+  history.replaceState(history.state, '', location.pathname + location.search)
+}

@@ -1,0 +1,18 @@
+import { byId, findId } from '#kit/page'
+
+/** The splash covers the page only while it is being put together. */
+export function revealPage(): void {
+  setTimeout(() => {
+    findId('splash')?.classList.add('hide')
+    byId('app').classList.remove('hidden')
+    setTimeout(() => findId('splash')?.remove(), 600)
+  }, 900)
+}
+
+/** An update reloads the page under a new address to get past every cache. */
+export function dropVersionParameter(): void {
+  const address = new URL(location.href)
+  if (!address.searchParams.has('v')) return
+  address.searchParams.delete('v')
+  history.replaceState(history.state, '', address)
+}

@@ -1,0 +1,34 @@
+import { readDevice, writeDevice } from '#core/device-store'
+import { state } from '#core/state'
+import { sessionSummaryText } from '#rules/prompt'
+
+const key = 'vexora-sessions20'
+
+interface Summary {
+  text: string
+  at: number
+}
+
+let current = ''
+
+/** One line on the chat that was last talked in, for the first model call of this session. */
+export function rememberLastSession(): void {
+  const talked = Object.values(state.chats).filter((chat) => chat.messages.length > 0)
+  const last = talked.sort((one, other) => other.updated - one.updated)[0]
+  const text = last ? sessionSummaryText(last) : ''
+  if (!text) return
+  current = text
+  writeDevice(key, [{ text, at: Date.now() }, ...summaries()].slice(0, 3))
+}
+
+/** Given once: later calls of the session have a history of their own. */
+export function takeSessionSummary(): string {
+  const text = current
+  if (text) writeDevice(key, summaries().slice(1))
+  current = ''
+  return text
+}
+
+function summaries(): Summary[] {
+  return readDevice(key, (value) => (Array.isArray(value) ? value : []))
+}

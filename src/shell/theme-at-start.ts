@@ -1,0 +1,14 @@
+import { readDeviceText, writeDeviceText } from '#core/device-store'
+import { applyTheme76 } from '#settings/appearance'
+import { storedTheme76 } from '#settings/theme'
+
+const moved = 'vexora_theme_migrated705'
+
+/** Once for each device, everyone begins with the look of the system; a choice made later stays. */
+export function applyStoredTheme(): void {
+  if (readDeviceText(moved) === null) {
+    writeDeviceText('vexora_theme', 'system')
+    writeDeviceText(moved, '1')
+  }
+  applyTheme76(storedTheme76())
+}

@@ -1,0 +1,49 @@
+import { late } from '#core/late'
+import { openChat } from '#core/state'
+import { findId } from '#kit/page'
+
+const reloaded = 'vexora-sw-controller-reload-175'
+const pause = 5000
+const tries = 13
+
+/** The worker keeps the offline copy. When a new version takes over, the page follows once nothing is running. */
+export function registerWorker(): void {
+  if (!('serviceWorker' in navigator) || !late.workerScript) return
+  const { serviceWorker } = navigator
+  const hadController = Boolean(serviceWorker.controller)
+  const justReloaded = sessionStorage.getItem(reloaded) === '1'
+  sessionStorage.removeItem(reloaded)
+
+  serviceWorker.register(new URL(late.workerScript(), document.baseURI), { updateViaCache: 'none' }).then(
+    ({ scope, active }) => console.info('[Vexora] service worker registered:', scope, 'none', active?.scriptURL),
+    (error) => console.warn('[Vexora] service worker registration failed:', error),
+  )
+  serviceWorker.addEventListener('message', (event: MessageEvent<{ type?: string }>) => {
+    if (event.data?.type === 'vexora-saved-copy') findId('savedCopyBanner76')?.classList.remove('hidden')
+  })
+  findId('savedCopyDismiss76')?.addEventListener('click', () => findId('savedCopyBanner76')?.classList.add('hidden'))
+
+  let issued = false
+  serviceWorker.addEventListener('controllerchange', () => {
+    if (!hadController || justReloaded || issued || !serviceWorker.controller) return
+    issued = true
+    reloadWhenIdle(tries)
+  })
+}
+
+/** The update check tells of a new version too, so after a minute of work the reload is left to the user. */
+function reloadWhenIdle(left: number): void {
+  if (left === 0) return
+  if (isAnythingRunning()) {
+    setTimeout(() => reloadWhenIdle(left - 1), pause)
+    return
+  }
+  sessionStorage.setItem(reloaded, '1')
+  location.reload()
+}
+
+function isAnythingRunning(): boolean {
+  const open = openChat()
+  if (open && late.isBusyChat?.(open)) return true
+  return late.isAnyTurnRunning?.() || late.isGenerating?.() || false
+}
