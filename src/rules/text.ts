@@ -1,0 +1,20 @@
+/** The first characters of a text, never with half an emoji at the end. */
+export function cut(text: string, limit: number): string {
+  const splitsPair = /^[\uD800-\uDBFF][\uDC00-\uDFFF]$/.test(text.slice(limit - 1, limit + 1))
+  return text.slice(0, splitsPair ? limit - 1 : limit)
+}
+
+/** Any value as text: nothing for an absent one, JSON for a record, which as "[object Object]" would tell nobody anything. */
+export function textOf(value: unknown): string {
+  if (value === null || value === undefined) return ''
+  return typeof value === 'object' ? JSON.stringify(value) : String(value)
+}
+
+/** Rules answer and never throw: when the work fails, the neutral answer stands in. */
+export function safely<T>(work: () => T, otherwise: T): T {
+  try {
+    return work()
+  } catch {
+    return otherwise
+  }
+}
