@@ -1,0 +1,116 @@
+/** A day of the calendar, wherever it is lived. `mo` is 1 to 12. */
+export interface Day {
+  y: number
+  mo: number
+  d: number
+}
+
+/** What calendar and clock on the wall show. */
+export interface WallTime extends Day {
+  /** 0 to 23. */
+  h: number
+  mi: number
+}
+
+export interface ZoneParts extends WallTime {
+  /** "Mon" to "Sun". */
+  wd: string
+}
+
+/** For what was stored before zones were. */
+export const DEFAULT_ZONE = 'Africa/Nairobi'
+
+/** In the order of their numbers, which begin with 1. */
+export const WEEKDAYS = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'] as const
+
+const DAY_MS = 86_400_000
+
+export function isRealDay(day: Day): boolean {
+  const { y, mo, d } = addDays(day, 0)
+  return y === day.y && mo === day.mo && d === day.d
+}
+
+export function daysInMonth(y: number, mo: number): number {
+  return addDays({ y, mo: mo + 1, d: 0 }, 0).d
+}
+
+/** What lies beyond the end of a month or year runs on into the next: 31 June and 0 days more are 1 July. */
+export function addDays({ y, mo, d }: Day, days: number): Day {
+  const date = new Date(utcOf({ y, mo, d: d + days }))
+  return { y: date.getUTCFullYear(), mo: date.getUTCMonth() + 1, d: date.getUTCDate() }
+}
+
+/** Monday is 1, Sunday 7. */
+export function weekdayOf(day: Day): number {
+  return new Date(utcOf(day)).getUTCDay() || 7
+}
+
+/** "2026-06-10". As texts, days sort by time. */
+export function dayText({ y, mo, d }: Day): string {
+  return `${String(y).padStart(4, '0')}-${twoDigits(mo)}-${twoDigits(d)}`
+}
+
+export function twoDigits(value: number): string {
+  return String(value).padStart(2, '0')
+}
+
+/** Throws on a zone that the platform does not know. */
+export function partsIn(instant: number, zone: string): ZoneParts {
+  const parts = Object.fromEntries(
+    formatterOf(zone)
+      .formatToParts(instant)
+      .map(({ type, value }) => [type, value]),
+  )
+  return {
+    y: Number(parts.year),
+    mo: Number(parts.month),
+    d: Number(parts.day),
+    h: Number(parts.hour),
+    mi: Number(parts.minute),
+    wd: parts.weekday!,
+  }
+}
+
+/**
+ * The instant at which the clocks of a zone show this time. Of a time that they show twice, when they are put back, it
+ * is the first. A time that they skip, when they are put forward, comes as much later as they skip.
+ */
+export function instantIn(wall: WallTime, zone: string): number {
+  const utc = utcOf(wall, wall.h, wall.mi)
+  const offsets = [offsetAt(utc - DAY_MS, zone), offsetAt(utc + DAY_MS, zone)]
+  const first = utc - Math.max(...offsets)
+  return offsetAt(first, zone) === utc - first ? first : utc - Math.min(...offsets)
+}
+
+/** How far the clocks of a zone are ahead of UTC. */
+function offsetAt(instant: number, zone: string): number {
+  const shown = partsIn(instant, zone)
+  return utcOf(shown, shown.h, shown.mi) - instant
+}
+
+/** Not `Date.UTC`, which takes the years 0 to 99 for 1900 to 1999. */
+function utcOf({ y, mo, d }: Day, h = 0, mi = 0): number {
+  const date = new Date(0)
+  date.setUTCFullYear(y, mo - 1, d)
+  return date.setUTCHours(h, mi)
+}
+
+/** Kept, since making one costs far more than a date that it formats. */
+const formatters = new Map<string, Intl.DateTimeFormat>()
+
+function formatterOf(zone: string): Intl.DateTimeFormat {
+  const kept = formatters.get(zone)
+  if (kept) return kept
+  const formatter = new Intl.DateTimeFormat('en-US', {
+    timeZone: zone,
+    hourCycle: 'h23',
+    weekday: 'short',
+    year: 'numeric',
+    month: '2-digit',
+    day: '2-digit',
+    hour: '2-digit',
+    minute: '2-digit',
+  })
+  formatters.set(zone, formatter)
+  return formatter
+}
