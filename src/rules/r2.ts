@@ -1,4 +1,5 @@
 import * as blob from '#rules/blob'
+import * as urls from '#rules/urls'
 import { VERSION } from '#rules/version'
 
 /**
@@ -7,6 +8,7 @@ import { VERSION } from '#rules/version'
  */
 const r2 = {
   ...blob,
+  ...urls,
   VERSION,
 }
 

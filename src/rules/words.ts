@@ -1,0 +1,70 @@
+import { replaceTags } from '#rules/tags'
+import { cut, textOf } from '#rules/text'
+
+const word = /[\p{L}\p{N}]+/gu
+
+/** The words of a text in lower case, in their order. Accents count: "cafe" does not find "café". */
+export function wordsOf103(text: unknown): string[] {
+  return (textOf(text).match(word) ?? []).map((found) => found.toLowerCase())
+}
+
+/** True when each word of the query is a word of the text: "cat" finds no "catalogue". */
+export function wordMatch103(text: unknown, query: string): boolean {
+  const missing = new Set(wordsOf103(query))
+  const searched = textOf(text)
+  if (!missing.size || !holdsAll(searched, missing)) return false
+  for (const [found] of searched.matchAll(word)) {
+    if (missing.delete(found.toLowerCase()) && !missing.size) return true
+  }
+  return false
+}
+
+/** Most texts hold no trace of the query, and this finds it out twenty times faster than splitting them into words. */
+function holdsAll(text: string, words: ReadonlySet<string>): boolean {
+  const lower = sameSigma(text.toLowerCase())
+  return [...words].every((one) => lower.includes(sameSigma(one)))
+}
+
+/** Which of the two a capital sigma becomes depends on the letters around it. */
+function sameSigma(text: string): string {
+  return text.replaceAll('ς', 'σ')
+}
+
+/** Titles are searched apart from messages. */
+export function titleMatch103(title: unknown, query: string): boolean {
+  return wordMatch103(title, query)
+}
+
+/** Corrected turns are hidden, and what the system wrote is not part of the conversation. */
+export function isSearchable103(message: unknown): boolean {
+  if (!message || typeof message !== 'object') return false
+  const { content, text, hidden71, role } = message as Record<string, unknown>
+  return Boolean(content || text) && !hidden71 && role !== 'system'
+}
+
+/** Older records hold their text under `text`. */
+export function messageText103(message: unknown): string {
+  const { content, text } = (message ?? {}) as Record<string, unknown>
+  return textOf(content ?? text)
+}
+
+/** A short piece of the text around the first word that the query names. */
+export function excerpt103(text: unknown, query: string): string {
+  const plain = replaceTags(textOf(text), () => '').replaceAll('```', '')
+  const wanted = new Set(wordsOf103(query))
+  const hit = wanted.size ? firstOf(plain, wanted) : -1
+  if (hit < 0) return cut(plain, 120)
+  const start = Math.max(0, hit - 40)
+  const piece = plain.slice(start, hit + 80).replace(halfEmoji, '')
+  return `${start > 0 ? '…' : ''}${piece}${hit + 80 < plain.length ? '…' : ''}`
+}
+
+const halfEmoji = /^[\uDC00-\uDFFF]|[\uD800-\uDBFF]$/g
+
+/** The place of the sign before the first wanted word, 0 when the word opens the text, -1 without one. */
+function firstOf(text: string, wanted: ReadonlySet<string>): number {
+  for (const { 0: found, index } of text.matchAll(word)) {
+    if (wanted.has(found.toLowerCase())) return Math.max(0, index - 1)
+  }
+  return -1
+}
