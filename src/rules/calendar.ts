@@ -20,9 +20,6 @@ export interface ZoneParts extends WallTime {
 /** For what was stored before zones were. */
 export const DEFAULT_ZONE = 'Africa/Nairobi'
 
-/** In the order of their numbers, which begin with 1. */
-export const WEEKDAYS = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'] as const
-
 const DAY_MS = 86_400_000
 
 export function isRealDay(day: Day): boolean {
