@@ -10,6 +10,11 @@ export function textOf(value: unknown): string {
   return typeof value === 'object' ? JSON.stringify(value) : String(value)
 }
 
+/** "é" becomes "e", and letters that are only written differently become the same. */
+export function withoutAccents(text: string): string {
+  return text.normalize('NFKD').replace(/[\u0300-\u036F]/g, '')
+}
+
 /** Rules answer and never throw: when the work fails, the neutral answer stands in. */
 export function safely<T>(work: () => T, otherwise: T): T {
   try {

@@ -1,0 +1,26 @@
+import fc from 'fast-check'
+import { expect, test } from 'vitest'
+import { stretches } from '#rules/fences'
+
+test('code and plain text take turns', () => {
+  expect(stretches('Run:\n```sh\nls\n```\nor ```')).toEqual([
+    { fenced: false, text: 'Run:\n' },
+    { fenced: true, text: '```sh\nls\n```' },
+    { fenced: false, text: '\nor ' },
+    { fenced: true, text: '```' },
+  ])
+  expect(stretches('')).toEqual([])
+})
+
+test('joined again they are the text', () => {
+  const text = fc.array(fc.constantFrom('`', '``', '```', '````', 'a\n')).map((pieces) => pieces.join(''))
+  fc.assert(
+    fc.property(
+      text,
+      (written) =>
+        stretches(written)
+          .map((stretch) => stretch.text)
+          .join('') === written,
+    ),
+  )
+})
