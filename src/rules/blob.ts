@@ -1,3 +1,5 @@
+import { messageOf } from '#rules/text'
+
 /** The version of the saved state that this app writes. */
 export const FORMAT_VERSION = 4
 
@@ -103,8 +105,4 @@ function parse(text: string): unknown {
   } catch {
     return null
   }
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
 }

@@ -23,3 +23,8 @@ export function safely<T>(work: () => T, otherwise: T): T {
     return otherwise
   }
 }
+
+/** The message of whatever was thrown or sent as an error. */
+export function messageOf(error: unknown): string {
+  return safely(() => textOf((error as { message?: unknown } | null | undefined)?.message ?? error), '')
+}
