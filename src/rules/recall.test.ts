@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest'
-import { interleaveIndex, memoryScore, PROMPT_MAX_PER_CATEGORY, searchMemoryRows } from '#rules/recall'
+import {
+  interleaveIndex,
+  memoryScore,
+  PROMPT_MAX_PER_CATEGORY,
+  searchMemoryRows,
+  truncateMemoryValue,
+} from '#rules/recall'
 
 test.each([
   ['Home address', 'home', 6],
@@ -34,4 +40,9 @@ test('the best match comes first and equal ones in the order of their keys', () 
 test('categories take turns, and a busy one stops at its limit', () => {
   expect(interleaveIndex({ a: ['a1', 'a2', 'a3'], b: ['b1'], c: ['c1', 'c2'] })).toEqual('a1 b1 c1 a2 c2 a3'.split(' '))
   expect(interleaveIndex({ busy: rows(500, 'x') })).toHaveLength(PROMPT_MAX_PER_CATEGORY)
+})
+
+test('a fact that is too long says so', () => {
+  expect(truncateMemoryValue('x'.repeat(200))).toBe('x'.repeat(200))
+  expect(truncateMemoryValue('x'.repeat(201))).toBe(`${'x'.repeat(199)}…`)
 })

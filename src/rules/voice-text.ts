@@ -1,0 +1,24 @@
+import { splitSentences } from '#rules/prompt'
+import { textOf } from '#rules/text'
+
+/** What speech engines write for sounds that are no words, such as "[BLANK_AUDIO]" or "(wind blowing)". */
+const noise = /\[[\p{L}\p{M}\s_-]{2,40}\]|\([\p{L}\p{M}\s_-]{2,40}\)|[♪♫]/gu
+
+/** What was said, without the notes of the speech engine. */
+export function cleanTranscript(text: string): string {
+  return textOf(text).replace(noise, ' ').replace(/\s+/g, ' ').trim()
+}
+
+/** Long enough that the voice does not break off all the time, short enough that a pause is not far. */
+const SLICE = 400
+
+/** What read-aloud speaks in one go: whole sentences. The first stands alone, so that the voice begins soon. */
+export function ttsChunkSlices(text: string): string[] {
+  const slices: string[] = []
+  for (const sentence of splitSentences(textOf(text))) {
+    const joined = `${slices.at(-1)} ${sentence}`
+    if (slices.length > 1 && joined.length <= SLICE) slices[slices.length - 1] = joined
+    else slices.push(sentence)
+  }
+  return slices
+}
