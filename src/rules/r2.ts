@@ -1,14 +1,28 @@
 import * as blob from '#rules/blob'
+import { DEFAULT_ZONE } from '#rules/calendar'
+import * as connections from '#rules/connections'
+import * as contextFit from '#rules/context-fit'
 import * as dataEdits from '#rules/data-edits'
+import * as dates from '#rules/dates'
 import * as fileErrors from '#rules/file-errors'
+import * as json from '#rules/json'
 import * as modelCalls from '#rules/model-calls'
 import * as names from '#rules/names'
+import * as pageView from '#rules/page-view'
 import * as paths from '#rules/paths'
+import * as prompt from '#rules/prompt'
 import * as recall from '#rules/recall'
 import { findSecretInData } from '#rules/redact'
+import * as registries from '#rules/registries'
+import * as replies from '#rules/replies'
 import * as requests from '#rules/requests'
+import * as research from '#rules/research'
+import * as schedule from '#rules/schedule'
+import * as stall from '#rules/stall'
+import * as tools from '#rules/tools'
 import * as urls from '#rules/urls'
 import { VERSION } from '#rules/version'
+import * as voiceText from '#rules/voice-text'
 
 /**
  * The shared rules under their published names, for callers that know them by name alone; our own code imports the
@@ -16,20 +30,49 @@ import { VERSION } from '#rules/version'
  */
 const r2 = {
   ...blob,
+  ...connections,
+  ...contextFit,
   ...dataEdits,
+  ...dates,
   ...fileErrors,
+  ...json,
   ...modelCalls,
   ...names,
+  ...pageView,
   ...paths,
+  ...prompt,
   ...recall,
+  ...registries,
+  ...replies,
   ...requests,
+  ...research,
+  ...schedule,
+  ...stall,
+  ...tools,
   ...urls,
+  ...voiceText,
   VERSION,
   findSecretInData,
   outcomeAsk: names.outcome.ask,
   createRequest: (_text: string): requests.TurnRequest => requests.createRequest(Date.now(), Math.random),
   pushUndo: <Change>(stack: dataEdits.UndoStack<Change>, label: string, record: Change | null): boolean =>
     dataEdits.pushUndo(stack, label, record, Date.now()),
+  archiveFolded: (turns: contextFit.Turns, print?: string): contextFit.FoldArchive =>
+    contextFit.archiveFolded(turns, print, Date.now()),
+  inQuietHours: (at?: number | null, hours?: schedule.QuietHours | null, zone: string = deviceZone()): boolean =>
+    schedule.inQuietHours(at ?? Date.now(), hours, zone),
+  jobHeaderBlock: (): string => prompt.jobHeaderBlock(Date.now(), deviceZone(), globalThis.navigator?.language),
+  nextFire: (rule: schedule.StoredRule | null, now?: number | null, zone: string = DEFAULT_ZONE): number | null =>
+    schedule.nextFire(rule, now ?? Date.now(), zone),
+  nowLine: (): string => prompt.nowLine(Date.now(), deviceZone()),
+  parseDateExpression: (phrase: unknown, zone: string = deviceZone()): string | null =>
+    dates.parseDateExpression(phrase, Date.now(), zone),
+  stallArm: (record: stall.StallRecord | null): number | null => stall.stallArm(record, Date.now()),
+  timeLine: (): string => prompt.timeLine(Date.now(), deviceZone()),
+}
+
+function deviceZone(): string {
+  return Intl.DateTimeFormat().resolvedOptions().timeZone || DEFAULT_ZONE
 }
 
 export const R2: typeof r2 = r2
