@@ -63,6 +63,8 @@ test.each([
   ['check https://a.org', 'read'],
   ['open https://a.org and summarise it', 'open'],
   ['bread https://a.org', 'open'],
+  ['summarise https://a.org/open-source', 'read'],
+  ['https://a.org/what-is-a-password', 'open'],
   ['what is the password', 'none'],
 ])('"%s" wants %s', (text, intent) => {
   expect(classifyUrlIntent(text)).toBe(intent)
@@ -95,6 +97,7 @@ test.each([
   ['summarise youtube trends', null],
   ['youtube so I can watch', true],
   ['browse reddit', true],
+  ['summarise https://a.org/start', null],
   ['reopen the xbrowser', null],
 ])('"%s" opens a browser: named %s', (text, named) => {
   expect(detectBrowserOpen(text)).toEqual(named === null ? null : { action: 'open', named })
@@ -121,6 +124,7 @@ test.each([
   ['minimise the window', on('minimize')],
   ['go to https://a.org/x.', { action: 'navigate', url: 'https://a.org/x' }],
   ['navigate to www.example.com', { action: 'navigate', url: null }],
+  ['go to https://a.org/close-this', { action: 'navigate', url: 'https://a.org/close-this' }],
   ['go to the kitchen', null],
   ['go to example.de', null],
 ])('"%s" for an open browser', (text, verdict) => {

@@ -64,6 +64,17 @@ function addressesIn(text: string): Span[] {
   return found
 }
 
+/** What the user says around the addresses: a page called "how-to-open-a-vault" asks for nothing. */
+function withoutAddresses(text: string): string {
+  let rest = ''
+  let done = 0
+  for (const { start, end } of addressesIn(text)) {
+    rest += text.slice(done, start)
+    done = end
+  }
+  return rest + text.slice(done)
+}
+
 /** Quotes and full stops of other scripts end an address too, where no blank follows it. */
 const edge = /[\s"<>`|…“”„«»。、，！？；：（）「」『』【】《》()[\]]/g
 
@@ -93,8 +104,8 @@ const loginProblem = new RegExp(
 
 /** What a message with an address wants. An address alone never asks for saved logins. */
 export function classifyUrlIntent(text: string, urls: readonly string[] = extractUrls(text)): UrlIntent {
-  const message = textOf(text).toLowerCase()
   if (!urls.length) return 'none'
+  const message = withoutAddresses(textOf(text)).toLowerCase()
   if (credentials.test(message) && askingFor.test(message)) return 'vault'
   if (loginProblem.test(message)) return 'login-problem'
   const reads = readWords.test(message) || /\bsummar/.test(message)
@@ -111,13 +122,7 @@ export function isBareUrlTurn(text: string): BareUrl | null {
   const message = textOf(text).trim()
   const urls = extractUrls(message)
   if (!urls[0]) return null
-  let rest = ''
-  let done = 0
-  for (const { start, end } of addressesIn(message)) {
-    rest += message.slice(done, start)
-    done = end
-  }
-  rest = (rest + message.slice(done)).replace(emptyWords, '').trim()
+  const rest = withoutAddresses(message).replace(emptyWords, '').trim()
   return rest.length <= 2 ? { url: normalizeUrl(urls[0]), intent: classifyUrlIntent(message, urls) } : null
 }
 
@@ -155,9 +160,9 @@ const questionStart = /^\s*(?:which|what|how|why|when|where|who|is|are|does|do|c
 
 /** Whether a message asks for a live browser. Questions about browsers, and pages to be read, open none. */
 export function detectBrowserOpen(text: string): BrowserOpen | null {
-  const message = prepared(text)
+  const message = prepared(withoutAddresses(textOf(text)))
   if (refusal.test(message)) return null
-  const named = namesDestination(message)
+  const named = namesDestination(prepared(text))
   const opens = openVerbs.test(message)
   if (readSignals.test(message) && !opens) return null
   if (!named && (questionStart.test(message) || message.trim().endsWith('?'))) return null
@@ -200,8 +205,8 @@ const navigation =
 
 /** What a message wants done with a browser that is already open. */
 export function detectBrowserLifecycle(text: string): BrowserLifecycle | null {
-  const message = prepared(text)
+  const message = prepared(withoutAddresses(textOf(text)))
   const action = lifecycle.find(([, pattern]) => pattern.test(message))?.[0]
   if (action) return { action, target: 'browser' }
-  return navigation.test(message) ? { action: 'navigate', url: extractUrls(text)[0] ?? null } : null
+  return navigation.test(prepared(text)) ? { action: 'navigate', url: extractUrls(text)[0] ?? null } : null
 }
