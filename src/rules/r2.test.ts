@@ -14,3 +14,30 @@ test('rules that need a clock get the real one under their published names', () 
   expect(R2.timeLine()).toBe(R2.nowLine().split('\n')[0])
   expect(R2.jobHeaderBlock()).toMatch(/^\[NOW\] \w+,? 1[01] June 2026 /m)
 })
+
+/** Renaming one of these breaks callers that no compiler checks. */
+const published = `
+  VERSION ONE_SHOT_SYSTEM PROMPT_RULES untrusted createRequest setHoldForCurrent clearStaleHold requestAuthorisesWork
+  outcome outcomeAsk errorSummary cleanTranscript ttsChunkSlices truncateMemoryValue safeFilename skipWalkPath
+  normalizeUrl classifyUrlIntent isBareUrlTurn detectBrowserOpen isLiveDataAsk modeGate detectBrowserLifecycle extractUrls
+  browserResult verifyNavigation goalFromBrowserRequest contentAboutTopic isBlankShot elementRank thinViewReason
+  keepInteractableFirst truncateWithNotice
+  cleanPath collisionName droppedKeys dataEditDroppedKeys findSecretInData pushUndo createUndoStack popUndo UNDO_MAX_DEPTH
+  detectFileType looksLikeFile docxError classifyBuildError
+  htmlToText quoteSupport validateFinding findingReplyForState fixCitations normalizeQuote
+  memoryScore searchMemoryRows interleaveIndex PROMPT_MAX_PER_CATEGORY
+  foldName nameScore shortNameExactOnly wholeWordMatch longestAliasFirst difflibCutoffs levelVsAmount parseNumber
+  clipboardRestore`
+
+test('outside callers find each rule by its name', () => {
+  const names = published.trim().split(/\s+/)
+  expect(names.filter((name) => !(name in R2))).toEqual([])
+})
+
+test('the clock and the random source are bound', () => {
+  vi.useFakeTimers({ now: 5000 })
+  const stack = R2.createUndoStack<string>()
+  R2.pushUndo(stack, 'Edit a.txt', 'before')
+  expect(R2.popUndo(stack)?.at).toBe(5000)
+  expect(R2.createRequest('hi').id).not.toBe(R2.createRequest('hi').id)
+})
