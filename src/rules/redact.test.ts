@@ -65,6 +65,14 @@ test('keys that the page itself carries go wherever they stand', () => {
   expect(redactSecrets('xexa$&valuex, vision-1')).toBe('x[key hidden]x, [key hidden]')
 })
 
+test('whatever is given, a text comes back', () => {
+  const circular: unknown[] = []
+  circular.push(circular)
+  for (const odd of [circular, { toJSON: () => undefined }, Symbol('a')])
+    expect(redactSecrets(odd)).toBeTypeOf('string')
+  fc.assert(fc.property(fc.anything({ withBigInt: true }), (value) => typeof redactSecrets(value) === 'string'))
+})
+
 const secret = fc.stringMatching(/^[A-Za-z0-9+._~!%^*()$]{6,40}$/)
 const places: ((value: string) => string)[] = [
   (value) => `DB_PASSWORD=${value}`,

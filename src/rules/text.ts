@@ -7,7 +7,7 @@ export function cut(text: string, limit: number): string {
 /** Any value as text: nothing for an absent one, JSON for a record, which as "[object Object]" would tell nobody anything. */
 export function textOf(value: unknown): string {
   if (value === null || value === undefined) return ''
-  return typeof value === 'object' ? JSON.stringify(value) : String(value)
+  return typeof value === 'object' ? (JSON.stringify(value) ?? '') : String(value)
 }
 
 /** "é" becomes "e", and letters that are only written differently become the same. */
