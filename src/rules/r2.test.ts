@@ -18,7 +18,8 @@ test('rules that need a clock get the real one under their published names', () 
 /** Renaming one of these breaks callers that no compiler checks. */
 const published = `
   VERSION ONE_SHOT_SYSTEM PROMPT_RULES untrusted createRequest setHoldForCurrent clearStaleHold requestAuthorisesWork
-  outcome outcomeAsk errorSummary cleanTranscript ttsChunkSlices truncateMemoryValue safeFilename skipWalkPath
+  outcome outcomeAsk errorSummary cleanTranscript speakable REPEAT_MIN ttsChunkSlices truncateMemoryValue
+  safeFilename skipWalkPath
   normalizeUrl classifyUrlIntent isBareUrlTurn detectBrowserOpen isLiveDataAsk modeGate detectBrowserLifecycle extractUrls
   browserResult verifyNavigation goalFromBrowserRequest contentAboutTopic isBlankShot elementRank thinViewReason
   keepInteractableFirst truncateWithNotice

@@ -18,6 +18,7 @@ import * as replies from '#rules/replies'
 import * as requests from '#rules/requests'
 import * as research from '#rules/research'
 import * as schedule from '#rules/schedule'
+import * as speech from '#rules/speech'
 import * as stall from '#rules/stall'
 import * as tools from '#rules/tools'
 import * as urls from '#rules/urls'
@@ -47,6 +48,7 @@ const r2 = {
   ...requests,
   ...research,
   ...schedule,
+  ...speech,
   ...stall,
   ...tools,
   ...urls,
