@@ -28,7 +28,17 @@ const published = `
   htmlToText quoteSupport validateFinding findingReplyForState fixCitations normalizeQuote
   memoryScore searchMemoryRows interleaveIndex PROMPT_MAX_PER_CATEGORY
   foldName nameScore shortNameExactOnly wholeWordMatch longestAliasFirst difflibCutoffs levelVsAmount parseNumber
-  clipboardRestore`
+  clipboardRestore
+  taskId shortTaskIdOk reportFilename stopWriteUp steerBlock progressLine eventHint validateAgentProfile repeatCallDedup
+  notifyRecord NOTIFY_TYPES describeActivity providerConfigSnapshot
+  AUDIO_FORMAT pcmDurationMs wavInfo acceptLanguage pickTtsVoice micRms
+  TTS_PLAYER_STATES createTtsPlayer createDisplayState createMicState micTrouble MIC_TROUBLE
+  visionCap recordVisionCap toLiveParts FILE_READERS fileReaderFor validateJsonText pptxSlideText fileUntrustedTag
+  createEventLog mapEventType132 reviveEventLog validateEventLog foldConsumedWork watermarkCursor syncSince
+  protectFirstRecord speechText speechFlush createStreamFilter ERROR_TABLE errorLine redactText buildDiagnostics
+  TEX_COMMANDS TEX_HELP parseTex renderTex channelForChat76 channelInstructions76 channelsList76
+  teamFileParse76 teamFileValidate76 teamFileStripSecrets76 teamFileBuild76 teamFileReview76 TEAM_FILE_KEYS76
+  TEAM_FILE_FORBIDDEN76 teamFileSecretRe76`
 
 test('outside callers find each rule by its name', () => {
   const names = published.trim().split(/\s+/)
@@ -41,4 +51,36 @@ test('the clock and the random source are bound', () => {
   R2.pushUndo(stack, 'Edit a.txt', 'before')
   expect(R2.popUndo(stack)?.at).toBe(5000)
   expect(R2.createRequest('hi').id).not.toBe(R2.createRequest('hi').id)
+})
+
+test('what keeps a time or an id reads clock and chance by itself', () => {
+  vi.useFakeTimers({ now: 5000 })
+  const notice = R2.notifyRecord('fail', 'No room')
+  expect(notice).toMatchObject({ type: 'fail', text: 'No room', at: 5000 })
+  expect(R2.notifyRecord('fail', 'No room').id).not.toBe(notice.id)
+  expect(R2.shortTaskIdOk(R2.taskId())).toBe(true)
+  expect(R2.reportFilename({ title: 'Sales' })).toMatch(/^19\d\d-\d\d-\d\d-sales-t\w{10}\.md$/)
+  expect(R2.createEventLog().append().at).toBe(5000)
+  expect(R2.reviveEventLog(null).append().at).toBe(5000)
+  expect(R2.buildDiagnostics({})).toContain('1970-01-01T00:00:05.000Z')
+  expect(R2.providerConfigSnapshot({}).at).toBe(5000)
+})
+
+test('pickers and probes remember by the real clock', () => {
+  vi.useFakeTimers({ now: 5000 })
+  const mic = R2.createMicState()
+  expect([mic.transition('listening'), mic.transition('idle'), mic.transition('listening')]).toEqual([
+    true,
+    true,
+    false,
+  ])
+  const store = {}
+  R2.recordVisionCap(store, 'm', false)
+  expect(R2.visionCap(store, 'm')).toBe('no')
+  const [first, second] = [1, 2].map(() => ({ lang: 'en', default: false }))
+  expect(R2.pickTtsVoice([first!], 'en')).toBe(first)
+  expect(R2.pickTtsVoice([second!], 'en')).toBe(first)
+  vi.advanceTimersByTime(24 * 60 * 60 * 1000)
+  expect(R2.visionCap(store, 'm')).toBeNull()
+  expect(R2.pickTtsVoice([second!], 'en')).toBe(second)
 })

@@ -1,15 +1,20 @@
+import * as audio from '#rules/audio'
 import * as blob from '#rules/blob'
 import { DEFAULT_ZONE } from '#rules/calendar'
+import * as channels from '#rules/channels'
 import * as connections from '#rules/connections'
 import * as contextFit from '#rules/context-fit'
 import * as dataEdits from '#rules/data-edits'
 import * as dates from '#rules/dates'
+import * as errors from '#rules/errors'
+import * as eventLog from '#rules/event-log'
 import * as fileErrors from '#rules/file-errors'
 import * as json from '#rules/json'
 import * as modelCalls from '#rules/model-calls'
 import * as names from '#rules/names'
 import * as pageView from '#rules/page-view'
 import * as paths from '#rules/paths'
+import * as player from '#rules/player'
 import * as prompt from '#rules/prompt'
 import * as recall from '#rules/recall'
 import { findSecretInData } from '#rules/redact'
@@ -20,27 +25,38 @@ import * as research from '#rules/research'
 import * as schedule from '#rules/schedule'
 import * as speech from '#rules/speech'
 import * as stall from '#rules/stall'
+import * as tasks from '#rules/tasks'
+import * as teamFiles from '#rules/team-files'
+import * as tex from '#rules/tex'
 import * as tools from '#rules/tools'
 import * as urls from '#rules/urls'
 import { VERSION } from '#rules/version'
+import * as vision from '#rules/vision'
 import * as voiceText from '#rules/voice-text'
+
+const voiceMemory: audio.VoiceMemory = {}
 
 /**
  * The shared rules under their published names, for callers that know them by name alone; our own code imports the
  * rules directly. Rules that take a clock, a zone or a random source get the real one in a row of their own.
  */
 const r2 = {
+  ...audio,
   ...blob,
+  ...channels,
   ...connections,
   ...contextFit,
   ...dataEdits,
   ...dates,
+  ...errors,
+  ...eventLog,
   ...fileErrors,
   ...json,
   ...modelCalls,
   ...names,
   ...pageView,
   ...paths,
+  ...player,
   ...prompt,
   ...recall,
   ...registries,
@@ -50,8 +66,12 @@ const r2 = {
   ...schedule,
   ...speech,
   ...stall,
+  ...tasks,
+  ...teamFiles,
+  ...tex,
   ...tools,
   ...urls,
+  ...vision,
   ...voiceText,
   VERSION,
   findSecretInData,
@@ -61,16 +81,35 @@ const r2 = {
     dataEdits.pushUndo(stack, label, record, Date.now()),
   archiveFolded: (turns: contextFit.Turns, print?: string): contextFit.FoldArchive =>
     contextFit.archiveFolded(turns, print, Date.now()),
+  buildDiagnostics: (details: errors.DiagnosticDetails): string => errors.buildDiagnostics(details, Date.now()),
+  createEventLog: (seed?: Partial<eventLog.EventSnapshot> | null): eventLog.EventLog =>
+    eventLog.createEventLog(seed, Date.now),
+  createMicState: (): player.MicState => player.createMicState(Date.now),
+  describeActivity: (activity: tasks.Activity): string => tasks.describeActivity(activity, deviceZone()),
   inQuietHours: (at?: number | null, hours?: schedule.QuietHours | null, zone: string = deviceZone()): boolean =>
     schedule.inQuietHours(at ?? Date.now(), hours, zone),
   jobHeaderBlock: (): string => prompt.jobHeaderBlock(Date.now(), deviceZone(), globalThis.navigator?.language),
   nextFire: (rule: schedule.StoredRule | null, now?: number | null, zone: string = DEFAULT_ZONE): number | null =>
     schedule.nextFire(rule, now ?? Date.now(), zone),
   nowLine: (): string => prompt.nowLine(Date.now(), deviceZone()),
+  notifyRecord: (type?: unknown, text?: unknown): tasks.NoticeRecord =>
+    tasks.notifyRecord(type, text, Date.now(), Math.random),
   parseDateExpression: (phrase: unknown, zone: string = deviceZone()): string | null =>
     dates.parseDateExpression(phrase, Date.now(), zone),
+  pickTtsVoice: <V extends audio.Voice>(voices: readonly V[], language: string): V | null =>
+    audio.pickTtsVoice(voices, language, Date.now(), voiceMemory),
+  providerConfigSnapshot: (settings: tasks.ProviderSettings): tasks.ProviderSnapshot =>
+    tasks.providerConfigSnapshot(settings, Date.now()),
+  recordVisionCap: (store: vision.TextStore, model: string, saw: boolean): boolean =>
+    vision.recordVisionCap(store, model, saw, Date.now()),
+  reportFilename: (task: tasks.ReportedTask): string =>
+    tasks.reportFilename(task, Date.now(), Math.random, deviceZone()),
+  reviveEventLog: (snapshot: unknown): eventLog.EventLog => eventLog.reviveEventLog(snapshot, Date.now),
   stallArm: (record: stall.StallRecord | null): number | null => stall.stallArm(record, Date.now()),
+  taskId: (): string => tasks.taskId(Date.now(), Math.random, deviceZone()),
   timeLine: (): string => prompt.timeLine(Date.now(), deviceZone()),
+  visionCap: (store: vision.TextStore, model: string): 'yes' | 'no' | null =>
+    vision.visionCap(store, model, Date.now()),
 }
 
 function deviceZone(): string {

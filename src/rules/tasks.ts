@@ -1,3 +1,4 @@
+import { dayText, partsIn } from '#rules/calendar'
 import { cut, safely, textOf } from '#rules/text'
 
 /** "t", month, day and six random hexadecimal digits, such as t0303a1b2c3. */
@@ -153,11 +154,12 @@ export interface ProviderSettings {
   mode?: string
 }
 
-/** `at` is 0 when the settings could not be read. */
-export function providerConfigSnapshot(
-  settings: ProviderSettings,
-  now: number,
-): Required<ProviderSettings> & { at: number } {
+export interface ProviderSnapshot extends Required<ProviderSettings> {
+  /** 0 when the settings could not be read. */
+  at: number
+}
+
+export function providerConfigSnapshot(settings: ProviderSettings, now: number): ProviderSnapshot {
   return safely(
     () => ({
       model: textOf(settings.model),
@@ -171,7 +173,7 @@ export function providerConfigSnapshot(
 }
 
 function localDay(at: number, zone: string): string {
-  return new Intl.DateTimeFormat('en-CA', { timeZone: zone, dateStyle: 'short' }).format(at)
+  return dayText(partsIn(at, zone))
 }
 
 function shortTime(at: number, zone: string): string {
