@@ -1,4 +1,4 @@
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 
 declare module '#core/late' {
   interface Offers {
@@ -13,5 +13,7 @@ declare module '#core/late' {
     updateMemInfo(): void
     closeSidebar(): void
     checkDueReminders78(): void
+    /** Puts an answer into a chat, saves, and repaints when the chat is open. */
+    postAssistant20(chat: Chat, content: string, fields?: Partial<Message>): Promise<Message>
   }
 }

@@ -1,6 +1,7 @@
 declare module '#core/late' {
   interface Offers {
     startConnectionMonitor(): void
+    postEventBus132(row: Record<string, unknown>): void
   }
 }
 

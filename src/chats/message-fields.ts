@@ -1,0 +1,189 @@
+/**
+ * What a message can carry beside its text. Records that one feature makes and reads by itself (a browser task,
+ * a widget, a system entry, a staged build …) are declared by that feature, in the same way.
+ */
+declare module '#core/records' {
+  interface Message {
+    /** Older records keep their text here; readers take it where `content` is missing. */
+    text?: string
+    /** The chat that holds the message, once somebody has asked. */
+    _chat70?: string
+    /** The text was written by strangers: its pictures and links are shown as plain addresses. */
+    outsideText?: true
+
+    // Sent by the user
+    files?: SentFile[]
+    fileText?: string
+    /** Absent once the message was sent. */
+    sendState20?: 'sending' | 'failed'
+    queueId20?: string
+    /** The key of the message that this one answers. */
+    replyTo?: string
+    thread105?: string
+    panelOrigin78?: true
+    /** Who started the turn: only "user" may confirm what is waiting for a yes. */
+    origin107?: 'user' | 'scheduled' | 'proactive'
+    /** The answer that this message asks to revise. */
+    amendTarget71?: string
+    /** What editing leaves behind: each version with the conversation that followed it. */
+    variants58?: MessageVersion[]
+    variantIdx58?: number
+    voiceAudio63?: string
+
+    // How an answer came about
+    steps?: string[]
+    stepsSummary?: string
+    stepsOpen?: boolean
+    runId83?: string
+    startedAt83?: number
+    finishedAt83?: number
+    attempts72?: Attempt[]
+    sources?: Source[]
+    thinking129?: string
+    /** A row that tells what is being done; no answer. */
+    narration76?: true
+    truncated?: true
+    stopped?: true
+    pagesRead?: number
+    commandsRun?: number
+    teamRounds?: number
+    memUsed?: string[]
+    browse91?: { url?: string; title?: string; state?: string; shot?: string }
+    terminal?: { cmd: string; out?: string; code?: number | null }[]
+    session84?: { node?: string; nodeLabel?: string; cwd?: string; running?: boolean; restarted?: boolean }
+
+    // What an answer offers
+    suggestions?: string[]
+    answerCard26?: { title?: string; actions?: { label?: string; prompt?: string }[] }
+    letter104?: { title?: string; body?: string; signoff?: string }
+    decision158?: DecisionCard
+    confirm74?: ConfirmCard
+    codeWait74?: { done?: boolean }
+    vaultKeyCard87?: KeyCard & { modelId?: string }
+    vaultApiKeyCard88?: KeyCard
+    planDropped54?: { path: string }[]
+    /** The value is never part of the record. */
+    sensitive40?: { kind: 'password' }
+    smolvlm?: { images: string[]; question: string }
+
+    // Its versions and translation
+    answerVersions71?: string[]
+    answerSources71?: (Source[] | undefined)[]
+    answerVersionIdx71?: number
+    /** The message of the user whose turn produced what the answer says now. */
+    turnId177?: string
+    translation20?: { text?: string; lang?: string; same?: boolean; error?: string }
+
+    // Pictures, video and link previews
+    preview159?: { url: string; title?: string; description?: string; image?: string; host?: string }
+    previewChecked159?: true
+    imageUrl?: string
+    imageSourceUrl?: string
+    imageCaption?: string
+    imageName?: string
+    imageUrls95?: { url?: string; caption?: string }[]
+    videoUrl?: string
+    localImage40?: { blobUrl?: string; name?: string; caption?: string }
+
+    // Files made for the user; the addresses live as long as the page
+    pdfBlobUrl?: string
+    pdfName?: string
+    pdfSize?: number
+    pdfStoreId76?: string
+    pdfStoreFailed76?: true
+    fileBlobUrl?: string
+    fileName?: string
+    fileSize?: number
+    fileState76?: string
+    textArtifact159?: { ext: string; name: string; text: string }
+    zipBlobUrl?: string
+    zipName?: string
+    zipSize?: number
+    wantsZip?: boolean
+    projectZipName?: string
+    /** By file name: what the user has already saved from the preview. */
+    savedFiles?: Record<string, true>
+
+    // The end of a build
+    buildDone?: true
+    buildSecs?: number
+    buildLog?: { icon?: string; text: string }[]
+
+    vote63?: 'up' | 'down'
+  }
+}
+
+/** A file as it stays on the message. Its text lies in the file store under `attachmentId20`. */
+export interface SentFile {
+  name: string
+  size?: number
+  type?: string
+  /** A small copy of a picture. */
+  dataUrl?: string | null
+  attachmentId20?: string
+  storageStatus20?: string
+  contentLength20?: number
+  readPartial20?: boolean
+  pageCount20?: number
+  videoFrames?: string[]
+  videoDuration?: number
+  zipManifest?: { name: string; size?: number }[]
+  zipKey?: string
+}
+
+export interface Source {
+  /** The number by which the answer cites it. */
+  n?: number
+  url: string
+  title?: string
+  snippet?: string
+  date?: number | string
+}
+
+/** One service that was asked for the answer, or passed over. */
+export interface Attempt {
+  provider: string
+  level?: string
+  /** "ok", "skipped", "discarded", or how it failed. */
+  outcome: string
+  durationMs?: number
+  reason?: string
+}
+
+export interface MessageVersion {
+  content: string
+  files: SentFile[]
+  /** Every message that followed. */
+  tail: import('#core/records').Message[]
+  /** The builder's record, which only it reads. */
+  buildJob: unknown
+}
+
+export interface DecisionCard {
+  pending?: boolean
+  /** For each question the probability of each of its answers. */
+  questions?: Record<string, Record<string, number>>
+  elapsedMs?: number
+}
+
+export interface ConfirmCard {
+  id: string
+  kind?: string
+  text: string
+  buttons: { id: string; label: string }[]
+  /** The id of the button pressed, or "expired". */
+  resolved?: string
+  fields?: Record<string, string>
+  editable?: { id: string; label?: string; value?: string; multiline?: boolean }[]
+}
+
+/** What is being added to the vault; never the key itself. */
+export interface KeyCard {
+  ref: string
+  displayName?: string
+  serviceName?: string
+  held?: boolean
+  error?: string
+  done?: boolean
+  removed?: boolean
+}

@@ -1,0 +1,98 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { changed } from '#chats/changed'
+import { appendChatMessage20, ensureMessageIds20, messageKey, newMessageId20, vexoChatOfMsg70 } from '#chats/message'
+import { newChat } from '#chats/new-chat'
+import { late } from '#core/late'
+import type { Message } from '#core/records'
+import { resetState, state } from '#core/state'
+
+const says = (role: Message['role'], content: string, fields: Partial<Message> = {}): Message => ({
+  role,
+  content,
+  ts: 1,
+  ...fields,
+})
+
+beforeEach(() => {
+  resetState()
+  for (const name of Object.keys(late)) delete late[name as keyof typeof late]
+})
+
+test('ids made in the same millisecond differ by their sequence', () => {
+  vi.spyOn(Date, 'now').mockReturnValue(1_700_000_000_000)
+  vi.spyOn(Math, 'random').mockReturnValue(0)
+  const [first, second] = [newMessageId20(), newMessageId20()].map((id) => id.match(/^m20-loyw3v28-(\w+)-0000$/)![1]!)
+  expect(Number.parseInt(second!, 36) - Number.parseInt(first!, 36)).toBe(1)
+})
+
+test('old messages get ids that stay', () => {
+  const chat = newChat('old', {
+    messages: [says('user', 'a', { ts: 5 }), says('user', 'b'), says('user', 'c', { ts: 7 })],
+  })
+  delete (chat.messages[1] as Partial<Message>).ts
+  const ids = () => ensureMessageIds20(chat).map((message) => message.id20)
+  expect(ids()).toEqual(['m20-legacy-0-5', 'm20-legacy-1-0', 'm20-legacy-2-7'])
+  chat.messages.shift()
+  expect(ids()).toEqual(['m20-legacy-1-0', 'm20-legacy-2-7'])
+})
+
+test('an appended message has both ids, and its log keeps only the beginning of a long text', () => {
+  const chat = newChat()
+  const named = appendChatMessage20(chat, says('assistant', 'x'.repeat(5000), { id20: 'one' }))
+  const carried = appendChatMessage20(chat, says('assistant', 'b', { id: 'two' }))
+  expect(named.id).toBe('one')
+  expect(carried).toMatchObject({ id: 'two', id20: expect.stringMatching(/^m20-/) })
+  expect(messageKey(carried)).toBe(carried.id20)
+  expect(messageKey(says('system', '', { id: 'm78-1' }))).toBe('m78-1')
+  expect(chat.messages).toEqual([named, carried])
+  expect(chat.eventLog20?.records[0]?.data).toEqual({ role: 'assistant', content: 'x'.repeat(4000), id20: 'one' })
+  expect(appendChatMessage20(chat, null)).toBeNull()
+  expect(chat.messages).toHaveLength(2)
+})
+
+test('the composer’s reply link goes to the next message of the user that has none', () => {
+  const chat = newChat()
+  late.takePending105 = vi.fn(() => ({ chatId: chat.id, msgId: 'parent' }))
+  expect(appendChatMessage20(chat, says('assistant', 'a')).replyTo).toBeUndefined()
+  expect(appendChatMessage20(chat, says('user', 'b', { replyTo: 'own' })).replyTo).toBe('own')
+  expect(late.takePending105).not.toHaveBeenCalled()
+  expect(appendChatMessage20(chat, says('user', 'c')).replyTo).toBe('parent')
+})
+
+test('a waiting restatement follows the message of the user, once', () => {
+  const chat = newChat('t', { pendingRestate105: 'You mean the trip.', pendingThread105: 'th1' })
+  late.postAssistant20 = async (to, content) => appendChatMessage20(to, says('assistant', content))
+  appendChatMessage20(chat, says('user', 'go on'))
+  appendChatMessage20(chat, says('user', 'and then'))
+  expect(chat.messages.map((message) => message.content)).toEqual(['go on', 'You mean the trip.', 'and then'])
+  expect(chat.messages.map((message) => message.thread105)).toEqual(['th1', undefined, undefined])
+  expect(chat.eventLog20?.records.map((record) => (record.data as Message).content)).toEqual([
+    'go on',
+    'You mean the trip.',
+    'and then',
+  ])
+})
+
+test('a message is found in the chat that holds it, also after its copy has moved to another', () => {
+  const [first, fork] = [newChat('first', { id: 'first' }), newChat('fork', { id: 'fork' })]
+  state.chats = { first, fork }
+  state.currentChatId = 'fork'
+  const message = appendChatMessage20(first, says('assistant', 'a'))
+  expect(vexoChatOfMsg70(message)).toBe('first')
+  const copy = appendChatMessage20(fork, { ...message })
+  expect(vexoChatOfMsg70(copy)).toBe('fork')
+  first.messages = []
+  expect(vexoChatOfMsg70(message)).toBe('first')
+  expect(vexoChatOfMsg70(says('assistant', 'unknown'))).toBe('fork')
+})
+
+test('a change is stored, and shown when its chat is open', () => {
+  const [open, other] = [newChat('open', { id: 'open' }), newChat('other', { id: 'other' })]
+  state.chats = { open, other }
+  state.currentChatId = 'open'
+  late.renderMessages = vi.fn()
+  expect(changed(other)).toBe(true)
+  expect(late.renderMessages).not.toHaveBeenCalled()
+  expect(changed(open)).toBe(true)
+  expect(late.renderMessages).toHaveBeenCalledOnce()
+})

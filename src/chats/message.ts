@@ -1,0 +1,72 @@
+import { logChatEvent20 } from '#chats/event-log'
+import { guard } from '#core/guard'
+import { randomDigits } from '#core/ids'
+import { late } from '#core/late'
+import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
+
+/** Tells apart the ids that are made within one millisecond. */
+let sequence = 0
+
+export function newMessageId20(): string {
+  sequence += 1
+  return `m20-${Date.now().toString(36)}-${sequence.toString(36)}-${randomDigits(4)}`
+}
+
+/** The one name of a message wherever it is looked up: in a row, a vote, a search hit, a link. */
+export function messageKey(message: Message): string {
+  return message.id20 || message.id || ''
+}
+
+/** Messages saved before there were ids get one that stays, whatever is removed before them later. */
+export function ensureMessageIds20(chat: Chat): Message[] {
+  for (const [index, message] of chat.messages.entries()) {
+    message.id20 ||= `m20-legacy-${index}-${message.ts ?? 0}`
+  }
+  return chat.messages
+}
+
+/**
+ * Every message that is written while the app runs enters its chat here.
+ * The caller sets `ts` and the chat's `updated`, saves and repaints.
+ */
+export function appendChatMessage20(chat: Chat, message: Message): Message
+export function appendChatMessage20(chat: Chat, message: Message | null | undefined): Message | null
+export function appendChatMessage20(chat: Chat, message: Message | null | undefined): Message | null {
+  if (!message) return null
+  message.id20 ||= newMessageId20()
+  message.id ||= message.id20
+  if (message.role === 'user' && !message.replyTo) {
+    const reply = guard('Taking up the reply link', () => late.takePending105?.(chat.id), null)
+    if (reply?.msgId) message.replyTo = reply.msgId
+  }
+  chat.messages.push(message)
+  const { role, content, id20 } = message
+  logChatEvent20(chat, 'message', { role, content: (content ?? '').slice(0, 4000), id20 })
+  if (role === 'user') restate(chat, message)
+  return message
+}
+
+function restate(chat: Chat, message: Message): void {
+  const { pendingRestate105: text, pendingThread105: thread } = chat
+  if (!text) return
+  delete chat.pendingRestate105
+  if (thread) {
+    message.thread105 = thread
+    delete chat.pendingThread105
+  }
+  void guard('Restating a message', async () => void (await late.postAssistant20?.(chat, text)), undefined)
+}
+
+/**
+ * The id of the chat that a message belongs to; the open chat's when nobody holds it. The answer is remembered on the
+ * message, and checked, since copies in a forked or imported chat carry it along.
+ */
+export function vexoChatOfMsg70(message?: Message | null): string | null {
+  if (!message) return state.currentChatId
+  const holds = (chat?: Chat) => chat?.messages.includes(message)
+  if (message._chat70 && holds(state.chats[message._chat70])) return message._chat70
+  const owner = Object.values(state.chats).find(holds)
+  if (owner) message._chat70 = owner.id
+  return message._chat70 ?? state.currentChatId
+}

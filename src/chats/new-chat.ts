@@ -1,0 +1,20 @@
+import { randomDigits } from '#core/ids'
+import type { Chat } from '#core/records'
+
+/** The record of an empty chat. It belongs to the user once it stands in `state.chats`. */
+export function newChat(title = 'New Chat', fields: Partial<Chat> = {}): Chat {
+  const now = Date.now()
+  return {
+    id: `c_${now}_${randomDigits(4)}`,
+    title,
+    messages: [],
+    pinned: false,
+    projectId: null,
+    ephemeral: false,
+    model76: null,
+    channel76: 'personal',
+    created: now,
+    updated: now,
+    ...fields,
+  }
+}
