@@ -4,6 +4,9 @@ export const STORAGE = 'vexora_v6'
 /** Keys are rotated on the relay, so the page carries none. */
 export const POLLINATIONS_PK = ''
 
+/** Where that service sends a caller whose budget is used up: a reply that names it is no answer. */
+export const POLLINATIONS_ACCOUNT = 'enter.pollinations.ai'
+
 /**
  * Public services without a key. Each gets the user's words inside an address, so each is a setting of the
  * deployment and off until one is given: its leg, tool or fallback is then passed over.

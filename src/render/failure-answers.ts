@@ -1,0 +1,81 @@
+import { messageKey } from '#chats/message'
+import { POLLINATIONS_ACCOUNT } from '#core/config'
+import type { Chat, Message } from '#core/records'
+import { escapePattern } from '#rules/phrases'
+
+declare module '#core/records' {
+  interface Chat {
+    /** Stands from the start of a turn's generation until its reply lands, so that a reload can take the turn up again. */
+    pendingGen57?: PendingTurn
+  }
+}
+
+export interface PendingTurn {
+  t: number
+  text?: string
+  tries?: number
+  /** Both name the turn's user message. */
+  msgId20?: string
+  turnId177?: string
+}
+
+export type AnswerKind =
+  'empty' | 'anonymous-limit' | 'failure-notice' | 'repeat-warning' | 'provider-notice' | 'answer'
+
+/** The first that matches decides. They know how services word a refusal, never what the user asked. */
+const kinds: [AnswerKind, RegExp][] = [
+  ['empty', /^\s*$/],
+  ['anonymous-limit', /anonymous users have reached the limit|sign in to continue with long text/i],
+  [
+    'failure-notice',
+    /^\s*(?:that answer could not come through|temporary issue\. send again|i['’]?m temporarily unable to reach my ai services\.)/i,
+  ],
+  ['repeat-warning', /that came back as a repeat of my last reply/i],
+]
+const accountNotices = [
+  POLLINATIONS_ACCOUNT,
+  'reached its budget',
+  'raise the key budget',
+  'api key used for this request',
+  'FREE_LIMIT',
+  'insufficient_quota',
+]
+const providerNotice = new RegExp(accountNotices.map(escapePattern).join('|'), 'i')
+
+/** Tells an answer from the texts that services and the turn itself write in the place of one. */
+export function classifyLimitText177(text?: string | null): { kind: AnswerKind; code?: 'ANONYMOUS_LIMIT' } {
+  const found = kinds.find(([, pattern]) => pattern.test(text ?? ''))?.[0]
+  if (found === 'anonymous-limit') return { kind: found, code: 'ANONYMOUS_LIMIT' }
+  if (found) return { kind: found }
+  return { kind: providerNotice.test((text ?? '').slice(0, 500)) ? 'provider-notice' : 'answer' }
+}
+
+export function isFailureAnswer177(text?: string | null): boolean {
+  return classifyLimitText177(text).kind !== 'answer'
+}
+
+/** What a new reply is compared with, so that a notice never counts as the last answer. */
+export function lastRealAnswer177(chat?: Chat | null): Message | null {
+  const isAnswer = (message: Message) =>
+    message.role === 'assistant' && !message.narration76 && !isFailureAnswer177(message.content)
+  return chat?.messages.findLast(isAnswer) ?? null
+}
+
+/** Ties the chat's mark to its turn. It must run before the page can be loaded again. */
+export function stampPendingTurn177(chat?: Chat | null, message?: Message | null): boolean {
+  const id = message && messageKey(message)
+  if (!chat?.pendingGen57 || !id) return false
+  Object.assign(chat.pendingGen57, { msgId20: id, turnId177: id })
+  return true
+}
+
+/** The user's message whose turn was cut off. When that message is gone there is nothing to take up again. */
+export function pendingTurn177(chat?: Chat | null): Message | null {
+  const mark = chat?.pendingGen57
+  if (!chat || !mark) return null
+  const id = mark.msgId20 || mark.turnId177
+  const message = id
+    ? chat.messages.find((one) => one.id20 === id || one.id === id)
+    : chat.messages.findLast((one) => one.role === 'user')
+  return message?.role === 'user' ? message : null
+}

@@ -1,0 +1,49 @@
+import { isRecord } from '#core/readers'
+import { cut, textOf } from '#rules/text'
+
+declare module '#core/records' {
+  interface Message {
+    options104?: ReplyOptions
+  }
+}
+
+export interface ReplyOptions {
+  options: ReplyOption[]
+}
+
+export interface ReplyOption {
+  label: string
+  /** What a tap sends, exactly. */
+  text: string
+}
+
+/** The part to put on the message; a message whose options are all unusable is posted without any. */
+export type OptionsResult =
+  { options104: ReplyOptions; error?: undefined } | { options104?: undefined; error: 'no-options' }
+
+export const MAX_OPTIONS104 = 5
+export const MAX_LABEL104 = 60
+export const MAX_TEXT104 = 500
+
+/** Takes whatever a producer or a model gives as options. */
+export function createOptions104(raw: unknown): OptionsResult {
+  const entries = Array.isArray(raw) ? raw : []
+  const options = entries.flatMap(readOption).slice(0, MAX_OPTIONS104)
+  return options.length > 0 ? { options104: { options } } : { error: 'no-options' }
+}
+
+/** For an offer that needs nothing but a yes. */
+export function singleOffer104(label?: string, text?: string): OptionsResult {
+  return createOptions104([{ label: label || 'Yes', text: text || label || 'Yes' }])
+}
+
+export function optionText104(holder: { options104?: ReplyOptions } | null | undefined, index: number): string | null {
+  return holder?.options104?.options?.[index]?.text ?? null
+}
+
+function readOption(raw: unknown): ReplyOption[] {
+  if (!isRecord(raw)) return []
+  const text = cut(textOf(raw.text ?? raw.label).trim(), MAX_TEXT104)
+  const label = cut((textOf(raw.label) || text).trim(), MAX_LABEL104)
+  return text ? [{ label: label || text, text }] : []
+}
