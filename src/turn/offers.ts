@@ -1,3 +1,4 @@
+import type { SentFile } from '#chats/message-fields'
 import type { Chat } from '#core/records'
 
 declare module '#core/late' {
@@ -6,6 +7,14 @@ declare module '#core/late' {
     isBusyChat(chat: Chat): boolean
     isAnyTurnRunning(): boolean
     settleSendLabels20(): void
+    /** Runs a text as a turn of a chat that need not be open. True when a turn runs there now. */
+    sendBackground81(
+      chatId: string,
+      text: string,
+      messageId: string | null,
+      files: SentFile[],
+      origin: 'user' | 'scheduled' | 'proactive',
+    ): boolean
     pushDecisionsPickup153(): Promise<void>
   }
 }

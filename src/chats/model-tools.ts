@@ -1,0 +1,150 @@
+import { messageKey } from '#chats/message'
+import type { Chat, FactSource, Message } from '#core/records'
+import { cut } from '#rules/text'
+import { isSearchable103, messageText103 } from '#rules/words'
+
+export const MAX_LIST103 = 50
+export const MAX_READ103 = 10
+export const MAX_EXCERPT103 = 500
+export const MAX_SNIPPET103 = 120
+
+export type Chats = Readonly<Record<string, Chat>>
+
+export interface ChatRow {
+  id: string
+  title: string
+  messages: number
+  updated: number
+  pinned: boolean
+  archived: boolean
+}
+
+export interface Excerpt {
+  role: string
+  text: string
+  at: number
+}
+
+/** What matches nothing or several chats is for the user to settle, never for the model to guess. */
+export interface Unresolved {
+  error: 'not-found' | 'ambiguous'
+  matches: string[]
+}
+
+export type Resolution = { id: string; chat: Chat; error?: undefined } | Unresolved
+export type ChatExcerpts = { chatId: string; title: string; excerpts: Excerpt[]; error?: undefined } | Unresolved
+
+export interface MemoryQuery {
+  query: string
+  facts: readonly string[]
+  factMeta: Readonly<Record<string, FactSource>>
+  chats: Chats
+  scope?: string
+  currentChatId: string | null
+}
+
+export interface MemoryMatches {
+  facts: { text: string; source: string; chat: string | null; hits: number }[]
+  conversations: { chatId: string; title: string; excerpts: { text: string; at: number; msgId: string }[] }[]
+  noMatch: boolean
+}
+
+export function searchableMsg103(message: Message | null | undefined): Excerpt | null {
+  const text = messageText103(message)
+  if (!message || !isSearchable103(message) || !text.trim()) return null
+  return { role: message.role || 'assistant', text, at: message.ts || 0 }
+}
+
+/** Titles and counts, never a word of what was said. */
+export function listChats103(chats: Chats): ChatRow[] {
+  return Object.values(chats)
+    .map((chat) => ({
+      id: chat.id,
+      title: titleOf(chat),
+      messages: chat.messages.length,
+      updated: chat.updated || 0,
+      pinned: Boolean(chat.pinned),
+      archived: Boolean(chat.archived),
+    }))
+    .sort((one, other) => other.updated - one.updated)
+    .slice(0, MAX_LIST103)
+}
+
+/** An id wins over titles, and a whole title over the beginning of one. */
+export function resolveChat103(chats: Chats, reference: string): Resolution {
+  const wanted = reference.trim()
+  if (Object.hasOwn(chats, wanted)) return { id: wanted, chat: chats[wanted]! }
+  const name = wanted.toLowerCase()
+  const starting = name ? Object.values(chats).filter((chat) => chat.title.toLowerCase().startsWith(name)) : []
+  const exact = starting.filter((chat) => chat.title.toLowerCase() === name)
+  const [chat, ...others] = exact.length > 0 ? exact : starting
+  if (!chat) return { error: 'not-found', matches: [] }
+  if (others.length === 0) return { id: chat.id, chat }
+  return { error: 'ambiguous', matches: [chat, ...others].slice(0, 5).map(({ id }) => id) }
+}
+
+export function readChat103(chats: Chats, reference: string, options: { count?: unknown } = {}): ChatExcerpts {
+  const found = resolveChat103(chats, reference)
+  if (found.error) return found
+  const count = Math.trunc(Math.min(20, Math.max(1, Number(options.count) || MAX_READ103)))
+  const excerpts = found.chat.messages
+    .map(searchableMsg103)
+    .filter((excerpt) => excerpt !== null)
+    .slice(-count)
+    .map((excerpt) => ({ ...excerpt, text: shortened(excerpt.text, MAX_EXCERPT103) }))
+  return { chatId: found.id, title: titleOf(found.chat), excerpts }
+}
+
+/** Facts and conversations come apart, so that a remembered fact never passes for something said in a chat. */
+export function memorySearch103({ query, facts, factMeta, chats, scope, currentChatId }: MemoryQuery): MemoryMatches {
+  const words = query
+    .toLowerCase()
+    .split(/[\s,;:.!?]+/)
+    .filter(Boolean)
+  if (words.length === 0) return { facts: [], conversations: [], noMatch: true }
+  const current = currentChatId === null ? undefined : chats[currentChatId]
+  const searched = scope === 'all' ? Object.values(chats) : current ? [current] : []
+  const matches = { facts: matchingFacts(words, facts, factMeta), conversations: matchingChats(words, searched) }
+  return { ...matches, noMatch: matches.facts.length + matches.conversations.length === 0 }
+}
+
+function matchingFacts(words: string[], facts: readonly string[], factMeta: MemoryQuery['factMeta']) {
+  const needed = words.length >= 4 ? 2 : 1
+  return facts
+    .map((text) => ({ text, hits: words.filter((word) => text.toLowerCase().includes(word)).length }))
+    .filter(({ hits }) => hits >= needed)
+    .sort((one, other) => other.hits - one.hits)
+    .slice(0, 5)
+    .map(({ text, hits }) => {
+      const { source, chatId } = factMeta[text] ?? {}
+      return { text: cut(text, 200), source: source || 'unknown', chat: chatId || null, hits }
+    })
+}
+
+function matchingChats(words: string[], chats: Chat[]): MemoryMatches['conversations'] {
+  const wanted = new Set(words)
+  const found: MemoryMatches['conversations'] = []
+  for (const chat of chats) {
+    if (found.length === 5) break
+    const excerpts = chat.messages.flatMap((message) => {
+      const excerpt = searchableMsg103(message)
+      if (!excerpt || !wordsIn(excerpt.text).some((word) => wanted.has(word))) return []
+      return [{ text: shortened(excerpt.text, MAX_SNIPPET103), at: excerpt.at, msgId: messageKey(message) }]
+    })
+    if (excerpts.length > 0) found.push({ chatId: chat.id, title: titleOf(chat), excerpts: excerpts.slice(-3) })
+  }
+  return found
+}
+
+/** Vowel signs belong to their word: without them no word of Hindi would be found. */
+function wordsIn(text: string): string[] {
+  return text.toLowerCase().match(/[\p{L}\p{M}\p{N}]+/gu) ?? []
+}
+
+function titleOf(chat: Chat): string {
+  return cut(chat.title || 'New chat', 80)
+}
+
+function shortened(text: string, limit: number): string {
+  return text.length > limit ? `${cut(text, limit)}…` : text
+}
