@@ -2,13 +2,13 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { checkpointStep20, logChatEvent20 } from '#chats/event-log'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
-import { resetState, session, state } from '#core/state'
+import { session, state } from '#core/state'
+import { freshState } from '../../tests/support/fresh-state'
 
 const step = { file: 'notes.md', kind: 'skill-write' }
 
 beforeEach(() => {
-  resetState()
-  session.resetting76 = false
+  freshState()
   late.postEventBus132 = vi.fn()
 })
 

@@ -4,7 +4,8 @@ import { appendChatMessage20, ensureMessageIds20, messageKey, newMessageId20, ve
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
-import { resetState, state } from '#core/state'
+import { state } from '#core/state'
+import { freshState } from '../../tests/support/fresh-state'
 
 const says = (role: Message['role'], content: string, fields: Partial<Message> = {}): Message => ({
   role,
@@ -14,8 +15,7 @@ const says = (role: Message['role'], content: string, fields: Partial<Message> =
 })
 
 beforeEach(() => {
-  resetState()
-  for (const name of Object.keys(late)) delete late[name as keyof typeof late]
+  freshState()
 })
 
 test('ids made in the same millisecond differ by their sequence', () => {

@@ -1,19 +1,28 @@
+import { closeSidebar, createChat, switchChat } from '#chats/chat'
+import { rehydratePdfCards185 } from '#chats/pdf-links'
+import { clearChatNew76, markChatNew76 } from '#chats/unseen'
+import { offer } from '#core/late'
 import type { Chat, Message } from '#core/records'
 
+const chats = { clearChatNew76, closeSidebar, createChat, markChatNew76, rehydratePdfCards185, switchChat }
+type Chats = typeof chats
+
 declare module '#core/late' {
-  interface Offers {
+  interface Offers extends Chats {
     wireProjectDialog(): void
     initChatSurface164(): void
-    createChat(title?: string): string
-    switchChat(id: string): void
     renderChatList(): void
     renderProjects(): void
     renderMessages(): void
-    rehydratePdfCards185(chat: Chat): void
     updateMemInfo(): void
-    closeSidebar(): void
     checkDueReminders78(): void
+    /** Ends a search in the sidebar. */
+    clearChatSearch(): void
+    /** Keeps a made file's bytes by its address. */
+    trackBlob(url: string, blob: Blob): string
     /** Puts an answer into a chat, saves, and repaints when the chat is open. */
     postAssistant20(chat: Chat, content: string, fields?: Partial<Message>): Promise<Message>
   }
 }
+
+offer(chats)

@@ -2,13 +2,13 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { chatTools } from '#chats/tool-calls'
 import { late } from '#core/late'
-import { resetState, state } from '#core/state'
+import { state } from '#core/state'
+import { freshState } from '../../tests/support/fresh-state'
 
 const run = (tool: string, call: Record<string, unknown> = {}) => chatTools[tool]!.run(call, 'here')
 
 beforeEach(() => {
-  resetState()
-  delete late.sendBackground81
+  freshState()
   const said = { role: 'user', content: 'Book the ferry', ts: 1 } as const
   state.chats = {
     here: newChat('Here', { id: 'here', updated: 4, messages: [said] }),

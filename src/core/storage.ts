@@ -46,6 +46,7 @@ export function save(): boolean {
 /** Fills the state from the store. A text that it can't use stays untouched, and `save` is held. */
 export function load(): void {
   const stored = triStateRead((key) => localStorage.getItem(key), STORAGE)
+  known = null
   if (stored.state === 'absent') return
   const blob = stored.state === 'present' ? readBlob(stored.value) : holdSaving('unreadable')
   if (!blob) return

@@ -1,5 +1,14 @@
+import type { Chat } from '#core/records'
+
 declare module '#core/late' {
   interface Offers {
+    fileStore20: { get(id: string): Promise<{ text: string } | null> }
+    /** Gives up the chat's stored files, as far as no other chat refers to them. */
+    releaseChatFiles76(chat: Chat): void
+    /** Drops the files that wait in the composer, with their tiles. */
+    clearAttachments(): void
+    /** The open chat's banner when it came from a shared link, else none. */
+    maybeShowSharedBanner159(): void
     /** Removes stored files that no message points at any more. */
     pruneFileStore76(): Promise<void>
     loadHighlighter76(): Promise<boolean>
@@ -7,5 +16,3 @@ declare module '#core/late' {
     handleFiles(files: File[]): Promise<void>
   }
 }
-
-export {}

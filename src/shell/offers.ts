@@ -2,6 +2,9 @@ import type { Hold } from '#core/storage'
 
 declare module '#core/late' {
   interface Offers {
+    /** Both follow the temporary mode: its banner, and the button that begins and ends it. */
+    syncTempBanner187(): void
+    paintTempTick76(): void
     showStorageFull54(): void
     hideStorageFull54(): void
     showStorageNearlyFull(): void

@@ -3,6 +3,13 @@ import type { Chat } from '#core/records'
 
 declare module '#core/late' {
   interface Offers {
+    /** A reply is being made in the chat. */
+    isAnswering(chatId: string): boolean
+    showTyping(): void
+    hideTyping(): void
+    genStop(chatId: string): void
+    /** The chat has been opened: a notice that its reply is ready has done its work. */
+    seenReply(chatId: string): void
     /** A reply or a build is under way in the chat. */
     isBusyChat(chat: Chat): boolean
     isAnyTurnRunning(): boolean

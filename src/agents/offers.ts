@@ -1,0 +1,11 @@
+import type { Chat } from '#core/records'
+
+declare module '#core/late' {
+  interface Offers {
+    /** Removes the chat's copy in the user's own folder. */
+    deleteSelfChat160(chat: Chat): Promise<{ ok: boolean; error?: string }>
+    titlePrompt(firstMessage: string): string
+    /** Names the chat, unless somebody has done so since. */
+    titleRaceGuard(chat: Chat, expectedTitle: string, answer: string): { ok: boolean }
+  }
+}

@@ -1,0 +1,7 @@
+declare module '#core/late' {
+  interface Offers {
+    syncModelChip76(): void
+  }
+}
+
+export {}

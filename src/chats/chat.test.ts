@@ -1,0 +1,160 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { createChat, pinChat, startImagineChat, switchChat } from '#chats/chat'
+import { draftOf } from '#chats/composer-draft'
+import { newChat } from '#chats/new-chat'
+import { late } from '#core/late'
+import { claimMainTab } from '#core/main-tab'
+import type { Chat, Message } from '#core/records'
+import { openChat, session, state } from '#core/state'
+import { freshState } from '../../tests/support/fresh-state'
+
+const said: Message = { role: 'user', content: 'hello', ts: 1 }
+const composer = () => document.querySelector<HTMLTextAreaElement>('#promptInput')!
+
+/** Chats in the order of the map; the first is open. */
+function have(...chats: [title: string, fields?: Partial<Chat>][]) {
+  for (const [title, fields] of chats) state.chats[title] = newChat(title, { id: title, messages: [said], ...fields })
+  state.currentChatId = chats[0]?.[0] ?? null
+}
+
+beforeEach(() => {
+  freshState()
+  document.body.innerHTML = `<div id="sidebar" class="open"></div><div id="tempPill" class="on"></div>
+    <p class="welcome-sub">This chat won't appear in your history.</p><textarea id="promptInput"></textarea>`
+})
+
+test('a new chat is stored, open and empty, and temporary mode has ended', () => {
+  have(['Talk'], ['gone', { ephemeral: true, messages: [] }], ['kept', { ephemeral: true }])
+  session.isTemporary = true
+  const id = createChat()
+  expect(id).toMatch(/^c_\d{13}_[0-9a-z]{4}$/)
+  expect(Object.keys(state.chats)).toEqual(['Talk', 'kept', id])
+  expect(openChat()).toMatchObject({ id, title: 'New Chat', messages: [], channel76: 'personal' })
+  expect(JSON.parse(localStorage.getItem('vexora_v6')!).currentChatId).toBe(id)
+  expect([session.isTemporary, document.querySelector('.on'), composer().placeholder]).toEqual([
+    false,
+    null,
+    'Message Vexora…',
+  ])
+})
+
+test('an empty open chat is taken again, without what made it special', () => {
+  have(['Research', { messages: [], mode: 'research', projectId: 'p1' }])
+  expect(createChat()).toBe('Research')
+  expect(openChat()).toMatchObject({ title: 'New Chat', projectId: 'p1' })
+  expect(openChat()).not.toHaveProperty('mode')
+})
+
+test('an empty New Chat elsewhere is taken before another is made', () => {
+  have(['Talk'], ['New Chat', { messages: [] }])
+  expect(createChat('Copy of Talk')).toBe('New Chat')
+  expect(openChat()?.title).toBe('Copy of Talk')
+})
+
+test.each([
+  ['the system’s own chat', { mainChat78: true }],
+  ['an archived chat', { archived: true }],
+])('%s is never taken for a new conversation', (_name, fields) => {
+  have(['New Chat', { messages: [], ...fields }])
+  expect(createChat()).not.toBe('New Chat')
+})
+
+test('opening another chat drops an unused one and brings each chat’s own text', () => {
+  have(['New Chat', { messages: [] }], ['A'], ['B'])
+  switchChat('A')
+  expect(Object.keys(state.chats)).toEqual(['A', 'B'])
+  composer().value = 'abc'
+  switchChat('B')
+  expect(composer().value).toBe('')
+  composer().value = 'for B'
+  switchChat('A')
+  expect([composer().value, draftOf(state.chats.B!)]).toEqual(['abc', 'for B'])
+  expect(document.querySelector('.open')).toBeNull()
+  switchChat('nowhere')
+  expect(state.currentChatId).toBe('A')
+})
+
+test('a new chat in which something was typed waits for the user', () => {
+  have(['New Chat', { messages: [] }], ['A'])
+  composer().value = 'half a thought'
+  switchChat('A')
+  expect(createChat()).not.toBe('New Chat')
+  switchChat('New Chat')
+  expect(composer().value).toBe('half a thought')
+})
+
+test('a text longer than a draft stays whole when its own chat is opened again', () => {
+  have(['A'])
+  composer().value = 'x'.repeat(25_000)
+  switchChat('A')
+  expect(composer().value).toHaveLength(25_000)
+})
+
+test.each([
+  ['Imagine', {}, 'Describe an image…'],
+  ['A', { build: true }, 'Describe the project or paste the spec…'],
+  ['B', { mode: 'research' }, 'Research a topic…'],
+  ['C', {}, 'Message Vexora…'],
+] satisfies [string, Partial<Chat>, string][])(
+  'the composer invites to what %s is for',
+  (title, fields, invitation) => {
+    have(['Talk'], [title, fields])
+    switchChat(title)
+    expect(composer().placeholder).toBe(invitation)
+  },
+)
+
+test('an opened chat is seen, painted, and only then taken up again where it was left', async () => {
+  await claimMainTab()
+  vi.useFakeTimers()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  have(['A'], ['B', { hasNew76: true, unreadAt76: 5, newOutcome149: 'failure' }], ['T', { ephemeral: true }])
+  const calls: string[] = []
+  const note = (name: string) => () => void calls.push(name)
+  Object.assign(late, {
+    sessionsActivePost132: () => {
+      throw new Error('no relay')
+    },
+    isAnswering: (id: string) => id === 'B',
+    renderMessages: note('painted'),
+    showTyping: note('typing'),
+    resumePending57: note('resumed'),
+    flushQueue: note('sent'),
+  })
+  switchChat('B')
+  expect(state.chats.B).toMatchObject({ attentionSeen172: true })
+  expect(state.chats.B).not.toHaveProperty('hasNew76')
+  expect(calls).toEqual(['painted', 'typing'])
+  vi.runAllTimers()
+  expect(calls).toEqual(['painted', 'typing', 'resumed', 'sent'])
+
+  session.isTemporary = true
+  late.sessionsActivePost132 = vi.fn()
+  switchChat('T')
+  expect(session.isTemporary).toBe(true)
+  expect(late.sessionsActivePost132).not.toHaveBeenCalled()
+  vi.useRealTimers()
+})
+
+test('pins are numbered in the order in which they were set', () => {
+  have(['A'], ['B'], ['C'])
+  for (const id of ['A', 'B', 'A']) pinChat(id)
+  expect(state.chats.A).toMatchObject({ pinned: false })
+  expect(state.chats.A).not.toHaveProperty('pinOrder164')
+  for (const id of ['A', 'C', 'nowhere']) pinChat(id)
+  expect(['A', 'B', 'C'].map((id) => state.chats[id]?.pinOrder164)).toEqual([2, 1, 3])
+  for (const id of ['A', 'B', 'C', 'B']) pinChat(id)
+  expect(state.chats.B).toMatchObject({ pinned: true, pinOrder164: 0 })
+})
+
+test('an image chat is ready for its prompt', () => {
+  have(['Talk'])
+  composer().value = 'left over'
+  startImagineChat()
+  expect(openChat()).toMatchObject({ title: 'Imagine', mode: 'imagine', messages: [] })
+  expect([composer().value, composer().placeholder, document.activeElement]).toEqual([
+    '',
+    'Describe an image…',
+    composer(),
+  ])
+})

@@ -1,0 +1,148 @@
+import { draftOf, keepDraft } from '#chats/composer-draft'
+import { newChat } from '#chats/new-chat'
+import { rehydratePdfCards185 } from '#chats/pdf-links'
+import { markSeen } from '#chats/unseen'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import { isMainTab } from '#core/main-tab'
+import type { Chat } from '#core/records'
+import { openChat, session, state } from '#core/state'
+import { save } from '#core/storage'
+import { findId } from '#kit/page'
+
+/** Opens an empty chat and answers its id. An empty one that is there already is taken, so that they never pile up. */
+export function createChat(title = 'New Chat'): string {
+  late.clearChatSearch?.()
+  leaveTemporary()
+  invite('Message Vexora…')
+  removeChats((chat) => chat.ephemeral && chat.messages.length === 0)
+  const open = openChat()
+  const unused =
+    open && canReuse(open) ? open : Object.values(state.chats).find((chat) => isShell(chat) && canReuse(chat))
+  const chat = unused ?? newChat(title)
+  chat.title = title
+  delete chat.mode
+  delete chat.build
+  state.chats[chat.id] = chat
+  state.currentChatId = chat.id
+  save()
+  repaintLists()
+  late.syncModelChip76?.()
+  return chat.id
+}
+
+export function switchChat(id: string): void {
+  const chat = state.chats[id]
+  if (!chat) return
+  const left = openChat()
+  if (left && left !== chat) keepDraft(left, composer()?.value ?? draftOf(left))
+  late.hideTyping?.()
+  removeChats((one) => one !== chat && isShell(one))
+  state.currentChatId = id
+  markSeen(chat)
+  if (!chat.ephemeral) leaveTemporary()
+  save()
+  late.clearAttachments?.()
+  if (left === chat) invite(invitationOf(chat))
+  else fillComposer(chat)
+  repaintLists()
+  late.renderMessages?.()
+  for (const [tried, step] of onceOpen) void guard(tried, () => step(chat), undefined)
+  closeSidebar()
+}
+
+/** What other rooms do about a chat that has just been opened. None of it can keep the chat from opening. */
+const onceOpen: [string, (chat: Chat) => unknown][] = [
+  ['Telling the relay which chat is open', (chat) => chat.ephemeral || late.sessionsActivePost132?.(chat.id)],
+  ['Ending the notice of a ready reply', (chat) => late.seenReply?.(chat.id)],
+  ['Bringing back PDF downloads', rehydratePdfCards185],
+  ['Showing the chat’s model', () => late.syncModelChip76?.()],
+  ['Showing that a reply is being made', (chat) => late.isAnswering?.(chat.id) && late.showTyping?.()],
+  ['Showing where a shared chat came from', () => late.maybeShowSharedBanner159?.()],
+  // What was left unfinished is taken up after the chat has been painted.
+  ['Taking up unfinished work', () => setTimeout(() => isMainTab() && late.resumePending57?.(false))],
+  ['Sending what was queued', () => setTimeout(() => isMainTab() && late.flushQueue?.())],
+  ['Delivering due reminders', (chat) => isMainTab() && late.schedulerPoll20?.(chat)],
+]
+
+/** A new pin goes last. One numbering runs through all channels. */
+export function pinChat(id: string): void {
+  const chat = state.chats[id]
+  if (!chat) return
+  const orders = Object.values(state.chats).flatMap((one) => (one.pinned ? [Number(one.pinOrder164) || 0] : []))
+  chat.pinned = !chat.pinned
+  if (chat.pinned) chat.pinOrder164 = Math.max(-1, ...orders) + 1
+  else delete chat.pinOrder164
+  chat.updated = Date.now()
+  save()
+  repaintLists()
+}
+
+export function startImagineChat(): void {
+  const chat = state.chats[createChat('Imagine')]!
+  chat.mode = 'imagine'
+  save()
+  fillComposer(chat, '')
+  late.renderMessages?.()
+  repaintLists()
+  closeSidebar()
+  composer()?.focus()
+}
+
+/** Puts what was typed for a chat back into the composer, under the invitation that fits the chat. */
+export function fillComposer(chat: Chat | null, text: string = chat ? draftOf(chat) : ''): void {
+  const field = composer()
+  if (field) field.value = text
+  invite(chat ? invitationOf(chat) : 'Message Vexora…')
+  late.autosizeComposer76?.(true)
+  late.updateSendBtnState?.()
+}
+
+export function closeSidebar(): void {
+  findId('sidebar')?.classList.remove('open')
+}
+
+/** The lists of chats and of projects both show titles, pins and marks. */
+export function repaintLists(): void {
+  late.renderChatList?.()
+  late.renderProjects?.()
+}
+
+function leaveTemporary(): void {
+  session.isTemporary = false
+  findId('tempPill')?.classList.remove('on')
+  late.syncTempBanner187?.()
+  late.paintTempTick76?.()
+  const subtitle = document.querySelector('.welcome-sub')
+  if (!subtitle) return
+  subtitle.textContent = ''
+  subtitle.classList.add('hidden')
+}
+
+function removeChats(which: (chat: Chat) => boolean): void {
+  for (const chat of Object.values(state.chats)) if (which(chat)) delete state.chats[chat.id]
+}
+
+/** Opened and left again without a word. A chat whose composer holds a text is none: the user means to come back. */
+function isShell(chat: Chat): boolean {
+  return chat.messages.length === 0 && chat.title === 'New Chat' && !chat.ephemeral && !draftOf(chat)
+}
+
+/** In the system's own chat and in an archived one nobody would find the new conversation. */
+function canReuse(chat: Chat): boolean {
+  return chat.messages.length === 0 && !chat.ephemeral && !chat.mainChat78 && !chat.archived
+}
+
+function composer(): HTMLTextAreaElement | null {
+  return findId<HTMLTextAreaElement>('promptInput')
+}
+
+function invite(text: string): void {
+  composer()?.setAttribute('placeholder', text)
+}
+
+function invitationOf(chat: Chat): string {
+  if (chat.title === 'Imagine' || chat.mode === 'imagine') return 'Describe an image…'
+  if (chat.build) return 'Describe the project or paste the spec…'
+  return chat.mode === 'research' ? 'Research a topic…' : 'Message Vexora…'
+}

@@ -1,0 +1,46 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { DRAFT_KEY103 } from '#chats/drafts'
+
+const stored = () => JSON.parse(localStorage.getItem(DRAFT_KEY103) ?? '{}')
+const [a, b, secret] = ['a', 'b', 't'].map((id) => ({ id, ephemeral: id === 't' }))
+
+/** Each test is a page of its own. */
+async function openTab() {
+  vi.resetModules()
+  return import('#chats/composer-draft')
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+})
+
+test('typing is written when it pauses, and when the page hides', async () => {
+  const { draftOf, keepDraft } = await openTab()
+  keepDraft(a!, 'h')
+  keepDraft(a!, 'hi')
+  expect([draftOf(a!), stored()]).toEqual(['hi', {}])
+  vi.runAllTimers()
+  expect(stored()).toEqual({ a: 'hi' })
+  keepDraft(a!, 'hi there')
+  window.dispatchEvent(new Event('pagehide'))
+  expect(stored()).toEqual({ a: 'hi there' })
+})
+
+test('a temporary chat has its draft as long as the page, and nowhere else', async () => {
+  const { draftOf, keepDraft, writeDrafts } = await openTab()
+  keepDraft(secret!, 'secret')
+  keepDraft(a!, 'open')
+  writeDrafts()
+  expect([draftOf(secret!), stored()]).toEqual(['secret', { a: 'open' }])
+})
+
+test('two tabs keep each other’s drafts', async () => {
+  const first = await openTab()
+  first.keepDraft(a!, 'from the first')
+  const second = await openTab()
+  second.keepDraft(b!, 'from the second')
+  first.writeDrafts()
+  second.writeDrafts()
+  expect(stored()).toEqual({ a: 'from the first', b: 'from the second' })
+  expect(second.draftOf(a!)).toBe('from the first')
+})

@@ -1,0 +1,54 @@
+import { type Drafts, getDraft103, loadDrafts103, putDraft, saveDrafts103 } from '#chats/drafts'
+import type { Chat } from '#core/records'
+
+/** All drafts together may hold a million characters, so they are written when the typing pauses, not on each key. */
+const pause = 500
+
+let drafts: Drafts | null = null
+/** A temporary chat leaves nothing on the device. */
+const ofTemporary: Drafts = {}
+/** What this tab has changed since its last write; the other drafts may be newer in the store. */
+const unwritten = new Set<string>()
+let wait: ReturnType<typeof setTimeout> | undefined
+
+/** Remembers what stands in the composer for a chat; a blank text clears it. */
+export function keepDraft(chat: Pick<Chat, 'id' | 'ephemeral'>, text: string): void {
+  if (draftOf(chat) === text) return
+  putDraft(chat.ephemeral ? ofTemporary : onDevice(), chat.id, text)
+  if (chat.ephemeral) return
+  unwritten.add(chat.id)
+  clearTimeout(wait)
+  wait = setTimeout(writeDrafts, pause)
+}
+
+export function draftOf(chat: Pick<Chat, 'id' | 'ephemeral'>): string {
+  return getDraft103(chat.ephemeral ? ofTemporary : onDevice(), chat.id)
+}
+
+export function writeDrafts(): void {
+  clearTimeout(wait)
+  if (unwritten.size === 0) return
+  const store = storage()
+  const stored = loadDrafts103(store)
+  for (const id of unwritten) putDraft(stored, id, getDraft103(onDevice(), id))
+  if (!saveDrafts103(store, stored)) return
+  drafts = stored
+  unwritten.clear()
+}
+
+function onDevice(): Drafts {
+  if (drafts) return drafts
+  window.addEventListener('pagehide', writeDrafts)
+  document.addEventListener('visibilitychange', writeDrafts)
+  drafts = loadDrafts103(storage())
+  return drafts
+}
+
+/** Asking for the store already throws where the browser blocks it. */
+function storage(): Storage | null {
+  try {
+    return localStorage
+  } catch {
+    return null
+  }
+}

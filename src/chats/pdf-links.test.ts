@@ -1,0 +1,48 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import { rehydratePdfCards185 } from '#chats/pdf-links'
+import { late } from '#core/late'
+import type { Message } from '#core/records'
+import { state } from '#core/state'
+
+const card = (pdfStoreId76: string, fields: Partial<Message> = {}): Message => ({
+  role: 'assistant',
+  content: '',
+  ts: 1,
+  pdfStoreId76,
+  ...fields,
+})
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  URL.createObjectURL = vi.fn(() => 'blob:new')
+  late.renderMessages = vi.fn()
+  late.trackBlob = vi.fn((url) => url)
+})
+
+test('lost downloads come back once, each by itself, with one repaint', async () => {
+  const records: Record<string, { text: string }> = { good: { text: btoa('%PDF') }, broken: { text: '§' } }
+  late.fileStore20 = { get: vi.fn(async (id) => records[id] ?? null) }
+  const messages = [
+    card('good'),
+    card('broken'),
+    card('missing'),
+    card('live', { pdfBlobUrl: 'blob:old' }),
+    card('failed', { pdfStoreFailed76: true }),
+  ]
+  const chat = newChat('t', { messages })
+  state.currentChatId = chat.id
+  rehydratePdfCards185(chat)
+  rehydratePdfCards185(chat)
+  await vi.waitFor(() => expect(late.renderMessages).toHaveBeenCalledOnce())
+  expect(late.fileStore20.get).toHaveBeenCalledTimes(3)
+  expect(messages.map((message) => message.pdfBlobUrl)).toEqual([
+    'blob:new',
+    undefined,
+    undefined,
+    'blob:old',
+    undefined,
+  ])
+  const [url, blob] = vi.mocked(late.trackBlob!).mock.calls[0]!
+  expect([url, blob.type, blob.size]).toEqual(['blob:new', 'application/pdf', 4])
+})

@@ -1,0 +1,7 @@
+declare module '#core/late' {
+  interface Offers {
+    releaseImageObjectUrl76(source: string): boolean
+  }
+}
+
+export {}
