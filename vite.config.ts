@@ -1,5 +1,6 @@
 import { resolve } from 'node:path'
 import { defineConfig } from 'vite'
+import { localServer } from './scripts/local-server.mjs'
 import { pageFragments } from './scripts/page-fragments.mjs'
 
 export default defineConfig({
@@ -7,7 +8,7 @@ export default defineConfig({
   // The page's folder is the root, so its start module needs a name in there.
   resolve: { alias: { '/main.ts': resolve(import.meta.dirname, 'src/main.ts') } },
   server: { fs: { allow: ['..'] } },
-  plugins: [pageFragments()],
+  plugins: [pageFragments(), localServer()],
   build: {
     outDir: '../dist/page',
     emptyOutDir: true,

@@ -1,0 +1,28 @@
+// Prints what `tests/*.measure.ts` measure, each beside its limit.
+import { resolve } from 'node:path'
+import { installMissing } from './install.mjs'
+
+process.chdir(resolve(import.meta.dirname, '..'))
+installMissing()
+process.env.MEASURE = 'yes'
+const { startVitest } = await import('vitest/node')
+
+const table = {
+  onTestCaseResult(test) {
+    const { measure } = test.meta()
+    const { errors = [] } = test.result()
+    if (measure) {
+      const { value, limit, unit } = measure
+      const found = `${value.toFixed(value < 10 ? 1 : 0)} ${unit}`
+      const verdict = value > limit ? '   TOO MUCH' : ''
+      console.log(`${test.name.padEnd(44)}${found.padStart(10)}   limit ${limit} ${unit}${verdict}`)
+      if (verdict) process.exitCode = 1
+    }
+    if (errors.length > 0) {
+      console.log(`${test.name}: ${errors.map(({ message }) => message).join('\n')}`)
+      process.exitCode = 1
+    }
+  },
+}
+const vitest = await startVitest('test', [], { config: 'vitest.journeys.config.ts', watch: false, reporters: [table] })
+await vitest.close()

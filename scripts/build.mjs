@@ -1,0 +1,103 @@
+// Builds the page and the server. `npm start`, the journeys and the measures all come through here.
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { join, relative, resolve } from 'node:path'
+import { promisify } from 'node:util'
+import { brotliCompress, constants, gzip } from 'node:zlib'
+
+const root = resolve(import.meta.dirname, '..')
+const sources = ['src', 'server', 'web', 'scripts/build.mjs', 'scripts/page-fragments.mjs', 'vite.config.ts']
+const builds = join(root, 'dist')
+const hour = 3_600_000
+
+/**
+ * Each state of the sources has a build of its own, so a server that runs, or tests that go on, keep what they have
+ * begun with. Null while there is none of the present state.
+ */
+export function currentBuild() {
+  const folder = join(builds, fingerprint())
+  return existsSync(folder) ? folder : null
+}
+
+/** The folder with the build of the present sources, made now unless it is there. */
+export async function build() {
+  const folder = join(builds, fingerprint())
+  if (existsSync(folder)) return folder
+  const unfinished = `${folder}.${process.pid}`
+  try {
+    const vite = await import('vite')
+    await vite.build({
+      configFile: join(root, 'vite.config.ts'),
+      logLevel: 'warn',
+      build: { outDir: join(unfinished, 'page') },
+    })
+    await vite.build({
+      configFile: false,
+      root,
+      logLevel: 'warn',
+      build: { ssr: 'server/main.ts', outDir: join(unfinished, 'server'), target: 'node20', copyPublicDir: false },
+    })
+    await pack(join(unfinished, 'page'))
+    removeOldBuilds()
+    if (!existsSync(folder)) renameSync(unfinished, folder)
+  } finally {
+    rmSync(unfinished, { recursive: true, force: true })
+  }
+  return folder
+}
+
+function fingerprint() {
+  const hash = createHash('sha1')
+  hash.update(readFileSync(join(root, 'package-lock.json')))
+  for (const source of sources) {
+    for (const file of filesIn(join(root, source))) {
+      if (/\.test\.ts$/.test(file)) continue
+      const { size, mtimeMs } = statSync(file)
+      hash.update(`${relative(root, file)} ${size} ${mtimeMs}\n`)
+    }
+  }
+  return hash.digest('hex').slice(0, 12)
+}
+
+function filesIn(place) {
+  if (!statSync(place).isDirectory()) return [place]
+  return readdirSync(place, { recursive: true, withFileTypes: true })
+    .filter((item) => item.isFile())
+    .map((item) => join(item.parentPath, item.name))
+    .sort()
+}
+
+const packable = /\.(html|js|mjs|css|json|webmanifest|svg|txt|wasm|ttf)$/
+
+/** Once here instead of at each request. */
+async function pack(folder) {
+  const files = filesIn(folder).filter((file) => packable.test(file) && statSync(file).size > 1000)
+  const toBrotli = (text) =>
+    promisify(brotliCompress)(text, {
+      params: { [constants.BROTLI_PARAM_QUALITY]: text.length > 2_000_000 ? 6 : 11 },
+    })
+  await Promise.all(
+    files.map(async (file) => {
+      const text = readFileSync(file)
+      writeFileSync(`${file}.br`, await toBrotli(text))
+      writeFileSync(`${file}.gz`, await promisify(gzip)(text))
+    }),
+  )
+}
+
+/** The latest ones may still be in use. */
+function removeOldBuilds() {
+  mkdirSync(builds, { recursive: true })
+  const old = readdirSync(builds)
+    .map((name) => ({ folder: join(builds, name), changed: statSync(join(builds, name)).mtimeMs }))
+    .sort((a, b) => b.changed - a.changed)
+    .slice(4)
+    .filter(({ changed }) => changed < Date.now() - hour)
+  for (const { folder } of old) rmSync(folder, { recursive: true, force: true })
+}
+
+if (process.argv[1] === import.meta.filename) {
+  const started = Date.now()
+  const folder = await build()
+  console.log(`Built in ${((Date.now() - started) / 1000).toFixed(1)} s: ${relative(process.cwd(), folder)}`)
+}

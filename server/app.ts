@@ -1,0 +1,50 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { Hono, type MiddlewareHandler } from 'hono'
+import { onOurHost } from './entry'
+import { createLiveView } from './live-view/routes'
+import { createRelay, type Ground } from './relay/routes'
+import { connectModels } from './relay/walk'
+import type { Settings } from './settings'
+import { siteFacts } from './site/facts'
+import { builtFiles } from './site/files'
+import { sitePages } from './site/page'
+import { clientToken, openStore } from './store'
+
+export interface App {
+  fetch: Hono['fetch']
+  request: Hono['request']
+  close(): void
+}
+
+/** Site, relay and live-view worker behind one address. Without a built page, something else has to serve it. */
+export function createApp(settings: Settings, builtPage?: string): App {
+  const ground: Ground = {
+    settings,
+    store: openStore(settings.dataDir),
+    models: connectModels(settings.legs),
+    token: clientToken(settings.dataDir),
+  }
+  const app = new Hono()
+  app.use(onOurHost(settings))
+  app.use(safeHeaders)
+  app.route('/relay', createRelay(ground))
+  app.route('/live-view', createLiveView(ground))
+  app.route('/', siteFacts(ground))
+  if (builtPage) {
+    app.route('/', sitePages(readFileSync(join(builtPage, 'index.html'), 'utf8'), settings))
+    app.use(builtFiles(builtPage))
+  }
+  app.notFound((context) => context.text('There is nothing at this address.', 404))
+  app.onError((error, context) => {
+    console.error(`${context.req.method} ${context.req.path}:`, error)
+    return context.json({ ok: false, error: 'Something went wrong on the server. Its log says what.' }, 500)
+  })
+  return { fetch: app.fetch, request: app.request, close: () => ground.store.close() }
+}
+
+const safeHeaders: MiddlewareHandler = async (context, next) => {
+  await next()
+  context.header('X-Content-Type-Options', 'nosniff')
+  context.header('Referrer-Policy', 'same-origin')
+}

@@ -1,0 +1,101 @@
+import { createHash, timingSafeEqual } from 'node:crypto'
+import { isIP } from 'node:net'
+import { hostname } from 'node:os'
+import type { Context, MiddlewareHandler } from 'hono'
+import type { Settings } from './settings'
+
+/**
+ * Any page in the user's browser can send requests to this machine, also under a name of its own that it points here.
+ * So every request must name a host that is ours, and every page that asks must have come from us.
+ */
+export function onOurHost(settings: Settings): MiddlewareHandler {
+  const isOurs = ourHosts(settings)
+  return async (context, next) => {
+    const host = hostOf(context)
+    if (isOurs(nameOf(host))) return next()
+    return context.text(
+      `Vexora doesn't answer under the name "${nameOf(host)}". If it should, start it with APP_ORIGIN=https://${host}`,
+      403,
+    )
+  }
+}
+
+function ourHosts({ host, origin, relay, liveView }: Settings): (name: string) => boolean {
+  const deployed = [origin, relay, liveView].filter((address) => URL.canParse(address))
+  const names = new Set(['localhost', '127.0.0.1', '::1', host.toLowerCase()])
+  for (const address of deployed) names.add(nameOf(new URL(address).host))
+  if (!['0.0.0.0', '::'].includes(host)) return (name) => names.has(name)
+  // Open to the network, under whichever address it gave us. An address can't be pointed elsewhere, a name can.
+  const own = hostname().toLowerCase()
+  return (name) => names.has(name) || isIP(name) > 0 || name === own || name === `${own}.local`
+}
+
+function hostOf(context: Context): string {
+  return context.req.header('Host') ?? new URL(context.req.url).host
+}
+
+function nameOf(host: string): string {
+  return host
+    .replace(/:\d+$/, '')
+    .replace(/^\[(.*)\]$/, '$1')
+    .toLowerCase()
+}
+
+const syncHeaders = [
+  'Content-Type',
+  'Authorization',
+  'X-Vexora-Client',
+  'X-Vexo-Install',
+  'X-Vexo-Secret',
+  'Idempotency-Key',
+]
+const pageHeaders = [
+  ...syncHeaders,
+  'X-Vexora-Human',
+  'X-Vexora-User-Key',
+  'X-Vexora-Path',
+  'X-Vexora-Method',
+  'X-Vexora-Affinity',
+]
+/** A page on another origin reads these as empty unless they are named. */
+const readable = ['X-Vexora-Leg', 'X-Vexora-Model', 'X-Vexora-Moved-To', 'X-Vexora-Moved-From']
+
+/** Lets in the site's own pages, also from `APP_ORIGIN` when the relay runs apart from them. */
+export function fromOurPages(settings: Settings): MiddlewareHandler {
+  return async (context, next) => {
+    const origin = context.req.header('Origin')
+    if (!origin) return next()
+    const isSameHost = URL.canParse(origin) && new URL(origin).host === hostOf(context)
+    if (!isSameHost && origin !== settings.origin) {
+      return context.json({ ok: false, error: 'Pages of other sites are not let in.' }, 403)
+    }
+    if (context.req.method !== 'OPTIONS') {
+      await next()
+      context.header('Access-Control-Allow-Origin', origin)
+      context.header('Access-Control-Expose-Headers', readable.join(', '))
+      context.header('Vary', 'Origin', { append: true })
+      return
+    }
+    const isHistory = /\/history\//.test(context.req.path)
+    return context.body(null, 204, {
+      'Access-Control-Allow-Origin': origin,
+      'Access-Control-Allow-Methods': 'GET, POST, PUT, PATCH, DELETE',
+      'Access-Control-Allow-Headers': (isHistory ? syncHeaders : pageHeaders).join(', '),
+      'Access-Control-Max-Age': '600',
+      Vary: 'Origin',
+    })
+  }
+}
+
+export function withClientToken(token: string): MiddlewareHandler {
+  const expected = digest(token)
+  return async (context, next) => {
+    if (timingSafeEqual(digest(context.req.header('X-Vexora-Client') ?? ''), expected)) return next()
+    return context.json({ ok: false, error: 'The client token is missing or wrong. Reload the page.' }, 401)
+  }
+}
+
+/** Of one length whatever comes in, as the comparison needs it. */
+function digest(text: string): Buffer {
+  return createHash('sha256').update(text).digest()
+}

@@ -1,0 +1,23 @@
+import { Hono } from 'hono'
+import { fromOurPages, withClientToken } from '../entry'
+import type { Ground } from '../relay/routes'
+
+/** Stands in for the worker that runs browsers in the cloud. It has none yet, so nothing of a day's share is used. */
+export function createLiveView({ settings, token }: Pick<Ground, 'settings' | 'token'>): Hono {
+  const liveView = new Hono()
+  liveView.use(fromOurPages(settings))
+  liveView.use(withClientToken(token))
+  liveView.get('/limits', (context) =>
+    context.json({
+      ok: true,
+      budgetUsed77: 0,
+      budget: { cap: 1000, refuseAt: 900 },
+      limits: { usedBrowserTimeSeconds: 0, engines: {} },
+      engines: { hyperbrowser: false, browserbase: false, browserless: false },
+    }),
+  )
+  liveView.all('*', (context) =>
+    context.json({ ok: false, error: 'This live-view worker runs no browsers.', code: 'NOT_FOUND' }, 404),
+  )
+  return liveView
+}

@@ -1,0 +1,14 @@
+import type { Context } from 'hono'
+
+/** The request's JSON, or undefined when it has none that can be read. */
+export async function readJson(context: Context): Promise<unknown> {
+  try {
+    return await context.req.json()
+  } catch {
+    return undefined
+  }
+}
+
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}

@@ -1,0 +1,59 @@
+import { isRecord } from './body'
+
+export interface Message {
+  role: string
+  content: unknown
+  [more: string]: unknown
+}
+
+/** What the page asks of `/chat`. Unknown members are left behind, for a model's server may refuse them. */
+export interface ChatRequest {
+  messages: Message[]
+  purpose: string
+  stream: boolean
+  model: string
+  maxTokens: number
+  effort: string
+  /** The chat in which a person waits for the answer; small calls have none. */
+  chat: string
+  pin: boolean
+  fileTurn: boolean
+  tools: unknown[]
+  toolChoice: unknown
+}
+
+const purposes = ['chat', 'compaction', 'title', 'search', 'fetch', 'translate']
+
+export function readChatRequest(body: unknown): ChatRequest | null {
+  if (!isRecord(body) || !Array.isArray(body.messages) || !body.messages.length || !body.messages.every(isMessage)) {
+    return null
+  }
+  const text = (value: unknown) => (typeof value === 'string' ? value : '')
+  const tools = Array.isArray(body.tools) ? body.tools : []
+  return {
+    messages: withStatus(body.messages, tools.length > 0 ? body.agentStatus : undefined),
+    purpose: purposes.includes(text(body.purpose)) ? text(body.purpose) : 'chat',
+    stream: body.stream === true,
+    model: text(body.model),
+    maxTokens: typeof body.max_tokens === 'number' && body.max_tokens > 0 ? Math.floor(body.max_tokens) : 0,
+    effort: text(body.effort),
+    chat: text(body.sessionId),
+    pin: body.pin === true,
+    fileTurn: body.fileTurn === true,
+    tools,
+    toolChoice: body.tool_choice,
+  }
+}
+
+function isMessage(value: unknown): value is Message {
+  return isRecord(value) && typeof value.role === 'string'
+}
+
+/** A model that may call tools is told how the browser stands, right behind its instructions. */
+function withStatus(messages: Message[], status: unknown): Message[] {
+  if (!isRecord(status)) return messages
+  const firstOther = messages.findIndex(({ role }) => role !== 'system')
+  const place = firstOther < 0 ? messages.length : firstOther
+  const content = `The state of the browser and its tasks right now:\n${JSON.stringify(status)}`
+  return messages.toSpliced(place, 0, { role: 'system', content })
+}

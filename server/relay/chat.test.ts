@@ -1,0 +1,206 @@
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { localApp } from '../../tests/support/local-app'
+import { type ScriptedModels, startModels } from '../../tests/support/model-server'
+
+const messages = [{ role: 'user', content: 'Hi' }]
+const nowhere = 'http://127.0.0.1:10/v1'
+
+async function models(): Promise<ScriptedModels> {
+  const started = await startModels()
+  onTestFinished(started.close)
+  return started
+}
+
+interface Event {
+  choices?: {
+    delta: { content?: string; reasoning_content?: string; tool_calls?: unknown[] }
+    finish_reason?: string
+  }[]
+  vexora_stream_error?: boolean
+}
+
+/** The events of a streamed reply, without their frame. */
+async function eventsOf(response: Response): Promise<(Event | '[DONE]')[]> {
+  const lines = (await response.text()).split('\n').filter((line) => line.startsWith('data: '))
+  return lines.map((line) => (line === 'data: [DONE]' ? '[DONE]' : JSON.parse(line.slice(6))))
+}
+
+function textIn(events: (Event | '[DONE]')[]): string {
+  return events.map((event) => (event === '[DONE]' ? '' : (event.choices?.[0]?.delta.content ?? ''))).join('')
+}
+
+describe('a whole reply', () => {
+  test('comes with its leg, its model and its thoughts', async () => {
+    const local = await models()
+    const { ask } = localApp({ MODEL_URL: local.url, MODEL_KEY: 'secret', MODEL_NAME: 'small' })
+    local.reply({ text: 'Hello', thoughts: 'A greeting' })
+    const body = { messages, purpose: 'chat', max_tokens: 100, sessionId: 'chat-1', affinity: 'parent' }
+    const reply = await (await ask('/relay/chat', { body })).json()
+    expect(reply.choices[0]).toMatchObject({ message: { content: 'Hello' }, finish_reason: 'stop' })
+    expect(reply._vexora).toEqual({ leg: 'local', model: 'small', thinking: 'A greeting', continuation: false })
+
+    const [asked] = local.asked
+    expect(asked?.headers.authorization).toBe('Bearer secret')
+    expect(asked?.body).toEqual({ model: 'small', messages, stream: false, max_tokens: 100 })
+  })
+
+  test('says when it was cut at the limit', async () => {
+    const local = await models()
+    local.reply({ text: 'Once upon', finish: 'length' })
+    const reply = await (await localApp({ MODEL_URL: local.url }).ask('/relay/chat', { body: { messages } })).json()
+    expect(reply).toMatchObject({ choices: [{ finish_reason: 'length' }], _vexora: { continuation: true } })
+  })
+
+  test('brings tool calls, and the model hears how the browser stands', async () => {
+    const local = await models()
+    local.reply({ calls: [{ name: 'search_web', arguments: { query: 'lakes' } }] })
+    const body = {
+      messages: [{ role: 'system', content: 'Be brief' }, ...messages],
+      tools: [{ type: 'function', function: { name: 'search_web' } }],
+      tool_choice: 'auto',
+      agentStatus: { mode: 'cloud' },
+    }
+    const reply = await (await localApp({ MODEL_URL: local.url }).ask('/relay/chat', { body })).json()
+    expect(reply.choices[0].message.tool_calls[0].function).toEqual({
+      name: 'search_web',
+      arguments: '{"query":"lakes"}',
+    })
+    expect(local.asked[0]?.tools).toEqual(body.tools)
+    expect(local.asked[0]?.messages.map(({ role }) => role)).toEqual(['system', 'system', 'user'])
+    expect(local.asked[0]?.messages[1]?.content).toContain('{"mode":"cloud"}')
+  })
+
+  test('is asked for again without the effort when the server knows no such setting', async () => {
+    const local = await models()
+    local.when(({ body }) => 'reasoning_effort' in body, { status: 400 })
+    local.reply('Hello')
+    const response = await localApp({ MODEL_URL: local.url }).ask('/relay/chat', { body: { messages, effort: 'max' } })
+    expect((await response.json()).choices[0].message.content).toBe('Hello')
+    expect(local.asked.map(({ body }) => body.reasoning_effort)).toEqual(['high', undefined])
+  })
+})
+
+describe('a streamed reply', () => {
+  const body = { messages, stream: true }
+
+  test('comes piece by piece and names its model before the first', async () => {
+    const local = await models()
+    local.reply({ text: 'Grüße vom See', thoughts: 'Hm' })
+    const response = await localApp({ MODEL_URL: local.url }).ask('/relay/chat', { body })
+    expect(response.headers.get('X-Vexora-Leg')).toBe('local')
+    expect(response.headers.get('X-Vexora-Model')).toBe('scripted-model')
+    const events = await eventsOf(response)
+    expect(textIn(events)).toBe('Grüße vom See')
+    expect(events[0]).toEqual({ choices: [{ delta: { reasoning_content: 'Hm' } }] })
+    expect(events.slice(-2)).toEqual([{ choices: [{ delta: {}, finish_reason: 'stop' }] }, '[DONE]'])
+  })
+
+  test.each([{ breaksAfter: 2 }, { unended: true }])('ends with an error when it is cut: %o', async (fault) => {
+    const local = await models()
+    local.reply({ text: 'one two three', ...fault })
+    const events = await eventsOf(await localApp({ MODEL_URL: local.url }).ask('/relay/chat', { body }))
+    expect(textIn(events)).toContain('one two')
+    expect(events.at(-1)).toEqual({ vexora_stream_error: true })
+  })
+
+  test('is stopped at the model too when the reader goes away', async () => {
+    const local = await models()
+    local.reply({ text: 'a long story', pace: 50 })
+    const response = await localApp({ MODEL_URL: local.url }).ask('/relay/chat', { body })
+    await response.body?.cancel()
+    await vi.waitFor(() => expect(local.asked[0]?.stopped).toBe(true))
+  })
+})
+
+describe('several legs', () => {
+  const groqModel = 'openai/gpt-oss-20b'
+
+  test('the asked model answers first; without it another one does and says so', async () => {
+    const [local, groq] = [await models(), await models()]
+    const { ask } = localApp({ MODEL_URL: local.url, GROQ_URL: groq.url, GROQ_KEY: 'k' })
+    const about = async () => {
+      const reply = await (await ask('/relay/chat', { body: { messages, model: groqModel } })).json()
+      return reply._vexora
+    }
+    expect(await about()).toMatchObject({ leg: 'groq', model: groqModel })
+    groq.when(() => true, { status: 429 })
+    expect(await about()).toMatchObject({ leg: 'local', movedTo: 'scripted-model', movedFromId: groqModel })
+
+    const streamed = await ask('/relay/chat', { body: { messages, model: groqModel, stream: true } })
+    expect(streamed.headers.get('X-Vexora-Moved-To')).toBe('scripted-model')
+    expect(streamed.headers.get('X-Vexora-Moved-From')).toBe(groqModel)
+  })
+
+  test('a pinned model answers alone or not at all', async () => {
+    const [local, groq] = [await models(), await models()]
+    const body = { messages, model: groqModel, pin: true, purpose: 'chat', sessionId: 'chat-1' }
+    const missing = await localApp({ MODEL_URL: local.url }).ask('/relay/chat', { body })
+    expect(missing.ok).toBe(false)
+    expect(await missing.json()).toMatchObject({
+      status: 'provider_error',
+      code: 'MODEL_NOT_ALLOWED',
+      retryable: false,
+    })
+
+    groq.when(() => true, { status: 500 })
+    const down = await localApp({ MODEL_URL: local.url, GROQ_URL: groq.url }).ask('/relay/chat', { body })
+    expect(await down.json()).toEqual({
+      status: 'provider_error',
+      code: 'PROVIDER_DOWN',
+      retryable: true,
+      legs: [{ leg: 'groq', code: 'PROVIDER_DOWN' }],
+    })
+    expect(local.asked).toEqual([])
+  })
+
+  test('files pass over the legs that take none', async () => {
+    const [local, zai] = [await models(), await models()]
+    const { ask } = localApp({ MODEL_URL: local.url, ZAI_URL: zai.url })
+    await ask('/relay/chat', { body: { messages, model: 'glm-4.5-flash', fileTurn: true } })
+    expect([local.asked.length, zai.asked.length]).toEqual([1, 0])
+  })
+})
+
+describe('without a model', () => {
+  const ask = (body: object, settings = {}) =>
+    localApp({ MODEL_URL: nowhere, ...settings }).ask('/relay/chat', { body })
+
+  test('a person reads how to connect one, also as a stream', async () => {
+    const asked = { messages, purpose: 'chat', sessionId: 'chat-1' }
+    const reply = await (await ask(asked)).json()
+    const { content } = reply.choices[0].message
+    expect(content).toContain('no language model is connected')
+    expect(content).toContain('MODEL_URL=')
+    expect(reply._vexora.model).toBeUndefined()
+    expect(textIn(await eventsOf(await ask({ ...asked, stream: true })))).toBe(content)
+  })
+
+  test.each([{ purpose: 'title' }, { purpose: 'compaction' }, { purpose: 'chat', fileTurn: true }])(
+    'a program gets an error: %o',
+    async (asked) => {
+      const response = await ask({ messages, ...asked })
+      expect(response.status).toBe(503)
+      expect(await response.json()).toMatchObject({ status: 'provider_error', code: 'PROVIDER_DOWN' })
+    },
+  )
+
+  test('a model that is there and fails for now is an error, so that the page tries again', async () => {
+    const local = await models()
+    local.when(() => true, { status: 500 })
+    expect((await ask({ messages, purpose: 'chat' }, { MODEL_URL: local.url })).status).toBe(503)
+  })
+
+  test('a refused key is named by its setting, never by itself', async () => {
+    const local = await models()
+    local.when(() => true, { status: 401 })
+    const settings = { MODEL_URL: local.url, MODEL_KEY: 'sk-hidden' }
+    const text = await (await ask({ messages, purpose: 'chat' }, settings)).text()
+    expect(text).toContain("doesn't accept the key in `MODEL_KEY`")
+    expect(text).not.toContain('sk-hidden')
+    expect(() => localApp({ MODEL_URL: 'https://models.example/v1?key=sk-hidden' })).toThrow('MODEL_KEY')
+  })
+})
+
+test.each([undefined, {}, { messages: [] }, { messages: ['Hi'] }])('refuses %o', async (body) => {
+  expect((await localApp().ask('/relay/chat', { method: 'POST', body })).status).toBe(400)
+})

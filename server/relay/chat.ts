@@ -1,0 +1,114 @@
+import type { Context } from 'hono'
+import { readJson } from './body'
+import { type ChatRequest, readChatRequest } from './chat-request'
+import { type LegFailure, refusal } from './failures'
+import type { Piece } from './model-server'
+import { howToConnect } from './no-model'
+import type { Capability } from './routes'
+import type { Answered } from './walk'
+
+export const chat: Capability = (relay, { models }) => {
+  relay.post('/chat', async (context) => {
+    const request = readChatRequest(await readJson(context))
+    if (!request) return context.json({ ok: false, error: 'The request has no list of messages.' }, 400)
+    const { signal } = context.req.raw
+
+    if (request.stream) {
+      const stop = new AbortController()
+      const outcome = await models.streamed(request, AbortSignal.any([signal, stop.signal]))
+      if ('reply' in outcome) return streamed(outcome, request, stop)
+      if (!isSetUpMissing(request, outcome.failures)) return refused(context, outcome.failures)
+      const pieces = [{ content: howToConnect(models.legs, outcome.failures) }, { finish_reason: 'stop' }]
+      return streamed({ leg: '', model: '', reply: pieces }, request, stop)
+    }
+
+    const outcome = await models.whole(request, signal)
+    if ('reply' in outcome) return context.json(whole(outcome, request))
+    if (!isSetUpMissing(request, outcome.failures)) return refused(context, outcome.failures)
+    const reply = { content: howToConnect(models.legs, outcome.failures), finish_reason: 'stop' }
+    return context.json(whole({ leg: '', model: '', reply }, request))
+  })
+}
+
+/**
+ * A new user without a model reads how to connect one instead of an error. Not where a program takes the reply: the
+ * edit of a file has this purpose too, but no chat, and its reply becomes the file.
+ */
+function isSetUpMissing(request: ChatRequest, failures: readonly LegFailure[]): boolean {
+  const isForPeople = request.purpose === 'chat' && !request.pin && (request.chat !== '' || !request.fileTurn)
+  return isForPeople && failures.every(({ failure }) => failure.needsSetUp)
+}
+
+function refused(context: Context, failures: readonly LegFailure[]): Response {
+  const { status, body } = refusal(failures)
+  return context.json(body, status)
+}
+
+/** The model that the chat has moved to, when another one than the asked one has answered. */
+function movedTo({ model }: Answered<unknown>, request: ChatRequest): string {
+  return request.model && model !== request.model ? model : ''
+}
+
+function whole(answer: Answered<Piece>, request: ChatRequest): object {
+  const { leg, model, reply } = answer
+  const moved = movedTo(answer, request)
+  const isCut = reply.finish_reason === 'length'
+  return {
+    choices: [
+      {
+        message: { role: 'assistant', content: reply.content ?? '', tool_calls: reply.tool_calls },
+        finish_reason: reply.finish_reason ?? 'stop',
+        continuation: isCut,
+      },
+    ],
+    _vexora: {
+      ...(leg && { leg, model }),
+      ...(moved && { movedTo: moved, movedFromId: request.model }),
+      ...(reply.reasoning_content && { thinking: reply.reasoning_content }),
+      continuation: isCut,
+    },
+  }
+}
+
+function streamed(
+  answer: Answered<AsyncIterable<Piece> | Iterable<Piece>>,
+  request: ChatRequest,
+  stop: AbortController,
+): Response {
+  const moved = movedTo(answer, request)
+  const headers = {
+    'Content-Type': 'text/event-stream; charset=utf-8',
+    'Cache-Control': 'no-store',
+    'X-Vexora-Leg': answer.leg,
+    'X-Vexora-Model': headerText(answer.model),
+    'X-Vexora-Moved-To': headerText(moved),
+    'X-Vexora-Moved-From': moved && headerText(request.model),
+  }
+  const events = eventsOf(answer.reply)
+  const encoder = new TextEncoder()
+  const body = new ReadableStream<Uint8Array>({
+    async pull(controller) {
+      const { done, value } = await events.next()
+      if (done) controller.close()
+      else controller.enqueue(encoder.encode(`data: ${value}\n\n`))
+    },
+    // The model's server is still writing, and the next piece may be minutes away.
+    cancel: () => stop.abort(),
+  })
+  return new Response(body, { headers })
+}
+
+async function* eventsOf(pieces: AsyncIterable<Piece> | Iterable<Piece>): AsyncGenerator<string> {
+  try {
+    for await (const { finish_reason, ...delta } of pieces) {
+      yield JSON.stringify({ choices: [{ delta, ...(finish_reason && { finish_reason }) }] })
+    }
+    yield '[DONE]'
+  } catch {
+    yield JSON.stringify({ vexora_stream_error: true })
+  }
+}
+
+function headerText(text: string): string {
+  return text.replace(/[^\x20-\x7e]/g, '?')
+}

@@ -1,0 +1,12 @@
+import { relayLegs } from './legs'
+import type { Capability } from './routes'
+
+export const health: Capability = (relay, { models }) => {
+  const providers = Object.fromEntries(
+    relayLegs.map(({ leg }) => [leg, models.legs.some(({ id }) => id === leg)] as const),
+  )
+  // No word on capacity or retention: those are promises of services that this relay knows nothing of.
+  relay.get('/health', (context) =>
+    context.json({ ok: true, backgroundJobs: false, providers, capacity: {}, retention: {} }),
+  )
+}

@@ -1,0 +1,56 @@
+import { MODEL_LEGS } from '#rules/model-legs'
+import type { Environment } from '../settings'
+
+/** One way to a language model: a server with the chat-completions interface. */
+export interface Leg {
+  id: string
+  url: string
+  key: string
+  /** What the leg answers with when nobody asks for one of its models. Empty: the first that the server lists. */
+  model: string
+}
+
+export const LOCAL = 'local'
+
+/** Where local model servers listen. */
+const usualUrl = 'http://127.0.0.1:11434/v1'
+
+/**
+ * `MODEL_URL`, `MODEL_KEY` and `MODEL_NAME` describe the model that answers by default. Any other leg is there once
+ * it has an address, such as `GROQ_URL` with `GROQ_KEY` and `GROQ_MODEL`.
+ */
+export function readLegs(environment: Environment): Leg[] {
+  const text = (name: string) => environment[name]?.trim() ?? ''
+  const local = {
+    id: LOCAL,
+    url: address('MODEL_URL', text('MODEL_URL') || usualUrl),
+    key: text('MODEL_KEY'),
+    model: text('MODEL_NAME'),
+  }
+  const others = relayLegs.flatMap(({ leg, models }) => {
+    const name = leg.toUpperCase()
+    const url = text(`${name}_URL`)
+    if (!url) return []
+    return {
+      id: leg,
+      url: address(`${name}_URL`, url),
+      key: text(`${name}_KEY`),
+      model: text(`${name}_MODEL`) || models[0]!,
+    }
+  })
+  return [local, ...others]
+}
+
+/** The user's own endpoint is reached through the live-view worker, which keeps its key. */
+export const relayLegs: typeof MODEL_LEGS = MODEL_LEGS.filter(({ leg }) => leg !== 'custom')
+
+/** These addresses are shown to the user, so no key may hide in one. */
+function address(name: string, text: string): string {
+  if (URL.canParse(text) && /^https?:/i.test(text)) {
+    const { username, search, hash } = new URL(text)
+    if (!username && !search && !hash) return text.replace(/\/+$/, '').replace(/\/chat\/completions$/, '')
+  }
+  throw new Error(
+    `${name} has to be a plain address such as ${usualUrl}. A key goes into ${name.replace('URL', 'KEY')}.`,
+  )
+}

@@ -1,0 +1,24 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { localApp } from '../../tests/support/local-app'
+import { type Script, startModels } from '../../tests/support/model-server'
+
+const unsure = { intent: 'unsure' }
+
+test.each<[Script, object]>([
+  [{ text: '```json\n{"intent":"chat"}\n```' }, { intent: 'chat', what_user_wants: 'Good morning' }],
+  [{ json: { intent: 'unsure' } }, unsure],
+  [{ json: { intent: 'terminal_command', terminal: { command: 'rm' } } }, unsure],
+  [{ text: 'It is a greeting.' }, unsure],
+  [{ status: 500 }, unsure],
+])('a model that says %o', async (reply, proposal) => {
+  const models = await startModels()
+  onTestFinished(models.close)
+  models.when(() => true, reply)
+  const { ask } = localApp({ MODEL_URL: models.url })
+  expect(await (await ask('/relay/route', { body: { message: 'Good morning' } })).json()).toEqual(proposal)
+})
+
+test('without a model nothing is proposed', async () => {
+  const { ask } = localApp({ MODEL_URL: 'http://127.0.0.1:10/v1' })
+  expect(await (await ask('/relay/route', { body: { message: 'Good morning' } })).json()).toEqual(unsure)
+})

@@ -1,0 +1,46 @@
+import { parseModelJson } from '#rules/replies'
+import { isRecord, readJson } from './body'
+import { readChatRequest } from './chat-request'
+import type { Capability } from './routes'
+
+/** The page waits five seconds for a proposal before it asks a model at length. */
+const patience = 4_500
+
+/**
+ * Only plain talk is settled here, so that small talk gets its answer without a long call first. Everything that
+ * makes the app do something needs the arguments that the long call finds.
+ */
+const settled = ['chat', 'question']
+
+export const routerPrompt = `You sort messages that a user sends to a personal assistant. Answer with one JSON object and nothing else.
+{"intent":"chat"}: small talk, thanks, opinions, or writing that is wanted in the reply itself.
+{"intent":"question"}: a question about general knowledge that has been true for years.
+{"intent":"unsure"}: everything else. That is above all whatever needs the web, today's facts, a file, a picture, an app or program to build, a reminder, a saved login, a browser or another tool, whatever refers to something said before, and whatever you doubt.`
+
+export const route: Capability = (relay, { models }) => {
+  relay.post('/route', async (context) => {
+    const body = await readJson(context)
+    const message = isRecord(body) && typeof body.message === 'string' ? body.message.slice(0, 2000).trim() : ''
+    return context.json((message && (await propose(message, context.req.raw.signal))) || { intent: 'unsure' })
+  })
+
+  async function propose(message: string, caller: AbortSignal): Promise<object | null> {
+    const request = readChatRequest({
+      messages: [
+        { role: 'system', content: routerPrompt },
+        { role: 'user', content: message },
+      ],
+      max_tokens: 40,
+      effort: 'off',
+    })
+    if (!request) return null
+    try {
+      const outcome = await models.whole(request, AbortSignal.any([caller, AbortSignal.timeout(patience)]))
+      const proposal = 'reply' in outcome ? parseModelJson(outcome.reply.content ?? '') : null
+      if (!isRecord(proposal) || !settled.includes(String(proposal.intent))) return null
+      return { intent: proposal.intent, what_user_wants: message }
+    } catch {
+      return null
+    }
+  }
+}

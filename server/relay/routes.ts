@@ -1,0 +1,39 @@
+import { Hono } from 'hono'
+import { fromOurPages, withClientToken } from '../entry'
+import type { Settings } from '../settings'
+import type { Store } from '../store'
+import { chat } from './chat'
+import { health } from './health'
+import { history } from './history'
+import { preview } from './preview'
+import { route } from './route'
+import type { Models } from './walk'
+
+export interface Ground {
+  settings: Settings
+  store: Store
+  models: Models
+  /** What the page shows to be let in. */
+  token: string
+}
+
+/** Brings its routes along. Each one has a file of its own and a place in one of the two lists below. */
+export type Capability = (relay: Hono, ground: Ground) => void
+
+/** For probes, the service worker and other programs, which know no client token. */
+const open: Capability[] = [health]
+
+const forThePage: Capability[] = [chat, route, preview, history]
+
+/** The relay on the user's own machine. */
+export function createRelay(ground: Ground): Hono {
+  const relay = new Hono()
+  relay.use(fromOurPages(ground.settings))
+  for (const add of open) add(relay, ground)
+  relay.use(withClientToken(ground.token))
+  for (const add of forThePage) add(relay, ground)
+  relay.all('*', (context) =>
+    context.json({ ok: false, error: `This relay has no ${context.req.method} ${context.req.path}.` }, 404),
+  )
+  return relay
+}

@@ -1,0 +1,63 @@
+import { resolve } from 'node:path'
+import { type Leg, readLegs } from './relay/legs'
+
+/** Everything that whoever runs Vexora can set. Names are those of the environment and of `.env`. */
+export interface Settings {
+  host: string
+  port: number
+  dataDir: string
+  /** Where the page finds the relay and the live-view worker. Paths stand for this very server. */
+  relay: string
+  liveView: string
+  /** The public address of the page, empty while it is the one that the browser has opened. */
+  origin: string
+  nodes: Nodes
+  legs: Leg[]
+}
+
+/** The servers beside the relay that the page may use. */
+export interface Nodes {
+  nodes: string[]
+  exec: boolean
+  historySync: boolean
+}
+
+export type Environment = Readonly<Record<string, string | undefined>>
+
+export function readSettings(environment: Environment): Settings {
+  const text = (name: string, otherwise = '') => environment[name]?.trim() || otherwise
+  const isOn = (name: string) => /^(1|true|yes|on)$/i.test(text(name))
+  return {
+    host: text('HOST', '127.0.0.1').replace(/^\[(.*)\]$/, '$1'),
+    port: port(text('PORT', '8080')),
+    dataDir: resolve(text('DATA_DIR', 'data')),
+    relay: base(text('RELAY_URL', '/relay')),
+    liveView: base(text('LIVE_VIEW_URL', '/live-view')),
+    origin: origin(text('APP_ORIGIN')),
+    nodes: {
+      nodes: text('NODES')
+        .split(/[\s,]+/)
+        .filter(Boolean)
+        .map(base),
+      exec: isOn('NODES_EXEC'),
+      historySync: isOn('NODES_HISTORY'),
+    },
+    legs: readLegs(environment),
+  }
+}
+
+function port(text: string): number {
+  const number = Number(text)
+  if (Number.isInteger(number) && number >= 0 && number <= 65_535) return number
+  throw new Error(`PORT has to be a number from 0 to 65535, not "${text}"`)
+}
+
+function base(address: string): string {
+  return address.replace(/\/+$/, '')
+}
+
+function origin(address: string): string {
+  if (!address) return ''
+  if (URL.canParse(address) && /^https?:/i.test(address)) return new URL(address).origin
+  throw new Error(`APP_ORIGIN has to be a whole address such as https://vexora.example, not "${address}"`)
+}

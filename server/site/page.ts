@@ -1,0 +1,37 @@
+import { createHash } from 'node:crypto'
+import { brotliCompressSync, gzipSync } from 'node:zlib'
+import { Hono } from 'hono'
+import type { Settings } from '../settings'
+import { accepts, answer } from './files'
+import { contentPolicy } from './policy'
+
+export function sitePages(page: string, settings: Settings): Hono {
+  const site = new Hono()
+  for (const path of ['/', '/index.html']) serve(site, path, page, settings)
+  serve(site, '/mobile-auth/callback', callbackPage(page), settings)
+  return site
+}
+
+/** Signing in ends one folder deeper than the page's own addresses begin. */
+export function callbackPage(page: string): string {
+  return page.replace(/<head[^>]*>/i, '$&<base href="/">')
+}
+
+function serve(site: Hono, path: string, page: string, settings: Settings): void {
+  const bodies = [
+    { packing: 'br', body: brotliCompressSync(page) },
+    { packing: 'gzip', body: gzipSync(page) },
+  ]
+  const policy = contentPolicy(page, settings)
+  const tag = createHash('sha1').update(page).update(policy).digest('base64url')
+  site.get(path, (context) => {
+    const packed = bodies.find(({ packing }) => accepts(context, packing))
+    return answer(context, {
+      type: 'text/html; charset=utf-8',
+      tag,
+      packing: packed?.packing,
+      headers: { 'Content-Security-Policy': policy },
+      read: () => packed?.body ?? Buffer.from(page),
+    })
+  })
+}

@@ -1,0 +1,39 @@
+import { createHash } from 'node:crypto'
+import type { Settings } from '../settings'
+
+/**
+ * What the page may load. Replies of models and pages from the web are shown in it, so a script that slips through
+ * the sanitiser must still find no way to run or to send anything out.
+ */
+export function contentPolicy(page: string, { relay, liveView, nodes }: Settings): string {
+  const servers = [relay, liveView, ...nodes.nodes].filter((address) => URL.canParse(address))
+  const rules: Record<string, string[]> = {
+    'default-src': ["'self'"],
+    'script-src': ["'self'", ...inlineScripts(page).map(hashSource)],
+    'style-src': ["'self'"],
+    // Formulas are set with sizes and offsets on each sign.
+    'style-src-attr': ["'unsafe-inline'"],
+    'img-src': ["'self'", 'data:', 'blob:', 'https:'],
+    'media-src': ["'self'", 'data:', 'blob:', 'https:'],
+    'font-src': ["'self'", 'data:'],
+    'connect-src': ["'self'", 'data:', 'blob:', ...new Set(servers.map((address) => new URL(address).origin))],
+    'frame-src': ["'self'", 'blob:', 'data:'],
+    'worker-src': ["'self'", 'blob:'],
+    'object-src': ["'none'"],
+    'base-uri': ["'self'"],
+    'form-action': ["'self'"],
+    'frame-ancestors': ["'self'"],
+  }
+  return Object.entries(rules)
+    .map(([name, sources]) => `${name} ${sources.join(' ')}`)
+    .join('; ')
+}
+
+function inlineScripts(page: string): string[] {
+  const scripts = page.matchAll(/<script\b([^>]*)>([\s\S]*?)<\/script>/gi)
+  return Array.from(scripts).flatMap(([, attributes, text]) => (/\ssrc\s*=/i.test(attributes!) ? [] : [text!]))
+}
+
+function hashSource(script: string): string {
+  return `'sha256-${createHash('sha256').update(script).digest('base64')}'`
+}

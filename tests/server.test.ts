@@ -1,0 +1,35 @@
+import { expect, vi } from 'vitest'
+import { type RunningApp, test } from './support/app'
+
+async function headersFor(app: RunningApp): Promise<Record<string, string>> {
+  const { token } = await (await fetch(`${app.address}/vexora-settings.json`)).json()
+  return { 'X-Vexora-Client': token, 'Content-Type': 'application/json' }
+}
+
+test('a server that is killed has lost nothing, and open pages go on with their token', async ({ app }) => {
+  const headers = await headersFor(app)
+  const history = `${app.address}/relay/history/0123456789abcdef`
+  const body = JSON.stringify({ chatId: 'a', chat: { title: 'Lakes' } })
+  expect((await fetch(history, { method: 'PUT', headers, body })).ok).toBe(true)
+  await app.kill()
+  await app.restart()
+  expect(await (await fetch(history, { headers })).json()).toEqual({ ok: true, chats: { a: { title: 'Lakes' } } })
+})
+
+test('Stop reaches the model, even while it says nothing', async ({ app, models }) => {
+  models.reply({ text: 'one two', pace: 200 }, { silent: 'after head' })
+  const headers = await headersFor(app)
+  const ask = (signal: AbortSignal) => {
+    const body = JSON.stringify({ messages: [{ role: 'user', content: 'Hi' }], stream: true })
+    return fetch(`${app.address}/relay/chat`, { method: 'POST', headers, body, signal })
+  }
+  const [speaking, silent] = [new AbortController(), new AbortController()]
+  const response = await ask(speaking.signal)
+  expect(response.ok).toBe(true)
+  speaking.abort()
+  const waiting = ask(silent.signal).catch((error) => error.name)
+  await vi.waitFor(() => expect(models.asked).toHaveLength(2))
+  silent.abort()
+  expect(await waiting).toBe('AbortError')
+  await vi.waitFor(() => expect(models.asked.map(({ stopped }) => stopped)).toEqual([true, true]))
+})

@@ -1,0 +1,167 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type Browser, type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
+import { test as base, inject, type TestAPI } from 'vitest'
+import { type ScriptedModels, startModels } from './model-server'
+
+declare module 'vitest' {
+  interface ProvidedContext {
+    /** The folder with the build under test. */
+    build: string
+    chromium: string
+  }
+}
+
+/** The running app, on a port and with data of its own. */
+export interface RunningApp {
+  address: string
+  dataDir: string
+  /** Ends the server as a power cut would. */
+  kill(): Promise<void>
+  /** Starts it again at the same address with the same data. */
+  restart(): Promise<void>
+}
+
+export interface Journey {
+  /** Further settings of the server, by their names in `.env`: `test.override({ settings: { NODES: '…' } })`. */
+  settings: Record<string, string>
+  models: ScriptedModels
+  app: RunningApp
+  /** For an error in the browser's console that a test brings about on purpose: `expectError(/404/)`. */
+  expectError: (text: RegExp) => void
+  /** Opens a browser of somebody else, with nothing in it. Addresses may begin with "/". */
+  newDevice: (options?: BrowserContextOptions) => Promise<Page>
+  /** A page in a new browser, on a desktop. It's empty until the test goes somewhere. */
+  page: Page
+}
+
+export const desktop: BrowserContextOptions = { viewport: { width: 1440, height: 900 } }
+export const phone: BrowserContextOptions = {
+  viewport: { width: 390, height: 844 },
+  deviceScaleFactor: 2,
+  isMobile: true,
+  hasTouch: true,
+}
+
+const flags = [
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--disable-quic',
+  '--no-first-run',
+]
+
+interface Inner extends Journey {
+  browser: Browser
+  errors: { found: string[]; expected: RegExp[] }
+}
+
+/** `test('…', async ({ page, models }) => …)` starts what it names, and fails on any error that a page reports. */
+export const test: TestAPI<Journey> = base.extend<Inner>({
+  browser: [
+    // biome-ignore lint/correctness/noEmptyPattern: Vitest reads from here what a fixture needs.
+    async ({}, use) => {
+      const browser = await chromium.launch({ executablePath: inject('chromium'), args: flags })
+      await use(browser)
+      await browser.close()
+    },
+    { scope: 'worker' },
+  ],
+  settings: {},
+  // biome-ignore lint/correctness/noEmptyPattern: as above
+  models: async ({}, use) => {
+    const models = await startModels()
+    await use(models)
+    await models.close()
+  },
+  app: async ({ models, settings }, use) => {
+    const app = await startApp({ MODEL_URL: models.url, ...settings })
+    await use(app)
+    await app.kill()
+    rmSync(app.dataDir, { recursive: true, force: true })
+  },
+  // biome-ignore lint/correctness/noEmptyPattern: as above
+  errors: async ({}, use) => {
+    const errors = { found: [], expected: [] } as Inner['errors']
+    await use(errors)
+    const unexpected = errors.found.filter((error) => !errors.expected.some((pattern) => pattern.test(error)))
+    if (unexpected.length > 0) throw new Error(`The page reported errors:\n${unexpected.join('\n')}`)
+  },
+  expectError: ({ errors }, use) => use((text) => void errors.expected.push(text)),
+  newDevice: async ({ app, browser, errors, task }, use) => {
+    const contexts: BrowserContext[] = []
+    await use(async (options) => {
+      const context = await browser.newContext({ ...desktop, baseURL: app.address, ...options })
+      contexts.push(context)
+      context.on('weberror', (error) => errors.found.push(error.error().stack ?? String(error.error())))
+      context.on('console', (line) => {
+        if (line.type() === 'error') errors.found.push(`${line.text()} (${line.location().url})`)
+      })
+      return context.newPage()
+    })
+    for (const [device, context] of contexts.entries()) {
+      if (task.result?.errors?.length) await keepPicture(context, `${task.name} ${device + 1}`)
+      await context.close()
+    }
+  },
+  page: async ({ newDevice }, use) => use(await newDevice()),
+})
+
+/** What the page looked like when its test failed. */
+async function keepPicture(context: BrowserContext, name: string): Promise<void> {
+  const path = join(tmpdir(), 'vexora-failures', `${name.replace(/[^\w]+/g, '-')}.png`)
+  const pictures = context.pages().map((page) => page.screenshot({ path, timeout: 5000 }))
+  const [picture] = await Promise.allSettled(pictures)
+  if (picture?.status === 'fulfilled') console.log(`The page at that moment: ${path}`)
+}
+
+/** The built server, as `npm start` runs it. `settings` have their names in `.env`. */
+export async function startApp(settings: Record<string, string> = {}): Promise<RunningApp> {
+  const dataDir = mkdtempSync(join(tmpdir(), 'vexora-'))
+  const first = await launch('0')
+  const { address } = first
+  let { server } = first
+  const { port } = new URL(address)
+
+  function launch(port: string): Promise<{ server: ChildProcess; address: string }> {
+    // In a folder without `.env`, so that tests don't depend on the settings of whoever runs them.
+    const server = spawn(process.execPath, [join(inject('build'), 'server/main.js')], {
+      cwd: dataDir,
+      env: { PATH: process.env.PATH, PORT: port, DATA_DIR: dataDir, ...settings },
+      stdio: ['ignore', 'pipe', 'pipe'],
+    })
+    return new Promise((ready, failed) => {
+      let said = ''
+      const hear = (part: Buffer) => {
+        said += part
+        const address = /ready: (http:\S+)/.exec(said)?.[1]
+        if (address) ready({ server, address })
+      }
+      server.stdout.on('data', hear)
+      server.stderr.on('data', (part) => {
+        process.stderr.write(part)
+        hear(part)
+      })
+      server.on('exit', () => failed(new Error(`The server didn't start:\n${said}`)))
+    })
+  }
+
+  const kill = async () => {
+    if (server.exitCode !== null || server.signalCode !== null) return
+    const gone = new Promise((resolve) => server.once('exit', resolve))
+    server.kill('SIGKILL')
+    await gone
+  }
+
+  return {
+    address,
+    dataDir,
+    kill,
+    async restart() {
+      await kill()
+      server = (await launch(port)).server
+    },
+  }
+}

@@ -1,0 +1,193 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { setTimeout as pause } from 'node:timers/promises'
+import { routerPrompt } from '../../server/relay/route'
+
+/**
+ * A language model that says what the test wants.
+ *
+ *     models.reply('Hello there')                                  the next answer
+ *     models.when(({ question }) => /title/.test(question), 'Lakes')   every answer to such a request
+ *     expect(models.asked.at(-1)?.question).toBe('Hi')              what it was asked
+ */
+export interface ScriptedModels {
+  /** What `MODEL_URL` wants. */
+  url: string
+  /** Answers for the next requests that no `when` takes, in this order. */
+  reply(...replies: Reply[]): void
+  /** The rule that was added last is asked first. */
+  when(fits: (request: Asked) => boolean, reply: Reply | ((request: Asked) => Reply)): void
+  /** Every request so far, also those that were answered by a rule. */
+  asked: Asked[]
+  /** Waits for a request that fits, be it there already or yet to come. */
+  heard(fits?: (request: Asked) => boolean): Promise<Asked>
+  /** Forgets replies, rules and requests. */
+  reset(): void
+  close(): Promise<void>
+}
+
+export interface Asked {
+  model: string
+  messages: { role: string; content: unknown }[]
+  /** The text of all system messages. */
+  system: string
+  /** The text of the last message of the user. */
+  question: string
+  stream: boolean
+  tools: unknown[]
+  /** The whole body, as it came. */
+  body: Record<string, unknown>
+  headers: IncomingMessage['headers']
+  /** The caller has hung up before the answer was complete. */
+  stopped: boolean
+}
+
+export type Reply = string | Script
+
+export interface Script {
+  text?: string
+  /** Becomes the text, as JSON. */
+  json?: unknown
+  thoughts?: string
+  calls?: { name: string; arguments: unknown }[]
+  finish?: string
+  /** An error instead of an answer. */
+  status?: number
+  /** Says nothing, before its head or after it. */
+  silent?: 'before head' | 'after head'
+  /** Milliseconds before each piece of a streamed answer, or before a whole one. */
+  pace?: number
+  /** Hangs up after so many pieces of a streamed answer. */
+  breaksAfter?: number
+  /** Ends a streamed answer without its last line. */
+  unended?: boolean
+}
+
+interface Rule {
+  fits: (request: Asked) => boolean
+  reply: Reply | ((request: Asked) => Reply)
+}
+
+/** Small calls that most tests don't care about. A test that does adds a rule of its own. */
+const usualRules: Rule[] = [
+  { fits: ({ system }) => system.includes(routerPrompt), reply: { json: { intent: 'chat' } } },
+]
+
+export async function startModels(): Promise<ScriptedModels> {
+  let queue: Reply[] = []
+  let rules: Rule[] = []
+  let waiting: { fits: (request: Asked) => boolean; found: (request: Asked) => void }[] = []
+
+  const answer = (request: Asked): Script => {
+    const rule = [...rules, ...usualRules].find(({ fits }) => fits(request))
+    const reply = rule ? rule.reply : (queue.shift() ?? 'This is the scripted model.')
+    const chosen = typeof reply === 'function' ? reply(request) : reply
+    return typeof chosen === 'string' ? { text: chosen } : chosen
+  }
+
+  const server = createServer((incoming, response) => {
+    handle(incoming, response).catch((error) => response.destroy(error))
+  })
+
+  async function handle(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
+    if (incoming.url === '/v1/models') return sendJson(response, 200, { data: [{ id: 'scripted-model' }] })
+    if (incoming.url !== '/v1/chat/completions') return sendJson(response, 404, { error: { message: 'No such path' } })
+    const asked = await read(incoming)
+    response.on('close', () => {
+      asked.stopped = !response.writableFinished
+    })
+    models.asked.push(asked)
+    for (const { found } of waiting.filter(({ fits }) => fits(asked))) found(asked)
+    waiting = waiting.filter(({ fits }) => !fits(asked))
+    await perform(answer(asked), asked, response)
+  }
+
+  await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
+  const models: ScriptedModels = {
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`,
+    asked: [],
+    reply: (...replies) => void queue.push(...replies),
+    when: (fits, reply) => void rules.unshift({ fits, reply }),
+    heard(fits = () => true) {
+      const there = models.asked.find(fits)
+      return there ? Promise.resolve(there) : new Promise((found) => waiting.push({ fits, found }))
+    },
+    reset() {
+      queue = []
+      rules = []
+      models.asked = []
+    },
+    close() {
+      server.closeAllConnections()
+      return new Promise((closed) => server.close(() => closed()))
+    },
+  }
+  return models
+}
+
+async function read(incoming: IncomingMessage): Promise<Asked> {
+  let text = ''
+  for await (const part of incoming.setEncoding('utf8')) text += part
+  const body = JSON.parse(text)
+  const said = (role: string) => body.messages.filter((message: { role: string }) => message.role === role).map(textOf)
+  return {
+    model: body.model,
+    messages: body.messages,
+    system: said('system').join('\n'),
+    question: said('user').at(-1) ?? '',
+    stream: body.stream === true,
+    tools: body.tools ?? [],
+    body,
+    headers: incoming.headers,
+    stopped: false,
+  }
+}
+
+function textOf({ content }: { content: unknown }): string {
+  if (!Array.isArray(content)) return String(content ?? '')
+  return content.map((part) => part.text ?? '').join('\n')
+}
+
+async function perform(script: Script, { stream }: Asked, response: ServerResponse): Promise<void> {
+  const text = script.json === undefined ? (script.text ?? '') : JSON.stringify(script.json)
+  const calls = script.calls?.map(({ name, arguments: given }, index) => ({
+    index,
+    id: `call-${index + 1}`,
+    type: 'function',
+    function: { name, arguments: JSON.stringify(given) },
+  }))
+  const finish = script.finish ?? (calls ? 'tool_calls' : 'stop')
+
+  if (script.silent === 'before head') return
+  if (script.status) return sendJson(response, script.status, { error: { message: `Error ${script.status}` } })
+  if (!stream) {
+    if (script.silent) return response.writeHead(200, { 'Content-Type': 'application/json' }).flushHeaders()
+    if (script.pace) await pause(script.pace)
+    const message = { role: 'assistant', content: text, reasoning_content: script.thoughts, tool_calls: calls }
+    return sendJson(response, 200, { choices: [{ message, finish_reason: finish }] })
+  }
+
+  response.writeHead(200, { 'Content-Type': 'text/event-stream' }).flushHeaders()
+  if (script.silent) return
+  const deltas = [
+    ...(script.thoughts?.match(/\s*\S+/g) ?? []).map((piece) => ({ reasoning_content: piece })),
+    ...(text.match(/\s*\S+\s*$|\s*\S+|\s+$/g) ?? []).map((piece) => ({ content: piece })),
+    ...(calls ? [{ tool_calls: calls }] : []),
+  ]
+  for (const [index, delta] of deltas.entries()) {
+    if (script.pace) await pause(script.pace)
+    if (script.breaksAfter === index) {
+      // What was written before has to be on its way.
+      await pause(20)
+      return void response.destroy()
+    }
+    response.write(`data: ${JSON.stringify({ choices: [{ delta }] })}\n\n`)
+  }
+  if (script.unended) return void response.end()
+  response.write(`data: ${JSON.stringify({ choices: [{ delta: {}, finish_reason: finish }] })}\n\n`)
+  response.end('data: [DONE]\n\n')
+}
+
+function sendJson(response: ServerResponse, status: number, body: object): void {
+  response.writeHead(status, { 'Content-Type': 'application/json' }).end(JSON.stringify(body))
+}

@@ -1,0 +1,19 @@
+import { defineConfig } from 'vitest/config'
+
+// `npm run bench` goes through the same app, one measure after another.
+const isMeasuring = Boolean(process.env.MEASURE)
+
+// Journeys through the running app in a real browser. Everything else is tested beside its code.
+export default defineConfig({
+  test: {
+    name: 'journeys',
+    include: [isMeasuring ? 'tests/**/*.measure.ts' : 'tests/**/*.test.ts'],
+    globalSetup: ['scripts/journeys-setup.mjs'],
+    environment: 'node',
+    pool: 'forks',
+    // Each has a browser with several processes and a server.
+    maxWorkers: isMeasuring ? 1 : 4,
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+  },
+})
