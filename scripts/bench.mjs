@@ -1,4 +1,5 @@
 // Prints what `tests/*.measure.ts` measure, each beside its limit.
+import './node-version.mjs'
 import { resolve } from 'node:path'
 import { installMissing } from './install.mjs'
 

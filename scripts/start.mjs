@@ -1,4 +1,5 @@
 // The one command for users: installs and builds what is missing, then runs everything in this process.
+import './node-version.mjs'
 import { spawnSync } from 'node:child_process'
 import { resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'

@@ -1,4 +1,5 @@
 // Everything that must hold, in one run. The last line says how many checks passed and how many failed.
+import './node-version.mjs'
 import { spawnSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
