@@ -35,7 +35,8 @@ export function switchChat(id: string): void {
   const chat = state.chats[id]
   if (!chat) return
   const left = openChat()
-  if (left && left !== chat) keepDraft(left, composer()?.value ?? draftOf(left))
+  const field = composer()
+  if (field && left && left !== chat) keepDraft(left, field.value)
   late.hideTyping?.()
   removeChats((one) => one !== chat && isShell(one))
   state.currentChatId = id

@@ -1,10 +1,19 @@
 import { closeSidebar, createChat, switchChat } from '#chats/chat'
 import { rehydratePdfCards185 } from '#chats/pdf-links'
+import { maybeAutoTitleR6 } from '#chats/titles'
 import { clearChatNew76, markChatNew76 } from '#chats/unseen'
 import { offer } from '#core/late'
 import type { Chat, Message } from '#core/records'
 
-const chats = { clearChatNew76, closeSidebar, createChat, markChatNew76, rehydratePdfCards185, switchChat }
+const chats = {
+  clearChatNew76,
+  closeSidebar,
+  createChat,
+  markChatNew76,
+  maybeAutoTitleR6,
+  rehydratePdfCards185,
+  switchChat,
+}
 type Chats = typeof chats
 
 declare module '#core/late' {

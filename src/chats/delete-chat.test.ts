@@ -1,0 +1,62 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { draftOf, keepDraft } from '#chats/composer-draft'
+import { deleteChat } from '#chats/delete-chat'
+import { newChat } from '#chats/new-chat'
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { confirmDlg132, toast132 } from '#kit/dialogs'
+import { freshState } from '../../tests/support/fresh-state'
+
+vi.mock('#kit/dialogs', () => ({ confirmDlg132: vi.fn(), toast132: vi.fn() }))
+const confirm = vi.mocked(confirmDlg132)
+
+beforeEach(() => {
+  freshState()
+  document.body.innerHTML = '<textarea id="promptInput">typed for A</textarea>'
+  state.chats = Object.fromEntries(['A', 'B', 'C'].map((id) => [id, newChat(id, { id })]))
+  state.currentChatId = 'A'
+  confirm.mockResolvedValue(true)
+  vi.mocked(toast132).mockClear()
+})
+
+test('a deleted chat takes all it held with it, and the last chat opens with its own text', async () => {
+  const held = vi.fn()
+  Object.assign(late, {
+    buildStop: (id: string) => held('build', id),
+    genStop: (id: string) => held('reply', id),
+    releaseImageObjectUrl76: (source: string) => held('picture', source),
+    releaseChatFiles76: (chat: { id: string }) => held('files', chat.id, chat.id in state.chats),
+    dropQueuedOf: (id: string) => held('queue', id),
+  })
+  const a = state.chats.A!
+  a.messages = [{ role: 'assistant', content: '', ts: 1, imageUrl: 'new', imageSourceUrl: 'source' }]
+  keepDraft(a, 'typed for A')
+  keepDraft(state.chats.C!, 'typed for C')
+  await deleteChat('A')
+  expect(confirm).toHaveBeenLastCalledWith('Delete chat?', "Delete 'A'?", 'Delete')
+  expect(held.mock.calls).toEqual([
+    ['build', 'A'],
+    ['reply', 'A'],
+    ['picture', 'source'],
+    ['files', 'A', true],
+    ['queue', 'A'],
+  ])
+  expect([Object.keys(state.chats), state.currentChatId, draftOf(a)]).toEqual([['B', 'C'], 'C', ''])
+  expect(document.querySelector('textarea')?.value).toBe('typed for C')
+  expect(localStorage.getItem('vexora_v6')).not.toContain('"A"')
+})
+
+test('nothing is deleted without a yes, or while the copy in the user’s folder stays', async () => {
+  confirm.mockResolvedValueOnce(false)
+  await deleteChat('A')
+  state.chats.A!.selfChat160 = { backend: 'dropbox' }
+  late.deleteSelfChat160 = async () => ({ ok: false, error: 'Not now.' })
+  await deleteChat('A')
+  expect(confirm.mock.lastCall?.[1]).toBe("Delete 'A' from Dropbox? It's recoverable there for 30 days.")
+  expect(toast132).toHaveBeenCalledExactlyOnceWith({ message: 'Not now.', variant: 'error' })
+  expect(Object.keys(state.chats)).toEqual(['A', 'B', 'C'])
+
+  late.deleteSelfChat160 = async () => ({ ok: true })
+  await deleteChat('A')
+  expect(Object.keys(state.chats)).toEqual(['B', 'C'])
+})

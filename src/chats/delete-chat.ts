@@ -1,0 +1,68 @@
+import { fillComposer, repaintLists } from '#chats/chat'
+import { keepDraft } from '#chats/composer-draft'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { confirmDlg132, toast132 } from '#kit/dialogs'
+
+/** A chat that is mirrored into the user's own folder: the question says what becomes of the copy. */
+const questions: Record<string, (title: string) => string> = {
+  gdrive: (title) => `Move '${title}' to Drive's trash?`,
+  dropbox: (title) => `Delete '${title}' from Dropbox? It's recoverable there for 30 days.`,
+  local: (title) => `Delete '${title}' from your folder? This can't be undone.`,
+}
+
+export async function deleteChat(id: string): Promise<void> {
+  const chat = state.chats[id]
+  if (!chat) return
+  const backend = chat.selfChat160?.backend ?? ''
+  const question = questions[backend] ?? ((title: string) => `Delete '${title}'?`)
+  if (!(await confirmDlg132('Delete chat?', question(chat.title || 'this chat'), 'Delete'))) return
+  if (backend && !(await deleteCopy(chat))) return
+  const wasOpen = state.currentChatId === id
+  removeChat(id)
+  if (wasOpen) {
+    // A temporary chat would take the next message without ever saving it.
+    const next = Object.values(state.chats).findLast((one) => !one.ephemeral) ?? null
+    state.currentChatId = next?.id ?? null
+    fillComposer(next)
+  }
+  save()
+  repaintLists()
+  late.renderMessages?.()
+}
+
+/** Ends all that runs for the chat and gives up what it holds. The caller saves and repaints. */
+export function removeChat(id: string): void {
+  const chat = state.chats[id]
+  if (!chat) return
+  const ends: [string, () => unknown][] = [
+    ['Stopping the build of a deleted chat', () => late.buildStop?.(id)],
+    ['Stopping the reply of a deleted chat', () => late.genStop?.(id)],
+    ['Releasing pictures', () => releaseChatImages76(chat)],
+    ['Releasing files', () => late.releaseChatFiles76?.(chat)],
+    ['Dropping queued messages', () => late.dropQueuedOf?.(id)],
+  ]
+  for (const [tried, end] of ends) guard(tried, end, undefined)
+  keepDraft(chat, '')
+  delete state.chats[id]
+  if (state.currentChatId === id) state.currentChatId = null
+}
+
+/** Only a deletion releases pictures, so that repainting a chat never fetches them anew. */
+export function releaseChatImages76(chat: Chat): void {
+  for (const { imageSourceUrl, imageUrl } of chat.messages) {
+    const source = imageSourceUrl || imageUrl
+    if (source) late.releaseImageObjectUrl76?.(source)
+  }
+}
+
+async function deleteCopy(chat: Chat): Promise<boolean> {
+  const failed = { ok: false, error: '' }
+  const remove = async () => (await late.deleteSelfChat160?.(chat)) ?? failed
+  const { ok, error } = await guard('Deleting the copy of a chat', remove, failed)
+  if (!ok) toast132({ message: error || 'That chat could not be deleted just now.', variant: 'error' })
+  return ok
+}

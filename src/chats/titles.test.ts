@@ -1,0 +1,55 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import { maybeAutoTitleR6, renameChat } from '#chats/titles'
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { promptSheet176 } from '#kit/dialogs'
+import { freshState } from '../../tests/support/fresh-state'
+
+vi.mock('#kit/dialogs', () => ({ promptSheet176: vi.fn() }))
+
+beforeEach(() => {
+  freshState()
+  state.chats = { a: newChat('Old', { id: 'a' }) }
+})
+
+test.each([
+  ['  Trip to Rome ', 'Trip to Rome'],
+  ['x'.repeat(70), 'x'.repeat(60)],
+  ['   ', 'Old'],
+  [null, 'Old'],
+])('the title "%s" is kept as "%s"', async (typed, title) => {
+  vi.mocked(promptSheet176).mockResolvedValue(typed)
+  await renameChat('a')
+  expect(state.chats.a?.title).toBe(title)
+})
+
+test('a model names a chat that has no title of its own', async () => {
+  Object.assign(late, {
+    auxCall79: vi.fn(async () => 'Ferry times'),
+    titlePrompt: (text: string) => `Name this: ${text}`,
+    titleRaceGuard: vi.fn((chat, expected, answer) => {
+      const ok = chat.title === expected
+      if (ok) chat.title = answer
+      return { ok }
+    }),
+  })
+  const chat = state.chats.a!
+  await maybeAutoTitleR6(chat, 'When does it leave?')
+  expect(late.auxCall79).not.toHaveBeenCalled()
+  chat.title = 'Untitled chat'
+  await maybeAutoTitleR6(chat, 'When does it leave?')
+  expect(vi.mocked(late.auxCall79!).mock.lastCall).toEqual([
+    'Name this: When does it leave?',
+    'You write short chat titles. Reply with only the title.',
+    20_000,
+    undefined,
+    'title',
+  ])
+  expect(JSON.parse(localStorage.getItem('vexora_v6')!).chats.a.title).toBe('Ferry times')
+
+  chat.title = 'Untitled chat'
+  late.auxCall79 = async () => ' '
+  await maybeAutoTitleR6(chat, 'When does it leave?')
+  expect(chat.title).toBe('Untitled chat')
+})

@@ -1,0 +1,42 @@
+import { repaintLists } from '#chats/chat'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { promptSheet176 } from '#kit/dialogs'
+import { cut } from '#rules/text'
+
+const longest = 60
+
+export async function renameChat(id: string): Promise<void> {
+  const asked = state.chats[id]
+  if (!asked) return
+  const typed = await promptSheet176('Rename chat', {
+    initial: asked.title,
+    placeholder: 'Chat name',
+    confirmLabel: 'Save',
+    maxlength: longest,
+    ariaLabel: 'Chat name',
+  })
+  const title = cut(typed?.trim() ?? '', longest)
+  const chat = state.chats[id]
+  if (!title || !chat) return
+  chat.title = title
+  chat.updated = Date.now()
+  save()
+  repaintLists()
+}
+
+/** A chat that began without words, with a file or a picture, is named by a model after its first text. */
+export async function maybeAutoTitleR6(chat: Chat, text: string): Promise<void> {
+  const { auxCall79, titlePrompt, titleRaceGuard } = late
+  const { title, ephemeral } = chat
+  if (!auxCall79 || !titlePrompt || !titleRaceGuard || ephemeral || (title && title !== 'Untitled chat')) return
+  const system = 'You write short chat titles. Reply with only the title.'
+  const ask = () => auxCall79(titlePrompt(text), system, 20_000, undefined, 'title')
+  const answer = await guard('Naming a chat', ask, '')
+  if (!answer.trim() || !titleRaceGuard(chat, title, answer).ok) return
+  save()
+  repaintLists()
+}
