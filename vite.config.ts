@@ -1,5 +1,6 @@
 import { resolve } from 'node:path'
 import { defineConfig } from 'vite'
+import { fontPreload } from './scripts/font-preload.mjs'
 import { localServer } from './scripts/local-server.mjs'
 import { pageFragments } from './scripts/page-fragments.mjs'
 
@@ -8,12 +9,17 @@ export default defineConfig({
   // The page's folder is the root, so its start module needs a name in there.
   resolve: { alias: { '/main.ts': resolve(import.meta.dirname, 'src/main.ts') } },
   server: { fs: { allow: ['..'] } },
-  plugins: [pageFragments(), localServer()],
+  plugins: [pageFragments(), fontPreload(), localServer()],
   build: {
     outDir: '../dist/page',
     emptyOutDir: true,
+    // Apart from the pictures in `assets`, whose names are fixed: what lies here never changes under its name.
+    assetsDir: 'built',
     target: 'es2023',
     assetsInlineLimit: 0,
     modulePreload: { polyfill: false },
+    rolldownOptions: {
+      input: ['index', 'privacy', 'terms'].map((name) => resolve(import.meta.dirname, `web/${name}.html`)),
+    },
   },
 })

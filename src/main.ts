@@ -1,5 +1,3 @@
-import '../web/styles/main.css'
-
 // Every room's offers and styles are taken up by being there: a new room touches no other file.
 import.meta.glob('./*/offers.ts', { eager: true })
 import.meta.glob('./*/**/*.css', { eager: true })

@@ -61,7 +61,7 @@ export function builtFiles(folder: string): MiddlewareHandler {
       tag: entry.tag,
       packing: packing?.name,
       // The build puts a hash of the content into these names, so that they never change.
-      lasts: context.req.path.startsWith('/assets/'),
+      lasts: context.req.path.startsWith('/built/'),
       read: () => readFile(entry.file + (packing?.ending ?? '')),
     })
   }

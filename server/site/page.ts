@@ -5,8 +5,10 @@ import type { Settings } from '../settings'
 import { accepts, answer } from './files'
 import { contentPolicy } from './policy'
 
-export function sitePages(page: string, settings: Settings): Hono {
+export function sitePages(built: string, settings: Settings): Hono {
   const site = new Hono()
+  // Other sites show the page by these, and they take whole addresses alone.
+  const page = built.replace(/(property="og:(?:url|image)" content=")(?=\/)/g, `$1${settings.origin}`)
   for (const path of ['/', '/index.html']) serve(site, path, page, settings)
   serve(site, '/mobile-auth/callback', callbackPage(page), settings)
   return site

@@ -5,16 +5,16 @@ import { brotliDecompressSync } from 'node:zlib'
 import { expect, onTestFinished, test } from 'vitest'
 import { localApp } from '../../tests/support/local-app'
 
-const page = `<!doctype html><html><head><script>start()</script><script type="module" src="/assets/main.js"></script></head></html>`
+const page = `<!doctype html><html><head><script>start()</script><script type="module" src="/built/main.js"></script></head></html>`
 
 function built(): string {
   const home = mkdtempSync(join(tmpdir(), 'vexora-page-'))
   onTestFinished(() => rmSync(home, { recursive: true }))
   const folder = join(home, 'page')
-  mkdirSync(join(folder, 'assets'), { recursive: true })
+  mkdirSync(join(folder, 'built'), { recursive: true })
   writeFileSync(join(folder, 'index.html'), page)
-  writeFileSync(join(folder, 'assets/main.js'), 'main()')
-  writeFileSync(join(folder, 'assets/main.js.br'), 'packed')
+  writeFileSync(join(folder, 'built/main.js'), 'main()')
+  writeFileSync(join(folder, 'built/main.js.br'), 'packed')
   writeFileSync(join(folder, 'manifest.json'), '{}')
   writeFileSync(join(home, 'secret.txt'), 'secret')
   return folder
@@ -55,16 +55,24 @@ test('a page is checked for news, a hashed file lasts, and both come packed', as
   const headers = { 'Accept-Encoding': 'gzip, br', 'If-None-Match': first.headers.get('ETag')! }
   expect((await request('/', { headers })).status).toBe(304)
 
-  const script = await request('/assets/main.js', { headers: { 'Accept-Encoding': 'br' } })
+  const script = await request('/built/main.js', { headers: { 'Accept-Encoding': 'br' } })
   expect(await script.text()).toBe('packed')
   expect(Object.fromEntries(script.headers)).toMatchObject({
     'content-encoding': 'br',
     'content-type': 'text/javascript; charset=utf-8',
     'cache-control': 'public, max-age=31536000, immutable',
   })
-  const plain = await request('/assets/main.js', { headers: { 'Accept-Encoding': 'br;q=0' } })
+  const plain = await request('/built/main.js', { headers: { 'Accept-Encoding': 'br;q=0' } })
   expect(await plain.text()).toBe('main()')
   expect((await request('/manifest.json')).headers.get('Cache-Control')).toBe('no-cache')
+})
+
+test('whoever shares the page shares the public address and its picture', async () => {
+  const folder = built()
+  writeFileSync(join(folder, 'index.html'), '<meta property="og:image" content="/assets/og.png" />')
+  const read = async (settings: Record<string, string>) => (await localApp(settings, folder).request('/')).text()
+  expect(await read({ APP_ORIGIN: 'https://vexora.example' })).toContain('"https://vexora.example/assets/og.png"')
+  expect(await read({})).toContain('"/assets/og.png"')
 })
 
 test('sign-in ends on the same page, which begins from the root', async () => {
@@ -72,7 +80,7 @@ test('sign-in ends on the same page, which begins from the root', async () => {
   expect(await response.text()).toBe(page.replace('<head>', '<head><base href="/">'))
 })
 
-test.each(['/../secret.txt', '/%2e%2e/secret.txt', '/assets/..%2f..%2fsecret.txt', '/assets', '/nothing'])(
+test.each(['/../secret.txt', '/%2e%2e/secret.txt', '/built/..%2f..%2fsecret.txt', '/built', '/nothing'])(
   '%s is not served',
   async (path) => {
     expect((await localApp({}, built()).request(path)).status).toBe(404)

@@ -1,14 +1,14 @@
-import type { Hold } from '#core/storage'
+import { offer } from '#core/late'
+import { hideStorageFull54, showSavingHeld, showStorageFull54, showStorageNearlyFull } from '#shell/storage-banners'
+
+const shell = { hideStorageFull54, showSavingHeld, showStorageFull54, showStorageNearlyFull }
+type Shell = typeof shell
 
 declare module '#core/late' {
-  interface Offers {
+  interface Offers extends Shell {
     /** Both follow the temporary mode: its banner, and the button that begins and ends it. */
     syncTempBanner187(): void
     paintTempTick76(): void
-    showStorageFull54(): void
-    hideStorageFull54(): void
-    showStorageNearlyFull(): void
-    showSavingHeld(reason: Hold): void
     revealInstallButtons93(): void
     bootH1103(): void
     renderStrip105(): void
@@ -27,3 +27,5 @@ declare module '#core/late' {
     wireShortcuts(): void
   }
 }
+
+offer(shell)

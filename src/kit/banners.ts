@@ -1,0 +1,35 @@
+import { icon } from '#kit/icons'
+import { html, paint } from '#kit/markup'
+import { byId, findId } from '#kit/page'
+
+export interface Banner {
+  id: string
+  text: string
+  /** Something is wrong, and is said at once to those who can't see it. */
+  warning?: boolean
+  buttons?: { label: string; press(): unknown }[]
+  /** Without it the banner stays until its matter is settled. */
+  dismissible?: boolean
+}
+
+/** Stands above the chat until it is hidden again. Shown once more, it takes the place of the one with its id. */
+export function showBanner({ id, text, warning, buttons = [], dismissible }: Banner): void {
+  const banner = findId(id) ?? document.createElement('div')
+  banner.id = id
+  banner.className = warning ? 'banner warning' : 'banner'
+  banner.setAttribute('role', warning ? 'alert' : 'status')
+  paint(
+    banner,
+    html`<p>${text}</p>
+      ${buttons.map(({ label }) => html`<button type="button" class="button">${label}</button>`)}
+      ${dismissible && html`<button type="button" class="icon-button" aria-label="Dismiss">${icon('close')}</button>`}`,
+  )
+  const controls = banner.querySelectorAll('button')
+  for (const [place, { press }] of buttons.entries()) controls[place]!.addEventListener('click', () => void press())
+  if (dismissible) controls[buttons.length]!.addEventListener('click', () => hideBanner(id))
+  if (!banner.isConnected) byId('banners').append(banner)
+}
+
+export function hideBanner(id: string): void {
+  findId(id)?.remove()
+}

@@ -1,0 +1,85 @@
+/** Something that lies over the page and has the keys to itself. */
+interface Layer {
+  element: HTMLElement
+  close?: () => void
+  focusBefore: Element | null
+}
+
+interface LayerOptions {
+  /** What Escape and Back do. Without it they do nothing, and still reach nothing below. */
+  close?: (() => void) | undefined
+  /** Where the focus goes; otherwise to the first control, else to the element itself. */
+  focus?: HTMLElement | null | undefined
+}
+
+/** From the bottom up. */
+const layers: Layer[] = []
+
+/**
+ * Gives the keys to an element that has just been shown: Tab stays inside, Escape closes it and nothing else.
+ * The answer takes it off again and puts the focus back.
+ */
+export function raise(element: HTMLElement, { close, focus }: LayerOptions = {}): () => void {
+  const layer: Layer = { element, close, focusBefore: document.activeElement }
+  if (layers.length === 0) window.addEventListener('keydown', onKey, true)
+  layers.push(layer)
+  ;(focus ?? controlsIn(element)[0] ?? element).focus()
+  return () => lower(layer)
+}
+
+/** For Back: true when something lay over the page, which then has been closed. */
+export function closeTopLayer(): boolean {
+  const top = layers.at(-1)
+  top?.close?.()
+  return Boolean(top)
+}
+
+function lower(layer: Layer): void {
+  const place = layers.indexOf(layer)
+  if (place < 0) return
+  const wasTop = place === layers.length - 1
+  layers.splice(place, 1)
+  if (layers.length === 0) window.removeEventListener('keydown', onKey, true)
+  if (wasTop && layer.focusBefore instanceof HTMLElement && layer.focusBefore.isConnected) layer.focusBefore.focus()
+}
+
+/** On the window and on the way down, so that it comes before every other listener of the page. */
+function onKey(event: KeyboardEvent): void {
+  const top = layers.at(-1)!
+  if (event.key === 'Escape' && !event.isComposing) {
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    top.close?.()
+  } else if (event.key === 'Tab') {
+    event.stopImmediatePropagation()
+    keepFocusIn(top.element, event)
+  }
+}
+
+function keepFocusIn(element: HTMLElement, event: KeyboardEvent): void {
+  const controls = controlsIn(element)
+  const first = controls[0] ?? element
+  const last = controls.at(-1) ?? element
+  const current = document.activeElement
+  const isInside = element.contains(current)
+  let next: HTMLElement | null = null
+  if (!isInside || controls.length === 0) next = first
+  else if (event.shiftKey && (current === first || current === element)) next = last
+  else if (!event.shiftKey && current === last) next = first
+  if (!next) return
+  event.preventDefault()
+  next.focus()
+}
+
+const control = [
+  'button:not(:disabled)',
+  'a[href]',
+  'input:not(:disabled)',
+  'select:not(:disabled)',
+  'textarea:not(:disabled)',
+  '[tabindex]:not([tabindex="-1"])',
+].join()
+
+function controlsIn(element: HTMLElement): HTMLElement[] {
+  return Array.from(element.querySelectorAll<HTMLElement>(control)).filter((one) => !one.closest('.hidden, [hidden]'))
+}

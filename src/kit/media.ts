@@ -1,0 +1,20 @@
+/** Whether the device answers the question. One that can't be asked says no. */
+export function matches(query: string): boolean {
+  try {
+    return window.matchMedia(query).matches
+  } catch {
+    return false
+  }
+}
+
+/** The device's main pointer is a mouse or trackpad, whatever the width of the window. */
+export function isDesktop19(): boolean {
+  return matches('(hover: hover) and (pointer: fine)')
+}
+
+/** How long something on its way out stays in the page: the time of its exit, in milliseconds. */
+export const exitTime = 180
+
+export function wantsLessMotion(): boolean {
+  return matches('(prefers-reduced-motion: reduce)')
+}

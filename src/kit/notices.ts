@@ -1,0 +1,117 @@
+import { html, paint } from '#kit/markup'
+import { exitTime, matches, wantsLessMotion } from '#kit/media'
+import { findId } from '#kit/page'
+import { createDisplayState, type DisplayState } from '#rules/player'
+import { createSessionState, type SessionState } from '#rules/stall'
+import { NOTIFY_TYPES, type NoticeRecord, type NotifyType, notifyRecord } from '#rules/tasks'
+
+export const TOAST_MS77: Record<NotifyType, number> = { done: 4000, action: 5000, fail: 8000 }
+
+/** A short notice apart from the chat: something is done, has failed, or waits for the user. A text alone is "done". */
+export function notify20(type: NotifyType, text: string): NoticeRecord | null
+export function notify20(text: string): NoticeRecord | null
+export function notify20(first: string, second?: string): NoticeRecord | null {
+  const stack = findId('notify20')
+  if (!stack) return null
+  const isType = NOTIFY_TYPES.some((type) => type === first)
+  const [type, text] = second === undefined && !isType ? ['done', first] : [first, second]
+  const notice = notifyRecord(type, text, Date.now(), Math.random)
+  const row = noticeRow(notice)
+  stack.append(row)
+  const settings = [findId('settingsDesktop76'), findId('settings')]
+  if (settings.some((screen) => screen?.classList.contains('open'))) stack.classList.add('notify-above191')
+  makeRoom(stack, row)
+  countDown(row, TOAST_MS77[notice.type])
+  return notice
+}
+
+/** Which overlay is showing, the browser pane or the image viewer: the one that opens closes the other. */
+export function displaySurface20(): DisplayState {
+  return display
+}
+
+const display = createDisplayState()
+
+/** How the connection to the model stands, which tells a wait from an outage. */
+export function sessionState20(): SessionState {
+  window.__vexoraSession20 = modelSession
+  return modelSession
+}
+
+const modelSession = createSessionState()
+
+declare global {
+  interface Window {
+    /** For whoever looks into the page from the console. */
+    __vexoraSession20?: SessionState
+  }
+}
+
+function noticeRow({ id, type, text }: NoticeRecord): HTMLElement {
+  const row = document.createElement('div')
+  row.className = `notice notify-row20 notify-${type}`
+  row.dataset.nid = id
+  row.setAttribute('role', type === 'fail' ? 'alert' : 'status')
+  row.setAttribute('aria-live', type === 'fail' ? 'assertive' : 'polite')
+  row.setAttribute('aria-atomic', 'true')
+  paint(
+    row,
+    html`<span>${text}</span>
+      <button type="button" class="icon-button notify-x20" title="Dismiss" aria-label="Dismiss notification">✕</button>`,
+  )
+  return row
+}
+
+/** The oldest make way, but never the one that somebody is about to press. */
+function makeRoom(stack: HTMLElement, newest: HTMLElement): void {
+  const most = matches('(max-width: 600px)') ? 3 : 4
+  const shown = Array.from(stack.querySelectorAll<HTMLElement>('.notify-row20:not([data-closing])'))
+  const free = shown.filter((row) => row !== newest && !row.contains(document.activeElement))
+  for (const row of free.slice(0, Math.max(0, shown.length - most))) leave(row)
+}
+
+/** The notice goes when its time is up. The time stands still while it is read or has the focus. */
+function countDown(row: HTMLElement, time: number): void {
+  let left = time
+  let since = 0
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const pause = () => {
+    if (timer === undefined) return
+    clearTimeout(timer)
+    timer = undefined
+    left = Math.max(0, left - (Date.now() - since))
+  }
+  const go = () => {
+    if (timer !== undefined) return
+    since = Date.now()
+    timer = setTimeout(close, left)
+  }
+  const close = () => {
+    clearTimeout(timer)
+    leave(row)
+  }
+  row.querySelector('button')!.addEventListener('click', close)
+  if (matches('(hover: hover) and (pointer: fine)')) {
+    row.addEventListener('pointerenter', pause)
+    row.addEventListener('pointerleave', () => {
+      if (!row.contains(document.activeElement)) go()
+    })
+  }
+  row.addEventListener('focusin', pause)
+  row.addEventListener('focusout', (event) => {
+    if (!row.contains(event.relatedTarget as Node | null)) go()
+  })
+  go()
+}
+
+function leave(row: HTMLElement): void {
+  if (row.dataset.closing) return
+  const remove = () => {
+    const stack = row.parentElement
+    row.remove()
+    if (!stack?.querySelector('.notify-row20')) stack?.classList.remove('notify-above191')
+  }
+  row.dataset.closing = 'true'
+  if (wantsLessMotion()) remove()
+  else setTimeout(remove, exitTime)
+}

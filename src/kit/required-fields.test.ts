@@ -1,0 +1,59 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { setProjectDialogMode, validateRequired177 } from '#kit/required-fields'
+
+beforeEach(() => {
+  document.body.innerHTML = `
+    <form><input id="project"></form>
+    <div id="row" style="display: flex"><input id="goal"><button></button></div>
+    <form><input class="nameless"></form>`
+})
+
+const find = <T extends HTMLElement>(selector: string) => document.querySelector<T>(selector)!
+
+test('an empty field says what is missing, once, until it is filled', () => {
+  const field = find<HTMLInputElement>('#project')
+  const notify = vi.fn()
+  field.value = '   '
+  const asked = { label: 'project name', notify }
+  validateRequired177(field, asked)
+  expect(validateRequired177(field, asked)).toEqual({
+    ok: false,
+    code: 'required',
+    message: 'Enter a project name first.',
+  })
+  const line = find('#vxa-required-project')
+  expect(line.textContent).toBe('Enter a project name first.')
+  expect(document.querySelectorAll('[role="alert"]')).toHaveLength(1)
+  expect([field.getAttribute('aria-invalid'), document.activeElement]).toEqual(['true', field])
+  expect(notify).toHaveBeenLastCalledWith('fail', 'Enter a project name first.')
+
+  field.value = ' Kitchen '
+  expect(validateRequired177(field)).toEqual({ ok: true, value: 'Kitchen' })
+  expect([line.textContent, field.hasAttribute('aria-invalid')]).toEqual(['', false])
+})
+
+test.each([
+  ['#project', '#project + #vxa-required-project'],
+  ['#goal', '#row + #vxa-required-goal'],
+  ['.nameless', '.nameless + #vxa-required-field'],
+])('the line of %s stands at %s', (field, line) => {
+  validateRequired177(find<HTMLInputElement>(field))
+  expect(find(line).textContent).toBe('Enter a name first.')
+})
+
+test('without a field the answer is the same', () => {
+  expect(validateRequired177(null, { message: 'Nothing there.' })).toMatchObject({
+    ok: false,
+    message: 'Nothing there.',
+  })
+})
+
+test.each([
+  ['Rename', 'rename', 'Rename Project', 'Save changes'],
+  ['anything', 'create', 'Create Project', 'Create'],
+])('the project dialog for "%s"', (mode, answer, heading, label) => {
+  const [title, button] = [document.createElement('h2'), document.createElement('button')]
+  expect(setProjectDialogMode(mode, title, button)).toBe(answer)
+  expect([title.textContent, button.textContent]).toEqual([heading, label])
+  expect(setProjectDialogMode(mode, null, null)).toBe(answer)
+})

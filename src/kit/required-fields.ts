@@ -1,0 +1,66 @@
+import type { NotifyType } from '#rules/tasks'
+
+type Field = HTMLInputElement | HTMLTextAreaElement
+
+export interface RequiredOptions {
+  /** What is asked for, in the sentence "Enter a … first." */
+  label?: string
+  message?: string
+  notify?: (type: NotifyType, message: string) => void
+}
+
+export type Required = { ok: true; value: string } | { ok: false; code: 'required'; message: string }
+
+/** An empty field explains itself: a line under it, the focus in it, and a notice. A filled one drops all that. */
+export function validateRequired177(field: Field | null, options: RequiredOptions = {}): Required {
+  const { label = 'name', message = `Enter a ${label} first.`, notify } = options
+  const value = field?.value.trim() ?? ''
+  if (value) {
+    field!.removeAttribute('aria-invalid')
+    const line = document.getElementById(field!.dataset.validationErrorId ?? '')
+    if (line) line.textContent = ''
+    return { ok: true, value }
+  }
+  if (field) {
+    field.setAttribute('aria-invalid', 'true')
+    errorLine(field).textContent = message
+    field.focus()
+  }
+  notify?.('fail', message)
+  return { ok: false, code: 'required', message }
+}
+
+function errorLine(field: Field): HTMLElement {
+  const id = field.dataset.validationErrorId || `vxa-required-${field.id || 'field'}`
+  field.dataset.validationErrorId = id
+  const present = document.getElementById(id)
+  if (present) return present
+  const line = document.createElement('p')
+  line.id = id
+  line.className = 'vxa-field-error-b2'
+  line.setAttribute('role', 'alert')
+  const { parentElement } = field
+  const place = parentElement && isOneRow(parentElement) ? parentElement : field
+  place.after(line)
+  return line
+}
+
+/** In there the line would squeeze in beside the field and its button. */
+function isOneRow(parent: HTMLElement): boolean {
+  const { display, flexDirection, flexWrap } = getComputedStyle(parent)
+  return display.endsWith('flex') && !flexDirection.startsWith('column') && !flexWrap.startsWith('wrap')
+}
+
+export type ProjectDialogMode = 'create' | 'rename'
+
+/** The project dialog serves for both; its heading is also its name for those who can't see it. */
+export function setProjectDialogMode(
+  mode: string,
+  heading: HTMLElement | null,
+  submit: HTMLElement | null,
+): ProjectDialogMode {
+  const isRename = mode.toLowerCase() === 'rename'
+  if (heading) heading.textContent = isRename ? 'Rename Project' : 'Create Project'
+  if (submit) submit.textContent = isRename ? 'Save changes' : 'Create'
+  return isRename ? 'rename' : 'create'
+}

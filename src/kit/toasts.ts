@@ -1,0 +1,62 @@
+import { html, paint } from '#kit/markup'
+import { exitTime, wantsLessMotion } from '#kit/media'
+import { findId } from '#kit/page'
+
+export interface Toast {
+  message?: string
+  title?: string
+  /** Anything but the first two is a plain piece of information. */
+  variant?: 'success' | 'error' | 'info'
+}
+
+const mostToasts = 3
+const showTimes = { error: 8000, success: 3500, info: 3500 }
+
+/** Tells of something that has just happened. It is gone soon, and is kept nowhere. */
+export function toast132({ message, title, variant }: Toast): HTMLElement | undefined {
+  const stack = findId('toastWrap132')
+  const main = (message || title || '').trim()
+  if (!stack || !main) return undefined
+  const kind = variant === 'error' || variant === 'success' ? variant : 'info'
+
+  const toast = document.createElement('div')
+  toast.className = `notice toast132 ${kind}`
+  toast.setAttribute('role', kind === 'error' ? 'alert' : 'status')
+  paint(
+    toast,
+    html`<span class="toast-msg132">${message && title ? `${title} — ${main}` : main}</span>
+      <button type="button" class="icon-button toast-x132" aria-label="Dismiss notification" data-toast-dismiss>✕</button>`,
+  )
+  if (!wired.has(stack)) wired.set(stack, bindToastDismiss(stack))
+  stack.append(toast)
+  while (stack.childElementCount > mostToasts) stack.firstElementChild!.remove()
+  setTimeout(() => dismissToastEl177(toast), showTimes[kind])
+  return toast
+}
+
+const wired = new WeakMap<HTMLElement, () => void>()
+
+const anyToast = '[role="status"], [role="alert"], .toast132, .notify-row20, .toast, .toast-item, [data-toast-id]'
+
+/** One listener for all that comes to stand in the stack. The answer takes it off again. */
+export function bindToastDismiss(stack: HTMLElement | null | undefined, controls = '[data-toast-dismiss]'): () => void {
+  if (!stack) throw new Error('A toast root is required.')
+  const onClick = (event: MouseEvent) => {
+    const control = (event.target as Element).closest(controls)
+    if (!control || !stack.contains(control)) return
+    event.preventDefault()
+    event.stopPropagation()
+    dismissToastEl177(control.closest<HTMLElement>(anyToast))
+  }
+  stack.addEventListener('click', onClick, true)
+  return () => stack.removeEventListener('click', onClick, true)
+}
+
+/** True when the toast is on its way out now, and wasn't before. */
+export function dismissToastEl177(toast: HTMLElement | null | undefined): boolean {
+  if (!toast?.isConnected || toast.dataset.closing === 'true') return false
+  toast.dataset.closing = 'true'
+  if (wantsLessMotion()) toast.remove()
+  else setTimeout(() => toast.remove(), exitTime)
+  return true
+}

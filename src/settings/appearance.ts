@@ -1,0 +1,145 @@
+import { writeDeviceText } from '#core/device-store'
+import { guard } from '#core/guard'
+import { type State, state } from '#core/state'
+import { save } from '#core/storage'
+import { findId } from '#kit/page'
+import {
+  DESKTOP_VIEWPORT76,
+  effectiveLayout76,
+  isDarkTheme,
+  PHONE_VIEWPORT76,
+  storedTheme76,
+  type Theme,
+  textSizePx76,
+  themeKey,
+} from '#settings/theme'
+
+const themeNames: Record<Theme, string> = { system: 'System', foryou: 'For You', dark: 'Dark', light: 'Light' }
+const settingsSurfaces =
+  '#settings, #settingsDesktop76, .appear, .voicelib, .custom, .connectors, .customconn, .subscreen76'
+
+export function applyTheme76(theme: Theme): void {
+  const look = theme === 'foryou' ? 'foryou' : isDarkTheme(theme) ? '' : 'light'
+  document.documentElement.dataset.theme = look
+  writeDeviceText(themeKey, theme)
+  markTheme(theme)
+  syncSettingsTheme76()
+}
+
+/** Settings wears its look on its own elements. */
+export function syncSettingsTheme76(): void {
+  const theme = storedTheme76()
+  for (const surface of document.querySelectorAll<HTMLElement>(settingsSurfaces)) {
+    surface.dataset.theme = isDarkTheme(theme) ? 'dark' : 'light'
+    if (theme === 'foryou') surface.dataset.variant = 'foryou'
+    else delete surface.dataset.variant
+  }
+  const value = findId('appearanceVal')
+  if (value) value.textContent = themeNames[theme]
+}
+
+/** Brings the controls of the appearance up to date, each time they come into view. */
+export function syncAppearance76(): void {
+  markTheme(storedTheme76())
+  syncTextSize76()
+  syncSettingsTheme76()
+}
+
+/** While the system's look is chosen, the page follows the device, also when that has changed in the background. */
+export function followDeviceTheme(): void {
+  const follow = () => {
+    if (storedTheme76() === 'system') applyTheme76('system')
+  }
+  window.matchMedia?.('(prefers-color-scheme: dark)').addEventListener('change', follow)
+  document.addEventListener('visibilitychange', () => {
+    if (document.visibilityState === 'visible') follow()
+  })
+}
+
+export function applyTextSize76(setting: unknown): void {
+  state.textSize76 = wholeSetting(setting)
+  syncTextSize76()
+  save()
+}
+
+export function syncTextSize76(): void {
+  const setting = wholeSetting(state.textSize76)
+  const pixels = textSizePx76(setting)
+  document.documentElement.style.setProperty('--ts', (pixels / 16.5).toFixed(3))
+  for (const id of ['textSizeSlider76', 'textSizeSliderDesktop76']) {
+    const slider = findId<HTMLInputElement>(id)
+    if (!slider) continue
+    slider.value = String(setting)
+    slider.style.setProperty('--p', `${setting}%`)
+  }
+  for (const id of ['textSizeVal189', 'textSizeValD189']) {
+    const readout = findId(id)
+    if (readout) readout.textContent = `${Math.round(pixels)}px`
+  }
+}
+
+export function setLayout76(preference: unknown): void {
+  if (!isLayout(preference)) return
+  state.layout76 = preference
+  save()
+  applyVexoraLayout(preference)
+}
+
+/** Lays the page out for a desk or for a phone. The Android app follows, by loading the page anew. */
+export function applyVexoraLayout(preference: unknown = state.layout76): void {
+  if (isLayout(preference)) state.layout76 = preference
+  // A page that stands at the width of a desk would measure that width, and never come back from it.
+  if (state.layout76 === 'auto') setVexoraDesktopViewport(false)
+  const layout = effectiveLayout76()
+  setVexoraDesktopViewport(layout === 'desktop')
+  tellAndroidApp(layout)
+}
+
+export function setVexoraDesktopViewport(isDesktop: boolean): void {
+  let viewport = document.querySelector<HTMLMetaElement>('meta[name="viewport"]')
+  if (!viewport) {
+    viewport = document.createElement('meta')
+    viewport.name = 'viewport'
+    document.head.append(viewport)
+  }
+  viewport.content = isDesktop ? DESKTOP_VIEWPORT76 : PHONE_VIEWPORT76
+  document.documentElement.classList.toggle('desktop-mode', isDesktop)
+  document.documentElement.classList.toggle('mobile-mode', !isDesktop)
+}
+
+declare global {
+  interface Window {
+    setVexoraDesktopViewport?: typeof setVexoraDesktopViewport
+    VexoraMode?: { isDesktopMode?(): boolean; setDesktopMode?(isDesktop: boolean): void }
+  }
+}
+
+let toldAndroidApp: 'desktop' | 'mobile' | null = null
+
+/** It reloads the page at every change of its mode, so it hears only of a real one. */
+function tellAndroidApp(layout: 'desktop' | 'mobile'): void {
+  const { VexoraMode: app } = window
+  if (!app?.isDesktopMode) return
+  try {
+    toldAndroidApp ??= app.isDesktopMode() ? 'desktop' : 'mobile'
+  } catch {
+    toldAndroidApp = layout
+  }
+  if (toldAndroidApp === layout) return
+  toldAndroidApp = layout
+  guard('Telling the Android app of the layout', () => app.setDesktopMode?.(layout === 'desktop'), undefined)
+}
+
+function markTheme(theme: Theme): void {
+  for (const pill of document.querySelectorAll<HTMLElement>('.theme-pill76')) {
+    pill.classList.toggle('selected', pill.dataset.theme === theme)
+  }
+}
+
+function isLayout(value: unknown): value is State['layout76'] {
+  return value === 'auto' || value === 'desktop' || value === 'mobile'
+}
+
+function wholeSetting(setting: unknown): number {
+  return Math.min(100, Math.max(0, Math.round(Number(setting) || 0)))
+}

@@ -1,0 +1,77 @@
+import { STORAGE } from '#core/config'
+import { readCopy } from '#core/copies'
+import { readDeviceText, writeDeviceText } from '#core/device-store'
+import { guard } from '#core/guard'
+import { type Hold, MIGRATION_COPY, page, startAfresh } from '#core/storage'
+import { showBanner } from '#kit/banners'
+import { confirmDlg132 } from '#kit/dialogs'
+import { notify20 } from '#kit/notices'
+import { findId } from '#kit/page'
+
+export function showStorageFull54(): void {
+  findId('storageFull54')?.classList.remove('hidden')
+}
+
+export function hideStorageFull54(): void {
+  findId('storageFull54')?.classList.add('hidden')
+}
+
+let warned = false
+
+/** Once for each visit: every save asks for it. */
+export function showStorageNearlyFull(): void {
+  if (warned) return
+  warned = true
+  const text = 'Storage is almost full. Delete old chats or attachments to free space.'
+  showBanner({ id: 'storageNearlyFull', text, dismissible: true })
+}
+
+const reasons: Partial<Record<Hold, string>> = {
+  unreadable:
+    "Your saved chats can't be read on this device. Nothing has been deleted, and nothing is saved until you choose what to do.",
+  newer:
+    'Your saved chats were made by a newer version of Vexora. Nothing has been deleted — update the app to open them.',
+}
+
+/** Stays until the user has chosen, since everything said meanwhile is lost. */
+export async function showSavingHeld(reason: Hold): Promise<void> {
+  const text = reasons[reason]
+  if (!text) return
+  const show = (copy: string | null) =>
+    showBanner({
+      id: 'savingHeld',
+      text,
+      warning: true,
+      buttons: [
+        { label: 'Save a copy', press: downloadStored },
+        ...(copy ? [{ label: 'Put back the last copy', press: () => putBack(copy) }] : []),
+        { label: 'Start afresh', press: askToStartAfresh },
+      ],
+    })
+  show(null)
+  const copy = await guard('Looking for a copy of the saved state', lastCopy, null)
+  if (copy) show(copy)
+}
+
+/** What an import replaced, or else what stood there before the last change of version. */
+async function lastCopy(): Promise<string | null> {
+  return (await readCopy('before-import')) ?? readDeviceText(MIGRATION_COPY) ?? (await readCopy('before-migration'))
+}
+
+function downloadStored(): void {
+  const link = document.createElement('a')
+  link.href = URL.createObjectURL(new Blob([readDeviceText(STORAGE) ?? ''], { type: 'application/json' }))
+  link.download = 'vexora-chats.json'
+  link.click()
+  setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
+}
+
+function putBack(copy: string): void {
+  if (writeDeviceText(STORAGE, copy)) page.reload()
+  else notify20('fail', 'There is not enough room on this device to put the copy back.')
+}
+
+async function askToStartAfresh(): Promise<void> {
+  const detail = 'The saved chats on this device are removed. Save a copy first if you may still want them.'
+  if (await confirmDlg132('Start afresh?', detail, 'Start afresh')) startAfresh()
+}
