@@ -1,0 +1,52 @@
+import { isRecord } from '#core/readers'
+import { deadline } from '#relay/deadline'
+import { LV_BASE102 } from '#relay/deployment'
+import { relayHeaders65 } from '#relay/headers'
+
+export interface LiveViewFailure extends Error {
+  code: string
+  status?: number
+  retryAfterMs?: number
+}
+
+const usualMs = 45_000
+
+/** One request to the worker that runs the browsers and keeps the vault. Its answer is good only with `ok` true. */
+export async function lvPost5<T extends object = Record<string, unknown>>(
+  path: string,
+  body?: object | null,
+  ms?: number,
+  signal?: AbortSignal | null,
+): Promise<T & { ok: true }> {
+  if (signal?.aborted) throw new Error('cancelled')
+  const limit = deadline(ms && ms > 0 ? ms : usualMs, signal)
+  const headers = relayHeaders65({ 'Content-Type': 'application/json' })
+  const request = body ? { method: 'POST', body: JSON.stringify(body) } : { method: 'GET' }
+  let response: Response
+  try {
+    response = await fetch(LV_BASE102 + path, { ...request, headers, signal: limit.signal })
+  } catch (error) {
+    if ((error as Error)?.name !== 'AbortError') throw error
+    throw new Error(limit.timedOut() ? 'timeout' : 'cancelled')
+  } finally {
+    limit.met()
+  }
+  const answer: unknown = await response.json().catch(() => null)
+  if (isRecord(answer) && answer.ok === true) return answer as T & { ok: true }
+  throw failureOf(response.status, isRecord(answer) ? answer : {})
+}
+
+/** The live picture. A 501 says that the worker has none for this session. */
+export function lvStreamFetch76(path: string, signal?: AbortSignal): Promise<Response> {
+  return fetch(LV_BASE102 + path, { headers: relayHeaders65({ Accept: 'text/event-stream' }), signal })
+}
+
+function failureOf(status: number, answer: Record<string, unknown>): LiveViewFailure {
+  const { error, code, retryAfterMs } = answer
+  const failure = new Error(typeof error === 'string' && error ? error : `liveview ${status}`)
+  return Object.assign(failure, {
+    code: typeof code === 'string' ? code : '',
+    status,
+    ...(typeof retryAfterMs === 'number' && { retryAfterMs }),
+  })
+}

@@ -1,0 +1,142 @@
+import { isRecord } from '#core/readers'
+import { withTimeout } from '#relay/deadline'
+import { APP_ORIGIN, isSecureAddress, RELAY65 } from '#relay/deployment'
+
+export interface Health {
+  ok: unknown
+  sessions?: { enabled?: unknown }
+  backgroundJobs?: unknown
+  providers?: Record<string, boolean>
+  capacity?: Record<string, string>
+  retention?: Record<string, string | null>
+}
+
+export interface Fleet {
+  cfg: { nodes: string[]; exec: boolean; historySync: boolean }
+  /** The nodes that answered their last probe, in the order of the list. */
+  live: string[]
+  probing: Promise<string[]> | null
+  /** A base without an entry is unknown, not down. */
+  health: Record<string, Health>
+  nodeOverride129: string
+}
+
+/** Written here alone. Until a list has been loaded the relay does everything. */
+export const state: Fleet = {
+  cfg: { nodes: [], exec: false, historySync: false },
+  live: [],
+  probing: null,
+  health: {},
+  nodeOverride129: 'auto',
+}
+
+const probeMs = 2500
+const patientProbeMs = 6000
+const listMs = 4000
+
+export function nodeBase76(base?: string | null): string {
+  return (base ?? '').replace(/\/+$/, '')
+}
+
+export async function loadNodes76(probeTime?: number): Promise<string[]> {
+  try {
+    const controller = new AbortController()
+    const request = fetch(`${APP_ORIGIN}/vexora-nodes.json`, { cache: 'no-store', signal: controller.signal })
+    const response = await withTimeout(request, listMs, controller)
+    const list: unknown = response.ok ? await response.json() : null
+    if (isRecord(list) && Array.isArray(list.nodes)) {
+      const nodes = list.nodes.filter((node): node is string => typeof node === 'string' && isSecureAddress(node))
+      state.cfg = { nodes, exec: list.exec === true, historySync: list.historySync === true }
+    }
+  } catch {
+    // The last good list still serves.
+  }
+  return probeNodes76(probeTime)
+}
+
+/** Callers that come while a pass runs share it. */
+export function probeNodes76(probeTime?: number): Promise<string[]> {
+  state.probing ??= probeAll(probeTime || probeMs).finally(() => {
+    state.probing = null
+  })
+  return state.probing
+}
+
+/** A node that failed is out at once, and back as soon as it answers a probe again. */
+export function noteNodeDown76(base: string): void {
+  if (!state.live.includes(base)) return
+  state.live = state.live.filter((node) => node !== base)
+  delete state.health[base]
+  const again = () => void probeNodes76()
+  // A running pass may have asked the node before it failed.
+  if (state.probing) state.probing.then(again, again)
+  else again()
+}
+
+/** The relay stands once and last, so the list is never empty. */
+export function relayBases76(): string[] {
+  const nodes = state.live.filter((node) => node !== RELAY65)
+  const { nodeOverride129: chosen } = state
+  if (chosen === 'worker') return [RELAY65]
+  if (!nodes.includes(chosen)) return [...nodes, RELAY65]
+  return [chosen, ...nodes.filter((node) => node !== chosen), RELAY65]
+}
+
+export function setNodeOverride129(choice: unknown): void {
+  state.nodeOverride129 = typeof choice === 'string' && choice ? choice : 'auto'
+}
+
+export function getNodeOverride129(): string {
+  return state.nodeOverride129
+}
+
+export function relayUrl76(path: string): string {
+  return (state.live[0] ?? RELAY65) + path
+}
+
+export function execNode76(): string | null {
+  return (state.cfg.exec && state.live[0]) || null
+}
+
+/** The relay runs commands too, so losing the fleet never ends that. */
+export function execBase76(): string {
+  return execNode76() ?? RELAY65
+}
+
+export async function execNodeFresh24(): Promise<string> {
+  if (!execNode76()) await loadNodes76(patientProbeMs)
+  return execBase76()
+}
+
+/** A node that keeps shells, other than the one whose shell has just died. */
+export function sessionNode84(skip?: string): string | null {
+  return state.live.find((node) => node !== skip && state.health[node]?.sessions?.enabled === true) ?? null
+}
+
+async function probeAll(ms: number): Promise<string[]> {
+  const bases = state.cfg.nodes.map(nodeBase76).filter(Boolean)
+  if (bases.length === 0) {
+    state.live = []
+    return state.live
+  }
+  const healthy = await Promise.all(bases.map((base) => probeHealth76(base, ms)))
+  state.live = bases.filter((_, index) => healthy[index])
+  if (!bases.includes(RELAY65)) await probeHealth76(RELAY65, ms)
+  return state.live
+}
+
+async function probeHealth76(base: string, ms: number): Promise<boolean> {
+  try {
+    const controller = new AbortController()
+    const response = await withTimeout(fetch(`${base}/health`, { signal: controller.signal }), ms, controller)
+    const health: unknown = response.ok ? await response.json() : null
+    if (isRecord(health) && health.ok) {
+      state.health[base] = health as unknown as Health
+      return true
+    }
+  } catch {
+    // Silence and a broken answer mean the same: not there now.
+  }
+  delete state.health[base]
+  return false
+}
