@@ -1,3 +1,7 @@
+import { init } from '#shell/boot'
+
 // Every room's offers and styles are taken up by being there: a new room touches no other file.
 import.meta.glob('./*/offers.ts', { eager: true })
 import.meta.glob('./*/**/*.css', { eager: true })
+
+init()

@@ -1,5 +1,9 @@
+import type { Message } from '#core/records'
+
 declare module '#core/late' {
   interface Offers {
+    lvTaskWorking33(message: Message): boolean
+    hasBrowserTask(message: Message): boolean
     applyLoaded(saved: unknown): void
     resetLiveState(): void
     startStaleTimer(): void
@@ -10,5 +14,3 @@ declare module '#core/late' {
     resumeChatTasks76(): void
   }
 }
-
-export {}

@@ -1,5 +1,14 @@
+import type { Chat } from '#core/records'
+import type { Attachment } from '#files/attachment'
+import type { DocumentPlan } from '#turn/context'
+
 declare module '#core/late' {
   interface Offers {
+    /** Learns names of the user's own things from a plain statement. */
+    teachCapture87(text: string): void
+    buildTurnPlan100(chat: Chat, text: string, files: Attachment[]): DocumentPlan | null
+    isBuilding(chat: Chat): boolean
+    noteBuildHold(chat: Chat): void
     buildStop(chatId: string): void
     /** What a tab opened to build one app keeps in place of the whole state. */
     runnerPayload(): unknown
@@ -7,5 +16,3 @@ declare module '#core/late' {
     resumePending57(atStart: boolean): void
   }
 }
-
-export {}

@@ -18,6 +18,9 @@ type Chats = typeof chats
 
 declare module '#core/late' {
   interface Offers extends Chats {
+    /** The one row's badge: a turn has begun or ended there. */
+    paintChatBadge(chatId: string): void
+    cancelPendingAsks74(chatId: string): void
     wireProjectDialog(): void
     initChatSurface164(): void
     renderChatList(): void

@@ -2,6 +2,7 @@ import type { Chat } from '#core/records'
 
 declare module '#core/late' {
   interface Offers {
+    downscaleImageDataUrl76(dataUrl: string): Promise<string | null>
     fileStore20: { get(id: string): Promise<{ text: string } | null> }
     /** Gives up the chat's stored files, as far as no other chat refers to them. */
     releaseChatFiles76(chat: Chat): void

@@ -1,11 +1,9 @@
 import { offer } from '#core/late'
 import { applyVexoraLayout } from '#settings/appearance'
 
-const settings = { applyVexoraLayout }
-type Settings = typeof settings
-
 declare module '#core/late' {
-  interface Offers extends Settings {
+  interface Offers {
+    applyVexoraLayout: typeof applyVexoraLayout
     /** Fits the composer to its text; true where the text was set rather than typed. */
     autosizeComposer76(force?: boolean): void
     updateSendBtnState(): void
@@ -16,4 +14,4 @@ declare module '#core/late' {
   }
 }
 
-offer(settings)
+offer({ applyVexoraLayout })

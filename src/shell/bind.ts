@@ -3,7 +3,6 @@ import { late } from '#core/late'
 import { openChat } from '#core/state'
 import { save } from '#core/storage'
 import { findId } from '#kit/page'
-import { announceDownloads } from '#shell/download-bar'
 import { wireMemoryClear } from '#shell/memory-clear'
 import { dropVersionParameter, revealPage } from '#shell/page'
 import { rememberLastSession } from '#shell/session-summary'
@@ -36,7 +35,6 @@ export const wirings: Wiring[] = [
   { name: 'project dialog', run: () => late.wireProjectDialog?.(), vital: true },
   { name: 'image viewer', run: () => late.wireImageViewer?.(), vital: true },
   { name: 'sources sheet', run: () => late.wireSourcesSheet?.(), vital: true },
-  { name: 'finished downloads', run: announceDownloads, vital: true },
   { name: 'chat menu', run: closeChatMenuOutside, vital: true },
   { name: 'theme', run: applyStoredTheme },
   { name: 'layout', run: () => late.applyVexoraLayout?.() },

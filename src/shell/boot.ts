@@ -9,7 +9,7 @@ import { bind } from '#shell/bind'
 import { openLinkedChat } from '#shell/chat-link'
 import { bootFleet76 } from '#shell/fleet'
 import { wireModeMenu } from '#shell/mode-menu'
-import { takePastedImages } from '#shell/pasted-image'
+import { publish } from '#shell/publish'
 import { registerWorker } from '#shell/worker'
 
 export interface Start {
@@ -33,7 +33,7 @@ export const steps: Step[] = [
   { name: 'show the install buttons', run: () => late.revealInstallButtons93?.() },
   { name: 'register the worker', run: registerWorker },
   { name: 'wire the mode menu', run: wireModeMenu },
-  { name: 'take pasted images', run: takePastedImages },
+  { name: 'answer the app around the page', run: publish },
   { name: 'load the state', run: load, vital: true },
   { name: 'follow other tabs', run: watchOtherTabs },
   { name: 'route as the user chose', run: () => setNodeOverride129(state.nodeOverride129) },

@@ -2,17 +2,11 @@ import { html, paint } from '#kit/markup'
 
 declare global {
   interface Window {
-    /** The Android app calls it the moment a download has been saved. */
-    __vexoraDlDone?: typeof showDownloaded
     VexoraBlobSaver?: { openLast?(): void }
   }
 }
 
 let hide: ReturnType<typeof setTimeout> | undefined
-
-export function announceDownloads(): void {
-  window.__vexoraDlDone = showDownloaded
-}
 
 /** One bar, however many downloads land: it tells of the last. */
 export function showDownloaded(name?: string): void {

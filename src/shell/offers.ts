@@ -1,11 +1,10 @@
 import { offer } from '#core/late'
-import { hideStorageFull54, showSavingHeld, showStorageFull54, showStorageNearlyFull } from '#shell/storage-banners'
+import * as storageBanners from '#shell/storage-banners'
 
-const shell = { hideStorageFull54, showSavingHeld, showStorageFull54, showStorageNearlyFull }
-type Shell = typeof shell
+type StorageBanners = typeof storageBanners
 
 declare module '#core/late' {
-  interface Offers extends Shell {
+  interface Offers extends StorageBanners {
     /** Both follow the temporary mode: its banner, and the button that begins and ends it. */
     syncTempBanner187(): void
     paintTempTick76(): void
@@ -28,4 +27,4 @@ declare module '#core/late' {
   }
 }
 
-offer(shell)
+offer(storageBanners)

@@ -1,17 +1,6 @@
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 
-declare global {
-  interface Window {
-    __vexoraPasteImage?: typeof pasteImage
-  }
-}
-
-/** The Android app watches the clipboard itself, since its web view gives the page no pasted images. */
-export function takePastedImages(): void {
-  window.__vexoraPasteImage = pasteImage
-}
-
 /** True when the image was attached to the composer. */
 export async function pasteImage(dataUrl: unknown, name?: string): Promise<boolean> {
   const { handleFiles } = late

@@ -1,8 +1,22 @@
 import type { SentFile } from '#chats/message-fields'
-import type { Chat } from '#core/records'
+import type { Generation } from '#core/generation'
+import type { Chat, Message } from '#core/records'
+import type { Attachment } from '#files/attachment'
+import type { AnsweringTurn, PreparedTurn } from '#turn/context'
 
 declare module '#core/late' {
   interface Offers {
+    disambiguatePaste105(chat: Chat, text: string, files: Attachment[]): Promise<PasteAnswer>
+    /** Skills and the canvas: true when the gesture was the whole turn. */
+    runGesture(chat: Chat, text: string, files: Attachment[]): Promise<boolean> | null
+    runBackgroundGesture(turn: PreparedTurn): Promise<boolean>
+    runDecisionTurn158(chat: Chat, text: string, generation: Generation): Promise<void>
+    shapeReply(turn: AnsweringTurn): Promise<void>
+    composeFileReply(turn: AnsweringTurn): void
+    blankReplyText(chat: Chat): string
+    drainQueuedTurns70(chatId: string): void
+    maybeSuggest(chat: Chat, text: string, answer: Message): void
+    forgetSummaryOf(chat: Chat, answer: Message): void
     /** A reply is being made in the chat. */
     isAnswering(chatId: string): boolean
     showTyping(): void
@@ -25,3 +39,8 @@ declare module '#core/late' {
     pushDecisionsPickup153(): Promise<void>
   }
 }
+
+export type PasteAnswer = { thread?: { id: string }; restate?: string } & (
+  | { action: 'proceed' | 'hold' }
+  | { action: 'resume'; text: string; files: Attachment[] }
+)

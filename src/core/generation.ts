@@ -1,0 +1,21 @@
+/**
+ * One running turn. It is handed to everything that works for the turn: what belongs to the turn stands here and
+ * nowhere else, since two chats, or two turns of one chat, may be answering at once. Rooms add their own fields:
+ *
+ *   declare module '#core/generation' {
+ *     interface Generation { attempts72?: Attempt[] }
+ *   }
+ */
+export interface Generation {
+  chatId: string
+  /** Aborting it stops the turn's work. */
+  controller: AbortController
+  t0: number
+  stopped: boolean
+  /** What is remembered and matters for this turn. */
+  recall: string[]
+  /** The model has been given it. */
+  recallUsed: boolean
+  runId83?: string
+  turnStart83?: number
+}

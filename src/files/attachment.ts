@@ -1,0 +1,32 @@
+/** A file in the composer, from the moment it is picked. The turn that sends it keeps a small copy on its message. */
+export interface Attachment {
+  name: string
+  size?: number
+  type?: string
+  status?: 'loading' | 'ready' | 'error'
+  error?: string
+  /** Why its content could not be read, though the file itself is there. */
+  readError20?: string
+  text?: string
+  truncated?: boolean
+  dataUrl?: string | null
+  attachmentId20?: string
+  storageStatus20?: string
+  contentLength20?: number
+  pageCount20?: number
+  readPartial20?: boolean
+  zipText?: string
+  zipKey?: string
+  zipManifest?: { name: string; size?: number }[]
+  videoFrames?: string[]
+  videoDuration?: number
+}
+
+/** What waits in the composer, in the order in which it was added. */
+export const attachedFiles: Attachment[] = []
+
+/** Whether a model can use anything of it. */
+export function vxFileRead20(file: Attachment): boolean {
+  const picture = /^data:image\//i.test(file.dataUrl ?? '')
+  return Boolean(file.text || picture || file.zipText || file.zipKey || file.videoFrames?.length)
+}

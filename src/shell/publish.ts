@@ -1,0 +1,14 @@
+import { showDownloaded } from '#shell/download-bar'
+import { pasteImage } from '#shell/pasted-image'
+
+/** What code outside the page calls by name: the Android app and the browser extension. */
+const outside = {
+  /** A download has been saved. */
+  __vexoraDlDone: showDownloaded,
+  /** The app watches the clipboard itself, since its web view gives the page no pasted images. */
+  __vexoraPasteImage: pasteImage,
+}
+
+export function publish(): void {
+  Object.assign(window, outside)
+}

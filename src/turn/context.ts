@@ -1,0 +1,109 @@
+import type { Generation } from '#core/generation'
+import type { Chat, Message } from '#core/records'
+import type { Attachment } from '#files/attachment'
+import type { Reading, Understanding } from '#understand/reading'
+
+/** What a turn is asked to do. */
+export interface Order {
+  /** No chat yet: the first message makes one. */
+  chatId: string | null
+  text: string
+  files: Attachment[]
+  /** The user sent it just now. Anything else takes up, repeats or adds a turn by itself. */
+  fresh: boolean
+  /** The composer held it, and is emptied once the message stands in the chat. */
+  fromComposer?: boolean
+  /** The stored message that the turn answers; without one, the turn writes a message of its own. */
+  messageId?: string | null
+  /** Only what the user started may confirm something that waits for a yes. */
+  origin?: 'user' | 'scheduled' | 'proactive'
+  fromPanel?: boolean
+  /** Nobody is looking at the chat, so nothing can be asked there. */
+  background?: boolean
+}
+
+/** How a turn ended, where that was not by landing its reply. */
+export type Ending = 'stopped' | 'connection-lost'
+
+/**
+ * One turn, from Send to the saved reply. Each stage adds its group of values and reads only the groups before it;
+ * what must outlive the page stands on the chat and its messages.
+ */
+export interface Turn {
+  order: Order
+  text: string
+  files: Attachment[]
+  chatId: string | null
+  /** The user's message. */
+  message: Message | null
+  /** The message reached the server. */
+  confirmed: boolean
+  /** A later run finishes the turn, so the message keeps its "sending". */
+  pending: boolean
+  ending?: Ending
+  generation?: Generation
+}
+
+export interface PreparedTurn extends Turn {
+  chat: Chat
+  generation: Generation
+  runId: string
+  startedAt: number
+  /** Full pictures and texts, in the order in which they were attached. */
+  readable: Attachment[]
+  failed: Attachment[]
+  filesOnly: boolean
+  documentPlan: DocumentPlan | null
+}
+
+export interface UnderstoodTurn extends PreparedTurn {
+  reading: Reading | null
+  understanding: Understanding | null
+  dispatch: Dispatch
+  /** An ordinary answer, as far as is known: nothing else has to be run or looked up for it. */
+  plainChat: boolean
+}
+
+export interface AnsweringTurn extends UnderstoodTurn {
+  /** The answer under construction; it enters the chat when it lands. */
+  answer: Message
+  fileContext: string
+  /** The files belong to an earlier message. */
+  filesFromBefore: boolean
+  /** The question as the model is asked it. */
+  question: string
+  toolContext: string
+  /** Something else than the model has answered: a picture, a run, a page. */
+  answered: boolean
+  /** What has been streamed so far. */
+  partial: string
+}
+
+export interface DocumentPlan {
+  negated?: boolean
+  source?: string
+  clarifyText?: string
+  filename?: string
+}
+
+export interface Dispatch {
+  /** A feature has dealt with the message and posted what there is to say. */
+  handled: boolean
+  /** The message keeps its label: the feature waits for the connection. */
+  waiting81?: boolean
+  preDetectedTools?: unknown[]
+  vaultToolCtx?: string
+}
+
+export function isResolved(plan: DocumentPlan | null): boolean {
+  return Boolean(plan && !plan.negated && (plan.source || plan.clarifyText))
+}
+
+/** A stage goes on to the next one, or has ended the turn. */
+export type Outcome = 'next' | 'ended'
+
+export interface Stage {
+  name: string
+  /** A promise only when there is something to wait for: callers count on a turn being registered at once. */
+  run(turn: Turn): Outcome | Promise<Outcome>
+}

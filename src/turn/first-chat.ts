@@ -1,0 +1,13 @@
+import { newChat } from '#chats/new-chat'
+import type { Chat } from '#core/records'
+import { session, state } from '#core/state'
+
+/** The chat that a first message makes. */
+export function addChat(text: string): Chat {
+  const ephemeral = session.isTemporary
+  const title = ephemeral ? 'Temporary chat' : text.slice(0, 36) || 'Files'
+  const chat = newChat(title, { ephemeral })
+  state.chats[chat.id] = chat
+  state.currentChatId = chat.id
+  return chat
+}

@@ -1,0 +1,156 @@
+import type { Generation } from '#core/generation'
+import { openChat, state } from '#core/state'
+import { html, paint } from '#kit/markup'
+import { findId } from '#kit/page'
+import { newestTurn } from '#turn/running'
+import { setStatus } from '#turn/status'
+import { startTimeline, stopTimeline } from '#turn/timeline'
+
+/**
+ * The bubble at the end of the list while a turn runs in the open chat. It is only a view: whoever opens the chat
+ * again gets a new one. Its parts have a fixed order, which this file alone knows.
+ */
+export function showTyping(): void {
+  const list = findId('messages')
+  if (!list || findId('typing')) return
+  const bubble = document.createElement('div')
+  bubble.id = 'typing'
+  bubble.className = 'message assistant'
+  paint(
+    bubble,
+    html`<div class="avatar"><img src="assets/icon.png" alt="V" /></div>
+      <div class="content">
+        <div class="role">Vexora</div>
+        <div class="typing"><span></span><span></span><span></span><span class="sr-only161">Vexora is writing a reply…</span></div>
+      </div>`,
+  )
+  list.append(bubble)
+  const partial = newestTurn(state.currentChatId)?.partial
+  if (partial) paintPartial(partial)
+  toBottom()
+  startTimeline()
+}
+
+export function hideTyping(): void {
+  stopTimeline()
+  findId('typing')?.remove()
+}
+
+/** One line with what is being done now. */
+export function setFeedLive83(title: string): void {
+  const line = part('feed-live83', 'gen-stage15 feed-live83')
+  if (line) line.textContent = title
+}
+
+/** Plain text: half a table or half a link would only flicker as markup. */
+export function paintPartial(text: string): void {
+  const element = part('stream-text', 'text stream-text streaming161')
+  if (!element) return
+  element.dir = 'auto'
+  element.textContent = text
+  findId('typing')?.querySelector('.typing')?.remove()
+}
+
+export function toBottom(): void {
+  const list = findId('chatContainer')
+  if (list) list.scrollTop = list.scrollHeight
+}
+
+declare module '#core/generation' {
+  interface Generation {
+    /** The words that have arrived so far. */
+    partial?: string
+  }
+}
+
+const paintEvery = 60
+
+/** Writes a streamed reply into the bubble of its own chat, and only there. */
+export function streamPainter(generation: Generation): (text: string) => void {
+  let next = 0
+  return (text) => {
+    if (text) generation.partial = text
+    const now = Date.now()
+    if (state.currentChatId !== generation.chatId || now < next) return
+    next = now + paintEvery
+    const list = findId('chatContainer')
+    const follows = list && list.scrollHeight - list.scrollTop - list.clientHeight < 120
+    paintPartial(text)
+    if (follows) toBottom()
+  }
+}
+
+function part(name: string, classes: string): HTMLElement | null {
+  const content = findId('typing')?.querySelector('.content')
+  if (!content) return null
+  const found = content.querySelector<HTMLElement>(`.${name}`)
+  if (found) return found
+  const element = document.createElement('div')
+  element.className = classes
+  content.append(element)
+  return element
+}
+
+type Kind = 'image' | 'video'
+type Frame = [ms: number, stage: string, percent: number]
+
+export const GEN_KEYS15: Record<Kind, Frame[]> = {
+  image: [
+    [0, 'Setting the scene', 1],
+    [2000, 'Exploring the details', 14],
+    [5000, 'Creating the image', 29],
+    [14_000, 'Refining the result', 62],
+    [20_000, 'Finalising the image', 78],
+    [30_000, 'Finalising the image', 85],
+    [45_000, 'Finalising the image', 92],
+    [60_000, 'Finalising the image', 94],
+  ],
+  video: [
+    [0, 'Planning the scenes', 1],
+    [10_000, 'Setting the motion', 5],
+    [30_000, 'Creating the frames', 16],
+    [60_000, 'Bringing it to life', 36],
+    [120_000, 'Rendering the video', 65],
+    [180_000, 'Finalising the video', 84],
+    [240_000, 'Finalising the video', 92],
+    [300_000, 'Finalising the video', 95],
+  ],
+}
+
+export function genStage15(kind: string, ms: number): { stage: string; pct: number } {
+  const frames = kind === 'video' ? GEN_KEYS15.video : GEN_KEYS15.image
+  const index = frames.findLastIndex(([at]) => at <= ms)
+  const [at, stage, percent] = frames[Math.max(0, index)]!
+  const next = frames[Math.max(0, index) + 1]
+  if (!next) return { stage, pct: percent }
+  const share = Math.min(1, Math.max(0, (ms - at) / Math.max(1, next[0] - at)))
+  return { stage, pct: Math.round(percent + (next[2] - percent) * share) }
+}
+
+let overlay: ReturnType<typeof setInterval> | undefined
+
+/** How far a picture or a video may be, while its own chat is on the screen. */
+export function genShow15(kind: Kind, chatId: string): void {
+  genHide15()
+  const start = Date.now()
+  const repaint = () => {
+    if (openChat()?.id !== chatId) return
+    const { stage, pct } = genStage15(kind, Date.now() - start)
+    const element = part('gen-prog15', 'gen-prog15')
+    if (!element) return
+    paint(
+      element,
+      html`<div class="gen-stage15">${stage}</div>
+        <div class="gen-dots15 gen-dots-${kind}"><span class="gen-pct15">${pct}%</span></div>`,
+    )
+    setStatus('')
+    toBottom()
+  }
+  repaint()
+  overlay = setInterval(repaint, 250)
+}
+
+export function genHide15(): void {
+  clearInterval(overlay)
+  document.querySelector('.gen-prog15')?.remove()
+}

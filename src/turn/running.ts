@@ -1,0 +1,61 @@
+import type { Generation } from '#core/generation'
+import { late } from '#core/late'
+
+/** Each chat's live turns, oldest first. An empty list is never kept. */
+const turns = new Map<string, Generation[]>()
+
+/** A chat is busy exactly while this finds something. */
+export function newestTurn(chatId: string | null): Generation | null {
+  return (chatId !== null && turns.get(chatId)?.at(-1)) || null
+}
+
+export function isAnswering(chatId: string | null): boolean {
+  return newestTurn(chatId) !== null
+}
+
+export function isAnyTurnRunning(): boolean {
+  return turns.size > 0
+}
+
+export function runningTurns(): Generation[] {
+  return [...turns.values()].flat()
+}
+
+export function genStart(chatId: string): Generation {
+  const generation: Generation = {
+    chatId,
+    controller: new AbortController(),
+    t0: Date.now(),
+    stopped: false,
+    recall: [],
+    recallUsed: false,
+  }
+  turns.set(chatId, [...(turns.get(chatId) ?? []), generation])
+  late.paintChatBadge?.(chatId)
+  return generation
+}
+
+/** Ends exactly this turn; doing so again changes nothing. */
+export function genEnd81(generation: Generation): void {
+  const { chatId } = generation
+  const others = (turns.get(chatId) ?? []).filter((turn) => turn !== generation)
+  if (others.length > 0) turns.set(chatId, others)
+  else turns.delete(chatId)
+  late.paintChatBadge?.(chatId)
+}
+
+/** Stops the newest turn of the chat; an older one runs on until it is stopped itself. */
+export function genStop(chatId: string): void {
+  const generation = newestTurn(chatId)
+  if (!generation) return
+  generation.stopped = true
+  generation.controller.abort()
+  genEnd81(generation)
+}
+
+/** What ends a request: Stop of the turn it works for, or its time. */
+export function genSignal(timeoutMs?: number, generation?: Generation | null): AbortSignal | undefined {
+  const signals = [generation?.controller.signal, timeoutMs ? AbortSignal.timeout(timeoutMs) : undefined]
+  const present = signals.filter((signal) => signal !== undefined)
+  return present.length > 1 ? AbortSignal.any(present) : present[0]
+}

@@ -1,0 +1,117 @@
+import { changed } from '#chats/changed'
+import { appendChatMessage20, messageKey } from '#chats/message'
+import { readDeviceText } from '#core/device-store'
+import { late } from '#core/late'
+import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { pendingTurn177 } from '#render/failure-answers'
+import { startsLikeNoReply } from '#turn/failure-lines'
+
+declare module '#core/records' {
+  interface Chat {
+    /** By message: how often an interrupted turn has been taken up, in all ways together. */
+    resumeCount81?: Record<string, number>
+  }
+  interface Message {
+    queuedTurn70?: true
+  }
+}
+
+export const mostResumes = 3
+
+const exhausted =
+  'That answer could not come through — the turn was interrupted and Vexora could not resume it. Please send the message once more.'
+
+/** No label means that the message went through. */
+export function markSendState20(chat: Chat, message: Message | null, label?: Message['sendState20']): void {
+  if (!message) return
+  if (label) message.sendState20 = label
+  else delete message.sendState20
+  changed(chat)
+}
+
+export function lastUserMessage20(chat: Chat): Message | null {
+  return chat.messages.findLast((message) => message.role === 'user') ?? null
+}
+
+export function findMessage(chat: Chat, id: string | null | undefined): Message | null {
+  return (id && chat.messages.find((message) => messageKey(message) === id)) || null
+}
+
+/** A turn with a real reply never runs again from the same message. */
+export function turnAlreadyReplied81(chat: Chat, messageId: string | undefined): boolean {
+  const index = chat.messages.findIndex((message) => messageId && message.id20 === messageId)
+  if (index < 0) return false
+  return chat.messages
+    .slice(index + 1)
+    .some(({ role, narration76, content }) => role === 'assistant' && !narration76 && !startsLikeNoReply(content))
+}
+
+/** Counts one more resume of the message; false when there have been enough. */
+export function resumeTries81(chat: Chat, messageId: string | undefined): boolean {
+  if (!messageId) return true
+  const counts = chat.resumeCount81 ?? {}
+  const count = Object.hasOwn(counts, messageId) ? counts[messageId]! : 0
+  if (count >= mostResumes) return false
+  chat.resumeCount81 = { ...counts, [messageId]: count + 1 }
+  save()
+  return true
+}
+
+export function resumesSpent(chat: Chat, messageId: string | undefined): boolean {
+  const counted = messageId && Object.hasOwn(chat.resumeCount81 ?? {}, messageId) ? chat.resumeCount81![messageId]! : 0
+  return counted >= mostResumes || (chat.pendingGen57?.tries ?? 0) >= mostResumes
+}
+
+export function noteResumeExhausted81(chat: Chat, messageId: string | undefined): void {
+  markSendState20(chat, findMessage(chat, messageId), 'failed')
+  delete chat.pendingGen57
+  appendChatMessage20(chat, { role: 'assistant', content: exhausted, ts: Date.now() })
+  chat.updated = Date.now()
+  changed(chat)
+}
+
+/** A message leaves the offline queue by its entry, never by its text: two equal messages are two entries. */
+export function leaveQueue(message: Message | null): void {
+  if (!message?.queueId20) return
+  late.removeQueued20?.(message.queueId20)
+  delete message.queueId20
+}
+
+/** What was stopped is neither sent later nor taken up again. */
+export function stopTurnCleanup81(chatId: string): void {
+  const chat = state.chats[chatId]
+  if (!chat) return
+  delete chat.pendingGen57
+  const message = lastUserMessage20(chat)
+  leaveQueue(message)
+  if (message?.sendState20 === 'sending') delete message.sendState20
+  changed(chat)
+  late.releaseFlush20?.()
+}
+
+/** At the start: "sending" stays only where something will still send the message. */
+export function settleSendLabels20(): void {
+  const queue = readDeviceText('vexora_offline_queue_v1') ?? ''
+  let settled = false
+  for (const chat of Object.values(state.chats)) {
+    if (chat.ephemeral || isResumable(chat)) continue
+    for (const message of chat.messages) {
+      if (message.sendState20 !== 'sending' || willBeSent(chat, message, queue)) continue
+      message.sendState20 = 'failed'
+      settled = true
+    }
+  }
+  if (settled) save()
+}
+
+function willBeSent(chat: Chat, message: Message, queue: string): boolean {
+  if (message.queueId20 && queue.includes(`"${message.queueId20}"`)) return true
+  return Boolean(message.queuedTurn70 && chat.queuedTurns70?.some((row) => row.msgId20 === message.id20))
+}
+
+function isResumable(chat: Chat): boolean {
+  const message = pendingTurn177(chat)
+  return message !== null && !turnAlreadyReplied81(chat, message.id20) && !resumesSpent(chat, message.id20)
+}

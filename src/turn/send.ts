@@ -1,0 +1,91 @@
+import { changed } from '#chats/changed'
+import { appendChatMessage20 } from '#chats/message'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { openChat, state } from '#core/state'
+import { attachedFiles } from '#files/attachment'
+import { notify20 } from '#kit/notices'
+import { emptyComposer, typedText } from '#turn/composer'
+import type { Order } from '#turn/context'
+import { addChat } from '#turn/first-chat'
+import { runTurn } from '#turn/run'
+import { newestTurn } from '#turn/running'
+import { lastUserMessage20, leaveQueue, markSendState20 } from '#turn/send-label'
+
+/** Sends what stands in the composer. Nobody needs to wait for it. */
+export function send(): Promise<void> {
+  const order = {
+    text: typedText(),
+    files: [...attachedFiles],
+    fresh: true,
+    fromComposer: true,
+    chatId: state.currentChatId,
+  }
+  return start(order)
+}
+
+/** Sends a text that was chosen or typed elsewhere; what stands in the composer stays there. */
+export function sendText(text: string, chatId: string | null = state.currentChatId): Promise<void> {
+  return start({ text: text.trim(), files: [], fresh: true, chatId })
+}
+
+/**
+ * The one way into a turn. A turn that answers a stored message, and the first one of a new chat, is registered
+ * as running when this returns: whoever takes up interrupted turns looks there right after the call.
+ */
+export async function start(order: Order): Promise<void> {
+  if (!order.text && order.files.length === 0) return
+  const chat = order.chatId ? state.chats[order.chatId] : undefined
+  if (order.fresh && chat && !(await settlePaste(chat, order))) return
+  if (chat) guard('Ending questions that wait in the chat', () => late.cancelPendingAsks74?.(chat.id), undefined)
+  if (order.fresh && chat && !newestTurn(chat.id)) supersede(chat)
+  if (waitsForConnection(order) && queue(order)) return
+  await runTurn(order)
+}
+
+/** A long paste may belong to another piece of work, which is asked first. False while the answer is awaited. */
+async function settlePaste(chat: Chat, order: Order): Promise<boolean> {
+  const disambiguate = late.disambiguatePaste105
+  if (!disambiguate) return true
+  const answer = await guard('Placing a paste', () => disambiguate(chat, order.text, order.files), null)
+  if (!answer) return true
+  if (answer.action === 'hold') return false
+  if (answer.action === 'resume') Object.assign(order, { text: answer.text, files: answer.files })
+  if (answer.restate) {
+    chat.pendingRestate105 = answer.restate
+    if (answer.thread) chat.pendingThread105 = answer.thread.id
+  }
+  return true
+}
+
+/** A new message takes the place of one that never got through, also where a node was to answer it. */
+function supersede(chat: Chat): void {
+  const message = lastUserMessage20(chat)
+  if (chat.pendingGen57 || message?.queueId20) {
+    delete chat.pendingGen57
+    leaveQueue(message)
+    if (message?.sendState20 === 'sending') markSendState20(chat, message)
+    else changed(chat)
+  }
+  if (message?.id20) void late.cancelNodeTurn86?.(chat.id, message.id20)?.catch(() => undefined)
+}
+
+/** Gestures run on the device, and files would not fit into the queue. */
+function waitsForConnection({ fresh, text, files }: Order): boolean {
+  return fresh && files.length === 0 && !/^\/\S/.test(text) && (late.shouldQueue?.() ?? false)
+}
+
+/** False when the queue could not be written: the turn then runs, and its own end reports the dead network. */
+function queue(order: Order): boolean {
+  const chat = openChat() ?? addChat(order.text)
+  const entry = late.queueMessage?.(order.text, chat.id)
+  if (!entry) return false
+  const queued = { sendState20: 'sending', queueId20: entry.id } as const
+  appendChatMessage20(chat, { role: 'user', content: order.text, ts: Date.now(), ...queued })
+  chat.updated = Date.now()
+  changed(chat)
+  if (order.fromComposer) emptyComposer(chat)
+  notify20('action', "No connection — I'll send this when you're back online.")
+  return true
+}

@@ -1,0 +1,17 @@
+import type { Stage } from '#turn/context'
+import { handOff } from '#turn/hand-off'
+import { afterTurn, land } from '#turn/landing'
+import { askModel } from '#turn/model-call'
+import { begin, gestures, record, takeFiles } from '#turn/set-up'
+
+/** The way of a message to its saved reply, from top to bottom. */
+export const stages: Stage[] = [
+  { name: 'chat and registration', run: begin },
+  { name: 'files', run: takeFiles },
+  { name: 'the user’s message', run: record },
+  { name: 'gestures', run: gestures },
+  { name: 'understanding', run: handOff },
+  { name: 'model', run: askModel },
+  { name: 'landing', run: land },
+  { name: 'after the turn', run: afterTurn },
+]

@@ -1,0 +1,42 @@
+import { late } from '#core/late'
+import { openChat, state } from '#core/state'
+import { findId } from '#kit/page'
+import { isAnswering } from '#turn/running'
+
+export const connectionLost = 'Connection lost — Vexora will finish this when you are back online.'
+
+/** The only texts of the line above the chat: progress shows in the typing bubble, news in notices. */
+const instructions = [
+  'Still answering in this chat — wait for it, or tap Stop.',
+  'Stopped',
+  connectionLost,
+  'Reply ready in another chat',
+]
+
+export function setStatus(text: string): void {
+  const line = findId('statusHint')
+  if (!line) return
+  const shown = instructions.includes(text) ? text : ''
+  line.textContent = shown
+  line.classList.toggle('hidden', !shown)
+}
+
+export function pillIdleIfFree20(): void {
+  const chat = openChat()
+  if (isAnswering(state.currentChatId) || (chat && late.isBuilding?.(chat))) return
+  setStatus('')
+}
+
+/** The chat whose reply landed while another was on the screen. */
+let replyReadyIn: string | null = null
+
+export function announceReply(chatId: string | null): void {
+  replyReadyIn = chatId
+}
+
+/** Opening that chat is the answer to the notice. */
+export function seenReply(chatId: string): void {
+  if (replyReadyIn !== chatId) return
+  replyReadyIn = null
+  setStatus('')
+}

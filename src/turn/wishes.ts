@@ -1,0 +1,62 @@
+import { readDeviceText, writeDeviceText } from '#core/device-store'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+
+const tones: Record<string, string> = {
+  blunt: 'Be blunt and direct while staying respectful.',
+  blunter: 'Be blunt and direct while staying respectful.',
+  direct: 'Answer directly and avoid unnecessary preamble.',
+  concise: 'Keep replies concise and focused.',
+  warm: 'Use a warm and encouraging tone.',
+  formal: 'Use a formal, professional tone.',
+  casual: 'Use a casual, conversational tone.',
+}
+const asksForTone = new RegExp(
+  `^(?:for this chat[,: ]*)?(?:please\\s+)?(?:be|sound|answer|write)\\s+(?:a little\\s+)?(?:more\\s+)?(${Object.keys(tones).join('|')})\\b`,
+  'i',
+)
+
+/** The instruction that a message such as "please be more concise" leaves for its chat. */
+export function toneRequest(text: string): string | undefined {
+  const word = asksForTone.exec(text.trim())?.[1]
+  return word && tones[word.toLowerCase()]
+}
+
+const namesSomeone = /\b(?:my name is|i am|i'm called|i'm|call me)\s+([a-z][a-z0-9 '-]{0,32})/i
+/** "I am happy with it" names nobody. */
+const noName = new Set(
+  `with to for about going coming feeling happy tired sad busy glad sorry today tomorrow yesterday now very really just
+  trying working looking thinking wondering getting being here there so too much and but because when while after before
+  then still already always never not`.split(/\s+/),
+)
+
+export function isNameShaped(capture: string): boolean {
+  const words = capture
+    .trim()
+    .replace(/[.,!?]+$/, '')
+    .split(/\s+/)
+  return words.length <= 3 && words.every((word) => word && !noName.has(word.toLowerCase()))
+}
+
+/** Nothing of a temporary chat is learnt. */
+export function learnFrom(chat: Chat, text: string): void {
+  if (chat.ephemeral) return
+  const capture = namesSomeone.exec(text)?.[1]
+  if (!capture || isNameShaped(capture)) late.maybeLearn?.(text)
+  late.teachCapture87?.(text)
+}
+
+const languageFact = 'Preferred language:'
+
+/** Taken from the browser on the first turn; nobody is asked. */
+export function rememberLanguage(): void {
+  if (readDeviceText('vexora-voice-lang20') !== null && state.facts.some((fact) => fact.startsWith(languageFact)))
+    return
+  if (state.facts.some((fact) => fact.startsWith(languageFact))) return
+  const tag = navigator.language || 'en'
+  const code = tag.split('-')[0]!
+  const name = new Intl.DisplayNames(['en'], { type: 'language', fallback: 'code' }).of(code) ?? code
+  late.addFact?.(`${languageFact} ${name}`)
+  writeDeviceText('vexora-voice-lang20', tag)
+}
