@@ -109,7 +109,7 @@ export function setVexoraDesktopViewport(isDesktop: boolean): void {
 
 declare global {
   interface Window {
-    setVexoraDesktopViewport?: typeof setVexoraDesktopViewport
+    /** The Android app's own mode. */
     VexoraMode?: { isDesktopMode?(): boolean; setDesktopMode?(isDesktop: boolean): void }
   }
 }

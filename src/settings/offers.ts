@@ -1,9 +1,11 @@
 import { offer } from '#core/late'
 import { applyVexoraLayout } from '#settings/appearance'
 
+const settings = { applyVexoraLayout }
+type Settings = typeof settings
+
 declare module '#core/late' {
-  interface Offers {
-    applyVexoraLayout: typeof applyVexoraLayout
+  interface Offers extends Settings {
     /** Fits the composer to its text; true where the text was set rather than typed. */
     autosizeComposer76(force?: boolean): void
     updateSendBtnState(): void
@@ -14,4 +16,4 @@ declare module '#core/late' {
   }
 }
 
-offer({ applyVexoraLayout })
+offer(settings)

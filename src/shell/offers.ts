@@ -1,10 +1,11 @@
 import { offer } from '#core/late'
-import * as storageBanners from '#shell/storage-banners'
+import { hideStorageFull54, showSavingHeld, showStorageFull54, showStorageNearlyFull } from '#shell/storage-banners'
 
-type StorageBanners = typeof storageBanners
+const shell = { hideStorageFull54, showSavingHeld, showStorageFull54, showStorageNearlyFull }
+type Shell = typeof shell
 
 declare module '#core/late' {
-  interface Offers extends StorageBanners {
+  interface Offers extends Shell {
     /** Both follow the temporary mode: its banner, and the button that begins and ends it. */
     syncTempBanner187(): void
     paintTempTick76(): void
@@ -27,4 +28,4 @@ declare module '#core/late' {
   }
 }
 
-offer(storageBanners)
+offer(shell)

@@ -1,5 +1,5 @@
 import { readDeviceText, writeDeviceText } from '#core/device-store'
-import { applyTheme76, followDeviceTheme, setVexoraDesktopViewport, syncTextSize76 } from '#settings/appearance'
+import { applyTheme76, followDeviceTheme, syncTextSize76 } from '#settings/appearance'
 import { storedTheme76 } from '#settings/theme'
 
 const moved = 'vexora_theme_migrated705'
@@ -13,6 +13,4 @@ export function applyStoredTheme(): void {
   applyTheme76(storedTheme76())
   syncTextSize76()
   followDeviceTheme()
-  // The Android app calls it after each load of the page.
-  window.setVexoraDesktopViewport = setVexoraDesktopViewport
 }

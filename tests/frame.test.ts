@@ -1,0 +1,76 @@
+import { readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import type { AxeResults } from 'axe-core'
+import type { BrowserContextOptions, Page } from 'playwright-core'
+import { describe, expect } from 'vitest'
+import { desktop, phone, test } from './support/app'
+
+const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
+
+declare global {
+  interface Window {
+    axe: { run(page: Document, options: unknown): Promise<AxeResults> }
+    jumps: number
+  }
+}
+
+/** What stands in the way of people who can't see or use the page as most do. */
+async function obstacles(page: Page): Promise<string[]> {
+  await page.evaluate(axe)
+  return page.evaluate(async () => {
+    // The phone's page can't be scaled: the text has a size of its own in Settings.
+    const { violations } = await window.axe.run(document, { rules: { 'meta-viewport': { enabled: false } } })
+    return violations.flatMap(({ id, nodes }) => nodes.map(({ target }) => `${id}: ${target}`))
+  })
+}
+
+const looks = ['dark', 'light', 'foryou']
+const sizes: [string, BrowserContextOptions][] = [
+  ['desk', desktop],
+  ['phone', phone],
+]
+
+describe.each(looks)('in the look "%s"', (look) => {
+  test.for(sizes)('the first screen is usable on a %s', async ([, size], { newDevice }) => {
+    const page = await newDevice(size)
+    await page.addInitScript((look) => {
+      localStorage.setItem('vexora_theme', look)
+      localStorage.setItem('vexora_theme_migrated705', '1')
+    }, look)
+    await page.goto('/')
+    await page.locator('#splash').waitFor({ state: 'hidden' })
+    await page.locator('#welcome').waitFor()
+    expect(await page.evaluate(() => document.documentElement.dataset.theme)).toBe(look === 'dark' ? '' : look)
+    expect(await obstacles(page)).toEqual([])
+  })
+})
+
+test('the page comes up at once on the second visit, and nothing moves while it does', async ({ page }) => {
+  await page.goto('/')
+  await page.locator('#splash').waitFor({ state: 'detached' })
+  await page.addInitScript(() => {
+    window.jumps = 0
+    new PerformanceObserver((list) => {
+      for (const entry of list.getEntries()) window.jumps += (entry as PerformanceEntry & { value: number }).value
+    }).observe({ type: 'layout-shift', buffered: true })
+  })
+  const start = Date.now()
+  await page.reload({ waitUntil: 'commit' })
+  await page.locator('#splash').waitFor({ state: 'hidden' })
+  await page.locator('#promptInput').click()
+  expect(Date.now() - start).toBeLessThan(1000)
+  await page.locator('#splash').waitFor({ state: 'detached' })
+  expect(await page.evaluate(() => window.jumps)).toBeLessThan(0.01)
+})
+
+test('nothing reaches over the edge of the narrowest phone', async ({ newDevice }) => {
+  const page = await newDevice({ ...phone, viewport: { width: 320, height: 568 } })
+  await page.goto('/')
+  await page.locator('#welcome').waitFor()
+  await page.evaluate(() => {
+    document.documentElement.style.fontSize = '200%'
+    for (const banner of document.querySelectorAll('.banner')) banner.classList.remove('hidden')
+    for (const control of document.querySelectorAll<HTMLElement>('[data-feature]')) control.hidden = false
+  })
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(320)
+})
