@@ -39,7 +39,12 @@ export async function build() {
     })
     await pack(join(unfinished, 'page'))
     removeOldBuilds()
-    if (!existsSync(folder)) renameSync(unfinished, folder)
+    try {
+      renameSync(unfinished, folder)
+    } catch (error) {
+      // Somebody else has built the same at the same time.
+      if (!existsSync(folder)) throw error
+    }
   } finally {
     rmSync(unfinished, { recursive: true, force: true })
   }

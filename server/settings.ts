@@ -12,6 +12,8 @@ export interface Settings {
   /** The public address of the page, empty while it is the one that the browser has opened. */
   origin: string
   nodes: Nodes
+  /** Public services that the page asks by itself. They get the user's words, so none is there unless it is named. */
+  services: Record<string, string>
   legs: Leg[]
 }
 
@@ -42,6 +44,11 @@ export function readSettings(environment: Environment): Settings {
       exec: isOn('NODES_EXEC'),
       historySync: isOn('NODES_HISTORY'),
     },
+    services: Object.fromEntries(
+      ['ostrel', 'curious', 'prexzy', 'broken']
+        .map((name) => [name, base(text(`${name.toUpperCase()}_URL`))])
+        .filter(([, address]) => address),
+    ),
     legs: readLegs(environment),
   }
 }

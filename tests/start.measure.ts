@@ -1,5 +1,8 @@
 import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { STORAGE } from '#core/config'
 import { measure } from './support/measure'
+import { savedChat, startWith } from './support/saved-state'
 
 measure('First load, compressed', { limit: 600, unit: 'KB' }, async ({ page }) => {
   const loaded: Promise<number>[] = []
@@ -14,6 +17,27 @@ measure('Second visit, until something shows', { limit: 1000, unit: 'ms' }, asyn
   await page.goto('/', { waitUntil: 'networkidle' })
   await page.goto('/', { waitUntil: 'networkidle' })
   return firstPaint(page)
+})
+
+measure('Saving a million characters', { limit: 50, unit: 'ms' }, async ({ page }) => {
+  const said = Array.from({ length: 50 }, (_, index) => `${index} A walk around the lake.`.repeat(8).slice(0, 100))
+  await startWith(
+    page,
+    Array.from({ length: 200 }, (_, index) => savedChat(`chat-${index}`, said)),
+  )
+  await page.goto('/', { waitUntil: 'networkidle' })
+  const { length, time, isWritten } = await page.evaluate((key) => {
+    const before = localStorage.getItem(key)
+    const start = performance.now()
+    // The page saves when it is left.
+    window.dispatchEvent(new Event('pagehide'))
+    const time = performance.now() - start
+    const after = localStorage.getItem(key) ?? ''
+    return { time, length: after.length, isWritten: after !== before }
+  }, STORAGE)
+  expect(isWritten).toBe(true)
+  expect(length).toBeGreaterThan(1_000_000)
+  return (time * 1_000_000) / length
 })
 
 function firstPaint(page: Page): Promise<number> {

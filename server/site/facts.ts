@@ -4,9 +4,9 @@ import type { Settings } from '../settings'
 
 /** What the page asks of its own site. Nothing of it is in the build, so that one build runs anywhere. */
 export function siteFacts({ settings, token }: { settings: Settings; token: string }): Hono {
-  const { relay, liveView, origin, nodes } = settings
+  const { relay, liveView, origin, nodes, services } = settings
   const site = new Hono()
-  site.get('/vexora-settings.json', (context) => fresh(context, { relay, token, origin, liveView }))
+  site.get('/vexora-settings.json', (context) => fresh(context, { relay, token, origin, liveView, services }))
   site.get('/vexora-nodes.json', (context) => fresh(context, nodes))
   site.get('/vexora-version.json', (context) => fresh(context, VERSION))
   return site

@@ -5,8 +5,10 @@ import type { Settings } from '../settings'
  * What the page may load. Replies of models and pages from the web are shown in it, so a script that slips through
  * the sanitiser must still find no way to run or to send anything out.
  */
-export function contentPolicy(page: string, { relay, liveView, nodes }: Settings): string {
-  const servers = [relay, liveView, ...nodes.nodes].filter((address) => URL.canParse(address))
+export function contentPolicy(page: string, { relay, liveView, nodes, services }: Settings): string {
+  const servers = [relay, liveView, ...nodes.nodes, ...Object.values(services)].filter((address) =>
+    URL.canParse(address),
+  )
   const rules: Record<string, string[]> = {
     'default-src': ["'self'"],
     'script-src': ["'self'", ...inlineScripts(page).map(hashSource)],

@@ -23,10 +23,15 @@ function built(): string {
 test('the settings, nodes and version that the page reads', async () => {
   const read = async (settings: Record<string, string>, path: string) => (await localApp(settings).request(path)).json()
   expect(await read({}, '/vexora-settings.json')).toMatchObject({ relay: '/relay', liveView: '/live-view', origin: '' })
-  const elsewhere = { RELAY_URL: 'https://relay.example/', APP_ORIGIN: 'https://vexora.example/x' }
+  const elsewhere = {
+    RELAY_URL: 'https://relay.example/',
+    APP_ORIGIN: 'https://vexora.example/x',
+    CURIOUS_URL: 'https://curious.example',
+  }
   expect(await read(elsewhere, '/vexora-settings.json')).toMatchObject({
     relay: 'https://relay.example',
     origin: 'https://vexora.example',
+    services: { curious: 'https://curious.example' },
   })
   expect(await read({}, '/vexora-nodes.json')).toEqual({ nodes: [], exec: false, historySync: false })
   const nodes = { NODES: 'https://a.example/, https://b.example', NODES_HISTORY: 'yes' }

@@ -1,0 +1,15 @@
+import { expect } from 'vitest'
+import { test } from './support/app'
+
+test('the page opens and finds its way to the relay', async ({ page }) => {
+  const response = await page.goto('/')
+  expect(response?.status()).toBe(200)
+  expect(await page.title()).toBe('Vexora')
+
+  const health = await page.evaluate(async () => {
+    const settings = await (await fetch('/vexora-settings.json')).json()
+    const answer = await fetch(`${settings.relay}/health`, { headers: { 'X-Vexora-Client': settings.token } })
+    return answer.json()
+  })
+  expect(health).toMatchObject({ ok: true, providers: { groq: false } })
+})

@@ -1,0 +1,44 @@
+import type { Page } from 'playwright-core'
+import { STORAGE } from '#core/config'
+import type { Chat } from '#core/records'
+import { FORMAT_VERSION } from '#rules/blob'
+
+/** Lets the page find these chats when it starts for the first time, the first of them open. */
+export async function startWith(page: Page, chats: Chat[]): Promise<void> {
+  const state = {
+    formatVersion: FORMAT_VERSION,
+    chats: Object.fromEntries(chats.map((chat) => [chat.id, chat])),
+    currentChatId: chats[0]?.id ?? null,
+  }
+  await page.addInitScript(
+    ([key, text]) => {
+      if (localStorage.getItem(key) === null) localStorage.setItem(key, text)
+    },
+    [STORAGE, JSON.stringify(state)] as const,
+  )
+}
+
+/** A chat as the app keeps it: what the user and the assistant said in turn. */
+export function savedChat(id: string, said: string[], more: Partial<Chat> = {}): Chat {
+  const start = Date.UTC(2026, 0, 5, 9)
+  const messages = said.map((content, index) => ({
+    role: index % 2 ? ('assistant' as const) : ('user' as const),
+    content,
+    ts: start + index * 60_000,
+    id20: `${id}-${index}`,
+    id: `${id}-${index}`,
+  }))
+  return {
+    id,
+    title: `Chat ${id}`,
+    messages,
+    pinned: false,
+    projectId: null,
+    ephemeral: false,
+    model76: null,
+    channel76: 'personal',
+    created: start,
+    updated: start + said.length * 60_000,
+    ...more,
+  }
+}
