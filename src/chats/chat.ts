@@ -95,7 +95,7 @@ export function fillComposer(chat: Chat | null, text: string = chat ? draftOf(ch
   const field = composer()
   if (field) field.value = text
   invite(chat ? invitationOf(chat) : 'Message Vexora…')
-  late.autosizeComposer76?.(true)
+  late.autosizeComposer76?.()
   late.updateSendBtnState?.()
 }
 

@@ -1,3 +1,5 @@
+import { late } from '#core/late'
+
 /** A file in the composer, from the moment it is picked. The turn that sends it keeps a small copy on its message. */
 export interface Attachment {
   name: string
@@ -24,6 +26,12 @@ export interface Attachment {
 
 /** What waits in the composer, in the order in which it was added. */
 export const attachedFiles: Attachment[] = []
+
+export function clearAttachments(): void {
+  if (attachedFiles.length === 0) return
+  attachedFiles.length = 0
+  late.renderPreview?.()
+}
 
 /** Whether a model can use anything of it. */
 export function vxFileRead20(file: Attachment): boolean {

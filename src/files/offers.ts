@@ -1,13 +1,16 @@
+import { offer } from '#core/late'
 import type { Chat } from '#core/records'
+import { clearAttachments } from '#files/attachment'
+
+const files = { clearAttachments }
+type Files = typeof files
 
 declare module '#core/late' {
-  interface Offers {
+  interface Offers extends Files {
     downscaleImageDataUrl76(dataUrl: string): Promise<string | null>
     fileStore20: { get(id: string): Promise<{ text: string } | null> }
     /** Gives up the chat's stored files, as far as no other chat refers to them. */
     releaseChatFiles76(chat: Chat): void
-    /** Drops the files that wait in the composer, with their tiles. */
-    clearAttachments(): void
     /** The open chat's banner when it came from a shared link, else none. */
     maybeShowSharedBanner159(): void
     /** Removes stored files that no message points at any more. */
@@ -17,3 +20,5 @@ declare module '#core/late' {
     handleFiles(files: File[]): Promise<void>
   }
 }
+
+offer(files)

@@ -3,9 +3,12 @@ import { late } from '#core/late'
 import { openChat } from '#core/state'
 import { save } from '#core/storage'
 import { findId } from '#kit/page'
+import { wireEnterKey, wireShortcuts } from '#shell/keys'
 import { wireMemoryClear } from '#shell/memory-clear'
 import { dropVersionParameter, revealPage } from '#shell/page'
+import { wireComposer, wireSendButton } from '#shell/send-button'
 import { rememberLastSession } from '#shell/session-summary'
+import { startStallWatcher } from '#shell/stall-watcher'
 import { applyStoredTheme } from '#shell/theme-at-start'
 
 interface Wiring {
@@ -19,17 +22,17 @@ interface Wiring {
 export const wirings: Wiring[] = [
   { name: 'lift the splash', run: revealPage },
   { name: 'chats surface', run: () => late.initChatSurface164?.() },
-  { name: 'Send button', run: () => late.wireSendButton?.(), vital: true },
+  { name: 'Send button', run: wireSendButton, vital: true },
   { name: 'microphone', run: () => late.wireMic20?.(), vital: true },
   { name: 'due reminders of the open chat', run: deliverReminders },
   { name: 'connection monitor', run: () => late.startConnectionMonitor?.() },
   { name: 'background jobs', run: () => late.startJobs?.() },
   { name: 'audio', run: warmAudio },
   { name: 'last session', run: rememberLastSession },
-  { name: 'stall watcher', run: () => late.startStallWatcher?.(), vital: true },
-  { name: 'Enter in the composer', run: () => late.wireEnterKey?.(), vital: true },
+  { name: 'stall watcher', run: startStallWatcher, vital: true },
+  { name: 'Enter in the composer', run: wireEnterKey, vital: true },
   { name: 'links', run: () => late.wireLinks?.(), vital: true },
-  { name: 'composer', run: () => late.wireComposer?.(), vital: true },
+  { name: 'composer', run: wireComposer, vital: true },
   { name: 'attach menu', run: () => late.wireAttachMenu?.(), vital: true },
   { name: 'new chat', run: () => late.wireNewChat?.(), vital: true },
   { name: 'project dialog', run: () => late.wireProjectDialog?.(), vital: true },
@@ -50,7 +53,7 @@ export const wirings: Wiring[] = [
   { name: 'due reminders', run: watchDueReminders },
   { name: 'last save', run: () => window.addEventListener('pagehide', () => void save()) },
   { name: 'settings rows', run: () => late.wireSettingsRows76?.(), vital: true },
-  { name: 'shortcuts', run: () => late.wireShortcuts?.(), vital: true },
+  { name: 'shortcuts', run: wireShortcuts, vital: true },
 ]
 
 export function bind(): void {

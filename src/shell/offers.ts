@@ -1,7 +1,8 @@
 import { offer } from '#core/late'
+import { updateSendBtnState } from '#shell/send-button'
 import { hideStorageFull54, showSavingHeld, showStorageFull54, showStorageNearlyFull } from '#shell/storage-banners'
 
-const shell = { hideStorageFull54, showSavingHeld, showStorageFull54, showStorageNearlyFull }
+const shell = { updateSendBtnState, hideStorageFull54, showSavingHeld, showStorageFull54, showStorageNearlyFull }
 type Shell = typeof shell
 
 declare module '#core/late' {
@@ -13,18 +14,18 @@ declare module '#core/late' {
     bootH1103(): void
     renderStrip105(): void
     wireShake105(): void
-    wireSendButton(): void
-    startStallWatcher(): void
-    wireEnterKey(): void
     wireLinks(): void
-    wireComposer(): void
     wireAttachMenu(): void
     wireNewChat(): void
     wireSidebar(): void
     wireAppMode(): void
     wirePalette(): void
-    openPalette103(): void
-    wireShortcuts(): void
+    openPalette103(mode?: 'palette' | 'jump' | 'files'): void
+    openFind103(): void
+    openShortcuts103(): void
+    toggleSidebar161(): void
+    /** Closes the topmost thing, or goes back a step. True when there was one. */
+    handleBack(): boolean
   }
 }
 

@@ -19,6 +19,6 @@ export function emptyComposer(chat: Chat): void {
 }
 
 export function refreshComposer(): void {
-  late.autosizeComposer76?.(true)
+  late.autosizeComposer76?.()
   late.updateSendBtnState?.()
 }

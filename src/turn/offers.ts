@@ -1,11 +1,32 @@
-import type { SentFile } from '#chats/message-fields'
 import type { Generation } from '#core/generation'
+import { offer } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'
+import { sendBackground81 } from '#turn/background'
+import { autosizeComposer76 } from '#turn/composer-size'
 import type { AnsweringTurn, PreparedTurn } from '#turn/context'
+import { hideTyping, showTyping } from '#turn/progress'
+import { genStop, isAnswering, isAnyTurnRunning } from '#turn/running'
+import { settleSendLabels20 } from '#turn/send-label'
+import { seenReply } from '#turn/status'
+import { isBusyChat } from '#turn/stop'
+
+const turn = {
+  autosizeComposer76,
+  genStop,
+  hideTyping,
+  isAnswering,
+  isAnyTurnRunning,
+  isBusyChat,
+  seenReply,
+  sendBackground81,
+  settleSendLabels20,
+  showTyping,
+}
+type TurnOffers = typeof turn
 
 declare module '#core/late' {
-  interface Offers {
+  interface Offers extends TurnOffers {
     disambiguatePaste105(chat: Chat, text: string, files: Attachment[]): Promise<PasteAnswer>
     /** Skills and the canvas: true when the gesture was the whole turn. */
     runGesture(chat: Chat, text: string, files: Attachment[]): Promise<boolean> | null
@@ -17,28 +38,11 @@ declare module '#core/late' {
     drainQueuedTurns70(chatId: string): void
     maybeSuggest(chat: Chat, text: string, answer: Message): void
     forgetSummaryOf(chat: Chat, answer: Message): void
-    /** A reply is being made in the chat. */
-    isAnswering(chatId: string): boolean
-    showTyping(): void
-    hideTyping(): void
-    genStop(chatId: string): void
-    /** The chat has been opened: a notice that its reply is ready has done its work. */
-    seenReply(chatId: string): void
-    /** A reply or a build is under way in the chat. */
-    isBusyChat(chat: Chat): boolean
-    isAnyTurnRunning(): boolean
-    settleSendLabels20(): void
-    /** Runs a text as a turn of a chat that need not be open. True when a turn runs there now. */
-    sendBackground81(
-      chatId: string,
-      text: string,
-      messageId: string | null,
-      files: SentFile[],
-      origin: 'user' | 'scheduled' | 'proactive',
-    ): boolean
     pushDecisionsPickup153(): Promise<void>
   }
 }
+
+offer(turn)
 
 export type PasteAnswer = { thread?: { id: string }; restate?: string } & (
   | { action: 'proceed' | 'hold' }

@@ -1,0 +1,64 @@
+import { keepDraft } from '#chats/composer-draft'
+import { openChat } from '#core/state'
+import { attachedFiles } from '#files/attachment'
+import { notify20 } from '#kit/notices'
+import { byId } from '#kit/page'
+import { typedText } from '#turn/composer'
+import { autosizeComposer76, wireComposerKeyboard20, wireComposerSize } from '#turn/composer-size'
+import { hideTyping } from '#turn/progress'
+import { send } from '#turn/send'
+import { setStatus } from '#turn/status'
+import { isBusyChat, stopChat } from '#turn/stop'
+
+/** One button for Send and Stop. What a press does is decided at the press, never by what was painted. */
+export function wireSendButton(): void {
+  byId('sendBtn').addEventListener('click', press)
+}
+
+export function wireComposer(): void {
+  const input = byId<HTMLTextAreaElement>('promptInput')
+  input.addEventListener('input', () => {
+    autosizeComposer76()
+    updateSendBtnState()
+    const chat = openChat()
+    if (chat) keepDraft(chat, input.value)
+  })
+  wireComposerSize()
+  wireComposerKeyboard20()
+  updateSendBtnState()
+}
+
+let painted = ''
+
+/** Called on every keystroke, and touches the page only when the answer has changed. */
+export function updateSendBtnState(): void {
+  const ready = isReady()
+  const look = ready ? 'ready' : isBusyChat(openChat()) ? 'generating' : ''
+  const button = byId('sendBtn')
+  if (look === painted && button.dataset.look === look) return
+  painted = look
+  button.dataset.look = look
+  button.classList.toggle('ready', look === 'ready')
+  button.classList.toggle('generating', look === 'generating')
+  button.title = { ready: 'Send', generating: 'Stop', '': 'Write a prompt first' }[look]!
+  button.setAttribute('aria-label', look === 'generating' ? 'Stop' : 'Send')
+}
+
+function isReady(): boolean {
+  return typedText() !== '' || attachedFiles.length > 0
+}
+
+function press(): void {
+  const chat = openChat()
+  if (isReady()) {
+    void send()
+  } else if (chat && isBusyChat(chat)) {
+    stopChat(chat)
+    hideTyping()
+    setStatus('Stopped')
+    updateSendBtnState()
+  } else {
+    byId('promptInput').focus()
+    notify20('Write a prompt first')
+  }
+}

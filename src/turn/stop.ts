@@ -1,0 +1,21 @@
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { genStop, isAnswering } from '#turn/running'
+import { stopTurnCleanup81 } from '#turn/send-label'
+
+/** A reply or a build is under way, and Stop would end it. */
+export function isBusyChat(chat: Chat | null): boolean {
+  return chat !== null && (isAnswering(chat.id) || (late.isBuilding?.(chat) ?? false))
+}
+
+/** Ends what runs in a chat: its build, its newest turn, and the questions that wait for an answer there. */
+export function stopChat({ id }: Chat): void {
+  const steps: [string, () => void][] = [
+    ['Stopping a build', () => late.buildStop?.(id)],
+    ['Stopping a turn', () => genStop(id)],
+    ['Ending open questions', () => late.cancelPendingAsks74?.(id)],
+    ['Settling a stopped turn', () => stopTurnCleanup81(id)],
+  ]
+  for (const [name, step] of steps) guard(name, step, undefined)
+}
