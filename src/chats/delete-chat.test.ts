@@ -5,6 +5,7 @@ import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { confirmDlg132, toast132 } from '#kit/dialogs'
+import { isQueued, queueMessage } from '#relay/offline-queue'
 import { freshState } from '../../tests/support/fresh-state'
 
 vi.mock('#kit/dialogs', () => ({ confirmDlg132: vi.fn(), toast132: vi.fn() }))
@@ -26,20 +27,20 @@ test('a deleted chat takes all it held with it, and the last chat opens with its
     genStop: (id: string) => held('reply', id),
     releaseImageObjectUrl76: (source: string) => held('picture', source),
     releaseChatFiles76: (chat: { id: string }) => held('files', chat.id, chat.id in state.chats),
-    dropQueuedOf: (id: string) => held('queue', id),
   })
   const a = state.chats.A!
   a.messages = [{ role: 'assistant', content: '', ts: 1, imageUrl: 'new', imageSourceUrl: 'source' }]
   keepDraft(a, 'typed for A')
   keepDraft(state.chats.C!, 'typed for C')
+  const queued = ['A', 'B'].map((id) => queueMessage('hello', id)!.id)
   await deleteChat('A')
+  expect(queued.map(isQueued)).toEqual([false, true])
   expect(confirm).toHaveBeenLastCalledWith('Delete chat?', "Delete 'A'?", 'Delete')
   expect(held.mock.calls).toEqual([
     ['build', 'A'],
     ['reply', 'A'],
     ['picture', 'source'],
     ['files', 'A', true],
-    ['queue', 'A'],
   ])
   expect([Object.keys(state.chats), state.currentChatId, draftOf(a)]).toEqual([['B', 'C'], 'C', ''])
   expect(document.querySelector('textarea')?.value).toBe('typed for C')

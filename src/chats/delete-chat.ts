@@ -6,6 +6,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { confirmDlg132, toast132 } from '#kit/dialogs'
+import { dropQueuedOf } from '#relay/offline-queue'
 
 /** A chat that is mirrored into the user's own folder: the question says what becomes of the copy. */
 const questions: Record<string, (title: string) => string> = {
@@ -43,7 +44,7 @@ export function removeChat(id: string): void {
     ['Stopping the reply of a deleted chat', () => late.genStop?.(id)],
     ['Releasing pictures', () => releaseChatImages76(chat)],
     ['Releasing files', () => late.releaseChatFiles76?.(chat)],
-    ['Dropping queued messages', () => late.dropQueuedOf?.(id)],
+    ['Dropping queued messages', () => dropQueuedOf(id)],
   ]
   for (const [tried, end] of ends) guard(tried, end, undefined)
   keepDraft(chat, '')

@@ -8,5 +8,6 @@ declare module '#core/late' {
     /** Delivers the reminders of a chat that have come due. */
     schedulerPoll20(chat: Chat): Promise<void>
     startJobs(): void
+    noteBackgroundJobs(live: boolean): void
   }
 }

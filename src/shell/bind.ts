@@ -3,6 +3,7 @@ import { late } from '#core/late'
 import { openChat } from '#core/state'
 import { save } from '#core/storage'
 import { findId } from '#kit/page'
+import { startConnectionMonitor } from '#relay/connection'
 import { wireEnterKey, wireShortcuts } from '#shell/keys'
 import { wireMemoryClear } from '#shell/memory-clear'
 import { dropVersionParameter, revealPage } from '#shell/page'
@@ -25,7 +26,7 @@ export const wirings: Wiring[] = [
   { name: 'Send button', run: wireSendButton, vital: true },
   { name: 'microphone', run: () => late.wireMic20?.(), vital: true },
   { name: 'due reminders of the open chat', run: deliverReminders },
-  { name: 'connection monitor', run: () => late.startConnectionMonitor?.() },
+  { name: 'connection monitor', run: startConnectionMonitor },
   { name: 'background jobs', run: () => late.startJobs?.() },
   { name: 'audio', run: warmAudio },
   { name: 'last session', run: rememberLastSession },

@@ -1,3 +1,4 @@
+import { VexoraAndroidNetwork20 } from '#relay/connection'
 import { setVexoraDesktopViewport } from '#settings/appearance'
 import { showDownloaded } from '#shell/download-bar'
 import { pasteImage } from '#shell/pasted-image'
@@ -8,6 +9,8 @@ const outside = {
   __vexoraDlDone: showDownloaded,
   /** The app watches the clipboard itself, since its web view gives the page no pasted images. */
   __vexoraPasteImage: pasteImage,
+  /** The app's network has changed. */
+  VexoraAndroidNetwork20,
   /** The app has a switch for the desktop layout, and calls this after each load of the page. */
   setVexoraDesktopViewport,
 }

@@ -1,5 +1,4 @@
 import { guard } from '#core/guard'
-import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -8,6 +7,7 @@ import { timingEnabled } from '#rules/connections'
 import { refreshComposer } from '#turn/composer'
 import type { Turn } from '#turn/context'
 import { turnState20 } from '#turn/conversation'
+import { holdFlush } from '#turn/flush-lock'
 import { unmarkPending } from '#turn/pending-mark'
 import { hideTyping } from '#turn/progress'
 import { genEnd81, isAnswering } from '#turn/running'
@@ -16,7 +16,7 @@ import { setStatus } from '#turn/status'
 
 /** Runs however a turn ended. It posts nothing. */
 export function cleanUp(turn: Turn): void {
-  late.releaseFlush20?.()
+  holdFlush(false)
   const { message, generation } = turn
   const chat = turn.chatId ? state.chats[turn.chatId] : undefined
   if (generation) genEnd81(generation)

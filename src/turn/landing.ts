@@ -6,6 +6,7 @@ import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { findId } from '#kit/page'
+import { getState, probe } from '#relay/connection'
 import { redactReply } from '#rules/redact'
 import { refreshComposer } from '#turn/composer'
 import type { AnsweringTurn, Outcome, Turn } from '#turn/context'
@@ -165,7 +166,7 @@ function settleLabel(turn: AnsweringTurn): void {
   turn.confirmed = true
   leaveQueue(message)
   markSendState20(chat, message)
-  late.probeConnection?.()
+  if (getState() !== 'connected') void probe()
   if (!message?.queuedTurn70) return
   chat.queuedTurns70 = chat.queuedTurns70?.filter((row) => row.msgId20 !== message.id20)
   delete message.queuedTurn70

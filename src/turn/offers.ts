@@ -5,6 +5,7 @@ import type { Attachment } from '#files/attachment'
 import { sendBackground81 } from '#turn/background'
 import { autosizeComposer76 } from '#turn/composer-size'
 import type { AnsweringTurn, PreparedTurn } from '#turn/context'
+import { flushQueue } from '#turn/flush'
 import { hideTyping, showTyping } from '#turn/progress'
 import { genStop, isAnswering, isAnyTurnRunning } from '#turn/running'
 import { settleSendLabels20 } from '#turn/send-label'
@@ -13,6 +14,7 @@ import { isBusyChat } from '#turn/stop'
 
 const turn = {
   autosizeComposer76,
+  flushQueue,
   genStop,
   hideTyping,
   isAnswering,

@@ -1,10 +1,11 @@
 import { changed } from '#chats/changed'
 import type { SentFile } from '#chats/message-fields'
-import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { openChat } from '#core/state'
 import type { Attachment } from '#files/attachment'
 import { notify20 } from '#kit/notices'
+import { shouldQueue } from '#relay/connection'
+import { isQueued, queueMessage } from '#relay/offline-queue'
 import { isAnswering } from '#turn/running'
 import { start } from '#turn/send'
 import { markSendState20 } from '#turn/send-label'
@@ -21,9 +22,9 @@ export function retrySend20(message: Message): void {
   const chat = openChat()
   const reason = whyNot(message)
   if (reason || !chat) return void notify20(reason)
-  if (late.shouldQueue?.()) {
-    if (!late.isQueued?.(message.queueId20)) {
-      const entry = late.queueMessage?.(message.content, chat.id)
+  if (shouldQueue()) {
+    if (!isQueued(message.queueId20)) {
+      const entry = queueMessage(message.content, chat.id)
       if (!entry) return
       message.queueId20 = entry.id
       changed(chat)

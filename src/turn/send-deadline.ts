@@ -1,5 +1,6 @@
 import { late } from '#core/late'
 import { state } from '#core/state'
+import { isQueued } from '#relay/offline-queue'
 import type { Turn } from '#turn/context'
 import { isAnswering } from '#turn/running'
 import { markSendState20 } from '#turn/send-label'
@@ -15,7 +16,7 @@ export function watchDeadline(turn: Turn, look = 1): void {
     const alive =
       isAnswering(chat.id) ||
       late.isBuilding?.(chat) ||
-      late.isQueued?.(turn.message.queueId20) ||
+      isQueued(turn.message.queueId20) ||
       chat.messages.some((message) => late.lvTaskWorking33?.(message))
     if (!alive) {
       delete chat.pendingGen57

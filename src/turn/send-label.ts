@@ -1,12 +1,12 @@
 import { changed } from '#chats/changed'
 import { appendChatMessage20, messageKey } from '#chats/message'
-import { readDeviceText } from '#core/device-store'
-import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { isQueued, removeQueued20 } from '#relay/offline-queue'
 import { pendingTurn177 } from '#render/failure-answers'
 import { startsLikeNoReply } from '#turn/failure-lines'
+import { holdFlush } from '#turn/flush-lock'
 
 declare module '#core/records' {
   interface Chat {
@@ -75,7 +75,7 @@ export function noteResumeExhausted81(chat: Chat, messageId: string | undefined)
 /** A message leaves the offline queue by its entry, never by its text: two equal messages are two entries. */
 export function leaveQueue(message: Message | null): void {
   if (!message?.queueId20) return
-  late.removeQueued20?.(message.queueId20)
+  removeQueued20(message.queueId20)
   delete message.queueId20
 }
 
@@ -88,17 +88,16 @@ export function stopTurnCleanup81(chatId: string): void {
   leaveQueue(message)
   if (message?.sendState20 === 'sending') delete message.sendState20
   changed(chat)
-  late.releaseFlush20?.()
+  holdFlush(false)
 }
 
 /** At the start: "sending" stays only where something will still send the message. */
 export function settleSendLabels20(): void {
-  const queue = readDeviceText('vexora_offline_queue_v1') ?? ''
   let settled = false
   for (const chat of Object.values(state.chats)) {
     if (chat.ephemeral || isResumable(chat)) continue
     for (const message of chat.messages) {
-      if (message.sendState20 !== 'sending' || willBeSent(chat, message, queue)) continue
+      if (message.sendState20 !== 'sending' || willBeSent(chat, message)) continue
       message.sendState20 = 'failed'
       settled = true
     }
@@ -106,8 +105,8 @@ export function settleSendLabels20(): void {
   if (settled) save()
 }
 
-function willBeSent(chat: Chat, message: Message, queue: string): boolean {
-  if (message.queueId20 && queue.includes(`"${message.queueId20}"`)) return true
+function willBeSent(chat: Chat, message: Message): boolean {
+  if (message.queueId20 && isQueued(message.queueId20)) return true
   return Boolean(message.queuedTurn70 && chat.queuedTurns70?.some((row) => row.msgId20 === message.id20))
 }
 

@@ -6,6 +6,8 @@ import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
 import { attachedFiles } from '#files/attachment'
 import { notify20 } from '#kit/notices'
+import { shouldQueue } from '#relay/connection'
+import { queueMessage } from '#relay/offline-queue'
 import { emptyComposer, typedText } from '#turn/composer'
 import type { Order } from '#turn/context'
 import { addChat } from '#turn/first-chat'
@@ -73,13 +75,13 @@ function supersede(chat: Chat): void {
 
 /** Gestures run on the device, and files would not fit into the queue. */
 function waitsForConnection({ fresh, text, files }: Order): boolean {
-  return fresh && files.length === 0 && !/^\/\S/.test(text) && (late.shouldQueue?.() ?? false)
+  return fresh && files.length === 0 && !/^\/\S/.test(text) && shouldQueue()
 }
 
 /** False when the queue could not be written: the turn then runs, and its own end reports the dead network. */
 function queue(order: Order): boolean {
   const chat = openChat() ?? addChat(order.text)
-  const entry = late.queueMessage?.(order.text, chat.id)
+  const entry = queueMessage(order.text, chat.id)
   if (!entry) return false
   const queued = { sendState20: 'sending', queueId20: entry.id } as const
   appendChatMessage20(chat, { role: 'user', content: order.text, ts: Date.now(), ...queued })

@@ -1,0 +1,45 @@
+import { changed } from '#chats/changed'
+import { appendChatMessage20 } from '#chats/message'
+import { isMainTab } from '#core/main-tab'
+import type { Chat, Message } from '#core/records'
+import { openChat, state } from '#core/state'
+import { isProven } from '#relay/connection'
+import { _readQueue, type QueueEntry, removeQueued20 } from '#relay/offline-queue'
+import { holdFlush, isFlushHeld } from '#turn/flush-lock'
+import { filesOf } from '#turn/retry'
+import { isAnswering } from '#turn/running'
+import { start } from '#turn/send'
+import { markSendState20, noteResumeExhausted81, resumeTries81, turnAlreadyReplied81 } from '#turn/send-label'
+
+/** Sends the oldest message that waits, in its own chat. The entry stays until its turn has really ended. */
+export function flushQueue(): boolean {
+  if (isFlushHeld() || !isMainTab() || !isProven()) return false
+  const entry = _readQueue().find(({ chatId }) => chatId === null || Object.hasOwn(state.chats, chatId))
+  const chat = entry && (entry.chatId === null ? openChat() : state.chats[entry.chatId])
+  if (!entry || !chat || isAnswering(chat.id)) return false
+  const message = chat.messages.find((one) => one.queueId20 === entry.id) ?? write(chat, entry)
+  if (turnAlreadyReplied81(chat, message.id20)) {
+    removeQueued20(entry.id)
+    delete chat.pendingGen57
+    if (message.sendState20 === 'sending') markSendState20(chat, message)
+    return false
+  }
+  if (!resumeTries81(chat, message.id20)) {
+    noteResumeExhausted81(chat, message.id20)
+    removeQueued20(entry.id)
+    return false
+  }
+  holdFlush(true)
+  const order = { chatId: chat.id, text: entry.text, files: filesOf(message), messageId: message.id20 }
+  void start({ ...order, fresh: false, background: chat.id !== state.currentChatId })
+  holdFlush(isAnswering(chat.id))
+  return isFlushHeld()
+}
+
+function write(chat: Chat, { text, id }: QueueEntry): Message {
+  const message = appendChatMessage20(chat, { role: 'user', content: text, ts: Date.now(), queueId20: id })
+  message.sendState20 = 'sending'
+  chat.updated = Date.now()
+  changed(chat)
+  return message
+}
