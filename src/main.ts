@@ -1,7 +1,9 @@
+import { loadDeployment } from '#relay/deployment'
 import { init } from '#shell/boot'
 
 // Every room's offers and styles are taken up by being there: a new room touches no other file.
 import.meta.glob('./*/offers.ts', { eager: true })
 import.meta.glob('./*/**/*.css', { eager: true })
 
+await loadDeployment()
 init()

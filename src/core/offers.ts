@@ -8,6 +8,8 @@ declare module '#core/late' {
     isPaired150(): boolean
     announceDevices150(): Promise<void>
     scheduleSharedPull150(): void
+    /** What the backup and the user's public keys lie under; paired devices share it. */
+    syncKey150(): string
   }
 }
 

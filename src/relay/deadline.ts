@@ -15,27 +15,40 @@ export function withTimeout<T>(promise: Promise<T>, ms: number, controller?: Abo
   })
 }
 
-/** One request's own abort, linked to the caller's, that can tell running out of time from being stopped. */
+/** The caller's signal together with a clock of its own, so that running out of time and being stopped differ. */
 export interface Deadline {
   signal: AbortSignal
   timedOut(): boolean
-  /** The answer has begun, so the clock stops; the caller's abort still reaches the body. */
+  /** What was waited for has come, so the clock stops; the caller's abort still reaches the body. */
   met(): void
 }
 
 export function deadline(ms: number, caller?: AbortSignal | null): Deadline {
-  const controller = new AbortController()
+  const clock = new AbortController()
+  const signal = caller ? AbortSignal.any([caller, clock.signal]) : clock.signal
   let late = false
   const timer = setTimeout(() => {
-    late = true
-    controller.abort()
+    late = !signal.aborted
+    clock.abort()
   }, ms)
-  const met = () => clearTimeout(timer)
-  const stop = () => {
-    met()
-    controller.abort(caller?.reason)
-  }
-  if (caller?.aborted) stop()
-  else caller?.addEventListener('abort', stop, { once: true, signal: controller.signal })
-  return { signal: controller.signal, timedOut: () => late, met }
+  return { signal, timedOut: () => late, met: () => clearTimeout(timer) }
+}
+
+/** Settles as the promise does, or fails as soon as the signal is aborted, also when the work itself goes on. */
+export function untilStopped<T>(promise: Promise<T>, signal?: AbortSignal | null): Promise<T> {
+  return new Promise((resolve, reject) => {
+    const stop = () => reject(signal?.reason)
+    const done = () => signal?.removeEventListener('abort', stop)
+    promise.then(resolve, reject).then(done)
+    if (signal?.aborted) stop()
+    else signal?.addEventListener('abort', stop, { once: true })
+  })
+}
+
+export function pause(ms: number, signal: AbortSignal): Promise<void> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const rest = new Promise<void>((wake) => {
+    timer = setTimeout(wake, ms)
+  })
+  return untilStopped(rest, signal).finally(() => clearTimeout(timer))
 }

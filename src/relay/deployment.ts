@@ -1,6 +1,6 @@
 import { type PublicServices, usePublicServices } from '#core/config'
 import { readDevice, writeDevice } from '#core/device-store'
-import { isRecord } from '#core/readers'
+import { isRecord, text } from '#core/readers'
 
 /** Where this installation's services are. Nothing of it is part of the build: the site says it in one small file. */
 export let RELAY65 = ''
@@ -17,21 +17,26 @@ export interface Deployment {
 }
 
 const file = '/vexora-settings.json'
+const ownServer: Deployment = { relay: '/relay', token: '', origin: '', liveView: '/live-view' }
 /** Kept for a start without a connection. */
 const copy = 'vexora_deployment'
-const longest = 4000
 
+/** How long the start waits for the file: hardly at all with a copy at hand. */
+const patience = { withCopy: 1000, without: 4000 }
+const longest = 30_000
+
+/** Never fails. What comes after the start has gone on still takes hold. */
 export async function loadDeployment(): Promise<void> {
   const usual = readDevice(copy, readDeployment)
-  if (usual) useDeployment(usual)
-  const fresh = await fetchDeployment()
-  if (!fresh) return
-  useDeployment(fresh)
-  writeDevice(copy, fresh)
+  useDeployment(usual ?? ownServer)
+  const patient = new Promise<void>((goOn) => {
+    setTimeout(goOn, usual ? patience.withCopy : patience.without)
+  })
+  await Promise.race([takeFresh(), patient])
 }
 
 export function useDeployment({ relay, token, origin, liveView, services }: Deployment): void {
-  APP_ORIGIN = baseAddress(origin || location.origin)
+  APP_ORIGIN = baseAddress(origin)
   RELAY65 = baseAddress(relay)
   LV_BASE102 = baseAddress(liveView)
   RELAY_CT65 = token
@@ -42,33 +47,42 @@ const ownMachine = /^(?:localhost|127\.0\.0\.1|\[::1\])$/
 
 /** Only encrypted addresses, and the machine itself, which browsers treat as secure. */
 export function isSecureAddress(address: string): boolean {
-  try {
-    const { protocol, hostname } = new URL(address)
-    return protocol === 'https:' || (protocol === 'http:' && ownMachine.test(hostname))
-  } catch {
-    return false
-  }
+  if (!URL.canParse(address)) return false
+  const { protocol, hostname } = new URL(address)
+  return protocol === 'https:' || (protocol === 'http:' && ownMachine.test(hostname))
 }
 
-async function fetchDeployment(): Promise<Deployment | null> {
+async function takeFresh(): Promise<void> {
   try {
     const response = await fetch(file, { cache: 'no-store', signal: AbortSignal.timeout(longest) })
-    return response.ok ? readDeployment(await response.json()) : null
+    const fresh = response.ok ? readDeployment(await response.json()) : null
+    if (!fresh) return
+    useDeployment(fresh)
+    writeDevice(copy, fresh)
   } catch {
-    return null
+    // No connection: the copy serves.
   }
 }
 
 function readDeployment(value: unknown): Deployment | null {
   if (!isRecord(value) || typeof value.relay !== 'string' || typeof value.token !== 'string') return null
-  const { relay, token, services } = value
-  const origin = typeof value.origin === 'string' ? value.origin : ''
-  const liveView = typeof value.liveView === 'string' ? value.liveView : ''
-  return { relay, token, origin, liveView, services: isRecord(services) ? services : undefined }
+  const { relay, token, origin, liveView, services } = value
+  return {
+    relay,
+    token,
+    origin: text(origin) ?? ownServer.origin,
+    liveView: text(liveView) ?? ownServer.liveView,
+    ...(isRecord(services) && { services: readServices(services) }),
+  }
 }
 
-/** Relative addresses are the site's own, under whatever name the page was opened. */
+function readServices({ ostrel, curious, prexzy, broken }: Record<string, unknown>): PublicServices {
+  return { ostrel: text(ostrel), curious: text(curious), prexzy: text(prexzy), broken: text(broken) }
+}
+
+/** A path is the site's own, under whatever name the page was opened. Any other unsafe address counts as none. */
 function baseAddress(address: string): string {
-  const absolute = new URL(address || '/', location.origin).href.replace(/\/+$/, '')
-  return absolute.startsWith(location.origin) || isSecureAddress(absolute) ? absolute : ''
+  if (!URL.canParse(address, location.origin)) return ''
+  const { href, origin } = new URL(address, location.origin)
+  return origin === location.origin || isSecureAddress(href) ? href.replace(/\/+$/, '') : ''
 }

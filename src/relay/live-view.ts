@@ -1,5 +1,5 @@
 import { isRecord } from '#core/readers'
-import { deadline } from '#relay/deadline'
+import { deadline, TIMED_OUT } from '#relay/deadline'
 import { LV_BASE102 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'
 
@@ -26,8 +26,8 @@ export async function lvPost5<T extends object = Record<string, unknown>>(
   try {
     response = await fetch(LV_BASE102 + path, { ...request, headers, signal: limit.signal })
   } catch (error) {
-    if ((error as Error)?.name !== 'AbortError') throw error
-    throw new Error(limit.timedOut() ? 'timeout' : 'cancelled')
+    if (!limit.signal.aborted) throw error
+    throw new Error(limit.timedOut() ? TIMED_OUT : 'cancelled')
   } finally {
     limit.met()
   }

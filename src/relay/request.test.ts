@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useDeployment } from '#relay/deployment'
-import { loadNodes76, noteNodeDown76, relayBases76, state } from '#relay/nodes'
+import { execBase76, execNode76, loadNodes76, noteNodeDown76, probeNodes76, relayBases76, state } from '#relay/nodes'
 import { deepseekFetch76, nodeFetch76, relayFetch76, relayHeaders65, withTimeout } from '#relay/request'
 
 const node = 'https://a.example'
@@ -19,7 +19,7 @@ beforeEach(async () => {
     if (answer === 'down') return Promise.reject(new TypeError('Failed to fetch'))
     if (answer === 'silent') {
       return new Promise((_, reject) => {
-        const stop = () => reject(new DOMException('stopped', 'AbortError'))
+        const stop = () => reject(signal!.reason)
         if (signal?.aborted) stop()
         signal?.addEventListener('abort', stop)
       })
@@ -66,15 +66,18 @@ test('a silent node costs six seconds once', async () => {
   expect(state.live).toEqual([])
 })
 
-test("the caller's Stop ends the walk and blames nobody", async () => {
+test.each([
+  [undefined, 'AbortError'],
+  [new DOMException('too late', 'TimeoutError'), 'TimeoutError'],
+])("the caller's Stop ends the walk and blames nobody, reason %s", async (reason, name) => {
   answers[node] = 'silent'
   const stop = new AbortController()
   const answer = relayFetch76('/usage', { signal: stop.signal })
   answer.catch(() => {})
   await vi.advanceTimersByTimeAsync(1000)
-  stop.abort()
+  stop.abort(reason)
   const error = await answer.catch((reason) => reason)
-  expect([error.name, error.nodeTimeout76]).toEqual(['AbortError', undefined])
+  expect([error.name, error.nodeTimeout76]).toEqual([name, undefined])
   expect(asked).toEqual([`${node}/usage`])
   expect(state.live).toEqual([node])
 })
@@ -99,6 +102,11 @@ test('a list with wrong entries', async () => {
   await useList({ nodes: [`${node}/`, 'http://b.example', 7], exec: 'true', historySync: true })
   expect(relayBases76()).toEqual([node, relay])
   expect(state.cfg).toEqual({ nodes: [`${node}/`], exec: false, historySync: true })
+  expect([execNode76(), execBase76()]).toEqual([null, relay])
+  answers[`${node}/health`] = { ok: false }
+  await probeNodes76()
+  expect(asked).toEqual([`${node}/health`, `${relay}/health`])
+  expect([state.live, relayBases76(), Object.keys(state.health)]).toEqual([[], [relay], [relay]])
   await useList({ nodes: 'none' })
   expect(state.cfg.nodes).toEqual([`${node}/`])
 })

@@ -64,7 +64,7 @@ async function walk(path: string, options: RelayOptions, { bases, accepts }: Wal
       void response.body?.cancel().catch(() => undefined)
       if (response.status >= 500) noteNodeDown76(base)
     } catch (error) {
-      if (isCallersAbort(error)) throw error
+      if (isCallersAbort(error, options.signal)) throw error
       failure = error
       if (!isRelay) noteNodeDown76(base)
     }
@@ -85,8 +85,10 @@ async function fetchNodeAttempt76(address: string, options: RelayOptions): Promi
   }
 }
 
-function isCallersAbort(error: unknown): boolean {
-  return (error as Error)?.name === 'AbortError' && !(error as RoutingFailure).nodeTimeout76
+/** A signal that carries a reason makes the request fail with that reason, whatever its name. */
+function isCallersAbort(error: unknown, signal?: AbortSignal | null): boolean {
+  if ((error as RoutingFailure | null)?.nodeTimeout76) return false
+  return signal?.aborted === true || (error as Error | null)?.name === 'AbortError'
 }
 
 function asError(failure: unknown): Error {
