@@ -143,7 +143,7 @@ export interface Source {
 /** One service that was asked for the answer, or passed over. */
 export interface Attempt {
   provider: string
-  level?: string
+  level?: number
   /** "ok", "skipped", "discarded", or how it failed. */
   outcome: string
   durationMs?: number

@@ -1,5 +1,5 @@
 import { appendChatMessage20 } from '#chats/message'
-import type { Attempt, Source } from '#chats/message-fields'
+import type { Source } from '#chats/message-fields'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
@@ -16,14 +16,6 @@ import { genHide15, hideTyping } from '#turn/progress'
 import { genEnd81, isAnswering } from '#turn/running'
 import { findMessage, leaveQueue, markSendState20 } from '#turn/send-label'
 import { announceReply, connectionLost, setStatus } from '#turn/status'
-
-declare module '#core/generation' {
-  interface Generation {
-    /** Every service that was asked for this turn. */
-    attempts72?: Attempt[]
-    thinking129?: string
-  }
-}
 
 declare module '#core/records' {
   interface Message {

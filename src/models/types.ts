@@ -1,0 +1,319 @@
+import type { Generation } from '#core/generation'
+import type { Chat, Message } from '#core/records'
+import type { relayBases76 } from '#relay/nodes'
+import type { nodeFetch76, relayFetch76, relayHeaders65 } from '#relay/request'
+
+/**
+ * What is asked of a model, what it answers, and what is known of the way there. A leg is one way to a model that the
+ * walk tries; a circuit is the pause that keeps a failing leg from being tried.
+ */
+
+export interface ModelMessage {
+  role: 'system' | 'user' | 'assistant'
+  content: string
+}
+
+/** Legs without a key take one text, which travels in an address. All others take messages. */
+export type Payload = ModelMessage[] | string
+
+// A call and its answer
+
+/** One request to one leg. */
+export interface ModelCall {
+  payload: Payload
+  /** Ends the request. Without it the adapter takes the signal of the turn, with a deadline of its own. */
+  signal?: AbortSignal
+  /** The turn that it is made for: its Stop, its tools. Small calls have none, and never carry tools. */
+  turn?: Generation | null
+  /** Gets the whole text so far with each piece. A call with it is streamed where the leg can stream. */
+  onText?: (text: string) => void
+}
+
+/**
+ * Asks one leg. Whatever it takes from the rest of the app comes in `services`, so that a test, or outside code, can
+ * hand it others. It writes nothing on the turn: what it learns stands in the answer. Failures are `ProviderFailure`s.
+ */
+export type Adapter<Options = undefined> = (
+  call: ModelCall,
+  options: Options,
+  services?: Partial<AdapterServices>,
+) => Promise<Answer>
+
+export interface Answer {
+  /** Finished: without a speaker's label and cleaned; `TOOL_MARKER48` for an answer of tool calls alone. */
+  text: string
+  /** "length" when it was cut off at the limit, and goes on when asked. */
+  finish?: string
+  /** Who answered, where the relay says so. */
+  leg?: string
+  model?: string
+  /** The relay has moved the chat to another model than the one asked for. */
+  movedTo?: string
+  movedFrom?: string
+  /** At most 4,000 characters. */
+  thinking?: string
+  /** Only calls of a turn that offered tools have any. */
+  toolCalls?: ToolCall[]
+}
+
+/** As models send it: the arguments are JSON text. */
+export interface ToolCall {
+  id: string
+  type: string
+  function: { name: string; arguments: string }
+}
+
+export interface ToolDeclaration {
+  type: 'function'
+  function: { name: string; description: string; parameters: Record<string, unknown> }
+}
+
+/** What the relay's own walk over its legs is told. Only what is set is sent. */
+export interface RelayOptions {
+  model?: string
+  maxTokens?: number
+  sessionId?: string
+  effort?: string
+  /** The chat that this one was forked from. */
+  affinity?: string
+  fileTurn?: boolean
+  /** Only this model may answer. */
+  pin?: boolean
+  purpose?: string
+}
+
+/** A leg behind a route of the relay: its own route and model, and whose call it is. */
+export interface RelayLegOptions {
+  route: string
+  model: string
+  /** The app's own machinery asks, so no question may be shown. */
+  internal?: boolean
+  purpose?: string
+}
+
+export type KeylessLeg = 'ostrel' | 'broken' | 'curious' | 'prexzy'
+
+/** The adapters that the walk calls. */
+export interface Adapters {
+  /** POST /chat. */
+  relay: Adapter<RelayOptions>
+  pollinations: Adapter
+  relayLeg: Adapter<RelayLegOptions>
+  gemini: Adapter<Pick<RelayLegOptions, 'internal' | 'purpose'>>
+  custom: Adapter
+  vault: Adapter<{ vaultRef: string }>
+  keyless: Adapter<KeylessLeg>
+}
+
+/** What adapters use of the app. An adapter that needs more adds it here. */
+export interface AdapterServices {
+  relayFetch76: typeof relayFetch76
+  nodeFetch76: typeof nodeFetch76
+  relayHeaders65: typeof relayHeaders65
+  relayBases76: typeof relayBases76
+  RELAY65: string
+  OSTREL: string
+  BROKEN: string
+  CA: string
+  PX: string
+  TOOL_MARKER48: string
+  chatModel68(): string
+  purposeFor(purpose?: string): string
+  sanitize(text: string): string
+  isProviderNotice66(text: string): boolean
+  /** Ends with the turn's Stop or after the time. */
+  genSignal(ms?: number, turn?: Generation | null): AbortSignal | undefined
+  /** The request's `tools` and `tool_choice`, or nothing for a turn that offers none. */
+  toolsBody48(turn?: Generation | null): { tools?: ToolDeclaration[]; tool_choice?: 'auto' }
+  noteWalkLegsDown76(legs: unknown): void
+  now(): number
+}
+
+// Failures
+
+/** Every adapter fails with one. Make it with `providerFailure` or `relayFailure` (`#models/failures`). */
+export interface ProviderFailure extends Error, FailureFields {}
+
+export interface FailureFields {
+  /** 0 or absent without an answer. */
+  status?: number
+  /** The relay's code, or one of the adapter's own. */
+  code72?: string
+  retryable72?: boolean
+  /** What a blocked message was blocked for. */
+  kind72?: string
+  legs72?: LegReport[]
+  soonestReset72?: number
+  /** No service was reached at all. */
+  nodeRouting76?: true
+  retries72?: unknown[]
+}
+
+/** What the relay says of a leg that it tried. */
+export interface LegReport {
+  leg?: string
+  id?: string
+  code?: string
+}
+
+export type FailureClass = 'transient' | 'terminal'
+
+// The walk
+
+export type LegId =
+  | 'custom'
+  | 'vault87'
+  | 'unified-stream'
+  | 'unified'
+  | 'pollinations-stream'
+  | 'pollinations'
+  | 'tokenharbor'
+  | 'zai'
+  | 'gemini'
+  | KeylessLeg
+
+export type Outcome = 'ok' | 'ok_no_file35' | FailureClass | 'cancelled' | 'skipped' | 'discarded'
+
+export type SkipReason =
+  'window' | 'deadline' | 'cap' | 'all_legs_exhausted' | 'pinned_down' | 'circuit_open' | 'infeasible'
+
+/** What came of one leg, tried or passed over. The answer's message keeps the list. */
+export interface Attempt {
+  provider: LegId
+  level: number
+  outcome: Outcome
+  durationMs: number
+  reason?: SkipReason | 'stale'
+  err?: string
+  /** Given up because nothing came. */
+  stall?: boolean
+  /** The connection failed, not the service. */
+  net20?: boolean
+  retries72?: number
+}
+
+/** A row of the one table of legs. */
+export interface Leg {
+  id: LegId
+  /** How much of the context it gets: 0 all of it, 2 a short history, 3 the question alone. */
+  level: number
+  /** The longest that one attempt may take, in milliseconds. */
+  cap: number
+  /** Legs of one group rest together. */
+  circuit: string
+  /** Its requests may hold what was read from files. */
+  takesFiles?: true
+  /** The relay's own walk has tried it as well, so it rests when that reports that all are spent. */
+  behindRelay?: true
+  streams?: true
+  rides(walk: Walk): boolean
+  ask(walk: Walk, call: ModelCall): Promise<Answer>
+}
+
+export interface Win {
+  value: string
+  provider: LegId
+  level: number
+  /** Missing for fixed replies, which are never continued. */
+  leg?: Leg
+  payload?: Payload
+  finish?: string
+}
+
+/** One way through the legs, from its first to its last attempt. */
+export interface Walk {
+  chat: Chat | null
+  turn: Generation | null
+  context: TurnContext
+  /** When it started; its 90 and 150 seconds count from here. */
+  t0: number
+  onText?: (text: string) => void
+  attempts: Attempt[]
+  /** Attempts started. */
+  calls: number
+  result: Win | null
+  /** The model that the chat's agent wants. */
+  agentModel: string
+  /** The relay has said that all its legs are spent. */
+  exhausted76: boolean
+  /** The one model that may answer has failed. */
+  pinnedDown76: boolean
+  missingKey138: 'key' | 'endpoint' | null
+  lastCustomFail85: { code72: string; status: number } | null
+  lastVaultFail87: { code72: string; status: number } | null
+  /** The first answer in which a model declined: better than none, when no other comes. */
+  declined: string
+}
+
+// The context
+
+export interface ContextRequest {
+  chat?: Chat | null
+  /** The turn that it is for, whose recalled facts and passing wishes count. */
+  turn?: Generation | null
+  userPrompt: string
+  fileCtx?: string
+  toolCtx?: string
+  systemFull: string
+  /** Study notes, for the main answer of a turn alone. */
+  studyCtx91?: string
+}
+
+/** Assembled once for each turn. Each leg gets its own rendering of it, by `serializeFor72`. */
+export interface TurnContext {
+  chat: Chat | null
+  turn: Generation | null
+  question: string
+  systemFull: string
+  summary: string
+  summaryClean: boolean
+  /** The messages before the question, without hidden ones. */
+  prior: Message[]
+  messagesFull: ModelMessage[]
+  finalUserText: string
+  olderObs31: string
+  keyFacts176: string
+  fileCtx: string
+  toolCtx: string
+  toolFileDerived: boolean
+  chatTainted: boolean
+}
+
+/** The context as a leg may see it, or null when it cannot carry the question. */
+export type SerializeFor72 = (legId: string, context: TurnContext, level: number) => Payload | null
+
+// What a turn knows of its models. Two turns may be answering at once, so none of it stands anywhere else.
+
+declare module '#core/generation' {
+  interface Generation {
+    /** Of the latest walk. */
+    attempts72?: Attempt[]
+    /** Said under an answer that was given without the whole context. */
+    statusNote72?: string
+    /** "For this reply only". */
+    turnShift76?: string
+    /** The model may call tools. Set around the turn's main call alone. */
+    armed48?: boolean
+    /** What it called. Whoever runs them takes them away. */
+    toolCalls48?: ToolCall[]
+    thinking129?: string
+    /** What the message was blocked for; the reply is a fixed one then. */
+    moderation157?: string
+    /** Who gave the latest answer, where the relay said so. */
+    answeredBy?: Pick<Answer, 'leg' | 'model' | 'movedTo' | 'movedFrom'>
+    /** The first word arrived. */
+    firstTokenAt?: number
+    /** The turn's first call may walk again after a passing failure. */
+    mayWalkAgain87?: boolean
+    /** A node may take this turn over. */
+    nodeOffer86?: NodeOffer
+  }
+}
+
+export interface NodeOffer {
+  turnMsgId20: string
+  model: string
+  pin: boolean
+  /** Its base address. */
+  node: string
+}
