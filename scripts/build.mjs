@@ -1,7 +1,7 @@
 // Builds the page and the server. `npm start`, the journeys and the measures all come through here.
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { join, relative, resolve } from 'node:path'
+import { basename, join, relative, resolve, sep } from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
 
@@ -37,6 +37,7 @@ export async function build() {
       logLevel: 'warn',
       build: { ssr: 'server/main.ts', outDir: join(unfinished, 'server'), target: 'node20', copyPublicDir: false },
     })
+    await buildWorker(vite, join(unfinished, 'page'), basename(folder))
     await pack(join(unfinished, 'page'))
     removeOldBuilds()
     try {
@@ -49,6 +50,25 @@ export async function build() {
     rmSync(unfinished, { recursive: true, force: true })
   }
   return folder
+}
+
+/** The worker keeps the app for the time without a connection, so it is told the names of what was built. */
+async function buildWorker(vite, page, name) {
+  const own = filesIn(join(page, 'built')).filter((file) => /\.(js|css)$/.test(file))
+  const paths = own.map((file) => `/${relative(page, file).split(sep).join('/')}`)
+  await vite.build({
+    configFile: false,
+    root,
+    logLevel: 'warn',
+    publicDir: false,
+    define: { __OWN_FILES__: JSON.stringify(paths), __BUILD__: JSON.stringify(name) },
+    build: {
+      outDir: page,
+      emptyOutDir: false,
+      target: 'es2023',
+      lib: { entry: join(root, 'src/worker/service-worker.ts'), formats: ['es'], fileName: () => 'sw.js' },
+    },
+  })
 }
 
 function fingerprint() {

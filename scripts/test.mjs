@@ -11,6 +11,7 @@ installMissing()
 
 const steps = [
   { name: 'Types', run: () => check('typescript/bin/tsc', '--noEmit') },
+  { name: 'Types of the worker', run: () => check('typescript/bin/tsc', '--noEmit', '-p', 'src/worker') },
   { name: 'Lint', run: () => check('@biomejs/biome/bin/biome', 'check') },
   { name: 'Unit tests', run: () => tests() },
   { name: 'Build', run: () => count(node('scripts/build.mjs')) },

@@ -8,13 +8,13 @@ const tries = 13
 
 /** The worker keeps the offline copy. When a new version takes over, the page follows once nothing is running. */
 export function registerWorker(): void {
-  if (!('serviceWorker' in navigator) || !late.workerScript) return
+  if (!('serviceWorker' in navigator) || import.meta.env.DEV) return
   const { serviceWorker } = navigator
   const hadController = Boolean(serviceWorker.controller)
   const justReloaded = sessionStorage.getItem(reloaded) === '1'
   sessionStorage.removeItem(reloaded)
 
-  serviceWorker.register(new URL(late.workerScript(), document.baseURI), { updateViaCache: 'none' }).then(
+  serviceWorker.register(new URL('sw.js', document.baseURI), { updateViaCache: 'none' }).then(
     ({ scope, active }) => console.info('[Vexora] service worker registered:', scope, 'none', active?.scriptURL),
     (error) => console.warn('[Vexora] service worker registration failed:', error),
   )

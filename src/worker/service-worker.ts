@@ -1,0 +1,159 @@
+import { VERSION } from '#rules/version'
+import { appPage, filesNamedBy, isAppFile, isShellDocument } from '#worker/app-files'
+import { type NotificationData, readNotification, unknownReminder } from '#worker/notification'
+
+declare const self: ServiceWorkerGlobalScope
+/** The scripts and styles of the build, also those that load late. */
+declare const __OWN_FILES__: string[]
+
+declare const __BUILD__: string
+
+const anyCopy = 'vexora-shell-'
+/** Each build has its own copy, since a page runs only with the scripts that were made with it. */
+const cacheName = `${anyCopy}web${VERSION.webVersion}-${__BUILD__}`
+
+/** Where the relay and the nodes are. */
+const siteFacts = ['/vexora-settings.json', '/vexora-nodes.json']
+const scope = new URL('./', self.location.href).href
+const page = appPage(scope)
+
+self.addEventListener('install', (event) => {
+  event.waitUntil(Promise.allSettled([self.skipWaiting(), fill()]))
+})
+
+self.addEventListener('activate', (event) => {
+  event.waitUntil(dropOldCopies().finally(() => self.clients.claim()))
+})
+
+self.addEventListener('fetch', (event) => {
+  if (isAppFile(event.request, scope)) event.respondWith(answer(event.request))
+})
+
+self.addEventListener('message', (event) => {
+  if (event.data?.type === 'vexora-notify') event.waitUntil(show(event.data))
+})
+
+self.addEventListener('push', (event) => {
+  event.waitUntil(fetchNotification(event.data).then((payload) => show(payload ?? unknownReminder)))
+})
+
+self.addEventListener('notificationclick', (event) => {
+  const { notification, action } = event
+  const data: NotificationData = notification.data ?? { url: page }
+  notification.close()
+  const decides = (action === 'allow' || action === 'deny') && data.approvalId
+  event.waitUntil(decides ? decide(data, action) : openPage(data.url))
+})
+
+self.addEventListener('notificationclose', (event) => {
+  const data: NotificationData | undefined = event.notification.data
+  if (data?.kind === 'approval' && data.approvalId) event.waitUntil(decide(data, 'deny'))
+})
+
+/** An incomplete copy is better than none, so nothing here fails the installation. */
+async function fill(): Promise<void> {
+  const cache = await caches.open(cacheName)
+  const response = await fetch(page, { cache: 'reload' })
+  if (!response.ok) return
+  await cache.put(page, response.clone())
+  const files = new Set([
+    ...filesNamedBy(await response.text(), scope),
+    ...[...__OWN_FILES__, ...siteFacts].map(absolute),
+  ])
+  await Promise.allSettled(
+    Array.from(files, async (file) => {
+      // The names of built files hold their content, so a copy that the browser has is the right one.
+      const copy = await fetch(file, { cache: file.includes('/built/') ? 'force-cache' : 'reload' })
+      if (copy.ok) await cache.put(file, copy)
+    }),
+  )
+}
+
+async function dropOldCopies(): Promise<void> {
+  const old = (await caches.keys()).filter((name) => name.startsWith(anyCopy) && name !== cacheName)
+  await Promise.allSettled(old.map((name) => caches.delete(name)))
+}
+
+/** The network first; only when it gives no answer at all, the saved copy, which every open page is told of. */
+async function answer(request: Request): Promise<Response> {
+  try {
+    const response = await fetch(request, isShellDocument(request, scope) ? { cache: 'no-store' } : undefined)
+    if (response.ok && response.type === 'basic') void keep(request, response.clone())
+    return response
+  } catch {
+    const copy = await findCopy(request)
+    if (!copy) return Response.error()
+    await tellPages().catch(() => undefined)
+    return copy
+  }
+}
+
+async function keep(request: Request, response: Response): Promise<void> {
+  try {
+    await (await caches.open(cacheName)).put(request, response)
+  } catch {
+    // A full store costs the offline copy, not the answer.
+  }
+}
+
+async function findCopy(request: Request): Promise<Response | undefined> {
+  const cache = await caches.open(cacheName)
+  return (await cache.match(request)) ?? (request.mode === 'navigate' ? cache.match(page) : undefined)
+}
+
+async function tellPages(): Promise<void> {
+  for (const client of await windows()) client.postMessage({ type: 'vexora-saved-copy' })
+}
+
+async function show(payload: Record<string, unknown>): Promise<void> {
+  const { title, options } = readNotification(payload, page)
+  await self.registration.showNotification(title, options).catch(() => undefined)
+}
+
+/** The push service sees a token that works once, never the content. */
+async function fetchNotification(push: PushMessageData | null): Promise<Record<string, unknown> | null> {
+  try {
+    const token: unknown = push?.json().t
+    if (typeof token !== 'string' || !token) return null
+    const response = await fetch(`${await relay()}/push/fetch?t=${encodeURIComponent(token)}`)
+    const answer = response.ok ? await response.json() : null
+    if (answer?.ok !== true || typeof answer.notification !== 'object') return null
+    return { ...answer.notification, token }
+  } catch {
+    return null
+  }
+}
+
+/** When the relay can't be reached, the decision can still be made in the app. */
+async function decide({ token = '', approvalId }: NotificationData, action: string): Promise<void> {
+  try {
+    const headers = { 'Content-Type': 'application/json' }
+    const body = JSON.stringify({ token, action, approvalId })
+    await fetch(`${await relay()}/push/action`, { method: 'POST', headers, body })
+  } catch {
+    // As above.
+  }
+}
+
+async function openPage(url: string): Promise<void> {
+  const address = absolute(url)
+  const start = address === page ? new URL(scope).origin : address
+  const open = (await windows()).find((client) => client.url.startsWith(start))
+  await (open ? open.focus() : self.clients.openWindow(address))
+}
+
+function windows(): Promise<readonly WindowClient[]> {
+  return self.clients.matchAll({ type: 'window', includeUncontrolled: true })
+}
+
+/** The site says where its relay is; without a connection the stored copy of that file does. */
+async function relay(): Promise<string> {
+  const settings = absolute(siteFacts[0]!)
+  const response = await fetch(settings).catch(() => caches.match(settings))
+  const address: string = response ? (await response.json()).relay : ''
+  return absolute(address).replace(/\/+$/, '')
+}
+
+function absolute(address: string): string {
+  return new URL(address, scope).href
+}
