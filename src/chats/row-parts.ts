@@ -1,0 +1,104 @@
+import type { Chat, Message } from '#core/records'
+import type { IconName } from '#kit/icons'
+import type { Markup } from '#kit/markup'
+
+/**
+ * A message's row is put together from what the rooms bring to it, so a new feature changes no file here. A room adds
+ * its share in its `offers.ts`, or in a file that is imported there:
+ *
+ *   addPieces({ widget: ({ widget104 }) => widget104 && widgetCard(widget104) })
+ *   addPresses({ 'data-w104-toggle': ({ value, message, chat }) => tick(chat, message, value) })
+ *   addControls({ 'data-tts': { title: 'Read aloud', icon: 'speak', rows: ['assistant'], in: 'more', press: readAloud } })
+ *   whenRowStands((row, message) => drawCharts(row, message))
+ *
+ * Rows are made anew from their records at every change: a press changes the record and calls `changed(chat)`; nothing
+ * patches a row, and what lives only in a row is gone with it. A control is on the page as soon as it has been added, so
+ * one whose feature is missing is never seen. Controls that stand in a piece (a button of a card) are no entries of the
+ * action bar: the piece draws them, and `addPresses` says what they do.
+ */
+export function addPieces(pieces: Partial<Record<Place, Piece>>): void {
+  Object.assign(rowPieces, pieces)
+}
+
+/** By attribute. The innermost element that carries one takes the press, and nothing around it hears of it. */
+export function addPresses(presses: Record<Hook, (press: Press) => unknown>): void {
+  Object.assign(rowPresses, presses)
+}
+
+export function addControls(controls: Partial<Record<ControlHook, Control>>): void {
+  Object.assign(rowControls, controls)
+  for (const [hook, control] of Object.entries(controls)) rowPresses[hook as ControlHook] = control.press
+}
+
+/** For what needs the elements themselves: coloured code, charts, gestures. Runs once for each new row. */
+export function whenRowStands(work: (row: HTMLElement, message: Message, chat: Chat) => unknown): void {
+  rowWorks.push(work)
+}
+
+/** The places of a row, from top to bottom. */
+export const places = {
+  heads: ['files', 'build-head', 'turn-head', 'tool-activity'],
+  badges: [
+    ...['pages-read', 'commands-run', 'memory-used', 'page-read', 'direct-open', 'browser-task', 'team', 'cut-off'],
+  ],
+  quote: ['quote'],
+  text: ['text', 'thought'],
+  cards: [
+    ...['video', 'picture', 'found-pictures', 'device-picture', 'password', 'pdf', 'offline-vision', 'decision'],
+    ...['rescue', 'file', 'link-preview', 'recording', 'archive', 'sources', 'next-steps', 'reply-options', 'widget'],
+    ...['letter', 'stage', 'add-back', 'shell', 'terminal', 'chart', 'confirm', 'code', 'model-key', 'service-key'],
+    'translation',
+  ],
+  foot: ['send-status', 'actions', 'reactions'],
+} as const
+
+export type Place = (typeof places)[keyof typeof places][number]
+
+/** What the message shows at that place; nothing leaves the place out. The text is escaped by `html`. */
+export type Piece = (message: Message, chat: Chat) => Markup | readonly Markup[] | '' | false | null | undefined
+
+/** The controls of a row, in the order of the action bar and of the More menu. */
+export const controlHooks = [
+  ...['data-copy', 'data-more-reply105', 'data-more-sources105', 'data-fork129', 'data-open-react105'],
+  ...['data-edit', 'data-del63', 'data-verprev', 'data-vernext', 'data-answer-prev71', 'data-answer-next71'],
+  ...['data-share', 'data-share-whatsapp', 'data-up', 'data-down', 'data-tts', 'data-translate', 'data-regen'],
+  ...['data-regen-model', 'data-revert131', 'data-review132', 'data-quote', 'data-partdel132'],
+  ...['data-more-report68', 'data-more-export68', 'data-more'],
+] as const
+
+export type Hook = `data-${string}`
+export type ControlHook = (typeof controlHooks)[number]
+
+export interface Control {
+  title: string | ((message: Message) => string)
+  icon: IconName
+  /** Every row when absent. */
+  rows?: Message['role'][]
+  when?: (message: Message, chat: Chat) => unknown
+  /**
+   * "bar" is in view. "more" stands in the bar unseen, where the More menu of an answer finds and presses it.
+   * "menu" is a row of that menu alone.
+   */
+  in: 'bar' | 'more' | 'menu'
+  /** For a control that can be on: a vote. */
+  isOn?: (message: Message, chat: Chat) => boolean
+  /** Stands before the button: the counter of a pager. */
+  before?: (message: Message) => Markup
+  press: (press: Press) => unknown
+}
+
+export interface Press {
+  /** What the attribute holds. */
+  value: string
+  element: HTMLElement
+  row: HTMLElement
+  message: Message
+  /** The chat that was open when the row was built. */
+  chat: Chat
+}
+
+// Read by the message list and its rows.
+export const rowPieces: Partial<Record<Place, Piece>> = {}
+export const rowControls: Partial<Record<ControlHook, Control>> = {}
+export const rowPresses: Record<Hook, (press: Press) => unknown> = {}
+export const rowWorks: ((row: HTMLElement, message: Message, chat: Chat) => unknown)[] = []
