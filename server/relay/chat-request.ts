@@ -1,3 +1,4 @@
+import { purposeFor } from '#rules/provider-routes'
 import { isRecord } from './body'
 
 export interface Message {
@@ -22,8 +23,6 @@ export interface ChatRequest {
   toolChoice: unknown
 }
 
-const purposes = ['chat', 'compaction', 'title', 'search', 'fetch', 'translate']
-
 export function readChatRequest(body: unknown): ChatRequest | null {
   if (!isRecord(body) || !Array.isArray(body.messages) || !body.messages.length || !body.messages.every(isMessage)) {
     return null
@@ -32,7 +31,7 @@ export function readChatRequest(body: unknown): ChatRequest | null {
   const tools = Array.isArray(body.tools) ? body.tools : []
   return {
     messages: withStatus(body.messages, tools.length > 0 ? body.agentStatus : undefined),
-    purpose: purposes.includes(text(body.purpose)) ? text(body.purpose) : 'chat',
+    purpose: purposeFor(body.purpose),
     stream: body.stream === true,
     model: text(body.model),
     maxTokens: typeof body.max_tokens === 'number' && body.max_tokens > 0 ? Math.floor(body.max_tokens) : 0,

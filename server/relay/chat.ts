@@ -1,7 +1,7 @@
-import type { Context } from 'hono'
 import { readJson } from './body'
 import { type ChatRequest, readChatRequest } from './chat-request'
-import { type LegFailure, refusal } from './failures'
+import { eventStream } from './event-stream'
+import { type LegFailure, refused } from './failures'
 import type { Piece } from './model-server'
 import { howToConnect } from './no-model'
 import type { Capability } from './routes'
@@ -39,11 +39,6 @@ function isSetUpMissing(request: ChatRequest, failures: readonly LegFailure[]): 
   return isForPeople && failures.every(({ failure }) => failure.needsSetUp)
 }
 
-function refused(context: Context, failures: readonly LegFailure[]): Response {
-  const { status, body } = refusal(failures)
-  return context.json(body, status)
-}
-
 /** The model that the chat has moved to, when another one than the asked one has answered. */
 function movedTo({ model }: Answered<unknown>, request: ChatRequest): string {
   return request.model && model !== request.model ? model : ''
@@ -77,36 +72,12 @@ function streamed(
 ): Response {
   const moved = movedTo(answer, request)
   const headers = {
-    'Content-Type': 'text/event-stream; charset=utf-8',
-    'Cache-Control': 'no-store',
     'X-Vexora-Leg': answer.leg,
     'X-Vexora-Model': headerText(answer.model),
     'X-Vexora-Moved-To': headerText(moved),
     'X-Vexora-Moved-From': moved && headerText(request.model),
   }
-  const events = eventsOf(answer.reply)
-  const encoder = new TextEncoder()
-  const body = new ReadableStream<Uint8Array>({
-    async pull(controller) {
-      const { done, value } = await events.next()
-      if (done) controller.close()
-      else controller.enqueue(encoder.encode(`data: ${value}\n\n`))
-    },
-    // The model's server is still writing, and the next piece may be minutes away.
-    cancel: () => stop.abort(),
-  })
-  return new Response(body, { headers })
-}
-
-async function* eventsOf(pieces: AsyncIterable<Piece> | Iterable<Piece>): AsyncGenerator<string> {
-  try {
-    for await (const { finish_reason, ...delta } of pieces) {
-      yield JSON.stringify({ choices: [{ delta, ...(finish_reason && { finish_reason }) }] })
-    }
-    yield '[DONE]'
-  } catch {
-    yield JSON.stringify({ vexora_stream_error: true })
-  }
+  return eventStream(answer.reply, stop, headers)
 }
 
 function headerText(text: string): string {

@@ -1,3 +1,4 @@
+import type { Context } from 'hono'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 
 /** What stopped a leg, in the words that the page knows. Never the server's own text: it may quote the key. */
@@ -62,4 +63,9 @@ export function refusal(all: readonly LegFailure[]): Refusal {
       legs: failures.map(({ leg, failure }) => ({ leg, code: failure.code })),
     },
   }
+}
+
+export function refused(context: Context, failures: readonly LegFailure[]): Response {
+  const { status, body } = refusal(failures)
+  return context.json(body, status)
 }

@@ -47,7 +47,7 @@ export async function* askStreamed(
     }
     let isComplete = false
     for await (const line of linesOf(response)) {
-      const data = /^data:(.*)/.exec(line)?.[1]?.trim()
+      const data = /^data:(.*)/s.exec(line)?.[1]?.trim()
       if (!data) continue
       if (data === '[DONE]') {
         isComplete = true

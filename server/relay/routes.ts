@@ -3,6 +3,8 @@ import { fromOurPages, withClientToken } from '../entry'
 import type { Settings } from '../settings'
 import type { Store } from '../store'
 import { chat } from './chat'
+import { decision } from './decision'
+import { directLegs } from './direct-legs'
 import { health } from './health'
 import { history } from './history'
 import { preview } from './preview'
@@ -23,7 +25,7 @@ export type Capability = (relay: Hono, ground: Ground) => void
 /** For probes, the service worker and other programs, which know no client token. */
 const open: Capability[] = [health]
 
-const forThePage: Capability[] = [chat, route, preview, history]
+const forThePage: Capability[] = [chat, directLegs, route, decision, preview, history]
 
 /** The relay on the user's own machine. */
 export function createRelay(ground: Ground): Hono {

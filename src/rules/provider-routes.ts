@@ -5,6 +5,13 @@ const routeName = /^[a-z][a-z0-9-]*$/
 export const DS_ROUTE_APIS: readonly string[] = apis
 export const DS_ROUTE_KEY_RE20: RegExp = routeName
 
+/** What the relay is told that a request is for. */
+export const DS_PURPOSE_ALLOWLIST: readonly string[] = ['chat', 'compaction', 'title', 'search', 'fetch', 'translate']
+
+export function purposeFor(purpose?: unknown): string {
+  return typeof purpose === 'string' && DS_PURPOSE_ALLOWLIST.includes(purpose) ? purpose : 'chat'
+}
+
 export type Effort = (typeof efforts)[number]
 
 export interface ProviderRoute {

@@ -1,0 +1,32 @@
+import type { Piece } from './model-server'
+
+type Pieces = AsyncIterable<Piece> | Iterable<Piece>
+
+/** An answer while it is written. `stop` ends the request to the model when the reader goes away. */
+export function eventStream(pieces: Pieces, stop: AbortController, headers: Record<string, string> = {}): Response {
+  const events = eventsOf(pieces)
+  const encoder = new TextEncoder()
+  const body = new ReadableStream<Uint8Array>({
+    async pull(controller) {
+      const { done, value } = await events.next()
+      if (done) controller.close()
+      else controller.enqueue(encoder.encode(`data: ${value}\n\n`))
+    },
+    // The model's server is still writing, and the next piece may be minutes away.
+    cancel: () => stop.abort(),
+  })
+  return new Response(body, {
+    headers: { 'Content-Type': 'text/event-stream; charset=utf-8', 'Cache-Control': 'no-store', ...headers },
+  })
+}
+
+async function* eventsOf(pieces: Pieces): AsyncGenerator<string> {
+  try {
+    for await (const { finish_reason, ...delta } of pieces) {
+      yield JSON.stringify({ choices: [{ delta, ...(finish_reason && { finish_reason }) }] })
+    }
+    yield '[DONE]'
+  } catch {
+    yield JSON.stringify({ vexora_stream_error: true })
+  }
+}
