@@ -1,4 +1,12 @@
 import type { Chat } from '#core/records'
+import type { Attempt, TurnContext } from '#models/types'
+
+declare module '#core/records' {
+  interface Chat {
+    /** What the user has answered to a question that was asked in buttons. */
+    r6QuestionAnswer20?: { text: string }
+  }
+}
 
 declare module '#core/late' {
   interface Offers {
@@ -11,5 +19,19 @@ declare module '#core/late' {
     titlePrompt(firstMessage: string): string
     /** Names the chat, unless somebody has done so since. */
     titleRaceGuard(chat: Chat, expectedTitle: string, answer: string): { ok: boolean }
+    /** The model that the chat's agent is to answer with; its hook may name another one. */
+    r6ResolveModel20(chat: Chat): Promise<{ via: string; model?: string | null } | null>
+    effectiveEffort129(chat: Chat): 'off' | 'low' | 'high' | 'max'
+    /** What the chat's team, its agent and the plan mode add to the prompt. */
+    r6ChannelBlock20(chat: Chat): string
+    agentPosture129(chat: Chat): string
+    r6AgentSystem20(chat: Chat): string | null
+    r6PlanText20(chat: Chat): { text: string; once: boolean } | null
+    /** The note that plan mode has been left has been given. */
+    forgetPlanLeft20(chat: Chat): void
+    /** Folds old messages into the chat's summary. */
+    runCompactionFold132(chat: Chat): Promise<{ ok: boolean; reason?: string }>
+    recordLastSent132(chatId: string, context: TurnContext): void
+    retryLine131(attempts: readonly Attempt[]): string
   }
 }

@@ -14,5 +14,8 @@ declare module '#core/late' {
     runnerPayload(): unknown
     initRunner(): Promise<boolean>
     resumePending57(atStart: boolean): void
+    capabilityLine20(): string
+    /** What the chat's project is about. */
+    workspaceContext20(chat: Chat): string
   }
 }

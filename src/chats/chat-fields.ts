@@ -19,6 +19,8 @@ declare module '#core/records' {
     r6PendingQuestion20?: PendingQuestion
     summary67?: string
     summary67Clean?: string
+    /** How many of its visible messages the summary covers. */
+    summarizedUpTo67?: number
     /** By a message's key. */
     votes176?: Record<string, 'up' | 'down'>
     selfChat160?: { backend?: 'gdrive' | 'dropbox' | 'local'; folderName?: string; driveFolderId?: string }

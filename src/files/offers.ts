@@ -18,6 +18,7 @@ declare module '#core/late' {
     loadHighlighter76(): Promise<boolean>
     /** The composer's way in for picked, dropped and pasted files. */
     handleFiles(files: File[]): Promise<void>
+    noteCompactionSkip72(chat: Chat, reason: string): void
   }
 }
 

@@ -6,6 +6,9 @@ declare module '#core/late' {
     extractFacts(text: string): Promise<void>
     renderMemoryPane20(): void
     renderMemory69(): void
+    coreMemory(): string
+    /** What was true before, for questions about the past. */
+    formerForQuestion85(text: string, userOnly?: boolean): string[]
   }
 }
 

@@ -1,4 +1,5 @@
 import type { Chat } from '#core/records'
+import type { ModelMessage } from '#models/types'
 
 declare module '#core/late' {
   interface Offers {
@@ -9,5 +10,12 @@ declare module '#core/late' {
     schedulerPoll20(chat: Chat): Promise<void>
     startJobs(): void
     noteBackgroundJobs(live: boolean): void
+    submitNodeTurn86(
+      turn: { messages: ModelMessage[]; model: string; pin: boolean },
+      chatId: string,
+      userMsgId20: string,
+      node: string,
+      signal: AbortSignal,
+    ): Promise<{ ok?: true; error?: true }>
   }
 }

@@ -1,8 +1,17 @@
 import { offer } from '#core/late'
 import { updateSendBtnState } from '#shell/send-button'
+import { sessionSummary, spendSessionSummary } from '#shell/session-summary'
 import { hideStorageFull54, showSavingHeld, showStorageFull54, showStorageNearlyFull } from '#shell/storage-banners'
 
-const shell = { updateSendBtnState, hideStorageFull54, showSavingHeld, showStorageFull54, showStorageNearlyFull }
+const shell = {
+  sessionSummary,
+  spendSessionSummary,
+  updateSendBtnState,
+  hideStorageFull54,
+  showSavingHeld,
+  showStorageFull54,
+  showStorageNearlyFull,
+}
 type Shell = typeof shell
 
 declare module '#core/late' {

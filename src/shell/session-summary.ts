@@ -21,12 +21,14 @@ export function rememberLastSession(): void {
   writeDevice(key, [{ text, at: Date.now() }, ...summaries()].slice(0, 3))
 }
 
-/** Given once: later calls of the session have a history of their own. */
-export function takeSessionSummary(): string {
-  const text = current
-  if (text) writeDevice(key, summaries().slice(1))
+export function sessionSummary(): string {
+  return current
+}
+
+/** Later calls of the session have a history of their own. */
+export function spendSessionSummary(): void {
+  if (current) writeDevice(key, summaries().slice(1))
   current = ''
-  return text
 }
 
 function summaries(): Summary[] {

@@ -7,6 +7,7 @@ import { autosizeComposer76 } from '#turn/composer-size'
 import type { AnsweringTurn, PreparedTurn } from '#turn/context'
 import { flushQueue } from '#turn/flush'
 import { hideTyping, showTyping } from '#turn/progress'
+import { retrySend20 } from '#turn/retry'
 import { genStop, isAnswering, isAnyTurnRunning } from '#turn/running'
 import { settleSendLabels20 } from '#turn/send-label'
 import { seenReply } from '#turn/status'
@@ -20,6 +21,7 @@ const turn = {
   isAnswering,
   isAnyTurnRunning,
   isBusyChat,
+  retrySend20,
   seenReply,
   sendBackground81,
   settleSendLabels20,

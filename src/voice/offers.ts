@@ -2,6 +2,8 @@ declare module '#core/late' {
   interface Offers {
     bindDictation105(): void
     wireMic20(): void
+    /** How to speak in the call that is under way. */
+    voiceCallStyle(): string
   }
 }
 
