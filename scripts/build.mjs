@@ -24,6 +24,8 @@ export async function build() {
   const folder = join(builds, fingerprint())
   if (existsSync(folder)) return folder
   const unfinished = `${folder}.${process.pid}`
+  // Whoever asks for it, a test runner too, gets the build that users get.
+  process.env.NODE_ENV = 'production'
   try {
     const vite = await import('vite')
     await vite.build({
