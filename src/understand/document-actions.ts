@@ -1,0 +1,142 @@
+import type { Chat, Message } from '#core/records'
+import { anyOf } from '#rules/phrases'
+import { cut, textOf } from '#rules/text'
+import { typoCanon100 } from '#understand/typos'
+
+/** An order to make a PDF of a text that is already there. */
+export interface DocumentAction {
+  /** "notes.pdf", or null when no name was given. */
+  filename: string | null
+  /** "Don't make a pdf." */
+  negated: boolean
+}
+
+export interface DocumentSegment {
+  content: string
+  action: DocumentAction
+}
+
+const verbs = ['create', 'make', 'generate', 'export', 'convert', 'turn', 'save', 'write']
+const anyVerb = anyOf(verbs.join())
+const anyMakingVerb = anyOf(verbs.filter((verb) => verb !== 'write').join())
+const pdf = anyOf('pdf')
+const naming = anyOf('named, called, titled')
+
+/** A PDF editor is an app to build, no document. */
+const pdfTool = new RegExp(
+  `${pdf.source}\\s+${
+    anyOf(`editor, viewer, reader, converter, generator, merger, splitter, app, application, tool, website, site, bot,
+    api, library, extension, plugin, service, software, program, script, parser, manager`).source
+  }`,
+  'i',
+)
+const orders = [
+  new RegExp(`${anyVerb.source}[^.\\n]{0,60}${pdf.source}`, 'i'),
+  new RegExp(`${pdf.source}[^.\\n]{0,30}${naming.source}`, 'i'),
+  /^\s*\/pdf(?!\w)/i,
+]
+const refusals = [
+  new RegExp(`${anyOf("don't, don’t, dont, do not, never").source}[^.\\n]{0,50}${anyMakingVerb.source}`, 'i'),
+  anyOf('no pdf', 'i'),
+]
+const fileName = /[\w-]+\.pdf(?!\w)/i
+const givenName = /(?:named|called|titled)\s+["'“”‘’]?([\w -]{2,48})/i
+
+/** Reads a short text as an order to make a PDF. Null when it is none. */
+export function parseDocAction100(text: string): DocumentAction | null {
+  const words = textOf(text)
+  if (words.length > 600 || !/pdf/i.test(words) || pdfTool.test(words)) return null
+  if (!orders.some((order) => order.test(words)) && !isMisspeltOrder(words)) return null
+  const given = givenName.exec(words)?.[1]?.trim()
+  return {
+    filename: fileName.exec(words)?.[0] ?? (given ? `${given}.pdf` : null),
+    negated: refusals.some((refusal) => refusal.test(words)),
+  }
+}
+
+function isMisspeltOrder(text: string): boolean {
+  const words = text.toLowerCase().split(/[^a-z']+/)
+  const end = words.indexOf('pdf')
+  return words.slice(Math.max(0, end - 8), Math.max(0, end)).some((word) => verbs.includes(typoCanon100(word) ?? ''))
+}
+
+/** What stands elsewhere is no document: neither is the sentence that points to it. */
+const pointsElsewhere = anyOf('previous message, i pasted, pasted above, your report, file i uploaded', 'i')
+const shortContent = 600
+
+/**
+ * Parts a message into a document and the order to make a PDF of it, at whichever end the order stands. Null when there
+ * is no such document; whoever asked then asks for the text, since an order must never end up inside a PDF.
+ */
+export function extractDocSegment100(text: string): DocumentSegment | null {
+  const message = textOf(text).trim()
+  if (message.length < 40) return null
+  for (const { end, words } of placesOfOrders(message)) {
+    const order = words.trim()
+    const action = order && order.length <= 400 ? parseDocAction100(order) : null
+    if (!action || action.negated) continue
+    const at = end === 'tail' ? message.lastIndexOf(order) : message.indexOf(order)
+    const content = withoutJoints(end === 'tail' ? message.slice(0, at) : message.slice(at + order.length))
+    if (isDocument(content)) return { content, action }
+  }
+  return null
+}
+
+function isDocument(content: string): boolean {
+  if (content.length < 20 || fileName.test(content)) return false
+  return content.length > shortContent || (!pointsElsewhere.test(content) && !parseDocAction100(content))
+}
+
+type Place = { end: 'tail' | 'head'; words: string }
+
+function placesOfOrders(message: string): Place[] {
+  const places: Place[] = []
+  for (const separator of [/\n\s*\n/, /\n/]) {
+    const parts = message.split(separator)
+    if (parts.length > 1) places.push({ end: 'tail', words: parts.at(-1)! }, { end: 'head', words: parts[0]! })
+  }
+  const last = message.slice(-320)
+  const lastStop = Math.max(...['. ', '! ', '? '].map((stop) => last.lastIndexOf(stop)))
+  if (lastStop > 0) places.push({ end: 'tail', words: last.slice(lastStop + 2) })
+  const first = message.slice(0, 320)
+  const firstStop = first.indexOf('. ')
+  if (firstStop > 0) places.push({ end: 'head', words: first.slice(0, firstStop + 1) })
+  return places
+}
+
+/** Takes off what joined the document to the order. Sign by sign: a pattern would crawl through a long row of dashes. */
+function withoutJoints(text: string): string {
+  let start = 0
+  let end = text.length
+  while (start < end && /[\s:;,.!?–—-]/.test(text[start]!)) start += 1
+  while (end > start && /[\s:;,–—-]/.test(text[end - 1]!)) end -= 1
+  return text.slice(start, end)
+}
+
+export function docLabel100(content: string, fallback?: string): string {
+  const line = textOf(content).trimStart().split('\n', 1)[0]!.trim()
+  return cut(line || fallback || 'Document', 60)
+}
+
+export function lastUserIndex100(chat: Chat): number {
+  return chat.messages.findLastIndex(({ role }) => role === 'user')
+}
+
+let sequence = 0
+
+export function ensureId100<M extends Pick<Message, 'id'> | null | undefined>(message: M): M {
+  if (message && !message.id) {
+    sequence += 1
+    const made = () =>
+      `m${Date.now().toString(36)}${sequence.toString(36)}${Math.floor(Math.random() * 1296).toString(36)}`
+    message.id = globalThis.crypto?.randomUUID?.() ?? made()
+  }
+  return message
+}
+
+/** The 32-bit FNV-1a hash over the text's 16-bit units. */
+export function fnv1a100(text: string): string {
+  let hash = 0x811c9dc5
+  for (let at = 0; at < text.length; at += 1) hash = Math.imul(hash ^ text.charCodeAt(at), 0x01000193)
+  return (hash >>> 0).toString(16).padStart(8, '0')
+}

@@ -1,0 +1,117 @@
+import { listed } from '#rules/phrases'
+import { textOf } from '#rules/text'
+
+/**
+ * Phones swap and lose letters. This recognises a misspelt command; nobody acts on such a guess without asking, and a
+ * text that was set right is only compared, never kept or shown.
+ */
+export const VERBS100: readonly string[] = listed(
+  'create, make, generate, export, convert, turn, save, write, remove, delete, drop, download, list, show, find, search',
+)
+
+const commandWords = [...VERBS100, ...listed('pdf, file, files, project, zip, what, does, show, video')]
+
+export const TYPOS100: ReadonlyMap<string, string> = new Map(
+  listed(
+    `creat create, crete create, generat generate, exprot export, expot export, conver convert, trun turn, wirte write,
+    remvoe remove, plese please, delet delete, delte delete, dwonload download, downlod download, downlaod download,
+    waht what, whta what, serach search, saerch search, shwo show, dose does, teh the, wiht with, porject project,
+    projct project, fiels files, flie file, vedio video, documnt document`,
+  ).map((pair) => pair.split(' ') as [string, string]),
+)
+
+const longestWord = 14
+
+function maxTypoDist100(length: number): number {
+  if (length <= 3) return 0
+  return length <= 8 ? 1 : 2
+}
+
+/**
+ * How many edits lie between two texts, a swap of two neighbours being one. Any answer above the bound only says that
+ * they are further apart than that.
+ */
+export function dlDist100(one: string | null | undefined, other: string | null | undefined, bound: number): number {
+  const a = textOf(one)
+  const b = textOf(other)
+  if (a === b) return 0
+  if (Math.abs(a.length - b.length) > bound) return bound + 1
+  let before: number[] = []
+  let above = Array.from({ length: b.length + 1 }, (_, column) => column)
+  for (let row = 1; row <= a.length; row += 1) {
+    const cells = [row]
+    for (let column = 1; column <= b.length; column += 1) {
+      const isSame = a[row - 1] === b[column - 1]
+      let least = Math.min(above[column]! + 1, cells[column - 1]! + 1, above[column - 1]! + (isSame ? 0 : 1))
+      const isSwap = row > 1 && column > 1 && a[row - 1] === b[column - 2] && a[row - 2] === b[column - 1]
+      if (isSwap) least = Math.min(least, before[column - 2]! + 1)
+      cells.push(least)
+    }
+    if (Math.min(...cells) > bound) return bound + 1
+    before = above
+    above = cells
+  }
+  return above.at(-1)!
+}
+
+/** The command word that a typed one stands for. Null when there is none, or when it could be two. */
+export function typoCanon100(token: string): string | null {
+  const word = textOf(token)
+    .toLowerCase()
+    .replace(/[^a-z]/g, '')
+  if (!word || word.length > longestWord) return null
+  if (commandWords.includes(word)) return word
+  const known = TYPOS100.get(word)
+  if (known) return known
+  const bound = maxTypoDist100(word.length)
+  if (bound === 0) return null
+  const distances = commandWords.map((candidate) => dlDist100(word, candidate, bound))
+  const least = Math.min(...distances)
+  const nearest = new Set(commandWords.filter((_, index) => distances[index] === least))
+  return least <= bound && nearest.size === 1 ? [...nearest][0]! : null
+}
+
+const wordsOf = (text: string) => text.split(/[^a-z']+/).filter(Boolean)
+
+/** A verb of the list among the first words of an order, misspelt or not. Takes lower case. */
+export function fuzzyVerb100(text: string, verbs: readonly string[]): string | null {
+  for (const word of wordsOf(text).slice(0, 6)) {
+    const verb = typoCanon100(word)
+    if (verb && verbs.includes(verb)) return verb
+  }
+  return null
+}
+
+/** The text with its command words spelt right, to be matched once more. Takes lower case. */
+export function fuzzyNormCmd100(text: string): string {
+  return text.replace(/[a-z0-9.']+/g, (word) => (/^[a-z][a-z0-9']{2,13}$/.test(word) && typoCanon100(word)) || word)
+}
+
+const nameOf = (path: string) => path.toLowerCase().split('/').at(-1)!
+
+/** Files that may have been meant, nearest first. A file of exactly that name is no near miss. */
+export function fuzzyFileCands100(wanted: string, paths: readonly string[]): string[] {
+  const name = nameOf(textOf(wanted).replace(/^\.\//, ''))
+  if (!name) return []
+  const bound = Math.min(2, maxTypoDist100(name.replace(/\.[^.]*$/, '').length) + 1)
+  return paths
+    .map((path) => ({ path, distance: dlDist100(nameOf(path), name, bound) }))
+    .filter(({ distance }) => distance > 0 && distance <= bound)
+    .sort((one, other) => one.distance - other.distance)
+    .map(({ path }) => path)
+}
+
+const asks = /^(?:what|why|how|when|where|who|which|is|are|do|does|can|could|would|should)(?!\w)/
+const orders = listed('create, remove, delete, download, open, send, build, make, add, write, generate, save')
+
+/** Asks what is meant by an order whose verb is misspelt. Null for every other message. */
+export function clarifyMiss6(text: string): string | null {
+  const message = textOf(text).trim()
+  const lower = message.toLowerCase()
+  if (message.length < 4 || message.length > 160 || message.endsWith('?') || asks.test(lower)) return null
+  const [first, second] = wordsOf(lower)
+  const head = first === 'please' ? second : first
+  const verb = head && head.length >= 4 ? typoCanon100(head) : null
+  if (!verb || verb === head || !orders.includes(verb)) return null
+  return `I want to do exactly what you mean — it sounds like you want me to **${verb}** something, but I could not tell exactly what. Can you tell me a bit more about what you want me to ${verb}?`
+}
