@@ -4,8 +4,7 @@ import { request as httpsRequest } from 'node:https'
 import type { LookupFunction } from 'node:net'
 import type { Readable, Transform } from 'node:stream'
 import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib'
-
-const isPrivateHost = (_host: string) => true // until the rules have it
+import { isPrivateHost } from '#rules/addresses'
 
 export interface PublicPage {
   /** Where the redirects have led. */
