@@ -18,7 +18,8 @@ declare module '#core/records' {
     queuedTurns70?: { msgId20: string }[]
     r6PendingQuestion20?: PendingQuestion
     summary67?: string
-    summary67Clean?: string
+    /** Nothing that files said has gone into it. */
+    summary67Clean?: boolean
     /** How many of its visible messages the summary covers. */
     summarizedUpTo67?: number
     /** By a message's key. */

@@ -75,7 +75,7 @@ test('excerpts leave out hidden, system and blank messages, and cut long ones', 
 
 const remembered = {
   facts: ['Lives in Rome', 'Has a cat called Milo'],
-  factMeta: { 'Lives in Rome': { source: 'chat' } },
+  factMeta: { 'Lives in Rome': { s: 'user', c: 'one', t: 1 } },
 }
 const talks = byId(
   newChat('One', { id: 'one', messages: [says('cat food'), says('a catalogue'), says('my cat’s toy')] }),

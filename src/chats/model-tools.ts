@@ -116,8 +116,8 @@ function matchingFacts(words: string[], facts: readonly string[], factMeta: Memo
     .sort((one, other) => other.hits - one.hits)
     .slice(0, 5)
     .map(({ text, hits }) => {
-      const { source, chatId } = factMeta[text] ?? {}
-      return { text: cut(text, 200), source: source || 'unknown', chat: chatId || null, hits }
+      const source = factMeta[text]
+      return { text: cut(text, 200), source: source?.s || 'unknown', chat: source?.c || null, hits }
     })
 }
 

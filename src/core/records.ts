@@ -62,10 +62,36 @@ export interface LongTerm {
   tz?: string
 }
 
+/** Where a fact came from. The short names are those of stored files. */
 export interface FactSource {
-  source?: string
-  chatId?: string | null
-  time?: number
+  /** Who stated it: "user", "import", "file" or "background". */
+  s: string
+  /** The chat in which it was learnt. */
+  c: string | null
+  /** When it was learnt. */
+  t: number
+  /** When it was last stated again. */
+  last?: number
+}
+
+/** What was true before. */
+export interface FormerFact {
+  t: string
+  /** When it ceased to be true. */
+  at: number
+  /** Who had stated it. */
+  s: string
+  /** The fact that took its place. */
+  by?: string
+}
+
+/** A message that nobody has learnt from yet, because no model had time for it. */
+export interface PendingFact {
+  t: string
+  /** How often it has been tried. */
+  n?: number
+  /** The chat in which it was said. */
+  c?: string | null
 }
 
 export interface Persona {
@@ -85,12 +111,6 @@ export interface Device {
 /** A record whose content belongs to one room, which declares its fields. */
 interface Owned {
   id?: string
-}
-export interface FormerFact {
-  text?: string
-}
-export interface PendingFact {
-  text?: string
 }
 export interface Note extends Owned {
   at?: number

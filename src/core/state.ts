@@ -1,6 +1,6 @@
 import { count, flag, isRecord, listOf, map, oneOf, type Reader, shape, text } from '#core/readers'
 import type * as records from '#core/records'
-import { readChannels, readChats, readRuns, readTextSize } from '#core/stored-forms'
+import { readChannels, readChats, readFactSources, readRuns, readTextSize } from '#core/stored-forms'
 import { type ProvidersConfig, validateProvidersConfig20 } from '#rules/provider-routes'
 
 type ListOf<T> = records.ListOf<T>
@@ -105,6 +105,10 @@ const emptyList = () => ({ list: [] })
 const emptyText: Field<string> = { first: () => '', read: text }
 const off: Field<boolean> = { first: () => false, read: flag }
 const rows: Field<never[]> = { first: () => [], read: listOf<never>(isRecord) }
+const sentences: Field<never[]> = {
+  first: () => [],
+  read: listOf<never>((row) => isRecord(row) && typeof row.t === 'string'),
+}
 const words: Field<string[]> = { first: () => [], read: listOf<string>((word) => typeof word === 'string') }
 
 /** One row a field: its order is the order of writing, and `save`, `load` and the reset have no list of their own. */
@@ -113,9 +117,9 @@ export const fields: { [Name in keyof State]: Field<State[Name]> } = {
   currentChatId: { first: () => null, read: text, reset: true },
   longTerm: { ...record({ identity: '', preferences: '', relationships: '', notes: '' }), reset: true },
   facts: { ...words, reset: true },
-  factMeta72: { first: () => ({}), read: map, reset: true },
-  formerFacts85: { ...rows, reset: true },
-  pendingFacts87: { ...rows, reset: true },
+  factMeta72: { first: () => readFactSources({}), read: readFactSources, reset: true },
+  formerFacts85: { ...sentences, reset: true },
+  pendingFacts87: { ...sentences, reset: true },
   notes74: rows,
   studyShelf91: record({ courses: [], activeId: '' }),
   goals104: record(emptyList()),

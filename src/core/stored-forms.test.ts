@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readChannels, readChats, readRuns, readTextSize } from '#core/stored-forms'
+import { readChannels, readChats, readFactSources, readRuns, readTextSize } from '#core/stored-forms'
 
 const row = (fields: object) => ({ id: 'r', ...fields })
 const run = (rows: unknown, fields: object = {}) => readRuns({ list: [{ id: 'g', rows, ...fields }] }, 1000).list[0]
@@ -45,6 +45,12 @@ test('a damaged chat becomes one that every screen can show', () => {
     messages: [{ content: 'hi' }],
     conv20: { stage: 'HOLD' },
   })
+})
+
+test('a fact’s source needs a name, and no text finds one that was never stored', () => {
+  const sources = readFactSources({ a: { s: 'user', c: 7, last: 2 }, b: { c: 'x' }, c: null })
+  expect(sources).toEqual({ a: { s: 'user', c: null, t: 0, last: 2 } })
+  expect(sources.constructor).toBeUndefined()
 })
 
 test.each([

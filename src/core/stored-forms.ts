@@ -1,5 +1,5 @@
-import { count, cut, isRecord } from '#core/readers'
-import type { Channel, ChannelId, Chat, GenerationRow, GenerationRun, ListOf } from '#core/records'
+import { count, cut, isRecord, text } from '#core/readers'
+import type { Channel, ChannelId, Chat, FactSource, GenerationRow, GenerationRun, ListOf } from '#core/records'
 
 /** An instruction that the personal channel once came with, and that nobody wrote. */
 const formerInstruction = 'Address the user as a friend, in a warm and personal way.'
@@ -29,6 +29,16 @@ export function readChats(value: unknown): Record<string, Chat> | undefined {
     }
   }
   return chats
+}
+
+/** Its keys are free text: on an ordinary record a fact such as "constructor" would have a source that nobody stored. */
+export function readFactSources(value: unknown): Record<string, FactSource> {
+  const sources: Record<string, FactSource> = Object.create(null)
+  for (const [fact, source] of Object.entries(isRecord(value) ? value : {})) {
+    if (!isRecord(source) || typeof source.s !== 'string') continue
+    sources[fact] = { ...source, s: source.s, c: text(source.c) ?? null, t: count(source.t) ?? 0 }
+  }
+  return sources
 }
 
 export function readTextSize(value: unknown): number | undefined {

@@ -1,15 +1,18 @@
+import { offer } from '#core/late'
+import { extractFacts } from '#memory/extract'
+import { addFact } from '#memory/facts'
+import { maybeLearn } from '#memory/learn'
+import { coreMemory } from '#memory/memory'
+import { formerForQuestion85, recallFacts } from '#memory/recall'
+
+const memory = { addFact, coreMemory, extractFacts, formerForQuestion85, maybeLearn, recallFacts }
+type Memory = typeof memory
+
 declare module '#core/late' {
-  interface Offers {
-    maybeLearn(text: string): void
-    addFact(text: string): void
-    recallFacts(text: string): string[]
-    extractFacts(text: string): Promise<void>
+  interface Offers extends Memory {
     renderMemoryPane20(): void
     renderMemory69(): void
-    coreMemory(): string
-    /** What was true before, for questions about the past. */
-    formerForQuestion85(text: string, userOnly?: boolean): string[]
   }
 }
 
-export {}
+offer(memory)

@@ -43,7 +43,7 @@ export function isNameShaped(capture: string): boolean {
 export function learnFrom(chat: Chat, text: string): void {
   if (chat.ephemeral) return
   const capture = namesSomeone.exec(text)?.[1]
-  if (!capture || isNameShaped(capture)) late.maybeLearn?.(text)
+  if (!capture || isNameShaped(capture)) late.maybeLearn?.(text, chat)
   late.teachCapture87?.(text)
 }
 

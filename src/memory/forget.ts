@@ -1,0 +1,36 @@
+import { fields, put, state } from '#core/state'
+import { save } from '#core/storage'
+import { retire } from '#memory/facts'
+
+/** The fact is no longer true, but was: questions about the past still find it. */
+export function retireFact(text: string): boolean {
+  if (!state.facts.includes(text)) return false
+  retire(text)
+  save()
+  return true
+}
+
+/** For "Delete" on the screen, which promises that what is gone is used no more, not even as a former value. */
+export function deleteFact(text: string): boolean {
+  const isKnown = state.facts.includes(text)
+  if (isKnown) retire(text)
+  state.formerFacts85 = state.formerFacts85.filter(({ t }) => t !== text)
+  save()
+  return isKnown
+}
+
+/** Former facts and owed messages go too, or what was cleared would come back. */
+export function clearMemory(): void {
+  for (const name of cleared) put(state, name, fields[name].first())
+  sinceCleared.abort()
+  sinceCleared = new AbortController()
+  save()
+}
+
+const cleared = ['facts', 'factMeta72', 'formerFacts85', 'pendingFacts87'] as const
+let sinceCleared = new AbortController()
+
+/** Aborted by the next clearing: what is being learnt at that moment must not fill the memory again. */
+export function untilCleared(): AbortSignal {
+  return sinceCleared.signal
+}

@@ -1,0 +1,63 @@
+import { beforeEach, expect, test } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import { session, state } from '#core/state'
+import { maybeLearn } from '#memory/learn'
+import { freshState } from '../../tests/support/fresh-state'
+
+beforeEach(freshState)
+
+test.each([
+  ["I'm called Sam", 'Name: Sam'],
+  ['Hi! My name is Zoë O’Brien, and yours?', "Name: Zoë O'Brien"],
+  ['My name is Sam\nCan you help me?', 'Name: Sam'],
+  ['I am Sam', 'Name: Sam'],
+  ["I'm vegan", ''],
+  ['I am Sam and I like tea', ''],
+  ['My name is Mary Ann Lee Smith', ''],
+  ['Call me tomorrow', ''],
+])('%s', (text, identity) => {
+  maybeLearn(text)
+  expect(state.longTerm.identity).toBe(identity)
+})
+
+test.each([
+  ['Nurse; name: Ann; two cats', 'Call me Al.', 'Nurse; Name: Al; two cats'],
+  ['Nurse\nCompany name: Foo', 'Call me Al', 'Name: Al; Nurse\nCompany name: Foo'],
+  ['Nurse', 'I am Al', 'Nurse'],
+])('what the user wrote about themselves stays: %j', (before, text, after) => {
+  state.longTerm.identity = before
+  maybeLearn(text)
+  expect(state.longTerm.identity).toBe(after)
+})
+
+test.each([
+  ['Please remember that my sister lives in Porto', ['my sister lives in Porto'], ''],
+  ['Remember: my locker is 14\nThanks', ['my locker is 14'], ''],
+  ['remember that I prefer short answers', [], 'short answers'],
+  ['Remember that I hate coriander', [], 'hates coriander'],
+  ['Remember: I prefer tea', [], ''],
+  ['Remember to book the dentist', [], ''],
+  ['I remember that day in May', [], ''],
+])('%s', (text, facts, preferences) => {
+  maybeLearn(text, newChat('Any', { id: 'c' }))
+  expect(state.facts).toEqual(facts)
+  expect(state.longTerm.preferences).toBe(preferences)
+  for (const fact of facts) expect(state.factMeta72[fact]).toMatchObject({ s: 'user', c: 'c' })
+})
+
+test('a message that is sent again leaves its preference once', () => {
+  for (const text of ['Remember that I like tea', 'Remember that I like tea', 'remember that i want a dog'])
+    maybeLearn(text)
+  expect(state.longTerm.preferences).toBe('tea; a dog')
+})
+
+test('nothing of a temporary chat is learnt, whichever chat is open', () => {
+  const text = 'Remember that my name is Sam'
+  const temporary = newChat('Temporary chat', { ephemeral: true })
+  maybeLearn(text, temporary)
+  session.isTemporary = true
+  maybeLearn(text)
+  expect([state.facts, state.longTerm.identity]).toEqual([[], ''])
+  maybeLearn(text, newChat('Answers in the background'))
+  expect([state.facts, state.longTerm.identity]).toEqual([['my name is Sam'], 'Name: Sam'])
+})

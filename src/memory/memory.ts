@@ -1,0 +1,87 @@
+import type { Chat, FactSource, FormerFact, LongTerm, Message, PendingFact, Project } from '#core/records'
+import { openChat, state } from '#core/state'
+import { factSource72 } from '#memory/facts'
+import { cut } from '#rules/text'
+
+/**
+ * What the assistant remembers, for whoever only reads it: the memory screen and the answer to "what do you know about
+ * me" show the same. Lists and maps are copies, the records in them are not.
+ */
+
+export { retireFact as forgetFact76 } from '#memory/forget'
+export { getLedger, getLedger as readLedger, liveRequirements, specRequirements } from '#memory/ledger'
+
+export interface KnownFact {
+  text: string
+  source: string
+  /** When it was learnt. */
+  date: number | null
+}
+
+const sources = ['user', 'file', 'import', 'background']
+
+export function listFacts76(): KnownFact[] {
+  return state.facts.map((text) => {
+    const source = factSource72(text)
+    return { text, source: sources.includes(source) ? source : 'unknown', date: state.factMeta72[text]?.t ?? null }
+  })
+}
+
+/** The open chat's summary; `clean` when it may go to every service. */
+export function getSummary67(): { text: string; clean: boolean } {
+  const chat = openChat()
+  return chat?.summary67 ? { text: chat.summary67, clean: chat.summary67Clean === true } : { text: '', clean: true }
+}
+
+const categories = ['identity', 'preferences', 'relationships', 'notes'] as const
+
+/** The long-term memory as prompts carry it. Each category has its share, so that a long one leaves room for the rest. */
+export function coreMemory(): string {
+  const lines = categories
+    .filter((name) => state.longTerm[name])
+    .map((name) => `${name[0]!.toUpperCase()}${name.slice(1)}: ${cut(state.longTerm[name], 190)}`)
+  if (lines.length === 0) return ''
+  const block = ['[MEMORY — use naturally]', ...lines].join('\n')
+  if (block.length <= 800) return block
+  const start = cut(block, 800)
+  return start.slice(0, start.lastIndexOf(' '))
+}
+
+export { coreMemory as coreMemoryText }
+
+export function readFacts(): string[] {
+  return [...state.facts]
+}
+
+export function readFactMeta72(): Record<string, FactSource> {
+  return Object.assign(Object.create(null), state.factMeta72)
+}
+
+export function readFormerFacts85(): FormerFact[] {
+  return state.formerFacts85.map((former) => ({ ...former }))
+}
+
+export function readPendingFacts87(): PendingFact[] {
+  return state.pendingFacts87.map((owed) => ({ ...owed }))
+}
+
+export function readLongTerm(): Pick<LongTerm, (typeof categories)[number]> {
+  const { identity, preferences, relationships, notes } = state.longTerm
+  return { identity, preferences, relationships, notes }
+}
+
+export function readHistory(chat: Chat | null | undefined): Message[] {
+  return [...(chat?.messages ?? [])]
+}
+
+export function readChats(): Record<string, Chat> {
+  return { ...state.chats }
+}
+
+export function readCurrentChatId(): string | null {
+  return state.currentChatId
+}
+
+export function readProjects(): Record<string, Project> {
+  return { ...state.projects }
+}

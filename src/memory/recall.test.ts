@@ -1,0 +1,59 @@
+import { beforeEach, expect, test } from 'vitest'
+import { state } from '#core/state'
+import { addFact } from '#memory/facts'
+import { deleteFact, retireFact } from '#memory/forget'
+import { formerForQuestion85, recallFacts, recallFactsGET72 } from '#memory/recall'
+import { freshState } from '../../tests/support/fresh-state'
+
+const user = { source: 'user', chatId: null } as const
+
+beforeEach(freshState)
+
+test('a short question needs one word of a fact, a long one two, and the newest comes first among equals', () => {
+  state.facts = ['Likes green tea', 'Drinks tea at noon', 'Has a cat']
+  expect(recallFacts('tea?')).toEqual(['Drinks tea at noon', 'Likes green tea'])
+  expect(recallFacts('Which green tea?')).toEqual(['Likes green tea', 'Drinks tea at noon'])
+  expect(recallFacts('Buy green tea in Porto')).toEqual(['Likes green tea'])
+  expect(recallFacts('What about it?')).toEqual([])
+})
+
+test('services that get little get what the user said, always in the same order', () => {
+  for (const hour of ['noon', 'dusk', 'dawn', 'night', 'lunch']) addFact(`Tea at ${hour}`, user)
+  addFact('Tea for two')
+  const found = recallFactsGET72('tea')
+  expect([...found]).toEqual(['Tea at dawn', 'Tea at dusk', 'Tea at lunch'])
+  expect(found.more247).toBe(2)
+})
+
+test('former values answer questions about the past, until the user deletes them', () => {
+  const [mica, orion] = ["The user's telescope is called Mica", "The user's telescope is called Orion"]
+  addFact(mica!, user)
+  retireFact(mica!)
+  const past = 'What was the telescope originally called?'
+  expect(formerForQuestion85(past)).toEqual([mica])
+  expect(formerForQuestion85('What is the telescope called?')).toEqual([])
+
+  addFact(mica!)
+  expect(formerForQuestion85(past)).toEqual([])
+  addFact(orion!)
+  retireFact(orion!)
+  expect(formerForQuestion85(past, true)).not.toContain(orion)
+
+  expect(deleteFact(mica!)).toBe(true)
+  expect(deleteFact(mica!)).toBe(false)
+  expect(formerForQuestion85(past)).toEqual([orion])
+})
+
+test('recall holds up no turn, even with a full memory and a long message', () => {
+  const words = Array.from({ length: 3000 }, (_, index) => `word${index.toString(36)}`)
+  const text = (length: number, from: number) =>
+    Array.from({ length: length / 8 }, (_, index) => words[(from + index * 7) % words.length]).join(' ')
+  state.facts = Array.from({ length: 60 }, (_, index) => text(500, index))
+  const question = text(50_000, 0)
+  const times = Array.from({ length: 21 }, () => {
+    const start = performance.now()
+    expect(recallFacts(question)).toHaveLength(3)
+    return performance.now() - start
+  })
+  expect(times.sort((one, other) => one - other)[10]).toBeLessThan(5)
+})

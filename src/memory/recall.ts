@@ -1,0 +1,52 @@
+import { state } from '#core/state'
+import { factSource72 } from '#memory/facts'
+import { factTokens, shared } from '#memory/words'
+import { anyOf } from '#rules/phrases'
+
+const most = 3
+
+/** The facts that matter for a question, the best first. Runs at the start of every turn. */
+export function recallFacts(question: string): string[] {
+  return matching(state.facts, question)
+    .sort((one, other) => other.score - one.score || other.place - one.place)
+    .slice(0, most)
+    .map(({ fact }) => fact)
+}
+
+/** What the user said outright, for services that get nothing else, with the number of further matches. */
+export function recallFactsGET72(question: string): string[] & { more247: number } {
+  const stated = state.facts.filter((fact) => factSource72(fact) === 'user')
+  // By text among equals, so that the same question gives the same request.
+  const found = matching(stated, question)
+    .sort((one, other) => other.score - one.score || one.fact.localeCompare(other.fact))
+    .map(({ fact }) => fact)
+  return Object.assign(found.slice(0, most), { more247: Math.max(0, found.length - most) })
+}
+
+function matching(facts: readonly string[], question: string): { fact: string; place: number; score: number }[] {
+  const asked = factTokens(question)
+  const needed = asked.size >= 4 ? 2 : 1
+  return facts
+    .map((fact, place) => ({ fact, place, score: shared(factTokens(fact), asked) }))
+    .filter(({ score }) => score >= needed)
+}
+
+const past = anyOf(
+  `original, originally, previous, previously, former, formerly, used to be, was called, was named, was known as,
+  first called, first named, old name, earlier name`,
+  'i',
+)
+
+export function pastTense85(text: string): boolean {
+  return past.test(text)
+}
+
+/** What was true before, for questions about the past alone. */
+export function formerForQuestion85(question: string, userOnly = false): string[] {
+  if (state.formerFacts85.length === 0 || !pastTense85(question)) return []
+  const asked = factTokens(question)
+  return state.formerFacts85
+    .filter(({ t, s }) => !state.facts.includes(t) && (!userOnly || s === 'user') && shared(factTokens(t), asked) >= 2)
+    .slice(-most)
+    .map(({ t }) => t)
+}
