@@ -1,16 +1,51 @@
-import type { Message } from '#core/records'
+import type { Chat, Message } from '#core/records'
+import type { Markup } from '#kit/markup'
+import type { VaultQuestion } from '#understand/intents'
 
 declare module '#core/late' {
   interface Offers {
+    /** Hands control back, else closes the view. False when it isn't open. */
+    leaveBrowserView(): boolean
     lvTaskWorking33(message: Message): boolean
     hasBrowserTask(message: Message): boolean
     applyLoaded(saved: unknown): void
     resetLiveState(): void
     startStaleTimer(): void
     agentStatusPersist28(): unknown
+    /** How the browser and its tasks stand, as a model is told. */
+    buildStatusForModel(): object
+    /** Names this device to the key vault. */
+    lvVaultId5(): string
+    /** Proves to the key vault that it is this device. */
+    vaultAuth76(): Promise<{ vaultSession?: string; vaultToken?: string }>
     syncMyChrome19(): void
     mcCheckInstalled19(): void
     resumeLongJobs45(): void
     resumeChatTasks76(): void
+    /** The card of a message with a browser task or an opened browser. */
+    VexoraBrowserCard: { cardHtml(message: Message): Markup | null }
+    /** The message's task still has a live browser to go to. */
+    lvTaskReopenable32(message: Message): boolean
+    /** Hands a code that the user was sent to the task that waits for it. */
+    lvFeedCode74(chatId: string, code: string): Promise<boolean>
+    /** The newest message whose browser task still has its session. */
+    newestLiveBrowserMsg20(chat: Chat): Message | null
+    /** Tells a model that some task waits for a sign-in code, and for which site; never the code. */
+    lvCodeWaitMarker107(): string
+    /** The chat's task message, while its question waits for an answer. */
+    lvAskWaitForChat76(
+      chatId: string,
+    ): { ask76?: { question: string; choices?: { id: string; label: string }[] } } | null
+    /** What is open in the user's own browser, and what was opened there for this chat. */
+    myChromeContextLine143(): string
+    myChromeHistoryContext143(): string
+    /** True once the task has taken the answer and run on. */
+    lvFeedAnswer76(chatId: string, answer: string, choice: string | null): Promise<boolean>
+    /** The new title, or nothing when there is no such task. */
+    lvRenameBrowserTask107(jobId: string, title: string): string
+    /** The sites with a saved login, for a model: empty when there are none, null when they can't be read. */
+    vaultHostsContext74(): Promise<string | null>
+    /** Names sites and accounts, never a password. */
+    answerVaultQuery20(chat: Chat, question: VaultQuestion): Promise<string>
   }
 }

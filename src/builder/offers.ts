@@ -1,9 +1,33 @@
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'
+import type { Requirement } from '#memory/ledger'
 import type { DocumentPlan } from '#turn/context'
+import type { Understanding } from '#understand/intents'
+
+/** What others look at in the builder's record of a chat's build. */
+export interface BuildJob {
+  status?: string
+  manifest?: unknown[]
+  /** By path. */
+  files?: Record<string, unknown>
+}
+
+declare module '#core/records' {
+  interface Chat {
+    buildJob?: BuildJob | null
+  }
+}
+
+declare module '#turn/conversation' {
+  interface Conversation {
+    /** The plan that was shown last; the stage tells whether it waits for a yes. */
+    stagedPlan20?: object | null
+  }
+}
 
 declare module '#core/late' {
   interface Offers {
+    foldBuildLog(): boolean
     /** Learns names of the user's own things from a plain statement. */
     teachCapture87(text: string): void
     buildTurnPlan100(chat: Chat, text: string, files: Attachment[]): DocumentPlan | null
@@ -17,5 +41,31 @@ declare module '#core/late' {
     capabilityLine20(): string
     /** What the chat's project is about. */
     workspaceContext20(chat: Chat): string
+    /** The quote of a requirement stands word for word in the message that it names. */
+    verifyEvidence20(chat: Chat, requirement: Requirement): boolean
+    /** "retry" and other orders about the chat's build. */
+    jobCommand20(text: string, chat: Chat): object | null
+    handleJobCommand20(command: object, chat: Chat): Promise<void>
+    /** Orders about reminders and finished builds. */
+    reminderCommand20(text: string, chat: Chat): object | null
+    handleReminderCommand20(command: object, chat: Chat): Promise<void>
+    /** Takes back the latest change of the chat's files, and says so. */
+    undoLastEdit20(chat: Chat): Promise<boolean>
+    /** The language that a finished build may be meant to be converted to. */
+    convertAmbiguous75(text: string, understanding: Understanding): string | null
+    evaluateWantReadiness20(understanding: Understanding): { ready: boolean; reason: string }
+    /** Draws the build's card at the end of the message list. */
+    renderBuildPanel(): void
+    buildRefresh(chatId: string): void
+    /** The conversation begins anew, and so does its build. */
+    resetBuildJob(chat: Chat): void
+    /** What a message offers as the next stage; null when the build has moved on. */
+    stageActionValid32(chat: Chat, stored: unknown): { action: string; label: string } | null
+    handleStageAction20(chat: Chat, action: string, message: Message): Promise<unknown>
+    handleAddBack54(chat: Chat, path: string): Promise<unknown>
+    /** The files that came with the message of a finished build, as an archive and one by one. */
+    buildZipBlobDurable20(chatId: string, message: Message): Promise<{ blob: Blob | null; reason: string }>
+    deliveredFiles(chat: Chat, message: Message): Promise<{ name: string; body: string }[] | undefined>
+    zipFailLine75(job: { zipResult20: { ok: boolean; reason: string } }): string
   }
 }

@@ -3,6 +3,7 @@ import type { ModelMessage } from '#models/types'
 
 declare module '#core/late' {
   interface Offers {
+    activeGoals(): number
     cancelNodeTurn86(chatId: string, messageId: string): Promise<void>
     pendingAckDrain20(chat: Chat): Promise<void>
     announceResult150(chatId: string, outcome: 'success' | 'empty' | 'failure'): void

@@ -5,10 +5,13 @@ import { save } from '#core/storage'
 import { findId } from '#kit/page'
 import { startConnectionMonitor } from '#relay/connection'
 import { wireEnterKey, wireShortcuts } from '#shell/keys'
+import { wireLinks } from '#shell/links'
 import { wireMemoryClear } from '#shell/memory-clear'
+import { wireAppMode, wireNewChat } from '#shell/new-chat'
 import { dropVersionParameter, revealPage } from '#shell/page'
 import { wireComposer, wireSendButton } from '#shell/send-button'
 import { rememberLastSession } from '#shell/session-summary'
+import { wireSidebar } from '#shell/sidebar'
 import { startStallWatcher } from '#shell/stall-watcher'
 import { applyStoredTheme } from '#shell/theme-at-start'
 
@@ -32,10 +35,10 @@ export const wirings: Wiring[] = [
   { name: 'last session', run: rememberLastSession },
   { name: 'stall watcher', run: startStallWatcher, vital: true },
   { name: 'Enter in the composer', run: wireEnterKey, vital: true },
-  { name: 'links', run: () => late.wireLinks?.(), vital: true },
+  { name: 'links', run: wireLinks, vital: true },
   { name: 'composer', run: wireComposer, vital: true },
   { name: 'attach menu', run: () => late.wireAttachMenu?.(), vital: true },
-  { name: 'new chat', run: () => late.wireNewChat?.(), vital: true },
+  { name: 'new chat', run: wireNewChat, vital: true },
   { name: 'project dialog', run: () => late.wireProjectDialog?.(), vital: true },
   { name: 'image viewer', run: () => late.wireImageViewer?.(), vital: true },
   { name: 'sources sheet', run: () => late.wireSourcesSheet?.(), vital: true },
@@ -43,8 +46,8 @@ export const wirings: Wiring[] = [
   { name: 'theme', run: applyStoredTheme },
   { name: 'layout', run: () => late.applyVexoraLayout?.() },
   { name: 'code colours', run: () => void late.loadHighlighter76?.() },
-  { name: 'sidebar', run: () => late.wireSidebar?.(), vital: true },
-  { name: 'Chat and Work', run: () => late.wireAppMode?.(), vital: true },
+  { name: 'sidebar', run: wireSidebar, vital: true },
+  { name: 'Chat and Work', run: wireAppMode, vital: true },
   { name: 'memory clear', run: wireMemoryClear, vital: true },
   { name: 'Settings button', run: () => press('settingsBtn', () => late.openSettings76?.()), vital: true },
   { name: 'search button', run: () => press('topSearchBtn103', () => late.openPalette103?.()), vital: true },

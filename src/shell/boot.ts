@@ -8,6 +8,7 @@ import { setNodeOverride129 } from '#relay/nodes'
 import { bind } from '#shell/bind'
 import { openLinkedChat } from '#shell/chat-link'
 import { bootFleet76 } from '#shell/fleet'
+import { wireInstall } from '#shell/install'
 import { wireModeMenu } from '#shell/mode-menu'
 import { publish } from '#shell/publish'
 import { registerWorker } from '#shell/worker'
@@ -30,7 +31,7 @@ interface Step {
 /** The start of the page, from top to bottom. */
 export const steps: Step[] = [
   { name: 'drop the record of the former app lock', run: () => removeDevice('vexora_app_lock_v1') },
-  { name: 'show the install buttons', run: () => late.revealInstallButtons93?.() },
+  { name: 'hold the install prompt', run: wireInstall },
   { name: 'register the worker', run: registerWorker },
   { name: 'wire the mode menu', run: wireModeMenu },
   { name: 'answer the app around the page', run: publish },

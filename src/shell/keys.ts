@@ -1,9 +1,10 @@
 import { late } from '#core/late'
 import { openChat, state } from '#core/state'
-import { closeTopLayer } from '#kit/layers'
 import { isDesktop19, matches } from '#kit/media'
 import { notify20 } from '#kit/notices'
 import { byId, findId } from '#kit/page'
+import { __vexoraHandleBack } from '#shell/back'
+import { toggleSidebar161 } from '#shell/sidebar'
 import { isAnswering } from '#turn/running'
 import { send } from '#turn/send'
 import { isBusyChat, stopChat } from '#turn/stop'
@@ -23,7 +24,7 @@ export const shortcuts: Shortcut[] = [
   { key: 'j', does: 'Jump to a chat', act: () => late.openPalette103?.('jump') },
   { key: 'p', does: 'Find a file', act: () => late.openPalette103?.('files') },
   { key: '/', does: 'Show shortcuts', act: () => late.openShortcuts103?.() },
-  { key: 'b', does: 'Show or hide the sidebar', act: () => late.toggleSidebar161?.() },
+  { key: 'b', does: 'Show or hide the sidebar', act: toggleSidebar161 },
 ]
 
 export function wireShortcuts(): void {
@@ -64,9 +65,8 @@ function onShortcut(event: KeyboardEvent): void {
 function onEscape(event: KeyboardEvent): void {
   if (event.defaultPrevented || event.target === findId('projectNameInput')) return
   const chat = openChat()
-  if (closeTopLayer()) return
   if (event.shiftKey) {
     if (isDesktop19()) byId('promptInput').focus()
   } else if (chat && isBusyChat(chat)) stopChat(chat)
-  else late.handleBack?.()
+  else __vexoraHandleBack()
 }

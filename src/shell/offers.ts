@@ -1,9 +1,12 @@
 import { offer } from '#core/late'
+import { paintTempTick76, syncTempBanner187 } from '#shell/new-chat'
 import { updateSendBtnState } from '#shell/send-button'
 import { sessionSummary, spendSessionSummary } from '#shell/session-summary'
 import { hideStorageFull54, showSavingHeld, showStorageFull54, showStorageNearlyFull } from '#shell/storage-banners'
 
 const shell = {
+  paintTempTick76,
+  syncTempBanner187,
   sessionSummary,
   spendSessionSummary,
   updateSendBtnState,
@@ -16,25 +19,16 @@ type Shell = typeof shell
 
 declare module '#core/late' {
   interface Offers extends Shell {
-    /** Both follow the temporary mode: its banner, and the button that begins and ends it. */
-    syncTempBanner187(): void
-    paintTempTick76(): void
-    revealInstallButtons93(): void
+    openSpaceProject175(id: string): void
+    openTab105(section: string): void
     bootH1103(): void
     renderStrip105(): void
     wireShake105(): void
-    wireLinks(): void
     wireAttachMenu(): void
-    wireNewChat(): void
-    wireSidebar(): void
-    wireAppMode(): void
     wirePalette(): void
     openPalette103(mode?: 'palette' | 'jump' | 'files'): void
     openFind103(): void
     openShortcuts103(): void
-    toggleSidebar161(): void
-    /** Closes the topmost thing, or goes back a step. True when there was one. */
-    handleBack(): boolean
   }
 }
 

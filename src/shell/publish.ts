@@ -1,5 +1,6 @@
 import { VexoraAndroidNetwork20 } from '#relay/connection'
 import { setVexoraDesktopViewport } from '#settings/appearance'
+import { __vexoraHandleBack } from '#shell/back'
 import { showDownloaded } from '#shell/download-bar'
 import { pasteImage } from '#shell/pasted-image'
 
@@ -9,6 +10,8 @@ const outside = {
   __vexoraDlDone: showDownloaded,
   /** The app watches the clipboard itself, since its web view gives the page no pasted images. */
   __vexoraPasteImage: pasteImage,
+  /** The device's Back button. */
+  __vexoraHandleBack,
   /** The app's network has changed. */
   VexoraAndroidNetwork20,
   /** The app has a switch for the desktop layout, and calls this after each load of the page. */

@@ -1,0 +1,31 @@
+import { closeSidebar } from '#chats/chat'
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { closeTopLayer } from '#kit/layers'
+import { isDesktop19 } from '#kit/media'
+import { byId } from '#kit/page'
+
+/**
+ * Back on a phone, and the last thing that Escape does: closes what lies on top, or takes a step back.
+ * Whatever is shown through `raise` closes first by itself; a view that is no layer has its row here.
+ * False when there was nothing, and the app around the page does its own Back.
+ */
+export function __vexoraHandleBack(): boolean {
+  return closeTopLayer() || views.some((view) => view())
+}
+
+const views: (() => boolean)[] = [
+  () => late.leaveBrowserView?.() ?? false,
+  () => late.leaveSettings?.() ?? false,
+  () => {
+    const isOpen = byId('sidebar').classList.contains('open')
+    if (isOpen) closeSidebar()
+    return isOpen
+  },
+  () => late.foldBuildLog?.() ?? false,
+  () => {
+    if (isDesktop19() || state.currentChatId === null) return false
+    byId('sidebar').classList.add('open')
+    return true
+  },
+]

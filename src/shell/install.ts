@@ -1,0 +1,46 @@
+import { findId } from '#kit/page'
+
+/** The browser's own banner is held back until the user asks for it. */
+interface InstallPrompt extends Event {
+  prompt(): Promise<void>
+  userChoice: Promise<unknown>
+}
+
+const controls = ['installRow93', 'installAppBtn93']
+let held: InstallPrompt | null = null
+
+export function wireInstall(): void {
+  window.addEventListener('beforeinstallprompt', (event) => {
+    event.preventDefault()
+    held = event as InstallPrompt
+    revealInstallButtons93()
+  })
+  window.addEventListener('appinstalled', () => {
+    held = null
+    revealInstallButtons93()
+  })
+  for (const id of controls) findId(id)?.addEventListener('click', () => void promptInstall93())
+}
+
+export function canInstall(): boolean {
+  return held !== null
+}
+
+export function revealInstallButtons93(): void {
+  for (const id of controls) findId(id)?.toggleAttribute('hidden', !held)
+}
+
+/** A prompt can be shown once; the browser offers another when it sees fit. False when there is none. */
+export async function promptInstall93(): Promise<boolean> {
+  const prompt = held
+  if (!prompt) return false
+  held = null
+  try {
+    await prompt.prompt()
+    await prompt.userChoice
+  } catch {
+    // Dismissed, which is an answer too.
+  }
+  revealInstallButtons93()
+  return true
+}

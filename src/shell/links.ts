@@ -1,0 +1,66 @@
+import { late } from '#core/late'
+import { matches } from '#kit/media'
+import { notify20 } from '#kit/notices'
+
+declare global {
+  interface Window {
+    VexoraAndroid?: { openCustomTab?(address: string): void; openExternalAuth?(address: string): void }
+  }
+}
+
+const connect = /^vexora:\/\/connect\?service=([a-z0-9-]+)$/i
+
+/** On the way down, so that it sees a press before the link's own handlers. */
+export function wireLinks(): void {
+  document.addEventListener('click', followLink, true)
+}
+
+/** Only the app's own links, and in the Android app the web's, go another way than the browser would take them. */
+function followLink(event: MouseEvent): void {
+  const link = (event.target as Element | null)?.closest?.<HTMLAnchorElement>('a[href]')
+  if (!link || link.hasAttribute('download')) return
+  const address = link.getAttribute('href') ?? ''
+  const service = connect.exec(address)?.[1]
+  if (service) {
+    event.preventDefault()
+    if (late.connFind76?.(service)) late.openConnDetail64?.(service)
+    return
+  }
+  if (!/^https?:\/\//i.test(address) || !URL.canParse(address, location.href)) return
+  const target = new URL(address, location.href)
+  if (target.origin === location.origin || !isAndroidApp()) return
+  event.preventDefault()
+  const openCustomTab = window.VexoraAndroid?.openCustomTab
+  // Citations and the browser's own pages leave the app; anything else opens over the chat.
+  if (openCustomTab && !link.closest('#browserWorkspace, .src-row')) window.VexoraAndroid!.openCustomTab!(target.href)
+  else location.href = intentFor(target)
+}
+
+/** Android opens the page itself where no app takes the intent. */
+export function intentFor({ host, pathname, search, protocol, href }: URL): string {
+  const parts = [
+    `scheme=${protocol.replace(':', '')}`,
+    'action=android.intent.action.VIEW',
+    'category=android.intent.category.BROWSABLE',
+    `S.browser_fallback_url=${encodeURIComponent(href)}`,
+    'end',
+  ]
+  return `intent://${host}${pathname}${search}#Intent;${parts.join(';')}`
+}
+
+/** Opens a page in the reader of the Android app. */
+export function openVexoraBrowser(text: string): boolean {
+  const address = URL.canParse(text) ? new URL(text) : null
+  if (!address || !/^https?:$/.test(address.protocol)) return false
+  if (!window.VexoraAndroid?.openCustomTab) {
+    notify20('fail', 'The in-app browser is not in this version of the app — update Vexora to use it.')
+    return false
+  }
+  location.href = `vexora://browser?url=${encodeURIComponent(address.href)}`
+  return true
+}
+
+function isAndroidApp(): boolean {
+  const installed = matches('(display-mode: standalone)') || (navigator as { standalone?: boolean }).standalone === true
+  return installed && /android/i.test(navigator.userAgent)
+}

@@ -1,0 +1,90 @@
+import { closeSidebar, createChat, fillComposer, switchChat } from '#chats/chat'
+import { newChat } from '#chats/new-chat'
+import { late } from '#core/late'
+import { openChat, session, state } from '#core/state'
+import { icon } from '#kit/icons'
+import { paint } from '#kit/markup'
+import { byId, onPress } from '#kit/page'
+import { syncWelcomeMode184 } from '#shell/welcome'
+
+export function wireNewChat(): void {
+  byId('newChatBtn').addEventListener('click', startNewChat)
+  byId('tempChatBtn').addEventListener('click', () =>
+    session.isTemporary ? leaveTemporaryChat() : startTemporaryChat(),
+  )
+  paintTempTick76()
+  syncTempBanner187()
+}
+
+export function startNewChat(): void {
+  const chat = state.chats[createChat()]!
+  late.renderMessages?.()
+  closeSidebar()
+  fillComposer(chat, '')
+  byId('promptInput').focus()
+}
+
+/** Nothing in it is saved or learnt, and no list shows it. */
+function startTemporaryChat(): void {
+  for (const { id, ephemeral, messages } of Object.values(state.chats)) {
+    if (ephemeral && messages.length === 0) delete state.chats[id]
+  }
+  const chat = newChat('Temporary chat', { id: `c_temp_${Date.now()}`, ephemeral: true })
+  session.isTemporary = true
+  state.chats[chat.id] = chat
+  state.currentChatId = chat.id
+  byId('tempPill').classList.add('on')
+  paintTempTick76()
+  syncTempBanner187()
+  fillComposer(chat, '')
+  const subtitle = byId('welcomeSub184')
+  subtitle.textContent = "This chat won't appear in your history."
+  subtitle.classList.remove('hidden')
+  late.renderMessages?.()
+  late.renderChatList?.()
+  closeSidebar()
+  byId('promptInput').focus()
+}
+
+function leaveTemporaryChat(): void {
+  const chat = openChat()
+  if (chat?.ephemeral) delete state.chats[chat.id]
+  switchChat(createChat())
+  byId('promptInput').focus()
+}
+
+export function paintTempTick76(): void {
+  const button = byId('tempChatBtn')
+  const on = String(session.isTemporary)
+  if (button.getAttribute('aria-pressed') === on) return
+  button.setAttribute('aria-pressed', on)
+  button.title = session.isTemporary ? 'Leave the temporary chat' : 'Start a temporary chat'
+  button.setAttribute('aria-label', button.title)
+  paint(button, icon(session.isTemporary ? 'temporary-on' : 'temporary'))
+}
+
+export function syncTempBanner187(): void {
+  byId('tempBanner187').classList.toggle('hidden', !session.isTemporary)
+}
+
+const modes = {
+  chat: { invitation: 'Message Vexora…', can: 'Images · PDFs · Code · News · GitHub · Memory' },
+  work: { invitation: 'Give Vexora a task...', can: 'Attach files · compress · PDF · code projects' },
+}
+
+export function wireAppMode(): void {
+  onPress(byId('modeToggle'), { 'data-mode': (mode) => chooseMode(mode === 'work' ? 'work' : 'chat') })
+  syncWelcomeMode184()
+}
+
+function chooseMode(mode: 'chat' | 'work'): void {
+  session.appMode = mode
+  for (const button of byId('modeToggle').querySelectorAll<HTMLElement>('.mode-btn')) {
+    const chosen = button.dataset.mode === mode
+    button.classList.toggle('active', chosen)
+    button.setAttribute('aria-pressed', String(chosen))
+  }
+  byId<HTMLTextAreaElement>('promptInput').placeholder = modes[mode].invitation
+  byId('welcomeSub184').textContent = modes[mode].can
+  syncWelcomeMode184()
+}

@@ -1,0 +1,70 @@
+import { beforeEach, expect, test } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import { openChat, session, state } from '#core/state'
+import { __vexoraHandleBack } from '#shell/back'
+import { intentFor } from '#shell/links'
+import { startNewChat, wireAppMode, wireNewChat } from '#shell/new-chat'
+import { toggleSidebar161, wireSidebar } from '#shell/sidebar'
+import '#shell/offers'
+import { deviceWith } from '../../tests/support/device'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+
+beforeEach(() => {
+  freshState()
+  openPage()
+  deviceWith('(hover: hover) and (pointer: fine)')
+})
+
+const element = (id: string) => document.getElementById(id)!
+
+test('a temporary chat leaves nothing behind', () => {
+  wireNewChat()
+  element('tempChatBtn').click()
+  expect([session.isTemporary, openChat()?.ephemeral]).toEqual([true, true])
+  expect(element('tempBanner187').classList.contains('hidden')).toBe(false)
+  openChat()!.messages.push({ role: 'user', content: 'secret', ts: 1 })
+  element('tempChatBtn').click()
+  expect([session.isTemporary, JSON.stringify(state.chats)]).toEqual([false, expect.not.stringContaining('secret')])
+  expect(element('tempBanner187').classList.contains('hidden')).toBe(true)
+})
+
+test('New chat keeps what was typed in the old one', () => {
+  const chat = newChat('Trip', { messages: [{ role: 'user', content: 'hi', ts: 1 }] })
+  state.chats[chat.id] = chat
+  state.currentChatId = chat.id
+  startNewChat()
+  expect(openChat()?.title).toBe('New Chat')
+  expect(element('promptInput')).toHaveProperty('value', '')
+})
+
+test('Work shows its projects, newest first', () => {
+  state.projects = { a: { id: 'a', name: 'Boat' }, w: {}, b: { id: 'b', name: 'House' } }
+  wireAppMode()
+  document.querySelector<HTMLElement>('[data-mode="work"]')!.click()
+  expect(Array.from(element('welcomeWork184').querySelectorAll('button'), (row) => row.textContent)).toEqual([
+    'House',
+    'Boat',
+  ])
+  expect(element('promptInput').getAttribute('placeholder')).toBe('Give Vexora a task...')
+})
+
+test('Back closes the drawer, opens the list of chats on a phone, and otherwise leaves the app', () => {
+  deviceWith('(max-width: 999px)')
+  wireSidebar()
+  expect(__vexoraHandleBack()).toBe(false)
+  toggleSidebar161()
+  expect(element('sidebar').classList.contains('open')).toBe(true)
+  expect(__vexoraHandleBack()).toBe(true)
+  expect(element('sidebar').classList.contains('open')).toBe(false)
+  state.currentChatId = 'a'
+  expect(__vexoraHandleBack()).toBe(true)
+  expect(element('sidebar').classList.contains('open')).toBe(true)
+})
+
+test('an intent names the page without its fragment, and falls back to all of it', () => {
+  expect(intentFor(new URL('https://a.example/b?c=1#d'))).toBe(
+    'intent://a.example/b?c=1#Intent;scheme=https;action=android.intent.action.VIEW;' +
+      'category=android.intent.category.BROWSABLE;S.browser_fallback_url=https%3A%2F%2Fa.example%2Fb%3Fc%3D1%23d;end',
+  )
+})

@@ -1,0 +1,42 @@
+import { late } from '#core/late'
+import { session, state } from '#core/state'
+import { html, paint } from '#kit/markup'
+import { byId, onPress } from '#kit/page'
+
+let wired = false
+
+/** What the first screen offers besides the composer: in Work mode, the way back to what is being worked on. */
+export function syncWelcomeMode184(): void {
+  const block = byId('welcomeWork184')
+  const working = session.appMode === 'work'
+  byId('workModeChip187').classList.toggle('hidden', !working)
+  block.classList.toggle('hidden', !working)
+  if (!working) {
+    paint(block, [])
+    return
+  }
+  if (!wired) {
+    wired = true
+    onPress(block, {
+      'data-open-project': (id) => late.openSpaceProject175?.(id),
+      'data-open-goals': () => late.openTab105?.('goals'),
+    })
+  }
+  paint(block, html`<h3 class="section-head">Recent projects</h3>${projects()}${goals()}`)
+}
+
+function projects() {
+  const named = Object.values(state.projects).filter(({ id, name }) => id && name)
+  if (named.length === 0) return html`<p class="empty">No projects yet.</p>`
+  const latest = named.slice(-5).reverse()
+  return latest.map(
+    ({ id, name }) => html`<button type="button" class="row" data-open-project="${id}">${name}</button>`,
+  )
+}
+
+function goals() {
+  if (!late.activeGoals) return null
+  const count = late.activeGoals()
+  const text = `${count} active ${count === 1 ? 'goal' : 'goals'} — open Goals`
+  return html`<button type="button" class="row" data-open-goals>${text}</button>`
+}
