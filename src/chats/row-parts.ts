@@ -55,7 +55,7 @@ export const places = {
 export type Place = (typeof places)[keyof typeof places][number]
 
 /** What the message shows at that place; nothing leaves the place out. The text is escaped by `html`. */
-export type Piece = (message: Message, chat: Chat) => Markup | readonly Markup[] | '' | false | null | undefined
+export type Piece = (message: Message, chat: Chat) => Markup | readonly Markup[] | '' | 0 | false | null | undefined
 
 /** The controls of a row, in the order of the action bar and of the More menu. */
 export const controlHooks = [

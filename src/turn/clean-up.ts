@@ -25,7 +25,9 @@ export function cleanUp(turn: Turn): void {
     unmarkPending({ chat, message })
     save()
   }
-  if (message?.sendState20 === 'sending' && !turn.pending) markSendState20(chat, message)
+  // The same message may be on its way again, with other words.
+  const isOver = !turn.pending && !generation?.dropped
+  if (message?.sendState20 === 'sending' && isOver) markSendState20(chat, message)
   if (!isAnswering(chat.id) && state.currentChatId === chat.id) hideTyping()
   if (!turn.ending) turnCleanup20(chat, generation)
   refreshComposer()

@@ -32,6 +32,10 @@ const cutOff = 'could not come through'
 export async function land(started: Turn): Promise<Outcome> {
   const turn = started as AnsweringTurn
   const onScreen = state.currentChatId === turn.chat.id
+  if (turn.generation.dropped) {
+    turn.ending = 'stopped'
+    return 'ended'
+  }
   genHide15()
   if (onScreen && !othersRun(turn)) hideTyping()
   if (turn.generation.stopped) return endStopped(turn, onScreen)
@@ -62,7 +66,7 @@ export function afterTurn(started: Turn): Outcome {
   if (onScreen && !matchMedia('(pointer: coarse)').matches) findId('promptInput')?.focus({ preventScroll: true })
   const plain = answer.content && !answer.imageUrl && !answer.sources?.length && !isFailureLine(answer.content)
   if (plain && !chat.ephemeral && text) {
-    void guard('Learning from a turn', async () => void (await late.extractFacts?.(text)), undefined)
+    void guard('Learning from a turn', async () => void (await late.extractFacts?.(text, chat)), undefined)
     if (chat.title && chat.title !== 'New Chat' && chat.title !== 'New Build') void late.maybeAutoTitleR6?.(chat, text)
   }
   if (plain && onScreen && !answer.terminal?.length) late.maybeSuggest?.(chat, text, answer)

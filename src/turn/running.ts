@@ -53,6 +53,21 @@ export function genStop(chatId: string): void {
   genEnd81(generation)
 }
 
+declare module '#core/generation' {
+  interface Generation {
+    /** Its conversation has been rewritten, so there is no place for what it has to say. */
+    dropped?: true
+  }
+}
+
+/** Ends every turn of the chat, and nothing of them lands: the conversation is about to be another one. */
+export function dropTurns(chatId: string): void {
+  for (const generation of turns.get(chatId) ?? []) {
+    generation.dropped = true
+    genStop(chatId)
+  }
+}
+
 /** What ends a request: Stop of the turn it works for, or its time. */
 export function genSignal(timeoutMs?: number, generation?: Generation | null): AbortSignal | undefined {
   const signals = [generation?.controller.signal, timeoutMs ? AbortSignal.timeout(timeoutMs) : undefined]

@@ -134,13 +134,22 @@ export async function record(turn: Turn): Promise<Outcome> {
 }
 
 async function write(turn: PreparedTurn): Promise<Message> {
-  const notes = [...turn.readable.map(note), ...turn.failed.map(noteFailed)]
   const message: Message = { role: 'user', content: turn.text || filesOnlyText, ts: Date.now() }
+  await keepFiles(message, turn.readable, turn.failed)
+  return appendChatMessage20(turn.chat, message)
+}
+
+/** Puts on a message what stays of its files: small copies, and notes of what could be read. */
+export async function keepFiles(
+  message: Partial<Message>,
+  readable: Attachment[],
+  failed: Attachment[],
+): Promise<void> {
+  const notes = [...readable.map(note), ...failed.map(noteFailed)]
   if (notes.length > 0) message.fileManifest20 = notes
-  if (turn.readable.length > 0) message.files = turn.readable.map(small)
+  if (readable.length > 0) message.files = readable.map(small)
   const pictures = (message.files ?? []).filter((file) => /^data:image\//i.test(file.dataUrl ?? ''))
   if (pictures.length > 0) await Promise.all(pictures.map(shrink))
-  return appendChatMessage20(turn.chat, message)
 }
 
 function title(chat: Chat, text: string): void {

@@ -1,0 +1,160 @@
+import { messageKey } from '#chats/message'
+import { count } from '#chats/row-bits'
+import { addPieces } from '#chats/row-parts'
+import { late } from '#core/late'
+import type { Message } from '#core/records'
+import { icon } from '#kit/icons'
+import { html, type Markup } from '#kit/markup'
+import { loadsByItself } from '#render/links'
+
+declare module '#core/records' {
+  interface Message {
+    lvTask?: BrowserTask
+    lvCard2?: OpenedBrowser
+  }
+}
+
+/** What the row shows of a task. The browser's room, which owns the record, declares the rest of it. */
+export interface BrowserTask {
+  host?: string
+  status?: 'working' | 'needs-you' | 'completed' | 'partly' | 'failed' | 'cancelled'
+  goals?: { desc: string; state?: string }[]
+  /** What it told of its work, oldest first. */
+  lines?: string[]
+  result20?: { verified?: boolean; verification?: string } | null
+  shot?: string
+  ended?: boolean
+  /** A saved login for the site is at hand. */
+  canVault?: boolean
+  /** It runs in the user's own browser; and that one could not be reached. */
+  mcMode19?: boolean
+  mcFailed19?: boolean
+  /** What it waits before. */
+  wallKind77?: 'sign-in' | 'passkey' | 'question' | 'code' | ''
+  wallHost?: string
+}
+
+export interface OpenedBrowser {
+  url: string
+  host?: string
+  note?: string
+  state?: 'live' | 'ended' | 'failed'
+}
+
+// The buttons in here are pressed in the browser's room, which listens to the whole page for them.
+addPieces({
+  'page-read': ({ role, browse91 }) => {
+    if (role !== 'assistant' || !(browse91?.title || browse91?.url)) return null
+    const { url = '', title, state = '', shot } = browse91
+    const host = URL.canParse(url) ? new URL(url).hostname : ''
+    return html`<div class="card browser-card">${
+      isShown(shot) &&
+      html`<button type="button" class="shot" data-open-shot aria-label="Show the picture"><img class="browse-shot91" src="${shot}" alt="Screenshot of the page that was read" loading="lazy"></button>`
+    }<div class="browser-card-text"><strong dir="auto">${title || host || 'Web page'}</strong><span class="card-note">🌐 ${host}${walls[state]} · read in the browser</span></div></div>`
+  },
+
+  'direct-open': (message) => {
+    const { role, lvCard2: opened } = message
+    if (role !== 'assistant' || !opened?.url) return null
+    const card = late.VexoraBrowserCard?.cardHtml(message)
+    if (card) return card
+    const { url, host, note } = opened
+    return html`<div class="card browser-card"><div class="browser-card-text"><strong>🌐 Real browser · ${host}</strong>${
+      note && html`<span class="card-note">${note}</span>`
+    }</div><button type="button" class="button" data-lv-open="${url}">Open browser</button></div>`
+  },
+
+  'browser-task': (message) => {
+    const { role, lvTask: task } = message
+    if (role !== 'assistant' || !task?.host) return null
+    const card = late.VexoraBrowserCard?.cardHtml(message) ?? plainCard(message, task)
+    const lines = task.lines?.slice(-6).map((line) => html`<div class="trail-line">${line}</div>`)
+    return html`${card}<div class="bw-task-trail">${resultLine(task)}${goalRows(task)}${lines}${secureStore(message, task)}${taskButtons(message, task)}</div>`
+  },
+})
+
+const walls: Record<string, string> = {
+  login_wall: ' · sign-in page',
+  blocked: ' · blocked page',
+  consent_wall: ' · consent page',
+  loading_shell: ' · app shell',
+}
+
+/** A picture of a page was made here or on the relay. Any other address would be a stranger's. */
+function isShown(shot?: string): boolean {
+  return Boolean(shot && loadsByItself(shot, {}))
+}
+
+function plainCard(message: Message, task: BrowserTask): Markup {
+  const place = task.mcMode19 ? ' · My Chrome' : ''
+  return html`<div class="card browser-card">${
+    isShown(task.shot) && html`<img src="${task.shot}" alt="Live picture of the page" loading="lazy">`
+  }<div class="browser-card-text"><strong>🌐 Browser${place} · ${task.host} · ${stateOf(task)}</strong></div>${action(message, 'open', 'Open browser')}</div>`
+}
+
+const states: Partial<Record<NonNullable<BrowserTask['status']>, string>> = {
+  completed: 'Completed',
+  partly: 'Partly done',
+  failed: "Couldn't finish",
+  'needs-you': 'Needs you',
+}
+
+function stateOf({ ended, status }: BrowserTask): string {
+  return ended ? 'Browser closed' : ((status && states[status]) ?? 'Working…')
+}
+
+function resultLine({ result20: result, host }: BrowserTask): Markup | null {
+  if (!result) return null
+  const verified = `✓ Verified on ${host || 'the page'}`
+  const open = `Not verified — ${result.verification || 'the result could not be confirmed'}`
+  return html`<div class="trail-line">${result.verified ? verified : open}</div>`
+}
+
+const mostGoals = 5
+
+/** The one under way is always among those shown. */
+function goalRows({ goals = [], status }: BrowserTask): Markup[] {
+  const isActive = status === 'working' || status === 'needs-you'
+  const running = isActive ? goals.findIndex(({ state }) => state !== 'done') : -1
+  const shown = goals.slice(0, mostGoals).map((_, place) => place)
+  if (running >= mostGoals) shown[mostGoals - 1] = running
+  const rows = shown.map((place) => {
+    const { desc, state } = goals[place]!
+    if (state === 'done') return html`<div class="trail-line">✓ ${desc}</div>`
+    if (place === running) return html`<div class="trail-line"><span class="lv-goal-run15">⟳</span> ${desc}</div>`
+    return html`<div class="trail-line lv-goal-pend15">• ${desc}</div>`
+  })
+  const more = goals.length - shown.length
+  if (more > 0) rows.push(html`<div class="trail-line lv-goal-pend15">• …and ${count(more, 'more step')}</div>`)
+  return rows
+}
+
+function secureStore(message: Message, task: BrowserTask): Markup | null {
+  const { status, wallKind77, canVault, mcMode19, wallHost, host } = task
+  if (status !== 'needs-you' || wallKind77 !== 'sign-in' || canVault || mcMode19) return null
+  return html`<div class="card secure-store">${icon('lock')}<div class="browser-card-text"><strong>Secure Store</strong><span class="card-note">Sign in to ${wallHost || host}</span></div>${action(message, 'secure-store', 'Add')}</div>`
+}
+
+function taskButtons(message: Message, task: BrowserTask): Markup | null {
+  const { status, canVault, mcMode19, mcFailed19, result20 } = task
+  const isOpen = late.lvTaskReopenable32?.(message) ?? false
+  const needsUser = status === 'needs-you'
+  const isDone = Boolean(result20) && (status === 'completed' || status === 'partly')
+  const buttons = [
+    isOpen &&
+      html`<button type="button" class="icon-button" title="More actions" aria-label="More actions" data-lv-menu13>…</button>`,
+    isOpen && needsUser && canVault && !mcMode19 && action(message, 'vault', 'Sign in with saved login'),
+    isOpen && needsUser && action(message, 'continue', "I've done it — continue"),
+    mcFailed19 && action(message, 'switch-cloud', 'Switch to Cloud browser'),
+    isDone && action(message, 'seed-build', 'Build from this'),
+    isDone && action(message, 'seed-doc', 'Save as document'),
+  ].filter((button) => button instanceof Object)
+  if (buttons.length === 0) return null
+  return html`<div class="card-buttons">${buttons}</div>${
+    isOpen && html`<div class="hidden" data-lv-menu13-panel>${action(message, 'close', 'Close browser')}</div>`
+  }`
+}
+
+function action(message: Message, name: string, label: string): Markup {
+  return html`<button type="button" class="button" data-lv-task="${name}" data-lv-msg="${messageKey(message)}">${label}</button>`
+}

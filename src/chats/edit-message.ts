@@ -1,0 +1,124 @@
+import { messageKey } from '#chats/message'
+import type { SentFile } from '#chats/message-fields'
+import { isPicture } from '#chats/message-media'
+import { copyOf, keepVersion, stopWork } from '#chats/message-versions'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import type { Chat, Message } from '#core/records'
+import { openChat } from '#core/state'
+import { save } from '#core/storage'
+import type { Attachment } from '#files/attachment'
+import { html, type Markup, paint } from '#kit/markup'
+import { onPress } from '#kit/page'
+
+/** What the message is to say and to carry from now on. Files that were picked here have not been sent yet. */
+interface Edit {
+  kept: SentFile[]
+  added: Attachment[]
+}
+
+/** Opens a message of the user for writing, in its own place. */
+export function startEditMessage(row: HTMLElement, message: Message): void {
+  const content = row.querySelector<HTMLElement>('.content')
+  if (message.role !== 'user' || !content || row.querySelector('.edit-box')) return
+  const edit: Edit = { kept: [...(message.files ?? [])], added: [] }
+  const box = document.createElement('form')
+  box.className = 'edit-box'
+  paint(
+    box,
+    html`<textarea class="input" dir="auto" rows="1" aria-label="Your message">${message.content}</textarea><div class="edit-files"></div><div class="card-buttons">${
+      late.fileToStoredItem && html`<button type="button" class="button quiet" data-edit-add>＋ Add file</button>`
+    }<span class="edit-gap"></span><button type="button" class="button quiet" data-edit-cancel>Cancel</button><button type="submit" class="button primary" data-edit-send>Send</button></div>`,
+  )
+  const field = box.querySelector('textarea')!
+  const showFiles = () => paint(box.querySelector('.edit-files')!, [...edit.kept, ...edit.added].map(fileChip))
+  const leave = () => {
+    box.remove()
+    row.classList.remove('editing')
+    row.querySelector<HTMLElement>('[data-edit]')?.focus({ preventScroll: true })
+  }
+  onPress(box, {
+    'data-edit-drop': (place) => {
+      const file = [...edit.kept, ...edit.added][Number(place)]
+      edit.kept = edit.kept.filter((one) => one !== file)
+      edit.added = edit.added.filter((one) => one !== file)
+      showFiles()
+    },
+    'data-edit-add': () =>
+      pickFiles(async (file) => {
+        const item = await guard('Reading a file', async () => late.fileToStoredItem?.(file), null)
+        if (item) edit.added.push(item)
+        showFiles()
+      }),
+    'data-edit-cancel': leave,
+  })
+  box.addEventListener('submit', (event) => {
+    event.preventDefault()
+    void sendEdit(message, field.value.trim(), edit)
+  })
+  box.addEventListener('keydown', (event) => {
+    if (event.isComposing) return
+    if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) box.requestSubmit()
+    else if (event.key === 'Escape') leave()
+    else return
+    event.preventDefault()
+    event.stopPropagation()
+  })
+  showFiles()
+  // The rest of the row waits out of view, as it is.
+  row.classList.add('editing')
+  content.after(box)
+  field.focus()
+  field.setSelectionRange(field.value.length, field.value.length)
+}
+
+function fileChip(file: SentFile | Attachment, place: number): Markup {
+  const name = file.name || 'file'
+  const { error, readError20 } = file as Attachment
+  const failure = error || (readError20 && late.vxReadErrorText20?.(readError20))
+  return html`<span class="chip" title="${failure || name}">${
+    isPicture(file as SentFile) && html`<img src="${file.dataUrl}" alt="">`
+  }<span class="edit-file-name">${name}</span><button type="button" data-edit-drop="${place}" aria-label="Remove ${name}">✕</button></span>`
+}
+
+function pickFiles(take: (file: File) => Promise<void>): void {
+  const picker = document.createElement('input')
+  picker.type = 'file'
+  picker.multiple = true
+  picker.addEventListener('change', async () => {
+    for (const file of picker.files ?? []) await take(file)
+  })
+  picker.click()
+}
+
+async function sendEdit(edited: Message, text: string, { kept, added }: Edit): Promise<void> {
+  if (!text && kept.length + added.length === 0) return
+  // The composer's files are none of the edit's, and stay there.
+  const fresh: Partial<Message> = {}
+  if (added.length > 0) await late.keepFiles?.(fresh, added, [])
+  const chat = openChat()
+  const message = chat && find(chat, edited)
+  if (!message) return
+  stopWork(chat, message)
+  keepVersion(chat, message)
+  chat.messages = chat.messages.slice(0, chat.messages.indexOf(message) + 1)
+  message.content = text || 'Refer to the following contents'
+  message.files = [...kept, ...(fresh.files ?? [])]
+  const notes = (message.fileManifest20 ?? []).filter((note) => kept.some(({ name }) => name === note.name))
+  message.fileManifest20 = [...notes, ...(fresh.fileManifest20 ?? [])]
+  const versions = message.variants58!
+  versions.push({ content: message.content, files: copyOf(message.files) ?? [], tail: [], buildJob: null })
+  message.variantIdx58 = versions.length - 1
+  delete chat.pendingGen57
+  if (chat.build) late.resetBuildJob?.(chat)
+  late.hideTyping?.()
+  save()
+  late.renderMessages?.()
+  late.retrySend20?.(message)
+}
+
+/** Another tab may have put a copy in its place while it was being edited. */
+function find(chat: Chat, edited: Message): Message | undefined {
+  const key = messageKey(edited)
+  return chat.messages.find((one) => one === edited || (key && messageKey(one) === key))
+}

@@ -1,0 +1,118 @@
+import { findId } from '#kit/page'
+
+// Where the reader is in the conversation, and how it stays so while everything in the list is made anew.
+
+/** Closer to the end than this, the reader is taken to follow the conversation. */
+const nearEnd = 80
+
+export function scrollBottom(): void {
+  const view = findId('chatContainer')
+  if (view) view.scrollTop = view.scrollHeight
+}
+
+let pinSeq = 0
+
+/** When to go to the end again: pictures, formulas and fonts make rows grow after they were painted. */
+const pinTimes = [120, 350, 800, 1500]
+const pinEnd = 2200
+
+/** Goes to the end, and again while the layout settles. A reader who scrolls up meanwhile is left alone. */
+export function pinBottomSettled(): void {
+  const view = findId('chatContainer')
+  if (!view) return
+  pinSeq += 1
+  const pin = pinSeq
+  let { scrollTop: top, scrollHeight: height } = view
+  const watch = () => {
+    if (pin !== pinSeq) return view.removeEventListener('scroll', watch)
+    if (view.scrollHeight - height <= 4 && top - view.scrollTop > 4) {
+      pinSeq += 1
+      view.removeEventListener('scroll', watch)
+    }
+    top = view.scrollTop
+    height = view.scrollHeight
+  }
+  const goOn = () => {
+    if (pin === pinSeq) scrollBottom()
+  }
+  view.addEventListener('scroll', watch, { passive: true })
+  goOn()
+  requestAnimationFrame(goOn)
+  for (const time of pinTimes) setTimeout(goOn, time)
+  setTimeout(() => view.removeEventListener('scroll', watch), pinEnd)
+}
+
+export function followsEnd(): boolean {
+  const view = findId('chatContainer')
+  return !view || view.scrollHeight - view.scrollTop - view.clientHeight < nearEnd
+}
+
+/**
+ * Repaints the list around the reader: what was being typed in a row, loaded pictures and the focus come back, and
+ * what the reader looks at or has just pressed stays where it was on the screen.
+ */
+export function repaintInPlace(list: HTMLElement, repaint: () => void): void {
+  const view = findId('chatContainer')
+  const active = list.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null
+  const anchor = active ?? firstInView(list, view)
+  const place = anchor && placeOf(anchor)
+  const top = anchor?.getBoundingClientRect().top ?? 0
+  const scrolled = view?.scrollTop ?? 0
+  const typed = typedIn(list)
+  const pictures = Array.from(list.querySelectorAll<HTMLImageElement>(loadedPictures))
+
+  repaint()
+
+  for (const { place, value } of typed) {
+    const field = find(list, place) as HTMLInputElement | null
+    if (field) field.value = value
+  }
+  for (const picture of pictures) reuse(list, picture)
+  const found = place && find(list, place)
+  if (active) (active.isConnected ? active : found)?.focus({ preventScroll: true })
+  if (!view) return
+  view.scrollTop = scrolled
+  if (found) view.scrollTop += found.getBoundingClientRect().top - top
+}
+
+/** A row, and in it the control that carries an attribute of its own. */
+interface Place {
+  row: string
+  control: string
+}
+
+function placeOf(element: HTMLElement): Place | null {
+  const row = element.closest<HTMLElement>('[data-msg-id74]')
+  if (!row) return null
+  const hook = element === row ? undefined : Array.from(element.attributes).find(({ name }) => name.startsWith('data-'))
+  const control = hook ? `[${hook.name}="${CSS.escape(hook.value)}"]` : ''
+  return { row: `[data-msg-id74="${CSS.escape(row.dataset.msgId74!)}"]`, control }
+}
+
+function find(list: HTMLElement, { row, control }: Place): HTMLElement | null {
+  const found = list.querySelector<HTMLElement>(row)
+  return (control && found?.querySelector<HTMLElement>(control)) || found
+}
+
+function firstInView(list: HTMLElement, view: HTMLElement | null): HTMLElement | null {
+  const edge = view?.getBoundingClientRect().top ?? 0
+  for (const row of list.querySelectorAll<HTMLElement>(':scope > [data-msg-id74]')) {
+    if (row.getBoundingClientRect().bottom > edge) return row
+  }
+  return null
+}
+
+function typedIn(list: HTMLElement): { place: Place; value: string }[] {
+  return Array.from(list.querySelectorAll<HTMLInputElement>('input, textarea')).flatMap((field) => {
+    const place = field.value !== field.defaultValue && placeOf(field)
+    return place ? { place, value: field.value } : []
+  })
+}
+
+const loadedPictures = 'img[data-image-source76][data-full]'
+
+/** A picture that is there already shows without a flash, and its row has its height at once. */
+function reuse(list: HTMLElement, picture: HTMLImageElement): void {
+  const source = CSS.escape(picture.dataset.imageSource76!)
+  list.querySelector(`img[data-image-source76="${source}"]:not([data-full])`)?.replaceWith(picture)
+}

@@ -1,0 +1,184 @@
+import { sayFor } from '#chats/row-bits'
+import { addPresses, type Press, whenRowStands } from '#chats/row-parts'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import type { Message } from '#core/records'
+import { notify20 } from '#kit/notices'
+
+// Looking at the pictures and files of a message, and taking them along.
+
+addPresses({
+  'data-image-source76': ({ element, message }) => {
+    const { full, imageSource76 } = element.dataset
+    return full ? late.openLightbox?.(full, message.imageName) : openSource(imageSource76!, message)
+  },
+  'data-view-source76': ({ value, message }) => openSource(value, message),
+  'data-local-view40': ({ value }) => late.openLightbox?.(value),
+  'data-open-shot': ({ element }) => late.openLightbox?.(element.querySelector('img')!.src),
+  'data-open-sent': ({ value, element }) => late.openLightbox?.(element.querySelector('img')!.src, value),
+  'data-dl-source76': savePicture,
+  'data-view-video': ({ value }) => openTab(value),
+  'data-save-video': async ({ value }) => {
+    const saved = await guard('Saving a video', async () => late.genSaveFile137?.(value, 'video.mp4'), false)
+    if (!saved) openTab(value)
+  },
+  'data-filecard': openFile,
+  'data-dl76': saveFile,
+  'data-save-pdf159': savePdf,
+})
+
+whenRowStands((row) => {
+  const pictures = row.querySelectorAll<HTMLImageElement>('.img-card img')
+  for (const picture of pictures) {
+    picture.addEventListener('error', () => late.imgFallback68?.(picture))
+    if (!picture.src) void findPicture(picture)
+  }
+  if (pictures.length > 1) formGalleries(row)
+})
+
+/** A picture without an address shows nothing, so nothing looks broken while it is looked for. */
+async function findPicture(picture: HTMLImageElement): Promise<void> {
+  const source = picture.dataset.imageSource76!
+  const address = late.resolveImageDisplay76 ? await late.resolveImageDisplay76(source) : source
+  if (address) {
+    picture.dataset.full = address
+    picture.src = address
+  } else {
+    late.imgFallback68?.(picture)
+  }
+}
+
+async function openSource(source: string, message: Message): Promise<void> {
+  const address = await late.resolveImageDisplay76?.(source)
+  if (address) late.openLightbox?.(address, message.imageName)
+}
+
+/** Pictures that stand next to each other become one group. */
+function formGalleries(row: HTMLElement): void {
+  const runs: HTMLElement[][] = []
+  for (const card of row.querySelectorAll<HTMLElement>('.img-card')) {
+    const run = runs.at(-1)
+    if (run && card.previousElementSibling === run.at(-1)) run.push(card)
+    else runs.push([card])
+  }
+  for (const run of runs) {
+    if (run.length < 2) continue
+    const gallery = document.createElement('div')
+    gallery.className = 'gallery68'
+    run[0]!.before(gallery)
+    gallery.append(...run)
+  }
+}
+
+async function savePicture({ value, element }: Press): Promise<void> {
+  const blob = await guard('Taking a picture from memory', async () => late.getImageBlob76?.(value), null)
+  const saved = await late.downloadBlob?.(blob ?? value, element.dataset.name || 'image.jpg')
+  if (!saved?.ok) {
+    element.title = 'Failed'
+    sayFor(element, 'Failed', 3000)
+  } else if (location.protocol !== 'https:') {
+    element.title = 'Check downloads — click Keep if prompted'
+  }
+}
+
+function openTab(address: string): void {
+  window.open(address, '_blank', 'noopener,noreferrer')
+}
+
+/** The archive of a finished build is packed anew each time: only the files are kept. */
+function openFile({ element, message, chat }: Press): void {
+  const { name = 'file', url } = element.dataset
+  if (!message.buildDone) {
+    if (url) void late.openFilePreview?.(name, url, message, () => undefined)
+    return
+  }
+  const makeBlob = async () => (await late.buildZipBlobDurable20?.(chat.id, message))?.blob ?? null
+  const open = (zipFiles?: { name: string; body: string }[]) =>
+    late.openFilePreview?.(name, url ?? null, message, () => undefined, { makeBlob, zipFiles })
+  void guard('Reading the files of a build', async () => late.deliveredFiles?.(chat, message), undefined).then(open)
+}
+
+async function saveFile({ element, message, chat }: Press): Promise<void> {
+  const card = element.closest<HTMLElement>('[data-filecard]')
+  const { name = 'file', url } = card?.dataset ?? {}
+  await once(element, async () => {
+    const packed = message.buildDone ? await late.buildZipBlobDurable20?.(chat.id, message) : undefined
+    const blob = packed?.blob ?? (await fetchFile(url))
+    if (!blob) {
+      const reason = packed?.reason && late.zipFailLine75?.({ zipResult20: { ok: false, reason: packed.reason } })
+      return notify20('fail', reason || 'That download is no longer available — ask me to make the file again.')
+    }
+    const saved = await late.downloadBlob?.(blob, name)
+    if (saved?.ok) notify20('done', `Downloaded ${name}.`)
+    else notify20('fail', 'The download did not start — try again.')
+  })
+}
+
+async function fetchFile(url?: string): Promise<Blob | null> {
+  try {
+    const answer = url ? await fetch(url, { mode: 'cors' }) : null
+    return answer?.ok ? await answer.blob() : null
+  } catch {
+    return null
+  }
+}
+
+async function savePdf({ element, message }: Press): Promise<void> {
+  const { name, text } = message.textArtifact159 ?? {}
+  if (!text || !late.makePdf) return
+  await once(element, async () => {
+    const title = (name ?? '').replace(/\.[^.]+$/, '') || 'document'
+    const saved = await guard(
+      'Making a PDF of a text',
+      async () => {
+        const pdf = await late.makePdf?.(title, text, [])
+        return pdf ? late.downloadBlob?.(pdf.blob, pdf.filename) : { ok: true }
+      },
+      { ok: false },
+    )
+    if (!saved?.ok) notify20('fail', 'Could not make that PDF — try again.')
+  })
+}
+
+/** The button is out of use until its work has ended. */
+async function once(button: HTMLElement, work: () => Promise<unknown>): Promise<void> {
+  const control = button as HTMLButtonElement
+  control.disabled = true
+  try {
+    await work()
+  } finally {
+    control.disabled = false
+  }
+}
+
+const mostLinks = 3
+const largestLinked = 10_485_760
+
+/** The pictures of a row as links that work once, for a message that is shared. Those that can't be had are left out. */
+export async function expiringImageLinks89(
+  message: Message,
+  row: HTMLElement,
+): Promise<{ name: string; url: string }[]> {
+  const found = Array.from(row.querySelectorAll<HTMLElement>('[data-dl-source76]'), ({ dataset }) => ({
+    source: dataset.dlSource76!,
+    name: dataset.name || 'image.jpg',
+  }))
+  const made = Array.from(row.querySelectorAll<HTMLElement>('[data-local-view40]'), ({ dataset }) => ({
+    source: dataset.localView40!,
+    name: message.imageName || 'image.png',
+  }))
+  const links: { name: string; url: string }[] = []
+  for (const { source, name } of [...found, ...made].slice(0, mostLinks)) {
+    const url = await guard('Making a link to a picture', () => linkTo(source, name), null)
+    if (url) links.push({ name, url })
+  }
+  return links
+}
+
+async function linkTo(source: string, name: string): Promise<string | null> {
+  const blob =
+    (await late.getImageBlob76?.(source)) ?? (/^(?:blob|data):/.test(source) ? await fetchFile(source) : null)
+  if (!blob || blob.size === 0 || blob.size > largestLinked) return null
+  const text = await late.blobToBase6476?.(blob)
+  return (text && (await late.createExpiringFileLink76?.(name, text))) || null
+}

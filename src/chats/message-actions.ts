@@ -1,0 +1,351 @@
+import { openMore } from '#chats/action-bar'
+import { changed } from '#chats/changed'
+import { startEditMessage } from '#chats/edit-message'
+import { messageKey } from '#chats/message'
+import { switchVariant58 } from '#chats/message-versions'
+import { addControls, type Control, type Press } from '#chats/row-parts'
+import { translateMessage } from '#chats/translation'
+import { forgetUnsent } from '#chats/unsent'
+import { setVote176, showVoteToast176, voteFor176 } from '#chats/votes'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import type { Chat, Message } from '#core/records'
+import { save } from '#core/storage'
+import { copyText } from '#kit/clipboard'
+import { confirmDlg132, toast132 } from '#kit/dialogs'
+import { html, type Markup } from '#kit/markup'
+import { notify20 } from '#kit/notices'
+import { byId } from '#kit/page'
+import { fmtTime68 } from '#render/dates'
+
+// A control whose work is done elsewhere is there as soon as that other room offers it.
+addControls({
+  'data-copy': { title: 'Copy', icon: 'copy', in: 'bar', press: copy },
+
+  'data-more-reply105': {
+    title: 'Reply',
+    icon: 'reply',
+    rows: ['assistant'],
+    in: 'menu',
+    when: () => late.setReply105,
+    press: ({ message, chat }) => {
+      late.setReply105?.(chat.id, messageKey(message))
+      byId('promptInput').focus()
+    },
+  },
+  'data-more-sources105': {
+    title: 'View sources',
+    icon: 'web',
+    rows: ['assistant'],
+    in: 'menu',
+    when: ({ sources }) => sources?.length && late.openSourcesSheet,
+    press: ({ message }) => late.openSourcesSheet?.(message.sources ?? [], 0),
+  },
+  'data-fork129': {
+    title: 'Fork chat',
+    icon: 'fork',
+    in: 'more',
+    when: () => late.forkChat129,
+    press: ({ message, chat }) => {
+      const place = chat.messages.indexOf(message)
+      if (place >= 0) late.forkChat129?.(chat.id, place)
+    },
+  },
+  'data-open-react105': {
+    title: 'React',
+    icon: 'react',
+    in: 'more',
+    when: () => late.openTray105,
+    press: ({ row, message, chat }) => late.openTray105?.(row, message, chat),
+  },
+
+  'data-edit': {
+    title: 'Edit',
+    icon: 'edit',
+    rows: ['user'],
+    in: 'bar',
+    press: ({ row, message }) => startEditMessage(row, message),
+  },
+  'data-del63': { title: 'Delete', icon: 'delete', rows: ['user'], in: 'bar', press: remove },
+  ...pager('data-verprev', 'data-vernext', 'version', {
+    rows: ['user'],
+    versions: ({ variants58 }) => variants58,
+    shown: ({ variantIdx58 }) => variantIdx58,
+    turn: ({ message }, step) => switchVariant58(message, step),
+  }),
+  ...pager('data-answer-prev71', 'data-answer-next71', 'answer version', {
+    rows: ['assistant'],
+    versions: ({ answerVersions71 }) => answerVersions71,
+    shown: ({ answerVersionIdx71 }) => answerVersionIdx71,
+    turn: turnAnswer,
+  }),
+
+  'data-share': {
+    title: 'Share',
+    icon: 'share',
+    rows: ['assistant'],
+    in: 'more',
+    when: () => late.showShareChooser159,
+    press: ({ element, chat, message, row }) => late.showShareChooser159?.(element, chat, message, row),
+  },
+  'data-share-whatsapp': {
+    title: 'Share on WhatsApp',
+    icon: 'chat',
+    rows: ['assistant'],
+    in: 'more',
+    press: shareOnWhatsApp,
+  },
+  'data-up': voteControl('up', 'Good', 'like'),
+  'data-down': voteControl('down', 'Bad', 'dislike'),
+  'data-tts': {
+    title: 'Read aloud',
+    icon: 'speak',
+    rows: ['assistant'],
+    in: 'more',
+    when: () => late.ttsToggle20,
+    press: ({ message, element }) => late.ttsToggle20?.(message, element),
+  },
+  'data-translate': {
+    title: 'Translate',
+    icon: 'translate',
+    rows: ['assistant'],
+    in: 'more',
+    when: () => late.translateLong74,
+    press: translateMessage,
+  },
+  'data-regen': {
+    title: 'Regenerate',
+    icon: 'retry',
+    rows: ['assistant'],
+    in: 'bar',
+    when: () => late.armRegen177,
+    press: ({ message, chat }) => {
+      const asked = questionOf(message, chat)
+      if (!asked || !late.armRegen177?.(chat, message, asked)) return
+      save()
+      late.retrySend20?.(asked)
+    },
+  },
+  'data-regen-model': {
+    title: 'Regenerate with a different model',
+    icon: 'model',
+    rows: ['assistant'],
+    in: 'more',
+    when: () => late.openRegenPicker156,
+    press: ({ message, chat }) => {
+      const asked = questionOf(message, chat)
+      if (asked) late.openRegenPicker156?.(asked)
+    },
+  },
+
+  'data-revert131': {
+    title: (message) => (isReverted(message) ? 'Restore the files from before this build' : 'Revert this build'),
+    icon: 'undo',
+    rows: ['assistant'],
+    in: 'bar',
+    when: (message) => canRevert(message) && late.revertStage132,
+    press: ({ message, chat }) => {
+      if (!isReverted(message)) late.revertStage132?.(chat, message)
+      else if (late.unrevertMessage131?.(chat, message)) changed(chat)
+    },
+  },
+  'data-review132': {
+    title: 'Review changes',
+    icon: 'review',
+    rows: ['assistant'],
+    in: 'bar',
+    when: (message) => canRevert(message) && late.openDiffReview132,
+    press: ({ message, chat }) => late.openDiffReview132?.(chat, message),
+  },
+  'data-quote': {
+    title: 'Quote selection',
+    icon: 'quote',
+    rows: ['assistant'],
+    in: 'more',
+    when: () => late.quoteSelection20,
+    press: () => late.quoteSelection20?.(),
+  },
+  'data-partdel132': {
+    title: 'Delete one step',
+    icon: 'delete-step',
+    rows: ['assistant'],
+    in: 'bar',
+    when: ({ steps }) => steps?.length && late.openPartDelete132,
+    press: ({ message, chat }) => late.openPartDelete132?.(chat, message),
+  },
+
+  'data-more-report68': {
+    title: 'Report a problem',
+    icon: 'warning',
+    rows: ['assistant'],
+    in: 'menu',
+    when: () => late.openProblemReport,
+    press: ({ message }) => late.openProblemReport?.(reportOn(message)),
+  },
+  'data-more-export68': {
+    title: 'Export this response',
+    icon: 'download',
+    rows: ['assistant'],
+    in: 'menu',
+    when: () => late.downloadBlob,
+    press: exportAnswer,
+  },
+  'data-more': { title: 'More', icon: 'more', rows: ['assistant'], in: 'bar', press: openMore },
+})
+
+async function copy({ element, row, message }: Press): Promise<void> {
+  const shown = row.querySelector<HTMLElement>('.content > .text')
+  // biome-ignore lint/performance/useDomNodeTextContent: only this has the lines as they are seen.
+  const copied = await copyText(shown ? shown.innerText.trim() : message.content)
+  element.dataset.went = copied ? 'well' : 'wrong'
+  setTimeout(() => delete element.dataset.went, 1200)
+  toast132(copied ? { message: 'Copied' } : { message: 'Failed to copy to clipboard', variant: 'error' })
+}
+
+const voteWords = {
+  up: 'Thanks — noted as good.',
+  down: 'Thanks — noted as not good.',
+  '': 'Vote removed.',
+}
+
+function voteControl(vote: 'up' | 'down', title: string, icon: Control['icon']): Control {
+  return {
+    title,
+    icon,
+    rows: ['assistant'],
+    in: 'bar',
+    isOn: (message, chat) => voteFor176(chat, message) === vote,
+    press: ({ message, chat }) => {
+      const next = setVote176(chat, message, voteFor176(chat, message) === vote ? '' : vote)
+      changed(chat)
+      showVoteToast176(voteWords[next])
+    },
+  }
+}
+
+interface Pages {
+  rows: Message['role'][]
+  versions(message: Message): unknown[] | undefined
+  shown(message: Message): number | undefined
+  turn(press: Press, step: -1 | 1): void
+}
+
+/** "‹ 2 / 3 ›" */
+function pager<Previous extends string, Next extends string>(
+  previous: Previous,
+  next: Next,
+  word: string,
+  { rows, versions, shown, turn }: Pages,
+): Record<Previous | Next, Control> {
+  const count = (message: Message) => versions(message)?.length ?? 0
+  const control = (one: Omit<Control, 'in'>): Control => ({
+    rows,
+    in: 'bar',
+    when: (message) => count(message) > 1,
+    ...one,
+  })
+  const counter = (message: Message): Markup =>
+    html`<span class="pager">${(shown(message) ?? 0) + 1} / ${count(message)}</span>`
+  return {
+    [previous]: control({ title: `Previous ${word}`, icon: 'back', press: (press) => turn(press, -1) }),
+    [next]: control({ title: `Next ${word}`, icon: 'forward', before: counter, press: (press) => turn(press, 1) }),
+  } as Record<Previous | Next, Control>
+}
+
+function turnAnswer({ message, chat }: Press, step: -1 | 1): void {
+  const { answerVersions71: versions = [], answerSources71: sources, answerVersionIdx71: shown = 0 } = message
+  const next = shown + step
+  const text = versions[next]
+  if (text === undefined) return
+  message.answerVersionIdx71 = next
+  message.content = text
+  if (sources) message.sources = sources[next] ?? []
+  changed(chat)
+}
+
+/** What the answer answers; nothing while the chat is busy with another answer. */
+function questionOf(message: Message, chat: Chat): Message | undefined {
+  if (late.isAnswering?.(chat.id)) return undefined
+  return chat.messages.slice(0, Math.max(0, chat.messages.indexOf(message))).findLast(({ role }) => role === 'user')
+}
+
+function canRevert(message: Message): boolean {
+  return 'buildUndo131' in message && Boolean(message.buildUndo131)
+}
+
+function isReverted(message: Message): boolean {
+  return 'reverted131' in message && message.reverted131 === true
+}
+
+async function remove({ message, chat }: Press): Promise<void> {
+  const detail = 'Deleting a message removes it for good — it stays gone after a reload.'
+  if (!(await confirmDlg132('Delete message?', detail))) return
+  const place = chat.messages.indexOf(message)
+  if (place < 0) return
+  forgetUnsent(chat, message)
+  chat.messages.splice(place, 1)
+  if (!save()) {
+    chat.messages.splice(place, 0, message)
+    notify20('fail', 'That message could not be deleted — nothing was changed.')
+  } else {
+    if (message.voiceAudio63) URL.revokeObjectURL(message.voiceAudio63)
+    notify20('done', 'Message deleted.')
+  }
+  late.renderMessages?.()
+  late.renderChatList?.()
+}
+
+const longestShared = 5000
+
+async function shareOnWhatsApp({ message }: Press): Promise<void> {
+  const text = message.content.trim().slice(0, longestShared)
+  if (!text) return tell('There is no reply text to share.')
+  const opened = window.open(`https://wa.me/?text=${encodeURIComponent(text)}`, '_blank', 'noopener,noreferrer')
+  if (opened) return tell('Review the reply in WhatsApp, then choose whether to send it.')
+  // A browser that keeps the two pages apart names no window even when it has opened one.
+  const copied = await copyText(text)
+  tell(
+    copied
+      ? 'Reply copied. Open WhatsApp and paste it into the chat you choose.'
+      : 'The reply could not be copied — if WhatsApp did not open, open it and share the reply there.',
+  )
+}
+
+function tell(message: string): void {
+  toast132({ message })
+}
+
+const longestExcerpt = 1200
+
+/** For the user to read and copy: nothing is sent. */
+function reportOn({ content, ts }: Message): string {
+  const excerpt = content
+    .replace(/```[\s\S]*?```/g, ' ')
+    .replace(/[#>*_`[\]()]/g, ' ')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .slice(0, longestExcerpt)
+  const time = fmtTime68(ts)
+  return `About the reply${time && ` at ${time}`}:\n${excerpt}`
+}
+
+async function exportAnswer({ message: { content, ts, sources = [] } }: Press): Promise<void> {
+  const time = new Date(ts || Date.now())
+  const two = (number: number) => String(number).padStart(2, '0')
+  const day = `${time.getFullYear()}${two(time.getMonth() + 1)}${two(time.getDate())}`
+  const name = `vexora-reply-${day}-${two(time.getHours())}${two(time.getMinutes())}.md`
+  const sent = ts ? [`Sent: ${time.toLocaleString()}`, ''] : []
+  const list = sources.map(({ title, url }, place) => `${place + 1}. ${title || url} — ${url}`)
+  const lines = [
+    '# Vexora reply',
+    '',
+    ...sent,
+    content,
+    ...(list.length > 0 ? ['', '## Sources', '', ...list] : []),
+    '',
+  ]
+  const file = new Blob([lines.join('\n')], { type: 'text/markdown' })
+  const saved = await guard('Exporting a reply', async () => late.downloadBlob?.(file, name), undefined)
+  if (saved?.ok) notify20('done', `Reply exported as ${name}.`)
+  else notify20('fail', 'Export did not download — try again.')
+}

@@ -1,0 +1,271 @@
+import { badge, count } from '#chats/row-bits'
+import { addPieces, whenRowStands } from '#chats/row-parts'
+import { late } from '#core/late'
+import { isRecord } from '#core/readers'
+import type { Chat, Message } from '#core/records'
+import { openChat } from '#core/state'
+import { html, type Markup } from '#kit/markup'
+import { withArchive } from '#render/body-marks'
+import { fmt, fmtBig } from '#render/markdown'
+
+/** How an answer begins that no service gave. */
+const noAnswer = 'That answer could not come through'
+
+addPieces({
+  team: answer(({ teamRounds: rounds }) => {
+    if (rounds === undefined || rounds === null) return null
+    return badge(`🤖 Team of 3${rounds ? ` · ${count(rounds, 'revision')}` : ''}`)
+  }),
+
+  'cut-off': answer(
+    ({ truncated }) =>
+      truncated &&
+      html`<span class="badge warning">⚠️ Reply cut off mid-file — ask for a continuation, or use a Build chat for large projects</span>`,
+  ),
+
+  password: (message) => {
+    if (message.sensitive40?.kind !== 'password') return null
+    if (!late.Password40?.retrieve(message)) {
+      return html`<p class="card-note">This password is no longer available here — generate a new one and copy it while this chat is open.</p>`
+    }
+    return html`<div class="card password"><code data-pw40-value>${hiddenPassword}</code><button type="button" class="button quiet" data-pw40-reveal>Reveal</button><button type="button" class="button quiet" data-pw40-copy>Copy</button></div>`
+  },
+
+  'offline-vision': ({ smolvlm }) =>
+    smolvlm &&
+    late.visionOnDevice &&
+    html`<button type="button" class="button" data-smol>📥 Download offline vision model & answer</button>`,
+
+  decision: answer(({ decision158 }) => {
+    if (decision158?.pending) {
+      return html`<div class="card decision" role="status">The Decision Tree is reading your message…</div>`
+    }
+    return decision158?.questions && decisionCard(decision158.questions, decision158.elapsedMs)
+  }),
+
+  rescue: answer(
+    ({ content }) =>
+      content.startsWith(noAnswer) &&
+      late.rescue87 &&
+      html`<button type="button" class="button" data-rescue87>🔁 Try again</button>`,
+  ),
+
+  archive: (message) => {
+    if (!message.zipBlobUrl && !message.zipName) return null
+    const card = late.fileCardHtml76?.(message, 'zip')
+    return card && !withArchive(fmtBig(message), card) && card
+  },
+
+  sources: answer(
+    ({ sources = [] }) =>
+      sources.length > 0 &&
+      late.openSourcesSheet &&
+      html`<button type="button" class="chip sources" data-sources>🌐 Web results · ${count(sources.length, 'source')}</button>`,
+  ),
+
+  'next-steps': answer((message) => {
+    const { answerCard26, suggestions = [] } = message
+    if ((!answerCard26 && suggestions.length === 0) || !isLastAssistantMsg(message)) return null
+    if (answerCard26) return answerCard(answerCard26)
+    return html`<div class="chips next-steps">${suggestions.map((text) => suggestion(text, text))}</div>`
+  }),
+
+  'reply-options': answer(({ options104 }) => {
+    const options = (options104?.options ?? []).slice(0, 5).flatMap(({ label, text }, place) => {
+      const option = { place, label: cut(label, 60), text: cut(text, 500) }
+      return option.label && option.text ? option : []
+    })
+    if (options.length === 0) return null
+    return html`<div class="chips" role="group" aria-label="Reply options">${options.map(
+      ({ place, label, text }) =>
+        html`<button type="button" class="chip" data-opt104="${place}" data-opt-text="${text}">${label}</button>`,
+    )}</div>`
+  }),
+
+  letter: answer(({ letter104 }) => {
+    const body = letter104?.body?.trim()
+    if (!letter104 || !body) return null
+    const title = cut(letter104.title, 120) || 'Letter'
+    return html`<section class="card letter" aria-label="${title}"><h3>${title}</h3><div class="reading" dir="auto">${fmt(body)}</div>${
+      letter104.signoff && html`<p dir="auto">${letter104.signoff}</p>`
+    }</section>`
+  }),
+
+  stage: answer((message, chat) => {
+    const stored = 'stageAction32' in message && message.stageAction32
+    const action = stored ? late.stageActionValid32?.(chat, stored) : null
+    return (
+      action &&
+      html`<button type="button" class="button primary" data-stage-action="${action.action}">${action.label}</button>`
+    )
+  }),
+
+  'add-back': answer(({ planDropped54 = [] }, chat) => {
+    if (planDropped54.length === 0 || !late.handleAddBack54) return null
+    const staged = stagedPaths(chat)
+    const left = planDropped54.filter(({ path }) => path && !staged.includes(path))
+    if (left.length === 0) return null
+    return html`<div class="chips">${left.map(
+      ({ path }) => html`<button type="button" class="chip" data-add-back54="${path}">Add back ${path}</button>`,
+    )}</div>`
+  }),
+
+  shell: answer(({ session84: shell }) => shell?.node && html`<p class="card-note">${shellLine(shell)}</p>`),
+
+  terminal: answer(
+    ({ terminal = [] }) =>
+      terminal.length > 0 &&
+      html`<details class="terminal"><summary>🖥️ Terminal output</summary>${terminal.map(({ cmd, out, code }) => {
+        const exit = code === undefined || code === null ? '' : `\n[exit ${code}]`
+        return html`<div class="terminal-line">$ ${cmd}</div><pre tabindex="0">${out || '(no output)'}${exit}</pre>`
+      })}</details>`,
+  ),
+
+  chart: answer((message) => {
+    const data = chartOf(message)
+    return (
+      data &&
+      late.renderChart68 &&
+      html`<figure class="chart-card"><div class="chart-space"><canvas class="chart68" height="220"></canvas></div><figcaption>Chart from: ${String(data.source || 'Terminal')}</figcaption></figure>`
+    )
+  }),
+
+  confirm: answer(({ confirm74, content }) => {
+    if (!confirm74) return null
+    const { id, text, buttons = [], resolved, fields, editable = [] } = confirm74
+    const question = text && text !== content && html`<p dir="auto">${text}</p>`
+    if (resolved) {
+      const choice = buttons.find((button) => button.id === resolved)?.label ?? resolved
+      const subject = fields?.subject ? ` — “${fields.subject}”` : ''
+      const expired = 'This question has expired — ask again if you still want it.'
+      return html`<div class="confirm74 settled">${question}<p class="card-note">${resolved === 'expired' ? expired : `You chose: ${choice}${subject}`}</p></div>`
+    }
+    return html`<div class="card confirm74">${question}${editable.map(askedField)}<div class="card-buttons">${buttons.map(
+      (button, place) =>
+        html`<button type="button" class="button${place === 0 ? ' primary' : ''}" data-confirm74="${id}" data-choice74="${button.id}">${button.label}</button>`,
+    )}</div></div>`
+  }),
+
+  code: answer(
+    ({ codeWait74 }) =>
+      codeWait74 &&
+      !codeWait74.done &&
+      html`<div class="card code-wait"><p>The site sent a code to your email or phone. Paste it here and I will enter it for you — or enter it in the browser yourself.</p><div class="card-line"><input class="input" placeholder="Paste the code here" aria-label="Code" autocomplete="off" autocapitalize="off" spellcheck="false" data-codewait74-input><button type="button" class="button primary" data-codewait74-send>Send code</button></div></div>`,
+  ),
+
+  translation: answer(({ translation20 }) => {
+    const { text, lang = '', same, error } = translation20 ?? {}
+    if (text) {
+      const language = late.langName76?.(lang) ?? lang
+      const head = `${same ? 'Already in' : 'Translation into'} ${language} — tap Translate again to hide. Change the language in Settings > Translation language.`
+      return html`<div class="translation"><p class="card-note">${head}</p><div class="translation-text" dir="auto">${text}</div></div>`
+    }
+    return (
+      error &&
+      html`<div class="translation"><p class="card-note">Translation unavailable</p><p dir="auto">${error}</p></div>`
+    )
+  }),
+})
+
+whenRowStands((row, message) => {
+  const canvas = row.querySelector<HTMLCanvasElement>('canvas.chart68')
+  const data = canvas && chartOf(message)
+  if (canvas && data) late.renderChart68?.(canvas, data)
+})
+
+export const hiddenPassword: string = '•'.repeat(10)
+
+/** What an answer offers as next steps is out of date as soon as there is another one. */
+export function isLastAssistantMsg(message: Message): boolean {
+  return openChat()?.messages.findLast(({ role }) => role === 'assistant') === message
+}
+
+function answer(piece: (message: Message, chat: Chat) => Markup | string | 0 | false | null | undefined) {
+  return (message: Message, chat: Chat): Markup | null => {
+    const markup = message.role === 'assistant' && piece(message, chat)
+    return markup && typeof markup !== 'string' ? markup : null
+  }
+}
+
+function cut(text: string | undefined, length: number): string {
+  return (text ?? '').trim().slice(0, length)
+}
+
+function answerCard({ title, actions }: NonNullable<Message['answerCard26']>): Markup | null {
+  const offers = (Array.isArray(actions) ? actions : [])
+    .slice(0, 3)
+    .map(({ label, prompt }) => ({ label: cut(label, 80), prompt: cut(prompt, 80) }))
+    .filter(({ label, prompt }) => label.length >= 3 && prompt.length >= 3)
+  if (offers.length === 0) return null
+  const name = cut(title, 48) || 'Suggested next steps'
+  return html`<section class="next-steps" aria-label="${name}"><h3>${name}</h3><div class="chips">${offers.map(
+    ({ label, prompt }) => suggestion(label, prompt),
+  )}</div></section>`
+}
+
+function suggestion(label: string, prompt: string): Markup {
+  return html`<button type="button" class="chip" data-sugg="${prompt}" dir="auto">${label}</button>`
+}
+
+function decisionCard(answers: Record<string, Record<string, number>>, elapsed?: number | null): Markup | null {
+  const { DECISION_QUESTIONS158: questions, DECISION_LABELS158: labels = {}, decisionVerdict158: judge } = late
+  if (!questions || !judge) return null
+  let isOpen = false
+  const blocks = questions.map((question) => {
+    const shares = answers[question.key] ?? {}
+    const { verdict, unsure } = judge(question, shares)
+    if (unsure && question.options.length > 2) isOpen = true
+    const yes = typeof shares.yes === 'number' ? shares.yes : 0.5
+    return html`<div class="decision-question"><p><span>${question.question}</span> <strong>${unsure ? 'Unsure' : (labels[verdict] ?? verdict)}</strong></p>${question.options.map(
+      (option) => decisionBar(labels[option] ?? option, shares[option]),
+    )}${question.binary && html`<p class="card-note">Chance it’s yes: ${Math.round(yes * 100)}%</p>`}</div>`
+  })
+  const sorted = typeof elapsed === 'number' ? `Sorted in ${(elapsed / 1000).toFixed(1)}s. ` : ''
+  return html`<div class="card decision">${blocks}${
+    isOpen && html`<p>It couldn’t settle on one. Here is how it leaned.</p>`
+  }<p class="card-note">${sorted}It sorts messages; it doesn’t reply to them.</p></div>`
+}
+
+function decisionBar(label: string, share: unknown): Markup {
+  const part = typeof share === 'number' && share > 0 ? Math.min(1, share) : 0
+  const percent = Math.round(part * 100)
+  return html`<div class="decision-bar"><span>${label}</span><span class="decision-track"><span style="width: ${percent}%"></span></span><span>${percent}%</span></div>`
+}
+
+function askedField({
+  id,
+  label,
+  value,
+  multiline,
+}: {
+  id: string
+  label?: string
+  value?: string
+  multiline?: boolean
+}) {
+  const input = multiline
+    ? html`<textarea class="input" rows="4" dir="auto" data-confirm74-field="${id}">${value}</textarea>`
+    : html`<input class="input" dir="auto" value="${value}" autocomplete="off" autocapitalize="off" spellcheck="false" data-confirm74-field="${id}">`
+  return html`<label class="field">${label || id} ${input}</label>`
+}
+
+function shellLine({ node, nodeLabel, cwd, running, restarted }: NonNullable<Message['session84']>): string {
+  const place = [nodeLabel || node, cwd].filter(Boolean).join(' — ')
+  if (restarted) {
+    return `The shell restarted on a new box — anything that was running did not survive. Now on ${place}.`
+  }
+  return `Shell on ${place} — ${running === false ? 'stopped' : 'running'}.`
+}
+
+/** The plan that waits in the chat belongs to the builder. */
+function stagedPaths(chat: Chat): string[] {
+  const plan: unknown = chat.conv20 && 'stagedPlan20' in chat.conv20 && chat.conv20.stagedPlan20
+  const files = isRecord(plan) && Array.isArray(plan.files) ? plan.files : []
+  return files.flatMap((file: unknown) => (isRecord(file) && typeof file.path === 'string' ? file.path : []))
+}
+
+function chartOf(message: Message): Record<string, unknown> | null {
+  const data = 'chart68' in message && message.chart68
+  if (!isRecord(data) || !Array.isArray(data.labels) || !Array.isArray(data.datasets)) return null
+  return data.datasets.length > 0 ? data : null
+}

@@ -1,0 +1,92 @@
+import type { SentFile } from '#chats/message-fields'
+import { addPieces } from '#chats/row-parts'
+import { late } from '#core/late'
+import type { Message } from '#core/records'
+import { icon } from '#kit/icons'
+import { html, type Markup } from '#kit/markup'
+import { loadsByItself, safeHref } from '#render/links'
+
+// Files, pictures and video of a message. What it takes to show and save them stands in media-controls.ts.
+
+const mostFound = 6
+
+addPieces({
+  files: ({ files = [] }) => {
+    if (files.length === 0) return null
+    const size = late.tileSizeFor76?.(files.length, 88) ?? 88
+    return html`<div class="files" style="--mini-size: ${size}px">${files.map(fileTile)}</div>`
+  },
+
+  video: ({ videoUrl }) => {
+    const source = videoUrl && (/^blob:/.test(videoUrl) ? videoUrl : safeHref(videoUrl))
+    if (!source) return null
+    const preload = loadsByItself(source, {}) ? 'metadata' : 'none'
+    return html`<div class="video-card"><video controls playsinline preload="${preload}" src="${source}"></video><div class="img-actions"><a class="button quiet" href="${source}" target="_blank" rel="noopener noreferrer">Open video</a><button type="button" class="button quiet" data-view-video="${source}">View full</button><button type="button" class="button quiet" data-save-video="${source}">Download</button></div></div>`
+  },
+
+  picture: ({ imageUrl, imageSourceUrl, imageCaption, imageName }) =>
+    imageUrl && pictureCard(imageSourceUrl || imageUrl, imageCaption, imageName || 'image.jpg'),
+
+  'found-pictures': ({ imageUrls95 = [] }) =>
+    imageUrls95.slice(0, mostFound).flatMap(({ url, caption }) => (url ? pictureCard(url, caption, 'image.jpg') : [])),
+
+  'device-picture': ({ localImage40 }) => {
+    const { blobUrl, name, caption } = localImage40 ?? {}
+    if (!blobUrl || !/^(?:blob:|data:image\/)/i.test(blobUrl)) return null
+    return html`<div class="img-card"><img src="${blobUrl}" alt="${caption}" loading="lazy">${captionLine(caption)}<div class="img-actions"><button type="button" class="button quiet" data-local-view40="${blobUrl}">View full</button><a class="button quiet" href="${blobUrl}" download="${name || 'image.png'}">Download</a></div></div>`
+  },
+
+  pdf: (message) => (message.pdfBlobUrl || message.pdfName) && late.fileCardHtml76?.(message, 'pdf'),
+  file: (message) => (message.fileBlobUrl || message.fileName) && late.fileCardHtml76?.(message, 'file'),
+  'link-preview': ({ preview159 }) => preview159?.url && late.previewCardHtml159?.(preview159),
+
+  recording: ({ role, voiceAudio63 }) =>
+    role === 'user' &&
+    voiceAudio63 &&
+    html`<div class="recording"><audio controls preload="metadata" src="${voiceAudio63}"></audio><button type="button" class="button quiet" data-voice-audio-remove63>Remove recording</button></div>`,
+})
+
+/** Of what was sent, only pictures can be looked at again. */
+export function isPicture({ dataUrl }: SentFile): boolean {
+  return /^(?:data:image\/|blob:)/i.test(dataUrl ?? '')
+}
+
+function fileTile(file: SentFile): Markup {
+  const { name, type, dataUrl } = file
+  if (isPicture(file)) {
+    return html`<button type="button" class="file-chip" data-open-sent="${name}" title="${name}"><img src="${dataUrl}" alt=""><span class="mini-name">${name}</span></button>`
+  }
+  if (/\.pdf$/i.test(name) || type === 'application/pdf') {
+    return html`<div class="file-chip document" title="${name}">${icon('pdf')}<span class="file-pill">PDF</span></div>`
+  }
+  return html`<div class="file-chip document" title="${name}">${icon('file')}<span class="mini-name">${name}</span></div>`
+}
+
+/**
+ * The picture has no address until media-controls.ts has found one: those on the relay come only with its headers, and a
+ * token that once stood in an address must not reach the page.
+ */
+function pictureCard(address: string, caption: string | undefined, name: string): Markup {
+  const source = withoutToken(address)
+  return html`<div class="img-card"><img data-image-source76="${source}" alt="${caption}" loading="lazy">${captionLine(caption)}<div class="img-actions"><button type="button" class="button quiet" data-view-source76="${source}">View full</button><button type="button" class="button quiet" data-dl-source76="${source}" data-name="${name}">Download</button></div></div>`
+}
+
+function captionLine(caption?: string): Markup | '' {
+  return caption ? html`<div class="img-caption68" dir="auto">${caption}</div>` : ''
+}
+
+function withoutToken(address: string): string {
+  if (!URL.canParse(address)) return address
+  const url = new URL(address)
+  if (!url.searchParams.has('ct')) return address
+  url.searchParams.delete('ct')
+  return url.href
+}
+
+/** Those of a message, in the order in which they are shown. */
+export function picturesOf({ imageUrl, imageSourceUrl, imageName, imageUrls95 = [], localImage40 }: Message) {
+  const found = imageUrls95.slice(0, mostFound).flatMap(({ url }) => (url ? [{ url, name: 'image.jpg' }] : []))
+  const own = imageUrl ? [{ url: imageSourceUrl || imageUrl, name: imageName || 'image.jpg' }] : []
+  const made = localImage40?.blobUrl ? [{ url: localImage40.blobUrl, name: imageName || 'image.png' }] : []
+  return [...own, ...found, ...made].map(({ url, name }) => ({ url: withoutToken(url), name }))
+}

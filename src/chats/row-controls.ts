@@ -1,0 +1,160 @@
+import { changed } from '#chats/changed'
+import { appendChatMessage20 } from '#chats/message'
+import { hiddenPassword } from '#chats/message-cards'
+import { sayFor } from '#chats/row-bits'
+import { addPresses, type Press } from '#chats/row-parts'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { byId } from '#kit/page'
+import { choosePicture } from '#render/links'
+import { forgetMarkup } from '#render/markdown'
+
+// What the controls within a row's text and cards do. Those of the action bar stand in message-actions.ts.
+addPresses({
+  'data-reply-jump105': ({ value, chat }) => late.openMessageById103?.(chat.id, value),
+  'data-react105': ({ value, message, chat }) => {
+    if (late.toggleReaction105?.(message, value)) changed(chat)
+  },
+
+  'data-log-head': ({ element, message }) => {
+    const isOpen = toggle(element, element.nextElementSibling)
+    if (!element.classList.contains('steps-head')) return
+    message.stepsOpen = isOpen
+    save()
+  },
+  'data-thinking-toggle129': ({ element }) => {
+    element.textContent = toggle(element, element.nextElementSibling) ? 'Thought ▾' : 'Thought ▸'
+  },
+  'data-show-more63': ({ element, row }) => {
+    const text = row.querySelector<HTMLElement>('.collapsed63')
+    text?.classList.remove('collapsed63')
+    element.remove()
+    // Whoever came by keyboard reads on from here.
+    text?.setAttribute('tabindex', '-1')
+    text?.focus({ preventScroll: true })
+  },
+  'data-picture': ({ value, element }) => {
+    choosePicture(value)
+    forgetMarkup()
+    const picture = new Image()
+    picture.alt = element.parentElement?.firstChild?.textContent?.trim() ?? ''
+    picture.src = value
+    element.parentElement?.replaceWith(picture)
+  },
+
+  'data-sources': ({ message }) => late.openSourcesSheet?.(message.sources ?? [], 0),
+  'data-cite': ({ value, message }) => late.openSourcesSheet?.(message.sources ?? [], Number(value) || 0),
+
+  'data-sugg': ({ value }) => fillComposer(value),
+  // An option is an answer, so it's sent. Whatever is being written stays where it is.
+  'data-opt104': ({ element, chat }) => void late.sendText?.(element.dataset.optText ?? '', chat.id),
+
+  'data-retry-send': ({ message }) => late.retrySend20?.(message),
+  'data-rescue87': ({ element, message }) => late.rescue87?.(element as HTMLButtonElement, message),
+
+  'data-pw40-reveal': ({ element, row, message }) => {
+    const value = late.Password40?.retrieve(message)
+    const shown = row.querySelector('[data-pw40-value]')
+    if (!value || !shown) return
+    const isHidden = shown.textContent === hiddenPassword
+    shown.textContent = isHidden ? value : hiddenPassword
+    element.textContent = isHidden ? 'Hide' : 'Reveal'
+  },
+  'data-pw40-copy': async ({ element, message }) => {
+    const value = late.Password40?.retrieve(message)
+    if (!value) return
+    await navigator.clipboard.writeText(value).then(
+      () => sayFor(element, 'Copied', 1500),
+      () => undefined,
+    )
+  },
+
+  'data-smol': answerOffline,
+  'data-confirm74': confirm,
+  'data-codewait74-send': sendCode,
+
+  'data-stage-action': ({ value, element, chat, message }) =>
+    stage(element, chat.id, async () => late.handleStageAction20?.(chat, value, message)),
+  'data-add-back54': ({ value, element, chat }) =>
+    stage(element, chat.id, async () => late.handleAddBack54?.(chat, value)),
+
+  'data-voice-audio-remove63': ({ message, chat }) => {
+    URL.revokeObjectURL(message.voiceAudio63 ?? '')
+    delete message.voiceAudio63
+    changed(chat)
+  },
+})
+
+/** Opens or closes what a head stands for. True when it's open now. */
+function toggle(head: HTMLElement, body: Element | null): boolean {
+  const isOpen = !body?.classList.toggle('hidden')
+  head.classList.toggle('open', isOpen)
+  head.setAttribute('aria-expanded', String(isOpen))
+  return isOpen
+}
+
+/** As if it had been typed, so that the composer grows and keeps it. */
+export function fillComposer(text: string): void {
+  const field = byId<HTMLTextAreaElement>('promptInput')
+  field.value = text
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+  field.focus()
+}
+
+async function answerOffline({ element, message, chat }: Press): Promise<void> {
+  const { images, question } = message.smolvlm ?? {}
+  if (!images || !late.visionOnDevice) return
+  const button = element as HTMLButtonElement
+  button.disabled = true
+  button.textContent = 'Downloading model… keep this tab open'
+  const answer = await guard(
+    'Answering on the device',
+    async () => late.visionOnDevice?.(images, question ?? ''),
+    undefined,
+  )
+  if (answer?.ok) {
+    message.content = answer.text
+    delete message.smolvlm
+  } else {
+    appendChatMessage20(chat, {
+      role: 'assistant',
+      content:
+        'The offline model could not run on this device. Tap the download button above to try again, or tap Regenerate on the message above and I will answer it online instead.',
+      ts: Date.now(),
+    })
+  }
+  changed(chat)
+}
+
+/** A question whose asker is gone, as after a reload, must not go on looking alive. */
+function confirm({ value, element, message, chat }: Press): void {
+  const fields: Record<string, string> = {}
+  const inputs = element.closest('.confirm74')?.querySelectorAll<HTMLInputElement>('[data-confirm74-field]') ?? []
+  for (const input of inputs) fields[input.dataset.confirm74Field!] = input.value
+  const waits = late.resolveAsk74?.(value, element.dataset.choice74 ?? '', fields) ?? false
+  if (waits || !message.confirm74 || message.confirm74.resolved) return
+  message.confirm74.resolved = 'expired'
+  changed(chat)
+}
+
+async function sendCode({ element, row, message, chat }: Press): Promise<void> {
+  const code = row.querySelector<HTMLInputElement>('[data-codewait74-input]')?.value.trim()
+  if (!code) return
+  const button = element as HTMLButtonElement
+  button.disabled = true
+  const taken = await guard('Handing over a code', async () => late.lvFeedCode74?.(chat.id, code), false)
+  if (taken && message.codeWait74) {
+    message.codeWait74.done = true
+    changed(chat)
+  } else {
+    button.disabled = false
+  }
+}
+
+async function stage(button: HTMLElement, chatId: string, work: () => Promise<unknown>): Promise<void> {
+  ;(button as HTMLButtonElement).disabled = true
+  await guard('A step of a build', work, undefined)
+  if (state.currentChatId === chatId) late.renderMessages?.()
+}

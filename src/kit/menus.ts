@@ -1,0 +1,75 @@
+import { raise } from '#kit/layers'
+
+type Point = { x: number; y: number }
+
+/** The space between a menu and what it was opened at, and at least between it and the window's edge. */
+const gap = 6
+
+let close: (() => void) | null = null
+
+/**
+ * Shows a menu beside its button or at the pointer, within the window, and gives it the keys. A press elsewhere closes
+ * it before anything else hears of that press. One at a time; `onClose` takes the element away or hides it.
+ */
+export function openMenu(menu: HTMLElement, at: HTMLElement | Point, onClose: () => void): void {
+  closeMenu()
+  const settle = () => place(menu, at)
+  const onPress = (event: Event) => {
+    if (!menu.contains(event.target as Node)) closeMenu()
+  }
+  const { signal, abort } = stoppable()
+  menu.style.position = 'fixed'
+  settle()
+  const lower = raise(menu, { close: closeMenu })
+  menu.addEventListener('keydown', (event) => walk(menu, event), { signal })
+  window.addEventListener('resize', settle, { signal })
+  document.addEventListener('scroll', settle, { signal, capture: true, passive: true })
+  // The press that opens the menu is still on its way up.
+  setTimeout(() => signal.aborted || document.addEventListener('click', onPress, { signal, capture: true }))
+  close = () => {
+    abort()
+    lower()
+    onClose()
+  }
+}
+
+export function closeMenu(): void {
+  const closing = close
+  close = null
+  closing?.()
+}
+
+function stoppable() {
+  const controller = new AbortController()
+  return { signal: controller.signal, abort: () => controller.abort() }
+}
+
+/** Below where there is room, else above; the menu itself scrolls where it's taller than both. */
+function place(menu: HTMLElement, at: HTMLElement | Point): void {
+  const anchor = at instanceof HTMLElement ? at.getBoundingClientRect() : new DOMRect(at.x, at.y, 0, 0)
+  const { innerWidth: width, innerHeight: height } = window
+  menu.style.maxHeight = ''
+  const below = height - anchor.bottom - 2 * gap
+  const above = anchor.top - 2 * gap
+  const isBelow = menu.offsetHeight <= below || below >= above
+  menu.style.maxHeight = `${Math.max(isBelow ? below : above, 0)}px`
+  const top = isBelow ? anchor.bottom + gap : anchor.top - gap - menu.offsetHeight
+  const left = Math.min(anchor.left, width - menu.offsetWidth - gap)
+  menu.style.top = `${top}px`
+  menu.style.left = `${Math.max(gap, left)}px`
+}
+
+const steps: Record<string, (place: number, last: number) => number> = {
+  ArrowDown: (place, last) => (place >= last ? 0 : place + 1),
+  ArrowUp: (place, last) => (place <= 0 ? last : place - 1),
+  Home: () => 0,
+  End: (_, last) => last,
+}
+
+function walk(menu: HTMLElement, event: KeyboardEvent): void {
+  const step = steps[event.key]
+  if (!step) return
+  const rows = Array.from(menu.querySelectorAll<HTMLElement>('[role^="menuitem"]'))
+  event.preventDefault()
+  rows[step(rows.indexOf(document.activeElement as HTMLElement), rows.length - 1)]?.focus()
+}
