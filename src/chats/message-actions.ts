@@ -17,6 +17,7 @@ import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { byId } from '#kit/page'
 import { fmtTime68 } from '#render/dates'
+import { armRegen177 } from '#render/regenerate'
 
 // A control whose work is done elsewhere is there as soon as that other room offers it.
 addControls({
@@ -118,10 +119,9 @@ addControls({
     icon: 'retry',
     rows: ['assistant'],
     in: 'bar',
-    when: () => late.armRegen177,
     press: ({ message, chat }) => {
       const asked = questionOf(message, chat)
-      if (!asked || !late.armRegen177?.(chat, message, asked)) return
+      if (!asked || !armRegen177(chat, message, asked)) return
       save()
       late.retrySend20?.(asked)
     },

@@ -1,0 +1,69 @@
+import { messageKey, newMessageId20 } from '#chats/message'
+import type { Source } from '#chats/message-fields'
+import { late } from '#core/late'
+import type { Chat, Message } from '#core/records'
+import { notify20 } from '#kit/notices'
+import { isFailureAnswer177 } from '#render/failure-answers'
+
+declare module '#core/records' {
+  interface Chat {
+    /** The answer whose place the next one takes. Saved, so that a turn taken up after a reload still finds it. */
+    regenTarget177?: {
+      id20: string
+      content: string
+      /** The message of the user whose turn runs again. */
+      turnMsgId20: string | null
+      at: number
+    }
+  }
+}
+
+/** From here on, the answer of that question's turn replaces this one. Until it's there, nothing of the old one goes. */
+export function armRegen177(chat?: Chat | null, answer?: Message | null, question?: Message | null): boolean {
+  if (!chat || !answer) return false
+  answer.id20 ||= newMessageId20()
+  const turnMsgId20 = (question && messageKey(question)) || null
+  chat.regenTarget177 = { id20: answer.id20, content: answer.content ?? '', turnMsgId20, at: Date.now() }
+  return true
+}
+
+export function clearRegen177(chat?: Chat | null): void {
+  if (chat) delete chat.regenTarget177
+}
+
+/** Offers a finished answer to the place that waits for one. False when it's to be appended as usual. */
+export function commitRegenCandidate177(chat: Chat, answer: Message, question: Message | null): boolean {
+  const target = chat?.regenTarget177
+  if (!target || !answer) return false
+  clearRegen177(chat)
+  const turn = question && messageKey(question)
+  if (target.turnMsgId20 && turn && target.turnMsgId20 !== turn) return false
+  if (isFailureAnswer177(answer.content)) {
+    notify20('fail', 'That new reply did not come through — your previous answer is still there.')
+    return true
+  }
+  const old = chat.messages.find((message) => messageKey(message) === target.id20)
+  // Deleted or paged to another version meanwhile: what the user did last counts.
+  if (!old || old.content !== target.content) return false
+  replace(chat, old, answer)
+  old.turnId177 = turn || undefined
+  return true
+}
+
+function replace(chat: Chat, old: Message, answer: Message): void {
+  const copy = (sources?: Source[]) => [...(sources ?? [])]
+  const versions = [...(old.answerVersions71 ?? [old.content]), answer.content]
+  old.answerSources71 = [...(old.answerSources71 ?? [copy(old.sources)]), copy(answer.sources)]
+  old.answerVersions71 = versions
+  old.answerVersionIdx71 = versions.length - 1
+  old.content = answer.content
+  old.sources = answer.sources
+  if (answer.steps) old.steps = answer.steps
+  if (answer.thinking129) old.thinking129 = answer.thinking129
+  for (const mark of ['truncated', 'stopped'] as const) {
+    if (answer[mark]) old[mark] = true
+    else delete old[mark]
+  }
+  delete old.translation20
+  late.forgetSummaryOf?.(chat, old)
+}
