@@ -1,3 +1,16 @@
+declare module '#core/records' {
+  interface Connector {
+    /** Missing for a service that was never connected. */
+    state?: 'connected' | 'pending' | 'attention' | 'disconnected'
+    email?: string
+    scopeLevel?: 'read' | 'write'
+    /** By what is permitted, in plain words. */
+    perms?: Record<string, 'allow' | 'ask' | 'deny'>
+    /** The service wants the user to sign in again. */
+    needsReauth?: boolean
+  }
+}
+
 declare module '#core/late' {
   interface Offers {
     connFind76(service: string): boolean

@@ -6,16 +6,22 @@ const ADDRESS = 'by name'
 
 /** Goes with every model call, so that no answer about today comes from what the model once learnt. */
 export function timeLine(now: number, zone: string): string {
-  const place = zone || DEFAULT_ZONE
+  const { date, time } = clockTexts(now, zone)
+  const place = [zone || DEFAULT_ZONE, time].filter(Boolean).join(', ')
+  return `Today is ${date} (${place}). Use this date and time for any question about today, dates, days or times — never answer from training data. Use it to calculate exact times for reminders.`
+}
+
+/** The date with its weekday, and the time with its zone. */
+export function clockTexts(now: number, zone: string): { date: string; time: string } {
   const shown = (locale: string, options: Intl.DateTimeFormatOptions, part?: Intl.DateTimeFormatPartTypes) =>
     safely(() => {
-      const parts = new Intl.DateTimeFormat(locale, { ...options, timeZone: place }).formatToParts(now)
+      const parts = new Intl.DateTimeFormat(locale, { ...options, timeZone: zone || DEFAULT_ZONE }).formatToParts(now)
       return parts.map(({ type, value }) => (!part || type === part ? value : '')).join('')
     }, '')
   const date = shown('en-US', { weekday: 'long', month: 'long', day: 'numeric', year: 'numeric' }) || utcDay(now)
   const time = shown('en-GB', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
   const zoneName = shown('en-US', { timeZoneName: 'short' }, 'timeZoneName')
-  return `Today is ${date} (${place}${time && `, ${time}`}${zoneName && ` ${zoneName}`}). Use this date and time for any question about today, dates, days or times — never answer from training data. Use it to calculate exact times for reminders.`
+  return { date, time: [time, zoneName].filter(Boolean).join(' ') }
 }
 
 function utcDay(now: number): string {

@@ -1,0 +1,39 @@
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { unifiedModelLeg76 } from '#models/custom'
+import { MODEL_LEGS, type ModelLeg } from '#rules/model-legs'
+import { cut } from '#rules/text'
+
+/** The models that can be chosen, by the leg that serves them. */
+export const UNIFIED_CATALOG76: readonly ModelLeg[] = MODEL_LEGS
+
+/** How a model is called on the screen. The reference of a vaulted one never is. */
+export function fullModel76(id: string = ''): string {
+  const ref = late.vaultRefOfModel87?.(id)
+  if (ref) {
+    const model = late.vaultModelGet87?.(ref)
+    return model?.displayName || model?.modelId || 'Vaulted model'
+  }
+  return id.slice(id.lastIndexOf('/') + 1).replace(/:free$/, '')
+}
+
+export function shortModel76(id?: string): string {
+  const name = fullModel76(id)
+  return name.length > 22 ? `${cut(name, 22)}…` : name
+}
+
+/** The one model that answers every turn, while the user wants it so. One that is no longer there counts as none. */
+export function pinnedModel76(): string {
+  const model = state.singleModel76 ? state.preferredModel76.trim() : ''
+  return model && unifiedModelLeg76(model) ? model : ''
+}
+
+const badges = new Map([
+  ['deepseek-flash', ['text', 'image', '1M context']],
+  ['deepseek-v4-pro', ['text', '1M context']],
+])
+
+/** What the models of the DeepSeek route can do. */
+export function capabilityBadges20(model: string): readonly string[] {
+  return badges.get(model) ?? ['text']
+}

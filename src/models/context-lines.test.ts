@@ -1,0 +1,41 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { state } from '#core/state'
+import {
+  ESSENTIAL72,
+  essentialWithFiles,
+  formatDateTimeAnswer20,
+  interpolateSlots20,
+  promptSlots20,
+  timeContextLine20,
+} from '#models/context-lines'
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: Date.parse('2026-12-20T20:58Z'), toFake: ['Date'] })
+  state.longTerm.tz = 'Africa/Nairobi'
+})
+
+test.each([
+  ['now', 'Today is Sunday, December 20, 2026. The time now is 23:58 GMT+3.'],
+  ['whenever', 'Today is Sunday, December 20, 2026. The time now is 23:58 GMT+3.'],
+  ['tomorrow', 'Tomorrow is Monday, December 21, 2026.'],
+  ['yesterday', 'Yesterday was Saturday, December 19, 2026.'],
+])('the date and time of "%s" come from the clock', (which, answer) => {
+  expect(formatDateTimeAnswer20(which)).toBe(answer)
+})
+
+test('a prompt goes out with every slot filled, or not at all', () => {
+  const slots = promptSlots20()
+  expect(interpolateSlots20('I am {{appName}}. It is {{date}}, {{time}}, in {{tz}}.', slots)).toBe(
+    'I am Vexora. It is Sunday, 20 December 2026, 23:58, in Africa/Nairobi.',
+  )
+  expect(() => interpolateSlots20('{{toString}} {{appName}} {{mood}} {{toString}}', slots)).toThrow(
+    'prompt slot missing: toString, mood, toString',
+  )
+  expect(interpolateSlots20('{{app name}} {{app-name}}', slots)).toBe('{{app name}} {{app-name}}')
+})
+
+test('the essential rules and the time leave room for the user in the shortest address', () => {
+  expect(encodeURIComponent(ESSENTIAL72 + timeContextLine20()).length).toBeLessThan(7500 - 2000)
+  expect(ESSENTIAL72.split('\n')).toHaveLength(15)
+  expect(essentialWithFiles).not.toContain('cannot see any attachment')
+})

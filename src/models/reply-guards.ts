@@ -1,0 +1,150 @@
+import { POLLINATIONS_ACCOUNT } from '#core/config'
+import { stretches } from '#rules/fences'
+import { anyOf } from '#rules/phrases'
+
+/**
+ * Models and services also send texts that are no answer. These tests read only what came back; where one looks at the
+ * user's own message, it is to tell an answer about an error from the error itself.
+ */
+
+type Text = string | null | undefined
+
+const notices = [
+  POLLINATIONS_ACCOUNT,
+  'reached its budget',
+  'raise the key budget',
+  'api key used for this request',
+  'insufficient_quota',
+  'anonymous users have reached the limit',
+  'sign in to continue with long text',
+].filter(Boolean)
+
+/** A service tells of its accounts and limits. */
+export function isProviderNotice66(reply: Text): boolean {
+  const start = (reply ?? '').slice(0, 500)
+  const folded = start.toLowerCase()
+  return start.includes('FREE_LIMIT') || notices.some((notice) => folded.includes(notice))
+}
+
+const errorWords = anyOf(
+  `rate limit, rate-limit, rate limited, rate-limited, too many requests, quota exceeded, quota reached,
+  insufficient quota, invalid key, invalid api key, unauthorized, unauthorised, authentication failed,
+  authentication error, service unavailable, temporarily unavailable, overloaded, try again later, limit reached,
+  limit exceeded, reached the limit`,
+  'i',
+)
+const errorStart = /^(?:sorry|unfortunately|i'm|i am|you've|you have|error|rate|quota|limit|too many|service)/i
+
+/** A service failed, or a model declined, and either looks like an answer. `asked` is the user's own message. */
+export function isProviderErrorRefusal81(reply: Text, asked: Text): boolean {
+  const text = (reply ?? '').trim()
+  return (isErrorText(text) && !asksAboutErrors(asked ?? '')) || isTaskRefusal(text)
+}
+
+function isErrorText(text: string): boolean {
+  const start = text.slice(0, 300)
+  // The number alone may be the result of a sum.
+  const hasError = errorWords.test(start) || (/\b429\b/.test(start) && /error|http|status|too many/i.test(start))
+  return hasError && (text.length < 200 || (text.length < 600 && errorStart.test(text)))
+}
+
+function asksAboutErrors(message: string): boolean {
+  return errorWords.test(message) || /\b[45]\d\d\b/.test(message)
+}
+
+const declining =
+  /^(?:i (?:can(?:not| not|'t)|am (?:unable|not able) to|won't|will not)|sorry,? i (?:can(?:not| not|'t)|am (?:unable|not able) to)|unfortunately,? i can(?:not| not|'t))/i
+const taskWords = anyOf(
+  'create, make, build, write, generate, produce, provide, give, send, download, zip, code, file, answer, help',
+  'i',
+)
+
+/** A model will not do what it was asked for. */
+export function isTaskRefusal(reply: string): boolean {
+  const text = reply.trim()
+  return declining.test(text) && taskWords.test(text.slice(0, 200))
+}
+
+const plumbing =
+  /\[TOOL (?:RESULTS|ERROR)|Live results for:|Provider returned internal data|\{\s*"query"\s*:|(["'])engine\1\s*:/
+
+/** The app's own workings came back: what a prompt says of tools, or a search as the machine writes it. */
+export function isPlumbingReply(reply: Text): boolean {
+  return stretches(reply ?? '').some(({ fenced, text }) => !fenced && plumbing.test(text))
+}
+
+const greeting = /^(?:hi|hello|hey|greetings|good (?:morning|afternoon|evening))\b/i
+const introduction = /\b(?:i'm|im|i am) (?:vexora|vexo ai)\b|your personal (?:ai )?(?:assistant|agent)/i
+const helpOffer = new RegExp(
+  [
+    "how can i help|how can i assist|how may i help|what can i do for you|i'?m ready to help|here to help",
+    "ready to help|ready to assist|let me know what you'?d like help with|let me know how i can help",
+    "let me know what you need|feel free to let me know|what you'?d like me to help with|\\bi can help\\b",
+  ].join('|'),
+  'i',
+)
+const offerToItsEnd = new RegExp(`(?:${helpOffer.source})[^.!?]*`, 'gi')
+const opener =
+  /^(?:hi|hello|hey|greetings|good morning|good afternoon|good evening|understood|got it|sure|okay|ok|alright|certainly|of course)[.!,:]?\s*/i
+
+/** Nothing but a greeting, an introduction or an offer of help. */
+export function isGreetingReply(reply: Text): boolean {
+  const text = (reply ?? '').trim()
+  if (text.length > 240) return false
+  const greets = greeting.test(text)
+  const offers = helpOffer.test(text)
+  if (introduction.test(text)) return greets || offers
+  return offers && (greets || /anything else/i.test(text) || isOfferAlone(text))
+}
+
+function isOfferAlone(text: string): boolean {
+  if (text.length > 120 || text.includes('```')) return false
+  return !/[a-z0-9]/i.test(text.replace(offerToItsEnd, '').replace(opener, ''))
+}
+
+const smallTalk =
+  /^(?:hi|hello|hey|yo|hiya|good morning|good afternoon|good evening|who are you|introduce yourself)[!.\s]*$/i
+
+/** The message wants something, so that a greeting is no answer to it. */
+export function isSubstantiveAsk(message: Text, hasFiles: boolean): boolean {
+  const text = (message ?? '').trim()
+  return hasFiles || (text.length >= 16 && !smallTalk.test(text))
+}
+
+const product = /\b(?:vexora|vexo ai)\b/i
+const asksAfterProduct = new RegExp(
+  `^\\s*${
+    anyOf(
+      `what, who, tell me about, describe, explain, introduce, how does, how do, how can, what can, search for, look up,
+      find out about`,
+    ).source
+  }[^.!?]{0,48}?${product.source}`,
+  'i',
+)
+/** Another company's products with a name like ours. Questions that set us beside them may be searched for. */
+const namesakes = anyOf('vexcode, vex robotics, vex iq, vex go, vex v5', 'i')
+
+const ownParts =
+  /\byour (?:own )?(?:architecture|system prompts?|tools?|memory|capabilit\w+|models?|instructions?|behaviou?r|design|codebase|implementation)\b/i
+const selfExamination = /\b(?:(?:audit|examine|inspect|evaluate|review|describe|test) yourself|examine your)\b/i
+
+/** The message is about the assistant itself, of which the web knows nothing. */
+export function isMetaInstruction66(message: Text): boolean {
+  const text = message ?? ''
+  if (product.test(text) && /\byour\b/i.test(text)) return true
+  if (asksAfterProduct.test(text) && !namesakes.test(text)) return true
+  return ownParts.test(text) || selfExamination.test(text)
+}
+
+const documentWords =
+  /(?<!\w)(?:curriculum vitae|resume|résumé|cover letter|table of contents|chapter \d+|references available on request|work experience|professional summary|dear sir|dear madam|dear hiring manager)(?!\w)/i
+
+/** A document that was pasted in, such as a letter: what it says is not what the user says. */
+export function docPaste85(message: Text): boolean {
+  const text = message ?? ''
+  if (text.length <= 600) return false
+  if (documentWords.test(text)) return true
+  const lengths = text.split('\n').flatMap((line) => line.trim().length || [])
+  lengths.sort((one, other) => one - other)
+  return lengths.length >= 8 && lengths[Math.floor(lengths.length / 2)]! > 60
+}
