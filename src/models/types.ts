@@ -1,7 +1,10 @@
 import type { Generation } from '#core/generation'
+import type { Offers } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import type { lvPost5 } from '#relay/live-view'
 import type { relayBases76 } from '#relay/nodes'
 import type { nodeFetch76, relayFetch76, relayHeaders65 } from '#relay/request'
+import type { permsLoad6, permsSave6 } from '#tools/permission-store'
 
 /**
  * What is asked of a model, what it answers, and what is known of the way there. A leg is one way to a model that the
@@ -127,6 +130,13 @@ export interface AdapterServices {
   toolsBody48(turn?: Generation | null): { tools?: ToolDeclaration[]; tool_choice?: 'auto' }
   noteWalkLegsDown76(legs: unknown): void
   now(): number
+  PERM_LOCKED6: readonly string[]
+  permsLoad6: typeof permsLoad6
+  permsSave6: typeof permsSave6
+  permAsk6: Offers['permAsk6']
+  lvPost5: typeof lvPost5
+  lvVaultId5: Offers['lvVaultId5']
+  vaultAuth76: Offers['vaultAuth76']
 }
 
 // Failures
@@ -199,10 +209,10 @@ export interface Leg {
   level: number
   /** The longest that one attempt may take, in milliseconds. */
   cap: number
-  /** Legs of one group rest together. */
-  circuit: string
   /** Its requests may hold what was read from files. */
   takesFiles?: true
+  /** Answers with the model that was asked for, or not at all. */
+  keepsModel?: true
   /** The relay's own walk has tried it as well, so it rests when that reports that all are spent. */
   behindRelay?: true
   streams?: true
@@ -224,6 +234,7 @@ export interface Win {
 export interface Walk {
   chat: Chat | null
   turn: Generation | null
+  adapters: Adapters
   context: TurnContext
   /** When it started; its 90 and 150 seconds count from here. */
   t0: number
@@ -239,8 +250,8 @@ export interface Walk {
   /** The one model that may answer has failed. */
   pinnedDown76: boolean
   missingKey138: 'key' | 'endpoint' | null
-  lastCustomFail85: { code72: string; status: number } | null
-  lastVaultFail87: { code72: string; status: number } | null
+  /** How the user's own model failed last. */
+  ownFailure: { leg: 'custom' | 'vault87'; code72: string; status: number } | null
   /** The first answer in which a model declined: better than none, when no other comes. */
   declined: string
 }
@@ -301,10 +312,8 @@ declare module '#core/generation' {
     moderation157?: string
     /** Who gave the latest answer, where the relay said so. */
     answeredBy?: Pick<Answer, 'leg' | 'model' | 'movedTo' | 'movedFrom'>
-    /** The first word arrived. */
-    firstTokenAt?: number
-    /** The turn's first call may walk again after a passing failure. */
-    mayWalkAgain87?: boolean
+    /** Only the first call of a turn walks again after a passing failure. */
+    hasAsked87?: true
     /** A node may take this turn over. */
     nodeOffer86?: NodeOffer
   }

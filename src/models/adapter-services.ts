@@ -1,0 +1,60 @@
+import { BROKEN, CA, OSTREL, PX } from '#core/config'
+import { late } from '#core/late'
+import { noteWalkLegsDown76 } from '#models/failures'
+import { isProviderNotice66 } from '#models/reply-guards'
+import type { AdapterServices } from '#models/types'
+import { RELAY65 } from '#relay/deployment'
+import { lvPost5 } from '#relay/live-view'
+import { relayBases76 } from '#relay/nodes'
+import { nodeFetch76, type RelayOptions, relayFetch76, relayHeaders65 } from '#relay/request'
+import { purposeFor } from '#rules/provider-routes'
+import { TOOL_MARKER48 } from '#tools/marker'
+import { PERM_LOCKED6, permsLoad6, permsSave6 } from '#tools/permission-store'
+import { genSignal } from '#turn/running'
+
+/** What adapters use of the app, except for what their caller brings along. Addresses are read anew for each call. */
+export function servicesFor(given?: Partial<AdapterServices>): AdapterServices {
+  return {
+    BROKEN,
+    CA,
+    OSTREL,
+    PERM_LOCKED6,
+    PX,
+    RELAY65,
+    TOOL_MARKER48,
+    chatModel68: () => late.chatModel68?.() ?? 'openai-fast',
+    genSignal,
+    isProviderNotice66,
+    lvPost5,
+    lvVaultId5: () => late.lvVaultId5?.() ?? '',
+    nodeFetch76,
+    noteWalkLegsDown76,
+    now: Date.now,
+    permAsk6: async (...question) => (await late.permAsk6?.(...question)) ?? false,
+    permsLoad6,
+    permsSave6,
+    purposeFor,
+    relayBases76,
+    relayFetch76,
+    relayHeaders65,
+    sanitize: (text) => late.sanitize?.(text) ?? text.trim(),
+    toolsBody48: (turn) => late.toolsBody48?.(turn) ?? {},
+    vaultAuth76: async () => (await late.vaultAuth76?.()) ?? {},
+    ...given,
+  }
+}
+
+/** A request with JSON for the relay or a node. */
+export function jsonRequest(
+  body: object,
+  { relayHeaders65 }: Pick<AdapterServices, 'relayHeaders65'>,
+  signal?: AbortSignal,
+  headers?: Record<string, string>,
+): RelayOptions {
+  return {
+    method: 'POST',
+    headers: relayHeaders65({ 'Content-Type': 'application/json', ...headers }),
+    body: JSON.stringify(body),
+    signal,
+  }
+}

@@ -1,0 +1,22 @@
+import { late } from '#core/late'
+import { askCustom } from '#models/custom'
+import { providerFailure } from '#models/failures'
+import { askKeyless } from '#models/keyless'
+import { askPollinations } from '#models/pollinations'
+import { askRelay } from '#models/relay-chat'
+import { askGemini, askRelayLeg } from '#models/relay-legs'
+import type { Adapters } from '#models/types'
+
+/** The real ways to the services. */
+export const adapters: Adapters = {
+  relay: askRelay,
+  pollinations: askPollinations,
+  relayLeg: askRelayLeg,
+  gemini: askGemini,
+  custom: askCustom,
+  vault: async (...call) => {
+    if (!late.askVault) throw providerFailure('vault not available', { code72: 'VAULT_NOT_VERIFIED' })
+    return late.askVault(...call)
+  },
+  keyless: askKeyless,
+}

@@ -1,0 +1,105 @@
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { servicesFor } from '#models/adapter-services'
+import { providerFailure } from '#models/failures'
+import { byName } from '#models/latest-answer'
+import { finishReply, messagesOf } from '#models/reply'
+import type { AdapterServices, Answer, ModelCall, Payload, ProviderFailure } from '#models/types'
+import { legOfModel } from '#rules/model-legs'
+import { messageOf } from '#rules/text'
+
+/** Both the model and its leg are called so. */
+const CUSTOM = 'custom'
+
+const answerMs = 55_000
+
+/** Where the user's own model answers. Only an encrypted address will do, since the key goes there. */
+export function customEndpointClean85(): string {
+  const address = state.customEndpoint85.trim()
+  if (!URL.canParse(address)) return ''
+  const { protocol, origin, pathname } = new URL(address)
+  return protocol === 'https:' ? origin + pathname.replace(/\/+$/, '').replace(/\/chat\/completions$/, '') : ''
+}
+
+export function customConfigured85(): boolean {
+  return state.customEndpoint85.trim() !== '' && state.customKeySaved85 === true
+}
+
+export function customDisplayName85(): string {
+  return state.customModelName85.trim() || 'Custom model'
+}
+
+/** Asks the model that the user has brought along. The live-view worker keeps its key and adds it there. */
+export async function askCustom(
+  call: ModelCall,
+  _options?: undefined,
+  given?: Partial<AdapterServices>,
+): Promise<Answer> {
+  const services = servicesFor(given)
+  const endpoint = customEndpointClean85()
+  if (!endpoint || !customConfigured85()) {
+    const fields = { status: 401, code72: 'CUSTOM_KEY_MISSING', retryable72: false }
+    throw providerFailure('custom not configured', fields)
+  }
+  const body = {
+    vaultId: services.lvVaultId5(),
+    endpoint,
+    model: state.customModelName85.trim() || CUSTOM,
+    messages: messagesOf(call.payload),
+    ...(await services.vaultAuth76()),
+  }
+  const signal = call.signal ?? services.genSignal(0, call.turn)
+  const { text } = await services.lvPost5('/custom/chat', body, answerMs, signal).catch((error) => {
+    throw asFailure(error)
+  })
+  return { text: finishReply(text, services), leg: CUSTOM, model: CUSTOM }
+}
+
+/** Asking again won't help until the user has changed something, or a limit has passed. */
+const finalCodes = [
+  'CUSTOM_KEY_MISSING',
+  'CUSTOM_KEY_REFUSED',
+  'CUSTOM_MODEL_FORBIDDEN',
+  'CUSTOM_ENDPOINT_BAD',
+  'CUSTOM_MODEL_BAD',
+  'CUSTOM_MESSAGES_BAD',
+  'VAULT_429',
+]
+const finalStatuses = [401, 403, 429]
+
+function asFailure(error: unknown): ProviderFailure {
+  const { code, status = 0 } = error as { code?: unknown; status?: number }
+  const code72 = typeof code === 'string' ? code : ''
+  const isFinal = finalCodes.includes(code72) || finalStatuses.includes(status)
+  return providerFailure(messageOf(error) || 'custom leg failed', {
+    status,
+    code72,
+    ...(isFinal && { retryable72: false }),
+  })
+}
+
+export interface Availability {
+  available: boolean
+  /** Shown beside a model that can't be picked. */
+  reason: string
+}
+
+const reasons: Readonly<Record<string, string>> = { openrouter: 'no key yet', workersai: 'not switched on yet' }
+
+/** Only a leg that the relay reports as missing is out: of any other, asking it will tell. */
+export function unifiedLegAvailable76(leg: string, providers?: Readonly<Record<string, unknown>>): Availability {
+  const available = providers?.[leg] !== false
+  return { available, reason: available ? '' : (reasons[leg] ?? 'not set up yet') }
+}
+
+/** The leg that serves a model. An own model that has not passed its test has none, so nobody can choose it. */
+export function unifiedModelLeg76(model: string): string | null {
+  const leg = legOfModel(model)
+  if (leg) return leg
+  const ref = late.vaultRefOfModel87?.(model)
+  return ref && late.vaultModelVerified87?.(ref) ? 'vault87' : null
+}
+
+export function providerCustom85(messages: Payload, _options?: object, signal?: AbortSignal): Promise<string> {
+  return byName(askCustom({ payload: messages, signal }))
+}

@@ -1,0 +1,122 @@
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import { isRecord } from '#core/readers'
+import { jsonRequest, servicesFor } from '#models/adapter-services'
+import { unifiedModelLeg76 } from '#models/custom'
+import { providerFailure } from '#models/failures'
+import { byName } from '#models/latest-answer'
+import { filled, finishReply, firstChoice, messagesOf, readReply, toolCallsIn } from '#models/reply'
+import { MOST_THOUGHTS, readStream } from '#models/stream'
+import type { AdapterServices, Answer, ModelCall, ModelMessage, ProviderFailure, RelayOptions } from '#models/types'
+import { cut } from '#rules/text'
+
+const wholeMs = 55_000
+const streamedMs = 120_000
+
+/** Asks the relay, which goes through all the models whose keys it holds. */
+export async function askRelay(
+  call: ModelCall,
+  options: RelayOptions = {},
+  given?: Partial<AdapterServices>,
+): Promise<Answer> {
+  const services = servicesFor(given)
+  const offered = services.toolsBody48(call.turn)
+  const body = {
+    messages: messagesOf(call.payload),
+    stream: call.onText && true,
+    ...settingsOf(options, services),
+    ...offered,
+    ...agentStatusBody38(offered),
+  }
+  const signal = call.signal ?? services.genSignal(call.onText ? streamedMs : wholeMs, call.turn)
+  const headers = { ...(options.affinity && { 'X-Vexora-Affinity': options.affinity }) }
+  const response = await services.relayFetch76('/chat', jsonRequest(body, services, signal, headers))
+  try {
+    const { text, ...reply } = await (call.onText ? streamed(response, options, call.onText) : whole(response, options))
+    const toolCalls = offered.tools ? reply.toolCalls : []
+    return { ...reply, text: finishReply(text, services, toolCalls), toolCalls }
+  } catch (failure) {
+    // Nobody reads it any more, and the model may still be writing.
+    if (!response.bodyUsed) response.body?.cancel().catch(() => undefined)
+    services.noteWalkLegsDown76((failure as ProviderFailure).legs72)
+    throw failure
+  }
+}
+
+/** Only what is set is sent: the relay takes an empty value for a wish. */
+function settingsOf(options: RelayOptions, { purposeFor }: AdapterServices): object {
+  const { model, maxTokens = 0, sessionId, effort, affinity, fileTurn, pin, purpose } = options
+  return {
+    purpose: purposeFor(purpose),
+    model: model || undefined,
+    max_tokens: maxTokens > 0 ? maxTokens : undefined,
+    sessionId: sessionId || undefined,
+    effort: effort || undefined,
+    affinity: affinity || undefined,
+    fileTurn: fileTurn === true || undefined,
+    pin: pin === true || undefined,
+  }
+}
+
+/** A model that may use the browser is told how it stands. */
+export function agentStatusBody38({ tools = [] }: { tools?: readonly unknown[] }): { agentStatus?: object } {
+  const agentStatus =
+    tools.length > 0 && guard('Telling a model of the browser', () => late.buildStatusForModel?.(), null)
+  return agentStatus ? { agentStatus } : {}
+}
+
+/** An answer as it came: what the user may read of it is decided last, and the same way for both. */
+interface Raw extends Answer {
+  toolCalls: NonNullable<Answer['toolCalls']>
+}
+
+async function whole(response: Response, options: RelayOptions): Promise<Raw> {
+  const reply = await readReply(response)
+  const about = isRecord(reply._vexora) ? reply._vexora : {}
+  const leg = filled(about.leg)
+  checkPin(options, leg)
+  const { message, finish, continuation } = firstChoice(reply)
+  return {
+    text: filled(message.content) ?? '',
+    finish: finish || (continuation || about.continuation === true ? 'length' : ''),
+    leg,
+    model: filled(about.model),
+    movedTo: filled(about.movedTo),
+    movedFrom: filled(about.movedFromId),
+    thinking: cut(filled(about.thinking) ?? '', MOST_THOUGHTS),
+    toolCalls: toolCallsIn(message.tool_calls),
+  }
+}
+
+/** Who answers is known before the first word, so a reply of the wrong model shows none of it. */
+async function streamed(response: Response, options: RelayOptions, onText: ModelCall['onText']): Promise<Raw> {
+  const about = (name: string) => response.headers.get(`X-Vexora-${name}`) || undefined
+  const leg = about('Leg')
+  if (response.ok) checkPin(options, leg)
+  const reply = await readStream(response, onText)
+  return { ...reply, leg, model: about('Model'), movedTo: about('Moved-To'), movedFrom: about('Moved-From') }
+}
+
+function checkPin({ pin, model }: RelayOptions, leg?: string): void {
+  const own = pin === true && model && unifiedModelLeg76(model)
+  if (own && leg && leg !== own) throw providerFailure('pinned-leg-mismatch', { code72: 'PINNED_LEG_MISMATCH' })
+}
+
+export function providerUnified76(
+  messages: ModelMessage[],
+  options?: RelayOptions,
+  signal?: AbortSignal,
+  services?: Partial<AdapterServices>,
+): Promise<string> {
+  return byName(askRelay({ payload: messages, signal }, options, services))
+}
+
+export function providerUnifiedStream76(
+  messages: ModelMessage[],
+  onText: ModelCall['onText'],
+  options?: RelayOptions,
+  signal?: AbortSignal,
+  services?: Partial<AdapterServices>,
+): Promise<string> {
+  return byName(askRelay({ payload: messages, onText: onText ?? (() => {}), signal }, options, services))
+}

@@ -1,0 +1,90 @@
+import { isRecord } from '#core/readers'
+import { providerFailure, relayFailure } from '#models/failures'
+import type { AdapterServices, ModelMessage, Payload, ToolCall } from '#models/types'
+
+/** The JSON of a reply. One that reports a failure is thrown as such, whatever its status says. */
+export async function readReply(response: Response): Promise<Record<string, unknown>> {
+  const body: unknown = await response.json().catch(notJson)
+  const failure = relayFailure(body, response.status)
+  if (failure) throw failure
+  if (!response.ok) throw providerFailure(`http ${response.status}`, { status: response.status })
+  return isRecord(body) ? body : {}
+}
+
+/** A body that broke off or was stopped is no answer of the service. */
+function notJson(error: Error): null {
+  if (error.name !== 'SyntaxError') throw error
+  return null
+}
+
+export interface Choice {
+  /** What a whole reply says. */
+  message: Record<string, unknown>
+  /** What a piece of a streamed one adds. */
+  delta: Record<string, unknown>
+  finish: string
+  continuation: boolean
+}
+
+export function firstChoice(reply: Record<string, unknown>): Choice {
+  const choice: unknown = Array.isArray(reply.choices) ? reply.choices[0] : undefined
+  const { message, delta, finish_reason, continuation } = isRecord(choice) ? choice : {}
+  return {
+    message: isRecord(message) ? message : {},
+    delta: isRecord(delta) ? delta : {},
+    finish: filled(finish_reason) ?? '',
+    continuation: continuation === true,
+  }
+}
+
+export function filled(value: unknown): string | undefined {
+  return typeof value === 'string' && value ? value : undefined
+}
+
+/** Takes in the pieces of tool calls: each names its place, or begins a new call. */
+export function addToolDelta76(calls: ToolCall[], pieces: unknown): void {
+  if (!Array.isArray(pieces)) return
+  for (const piece of pieces.filter(isRecord)) {
+    const place = typeof piece.index === 'number' ? piece.index : calls.length
+    calls[place] ??= { id: '', type: 'function', function: { name: '', arguments: '' } }
+    const call = calls[place]
+    const called = isRecord(piece.function) ? piece.function : {}
+    call.id = filled(piece.id) ?? call.id
+    call.type = filled(piece.type) ?? call.type
+    call.function.name = filled(called.name) ?? call.function.name
+    call.function.arguments += filled(called.arguments) ?? ''
+  }
+}
+
+/** The calls of a whole reply. A place that was never filled is left out. */
+export function toolCallsIn(list: unknown): ToolCall[] {
+  const calls: ToolCall[] = []
+  addToolDelta76(calls, list)
+  return Object.values(calls)
+}
+
+/** A single text stands for one message of the user. */
+export function messagesOf(payload: Payload): ModelMessage[] {
+  return typeof payload === 'string' ? [{ role: 'user', content: payload }] : payload
+}
+
+type Cleaning = Pick<AdapterServices, 'isProviderNotice66' | 'sanitize' | 'TOOL_MARKER48'>
+
+const speaker = /^(?:Vexora|Assistant|AI):\s*/i
+
+/** What the user may read of a reply. Services also send notices about their accounts in place of an answer. */
+export function finishReply(raw: unknown, services: Cleaning, toolCalls?: readonly ToolCall[]): string {
+  const text = (filled(raw) ?? '').trim().replace(speaker, '')
+  if (toolCalls?.length && text.length < 2) return services.TOOL_MARKER48
+  if (!text) throw providerFailure('empty')
+  if (services.isProviderNotice66(text)) throw providerFailure('notice')
+  return cleaned(text, services)
+}
+
+const nothingLeft = 'Ready.'
+
+/** Empty also when only a service's own greeting stood there, of which the clean-up makes a polite word. */
+export function cleaned(text: string, { sanitize }: Pick<AdapterServices, 'sanitize'>): string {
+  const answer = sanitize(text)
+  return answer === nothingLeft && text.trim() !== nothingLeft ? '' : answer
+}

@@ -1,0 +1,50 @@
+import type { Generation } from '#core/generation'
+import type { Chat } from '#core/records'
+import type { ToolDeclaration } from '#models/types'
+import type { Dispatch } from '#turn/context'
+
+/** A tool that is to run for a message. */
+export interface ToolRequest {
+  type: string
+  /** What to look for, with most of them. */
+  q?: string
+  /** Shown while it runs. */
+  label?: string
+}
+
+declare module '#core/records' {
+  interface Chat {
+    /** A skill that was shown, and runs only after the user's yes. */
+    pendingSkill20?: { name: string; argsText: string; at: number } | null
+  }
+}
+
+declare module '#core/late' {
+  interface Offers {
+    /** What a request tells a model of its tools: nothing, unless the turn may use them. */
+    toolsBody48(turn?: Generation | null): { tools?: ToolDeclaration[]; tool_choice?: 'auto' }
+    /** Asks the user whether data may go to a service. `shared` is all of it, and is searched for secrets. */
+    permAsk6(
+      service: string,
+      title?: string,
+      detail?: string,
+      scopeKey?: string,
+      options?: { forceAsk?: boolean; shared?: string; chatId?: string },
+    ): Promise<boolean>
+    /** The sections of tool results that hold anything real. */
+    groundedToolCtx33(toolCtx: string): string
+    personaInstruction20(): string
+    toneInstruction20(): string
+    /** A wish about the manner of one reply, such as "be shorter". */
+    turnShift76(text: string): string
+    /** The tools that the user's own words call for. */
+    detectTools(words: string, isResearch: boolean): ToolRequest[]
+    /** Answers from the page, or opens the browser there; it always completes the turn. */
+    readUrlDeterministic20(
+      chat: Chat,
+      address: string,
+      question: string,
+      options?: { product?: string; productCheck?: boolean },
+    ): Promise<Dispatch>
+  }
+}
