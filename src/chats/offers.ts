@@ -35,8 +35,6 @@ declare module '#core/late' {
     checkDueReminders78(): void
     /** Ends a search in the sidebar. */
     clearChatSearch(): void
-    /** Keeps a made file's bytes by its address. */
-    trackBlob(url: string, blob: Blob): string
     /** Fills the row of an entry of the system's own chat. */
     renderSysCard78(row: HTMLElement, message: Message): void
     /** Opens the chat and brings the message into view. */

@@ -4,6 +4,7 @@ import { rehydratePdfCards185 } from '#chats/pdf-links'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
+import { blobRegistry } from '#files/blobs'
 
 const card = (pdfStoreId76: string, fields: Partial<Message> = {}): Message => ({
   role: 'assistant',
@@ -17,7 +18,6 @@ beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   URL.createObjectURL = vi.fn(() => 'blob:new')
   late.renderMessages = vi.fn()
-  late.trackBlob = vi.fn((url) => url)
 })
 
 test('lost downloads come back once, each by itself, with one repaint', async () => {
@@ -43,6 +43,5 @@ test('lost downloads come back once, each by itself, with one repaint', async ()
     'blob:old',
     undefined,
   ])
-  const [url, blob] = vi.mocked(late.trackBlob!).mock.calls[0]!
-  expect([url, blob.type, blob.size]).toEqual(['blob:new', 'application/pdf', 4])
+  expect(blobRegistry.get('blob:new')).toMatchObject({ type: 'application/pdf', size: 4 })
 })

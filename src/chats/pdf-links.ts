@@ -2,6 +2,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
+import { trackBlob } from '#files/blobs'
 
 /** Each PDF is asked for once in the life of the page. */
 const asked = new WeakSet<Message>()
@@ -34,6 +35,5 @@ function linkTo(base64: string): string {
   const bytes = Uint8Array.from(atob(base64), (sign) => sign.charCodeAt(0))
   const blob = new Blob([bytes], { type: 'application/pdf' })
   const url = URL.createObjectURL(blob)
-  late.trackBlob?.(url, blob)
-  return url
+  return trackBlob(url, blob)
 }
