@@ -1,9 +1,25 @@
 import type { Chat, Message } from '#core/records'
 import type { Markup } from '#kit/markup'
+import type { AnsweringTurn } from '#turn/context'
 import type { VaultQuestion } from '#understand/intents'
+
+declare module '#chats/browser-cards' {
+  interface BrowserTask {
+    url?: string
+    /** What the user is to do in the page. */
+    wallWhy143?: string
+    /** The text of the page as it was seen last. */
+    finalSnapText21?: string
+    /** What answers the user's question, and everything that was found on the way. */
+    answerLines26?: string[]
+    found14?: string[]
+  }
+}
 
 declare module '#core/late' {
   interface Offers {
+    /** Puts the page that the turn has read beside its answer. */
+    addBrowserCard(turn: AnsweringTurn): Promise<void>
     /** Hands control back, else closes the view. False when it isn't open. */
     leaveBrowserView(): boolean
     lvTaskWorking33(message: Message): boolean

@@ -27,6 +27,8 @@ declare module '#turn/conversation' {
 
 declare module '#core/late' {
   interface Offers {
+    /** No reply offers a download from anywhere but the app itself. */
+    scrubModelDownloadLinks99(answer: Message): void
     foldBuildLog(): boolean
     /** Learns names of the user's own things from a plain statement. */
     teachCapture87(text: string): void
@@ -67,5 +69,7 @@ declare module '#core/late' {
     buildZipBlobDurable20(chatId: string, message: Message): Promise<{ blob: Blob | null; reason: string }>
     deliveredFiles(chat: Chat, message: Message): Promise<{ name: string; body: string }[] | undefined>
     zipFailLine75(job: { zipResult20: { ok: boolean; reason: string } }): string
+    /** Hangs on a message what the chat's build offers as its next stage. */
+    attachStageAction32(chat: Chat, message: Message): void
   }
 }

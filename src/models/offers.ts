@@ -1,30 +1,36 @@
 import type { Generation } from '#core/generation'
+import { offer } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { connContextLine64, lastDeliveredCode143, studyNotesContext91, studyShelfListLine91 } from '#models/background'
+import { docPaste85 } from '#models/reply-guards'
+import { auxCall79 } from '#models/small-calls'
+import { parseInlineSources114 } from '#models/written-sources'
+
+const models = {
+  auxCall79,
+  connContextLine64,
+  docPaste85,
+  lastDeliveredCode143,
+  parseInlineSources114,
+  studyNotesContext91,
+  studyShelfListLine91,
+}
+type Models = typeof models
 
 declare module '#core/late' {
-  interface Offers {
+  interface Offers extends Models {
+    afterChatTurn156(chat: Chat, generation: Generation, reply: string): void
     chatWithFallbacksFor(
       text: string,
       chat: Chat,
       generation: Generation,
       onText: (text: string) => void,
     ): Promise<string>
-    parseInlineSources114(answer: Message): void
     lastTurnNetworkFailed20(generation: Generation): boolean
-    /** A small question to a model. The answer is empty when no service gave one. */
-    auxCall79(
-      prompt: string,
-      system: string,
-      timeoutMs?: number,
-      leastLength?: number,
-      purpose?: string,
-    ): Promise<string>
     startBuildChat(): void
     /** Public services without a key; empty where the deployment names none. */
     providerOstrel(prompt: string, signal?: AbortSignal): Promise<string>
     providerBroken(prompt: string, signal?: AbortSignal): Promise<string>
-    /** The message is a document that was pasted in, such as a letter. */
-    docPaste85(text: string): boolean
     /** Asks again for an answer that did not come through. */
     rescue87(button: HTMLButtonElement, notice: Message): void
     langName76(code: string): string
@@ -43,3 +49,5 @@ declare module '#core/late' {
     ): { verdict: string; unsure: boolean }
   }
 }
+
+offer(models)

@@ -1,11 +1,11 @@
 import { late } from '#core/late'
+import { isAnswering } from '#core/running'
 import { openChat, state } from '#core/state'
 import { isDesktop19, matches } from '#kit/media'
 import { notify20 } from '#kit/notices'
 import { byId, findId } from '#kit/page'
 import { __vexoraHandleBack } from '#shell/back'
 import { toggleSidebar161 } from '#shell/sidebar'
-import { isAnswering } from '#turn/running'
 import { send } from '#turn/send'
 import { isBusyChat, stopChat } from '#turn/stop'
 

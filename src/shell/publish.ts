@@ -3,6 +3,8 @@ import { setVexoraDesktopViewport } from '#settings/appearance'
 import { __vexoraHandleBack } from '#shell/back'
 import { showDownloaded } from '#shell/download-bar'
 import { pasteImage } from '#shell/pasted-image'
+import { findPriorImage20, priorImageLine20 } from '#understand/attachments'
+import { validateUnderstanding20 } from '#understand/validate'
 
 /** What code outside the page calls by name: the Android app and the browser extension. */
 const outside = {
@@ -16,6 +18,10 @@ const outside = {
   VexoraAndroidNetwork20,
   /** The app has a switch for the desktop layout, and calls this after each load of the page. */
   setVexoraDesktopViewport,
+  /** For checks of what models propose. */
+  __validateUnderstanding20: validateUnderstanding20,
+  __findPriorImage20: findPriorImage20,
+  __priorImageLine20: priorImageLine20,
 }
 
 export function publish(): void {

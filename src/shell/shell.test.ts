@@ -1,11 +1,11 @@
 import { beforeEach, expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
+import { late } from '#core/late'
 import { openChat, session, state } from '#core/state'
 import { __vexoraHandleBack } from '#shell/back'
 import { intentFor } from '#shell/links'
-import { startNewChat, wireAppMode, wireNewChat } from '#shell/new-chat'
+import { startNewChat, syncTempBanner187, wireAppMode, wireNewChat } from '#shell/new-chat'
 import { toggleSidebar161, wireSidebar } from '#shell/sidebar'
-import '#shell/offers'
 import { deviceWith } from '../../tests/support/device'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
@@ -13,6 +13,7 @@ import { openPage } from '../../tests/support/page'
 beforeEach(() => {
   freshState()
   openPage()
+  Object.assign(late, { syncTempBanner187 })
   deviceWith('(hover: hover) and (pointer: fine)')
 })
 

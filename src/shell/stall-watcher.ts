@@ -1,9 +1,9 @@
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import { runningTurns } from '#core/running'
 import { state } from '#core/state'
 import { sessionState20 } from '#kit/notices'
 import type { StallRecord } from '#rules/stall'
-import { runningTurns } from '#turn/running'
 
 declare module '#core/generation' {
   interface Generation {

@@ -1,7 +1,7 @@
 import type { Generation } from '#core/generation'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import type { ToolDeclaration } from '#models/types'
-import type { Dispatch } from '#turn/context'
+import type { AnsweringTurn, Dispatch } from '#turn/context'
 
 /** A tool that is to run for a message. */
 export interface ToolRequest {
@@ -21,6 +21,9 @@ declare module '#core/records' {
 
 declare module '#core/late' {
   interface Offers {
+    verifyLinks75(answer: Message, question: string, toolContext: string): Promise<void>
+    /** When a reply denies having results that are there: the reply with them. */
+    useToolResults(turn: AnsweringTurn, reply: string): Promise<string | null>
     /** What a request tells a model of its tools: nothing, unless the turn may use them. */
     toolsBody48(turn?: Generation | null): { tools?: ToolDeclaration[]; tool_choice?: 'auto' }
     /** Asks the user whether data may go to a service. `shared` is all of it, and is searched for secrets. */

@@ -1,6 +1,6 @@
 import type { SentFile } from '#chats/message-fields'
+import { isAnswering } from '#core/running'
 import type { Order } from '#turn/context'
-import { isAnswering } from '#turn/running'
 import { start } from '#turn/send'
 
 /**

@@ -1,7 +1,9 @@
 import type { Generation } from '#core/generation'
 import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'
-import type { Reading, Understanding } from '#understand/reading'
+import type { ToolRequest } from '#tools/offers'
+import type { Understanding } from '#understand/intents'
+import type { Reading } from '#understand/reading'
 
 /** What a turn is asked to do. */
 export interface Order {
@@ -91,8 +93,12 @@ export interface Dispatch {
   handled: boolean
   /** The message keeps its label: the feature waits for the connection. */
   waiting81?: boolean
-  preDetectedTools?: unknown[]
+  /** The build was put into the queue. */
+  queued?: true
+  preDetectedTools?: ToolRequest[]
   vaultToolCtx?: string
+  /** What the answering model must know of what was done, so that it claims nothing else. */
+  note?: string
 }
 
 export function isResolved(plan: DocumentPlan | null): boolean {

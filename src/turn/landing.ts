@@ -3,6 +3,7 @@ import type { Source } from '#chats/message-fields'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
+import { genEnd81, isAnswering } from '#core/running'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { findId } from '#kit/page'
@@ -11,9 +12,9 @@ import { redactReply } from '#rules/redact'
 import { refreshComposer } from '#turn/composer'
 import type { AnsweringTurn, Outcome, Turn } from '#turn/context'
 import { isFailureLine } from '#turn/failure-lines'
+import { shapeReply } from '#turn/late-shaping'
 import { unmarkPending } from '#turn/pending-mark'
 import { genHide15, hideTyping } from '#turn/progress'
-import { genEnd81, isAnswering } from '#turn/running'
 import { findMessage, leaveQueue, markSendState20 } from '#turn/send-label'
 import { announceReply, connectionLost, setStatus } from '#turn/status'
 
@@ -41,7 +42,7 @@ export async function land(started: Turn): Promise<Outcome> {
   if (turn.generation.stopped) return endStopped(turn, onScreen)
   if (turn.answer.__wait57) return endWaiting(turn, onScreen)
   keepCutStream(turn)
-  await guard('Shaping a reply', async () => void (await late.shapeReply?.(turn)), undefined)
+  await shapeReply(turn)
   settleBlank(turn)
   settleLabel(turn)
   if (!turn.answer.__reused34 && !turn.answer.__suppress20) await commit(turn)

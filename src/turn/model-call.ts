@@ -1,14 +1,34 @@
+import { guard } from '#core/guard'
 import { late } from '#core/late'
-import type { AnsweringTurn, Outcome, Turn } from '#turn/context'
-import { showTyping, streamPainter } from '#turn/progress'
+import { chatWithFallbacksFor } from '#models/ask'
+import { studyNotesContext91 } from '#models/background'
+import { NODE_TURN_SENTINEL86 } from '#models/walk'
+import type { AnsweringTurn, Outcome } from '#turn/context'
+import { unmarkPending } from '#turn/pending-mark'
+import { streamPainter } from '#turn/progress'
+import { markSendState20 } from '#turn/send-label'
 
 /** Asks a model, whose words appear as they come. */
-export async function askModel(started: Turn): Promise<Outcome> {
-  const turn = started as AnsweringTurn
-  showTyping()
-  turn.answer = { role: 'assistant', content: '', steps: [], ts: Date.now() }
-  turn.answer.content =
-    (await late.chatWithFallbacksFor?.(turn.text, turn.chat, turn.generation, streamPainter(turn.generation))) ?? ''
-  turn.partial = turn.generation.partial ?? ''
+export async function askModel(turn: AnsweringTurn): Promise<Outcome> {
+  if (turn.answered) return 'next'
+  const { chat, generation, question, fileContext, toolContext, answer, understanding } = turn
+  const reply = await chatWithFallbacksFor(chat.id, question || 'Summarize attachments.', {
+    fileCtx: fileContext,
+    toolCtx: toolContext,
+    onText: streamPainter(generation),
+    turn: generation,
+    study: studyNotesContext91(understanding),
+  })
+  if (reply === NODE_TURN_SENTINEL86) return handOver(turn)
+  answer.content = reply
+  guard('Counting the answering model', () => late.afterChatTurn156?.(chat, generation, reply), undefined)
   return 'next'
+}
+
+/** A node answers the turn, also when this page is closed; until then the message says that it is being sent. */
+function handOver(turn: AnsweringTurn): Outcome {
+  turn.pending = true
+  unmarkPending(turn)
+  markSendState20(turn.chat, turn.message, 'sending')
+  return 'ended'
 }

@@ -1,29 +1,37 @@
 import type { Generation } from '#core/generation'
 import { offer } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { dropTurns, genStop, isAnswering, isAnyTurnRunning } from '#core/running'
 import type { Attachment } from '#files/attachment'
 import { sendBackground81 } from '#turn/background'
 import { autosizeComposer76 } from '#turn/composer-size'
 import type { AnsweringTurn, PreparedTurn } from '#turn/context'
+import { logTurnEvent83 } from '#turn/events'
 import { flushQueue } from '#turn/flush'
 import { hideTyping, showTyping } from '#turn/progress'
 import { retrySend20 } from '#turn/retry'
-import { genStop, isAnswering, isAnyTurnRunning } from '#turn/running'
+import { sendText } from '#turn/send'
 import { settleSendLabels20 } from '#turn/send-label'
+import { keepFiles } from '#turn/set-up'
 import { seenReply } from '#turn/status'
 import { isBusyChat } from '#turn/stop'
+import type { Asked } from '#understand/asked'
 
 const turn = {
   autosizeComposer76,
+  dropTurns,
   flushQueue,
   genStop,
   hideTyping,
   isAnswering,
   isAnyTurnRunning,
   isBusyChat,
+  logTurnEvent83,
+  keepFiles,
   retrySend20,
   seenReply,
   sendBackground81,
+  sendText,
   settleSendLabels20,
   showTyping,
 }
@@ -36,13 +44,16 @@ declare module '#core/late' {
     runGesture(chat: Chat, text: string, files: Attachment[]): Promise<boolean> | null
     runBackgroundGesture(turn: PreparedTurn): Promise<boolean>
     runDecisionTurn158(chat: Chat, text: string, generation: Generation): Promise<void>
-    shapeReply(turn: AnsweringTurn): Promise<void>
     composeFileReply(turn: AnsweringTurn): void
     blankReplyText(chat: Chat): string
     drainQueuedTurns70(chatId: string): void
     maybeSuggest(chat: Chat, text: string, answer: Message): void
     forgetSummaryOf(chat: Chat, answer: Message): void
     pushDecisionsPickup153(): Promise<void>
+    /** Puts what is selected into the composer. */
+    quoteSelection20(): boolean
+    /** Makes what a tool intent asks for, or asks for what is missing. It always completes the turn. */
+    runToolFeature724(asked: Asked): Promise<boolean>
   }
 }
 

@@ -3,8 +3,7 @@ import { stampPendingTurn177 } from '#render/failure-answers'
 import type { PreparedTurn } from '#turn/context'
 
 /** From here on a reload takes the turn up again. A queued message has its place in the queue instead. */
-export function markPending(turn: PreparedTurn): void {
-  const { chat, message, text } = turn
+export function markPending({ chat, message, text }: Pick<PreparedTurn, 'chat' | 'message' | 'text'>): void {
   if (chat.ephemeral || !message || message.queueId20) return
   chat.pendingGen57 = { t: Date.now(), text }
   stampPendingTurn177(chat, message)

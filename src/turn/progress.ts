@@ -1,8 +1,8 @@
 import type { Generation } from '#core/generation'
+import { newestTurn } from '#core/running'
 import { openChat, state } from '#core/state'
 import { html, paint } from '#kit/markup'
 import { findId } from '#kit/page'
-import { newestTurn } from '#turn/running'
 import { setStatus } from '#turn/status'
 import { startTimeline, stopTimeline } from '#turn/timeline'
 

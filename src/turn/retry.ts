@@ -1,12 +1,12 @@
 import { changed } from '#chats/changed'
 import type { SentFile } from '#chats/message-fields'
 import type { Message } from '#core/records'
+import { isAnswering } from '#core/running'
 import { openChat } from '#core/state'
 import type { Attachment } from '#files/attachment'
 import { notify20 } from '#kit/notices'
 import { shouldQueue } from '#relay/connection'
 import { isQueued, queueMessage } from '#relay/offline-queue'
-import { isAnswering } from '#turn/running'
 import { start } from '#turn/send'
 import { markSendState20 } from '#turn/send-label'
 

@@ -1,8 +1,8 @@
 import { late } from '#core/late'
+import { isAnswering } from '#core/running'
 import { state } from '#core/state'
 import { isQueued } from '#relay/offline-queue'
 import type { Turn } from '#turn/context'
-import { isAnswering } from '#turn/running'
 import { markSendState20 } from '#turn/send-label'
 
 const pause = 300_000

@@ -1,7 +1,7 @@
+import { answer } from '#turn/answer'
 import type { Stage } from '#turn/context'
 import { handOff } from '#turn/hand-off'
 import { afterTurn, land } from '#turn/landing'
-import { askModel } from '#turn/model-call'
 import { begin, gestures, record, takeFiles } from '#turn/set-up'
 
 /** The way of a message to its saved reply, from top to bottom. */
@@ -11,7 +11,7 @@ export const stages: Stage[] = [
   { name: 'the user’s message', run: record },
   { name: 'gestures', run: gestures },
   { name: 'understanding', run: handOff },
-  { name: 'model', run: askModel },
+  { name: 'answer', run: answer },
   { name: 'landing', run: land },
   { name: 'after the turn', run: afterTurn },
 ]

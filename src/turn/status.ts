@@ -1,7 +1,7 @@
 import { late } from '#core/late'
+import { isAnswering } from '#core/running'
 import { openChat, state } from '#core/state'
 import { findId } from '#kit/page'
-import { isAnswering } from '#turn/running'
 
 export const connectionLost = 'Connection lost — Vexora will finish this when you are back online.'
 

@@ -1,9 +1,9 @@
 import { late } from '#core/late'
+import { newestTurn } from '#core/running'
 import { openChat } from '#core/state'
 import { html, paint } from '#kit/markup'
 import { findId } from '#kit/page'
 import { fmtDur } from '#rules/durations'
-import { newestTurn } from '#turn/running'
 
 interface Row {
   icon: string

@@ -1,5 +1,6 @@
 import type { Chat, Message, VaultApiService, VaultModel } from '#core/records'
 import type { Adapter } from '#models/types'
+import type { Dispatch } from '#turn/context'
 import type { Understanding } from '#understand/intents'
 
 /** A model or a service that the user has added with a key of their own. The key itself lies in the vault alone. */
@@ -21,6 +22,8 @@ declare module '#core/records' {
 
 declare module '#core/late' {
   interface Offers {
+    /** Offers to add the key that a reply says is missing. */
+    vaultRefusalFix176(reply: string, understanding: Understanding, dispatch: Dispatch): string
     /** How thorough answers should be on this device. */
     effort68(): 'deep' | 'fast'
     /** What Pollinations is asked for, which follows the effort. */

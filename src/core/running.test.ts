@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { genEnd81, genSignal, genStart, genStop, isAnswering, newestTurn } from '#turn/running'
+import { genEnd81, genSignal, genStart, genStop, isAnswering, newestTurn } from '#core/running'
 
 test('Stop ends the newest turn of a chat, and the older one is next', () => {
   const first = genStart('a')

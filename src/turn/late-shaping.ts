@@ -1,0 +1,69 @@
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import { isPlumbingReply } from '#models/reply-guards'
+import { askAgain } from '#turn/ask-again'
+import type { AnsweringTurn } from '#turn/context'
+import { logTurnEvent83 } from '#turn/events'
+import { chatOnlyFallback76 } from '#turn/honest-failure'
+
+type Step = (turn: AnsweringTurn) => unknown
+
+/** What is done to a reply that will land, whatever Stop says from here on. */
+const steps: [string, Step][] = [
+  ['Noting what was remembered', noteMemory],
+  ['Adding the page that was read', (turn) => late.addBrowserCard?.(turn)],
+  ['Checking download links', ({ answer }) => late.scrubModelDownloadLinks99?.(answer)],
+  ['Answering instead of nodding', answerInsteadOfNodding],
+  ['Writing into an archive', ({ chat, text, answer }) => late.applyZipEdits?.(chat, text, answer)],
+  ['Making the file that was asked for', ({ chat, text, answer }) => late.attachAskedFile52?.(chat, text, answer)],
+  ['Noting how the answer came', noteWalk],
+  ['Trying once more without tools', rescue],
+]
+
+export async function shapeReply(turn: AnsweringTurn): Promise<void> {
+  for (const [name, step] of steps) await guard(name, async () => void (await step(turn)), undefined)
+}
+
+function noteMemory({ answer, generation, chat, runId }: AnsweringTurn): void {
+  const { recall, recallUsed } = generation
+  if (!recallUsed || recall.length === 0 || !answer.content || answer.imageUrl) return
+  answer.memUsed = [...recall]
+  const title = `Used ${recall.length} remembered facts`
+  logTurnEvent83(chat, runId, 'memory', { title, count: recall.length, facts: recall })
+}
+
+const nods =
+  /^(?:saved|noted|done|okay|ok|remembered|got it|understood|will do|saved to (?:my )?memory|(?:i['’]ve|i have) (?:saved|noted|remembered) (?:this|that|it))[ .!]*$/i
+const asks =
+  /^\s*(?:(?:what|who|where|when|why|how|which|can|could|do|does|did|is|are|was|were)\b|tell me (?:what|about|how)\b)|\?\s*$/i
+
+async function answerInsteadOfNodding(turn: AnsweringTurn): Promise<void> {
+  const { answer, text, generation } = turn
+  if (!isNod(answer.content) || answer.imageUrl || !asks.test(text)) return
+  const correction =
+    '[Answer the user\'s question properly and completely. If remembered facts were provided in this conversation, use them. Do not reply with a bare acknowledgement like "Saved".]'
+  const isAnswer = (reply: string) => reply.trim().length >= 2 && !isNod(reply) && !isPlumbingReply(reply)
+  const better = await askAgain(turn, correction, isAnswer)
+  if (better) answer.content = better
+  else if (generation.recall.length > 0) answer.content = `From my memory: ${generation.recall.slice(0, 2).join(' ')}`
+}
+
+function isNod(text: string): boolean {
+  const line = text.trim().replace(/\s+/g, ' ')
+  return line.length <= 42 && nods.test(line)
+}
+
+function noteWalk({ answer, generation }: AnsweringTurn): void {
+  const note = generation.statusNote72
+  if (note) answer.steps = [...(answer.steps ?? []), note]
+  answer.attempts72 = generation.attempts72
+}
+
+const failed =
+  /^(?:I've got your document, but I can't read it just now|That answer could not come through|Temporary issue\. Send again)/
+
+async function rescue({ answer, chat, question, generation }: AnsweringTurn): Promise<void> {
+  if (!failed.test(answer.content) || !question || generation.stopped) return
+  const other = await chatOnlyFallback76(question, chat, generation)
+  if (other.trim().length >= 2 && !failed.test(other) && !isPlumbingReply(other)) answer.content = other
+}

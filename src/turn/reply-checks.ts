@@ -1,0 +1,117 @@
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import type { Message } from '#core/records'
+import { constraints85, onlyNumberIn, validate85 } from '#memory/output-rules'
+import { isGreetingReply, isPlumbingReply, isSubstantiveAsk } from '#models/reply-guards'
+import { lastRealAnswer177 } from '#render/failure-answers'
+import { redactReply } from '#rules/redact'
+import { createStreamFilter } from '#rules/speech'
+import { askAgain } from '#turn/ask-again'
+import type { AnsweringTurn } from '#turn/context'
+import { intentShape74 } from '#understand/answer-intent'
+
+interface Check {
+  name: string
+  /** The better text, or nothing when the reply can stay. */
+  improve(turn: AnsweringTurn, reply: string): string | null | undefined | Promise<string | null | undefined>
+}
+
+/** Each looks once, and a fault in one costs no reply. */
+export const checks: Check[] = [
+  { name: 'code was asked for', improve: giveCode },
+  { name: 'the form that was asked for', improve: keepForm },
+  { name: 'links', improve: checkLinks },
+  { name: 'internal data', improve: hideInternals },
+  { name: 'a greeting for an answer', improve: answerInstead },
+  { name: 'echoes and repeats', improve: dropEchoes },
+  { name: 'tool talk and secrets', improve: (_, reply) => redactReply(late.stripToolTail?.(reply) ?? reply) },
+  { name: 'an offer for a refusal', improve: offerVault },
+  { name: 'results that were not used', improve: (turn, reply) => late.useToolResults?.(turn, reply) },
+]
+
+export async function checkReply(turn: AnsweringTurn): Promise<void> {
+  const { answer, generation } = turn
+  for (const { name, improve } of checks) {
+    const reply = answer.content
+    if (!reply || generation.stopped) return
+    answer.content = (await guard(`Check: ${name}`, async () => improve(turn, reply), null)) || reply
+  }
+  if (hasOpenFence(answer.content)) answer.truncated = true
+}
+
+/** An odd number of fences: the answer ends in the middle of its code. */
+export function hasOpenFence(text: string): boolean {
+  return text.split('```').length % 2 === 0
+}
+
+/** The reply is a picture, a run or a report, whose words are not the answer. */
+function isMedia({ sources, terminal, imageUrl, videoUrl }: Message): boolean {
+  return Boolean(sources || terminal || imageUrl || videoUrl)
+}
+
+function note(turn: AnsweringTurn, step: string): void {
+  turn.answer.steps = [...(turn.answer.steps ?? []), step]
+}
+
+async function giveCode(turn: AnsweringTurn, reply: string): Promise<string | null> {
+  const wanted = intentShape74(turn.text).primary === 'code_generation'
+  if (!wanted || isMedia(turn.answer) || reply.length <= 240 || reply.includes('```')) return null
+  const correction =
+    '[Your previous reply contained no code. Return the complete code now, in a fenced code block, with only a brief introduction.]'
+  const better = await askAgain(turn, correction, (text) => text.includes('```') && !isPlumbingReply(text))
+  if (better) note(turn, '✓ First reply contained no code — re-asked and delivered the code')
+  return better
+}
+
+async function keepForm(turn: AnsweringTurn, reply: string): Promise<string | null> {
+  const rules = constraints85(turn.text)
+  if (!rules || isMedia(turn.answer) || reply.startsWith('That answer could not come through')) return null
+  const found = validate85(reply, rules)
+  if (found.ok) return null
+  const number = rules.numberOnly ? onlyNumberIn(reply) : null
+  if (number !== null && validate85(number, rules).ok) {
+    note(turn, '✓ Trimmed to just the number, as asked')
+    return number
+  }
+  const correction = `[Your previous reply broke a format rule: ${found.why}. Reply again obeying the rule EXACTLY: ${rules.rule} Keep the same answer content — only the form changes.]`
+  const fits = (text: string) => validate85(text, rules).ok && !isGreetingReply(text) && !isPlumbingReply(text)
+  const better = await askAgain(turn, correction, fits)
+  if (better) note(turn, '✓ Re-asked to match the requested format')
+  return better
+}
+
+async function checkLinks({ answer, question, toolContext }: AnsweringTurn): Promise<string> {
+  await late.verifyLinks75?.(answer, question, toolContext)
+  return answer.content
+}
+
+function hideInternals(_: AnsweringTurn, reply: string): string | null {
+  return isPlumbingReply(reply)
+    ? 'That reply came back garbled from a provider. Please send the message once more.'
+    : null
+}
+
+const greeted =
+  'That reply came back as a greeting instead of an answer — a provider glitch. Send the message once more and Vexora will answer it properly.'
+
+async function answerInstead(turn: AnsweringTurn, reply: string): Promise<string | null> {
+  const { answer, text, readable } = turn
+  if (isMedia(answer) || !isGreetingReply(reply) || !isSubstantiveAsk(text, readable.length > 0)) return null
+  const correction = '[Answer the request directly and completely. Do not greet me or introduce yourself.]'
+  const better = await askAgain(turn, correction, (other) => !isGreetingReply(other) && !isPlumbingReply(other))
+  return better ?? late.answerFromFiles?.(turn) ?? greeted
+}
+
+const repeated =
+  'That came back as a repeat of my last reply, so I have not shown it twice — ask me again if you want it reworded.'
+
+function dropEchoes({ chat }: AnsweringTurn, reply: string): string | null {
+  const filter = createStreamFilter(lastRealAnswer177(chat)?.content ?? '')
+  const cleaned = filter.push(reply) + filter.flush()
+  return filter.isRepeatOfPrevious(cleaned) ? repeated : cleaned.trim() ? cleaned : null
+}
+
+function offerVault({ understanding, dispatch }: AnsweringTurn, reply: string): string | null | undefined {
+  if (!understanding || dispatch.handled || reply.length >= 400) return null
+  return late.vaultRefusalFix176?.(reply, understanding, dispatch)
+}
