@@ -12,6 +12,12 @@ import { countUse } from '#tools/permission-store'
 const names = { tokenharbor: 'Token Harbor', zai: 'Z.ai', gemini: 'Gemini' }
 type Backup = keyof typeof names
 
+/** Where the two that speak like the relay are asked, and for which model. */
+export const backupModels: Readonly<Record<Exclude<Backup, 'gemini'>, { route: string; model: string }>> = {
+  tokenharbor: { route: '/tokenharbor/chat/completions', model: 'deepseek-v4.1-flash:free' },
+  zai: { route: '/zai/chat/completions', model: 'glm-4.5-flash' },
+}
+
 const answerMs = 55_000
 /** Some models think until the usual room is used up, and have said nothing by then. */
 const moreRoom = 4096

@@ -1,0 +1,51 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { circuit85, noteCircuit85, providerFailure } from '#models/failures'
+import { auxCall79, auxLastError79 } from '#models/small-calls'
+import { scripted } from '#models/walk.fixture'
+
+beforeEach(() => {
+  for (const group of Object.keys(circuit85)) delete circuit85[group]
+})
+
+const ask = (replies: Parameters<typeof scripted>[0], leastLength?: number, stop?: AbortSignal) => {
+  const services = scripted(replies, providerFailure('http 500'))
+  const answer = auxCall79('Which colour?', 'Name a colour.', 40, leastLength, 'title', stop, services)
+  return { answer, legs: () => services.asked.map(({ leg }) => leg), asked: services.asked }
+}
+
+test('the first service that says enough answers', async () => {
+  const short = ask({ pollinations: 'B', tokenharbor: ' Blue ' })
+  expect(await short.answer).toBe(' Blue ')
+  expect(short.legs()).toEqual(['pollinations', 'tokenharbor'])
+  const [{ call }, { options }] = short.asked as [(typeof short.asked)[0], (typeof short.asked)[0]]
+  expect(call.payload).toEqual([
+    { role: 'system', content: expect.stringMatching(/20\d\d.*\nGive exactly .*\nName a colour\.$/s) },
+    { role: 'user', content: 'Which colour?' },
+  ])
+  expect(options).toMatchObject({ internal: true, purpose: 'title' })
+  expect(await ask({ pollinations: 'ten signs.', zai: 'now eleven.' }, 11).answer).toBe('now eleven.')
+})
+
+test('a service that rests is passed over', async () => {
+  noteCircuit85('pollinations-stream', 'terminal')
+  const { answer, legs } = ask({ tokenharbor: 'Blue' })
+  expect(await answer).toBe('Blue')
+  expect(legs()).toEqual(['tokenharbor'])
+})
+
+test('when nobody answers, the latest reason stays', async () => {
+  const { answer, legs } = ask({ pollinations: 'silence', gemini: providerFailure('', { code72: 'PROVIDER_AUTH' }) })
+  expect(await answer).toBe('')
+  expect(legs()).toEqual(['pollinations', 'tokenharbor', 'zai', 'gemini'])
+  expect(auxLastError79).toBe('PROVIDER_AUTH')
+  expect(await ask({ gemini: 'silence' }).answer).toBe('')
+  expect(auxLastError79).toBe('timeout')
+})
+
+test('Stop of the turn ends the call', async () => {
+  const turn = new AbortController()
+  const { answer, legs } = ask({ pollinations: 'silence' }, 2, turn.signal)
+  turn.abort()
+  expect(await answer).toBe('')
+  await vi.waitFor(() => expect(legs()).toEqual(['pollinations']))
+})

@@ -1,0 +1,67 @@
+import { guard } from '#core/guard'
+import { genSignal } from '#core/running'
+import { adapters } from '#models/adapters'
+import { timeContextLine20 } from '#models/context-lines'
+import { circuitOpen85 } from '#models/failures'
+import { backupModels } from '#models/relay-legs'
+import type { AdapterServices, Adapters, Answer, ModelCall, ProviderFailure } from '#models/types'
+import { deadline, TIMED_OUT, untilStopped } from '#relay/deadline'
+import { ONE_SHOT_SYSTEM } from '#rules/model-calls'
+import { messageOf } from '#rules/text'
+
+/** Why the latest service that failed a small call did so. A screen that got nothing may show it. */
+export let auxLastError79 = ''
+
+/**
+ * A small question of the app's own machinery, such as the title of a chat. One service after another is asked, so that
+ * one that is down or spent never silences them all. The answer is empty when none had one.
+ */
+export async function auxCall79(
+  prompt: string,
+  system: string,
+  timeoutMs: number = 0,
+  leastLength: number = 2,
+  purpose?: string,
+  /** Of the turn or the build that asks. */
+  stop?: AbortSignal,
+  services: Adapters = adapters,
+): Promise<string> {
+  const call = smallCall(prompt, system)
+  const options = { internal: true, purpose }
+  const legs: ((own: Partial<AdapterServices>) => Promise<Answer>)[] = [
+    (own) => services.pollinations(call, undefined, own),
+    (own) => services.relayLeg(call, { ...backupModels.tokenharbor, ...options }, own),
+    (own) => services.relayLeg(call, { ...backupModels.zai, ...options }, own),
+    (own) => services.gemini(call, options, own),
+  ]
+  if (circuitOpen85('pollinations')) legs.shift()
+  for (const ask of legs) {
+    if (stop?.aborted) break
+    const limit = deadline(timeoutMs || 90_000, stop)
+    // An adapter's own limit stays: a service that says nothing must not use up the whole time.
+    const signalFor = (ms?: number) => AbortSignal.any([limit.signal, genSignal(ms) ?? limit.signal])
+    try {
+      const { text } = await untilStopped(ask({ genSignal: signalFor }), limit.signal)
+      if (text.trim().length >= leastLength) return text
+    } catch (error) {
+      auxLastError79 = limit.timedOut() ? TIMED_OUT : reasonOf(error)
+    } finally {
+      limit.met()
+    }
+  }
+  return ''
+}
+
+function smallCall(prompt: string, system: string): ModelCall {
+  const now = guard('Telling a model the time', timeContextLine20, '')
+  return {
+    payload: [
+      { role: 'system', content: [now, ONE_SHOT_SYSTEM, system].filter(Boolean).join('\n') },
+      { role: 'user', content: prompt },
+    ],
+  }
+}
+
+function reasonOf(error: unknown): string {
+  return messageOf(error) || (error as ProviderFailure | undefined)?.code72 || 'the service did not answer'
+}
