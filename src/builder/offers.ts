@@ -10,6 +10,12 @@ export interface BuildJob {
   manifest?: unknown[]
   /** By path. */
   files?: Record<string, unknown>
+  /** What a conversion to another language is to keep to. */
+  convertSpec?: string
+  /** What is to be made of an uploaded archive. */
+  zipSpec?: string
+  /** What the user had asked for when the build was authorised. */
+  requirements20?: readonly Requirement[]
 }
 
 declare module '#core/records' {
@@ -43,6 +49,8 @@ declare module '#core/late' {
     capabilityLine20(): string
     /** What the chat's project is about. */
     workspaceContext20(chat: Chat): string
+    /** What the user has said they want built; nothing when there is nothing yet. */
+    buildSpecFromLedger20(chat: Chat): { specText: string } | null
     /** The quote of a requirement stands word for word in the message that it names. */
     verifyEvidence20(chat: Chat, requirement: Requirement): boolean
     /** "retry" and other orders about the chat's build. */

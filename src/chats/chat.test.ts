@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { createChat, pinChat, startImagineChat, switchChat } from '#chats/chat'
+import { createChat, pinChat, startBuildChat, startImagineChat, switchChat } from '#chats/chat'
 import { draftOf } from '#chats/composer-draft'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
@@ -147,14 +147,13 @@ test('pins are numbered in the order in which they were set', () => {
   expect(state.chats.B).toMatchObject({ pinned: true, pinOrder164: 0 })
 })
 
-test('an image chat is ready for its prompt', () => {
+test.each([
+  [startImagineChat, { title: 'Imagine', mode: 'imagine' }, 'Describe an image…'],
+  [startBuildChat, { title: 'New Build', build: true }, 'Describe the project or paste the spec…'],
+])('%o opens a chat that is ready for its prompt', (start, fields, placeholder) => {
   have(['Talk'])
   composer().value = 'left over'
-  startImagineChat()
-  expect(openChat()).toMatchObject({ title: 'Imagine', mode: 'imagine', messages: [] })
-  expect([composer().value, composer().placeholder, document.activeElement]).toEqual([
-    '',
-    'Describe an image…',
-    composer(),
-  ])
+  start()
+  expect(openChat()).toMatchObject({ ...fields, messages: [], ephemeral: false })
+  expect([composer().value, composer().placeholder, document.activeElement]).toEqual(['', placeholder, composer()])
 })

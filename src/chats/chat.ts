@@ -80,8 +80,15 @@ export function pinChat(id: string): void {
 }
 
 export function startImagineChat(): void {
-  const chat = state.chats[createChat('Imagine')]!
-  chat.mode = 'imagine'
+  startChat('Imagine', { mode: 'imagine' })
+}
+
+export function startBuildChat(): void {
+  startChat('New Build', { build: true })
+}
+
+function startChat(title: string, kind: Partial<Chat>): void {
+  const chat = Object.assign(state.chats[createChat(title)]!, kind)
   save()
   fillComposer(chat, '')
   late.renderMessages?.()

@@ -2,6 +2,7 @@ import type { Generation } from '#core/generation'
 import { offer } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { connContextLine64, lastDeliveredCode143, studyNotesContext91, studyShelfListLine91 } from '#models/background'
+import { providerBroken, providerOstrel } from '#models/keyless'
 import { docPaste85 } from '#models/reply-guards'
 import { auxCall79 } from '#models/small-calls'
 import { parseInlineSources114 } from '#models/written-sources'
@@ -12,6 +13,8 @@ const models = {
   docPaste85,
   lastDeliveredCode143,
   parseInlineSources114,
+  providerBroken,
+  providerOstrel,
   studyNotesContext91,
   studyShelfListLine91,
 }
@@ -27,10 +30,6 @@ declare module '#core/late' {
       onText: (text: string) => void,
     ): Promise<string>
     lastTurnNetworkFailed20(generation: Generation): boolean
-    startBuildChat(): void
-    /** Public services without a key; empty where the deployment names none. */
-    providerOstrel(prompt: string, signal?: AbortSignal): Promise<string>
-    providerBroken(prompt: string, signal?: AbortSignal): Promise<string>
     /** Asks again for an answer that did not come through. */
     rescue87(button: HTMLButtonElement, notice: Message): void
     langName76(code: string): string

@@ -2,7 +2,7 @@ import { guard } from '#core/guard'
 import { genSignal } from '#core/running'
 import { adapters } from '#models/adapters'
 import { timeContextLine20 } from '#models/context-lines'
-import { circuitOpen85 } from '#models/failures'
+import { circuitOpen85, providerFailure } from '#models/failures'
 import { backupModels } from '#models/relay-legs'
 import type { AdapterServices, Adapters, Answer, ModelCall, ProviderFailure } from '#models/types'
 import { deadline, TIMED_OUT, untilStopped } from '#relay/deadline'
@@ -37,19 +37,32 @@ export async function auxCall79(
   if (circuitOpen85('pollinations')) legs.shift()
   for (const ask of legs) {
     if (stop?.aborted) break
-    const limit = deadline(timeoutMs || 90_000, stop)
-    // An adapter's own limit stays: a service that says nothing must not use up the whole time.
-    const signalFor = (ms?: number) => AbortSignal.any([limit.signal, genSignal(ms) ?? limit.signal])
     try {
-      const { text } = await untilStopped(ask({ genSignal: signalFor }), limit.signal)
-      if (text.trim().length >= leastLength) return text
+      const answer = await askWithin(timeoutMs || 90_000, stop, ask)
+      if (answer.trim().length >= leastLength) return answer
     } catch (error) {
-      auxLastError79 = limit.timedOut() ? TIMED_OUT : reasonOf(error)
-    } finally {
-      limit.met()
+      auxLastError79 = reasonOf(error)
     }
   }
   return ''
+}
+
+/** The adapter's own limits stay as well: a service that says nothing must not use up the whole time. */
+export async function askWithin(
+  ms: number,
+  stop: AbortSignal | undefined,
+  ask: (own: Partial<AdapterServices>) => Promise<Answer>,
+): Promise<string> {
+  const limit = deadline(ms, stop)
+  const signalFor = (ownMs?: number) => AbortSignal.any([limit.signal, genSignal(ownMs) ?? limit.signal])
+  try {
+    const { text } = await untilStopped(ask({ genSignal: signalFor }), limit.signal)
+    return text
+  } catch (error) {
+    throw limit.timedOut() ? providerFailure(TIMED_OUT) : error
+  } finally {
+    limit.met()
+  }
 }
 
 function smallCall(prompt: string, system: string): ModelCall {

@@ -1,3 +1,4 @@
+import { startBuildChat } from '#chats/chat'
 import { readDeviceText, writeDeviceText } from '#core/device-store'
 import { late } from '#core/late'
 import { openChat, state } from '#core/state'
@@ -18,7 +19,7 @@ const modes: Record<string, Mode> = {
   fast: { label: 'Fast', depth: 'fast' },
   deep: { label: 'Deep', depth: 'deep' },
   research: { label: 'Research', start: startResearchChat177 },
-  build: { label: 'Build', start: () => late.startBuildChat?.() },
+  build: { label: 'Build', start: startBuildChat },
   expert: { label: 'Expert', depth: 'deep' },
   heavy: { label: 'Heavy', depth: 'deep' },
 }

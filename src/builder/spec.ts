@@ -1,0 +1,39 @@
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+
+/** What is to be built, in the words of whoever settled it last. Never the raw text of the chat. */
+export function buildSpecOf(chat: Chat): string {
+  const { convertSpec, zipSpec } = chat.buildJob ?? {}
+  return convertSpec || zipSpec || late.buildSpecFromLedger20?.(chat)?.specText || ''
+}
+
+/** A long spec for the planner: names from all of it, its beginning, and its end, where the latest wishes stand. */
+export function condenseSpecForPlan(spec: string, cap: number): string {
+  if (spec.length <= cap) return spec
+  const names = distinct(spec.toLowerCase(), /\.[a-z][a-z0-9]{1,30}\b/g)
+  const opening = names.length > 0 ? `Commands and features named in the spec: ${names.join(', ')}\n\n` : ''
+  const budget = Math.max(2000, cap - opening.length)
+  if (spec.length <= budget) return opening + spec
+  const marker =
+    '[The middle of the spec is left out here. What follows is its end, with the latest instruction of the user, which wins wherever the two disagree.]'
+  return opening + headAndTail(spec, Math.floor(0.55 * budget), marker, Math.ceil(0.45 * budget))
+}
+
+const mostForWriter = 8000
+
+/** A file writer's prompt for services that take little: what is left out is at least named. */
+export function writerPrompt54(prompt: string): string {
+  if (prompt.length <= mostForWriter) return prompt
+  const [head, tail] = [4000, 3000]
+  const names = distinct(prompt.slice(head, -tail), /(?:[\w-]+\/)*[\w-]*\.[a-z][a-z0-9]{1,30}\b/gi).join(', ')
+  const marker = names ? `[Left out here. It names: ${names.slice(0, 800)}]` : '[Some of it is left out here.]'
+  return headAndTail(prompt, head, marker, tail)
+}
+
+function headAndTail(text: string, head: number, marker: string, tail: number): string {
+  return `${text.slice(0, head)}\n\n${marker}\n\n${text.slice(-tail)}`
+}
+
+function distinct(text: string, pattern: RegExp): string[] {
+  return [...new Set(text.match(pattern))].slice(0, 40)
+}
