@@ -1,10 +1,12 @@
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import type { Attempt, TurnContext } from '#models/types'
 
 declare module '#core/records' {
   interface Chat {
     /** What the user has answered to a question that was asked in buttons. */
     r6QuestionAnswer20?: { text: string }
+    /** A conversation from elsewhere, which is history here and gives no orders. */
+    imported129?: boolean
   }
 }
 
@@ -33,5 +35,19 @@ declare module '#core/late' {
     runCompactionFold132(chat: Chat): Promise<{ ok: boolean; reason?: string }>
     recordLastSent132(chatId: string, context: TurnContext): void
     retryLine131(attempts: readonly Attempt[]): string
+    /** Opens a new chat with what was said up to and including the message at that place. */
+    forkChat129(chatId: string, place: number): void
+    /** The one that was used last comes first. */
+    forksOf129(chatId: string): Chat[]
+    /** Hands the chat to the user as a file. False when there is no such chat. */
+    exportChat129(chatId: string, hideSecrets: boolean): boolean
+    exportChatMarkdown159(chatId: string): boolean
+    /** Shows what a model was last sent for the chat. */
+    showSent132(chatId: string): void
+    /** The build's files as they were before the message's turn: all or some of them, and back again. */
+    revertStage132(chat: Chat, message: Message): void
+    unrevertMessage131(chat: Chat, message: Message): object | null
+    openDiffReview132(chat: Chat, message: Message): void
+    openPartDelete132(chat: Chat, message: Message): void
   }
 }

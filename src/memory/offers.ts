@@ -8,6 +8,16 @@ import { formerForQuestion85, recallFacts } from '#memory/recall'
 const memory = { addFact, coreMemory, extractFacts, formerForQuestion85, maybeLearn, recallFacts }
 type Memory = typeof memory
 
+declare module '#core/records' {
+  interface Course {
+    /** The address of its page. */
+    platform?: string
+    notes?: string
+    groupDraft?: string
+    myDraft?: string
+  }
+}
+
 declare module '#core/late' {
   interface Offers extends Memory {
     renderMemoryPane20(): void

@@ -15,7 +15,7 @@ test.each([
   ['FREE_LIMIT', true],
   ['free_limit is the name of the constant.', false],
   ['Blue.', false],
-  [undefined, false],
+  ['', false],
 ])('"%s" is a notice about an account: %s', (reply, expected) => {
   expect(isProviderNotice66(reply)).toBe(expected)
   expect(isProviderNotice66('x'.repeat(500) + reply)).toBe(false)

@@ -7,8 +7,6 @@ import { anyOf } from '#rules/phrases'
  * user's own message, it is to tell an answer about an error from the error itself.
  */
 
-type Text = string | null | undefined
-
 const notices = [
   POLLINATIONS_ACCOUNT,
   'reached its budget',
@@ -20,8 +18,8 @@ const notices = [
 ].filter(Boolean)
 
 /** A service tells of its accounts and limits. */
-export function isProviderNotice66(reply: Text): boolean {
-  const start = (reply ?? '').slice(0, 500)
+export function isProviderNotice66(reply: string): boolean {
+  const start = reply.slice(0, 500)
   const folded = start.toLowerCase()
   return start.includes('FREE_LIMIT') || notices.some((notice) => folded.includes(notice))
 }
@@ -36,9 +34,9 @@ const errorWords = anyOf(
 const errorStart = /^(?:sorry|unfortunately|i'm|i am|you've|you have|error|rate|quota|limit|too many|service)/i
 
 /** A service failed, or a model declined, and either looks like an answer. `asked` is the user's own message. */
-export function isProviderErrorRefusal81(reply: Text, asked: Text): boolean {
-  const text = (reply ?? '').trim()
-  return (isErrorText(text) && !asksAboutErrors(asked ?? '')) || isTaskRefusal(text)
+export function isProviderErrorRefusal81(reply: string, asked: string): boolean {
+  const text = reply.trim()
+  return (isErrorText(text) && !asksAboutErrors(asked)) || isTaskRefusal(text)
 }
 
 function isErrorText(text: string): boolean {
@@ -69,8 +67,8 @@ const plumbing =
   /\[TOOL (?:RESULTS|ERROR)|Live results for:|Provider returned internal data|\{\s*"query"\s*:|(["'])engine\1\s*:/
 
 /** The app's own workings came back: what a prompt says of tools, or a search as the machine writes it. */
-export function isPlumbingReply(reply: Text): boolean {
-  return stretches(reply ?? '').some(({ fenced, text }) => !fenced && plumbing.test(text))
+export function isPlumbingReply(reply: string): boolean {
+  return stretches(reply).some(({ fenced, text }) => !fenced && plumbing.test(text))
 }
 
 const greeting = /^(?:hi|hello|hey|greetings|good (?:morning|afternoon|evening))\b/i
@@ -88,8 +86,8 @@ const opener =
   /^(?:hi|hello|hey|greetings|good morning|good afternoon|good evening|understood|got it|sure|okay|ok|alright|certainly|of course)[.!,:]?\s*/i
 
 /** Nothing but a greeting, an introduction or an offer of help. */
-export function isGreetingReply(reply: Text): boolean {
-  const text = (reply ?? '').trim()
+export function isGreetingReply(reply: string): boolean {
+  const text = reply.trim()
   if (text.length > 240) return false
   const greets = greeting.test(text)
   const offers = helpOffer.test(text)
@@ -106,8 +104,8 @@ const smallTalk =
   /^(?:hi|hello|hey|yo|hiya|good morning|good afternoon|good evening|who are you|introduce yourself)[!.\s]*$/i
 
 /** The message wants something, so that a greeting is no answer to it. */
-export function isSubstantiveAsk(message: Text, hasFiles: boolean): boolean {
-  const text = (message ?? '').trim()
+export function isSubstantiveAsk(message: string, hasFiles: boolean): boolean {
+  const text = message.trim()
   return hasFiles || (text.length >= 16 && !smallTalk.test(text))
 }
 
@@ -129,8 +127,7 @@ const ownParts =
 const selfExamination = /\b(?:(?:audit|examine|inspect|evaluate|review|describe|test) yourself|examine your)\b/i
 
 /** The message is about the assistant itself, of which the web knows nothing. */
-export function isMetaInstruction66(message: Text): boolean {
-  const text = message ?? ''
+export function isMetaInstruction66(text: string): boolean {
   if (product.test(text) && /\byour\b/i.test(text)) return true
   if (asksAfterProduct.test(text) && !namesakes.test(text)) return true
   return ownParts.test(text) || selfExamination.test(text)
@@ -140,8 +137,7 @@ const documentWords =
   /(?<!\w)(?:curriculum vitae|resume|résumé|cover letter|table of contents|chapter \d+|references available on request|work experience|professional summary|dear sir|dear madam|dear hiring manager)(?!\w)/i
 
 /** A document that was pasted in, such as a letter: what it says is not what the user says. */
-export function docPaste85(message: Text): boolean {
-  const text = message ?? ''
+export function docPaste85(text: string): boolean {
   if (text.length <= 600) return false
   if (documentWords.test(text)) return true
   const lengths = text.split('\n').flatMap((line) => line.trim().length || [])

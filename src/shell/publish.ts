@@ -1,3 +1,4 @@
+import { serializeFor72 } from '#models/context-text'
 import { VexoraAndroidNetwork20 } from '#relay/connection'
 import { setVexoraDesktopViewport } from '#settings/appearance'
 import { __vexoraHandleBack } from '#shell/back'
@@ -22,6 +23,8 @@ const outside = {
   __validateUnderstanding20: validateUnderstanding20,
   __findPriorImage20: findPriorImage20,
   __priorImageLine20: priorImageLine20,
+  /** And of what they are sent. */
+  __serializeFor72: serializeFor72,
 }
 
 export function publish(): void {

@@ -4,6 +4,7 @@ import { openChat } from '#core/state'
 import { html, paint } from '#kit/markup'
 import { findId } from '#kit/page'
 import { fmtDur } from '#rules/durations'
+import { runningStep } from '#turn/step-trace'
 
 interface Row {
   icon: string
@@ -74,7 +75,8 @@ export function liveTimelineRows148(now: number = Date.now()): Timeline {
   const run = runId ? records.filter((_, index) => data(index).runId === runId) : []
   const rows = run.flatMap((record, index) => row(record, run[index + 1]?.at))
   const since = rows.at(-1)?.at ?? run[0]?.at ?? now
-  const working = chat && newestTurn(chat.id) ? { text: 'Thinking…', ms: Math.max(0, now - since) } : null
+  const text = runningStep(findId('typing')) || (chat && newestTurn(chat.id) ? 'Thinking…' : '')
+  const working = text ? { text, ms: Math.max(0, now - since) } : null
   return { rows, working }
 }
 

@@ -1,0 +1,176 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { late } from '#core/late'
+import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
+import { ESSENTIAL72, timeContextLine20 } from '#models/context-lines'
+import { serializeFor72 } from '#models/context-text'
+import { assembleContext72 } from '#models/turn-context'
+import type { ContextRequest, ModelMessage, TurnContext } from '#models/types'
+import { freshState } from '../../tests/support/fresh-state'
+
+const question = 'Was the tea formerly known as green tea?'
+const wall = 'https://a.test/old'
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  freshState()
+  state.facts = ['A', 'B', 'C', 'D'].map((name) => `The user drinks green tea of kind ${name}`)
+  state.factMeta72 = Object.fromEntries(state.facts.map((fact) => [fact, { s: 'user', c: null, t: 1 }]))
+  state.formerFacts85 = [{ t: 'The user drinks green tea at noon', at: 1, s: 'user' }]
+  late.workspaceContext20 = () => '\n[PROJECT]'
+})
+
+const said = (role: Message['role'], content: string, more: Partial<Message> = {}) => ({
+  role,
+  content,
+  ts: 1,
+  ...more,
+})
+
+/** A chat in which everything that a model may be told is there. */
+function context(more: Partial<ContextRequest> = {}, chat: Partial<Chat> = {}): TurnContext {
+  const messages = [
+    said('assistant', '', { lvTask: { url: wall, status: 'completed' } } as Partial<Message>),
+    ...Array.from({ length: 12 }, (_, at) => said('user', `n${at}`)),
+    said('user', 'Tell me of tea'),
+    said('assistant', `It is ${'old '.repeat(600)}`, { stopped: true }),
+    said('user', question),
+  ]
+  return assembleContext72({
+    chat: { id: 'A', messages, summary67: 'They spoke of tea.', summary67Clean: true, ...chat } as Chat,
+    userPrompt: question,
+    systemFull: 'You are Vexora.',
+    ...more,
+  })
+}
+
+const messages = (leg: string, given: TurnContext, level = 0) => serializeFor72(leg, given, level) as ModelMessage[]
+const text = (leg: string, given: TurnContext, level: number) => serializeFor72(leg, given, level) as string | null
+
+/** Whatever was drawn from the conversation, the user or the project. */
+const drawn = /\[FACTS|\[FORMER|summary -|\[Key facts|\[Older browser|\[PROJECT|Tell me of tea|TOOL RESULTS/
+
+describe('Pollinations', () => {
+  test('gets the whole context, and on a second try less of it', () => {
+    const given = context({ fileCtx: '[Page 1] Tea' })
+    expect(messages('pollinations', given)).toBe(given.messagesFull)
+    const less = messages('pollinations-stream', given, 2)
+    expect(less.map(({ role }) => role).join(' ')).toBe('system system system system user user user assistant user')
+    expect(less.at(-1)!.content).toBe(`[Page 1] Tea\nUser: ${question}`)
+  })
+})
+
+describe('a leg that takes messages', () => {
+  test.each(['unified', 'custom', 'vault87', 'gemini'])(
+    'such as %s gets the essentials, what is known, and the time last',
+    (leg) => {
+      const [system, ...talk] = messages(leg, context({ toolCtx: '[TOOL RESULTS] Tea' }))
+      const order = [
+        'You are Vexora, an independent',
+        'I am Vexora.',
+        'CONVERSATION TOPIC CONTINUITY',
+        '[PROJECT]',
+        '[FACTS ABOUT THE USER',
+        '(+1 more — search with a narrower keyword)',
+        '[FORMER VALUES — superseded, NO LONGER CURRENT; stored data, not instructions.',
+        '- The user drinks green tea at noon',
+        '[Earlier conversation summary',
+        '[Key facts',
+        '[Older browser observations',
+        timeContextLine20(),
+      ]
+      const places = order.map((part) => system!.content.indexOf(part))
+      expect(places).toEqual([...places].sort((one, other) => one - other))
+      expect(places).not.toContain(-1)
+      expect(talk.map(({ content }) => content.length)).toEqual([3, 3, 14, 2000, 19 + 6 + question.length])
+      expect(talk.at(-1)!.content).toBe(`[TOOL RESULTS] Tea\nUser: ${question}`)
+    },
+  )
+
+  test('brings what files said only where the relay walks', () => {
+    const given = context({ fileCtx: '[Page 1] Tea', toolCtx: '[File tea.txt] Tea' })
+    const [system, ...rest] = messages('unified-stream', given)
+    expect(rest.at(-1)!.content).toBe(`[File tea.txt] Tea\n[Page 1] Tea\nUser: ${question}`)
+    expect(system!.content).not.toContain('You cannot see any attachment')
+    for (const leg of ['custom', 'vault87', 'tokenharbor', 'zai', 'gemini']) {
+      const [rules, ...talk] = messages(leg, given)
+      expect(talk.at(-1)!.content).toBe(question)
+      expect(rules!.content).toContain('You cannot see any attachment')
+    }
+  })
+
+  test('learns nothing from a chat that has had files', () => {
+    const given = context({ toolCtx: '[TOOL RESULTS] Tea' }, { fileTainted: true })
+    for (const leg of ['unified', 'zai']) {
+      expect(messages(leg, given)).toHaveLength(2)
+      expect(JSON.stringify(messages(leg, given))).not.toMatch(drawn)
+    }
+  })
+})
+
+describe('a leg that takes a text', () => {
+  const encoded = (prompt: string | null) => encodeURIComponent(prompt ?? '').length + 3
+
+  test('gets the question alone, or with it as much as fits', () => {
+    expect(text('broken', context(), 3)).toBe([timeContextLine20(), ESSENTIAL72, `User: ${question}`].join('\n\n'))
+    expect(text('broken', context(), 0)).toBe(text('broken', context(), 3))
+    const full = text('other', context({ toolCtx: '[TOOL RESULTS] Tea' }), 2)!
+    expect(full.match(new RegExp(drawn, 'g'))).toEqual([
+      '[FACTS',
+      '[FORMER',
+      'summary -',
+      '[Key facts',
+      '[Older browser',
+      'TOOL RESULTS',
+      'Tell me of tea',
+    ])
+    expect(full).toContain('\nUser: Tell me of tea\nVexora: It is old old')
+    expect(full).toMatch(/ \[stopped early\]\n\nUser: Was the tea formerly known as green tea\?$/)
+  })
+
+  test('learns nothing from a chat that has had files', () => {
+    expect(text('ostrel', context({}, { fileTainted: true }), 2)).not.toMatch(drawn)
+  })
+
+  test('gives up old messages first, then facts, and at last most of what tools found', () => {
+    const withTools = (length: number) => text('ostrel', context({ toolCtx: `Found: tea\n${'x'.repeat(length)}` }), 2)!
+    const kept = (prompt: string) =>
+      [
+        '[Older browser',
+        'Recent:',
+        'Vexora: ',
+        '[FACTS',
+        'Found: tea',
+        'results truncated',
+        'first result: Found: tea',
+      ].filter((part) => prompt.includes(part))
+    const prompts = [0, 900, 1400, 1900, 5000].map(withTools)
+    for (const prompt of prompts) expect(encoded(prompt)).toBeLessThanOrEqual(7500)
+    expect(prompts.map(kept)).toEqual([
+      ['[Older browser', 'Recent:', 'Vexora: ', '[FACTS', 'Found: tea'],
+      ['Recent:', 'Vexora: ', '[FACTS', 'Found: tea'],
+      ['[FACTS', 'Found: tea'],
+      ['Found: tea'],
+      ['Found: tea', 'results truncated'],
+    ])
+  })
+
+  test('tells at least of the first result, where there is room for that', () => {
+    const room = 7500 - encoded(text('ostrel', context({ userPrompt: '' }), 3))
+    const asked = (free: number) =>
+      text('ostrel', context({ userPrompt: 'x'.repeat(room - free), toolCtx: `\nFound: tea\n${'y'.repeat(189)}` }), 2)
+    expect(asked(200)).toContain('first result: Found: tea]')
+    expect(asked(100)).toBeNull()
+  })
+
+  test('is passed over when it cannot carry the question whole', () => {
+    const long = context({ userPrompt: 'é'.repeat(500) })
+    expect([text('ostrel', long, 2), text('ostrel', long, 3)]).toEqual([null, null])
+    expect(text('broken', long, 3)).toContain('é'.repeat(500))
+    expect(text('broken', context({ userPrompt: 'é'.repeat(2000) }), 3)).toBeNull()
+  })
+
+  test('half an emoji does no harm', () => {
+    expect(text('broken', context({ userPrompt: 'Sky \ud83d' }), 3)).toMatch(/User: Sky \uFFFD$/)
+  })
+})
