@@ -10,7 +10,8 @@ export interface BuildJob {
   manifest?: unknown[]
   /** By path. */
   files?: Record<string, unknown>
-  /** What a conversion to another language is to keep to. */
+  /** The language that the project is converted to, and what the conversion is to keep to. */
+  convertLang?: string
   convertSpec?: string
   /** What is to be made of an uploaded archive. */
   zipSpec?: string
