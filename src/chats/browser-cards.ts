@@ -24,6 +24,8 @@ export interface BrowserTask {
   result20?: { verified?: boolean; verification?: string } | null
   shot?: string
   ended?: boolean
+  /** The browser was closed under it. */
+  sessionClosed14?: boolean
   /** A saved login for the site is at hand. */
   canVault?: boolean
   /** It runs in the user's own browser; and that one could not be reached. */

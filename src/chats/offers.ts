@@ -1,7 +1,11 @@
 import { closeSidebar, createChat, switchChat } from '#chats/chat'
+import { paintChatBadge, renderChatList, renderProjects } from '#chats/chat-list'
+import { postMainChatSystem78, renderSysCard78 } from '#chats/main-chat'
 import { renderMessages } from '#chats/message-list'
+import { openMessageById103 } from '#chats/open-message'
 import { rehydratePdfCards185 } from '#chats/pdf-links'
 import { postAssistant20 } from '#chats/post'
+import { clearChatSearch } from '#chats/search-panel'
 import { maybeAutoTitleR6 } from '#chats/titles'
 import { clearChatNew76, markChatNew76 } from '#chats/unseen'
 import { offer } from '#core/late'
@@ -9,36 +13,28 @@ import type { Chat, Message } from '#core/records'
 
 const chats = {
   clearChatNew76,
+  clearChatSearch,
   closeSidebar,
   createChat,
   markChatNew76,
   maybeAutoTitleR6,
+  openMessageById103,
+  paintChatBadge,
   postAssistant20,
+  postMainChatSystem78,
   rehydratePdfCards185,
+  renderChatList,
   renderMessages,
+  renderProjects,
+  renderSysCard78,
   switchChat,
 }
 type Chats = typeof chats
 
 declare module '#core/late' {
   interface Offers extends Chats {
-    /** Filters the lists of chats and projects, and shows what was found in messages. */
-    searchChats(text: string): void
-    /** The one row's badge: a turn has begun or ended there. */
-    paintChatBadge(chatId: string): void
     cancelPendingAsks74(chatId: string): void
-    wireProjectDialog(): void
-    initChatSurface164(): void
-    renderChatList(): void
-    renderProjects(): void
     updateMemInfo(): void
-    checkDueReminders78(): void
-    /** Ends a search in the sidebar. */
-    clearChatSearch(): void
-    /** Fills the row of an entry of the system's own chat. */
-    renderSysCard78(row: HTMLElement, message: Message): void
-    /** Opens the chat and brings the message into view. */
-    openMessageById103(chatId: string, messageId: string): boolean
     showShareChooser159(button: HTMLElement, chat: Chat, message: Message, row: HTMLElement): void
     /** Looks once for what the first link of a message leads to. */
     maybeFetchPreview159(message: Message): void

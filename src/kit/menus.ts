@@ -44,11 +44,15 @@ function stoppable() {
   return { signal: controller.signal, abort: () => controller.abort() }
 }
 
-/** Below where there is room, else above; the menu itself scrolls where it's taller than both. */
 function place(menu: HTMLElement, at: HTMLElement | Point): void {
-  const anchor = at instanceof HTMLElement ? at.getBoundingClientRect() : new DOMRect(at.x, at.y, 0, 0)
-  const { innerWidth: width, innerHeight: height } = window
   menu.style.maxHeight = ''
+  if (at instanceof HTMLElement) placeBeside(menu, at.getBoundingClientRect())
+  else placeAtPointer(menu, at)
+}
+
+/** Below where there is room, else above; the menu itself scrolls where it's taller than both. */
+function placeBeside(menu: HTMLElement, anchor: DOMRect): void {
+  const { innerWidth: width, innerHeight: height } = window
   const below = height - anchor.bottom - 2 * gap
   const above = anchor.top - 2 * gap
   const isBelow = menu.offsetHeight <= below || below >= above
@@ -57,6 +61,15 @@ function place(menu: HTMLElement, at: HTMLElement | Point): void {
   const left = Math.min(anchor.left, width - menu.offsetWidth - gap)
   menu.style.top = `${top}px`
   menu.style.left = `${Math.max(gap, left)}px`
+}
+
+/** Its corner stands where the pointer is, unless it would reach over the window's edge. */
+function placeAtPointer(menu: HTMLElement, { x, y }: Point): void {
+  const edge = 8
+  const { innerWidth: width, innerHeight: height } = window
+  menu.style.maxHeight = `${height - 2 * edge}px`
+  menu.style.left = `${Math.max(edge, Math.min(x, width - 180, width - menu.offsetWidth - edge))}px`
+  menu.style.top = `${Math.max(edge, Math.min(y, height - menu.offsetHeight - edge))}px`
 }
 
 const steps: Record<string, (place: number, last: number) => number> = {

@@ -60,3 +60,7 @@ test.each([
 test('hostile text takes no time', () => {
   expectQuick((text) => [wordMatch103(text, 'a é 字 zebra'), excerpt103(text, 'zebra')])
 })
+
+test('a word is whole beside letters that take two signs', () => {
+  expect(['𠮷野 river', 'river 野𠮷', '𠮷 野'].map((text) => wordMatch103(text, '野'))).toEqual([false, false, true])
+})

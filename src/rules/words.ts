@@ -10,24 +10,43 @@ export function wordsOf103(text: unknown): string[] {
 
 /** True when each word of the query is a word of the text: "cat" finds no "catalogue". */
 export function wordMatch103(text: unknown, query: string): boolean {
-  const missing = new Set(wordsOf103(query))
-  const searched = textOf(text)
-  if (!missing.size || !holdsAll(searched, missing)) return false
-  for (const [found] of searched.matchAll(word)) {
-    if (missing.delete(found.toLowerCase()) && !missing.size) return true
+  return holdsWords(searchForm(textOf(text)), searchWords(query))
+}
+
+/** What `holdsWords` looks through: worth keeping for texts that are searched at each keystroke. */
+export function searchForm(text: string): string {
+  // Which of the two a capital sigma becomes depends on the letters around it.
+  return text.toLowerCase().replaceAll('ς', 'σ')
+}
+
+export function searchWords(query: string): string[] {
+  return wordsOf103(query).map(searchForm)
+}
+
+/** Looks at the places where the words occur, which is many times faster than splitting the text. */
+export function holdsWords(form: string, words: readonly string[]): boolean {
+  return words.length > 0 && words.every((one) => holdsWord(form, one))
+}
+
+function holdsWord(form: string, wanted: string): boolean {
+  let start = form.indexOf(wanted)
+  while (start >= 0) {
+    const end = start + wanted.length
+    if (!isPartOfWord(form, start - 1) && !isPartOfWord(form, end)) return true
+    start = form.indexOf(wanted, start + 1)
   }
   return false
 }
 
-/** Most texts hold no trace of the query, and this finds it out twenty times faster than splitting them into words. */
-function holdsAll(text: string, words: ReadonlySet<string>): boolean {
-  const lower = sameSigma(text.toLowerCase())
-  return [...words].every((one) => lower.includes(sameSigma(one)))
-}
+const letter = /[\p{L}\p{N}]/u
 
-/** Which of the two a capital sigma becomes depends on the letters around it. */
-function sameSigma(text: string): string {
-  return text.replaceAll('ς', 'σ')
+function isPartOfWord(form: string, place: number): boolean {
+  const code = form.charCodeAt(place)
+  // Nearly every sign around a word is one of these.
+  if (Number.isNaN(code) || code < 48) return false
+  if (code >= 97 && code <= 122) return true
+  const isSecondHalf = code >= 0xdc00 && code <= 0xdfff
+  return letter.test(String.fromCodePoint(form.codePointAt(isSecondHalf ? place - 1 : place)!))
 }
 
 /** Titles are searched apart from messages. */

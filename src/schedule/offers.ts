@@ -1,8 +1,16 @@
 import type { Chat } from '#core/records'
 import type { ModelMessage } from '#models/types'
 
+/** A job on its way to a node or at work there, as this device keeps it. It has no id yet while it waits here. */
+export interface PendingJob {
+  chatId: string
+  jobId?: string | null
+  status: string
+}
+
 declare module '#core/late' {
   interface Offers {
+    VexoJobs20: { _readPending(): PendingJob[] }
     activeGoals(): number
     cancelNodeTurn86(chatId: string, messageId: string): Promise<void>
     pendingAckDrain20(chat: Chat): Promise<void>

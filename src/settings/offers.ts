@@ -9,6 +9,8 @@ declare module '#core/late' {
     leaveSettings(): boolean
     syncPrivacyHistory189(): void
     openSettings76(): void
+    /** Closes Settings with every screen of theirs. */
+    closeSettings76(): void
     checkAppUpdates76(quiet: boolean): Promise<void>
     wireSettingsRows76(): void
     /** Shows what a report would say, for the user to copy. */

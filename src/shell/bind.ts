@@ -1,18 +1,29 @@
+import { wireUndoKey } from '#chats/archive'
+import { wireChannelScreen } from '#chats/channel-screen'
+import { checkDueReminders78 } from '#chats/main-chat'
+import { wirePinDrag } from '#chats/pin-drag'
+import { wireProjectDialogs } from '#chats/project-dialogs'
+import { wireSearch } from '#chats/search-panel'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import { isMainTab, whenMainTab } from '#core/main-tab'
 import { openChat } from '#core/state'
 import { save } from '#core/storage'
 import { findId } from '#kit/page'
 import { startConnectionMonitor } from '#relay/connection'
+import { wireChatLists } from '#shell/chat-lists'
 import { wireEnterKey, wireShortcuts } from '#shell/keys'
 import { wireLinks } from '#shell/links'
 import { wireMemoryClear } from '#shell/memory-clear'
 import { wireAppMode, wireNewChat } from '#shell/new-chat'
 import { dropVersionParameter, revealPage } from '#shell/page'
+import { wireRail } from '#shell/rail'
 import { wireComposer, wireSendButton } from '#shell/send-button'
 import { rememberLastSession } from '#shell/session-summary'
 import { wireSidebar } from '#shell/sidebar'
+import { wireSpaces } from '#shell/spaces'
 import { startStallWatcher } from '#shell/stall-watcher'
+import { wireTabs } from '#shell/tabs'
 import { applyStoredTheme } from '#shell/theme-at-start'
 
 interface Wiring {
@@ -25,7 +36,13 @@ interface Wiring {
 /** Everything on the page that answers the user, in the order in which it begins to. */
 export const wirings: Wiring[] = [
   { name: 'lift the splash', run: revealPage },
-  { name: 'chats surface', run: () => late.initChatSurface164?.() },
+  { name: 'chat lists', run: wireChatLists, vital: true },
+  { name: 'chat search', run: wireSearch, vital: true },
+  { name: 'order of pinned chats', run: wirePinDrag },
+  { name: 'undo of an archive', run: wireUndoKey },
+  { name: 'rail and phone bar', run: wireRail, vital: true },
+  { name: 'tab strip', run: wireTabs },
+  { name: 'spaces', run: wireSpaces },
   { name: 'Send button', run: wireSendButton, vital: true },
   { name: 'microphone', run: () => late.wireMic20?.(), vital: true },
   { name: 'due reminders of the open chat', run: deliverReminders },
@@ -39,10 +56,10 @@ export const wirings: Wiring[] = [
   { name: 'composer', run: wireComposer, vital: true },
   { name: 'attach menu', run: () => late.wireAttachMenu?.(), vital: true },
   { name: 'new chat', run: wireNewChat, vital: true },
-  { name: 'project dialog', run: () => late.wireProjectDialog?.(), vital: true },
+  { name: 'project dialogs', run: wireProjectDialogs, vital: true },
+  { name: 'Work and Personal', run: wireChannelScreen, vital: true },
   { name: 'image viewer', run: () => late.wireImageViewer?.(), vital: true },
   { name: 'sources sheet', run: () => late.wireSourcesSheet?.(), vital: true },
-  { name: 'chat menu', run: closeChatMenuOutside, vital: true },
   { name: 'theme', run: applyStoredTheme },
   { name: 'layout', run: () => late.applyVexoraLayout?.() },
   { name: 'code colours', run: () => void late.loadHighlighter76?.() },
@@ -82,13 +99,6 @@ function warmAudio(): void {
   window.speechSynthesis?.getVoices()
 }
 
-function closeChatMenuOutside(): void {
-  document.addEventListener('click', (event) => {
-    const menu = findId('ctxMenu')
-    if (menu && !menu.contains(event.target as Node)) menu.classList.add('hidden')
-  })
-}
-
 declare global {
   interface Window {
     __dueReminders175?: ReturnType<typeof setInterval>
@@ -97,7 +107,6 @@ declare global {
 
 function watchDueReminders(): void {
   if (window.__dueReminders175) return
-  const check = () => late.checkDueReminders78?.()
-  check()
-  window.__dueReminders175 = setInterval(check, 60_000)
+  whenMainTab(checkDueReminders78)
+  window.__dueReminders175 = setInterval(() => isMainTab() && checkDueReminders78(), 60_000)
 }

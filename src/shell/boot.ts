@@ -1,3 +1,4 @@
+import { renderChatList } from '#chats/chat-list'
 import { removeDevice } from '#core/device-store'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -11,6 +12,7 @@ import { bootFleet76 } from '#shell/fleet'
 import { wireInstall } from '#shell/install'
 import { wireModeMenu } from '#shell/mode-menu'
 import { publish } from '#shell/publish'
+import { renderStrip105 } from '#shell/tabs'
 import { registerWorker } from '#shell/worker'
 
 export interface Start {
@@ -50,8 +52,7 @@ export const steps: Step[] = [
   { name: 'tell whether the profile is fresh', run: (start) => Object.assign(start, { fresh: isFresh() }) },
   { name: 'resume when back online', run: resumeWhenOnline, in: 'app' },
   { name: 'wire the page', run: bind, vital: true },
-  { name: 'draw the chats', run: () => late.renderChatList?.(), vital: true },
-  { name: 'draw the projects', run: () => late.renderProjects?.(), vital: true },
+  { name: 'draw the chats', run: renderChatList, vital: true },
   { name: 'draw the open chat', run: () => late.renderMessages?.(), vital: true },
   { name: 'redraw after other tabs', run: redrawAfterOtherTabs },
   { name: 'bring back PDF downloads', run: () => withOpenChat((chat) => late.rehydratePdfCards185?.(chat)) },
@@ -60,7 +61,7 @@ export const steps: Step[] = [
   { name: 'bring up the fleet', run: (start) => void bootFleet76(start.fresh), in: 'app' },
   { name: 'drafts, links and notes', run: () => late.bootH1103?.() },
   { name: 'bind dictation', run: () => late.bindDictation105?.() },
-  { name: 'draw the tab strip', run: () => late.renderStrip105?.() },
+  { name: 'draw the tab strip', run: renderStrip105 },
   { name: 'watch for shaking', run: () => late.wireShake105?.() },
   { name: 'open the linked chat', run: openLinkedChat },
   { name: 'take up push decisions', run: takeUpPushDecisions },
@@ -86,8 +87,7 @@ function resumeWhenOnline(): void {
 
 function redrawAfterOtherTabs(): void {
   whenTakenOver(() => {
-    late.renderChatList?.()
-    late.renderProjects?.()
+    renderChatList()
     late.renderMessages?.()
   })
 }

@@ -1,11 +1,18 @@
 import { offer } from '#core/late'
 import { paintTempTick76, syncTempBanner187 } from '#shell/new-chat'
+import { syncPhoneNav175 } from '#shell/rail'
+import { openTab105 } from '#shell/sections'
 import { updateSendBtnState } from '#shell/send-button'
 import { sessionSummary, spendSessionSummary } from '#shell/session-summary'
+import { openSpaceChannel175, openSpaceProject175 } from '#shell/spaces'
 import { hideStorageFull54, showSavingHeld, showStorageFull54, showStorageNearlyFull } from '#shell/storage-banners'
 
 const shell = {
+  openSpaceChannel175,
+  openSpaceProject175,
+  openTab105,
   paintTempTick76,
+  syncPhoneNav175,
   syncTempBanner187,
   sessionSummary,
   spendSessionSummary,
@@ -19,10 +26,8 @@ type Shell = typeof shell
 
 declare module '#core/late' {
   interface Offers extends Shell {
-    openSpaceProject175(id: string): void
-    openTab105(section: string): void
+    openGetAppModal175(): void
     bootH1103(): void
-    renderStrip105(): void
     wireShake105(): void
     wireAttachMenu(): void
     wirePalette(): void

@@ -1,6 +1,6 @@
 import { closeSidebar } from '#chats/chat'
+import { searchChats } from '#chats/search-panel'
 import { removeDevice } from '#core/device-store'
-import { late } from '#core/late'
 import { openChat } from '#core/state'
 import { matches, wantsLessMotion } from '#kit/media'
 import { byId } from '#kit/page'
@@ -43,7 +43,7 @@ function wireSearch(): void {
   const clear = byId('chatSearchClear74')
   const search = () => {
     clear.classList.toggle('hidden', !field.value.trim())
-    late.searchChats?.(field.value)
+    searchChats(field.value)
   }
   field.addEventListener('input', search)
   clear.addEventListener('click', () => {

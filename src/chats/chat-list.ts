@@ -1,0 +1,108 @@
+import { readChatPending164 } from '#chats/activity'
+import { chatRow } from '#chats/chat-row'
+import { railPanelChats175, railPanelGroup177, sortChatRows164 } from '#chats/listed-chats'
+import { MAIN_CHAT_ID78 } from '#chats/main-chat'
+import { namedProjects } from '#chats/projects'
+import { chatHits, chatSearch, mainChatMatches, titleHolds } from '#chats/search'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { icon } from '#kit/icons'
+import { type KeyedRow, paintRow, paintRows } from '#kit/keyed-rows'
+import { html } from '#kit/markup'
+import { findId } from '#kit/page'
+
+/** The same lists stand beside the conversation on a desk and in the drawer on a phone. */
+const panel = {
+  main: 'chatsPanelMain175',
+  imagine: 'chatsPanelImagineList177',
+  projects: 'chatsPanelProjectsList177',
+  side: 'chatsPanelList175',
+}
+const drawer = {
+  main: 'drawerMainChat176',
+  imagine: 'drawerImagineList177',
+  projects: 'projectsList',
+  side: 'drawerChatsList176',
+}
+
+/** Follows every change of a chat. */
+export function renderChatList(): void {
+  readChatPending164()
+  const chats = railPanelChats175().filter(titleHolds)
+  // Until pictures can be made, what was made elsewhere stands among the others.
+  const hasImagine = !findId(panel.imagine)?.closest('[hidden]')
+  const isImagine = (chat: Chat) => hasImagine && railPanelGroup177(chat) === 'imagine'
+  const imagine = chats.filter(isImagine).map(toRow)
+  const side = chats.filter((chat) => railPanelGroup177(chat) !== 'projects' && !isImagine(chat)).map(toRow)
+  const projects = projectRows()
+  const isAlone = imagine.length === 0 && !chats.some(({ projectId }) => projectId)
+  const isFound = chatHits().messages.length > 0
+  const none = isFound ? [] : [note(chatSearch() ? 'No chats match that search.' : 'No side chats yet.')]
+  for (const place of [panel, drawer]) {
+    show(place.imagine, imagine)
+    show(place.projects, projects)
+    show(place.side, side.length === 0 && (isAlone || place === drawer) ? none : side)
+    markMainChat(place.main)
+  }
+}
+
+/** Follows every change of a project, and of what belongs to it. */
+export function renderProjects(): void {
+  const rows = projectRows()
+  for (const place of [panel, drawer]) show(place.projects, rows)
+}
+
+/** A turn has begun or ended in the chat. */
+export function paintChatBadge(chatId: string): void {
+  const chat = state.chats[chatId]
+  if (!chat) return
+  for (const place of [panel, drawer]) {
+    for (const id of [place.imagine, place.projects, place.side]) {
+      const list = findId(id)
+      if (list) paintRow(list, chatId, chatRow(chat))
+    }
+  }
+}
+
+/** While something is searched for, only the projects that hold some of it are shown. */
+function projectRows(): KeyedRow[] {
+  const chats = Object.values(state.chats)
+    .filter((chat) => chat.projectId && !chat.ephemeral && titleHolds(chat))
+    .sort(sortChatRows164)
+  const projects = namedProjects()
+  const rows = projects.flatMap(({ id, name }) => {
+    const own = chats.filter(({ projectId }) => projectId === id).map(toRow)
+    if (own.length === 0 && chatSearch()) return []
+    const head = html`<div class="project-head"><span class="cp-title175" title="${name}" dir="auto">📁 ${name}</span><button type="button" class="icon-button" data-project-new="${id}" title="New chat in project" aria-label="New chat in ${name}">${icon('add')}</button><button type="button" class="icon-button" data-project-more="${id}" title="More" aria-label="More options for ${name}" aria-haspopup="menu">${icon('more')}</button></div>`
+    return [[`project ${id}`, head] as const, ...(own.length > 0 ? own : [note('Empty — move a chat here', id)])]
+  })
+  // Their project is on another device.
+  const others = chats.filter(({ projectId }) => !projects.some(({ id }) => id === projectId)).map(toRow)
+  if (rows.length + others.length > 0 || chatSearch()) return [...rows, ...others]
+  return [note('No projects yet')]
+}
+
+function toRow(chat: Chat): KeyedRow {
+  return [chat.id, chatRow(chat)]
+}
+
+function note(text: string, of = ''): KeyedRow {
+  return [`note ${of}`, html`<p class="cp-empty175">${text}</p>`]
+}
+
+function show(id: string, rows: KeyedRow[]): void {
+  const list = findId(id)
+  if (!list) return
+  paintRows(list, rows)
+  // A heading over nothing would only be in the way of what was found.
+  list.closest('.chat-group')?.classList.toggle('hidden', rows.length === 0 && chatSearch() !== '')
+}
+
+function markMainChat(id: string): void {
+  const row = findId(id)
+  if (!row) return
+  const { currentChatId, chats } = state
+  const isOpen = currentChatId === MAIN_CHAT_ID78
+  row.classList.toggle('is-active', isOpen)
+  row.closest('.chat-group')?.classList.toggle('hidden', !mainChatMatches(chats[MAIN_CHAT_ID78]))
+}

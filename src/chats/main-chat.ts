@@ -1,0 +1,163 @@
+import { changed } from '#chats/changed'
+import { newChat } from '#chats/new-chat'
+import { randomDigits } from '#core/ids'
+import { late } from '#core/late'
+import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { html, paint } from '#kit/markup'
+import { findId } from '#kit/page'
+import { cut } from '#rules/text'
+
+declare module '#core/records' {
+  interface Message {
+    sys78?: SystemEntry
+  }
+}
+
+/** What the system has to tell. It is no part of a conversation, and no model reads it. */
+export interface SystemEntry {
+  /** "reminder", "announcement" or "connector". */
+  kind: string
+  title: string
+  body: string
+  source: string
+  date: number
+  /** The label of its one action; empty without one. */
+  linkText: string
+  linkKind: string
+  /** What it is about. As long as it isn't done, nothing of the same kind is told of it again. */
+  linkRef: string
+  done: boolean
+}
+
+export const MAIN_CHAT_ID78 = 'main-chat78'
+
+/** The system's own chat. It begins to exist when somebody opens it or there is something to tell. */
+export function ensureMainChat78(): Chat {
+  const present = state.chats[MAIN_CHAT_ID78]
+  if (present) return present
+  const chat = newChat('Main chat', { id: MAIN_CHAT_ID78, mainChat78: true })
+  state.chats[MAIN_CHAT_ID78] = chat
+  save()
+  return chat
+}
+
+export function mainChatHasLiveEntry78(kind: string, linkRef: string): boolean {
+  const messages = state.chats[MAIN_CHAT_ID78]?.messages ?? []
+  return messages.some(({ sys78: entry }) => entry && !entry.done && entry.kind === kind && entry.linkRef === linkRef)
+}
+
+/** Null when there is nothing to tell, or when it has been told. */
+export function postMainChatSystem78(told: Partial<SystemEntry>): Message | null {
+  const { kind, title, body = '', source = '', linkText = '', linkKind = '', linkRef = '' } = told
+  if (!kind || !title || (linkRef && mainChatHasLiveEntry78(kind, linkRef))) return null
+  const chat = ensureMainChat78()
+  const now = Date.now()
+  const message: Message = {
+    id: `m78-${now.toString(36)}${randomDigits(4)}`,
+    role: 'system',
+    content: '',
+    ts: now,
+    sys78: {
+      ...{ kind, title: cut(title, 200), body: cut(body, 500), source },
+      ...{ date: now, linkText, linkKind, linkRef, done: false },
+    },
+  }
+  chat.messages.push(message)
+  chat.updated = now
+  changed(chat)
+  late.renderChatList?.()
+  return message
+}
+
+/** What this reads and changes of the user's tracked items. */
+interface Reminder {
+  id?: string
+  type?: string
+  status?: string
+  title?: string
+  due?: string
+  nextAction?: string
+  updatedAt?: number
+}
+
+/** A reminder names a day without a time, so it is due from the start of that day. */
+export function checkDueReminders78(): void {
+  for (const { id = '', type, status, title = '', due = '', nextAction = '' } of state.tracked104.list as Reminder[]) {
+    if (type !== 'reminder' || status !== 'open' || !isDue(due)) continue
+    postMainChatSystem78({
+      kind: 'reminder',
+      title: title || 'Reminder',
+      body: nextAction === title ? '' : nextAction,
+      source: 'Reminder',
+      linkText: 'Mark done',
+      linkKind: 'mark-done',
+      linkRef: id,
+    })
+  }
+}
+
+function isDue(day: string): boolean {
+  const [, year, month, date] = /^(\d{4})-(\d{2})-(\d{2})$/.exec(day)?.map(Number) ?? []
+  if (!year || !month || !date) return false
+  const start = new Date(year, month - 1, date)
+  return start.getDate() === date && start.getTime() <= Date.now()
+}
+
+/** Fills the row of an entry with its card. */
+export function renderSysCard78(row: HTMLElement, message: Message): void {
+  const entry = message.sys78
+  if (!entry) return
+  const { kind, title, body, date, linkText, done } = entry
+  row.className = 'message sys78'
+  row.dataset.msgId74 = message.id20 || message.id || ''
+  paint(
+    row,
+    html`<article class="card${done && ' is-done78'}"><p class="card-note"><strong>${
+      kinds[kind] ?? 'Connected'
+    }</strong> <time>${sys78DateStr(date || message.ts)}</time></p><h3 dir="auto">${title}</h3>${
+      body && html`<p dir="auto">${body}</p>`
+    }${
+      done
+        ? html`<p class="card-note">Done</p>`
+        : linkText && html`<button type="button" class="button">${linkText}</button>`
+    }</article>`,
+  )
+  row.querySelector('button')?.addEventListener('click', () => sys78LinkAction(message))
+}
+
+const kinds: Record<string, string> = { reminder: 'Reminder', announcement: 'Announcement' }
+
+const dateForm = new Intl.DateTimeFormat(undefined, {
+  month: 'short',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: '2-digit',
+})
+
+function sys78DateStr(time: number): string {
+  return Number.isFinite(time) ? dateForm.format(time) : ''
+}
+
+function sys78LinkAction(message: Message): void {
+  if (message.sys78) actions[message.sys78.linkKind]?.(message.sys78)
+}
+
+const actions: Record<string, (entry: SystemEntry) => void> = {
+  'mark-done': (entry) => {
+    const item = (state.tracked104.list as Reminder[]).find(({ id }) => id === entry.linkRef)
+    if (item) Object.assign(item, { status: 'done', updatedAt: Date.now() })
+    entry.done = true
+    changed(ensureMainChat78())
+  },
+  'open-connectors': () => {
+    const row = findId('connectorsRow')
+    if (row) row.click()
+    else late.openSettings76?.()
+  },
+  'see-changes': () => {
+    late.openSettings76?.()
+    void late.checkAppUpdates76?.(false)
+  },
+}

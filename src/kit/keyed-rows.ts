@@ -1,0 +1,74 @@
+import { type Markup, paint } from '#kit/markup'
+
+/** A row's name in its list, and what it shows: markup with exactly one outer element. */
+export type KeyedRow = readonly [key: string, markup: Markup]
+
+interface Shown {
+  markup: Markup
+  element: Element
+}
+
+const lists = new WeakMap<Element, Map<string, Shown>>()
+
+/**
+ * Brings a list up to date. Only rows that changed are made anew: a long list can be painted at every change of one of
+ * its records, and the focus, the scrolling and whatever is about to be pressed stay where they are. Guests are what
+ * others have put behind the rows: they aren't touched.
+ */
+export function paintRows(
+  list: Element,
+  rows: readonly KeyedRow[],
+  isGuest: (child: Element) => boolean = () => false,
+): void {
+  const before = lists.get(list) ?? new Map<string, Shown>()
+  const putFocusBack = keepFocus(list, before)
+  const changed = rows.filter(([key, markup]) => before.get(key)?.markup.text !== markup.text)
+  const holder = document.createElement('template')
+  paint(
+    holder,
+    changed.map(([, markup]) => markup),
+  )
+  const made = new Map(changed.map(([key], place) => [key, holder.content.children[place]!]))
+  const now = new Map(
+    rows.map(([key, markup]) => [key, { markup, element: made.get(key) ?? before.get(key)!.element }] as const),
+  )
+  const staying = new Set(Array.from(now.values(), ({ element }) => element))
+  for (const child of Array.from(list.children)) if (!staying.has(child) && !isGuest(child)) child.remove()
+  let next = list.firstElementChild
+  for (const element of staying) {
+    if (element === next) next = next.nextElementSibling
+    else list.insertBefore(element, next)
+  }
+  lists.set(list, now)
+  putFocusBack(now)
+}
+
+/** Makes one row anew, where the list shows it. */
+export function paintRow(list: Element, key: string, markup: Markup): void {
+  const shown = lists.get(list)
+  if (!shown?.has(key)) return
+  paintRows(
+    list,
+    Array.from(shown, ([one, row]) => [one, one === key ? markup : row.markup]),
+  )
+}
+
+/** The same control of the same row; when the row is gone, of the one that has taken its place. */
+function keepFocus(list: Element, before: ReadonlyMap<string, Shown>): (now: ReadonlyMap<string, Shown>) => void {
+  const active = document.activeElement
+  if (!active || !list.contains(active)) return () => undefined
+  const rows = Array.from(before)
+  const place = rows.findIndex(([, { element }]) => element.contains(active))
+  const key = rows[place]?.[0] ?? ''
+  const control = rows[place] ? controlsIn(rows[place][1].element).indexOf(active as HTMLElement) : 0
+  return (now) => {
+    if (active.isConnected && document.activeElement === active) return
+    const row = now.get(key) ?? Array.from(now.values())[Math.min(place, now.size - 1)]
+    const controls = row ? controlsIn(row.element) : []
+    ;(controls[control] ?? controls[0])?.focus({ preventScroll: true })
+  }
+}
+
+function controlsIn(row: Element): HTMLElement[] {
+  return Array.from(row.querySelectorAll<HTMLElement>('button'))
+}

@@ -1,0 +1,64 @@
+import { closeSidebar, startImagineChat, switchChat } from '#chats/chat'
+import { openCtx } from '#chats/context-menu'
+import { ensureMainChat78 } from '#chats/main-chat'
+import { openPointerMenu } from '#chats/pointer-menu'
+import { openProjectModal, openProjectNotes40, renameProject } from '#chats/project-dialogs'
+import { deleteProject, newChatInProject } from '#chats/projects'
+import { byId, onPress } from '#kit/page'
+import { startNewChat } from '#shell/new-chat'
+import { createSpace } from '#shell/rail'
+import { openTab105 } from '#shell/sections'
+import { toggleSpacesPanel175 } from '#shell/spaces'
+
+/** The lists stand beside the conversation on a desk and in the drawer on a phone, and answer alike. */
+export function wireChatLists(): void {
+  for (const root of [byId('chatsPanel175'), byId('sidebar')]) {
+    onPress(root, {
+      'data-panel-dots175': (id, _, event) => openCtx(event, id),
+      'data-panel-chat175': switchChat,
+      'data-open-main': () => switchChat(ensureMainChat78().id),
+      'data-project-new': newChatInProject,
+      'data-project-more': (id, _, event) =>
+        openPointerMenu(event, 'Project', [
+          { key: 'notes', text: 'Project notes', icon: 'quote', act: () => openProjectNotes40(id) },
+          { key: 'rename', text: 'Rename', icon: 'edit', act: () => renameProject(id) },
+          { key: 'delete', text: 'Delete', icon: 'delete', danger: true, act: () => deleteProject(id) },
+        ]),
+      'data-collapse': (group, button) => toggleGroup(root, group, button),
+      'data-do': (name) => {
+        closeSidebar()
+        controls[name]?.()
+      },
+    })
+  }
+}
+
+/** The buttons around the lists, by what they do. */
+const controls: Record<string, () => void> = {
+  'new-chat': startNewChat,
+  'new-imagine-chat': startImagineChat,
+  'new-project': openProjectModal,
+  'create-space': createSpace,
+  spaces: toggleSpacesPanel175,
+  search: () => byId('topSearchBtn103').click(),
+  settings: () => byId('settingsBtn').click(),
+  library: () => openTab105('library'),
+}
+
+const groupNames: Record<string, string> = { imagine: 'Imagine chats', projects: 'Projects', side: 'side chats' }
+
+/** Of pictures and projects only one stands open beside the chats, once the user has begun to fold them. */
+function toggleGroup(root: HTMLElement, group: string, button: HTMLElement): void {
+  const isOpening = button.getAttribute('aria-expanded') === 'false'
+  fold(group, button, !isOpening)
+  const other = { imagine: 'projects', projects: 'imagine' }[group]
+  const otherButton = root.querySelector<HTMLElement>(`[data-collapse="${other}"]`)
+  if (isOpening && other && otherButton) fold(other, otherButton, true)
+}
+
+function fold(group: string, button: HTMLElement, isFolded: boolean): void {
+  button.closest('.section-head')!.classList.toggle('collapsed186', isFolded)
+  button.setAttribute('aria-expanded', String(!isFolded))
+  button.title = `${isFolded ? 'Expand' : 'Collapse'} ${groupNames[group]}`
+  button.setAttribute('aria-label', button.title)
+}

@@ -1,0 +1,65 @@
+import { fillComposer } from '#chats/chat'
+import { late } from '#core/late'
+import { openChat } from '#core/state'
+import { notify20 } from '#kit/notices'
+import { byId, onPress } from '#kit/page'
+import { startNewChat } from '#shell/new-chat'
+import { isBuilt, openTab105, sections } from '#shell/sections'
+import { toggleSidebar161 } from '#shell/sidebar'
+import { toggleSpacesPanel175 } from '#shell/spaces'
+
+/** What the rail's other buttons do. */
+const actions: Record<string, () => void> = {
+  search: () => byId('topSearchBtn103').click(),
+  new: createSpace,
+  more: toggleSpacesPanel175,
+  getapp: () => late.openGetAppModal175?.(),
+  settings: () => byId('settingsBtn').click(),
+}
+
+/** The rail on a desk and the bar on a phone lead to the same sections, and both show which one is open. */
+export function wireRail(): void {
+  for (const section of sections) {
+    for (const button of buttonsOf(section.key)) button.hidden = !isBuilt(section)
+  }
+  onPress(byId('rail173'), {
+    'data-rail173': (key) => {
+      const act = actions[key]
+      if (act) return act()
+      if (key === 'chat' && document.body.classList.contains('collapsed161')) toggleSidebar161()
+      document.body.classList.toggle('goals-docked175', key === 'goals')
+      openSection(key)
+    },
+  })
+  onPress(byId('phoneNav175'), { 'data-phone-nav175': openSection })
+}
+
+export function syncPhoneNav175(key: string): void {
+  const chosen = buttonsOf(key)
+  if (chosen.length === 0) return
+  for (const button of sections.flatMap((section) => buttonsOf(section.key))) {
+    const isActive = chosen.includes(button)
+    button.classList.toggle('is-active', isActive)
+    if (isActive) button.setAttribute('aria-current', 'page')
+    else button.removeAttribute('aria-current')
+  }
+}
+
+/** Nothing is sent: the user goes on writing. */
+export function createSpace(): void {
+  startNewChat()
+  fillComposer(openChat(), 'I want to make a space about')
+  const field = byId('promptInput')
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+  field.focus()
+  notify20('action', 'Describe your space — nothing is sent until you send it.')
+}
+
+function openSection(key: string): void {
+  syncPhoneNav175(key)
+  openTab105(key)
+}
+
+function buttonsOf(key: string): HTMLElement[] {
+  return Array.from(document.querySelectorAll(`[data-rail173="${key}"], [data-phone-nav175="${key}"]`))
+}
