@@ -5,6 +5,7 @@ import { isRecord } from '#core/readers'
 import type { Chat, Message } from '#core/records'
 import { openChat } from '#core/state'
 import { html, type Markup } from '#kit/markup'
+import { DECISION_LABELS158, DECISION_QUESTIONS158, decisionVerdict158 } from '#models/decision-tree'
 import { withArchive } from '#render/body-marks'
 import { fmt, fmtBig } from '#render/markdown'
 
@@ -207,17 +208,15 @@ function suggestion(label: string, prompt: string): Markup {
   return html`<button type="button" class="chip" data-sugg="${prompt}" dir="auto">${label}</button>`
 }
 
-function decisionCard(answers: Record<string, Record<string, number>>, elapsed?: number | null): Markup | null {
-  const { DECISION_QUESTIONS158: questions, DECISION_LABELS158: labels = {}, decisionVerdict158: judge } = late
-  if (!questions || !judge) return null
+function decisionCard(answers: Record<string, Record<string, number>>, elapsed?: number | null): Markup {
   let isOpen = false
-  const blocks = questions.map((question) => {
+  const blocks = DECISION_QUESTIONS158.map((question) => {
     const shares = answers[question.key] ?? {}
-    const { verdict, unsure } = judge(question, shares)
+    const { verdict, unsure } = decisionVerdict158(question, shares)
     if (unsure && question.options.length > 2) isOpen = true
     const yes = typeof shares.yes === 'number' ? shares.yes : 0.5
-    return html`<div class="decision-question"><p><span>${question.question}</span> <strong>${unsure ? 'Unsure' : (labels[verdict] ?? verdict)}</strong></p>${question.options.map(
-      (option) => decisionBar(labels[option] ?? option, shares[option]),
+    return html`<div class="decision-question"><p><span>${question.question}</span> <strong>${unsure ? 'Unsure' : DECISION_LABELS158[verdict]}</strong></p>${question.options.map(
+      (option) => decisionBar(DECISION_LABELS158[option]!, shares[option]),
     )}${question.binary && html`<p class="card-note">Chance it’s yes: ${Math.round(yes * 100)}%</p>`}</div>`
   })
   const sorted = typeof elapsed === 'number' ? `Sorted in ${(elapsed / 1000).toFixed(1)}s. ` : ''

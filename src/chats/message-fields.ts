@@ -163,7 +163,7 @@ export interface DecisionCard {
   pending?: boolean
   /** For each question the probability of each of its answers. */
   questions?: Record<string, Record<string, number>>
-  elapsedMs?: number
+  elapsedMs?: number | null
 }
 
 export interface ConfirmCard {

@@ -40,12 +40,6 @@ declare module '#core/late' {
       provider: 'bing' | 'google',
       options: { from?: string },
     ): Promise<{ text: string }>
-    DECISION_QUESTIONS158: readonly { key: string; question: string; options: string[]; binary: boolean }[]
-    DECISION_LABELS158: Record<string, string>
-    decisionVerdict158(
-      question: { options: string[]; binary: boolean },
-      shares: Record<string, number>,
-    ): { verdict: string; unsure: boolean }
   }
 }
 

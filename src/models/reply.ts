@@ -12,7 +12,7 @@ export async function readReply(response: Response): Promise<Record<string, unkn
 }
 
 /** A body that broke off or was stopped is no answer of the service. */
-function notJson(error: Error): null {
+export function notJson(error: Error): null {
   if (error.name !== 'SyntaxError') throw error
   return null
 }

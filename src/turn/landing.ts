@@ -13,6 +13,7 @@ import { refreshComposer } from '#turn/composer'
 import type { AnsweringTurn, Outcome, Turn } from '#turn/context'
 import { isFailureLine } from '#turn/failure-lines'
 import { shapeReply } from '#turn/late-shaping'
+import { pillText149, turnOutcome149 } from '#turn/outcome'
 import { unmarkPending } from '#turn/pending-mark'
 import { genHide15, hideTyping } from '#turn/progress'
 import { findMessage, leaveQueue, markSendState20 } from '#turn/send-label'
@@ -53,7 +54,7 @@ export async function land(started: Turn): Promise<Outcome> {
   late.renderChatList?.()
   if (onScreen) late.renderMessages?.()
   announceReply(onScreen ? null : turn.chat.id)
-  setStatus(onScreen || isFailureLine(turn.answer.content) ? '' : 'Reply ready in another chat')
+  setStatus(onScreen ? '' : pillText149(turnOutcome149(turn.answer)))
   refreshComposer()
   return 'next'
 }
@@ -183,7 +184,7 @@ async function commit(turn: AnsweringTurn): Promise<void> {
   if (message?.panelOrigin78 && turn.confirmed) tellPanel(turn)
   amend(turn)
   if (state.currentChatId !== chat.id) {
-    late.announceResult150?.(chat.id, isFailureLine(answer.content) ? 'failure' : 'success')
+    late.announceResult150?.(chat.id, turnOutcome149(answer))
   }
 }
 

@@ -1,4 +1,3 @@
-import type { Generation } from '#core/generation'
 import { offer } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { dropTurns, genStop, isAnswering, isAnyTurnRunning } from '#core/running'
@@ -43,7 +42,6 @@ declare module '#core/late' {
     /** Skills and the canvas: true when the gesture was the whole turn. */
     runGesture(chat: Chat, text: string, files: Attachment[]): Promise<boolean> | null
     runBackgroundGesture(turn: PreparedTurn): Promise<boolean>
-    runDecisionTurn158(chat: Chat, text: string, generation: Generation): Promise<void>
     composeFileReply(turn: AnsweringTurn): void
     blankReplyText(chat: Chat): string
     drainQueuedTurns70(chatId: string): void

@@ -14,6 +14,7 @@ import { clearStaleHold, createRequest } from '#rules/requests'
 import { emptyComposer, refreshComposer } from '#turn/composer'
 import type { Outcome, PreparedTurn, Turn } from '#turn/context'
 import { ensureConversationState20, releaseExpiredHold } from '#turn/conversation'
+import { runDecisionTurn158 } from '#turn/decision-turn'
 import { addChat } from '#turn/first-chat'
 import { watchDeadline } from '#turn/send-deadline'
 import { findMessage, lastUserMessage20, markSendState20 } from '#turn/send-label'
@@ -217,11 +218,7 @@ export async function gestures(turn: Turn): Promise<Outcome> {
   const ready = turn as PreparedTurn
   const { chat, text, generation } = ready
   if (chat.tree158) {
-    await guard(
-      'Sorting a message',
-      async () => void (await late.runDecisionTurn158?.(chat, text, generation)),
-      undefined,
-    )
+    await guard('Sorting a message', () => runDecisionTurn158(chat, text, generation), undefined)
     return 'ended'
   }
   if (await late.runBackgroundGesture?.(ready)) return 'ended'
