@@ -1,0 +1,91 @@
+import { isRecord } from '#rules/record'
+import { textOf, withoutAccents } from '#rules/text'
+
+/** A finished build, as it is found again by its name. */
+export interface ShelfRecord {
+  /** The build job's id. */
+  id: string | null
+  name: string
+  at: number
+  files: string[]
+  zipName: string | null
+  /** The text of each file, when all of them together are short. */
+  fileBodies: Record<string, string> | null
+  binaryFiles116: Record<string, unknown> | null
+  versions116?: number
+  chatId: string | null
+  workerUrl: string | null
+  nodeUrl: string | null
+  hostedId: string | null
+  nodeId: string | null
+  nodeBase75: string | null
+  pinned: boolean
+}
+
+export const SHELF_CAP = 20
+
+/** Puts a finished build in front of the list that is given. An earlier record of the same build goes, but not its pin. */
+export function shelfPush(
+  shelf: ShelfRecord[] | null | undefined,
+  build: Partial<ShelfRecord> | null | undefined,
+  now: number,
+): ShelfRecord[] {
+  const records = Array.isArray(shelf) ? shelf : []
+  if (!isRecord(build)) return records
+  const record = recordOf(build, now)
+  const earlier = record.id === null ? -1 : records.findIndex(({ id }) => id === record.id)
+  if (earlier >= 0) {
+    const [replaced] = records.splice(earlier, 1)
+    record.pinned ||= replaced!.pinned
+  }
+  records.unshift(record)
+  records.splice(SHELF_CAP)
+  return records
+}
+
+function recordOf(build: Partial<ShelfRecord>, now: number): ShelfRecord {
+  return {
+    id: build.id ?? null,
+    name: textOf(build.name),
+    at: build.at ?? now,
+    files: Array.isArray(build.files) ? [...build.files] : [],
+    zipName: build.zipName ?? null,
+    fileBodies: build.fileBodies ?? null,
+    binaryFiles116: build.binaryFiles116 ?? null,
+    ...(typeof build.versions116 === 'number' && { versions116: build.versions116 }),
+    chatId: build.chatId ?? null,
+    workerUrl: build.workerUrl ?? null,
+    nodeUrl: build.nodeUrl ?? null,
+    hostedId: build.hostedId ?? null,
+    nodeId: build.nodeId ?? null,
+    nodeBase75: build.nodeBase75 ?? null,
+    pinned: Boolean(build.pinned),
+  }
+}
+
+export type ShelfMatch<T> = { record: T } | { ambiguous: string[] } | { none: true }
+
+/** The build that a user means by a name. Where several could be meant, their names are the answer. */
+export function shelfFind<T extends { name: string }>(
+  shelf: readonly T[] | null | undefined,
+  name: string,
+): ShelfMatch<T> {
+  const records = Array.isArray(shelf) ? (shelf as readonly T[]) : []
+  const query = textOf(name).trim()
+  const exact = query && records.find((record) => record.name === query)
+  if (exact) return { record: exact }
+  const folded = foldTitle(query)
+  if (!folded) return { none: true }
+  const titles = records.map((record) => ({ record, title: foldTitle(record.name) }))
+  const same = titles.filter(({ title }) => title === folded)
+  const found = same.length ? same : titles.filter(({ title }) => title.includes(folded))
+  if (found.length > 1) return { ambiguous: found.map(({ record }) => record.name) }
+  return found[0] ? { record: found[0].record } : { none: true }
+}
+
+/** Letters of every script stay: without them "Сад 2" and "Лес 2" would be one build, and the wrong one deleted. */
+export function foldTitle(text: string): string {
+  return withoutAccents(textOf(text))
+    .replace(/[^\p{L}\p{M}\p{N}]/gu, '')
+    .toLowerCase()
+}
