@@ -68,7 +68,7 @@ export function disposeEntry(store: Record<string, unknown>, key: string, genera
 }
 
 function refusalIn(answer: Approval, usual: string): string | null {
-  const { ok, reason }: Verdict = isRecord(answer) ? answer : { ok: Boolean(answer) }
+  const { ok, reason }: Verdict = answer && typeof answer === 'object' ? answer : { ok: Boolean(answer) }
   return ok === false ? reason || usual : null
 }
 
