@@ -9,6 +9,7 @@ import { health } from './health'
 import { history } from './history'
 import { preview } from './preview'
 import { route } from './route'
+import { translate } from './translate'
 import type { Models } from './walk'
 
 export interface Ground {
@@ -25,7 +26,7 @@ export type Capability = (relay: Hono, ground: Ground) => void
 /** For probes, the service worker and other programs, which know no client token. */
 const open: Capability[] = [health]
 
-const forThePage: Capability[] = [chat, directLegs, route, decision, preview, history]
+const forThePage: Capability[] = [chat, directLegs, route, decision, translate, preview, history]
 
 /** The relay on the user's own machine. */
 export function createRelay(ground: Ground): Hono {

@@ -111,7 +111,6 @@ addControls({
     icon: 'translate',
     rows: ['assistant'],
     in: 'more',
-    when: () => late.translateLong74,
     press: translateMessage,
   },
   'data-regen': {

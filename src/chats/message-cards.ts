@@ -8,6 +8,7 @@ import { html, type Markup } from '#kit/markup'
 import { DECISION_LABELS158, DECISION_QUESTIONS158, decisionVerdict158 } from '#models/decision-tree'
 import { withArchive } from '#render/body-marks'
 import { fmt, fmtBig } from '#render/markdown'
+import { langName76 } from '#rules/languages'
 
 /** How an answer begins that no service gave. */
 const noAnswer = 'That answer could not come through'
@@ -157,7 +158,7 @@ addPieces({
   translation: answer(({ translation20 }) => {
     const { text, lang = '', same, error } = translation20 ?? {}
     if (text) {
-      const language = late.langName76?.(lang) ?? lang
+      const language = langName76(lang)
       const head = `${same ? 'Already in' : 'Translation into'} ${language} — tap Translate again to hide. Change the language in Settings > Translation language.`
       return html`<div class="translation"><p class="card-note">${head}</p><div class="translation-text" dir="auto">${text}</div></div>`
     }
@@ -216,7 +217,7 @@ function decisionCard(answers: Record<string, Record<string, number>>, elapsed?:
     if (unsure && question.options.length > 2) isOpen = true
     const yes = typeof shares.yes === 'number' ? shares.yes : 0.5
     return html`<div class="decision-question"><p><span>${question.question}</span> <strong>${unsure ? 'Unsure' : DECISION_LABELS158[verdict]}</strong></p>${question.options.map(
-      (option) => decisionBar(DECISION_LABELS158[option]!, shares[option]),
+      (option) => decisionBar(DECISION_LABELS158[option]!, shares[option], !unsure && option === verdict),
     )}${question.binary && html`<p class="card-note">Chance it’s yes: ${Math.round(yes * 100)}%</p>`}</div>`
   })
   const sorted = typeof elapsed === 'number' ? `Sorted in ${(elapsed / 1000).toFixed(1)}s. ` : ''
@@ -225,10 +226,10 @@ function decisionCard(answers: Record<string, Record<string, number>>, elapsed?:
   }<p class="card-note">${sorted}It sorts messages; it doesn’t reply to them.</p></div>`
 }
 
-function decisionBar(label: string, share: unknown): Markup {
+function decisionBar(label: string, share: unknown, hasWon: boolean): Markup {
   const part = typeof share === 'number' && share > 0 ? Math.min(1, share) : 0
   const percent = Math.round(part * 100)
-  return html`<div class="decision-bar"><span>${label}</span><span class="decision-track"><span style="width: ${percent}%"></span></span><span>${percent}%</span></div>`
+  return html`<div class="decision-bar${hasWon && ' won'}"><span>${label}</span><span class="decision-track"><span style="width: ${percent}%"></span></span><span>${percent}%</span></div>`
 }
 
 function askedField({

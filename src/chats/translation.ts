@@ -1,8 +1,10 @@
 import { changed } from '#chats/changed'
 import type { Press } from '#chats/row-parts'
-import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
+import { tookTooLong, translateLong74 } from '#models/translate'
+import { detectSourceLang76, sameLanguage76 } from '#rules/languages'
+import { messageOf } from '#rules/text'
 
 /**
  * A text in the language that the user has chosen, or in the device's. Without a call to any service where it is in that
@@ -12,12 +14,10 @@ export async function translateForUser(text: string): Promise<NonNullable<Messag
   const plain = text.replace(/```[\s\S]*?```/g, '').trim()
   if (!plain) return null
   const lang = (state.translationLanguage76 || navigator.language || 'en').slice(0, 2) || 'en'
-  if (late.sameLanguage76?.(plain, lang)) return { text: plain, lang, same: true }
+  if (sameLanguage76(plain, lang)) return { text: plain, lang, same: true }
   const provider = state.providersConfig20?.translator.provider === 'google' ? 'google' : 'bing'
-  const from = late.detectSourceLang76?.(plain)
-  const found = await late.translateLong74?.(plain, lang, provider, from && from !== 'latin' ? { from } : {})
-  if (!found?.text) throw new Error('Translation came back empty.')
-  return { text: found.text, lang }
+  const { text: translated } = await translateLong74(plain, lang, provider, { from: detectSourceLang76(plain) })
+  return { text: translated, lang }
 }
 
 /** A second press hides what the first one has brought, a failure included. */
@@ -42,9 +42,6 @@ export async function translateMessage({ element, message, chat }: Press): Promi
 }
 
 function reasonOf(error: unknown): string {
-  const { name = '', message = '' } = error instanceof Error ? error : {}
-  if (/^(?:Abort|Timeout)Error$/.test(name) || /time ?out|timed ?out|abort/i.test(message)) {
-    return 'Translation is taking a while — try again.'
-  }
-  return message || 'Translation is unavailable right now.'
+  if (tookTooLong(error)) return 'Translation is taking a while — try again.'
+  return messageOf(error) || 'Translation is unavailable right now.'
 }

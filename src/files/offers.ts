@@ -37,7 +37,6 @@ declare module '#core/late' {
     /** A link that gives the file once, for ten minutes. */
     createExpiringFileLink76(name: string, base64: string): Promise<string | null>
     visionOnDevice(pictures: string[], question: string): Promise<{ ok: true; text: string } | { ok: false }>
-    sameLanguage76(text: string, language: string): boolean
     /** What a file holds that the question is about, as material from outside, and the frame around all such files. */
     vxUserAttachmentEntry20(file: Attachment | FileNote, question: string): Promise<string>
     vxUserAttachmentBlock20(entries: string): string

@@ -32,14 +32,6 @@ declare module '#core/late' {
     lastTurnNetworkFailed20(generation: Generation): boolean
     /** Asks again for an answer that did not come through. */
     rescue87(button: HTMLButtonElement, notice: Message): void
-    langName76(code: string): string
-    detectSourceLang76(text: string): string
-    translateLong74(
-      text: string,
-      language: string,
-      provider: 'bing' | 'google',
-      options: { from?: string },
-    ): Promise<{ text: string }>
   }
 }
 

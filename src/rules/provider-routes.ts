@@ -12,6 +12,11 @@ export function purposeFor(purpose?: unknown): string {
   return typeof purpose === 'string' && DS_PURPOSE_ALLOWLIST.includes(purpose) ? purpose : 'chat'
 }
 
+/** An error that callers tell apart by its code. */
+export function dsErr(code: string, message: string = code): Error & { code: string } {
+  return Object.assign(new Error(message), { code })
+}
+
 export type Effort = (typeof efforts)[number]
 
 export interface ProviderRoute {

@@ -1,0 +1,67 @@
+const scripts: readonly [RegExp, string][] = [
+  [/[\u3040-\u30FF]/, 'ja'],
+  [/[\uAC00-\uD7AF]/, 'ko'],
+  [/[\u4E00-\u9FFF]/, 'zh'],
+  [/[\u0400-\u04FF]/, 'ru'],
+  [/[\u0600-\u06FF]/, 'ar'],
+  [/[\u0590-\u05FF]/, 'he'],
+  [/[\u0900-\u097F]/, 'hi'],
+  [/[\u0370-\u03FF]/, 'el'],
+  [/[\u0E00-\u0E7F]/, 'th'],
+]
+const latin = /[A-Za-z\u00C0-\u024F\u1E00-\u1EFF]/
+
+const english = new Set(
+  `the be to of and a in that it is was for on are as with his they at this have from or one had by but not what all were
+  we when your can said there use an each which she do how their if will up other about out many then them these so some
+  her would make like him into time has look two more write go see number no way could people my than first water been
+  call who oil its now find long down day did get come made may part`.split(/\s+/),
+)
+
+/**
+ * The language of a text as far as its letters tell: "latin" when that could be many, nothing when it has no letters.
+ * Latin letters count as English only with words that English can't do without: a wrong guess would show a text as
+ * translated that is not, while a missed one only costs a request.
+ */
+export function detectSourceLang76(text: string): string {
+  const script = scripts.find(([letters]) => letters.test(text))
+  if (script) return script[1]
+  if (!latin.test(text)) return ''
+  const hits = (text.toLowerCase().match(/[a-z]+/g) ?? []).filter((word) => english.has(word)).length
+  return hits >= (text.length < 40 ? 1 : 2) ? 'en' : 'latin'
+}
+
+/** Whether a text can be shown as it is to someone who reads that language. */
+export function sameLanguage76(text: string, target?: string | null): boolean {
+  const language = detectSourceLang76(text)
+  return !language || language === shortCode(target)
+}
+
+/** The first part of a code such as "pt-BR"; English when there is none. */
+export function shortCode(code?: string | null): string {
+  return (code ?? '').slice(0, 2).toLowerCase() || 'en'
+}
+
+const names: Readonly<Record<string, string>> = {
+  en: 'English',
+  sw: 'Swahili',
+  fr: 'French',
+  es: 'Spanish',
+  de: 'German',
+  zh: 'Chinese',
+  ja: 'Japanese',
+  ko: 'Korean',
+  ar: 'Arabic',
+  hi: 'Hindi',
+  pt: 'Portuguese',
+  it: 'Italian',
+  nl: 'Dutch',
+  ru: 'Russian',
+  el: 'Greek',
+  th: 'Thai',
+  he: 'Hebrew',
+}
+
+export function langName76(code?: string | null): string {
+  return code ? (names[shortCode(code)] ?? code) : 'that language'
+}
