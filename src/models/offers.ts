@@ -1,7 +1,9 @@
 import type { Generation } from '#core/generation'
 import { offer } from '#core/late'
-import type { Chat, Message } from '#core/records'
+import type { Chat } from '#core/records'
 import { connContextLine64, lastDeliveredCode143, studyNotesContext91, studyShelfListLine91 } from '#models/background'
+import { rescue87 } from '#models/failure-texts'
+import { lastTurnNetworkFailed20 } from '#models/failures'
 import { providerBroken, providerOstrel } from '#models/keyless'
 import { docPaste85 } from '#models/reply-guards'
 import { auxCall79 } from '#models/small-calls'
@@ -12,9 +14,11 @@ const models = {
   connContextLine64,
   docPaste85,
   lastDeliveredCode143,
+  lastTurnNetworkFailed20,
   parseInlineSources114,
   providerBroken,
   providerOstrel,
+  rescue87,
   studyNotesContext91,
   studyShelfListLine91,
 }
@@ -23,15 +27,6 @@ type Models = typeof models
 declare module '#core/late' {
   interface Offers extends Models {
     afterChatTurn156(chat: Chat, generation: Generation, reply: string): void
-    chatWithFallbacksFor(
-      text: string,
-      chat: Chat,
-      generation: Generation,
-      onText: (text: string) => void,
-    ): Promise<string>
-    lastTurnNetworkFailed20(generation: Generation): boolean
-    /** Asks again for an answer that did not come through. */
-    rescue87(button: HTMLButtonElement, notice: Message): void
   }
 }
 

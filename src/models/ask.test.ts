@@ -1,0 +1,117 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { SYSTEM } from '#core/config'
+import { late } from '#core/late'
+import { genStart } from '#core/running'
+import { state } from '#core/state'
+import { chatWithFallbacksFor } from '#models/ask'
+import { circuit85 } from '#models/failures'
+import { buildPrompt } from '#models/prompt'
+import type { TurnContext } from '#models/types'
+import { says, scripted } from '#models/walk.fixture'
+import { freshState } from '../../tests/support/fresh-state'
+
+let sent: TurnContext[]
+
+beforeEach(() => {
+  freshState()
+  for (const group of Object.keys(circuit85)) delete circuit85[group]
+  vi.spyOn(console, 'info').mockReturnValue()
+  says('A', 'Hello')
+  sent = []
+  late.recordLastSent132 = (_, context) => void sent.push(context)
+})
+
+const prompt = () => buildPrompt({ chat: state.chats.A!, turn: genStart('A'), question: 'Hello' })
+
+test('a message and files beyond their limits are cut, and the model is told', async () => {
+  await chatWithFallbacksFor('A', 'm'.repeat(50_001), { fileCtx: 'f'.repeat(70_001) }, scripted({ unified: 'Hi.' }))
+  await chatWithFallbacksFor('A', 'm'.repeat(50_000), { fileCtx: 'f'.repeat(70_000) }, scripted({ unified: 'Hi.' }))
+  expect(sent[0]!.question).toBe(`${'m'.repeat(50_000)}\n[…message truncated for length…]`)
+  expect(sent[0]!.fileCtx).toBe(`${'f'.repeat(70_000)}\n[…file content truncated for length…]`)
+  expect([sent[1]!.question.length, sent[1]!.fileCtx.length]).toEqual([50_000, 70_000])
+})
+
+test.each([
+  ['', 'Vexo'],
+  ['<Ada>\n', 'Ada'],
+  ['x'.repeat(60), 'x'.repeat(40)],
+])('the model may call itself by the name %j', (name, shown) => {
+  state.assistantName76 = name
+  expect(prompt().text).toContain(`introduce yourself as ${shown}.`)
+})
+
+test('what rooms know is told in a fixed order, and nothing of what they do not', () => {
+  state.chats.A!.personaInstruction33 = 'be kind'
+  late.coreMemory = () => 'MEMORY'
+  late.capabilityLine20 = () => 'CAPABLE'
+  late.turnShift76 = () => 'be shorter'
+  late.formerForQuestion85 = () => ['Old town']
+  const turn = genStart('A')
+  turn.recall = ['Has a cat']
+  const { text } = buildPrompt({ chat: state.chats.A!, turn, question: 'Hello' })
+  const order = [
+    SYSTEM,
+    'For this chat: be kind',
+    'MEMORY',
+    'CAPABLE',
+    'I am Vexora.',
+    'For this reply only: be shorter.',
+    'You never invent a URL',
+    '[FACTS ABOUT THE USER',
+    '- Has a cat',
+    'Today is ',
+    '[FORMER VALUES',
+    '- Old town',
+  ].map((words) => text.indexOf(words))
+  expect(order).toEqual([...order].sort((one, other) => one - other))
+  expect(order).not.toContain(-1)
+  expect(text).not.toMatch(/undefined|null|Persona:|PREVIOUS SESSION/)
+  expect(turn).toMatchObject({ recallUsed: true, turnShift76: 'be shorter' })
+})
+
+test('what is told once waits for an answer, so that a failed turn can be tried again with it', async () => {
+  const chat = state.chats.A!
+  chat.r6QuestionAnswer20 = { text: 'The blue one' }
+  late.sessionSummary = () => 'You asked about lakes'
+  late.spendSessionSummary = vi.fn()
+  await chatWithFallbacksFor('A', 'Hello', {}, scripted({}))
+  expect(late.spendSessionSummary).not.toHaveBeenCalled()
+  await chatWithFallbacksFor('A', 'Hello', {}, scripted({ unified: 'Hi.' }))
+  expect(
+    sent.map(({ systemFull }) => /lakes.*\[ANSWER TO AN EARLIER QUESTION\]\nThe blue one/s.test(systemFull)),
+  ).toEqual([true, true])
+  expect(late.spendSessionSummary).toHaveBeenCalledOnce()
+  expect(chat.r6QuestionAnswer20).toBeUndefined()
+})
+
+test('the log of a chat keeps the latest prompt alone, without its fixed beginning', async () => {
+  for (const _ of 'ab') await chatWithFallbacksFor('A', 'Hello', {}, scripted({ unified: 'Hi.' }))
+  const records = state.chats.A!.eventLog20!.records.filter(({ type }) => type === 'system')
+  const [first, second] = records.map(({ data }) => data as { text: string; replacesSeq: number | null })
+  expect(first).toEqual({ text: '', replacesSeq: null })
+  expect(second!.replacesSeq).toBe(records[0]!.seq)
+  expect(second!.text).toMatch(/^When the user asks for your name/)
+})
+
+test.each([
+  [15, 0, 0],
+  [16, 0, 1],
+  [16, 1, 0],
+])('with %i messages, %i of them summed up, old ones are folded %i times', async (count, covered, folds) => {
+  const chat = state.chats.A!
+  chat.messages = Array.from({ length: count }, (_, ts) => ({ role: 'user', content: 'Hi', ts }))
+  chat.summarizedUpTo67 = covered
+  late.runCompactionFold132 = vi.fn(async () => ({ ok: true }))
+  await chatWithFallbacksFor('A', 'Hello', {}, scripted({ unified: 'Hi.' }))
+  expect(late.runCompactionFold132).toHaveBeenCalledTimes(folds)
+})
+
+test('a fold that fails twice is noted, and the answer comes all the same', async () => {
+  const chat = state.chats.A!
+  chat.messages = Array.from({ length: 16 }, (_, ts) => ({ role: 'user', content: 'Hi', ts }))
+  late.runCompactionFold132 = vi.fn(async () => ({ ok: false, reason: 'failed' }))
+  late.noteCompactionSkip72 = vi.fn()
+  expect(await chatWithFallbacksFor('A', 'Hello', {}, scripted({ unified: 'Hi.' }))).toBe('Hi.')
+  expect(late.runCompactionFold132).toHaveBeenCalledTimes(2)
+  expect(late.noteCompactionSkip72).toHaveBeenCalledExactlyOnceWith(chat, 'failed')
+})

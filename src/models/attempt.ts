@@ -1,0 +1,174 @@
+import { sessionState20 } from '#kit/notices'
+import { classifyError72, isNetworkShaped72, noteCircuit85, providerFailure } from '#models/failures'
+import { isProviderErrorRefusal81, isProviderNotice66, isTaskRefusal } from '#models/reply-guards'
+import type { Answer, Attempt, FailureClass, Leg, ModelCall, Payload, ProviderFailure, Walk } from '#models/types'
+import { type StallRecord, stallArm, stallClear } from '#rules/stall'
+import { cut, messageOf } from '#rules/text'
+
+/** The passes end after the window; the rest of the time is kept for the last ways out. */
+export const W72 = 90_000
+export const D72 = 150_000
+const mostCalls = 11
+
+export interface Order {
+  leg: Leg
+  payload: Payload
+  /** Which of the two times bounds it. */
+  until: typeof W72 | typeof D72
+  /** Asks otherwise than the leg does by itself. */
+  ask?(call: ModelCall): Promise<Answer>
+  cap?: number
+  /** The name that the record gets, when that is not the leg's own. */
+  recordedAs?: Leg['id']
+  /** May be the one call beyond the most. */
+  overCap?: boolean
+  onText?: (text: string) => void
+}
+
+export type Result =
+  | { outcome: 'ok'; answer: Answer }
+  | { outcome: 'skipped' | 'discarded' | 'cancelled' }
+  | { outcome: FailureClass; failure: ProviderFailure }
+
+/** These tell of one message or one answer, and nothing of how the service is. */
+const notTheService = ['MODERATION_BLOCKED', 'PINNED_LEG_MISMATCH', 'CUSTOM_NO_FILE', 'VAULT_NO_FILE']
+
+export function isCancelled({ turn }: Walk): boolean {
+  return turn !== null && (turn.stopped || turn.controller.signal.aborted)
+}
+
+export function timeLeft(walk: Walk, until: number): number {
+  return walk.t0 + until - Date.now()
+}
+
+/** Asks one leg once, within its time and the walk's, and puts on record what came of it. */
+export async function attempt(walk: Walk, order: Order): Promise<Result> {
+  if (isCancelled(walk)) return { outcome: 'cancelled' }
+  const { leg, until, cap = leg.cap } = order
+  const left = timeLeft(walk, until)
+  if (left <= 0) return skip(walk, leg, until === W72 ? 'window' : 'deadline')
+  if (walk.calls >= mostCalls && !order.overCap) return skip(walk, leg, 'cap')
+  walk.calls += 1
+
+  const start = Date.now()
+  const watch = watchOver(walk, leg, Math.max(1, Math.min(cap, left)))
+  const record = (outcome: Attempt['outcome'], more: Partial<Attempt> = {}) =>
+    walk.attempts.push({
+      provider: order.recordedAs ?? leg.id,
+      level: leg.level,
+      outcome,
+      durationMs: Date.now() - start,
+      ...more,
+    })
+  try {
+    const answer = await Promise.race([ask(walk, order, watch), watch.ended])
+    if (isCancelled(walk)) {
+      record('discarded', { reason: 'stale' })
+      return { outcome: 'discarded' }
+    }
+    check(walk, answer.text)
+    record('ok')
+    noteCircuit85(leg.id, 'ok')
+    return { outcome: 'ok', answer }
+  } catch (error) {
+    const outcome = isCancelled(walk) ? 'cancelled' : classifyError72(error)
+    const failure = error as ProviderFailure
+    record(outcome, {
+      err: cut(messageOf(error).replace(/\s+/g, ' ').trim(), 120),
+      stall: watch.stall.stalled === true,
+      net20: isNetworkShaped72(error),
+      retries72: failure.retries72?.length ?? 0,
+    })
+    if (outcome === 'cancelled') return { outcome }
+    const { code72 = '', nodeRouting76, message } = failure
+    if (!nodeRouting76 && !notTheService.includes(code72) && message !== 'refusal81') {
+      noteCircuit85(leg.id, outcome, code72, message)
+    }
+    return { outcome, failure }
+  } finally {
+    watch.end()
+  }
+}
+
+export function skip(walk: Walk, { id, level }: Leg, reason: Attempt['reason']): { outcome: 'skipped' } {
+  walk.attempts.push({ provider: id, level, outcome: 'skipped', durationMs: 0, reason })
+  return { outcome: 'skipped' }
+}
+
+/** A streamed answer outlasts its time while words keep coming at least this often. */
+const flowing = 10_000
+
+interface Watch {
+  stall: StallRecord
+  signal: AbortSignal
+  lastWord: number
+  /** Fails when the attempt is given up, however long its request goes on. */
+  ended: Promise<never>
+  end(): void
+}
+
+/** Ends an attempt at its time, at Stop, or when the watcher over silent turns says so. */
+function watchOver(walk: Walk, leg: Leg, budget: number): Watch {
+  const { turn } = walk
+  const stop = new AbortController()
+  const { signal } = stop
+  const abort = () => stop.abort()
+  const timeIsUp = () => {
+    const left = Math.min(watch.lastWord + flowing - Date.now(), timeLeft(walk, D72))
+    if (left > 0) timer = setTimeout(timeIsUp, left)
+    else abort()
+  }
+  let timer = setTimeout(timeIsUp, budget)
+  // Nothing comes before a whole answer, so only its time can end the wait for one.
+  const stall: StallRecord = leg.streams ? { deadline: null } : { deadline: null, limitMs: budget }
+  stallArm(stall, Date.now())
+  sessionState20().set('reconnecting')
+  if (turn) {
+    Object.assign(turn, { attemptCtrl176: stop, stall })
+    turn.controller.signal.addEventListener('abort', abort, { once: true })
+  }
+  const watch: Watch = {
+    stall,
+    signal,
+    lastWord: 0,
+    ended: new Promise((_, fail) => {
+      signal.addEventListener('abort', () => fail(new DOMException('timeout', 'AbortError')), { once: true })
+    }),
+    end() {
+      clearTimeout(timer)
+      stallClear(stall)
+      if (!turn) return
+      turn.controller.signal.removeEventListener('abort', abort)
+      if (turn.attemptCtrl176 === stop) delete turn.attemptCtrl176
+    },
+  }
+  return watch
+}
+
+async function ask(walk: Walk, order: Order, watch: Watch): Promise<Answer> {
+  const { signal, stall } = watch
+  const { leg, payload, onText = walk.onText } = order
+  const call: ModelCall = { payload, signal, turn: walk.turn }
+  if (leg.streams && onText) {
+    call.onText = (text) => {
+      // A leg that was given up must not write over the next one's words.
+      if (signal.aborted) return
+      watch.lastWord = Date.now()
+      stallClear(stall)
+      if (walk.turn) walk.turn.firstToken20 ??= Date.now()
+      sessionState20().set('active')
+      onText(text)
+    }
+  }
+  return order.ask ? order.ask(call) : leg.ask(walk, call)
+}
+
+/** Services also answer with nothing, with a notice about their accounts, or by declining. */
+function check(walk: Walk, text: string): void {
+  if (!text?.trim()) throw providerFailure('empty')
+  if (isProviderNotice66(text)) throw providerFailure('notice')
+  const asked = walk.chat?.messages.findLast(({ role }) => role === 'user')?.content ?? walk.context.question
+  if (!isProviderErrorRefusal81(text, asked)) return
+  if (isTaskRefusal(text)) walk.declined ||= text
+  throw providerFailure('refusal81')
+}

@@ -1,0 +1,127 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { late } from '#core/late'
+import type { Message } from '#core/records'
+import { state } from '#core/state'
+import { close, customErrorText138, legReasons114, moderationText157, rescue87 } from '#models/failure-texts'
+import type { Walk } from '#models/types'
+import { says } from '#models/walk.fixture'
+import { freshState } from '../../tests/support/fresh-state'
+
+beforeEach(() => {
+  freshState()
+  vi.spyOn(console, 'info').mockReturnValue()
+})
+
+type Parts = Partial<Omit<Walk, 'context'>> & { fileCtx?: string; toolCtx?: string }
+
+function closed({ fileCtx = '', toolCtx = '', ...walk }: Parts): string {
+  const context = { fileCtx, toolCtx, chatTainted: false }
+  return close({ attempts: [], turn: null, result: null, ...walk, context } as unknown as Walk)
+}
+
+const ownFailure = (code72: string, status = 0, leg: 'custom' | 'vault87' = 'custom') => ({ leg, code72, status })
+const results = '[TOOL RESULTS — WEATHER]\nNairobi: 21 degrees, light rain.\n[TOOL RESULTS — NEWS]\nNothing new.'
+
+describe('a walk without an answer', () => {
+  beforeEach(() => {
+    late.vaultErrorText87 = (code) => `${code}.`
+    late.groundedToolCtx33 = (text) => (text.includes('21 degrees') ? text : '')
+  })
+
+  test.each<[string, Parts, string]>([
+    [
+      'the one model that may answer',
+      { pinnedDown76: true, fileCtx: 'x' },
+      "Your chosen model isn't answering just now",
+    ],
+    ['a vaulted model without rights', { ownFailure: ownFailure('VAULT_403', 403, 'vault87') }, 'VAULT_403.'],
+    [
+      'a vaulted model, final',
+      { ownFailure: ownFailure('VAULT_401', 401, 'vault87') },
+      'VAULT_401. Pick another model',
+    ],
+    ['a vaulted model, passing', { ownFailure: ownFailure('VAULT_429', 429, 'vault87') }, 'That answer could not'],
+    ['no key', { missingKey138: 'key' }, "Your custom model key isn't saved yet"],
+    ['no endpoint', { missingKey138: 'endpoint' }, 'Your custom model has no endpoint set yet'],
+    ['an own model', { ownFailure: ownFailure('CUSTOM_MODEL_BAD') }, "The service doesn't know that model name"],
+    ['an own model, passing', { ownFailure: ownFailure('', 429) }, 'That answer could not come through'],
+    ['a document', { fileCtx: 'x', toolCtx: results }, "I've got your document, but I can't read it just now"],
+    ['tool results', { toolCtx: results }, 'Nairobi: 21 degrees, light rain.\nNothing new.'],
+    ['a model that declined', { declined: 'I cannot do that.' }, 'I cannot do that.'],
+  ])('ends on what was in its way: %s', (_, walk, words) => {
+    expect(closed(walk).startsWith(words)).toBe(true)
+  })
+
+  test('names each service with its reason, and how to go on', () => {
+    const attempts: Walk['attempts'] = [
+      { provider: 'unified-stream', level: 0, durationMs: 1, outcome: 'transient', err: 'timeout' },
+      { provider: 'unified', level: 0, durationMs: 1, outcome: 'terminal', err: 'BUDGET_EXCEEDED' },
+      { provider: 'pollinations', level: 0, durationMs: 0, outcome: 'skipped', reason: 'circuit_open' },
+    ]
+    expect(closed({ attempts })).toBe(
+      'That answer could not come through just now — every answering service missed it (unified-stream didn\'t answer; unified ran out of budget). Your message is kept right above; tap "Try again" below in a moment and I will pick it straight back up.',
+    )
+  })
+})
+
+test('the latest failure of a service counts, in the place of its first', () => {
+  const failed = (provider: 'zai' | 'gemini' | 'custom', err: string) => ({
+    provider,
+    outcome: 'terminal' as const,
+    err,
+  })
+  const attempts = [failed('zai', 'rate-limited'), failed('gemini', 'HTTP 401'), failed('custom', '429')]
+  expect(legReasons114([...attempts, failed('zai', 'timeout')])).toBe(
+    "Zai didn't answer; Gemini refused the key; your custom model rate-limited me",
+  )
+})
+
+test('an own model that may not be used is told apart from a bad key', () => {
+  expect(customErrorText138('CUSTOM_KEY_REFUSED', 403)).toContain('cannot use that model')
+  expect(customErrorText138('CUSTOM_KEY_REFUSED', 401)).toContain('was refused by the service')
+  expect(customErrorText138('', 503)).toBe('')
+})
+
+test('a blocked message without a known kind gets the first reply', () => {
+  expect(moderationText157('toString')).toBe(moderationText157('instruction-override'))
+})
+
+describe('Try again', () => {
+  const notice: Message = { role: 'assistant', content: 'That answer could not come through', ts: 2 }
+  let button: HTMLButtonElement
+
+  beforeEach(() => {
+    document.body.innerHTML = '<div id="notify20"></div>'
+    button = document.createElement('button')
+    button.textContent = '🔁 Try again'
+    late.retrySend20 = vi.fn()
+    late.switchChat = (id) => {
+      state.currentChatId = id
+    }
+    says('A', 'First')
+    says('B', 'Second')
+  })
+
+  test('removes the notice alone, goes to its chat, and hands on the message as it stands', () => {
+    const [question] = state.chats.B!.messages
+    state.chats.B!.messages.push(notice)
+    rescue87(button, notice)
+    expect(state.currentChatId).toBe('B')
+    expect(state.chats.B!.messages).toEqual([question])
+    expect(late.retrySend20).toHaveBeenCalledWith(question)
+    expect(button.disabled).toBe(true)
+  })
+
+  test.each([
+    ['nowhere', 'That reply could not be found in any chat'],
+    ['first', 'There is no message of yours before that reply'],
+  ])('says so when the notice stands %s', (place, words) => {
+    if (place === 'first') state.chats.A!.messages.unshift(notice)
+    const before = [...state.chats.A!.messages]
+    rescue87(button, notice)
+    expect(document.body.textContent).toContain(words)
+    expect(button).toMatchObject({ disabled: false, textContent: '🔁 Try again' })
+    expect(state.chats.A!.messages).toEqual(before)
+    expect(late.retrySend20).not.toHaveBeenCalled()
+  })
+})

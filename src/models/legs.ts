@@ -1,0 +1,141 @@
+import { BROKEN, CA, OSTREL, PX } from '#core/config'
+import { late } from '#core/late'
+import { pinnedModel76 } from '#models/catalogue'
+import { maxTokensFor156 } from '#models/facts'
+import { backupModels } from '#models/relay-legs'
+import type { KeylessLeg, Leg, ProviderFailure, RelayOptions, Walk } from '#models/types'
+import { relayBases76 } from '#relay/nodes'
+
+const canStream = (walk: Walk) => walk.onText !== undefined && !walk.turn?.armed48
+const hasOwnModel = (walk: Walk) => effectiveModel85(walk) === 'custom' || vaultRef(walk) !== ''
+const hasRelay = () => relayBases76().length > 0
+
+/**
+ * Every way to a model, in the order in which they are tried. First pass, retries, last resort and continuations all
+ * read this table. Calls that may bring tool calls are never streamed.
+ */
+export const legs: readonly Leg[] = [
+  {
+    id: 'custom',
+    level: 0,
+    cap: 55_000,
+    keepsModel: true,
+    rides: (walk) => effectiveModel85(walk) === 'custom',
+    ask: ownModel('custom', ({ adapters }, call) => adapters.custom(call, undefined)),
+  },
+  {
+    id: 'vault87',
+    level: 0,
+    cap: 55_000,
+    keepsModel: true,
+    rides: (walk) => vaultRef(walk) !== '',
+    ask: ownModel('vault87', (walk, call) => walk.adapters.vault(call, { vaultRef: vaultRef(walk) })),
+  },
+  {
+    id: 'unified-stream',
+    level: 0,
+    cap: 45_000,
+    streams: true,
+    takesFiles: true,
+    keepsModel: true,
+    behindRelay: true,
+    rides: (walk) => canStream(walk) && !hasOwnModel(walk),
+    ask: (walk, call) => walk.adapters.relay(call, relayOptions(walk)),
+  },
+  {
+    id: 'unified',
+    level: 0,
+    cap: 55_000,
+    takesFiles: true,
+    keepsModel: true,
+    behindRelay: true,
+    rides: (walk) => !hasOwnModel(walk),
+    ask: (walk, call) => walk.adapters.relay(call, relayOptions(walk)),
+  },
+  {
+    id: 'pollinations-stream',
+    level: 0,
+    cap: 45_000,
+    streams: true,
+    takesFiles: true,
+    behindRelay: true,
+    rides: canStream,
+    ask: ({ adapters }, call) => adapters.pollinations(call, undefined),
+  },
+  {
+    id: 'pollinations',
+    level: 0,
+    cap: 55_000,
+    takesFiles: true,
+    behindRelay: true,
+    rides: () => true,
+    ask: ({ adapters }, call) => adapters.pollinations(call, undefined),
+  },
+  {
+    id: 'tokenharbor',
+    level: 2,
+    cap: 55_000,
+    behindRelay: true,
+    rides: hasRelay,
+    ask: ({ adapters }, call) => adapters.relayLeg(call, backupModels.tokenharbor),
+  },
+  {
+    id: 'zai',
+    level: 2,
+    cap: 55_000,
+    behindRelay: true,
+    rides: hasRelay,
+    ask: ({ adapters }, call) => adapters.relayLeg(call, backupModels.zai),
+  },
+  {
+    id: 'gemini',
+    level: 2,
+    cap: 55_000,
+    behindRelay: true,
+    rides: hasRelay,
+    ask: ({ adapters }, call) => adapters.gemini(call, {}),
+  },
+  keyless('ostrel', 2, 35_000, () => OSTREL),
+  keyless('broken', 3, 20_000, () => BROKEN),
+  keyless('curious', 3, 20_000, () => CA),
+  keyless('prexzy', 3, 20_000, () => PX),
+]
+
+/** Rides only where the deployment names the service, since it would get the user's words inside an address. */
+function keyless(id: KeylessLeg, level: number, cap: number, address: () => string): Leg {
+  return { id, level, cap, rides: () => address() !== '', ask: ({ adapters }, call) => adapters.keyless(call, id) }
+}
+
+/** How the user's own model fails is kept, since only the user can put it right. */
+function ownModel(leg: 'custom' | 'vault87', ask: Leg['ask']): Leg['ask'] {
+  return (walk, call) =>
+    ask(walk, call).catch((error: ProviderFailure) => {
+      walk.ownFailure = { leg, code72: error.code72 ?? '', status: error.status ?? 0 }
+      throw error
+    })
+}
+
+/** The model that is to answer: the one that always answers, the agent's, the chat's, or whichever the relay takes. */
+export function effectiveModel85({ agentModel, chat }: Pick<Walk, 'agentModel' | 'chat'>): string {
+  return pinnedModel76() || agentModel || (chat && late.pickedModel76?.(chat)) || ''
+}
+
+function vaultRef(walk: Walk): string {
+  return late.vaultRefOfModel87?.(effectiveModel85(walk)) ?? ''
+}
+
+/** What the relay is told for its own walk. */
+export function relayOptions(walk: Walk): RelayOptions {
+  const { chat, context } = walk
+  const model = effectiveModel85(walk)
+  return {
+    model,
+    maxTokens: maxTokensFor156(model),
+    pin: pinnedModel76() !== '',
+    purpose: 'chat',
+    fileTurn: context.fileCtx !== '',
+    sessionId: chat?.id,
+    effort: chat ? late.effectiveEffort129?.(chat) : undefined,
+    affinity: chat?.parentChatId,
+  }
+}

@@ -1,0 +1,320 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { usePublicServices } from '#core/config'
+import type { Generation } from '#core/generation'
+import { late } from '#core/late'
+import { genStart, genStop } from '#core/running'
+import { state } from '#core/state'
+import { chatWithFallbacksFor, type Question } from '#models/ask'
+import { circuit85, noteCircuit85, providerFailure } from '#models/failures'
+import { NODE_TURN_SENTINEL86 } from '#models/walk'
+import { says, scripted } from '#models/walk.fixture'
+import { startStallWatcher } from '#shell/stall-watcher'
+import { freshState } from '../../tests/support/fresh-state'
+
+let turn: Generation
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'info').mockReturnValue()
+  freshState()
+  usePublicServices({
+    ostrel: 'https://o.test',
+    broken: 'https://b.test',
+    curious: 'https://c.test',
+    prexzy: 'https://p.test',
+  })
+  for (const group of Object.keys(circuit85)) delete circuit85[group]
+  says('A', 'What colour is the sky?')
+  turn = genStart('A')
+})
+afterEach(() => {
+  genStop('A')
+  usePublicServices({})
+  vi.useRealTimers()
+})
+
+/** Runs a call to its end, however long its legs and pauses take. */
+async function ask(adapters: ReturnType<typeof scripted>, question: Question = {}): Promise<string> {
+  const reply = chatWithFallbacksFor('A', 'What colour is the sky?', { turn, onText: () => {}, ...question }, adapters)
+  await vi.runAllTimersAsync()
+  return reply
+}
+
+/** What came of each leg, in short. */
+const trail = () =>
+  turn.attempts72!.map(({ provider, outcome, reason, err }) =>
+    [provider, outcome, reason ?? err].filter(Boolean).join(' '),
+  )
+
+describe('the way through the legs', () => {
+  test('every leg is asked in its turn, and nothing more once eleven have been, but for one plain question', async () => {
+    const models = scripted({})
+    const reply = await ask(models)
+    expect(models.asked.map(({ leg }) => leg)).toEqual([
+      'unified-stream',
+      'unified',
+      'pollinations-stream',
+      'pollinations',
+      'tokenharbor',
+      'zai',
+      'gemini',
+      'ostrel',
+      'broken',
+      'curious',
+      'prexzy',
+      'unified',
+    ])
+    expect(reply).toMatch(
+      /^That answer could not come through just now — every answering service missed it \(unified-stream didn't answer; /,
+    )
+  })
+
+  test('services that the deployment does not name, and streams that nobody reads, are passed over without a word', async () => {
+    usePublicServices({})
+    await ask(scripted({ gemini: 'Blue.' }), { onText: undefined })
+    expect(trail().map((row) => row.split(' ')[0])).toEqual(['unified', 'pollinations', 'tokenharbor', 'zai', 'gemini'])
+  })
+
+  test.each([
+    ['4', 'ok'],
+    ['', 'terminal empty'],
+    [' \n', 'terminal empty'],
+    ['FREE_LIMIT reached', 'terminal notice'],
+    ['Error: too many requests', 'terminal refusal81'],
+    [providerFailure('BUDGET_EXCEEDED', { code72: 'BUDGET_EXCEEDED' }), 'terminal BUDGET_EXCEEDED'],
+    [providerFailure('http 503', { status: 503 }), 'transient http 503'],
+    [new TypeError('Failed to\n fetch'), 'transient Failed to fetch'],
+  ])('"%s" is on record as %s', async (reply, outcome) => {
+    await ask(scripted({ 'unified-stream': reply, unified: 'Blue.' }))
+    expect(trail()[0]).toBe(`unified-stream ${outcome}`)
+  })
+
+  test('a leg that does not answer is given up at its time, and what it says later changes nothing', async () => {
+    const heard: string[] = []
+    const slow = scripted({ unified: 'Blue.' })
+    const relay = slow.relay
+    slow.relay = async (call, options) => {
+      if (!call.onText) return relay(call, options)
+      call.onText('Gr')
+      await new Promise((wake) => setTimeout(wake, 46_000))
+      call.onText('Green.')
+      return { text: 'Green.' }
+    }
+    expect(await ask(slow, { onText: (text) => heard.push(text) })).toBe('Blue.')
+    expect(trail()).toEqual(['unified-stream transient timeout', 'unified ok'])
+    expect(turn.attempts72![0]).toMatchObject({ durationMs: 45_000, net20: true, stall: false })
+    expect(heard).toEqual(['Gr'])
+  })
+
+  test('a long answer may take its time while words keep coming, but not once they stop', async () => {
+    const words = (count: number) => 'word '.repeat(count)
+    const models = scripted({ unified: 'Blue.' })
+    const { relay } = models
+    let last = 40
+    models.relay = async (call, options) => {
+      if (!call.onText) return relay(call, options)
+      for (let count = 1; count <= last; count += 1) {
+        await new Promise((wake) => setTimeout(wake, 2000))
+        call.onText(words(count))
+      }
+      return last === 40 ? { text: words(last) } : new Promise(() => {})
+    }
+    expect(await ask(models)).toBe(words(40))
+    last = 21
+    expect(await ask(models)).toBe('Blue.')
+    expect(turn.attempts72![0]!.durationMs).toBe(52_000)
+  })
+
+  test('silence of 30 seconds ends a streamed call, but not one whose answer comes in one piece', async () => {
+    startStallWatcher()
+    const models = scripted({ 'unified-stream': 'silence', unified: { after: 50_000, text: 'Blue.' } })
+    const reply = chatWithFallbacksFor('A', 'Sky?', { turn, onText: () => {} }, models)
+    await vi.advanceTimersByTimeAsync(90_000)
+    expect(await reply).toBe('Blue.')
+    expect(turn.attempts72).toMatchObject([{ stall: true, durationMs: 32_000 }, { outcome: 'ok' }])
+  })
+
+  test('the passes end after 90 seconds; two ways out may use the minute that is left', async () => {
+    const models = scripted({}, 'silence')
+    const reply = await ask(models, { onText: undefined })
+    expect(reply).toMatch(/^That answer could not come through/)
+    expect(turn.attempts72!.map(({ provider, durationMs, reason }) => [provider, durationMs, reason])).toEqual([
+      ['unified', 55_000, undefined],
+      ['pollinations', 35_000, undefined],
+      ...['tokenharbor', 'zai', 'gemini', 'ostrel', 'broken', 'curious', 'prexzy'].map((leg) => [leg, 0, 'window']),
+      ['pollinations', 55_000, undefined],
+      ['unified', 5000, undefined],
+    ])
+  })
+
+  test('a resting service is left alone, and so is one whose prompt would be too long', async () => {
+    noteCircuit85('pollinations', 'terminal')
+    noteCircuit85('unified', 'terminal')
+    await ask(scripted({ 'unified-stream': '', tokenharbor: 'Blue.' }))
+    expect(trail()).toEqual([
+      'unified-stream terminal empty',
+      'unified skipped circuit_open',
+      'pollinations-stream skipped circuit_open',
+      'pollinations skipped circuit_open',
+      'tokenharbor ok',
+    ])
+  })
+
+  test('when the relay has spent all its legs, only those are asked that it does not know', async () => {
+    const spent = providerFailure('ALL_LEGS_EXHAUSTED', { code72: 'ALL_LEGS_EXHAUSTED' })
+    const models = scripted({ 'unified-stream': spent, curious: 'Blue.' }, '')
+    expect(await ask(models)).toBe('Blue.')
+    expect(models.asked.map(({ leg }) => leg)).toEqual(['unified-stream', 'ostrel', 'broken', 'curious'])
+    expect(trail()).toContain('gemini skipped all_legs_exhausted')
+  })
+
+  test('a blocked message reaches nobody else, and shuts no service for the next one', async () => {
+    const blocked = providerFailure('x', { code72: 'MODERATION_BLOCKED', kind72: 'prompt-reveal' })
+    const models = scripted({ 'unified-stream': blocked })
+    expect(await ask(models)).toMatch(/it asked for my hidden instructions/)
+    expect(models.asked).toHaveLength(1)
+    expect(turn.moderation157).toBe('prompt-reveal')
+    expect(circuit85['unified-stream']?.downUntil ?? 0).toBe(0)
+  })
+
+  test('a model that declines is heard when no other answers', async () => {
+    const models = scripted({ unified: 'I cannot help with that.' }, '')
+    expect(await ask(models)).toBe('I cannot help with that.')
+  })
+})
+
+describe('files', () => {
+  test('a service that has not seen the document cannot answer about it', async () => {
+    const models = scripted({ tokenharbor: 'It is about tea.', zai: 'Tea.' }, '')
+    expect(await ask(models, { fileCtx: '[File tea.txt]' })).toMatch(/^I've got your document, but I can't read it/)
+    expect(trail()).toContain('tokenharbor ok_no_file35')
+    expect(models.asked[0]!.options).toMatchObject({ fileTurn: true })
+  })
+
+  test("the user's own endpoint never gets one, and is not shut for that", async () => {
+    Object.assign(state, { customEndpoint85: 'https://own.test', customKeySaved85: true })
+    late.pickedModel76 = () => 'custom'
+    const models = scripted({ pollinations: 'Tea.' }, '')
+    expect(await ask(models, { fileCtx: '[File tea.txt]' })).toBe('Tea.')
+    expect(trail()).toEqual(['custom terminal custom-no-file', 'pollinations-stream terminal empty', 'pollinations ok'])
+    expect(circuit85.custom).toBeUndefined()
+  })
+})
+
+describe('the model that the user has chosen', () => {
+  test.each([
+    ['', 'Your custom model has no endpoint set yet'],
+    ['https://own.test', "Your custom model key isn't saved yet"],
+  ])('without what it needs (endpoint "%s") nobody is asked', async (endpoint, words) => {
+    state.customEndpoint85 = endpoint
+    late.pickedModel76 = () => 'custom'
+    const models = scripted({}, 'Blue.')
+    expect(await ask(models)).toContain(words)
+    expect(models.asked).toEqual([])
+    expect(turn.attempts72).toEqual([])
+  })
+
+  test('no other model answers in its place, not even while its service rests', async () => {
+    Object.assign(state, { singleModel76: true, preferredModel76: 'openai/gpt-oss-120b' })
+    noteCircuit85('unified', 'terminal')
+    const models = scripted({ 'unified-stream': providerFailure('x', { code72: 'PINNED_LEG_MISMATCH' }) }, 'Blue.')
+    expect(await ask(models)).toMatch(/^Your chosen model isn't answering just now/)
+    expect(models.asked.map(({ options }) => options)).toMatchObject([{ pin: true, model: 'openai/gpt-oss-120b' }])
+    expect(trail().slice(1, 4)).toEqual([
+      'unified skipped circuit_open',
+      'pollinations-stream skipped pinned_down',
+      'pollinations skipped pinned_down',
+    ])
+  })
+
+  test("an agent's own model comes before the chat's", async () => {
+    late.pickedModel76 = () => 'openai'
+    late.r6ResolveModel20 = async () => ({ via: 'hook', model: 'gemini-2.5-flash' })
+    const models = scripted({}, 'Blue.')
+    await ask(models)
+    expect(models.asked[0]!.options).toMatchObject({ model: 'gemini-2.5-flash', pin: false, sessionId: 'A' })
+  })
+})
+
+test('Stop ends the call under way, and nobody else is asked', async () => {
+  const models = scripted({ 'unified-stream': '' }, 'silence')
+  const reply = chatWithFallbacksFor('A', 'Sky?', { turn, onText: () => {} }, models)
+  await vi.advanceTimersByTimeAsync(1000)
+  genStop('A')
+  await reply
+  expect(trail()).toEqual(['unified-stream terminal empty', 'unified cancelled timeout'])
+  expect(circuit85.unified).toBeUndefined()
+  expect(vi.getTimerCount()).toBe(0)
+})
+
+describe('a node', () => {
+  const offer = { turnMsgId20: 'm1', model: 'openai', pin: false, node: 'https://node.test' }
+
+  test.each([
+    [4000, NODE_TURN_SENTINEL86, 0],
+    [6000, 'Blue.', 1],
+  ])('that accepts after %i ms', async (ms, reply, asked) => {
+    late.submitNodeTurn86 = () => new Promise((done) => setTimeout(() => done({ ok: true }), ms))
+    turn.nodeOffer86 = offer
+    const models = scripted({}, 'Blue.')
+    expect(await ask(models)).toBe(reply)
+    expect(models.asked).toHaveLength(asked)
+    expect(turn.nodeOffer86).toBeUndefined()
+  })
+
+  test('is never given a file', async () => {
+    late.submitNodeTurn86 = vi.fn()
+    turn.nodeOffer86 = offer
+    expect(await ask(scripted({}, 'Tea.'), { fileCtx: 'tea' })).toBe('Tea.')
+    expect(late.submitNodeTurn86).not.toHaveBeenCalled()
+  })
+})
+
+test('two turns that answer at once keep their words, thoughts, tool calls and Stop apart', async () => {
+  says('B', 'And the sea?')
+  const other = genStart('B')
+  const heard = { A: '', B: '' }
+  const call = (name: string) => [{ id: '1', type: 'function', function: { name, arguments: '{}' } }]
+  const models = scripted({})
+  models.relay = async ({ turn: own, onText, signal }) => {
+    const { chatId } = own!
+    for (const piece of ['Bl', 'Blue', `Blue in ${chatId}.`]) {
+      await new Promise((wake) => setTimeout(wake, chatId === 'A' ? 300 : 500))
+      signal?.throwIfAborted()
+      onText?.(piece)
+    }
+    return {
+      text: `Blue in ${chatId}.`,
+      thinking: `thoughts of ${chatId}`,
+      toolCalls: call(`tool_${chatId}`),
+      model: chatId,
+    }
+  }
+  const start = (id: 'A' | 'B', own: Generation) => {
+    const onText = (text: string) => {
+      heard[id] = text
+    }
+    return chatWithFallbacksFor(id, 'Colour?', { turn: own, onText }, models)
+  }
+
+  const replies = [start('A', turn), start('B', other)]
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(await Promise.all(replies)).toEqual(['Blue in A.', 'Blue in B.'])
+  expect(heard).toEqual({ A: 'Blue in A.', B: 'Blue in B.' })
+  for (const own of [turn, other]) {
+    const { chatId } = own
+    expect(own).toMatchObject({
+      thinking129: `thoughts of ${chatId}`,
+      toolCalls48: call(`tool_${chatId}`),
+      answeredBy: { model: chatId },
+    })
+  }
+
+  const again = [start('A', turn), start('B', other)]
+  await vi.advanceTimersByTimeAsync(400)
+  genStop('A')
+  await vi.advanceTimersByTimeAsync(5000)
+  expect((await Promise.all(again))[1]).toBe('Blue in B.')
+  expect(turn.attempts72).toMatchObject([{ outcome: 'cancelled' }])
+  expect(other.attempts72).toMatchObject([{ outcome: 'ok' }])
+})

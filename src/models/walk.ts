@@ -1,0 +1,139 @@
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { attempt, isCancelled, type Order, skip, W72 } from '#models/attempt'
+import { pinnedModel76 } from '#models/catalogue'
+import { serializeFor72 } from '#models/context-text'
+import { customConfigured85 } from '#models/custom'
+import { moderationText157 } from '#models/failure-texts'
+import { circuitGroup85, circuitOpen85, providerFailure } from '#models/failures'
+import { effectiveModel85 } from '#models/legs'
+import type { Adapters, Answer, Leg, Payload, ProviderFailure, SkipReason, TurnContext, Walk, Win } from '#models/types'
+import { withTimeout } from '#relay/deadline'
+
+/** Stands for the answer of a turn that a node has taken over. No reply can hold it. */
+export const NODE_TURN_SENTINEL86 = '\0vexora-node-turn\0'
+
+const nodeMs = 5000
+
+export interface Start {
+  context: TurnContext
+  adapters: Adapters
+  onText?: (text: string) => void
+}
+
+export async function startWalk({ context, adapters, onText }: Start): Promise<Walk> {
+  const { chat, turn } = context
+  const walk: Walk = {
+    chat,
+    turn,
+    adapters,
+    context,
+    t0: Date.now(),
+    onText,
+    attempts: [],
+    calls: 0,
+    result: null,
+    agentModel: '',
+    exhausted76: false,
+    pinnedDown76: false,
+    missingKey138: null,
+    ownFailure: null,
+    declined: '',
+  }
+  if (chat) {
+    const choice = await guard('Asking an agent for its model', async () => late.r6ResolveModel20?.(chat), null)
+    if (choice?.via === 'hook') walk.agentModel = choice.model ?? ''
+  }
+  if (effectiveModel85(walk) === 'custom' && !customConfigured85()) {
+    walk.missingKey138 = state.customEndpoint85.trim() ? 'key' : 'endpoint'
+  }
+  return walk
+}
+
+/** Plain questions may be answered by a node, even when the page is closed meanwhile. True when one has taken it. */
+export async function handToNode(walk: Walk): Promise<boolean> {
+  const { chat, turn, context } = walk
+  const offer = turn?.nodeOffer86
+  if (!turn || !offer) return false
+  // Taken whatever follows, or a later call of the turn would find it.
+  delete turn.nodeOffer86
+  if (!chat || context.fileCtx || walk.missingKey138) return false
+  const { turnMsgId20, model, pin, node } = offer
+  const messages = serializeFor72('unified', context, 0)
+  if (!Array.isArray(messages)) return false
+  const limit = AbortSignal.timeout(nodeMs)
+  const submit = async () => late.submitNodeTurn86?.({ messages, model, pin }, chat.id, turnMsgId20, node, limit)
+  const taken = await withTimeout(submit(), nodeMs).catch(() => null)
+  return taken?.ok === true
+}
+
+/** Tries legs one after another until one answers. */
+export async function runPass(walk: Walk, pass: readonly Leg[]): Promise<Win | null> {
+  for (const leg of pass) {
+    if (isCancelled(walk)) return null
+    if (!leg.rides(walk)) continue
+    const win = await ride(walk, leg)
+    if (win) return win
+  }
+  // Nobody else may answer, so the walk is over.
+  if (pinnedModel76() && !isCancelled(walk)) walk.pinnedDown76 = true
+  return null
+}
+
+async function ride(walk: Walk, leg: Leg): Promise<Win | null> {
+  const reason = whyNot(walk, leg)
+  const payload = reason ? null : serializeFor72(leg.id, walk.context, leg.level)
+  if (!payload) {
+    skip(walk, leg, reason ?? 'infeasible')
+    return null
+  }
+  const hasFile = walk.context.fileCtx !== ''
+  const isOwnModel = leg.keepsModel && !leg.takesFiles
+  const result = await attempt(walk, {
+    leg,
+    payload,
+    until: W72,
+    ...(hasFile && isOwnModel && { ask: refuseFile(leg) }),
+  })
+  if ('failure' in result) return blocked(walk, leg, result.failure)
+  if (result.outcome !== 'ok') return null
+  if (hasFile && !leg.takesFiles) {
+    // It cannot speak of a document that it has not seen.
+    walk.attempts.at(-1)!.outcome = 'ok_no_file35'
+    return null
+  }
+  return won(walk, leg, payload, result.answer)
+}
+
+function whyNot(walk: Walk, leg: Leg): SkipReason | null {
+  if (pinnedModel76() && !leg.keepsModel) return 'pinned_down'
+  if (walk.exhausted76 && leg.behindRelay) return 'all_legs_exhausted'
+  return circuitOpen85(circuitGroup85(leg.id)) ? 'circuit_open' : null
+}
+
+function refuseFile({ id }: Leg): Order['ask'] {
+  const name = id === 'custom' ? 'custom' : 'vault'
+  const failure = providerFailure(`${name}-no-file`, { code72: `${name.toUpperCase()}_NO_FILE`, retryable72: false })
+  return () => Promise.reject(failure)
+}
+
+/** A message that the relay stops reaches no other leg either: it gets its fixed reply. */
+function blocked(walk: Walk, leg: Leg, { code72, kind72 }: ProviderFailure): Win | null {
+  if (code72 === 'ALL_LEGS_EXHAUSTED') walk.exhausted76 = true
+  if (code72 !== 'MODERATION_BLOCKED') return null
+  const kind = kind72 || 'instruction-override'
+  if (walk.turn) walk.turn.moderation157 = kind
+  return { value: moderationText157(kind), provider: leg.id, level: leg.level }
+}
+
+/** What came with the answer belongs to the turn, never to the page: another turn may be answering as well. */
+export function won({ turn }: Walk, leg: Leg, payload: Payload, answer: Answer): Win {
+  if (turn) {
+    const { leg: by, model, movedTo, movedFrom } = answer
+    turn.thinking129 = answer.thinking
+    turn.toolCalls48 = answer.toolCalls
+    turn.answeredBy = model ? { leg: by, model, movedTo, movedFrom } : undefined
+  }
+  return { value: answer.text, provider: leg.id, level: leg.level, leg, payload, finish: answer.finish }
+}
