@@ -1,5 +1,6 @@
 import { BROKEN, CA, OSTREL, PX } from '#core/config'
 import { late } from '#core/late'
+import { genSignal } from '#core/running'
 import { noteWalkLegsDown76 } from '#models/failures'
 import { isProviderNotice66 } from '#models/reply-guards'
 import type { AdapterServices } from '#models/types'
@@ -10,7 +11,6 @@ import { nodeFetch76, type RelayOptions, relayFetch76, relayHeaders65 } from '#r
 import { purposeFor } from '#rules/provider-routes'
 import { TOOL_MARKER48 } from '#tools/marker'
 import { PERM_LOCKED6, permsLoad6, permsSave6 } from '#tools/permission-store'
-import { genSignal } from '#turn/running'
 
 /** What adapters use of the app, except for what their caller brings along. Addresses are read anew for each call. */
 export function servicesFor(given?: Partial<AdapterServices>): AdapterServices {
