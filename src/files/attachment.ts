@@ -9,6 +9,8 @@ export interface Attachment {
   error?: string
   /** Why its content could not be read, though the file itself is there. */
   readError20?: string
+  /** It's a PDF or Word document whose text could not be taken out. */
+  pdfFailed?: boolean
   text?: string
   truncated?: boolean
   dataUrl?: string | null
@@ -37,4 +39,9 @@ export function clearAttachments(): void {
 export function vxFileRead20(file: Attachment): boolean {
   const picture = /^data:image\//i.test(file.dataUrl ?? '')
   return Boolean(file.text || picture || file.zipText || file.zipKey || file.videoFrames?.length)
+}
+
+/** Names the stored text of a file. */
+export function newAttachmentId20(): string {
+  return `att_${Date.now().toString(36)}_${Math.random().toString(36).slice(2, 10)}`
 }

@@ -16,7 +16,6 @@ declare module '#core/late' {
     attachAskedFile52(chat: Chat, text: string, answer: Message): Promise<void>
     /** What can be said of the files themselves, when a model only greets. */
     answerFromFiles(turn: AnsweringTurn): string | undefined
-    downscaleImageDataUrl76(dataUrl: string): Promise<string | null>
     fileStore20: { get(id: string): Promise<{ text: string } | null> }
     /** Gives up the chat's stored files, as far as no other chat refers to them. */
     releaseChatFiles76(chat: Chat): void

@@ -4,6 +4,7 @@ import { setVexoraDesktopViewport } from '#settings/appearance'
 import { __vexoraHandleBack } from '#shell/back'
 import { showDownloaded } from '#shell/download-bar'
 import { pasteImage } from '#shell/pasted-image'
+import { handleDance76 } from '#turn/dance'
 import { findPriorImage20, priorImageLine20 } from '#understand/attachments'
 import { validateUnderstanding20 } from '#understand/validate'
 
@@ -19,6 +20,8 @@ const outside = {
   VexoraAndroidNetwork20,
   /** The app has a switch for the desktop layout, and calls this after each load of the page. */
   setVexoraDesktopViewport,
+  /** Where the doll has gone. */
+  __dance76: handleDance76,
   /** For checks of what models propose. */
   __validateUnderstanding20: validateUnderstanding20,
   __findPriorImage20: findPriorImage20,

@@ -1,5 +1,6 @@
 import { failureLog, isStop } from '#core/guard'
 import type { AnsweringTurn, Outcome, Turn } from '#turn/context'
+import { answerDance } from '#turn/dance'
 import { memoryAnswers } from '#turn/memory-answers'
 import { askModel } from '#turn/model-call'
 import { showTyping } from '#turn/progress'
@@ -15,6 +16,7 @@ interface Road {
 /** The ways to an answer, tried from top to bottom. A feature that can answer by itself has its row here. */
 export const roads: Road[] = [
   { name: 'memory', run: memoryAnswers },
+  { name: 'the doll', run: answerDance },
   { name: 'model', run: askModel },
 ]
 
@@ -26,7 +28,14 @@ export async function answer(started: Turn): Promise<Outcome> {
   const { generation, runId, startedAt, text, dispatch } = turn
   const question = [text, dispatch.vaultToolCtx, dispatch.note].filter(Boolean).join('\n\n')
   turn.answer = { role: 'assistant', content: '', steps: [], ts: Date.now(), runId83: runId, startedAt83: startedAt }
-  Object.assign(turn, { question, fileContext: '', toolContext: '', filesFromBefore: false, answered: false })
+  Object.assign(turn, {
+    question,
+    fileContext: '',
+    toolContext: '',
+    filesFromBefore: false,
+    answered: false,
+    partial: '',
+  })
   if (generation.stopped) return 'next'
   showTyping()
   try {

@@ -9,6 +9,7 @@ import { genStart } from '#core/running'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { type Attachment, vxFileRead20 } from '#files/attachment'
+import { downscaleImageDataUrl76 } from '#files/pictures'
 import { sessionState20 } from '#kit/notices'
 import { clearStaleHold, createRequest } from '#rules/requests'
 import { emptyComposer, refreshComposer } from '#turn/composer'
@@ -203,11 +204,7 @@ function small(file: Attachment): SentFile {
 }
 
 async function shrink(file: SentFile): Promise<void> {
-  const smaller = await guard(
-    'Making a picture smaller',
-    async () => late.downscaleImageDataUrl76?.(file.dataUrl!),
-    null,
-  )
+  const smaller = await guard('Making a picture smaller', () => downscaleImageDataUrl76(file.dataUrl!), null)
   if (!smaller) return
   file.dataUrl = smaller
   file.size = Math.max(1, Math.round(smaller.length * 0.75))
