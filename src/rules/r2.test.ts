@@ -38,7 +38,8 @@ const published = `
   protectFirstRecord speechText speechFlush createStreamFilter ERROR_TABLE errorLine redactText buildDiagnostics
   TEX_COMMANDS TEX_HELP parseTex renderTex channelForChat76 channelInstructions76 channelsList76
   teamFileParse76 teamFileValidate76 teamFileStripSecrets76 teamFileBuild76 teamFileReview76 TEAM_FILE_KEYS76
-  TEAM_FILE_FORBIDDEN76 teamFileSecretRe76`
+  TEAM_FILE_FORBIDDEN76 teamFileSecretRe76
+  verdictFor verifyBuildInterfaces BUILD_BUDGETS budgetCheck jobUndoRecord projectBriefFingerprint judgeRunResult`
 
 test('outside callers find each rule by its name', () => {
   const names = published.trim().split(/\s+/)

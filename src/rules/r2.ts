@@ -1,5 +1,6 @@
 import * as audio from '#rules/audio'
 import * as blob from '#rules/blob'
+import * as build from '#rules/build'
 import { DEFAULT_ZONE } from '#rules/calendar'
 import * as channels from '#rules/channels'
 import * as connections from '#rules/connections'
@@ -43,6 +44,7 @@ const voiceMemory: audio.VoiceMemory = {}
 const r2 = {
   ...audio,
   ...blob,
+  ...build,
   ...channels,
   ...connections,
   ...contextFit,

@@ -1,0 +1,138 @@
+import { isRecord } from '#rules/record'
+import { safely, textOf } from '#rules/text'
+
+/** "not-tested" is an answer of its own: a build whose tests never ran has not passed them. */
+export type TestVerdict = 'passed' | 'failed' | 'not-tested'
+
+export interface TestCounts {
+  passed?: number
+  failed?: number
+  /** No test could run. */
+  unavailable?: boolean
+}
+
+export function verdictFor(counts: TestCounts | null | undefined): TestVerdict {
+  const { passed = 0, failed = 0, unavailable } = counts ?? {}
+  if (unavailable) return 'not-tested'
+  if (failed > 0) return 'failed'
+  return passed > 0 ? 'passed' : 'not-tested'
+}
+
+/** Paths with what the files hold. */
+export type Files = Readonly<Record<string, string>>
+
+export interface ReferenceIssue {
+  /** The page. */
+  path: string
+  /** The reference as the page writes it. */
+  ref: string
+  kind: 'missing-ref'
+}
+
+export interface ReferenceCheck {
+  issues: ReferenceIssue[]
+  /** How many pages were looked at. */
+  checked: number
+}
+
+// A tag ends at the next "<" at the latest, so that a page of unclosed ones is not read over and over.
+const loads = /<(?:script(?=\s)[^<>]*?\ssrc|link(?=\s)[^<>]*?\shref)\s*=\s*["']([^"']*)["']/gi
+const elsewhere = /^(?:https?:\/\/|\/\/|data:|#|mailto:)/i
+
+/** Looks whether the scripts and styles that the pages of a build load are files of that build. */
+export function verifyBuildInterfaces(files: Files | null | undefined): ReferenceCheck {
+  const pages = Object.entries(files ?? {}).filter(([path]) => /\.html?$/i.test(path))
+  const issues = pages.flatMap(([path, content]) =>
+    Array.from(textOf(content).matchAll(loads), ([, ref]) => ref!)
+      .filter((ref) => !elsewhere.test(ref) && !Object.hasOwn(files!, resolve(path, ref)))
+      .map((ref) => ({ path, ref, kind: 'missing-ref' }) as const),
+  )
+  return { issues, checked: pages.length }
+}
+
+/** The file that a page means. What follows "?" or "#" is for the server and the reader. */
+function resolve(page: string, ref: string): string {
+  const folders = page.split('/').slice(0, -1)
+  for (const step of ref.split(/[?#]/, 1)[0]!.split('/')) {
+    if (step === '..') folders.pop()
+    else if (step && step !== '.') folders.push(step)
+  }
+  return folders.join('/')
+}
+
+export const BUILD_BUDGETS = {
+  maxFiles: 24,
+  /** Repairs while a build is verified. */
+  maxFixRounds: 1,
+  /** The page runs no test suite. */
+  maxTestRounds: 0,
+  /** Characters in one file. */
+  maxFileChars: 2_000_000,
+} as const
+
+export interface BudgetCheck {
+  files: number
+  over: boolean
+  maxFiles: number
+  /** What to tell the user when the plan is refused. */
+  note: string
+}
+
+export function budgetCheck(count: number): BudgetCheck {
+  const { maxFiles } = BUILD_BUDGETS
+  const files = Number(count) || 0
+  const over = files > maxFiles
+  const note = `This plan has ${files} files — over the ${maxFiles}-file budget for one build, so it is refused at plan time; split it into smaller builds.`
+  return { files, over, maxFiles, note: over ? note : '' }
+}
+
+export interface UndoRecord<Content> {
+  kind: 'job'
+  /** What each file held before the job; null for those that the job created. */
+  files: Record<string, Content | null>
+  /** The files that the job removed. */
+  removed: string[]
+}
+
+/** Plain data, since it is saved with the job. */
+export function jobUndoRecord<Content = string>(
+  before: Readonly<Record<string, Content>> | null | undefined,
+  after: Readonly<Record<string, Content>> | null | undefined,
+): UndoRecord<Content> {
+  const [earlier, later] = [before ?? {}, after ?? {}]
+  const removed = Object.keys(earlier).filter((path) => !Object.hasOwn(later, path))
+  const paths = [...Object.keys(later), ...removed]
+  const contentOf = (path: string) => (Object.hasOwn(earlier, path) ? (earlier[path] ?? null) : null)
+  return { kind: 'job', files: Object.fromEntries(paths.map((path) => [path, contentOf(path)])), removed }
+}
+
+/** Changes when a file comes, goes or gets another length. */
+export function projectBriefFingerprint(files: Files | readonly (readonly [path: string, length: number])[]): string {
+  return safely(() => {
+    const sizes = isRecord(files)
+      ? Object.entries(files).map(([path, content]) => [path, textOf(content).length] as const)
+      : files
+    const lines = sizes.map(([path, length]) => `${path}:${Number(length) || 0}`)
+    return djb2(lines.sort().join('|')).toString(16)
+  }, '')
+}
+
+function djb2(text: string): number {
+  let hash = 5381
+  for (let index = 0; index < text.length; index += 1) hash = (Math.imul(hash, 33) + text.charCodeAt(index)) >>> 0
+  return hash
+}
+
+export interface RunVerdict {
+  verdict: 'success' | 'failed' | 'unverified'
+  reason: string
+}
+
+/** Only the exit status counts: a command that has printed something may still have failed. */
+export function judgeRunResult(
+  result: { exitCode?: number | null; code?: number | null } | null | undefined,
+): RunVerdict {
+  const status = result?.exitCode ?? result?.code ?? null
+  if (status === null) return { verdict: 'unverified', reason: 'no exit status reported' }
+  return { verdict: String(status) === '0' ? 'success' : 'failed', reason: `exit ${status}` }
+}
