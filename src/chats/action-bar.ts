@@ -65,7 +65,10 @@ export function openMore(press: Press): void {
       else void guard('An entry of the More menu', async () => control.press({ ...press, element: row }), undefined)
     },
   })
+  // In the top layer: the row clips what reaches over its edge.
+  menu.popover = 'manual'
   bar.append(menu)
+  menu.showPopover?.()
   element.setAttribute('aria-expanded', 'true')
   openMenu(menu, element, () => {
     menu.remove()

@@ -22,24 +22,33 @@ export function pinBottomSettled(): void {
   if (!view) return
   pinSeq += 1
   const pin = pinSeq
+  const ended = new AbortController()
+  const listening = { passive: true, signal: ended.signal }
   let { scrollTop: top, scrollHeight: height } = view
-  const watch = () => {
-    if (pin !== pinSeq) return view.removeEventListener('scroll', watch)
-    if (view.scrollHeight - height <= 4 && top - view.scrollTop > 4) {
-      pinSeq += 1
-      view.removeEventListener('scroll', watch)
-    }
-    top = view.scrollTop
-    height = view.scrollHeight
+  const leave = () => {
+    if (pin === pinSeq) pinSeq += 1
+    ended.abort()
   }
+  view.addEventListener(
+    'scroll',
+    () => {
+      if (pin !== pinSeq) return ended.abort()
+      if (view.scrollHeight - height <= 4 && top - view.scrollTop > 4) leave()
+      top = view.scrollTop
+      height = view.scrollHeight
+    },
+    listening,
+  )
+  // Rows that come into view may turn out higher than thought, so the numbers alone don't always tell.
+  view.addEventListener('wheel', ({ deltaY }) => deltaY < 0 && leave(), listening)
+  view.addEventListener('touchmove', leave, listening)
   const goOn = () => {
-    if (pin === pinSeq) scrollBottom()
+    if (pin === pinSeq) view.scrollTop = view.scrollHeight
   }
-  view.addEventListener('scroll', watch, { passive: true })
   goOn()
   requestAnimationFrame(goOn)
   for (const time of pinTimes) setTimeout(goOn, time)
-  setTimeout(() => view.removeEventListener('scroll', watch), pinEnd)
+  setTimeout(() => ended.abort(), pinEnd)
 }
 
 export function followsEnd(): boolean {
@@ -54,7 +63,7 @@ export function followsEnd(): boolean {
 export function repaintInPlace(list: HTMLElement, repaint: () => void): void {
   const view = findId('chatContainer')
   const active = list.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null
-  const anchor = active ?? firstInView(list, view)
+  const anchor = active && placeOf(active) ? active : firstInView(list, view)
   const place = anchor && placeOf(anchor)
   const top = anchor?.getBoundingClientRect().top ?? 0
   const scrolled = view?.scrollTop ?? 0
@@ -64,8 +73,8 @@ export function repaintInPlace(list: HTMLElement, repaint: () => void): void {
   repaint()
 
   for (const { place, value } of typed) {
-    const field = find(list, place) as HTMLInputElement | null
-    if (field) field.value = value
+    const field = find(list, place) as HTMLInputElement | undefined
+    if (field && 'value' in field) field.value = value
   }
   for (const picture of pictures) reuse(list, picture)
   const found = place && find(list, place)
@@ -78,20 +87,22 @@ export function repaintInPlace(list: HTMLElement, repaint: () => void): void {
 /** A row, and in it the control that carries an attribute of its own. */
 interface Place {
   row: string
-  control: string
+  hook?: Attr | undefined
 }
 
 function placeOf(element: HTMLElement): Place | null {
   const row = element.closest<HTMLElement>('[data-msg-id74]')
   if (!row) return null
-  const hook = element === row ? undefined : Array.from(element.attributes).find(({ name }) => name.startsWith('data-'))
-  const control = hook ? `[${hook.name}="${CSS.escape(hook.value)}"]` : ''
-  return { row: `[data-msg-id74="${CSS.escape(row.dataset.msgId74!)}"]`, control }
+  const hook = Array.from(element.attributes).find(({ name }) => name.startsWith('data-'))
+  return { row: row.dataset.msgId74!, hook: element === row ? undefined : hook }
 }
 
-function find(list: HTMLElement, { row, control }: Place): HTMLElement | null {
-  const found = list.querySelector<HTMLElement>(row)
-  return (control && found?.querySelector<HTMLElement>(control)) || found
+function find(list: HTMLElement, { row, hook }: Place): HTMLElement | undefined {
+  const found = Array.from(list.children as HTMLCollectionOf<HTMLElement>).find(
+    ({ dataset }) => dataset.msgId74 === row,
+  )
+  const alike = hook ? Array.from(found?.querySelectorAll<HTMLElement>(`[${hook.name}]`) ?? []) : []
+  return alike.find((one) => one.getAttribute(hook!.name) === hook!.value) ?? found
 }
 
 function firstInView(list: HTMLElement, view: HTMLElement | null): HTMLElement | null {
@@ -113,6 +124,10 @@ const loadedPictures = 'img[data-image-source76][data-full]'
 
 /** A picture that is there already shows without a flash, and its row has its height at once. */
 function reuse(list: HTMLElement, picture: HTMLImageElement): void {
-  const source = CSS.escape(picture.dataset.imageSource76!)
-  list.querySelector(`img[data-image-source76="${source}"]:not([data-full])`)?.replaceWith(picture)
+  if (picture.isConnected) return
+  const waiting = list.querySelectorAll<HTMLImageElement>('img[data-image-source76]:not([data-full])')
+  const { imageSource76: source } = picture.dataset
+  Array.from(waiting)
+    .find(({ dataset }) => dataset.imageSource76 === source)
+    ?.replaceWith(picture)
 }

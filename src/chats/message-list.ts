@@ -6,15 +6,16 @@ import '#chats/message-cards'
 import '#chats/message-media'
 import '#chats/row-controls'
 import { followsEnd, pinBottomSettled, repaintInPlace } from '#chats/list-view'
-import { messageKey } from '#chats/message'
-import { dayStamp, isSystemEntry, messageRow, settleRow, shownIn } from '#chats/message-row'
+import { dayStamp, isSystemEntry, shownIn } from '#chats/message-row'
+import { isFinished, notePress, rowOf, takeElement } from '#chats/painted-rows'
 import { renderQuestionChips130 } from '#chats/question-chips'
 import { type Hook, rowPresses } from '#chats/row-parts'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { openChat, state } from '#core/state'
-import { html, type Markup, paint } from '#kit/markup'
+import { type KeyedRow, paintRows } from '#kit/keyed-rows'
+import { html, paint } from '#kit/markup'
 import { closeMenu } from '#kit/menus'
 import { findId } from '#kit/page'
 
@@ -27,12 +28,17 @@ declare module '#core/records' {
 
 /** How many messages are built when a chat is opened, and how many more with each wish for earlier ones. */
 const step = 50
+/** How many of them fill any screen, and how many are then finished at a time. */
+const atOnce = 8
+const inTurn = 8
+/** In milliseconds: after the frame that shows what has just changed. */
+const soon = 60
 
 let lastRenderedChat129: string | null = null
 /** When the user last said something in it. */
 let lastSaid = 0
 
-/** The one repaint of the conversation: every row is made anew from its record. */
+/** The one repaint of the conversation, after every change of it. */
 export function renderMessages(): void {
   updateEmptyChatClass()
   const list = findId('messages')
@@ -52,8 +58,9 @@ export function renderMessages(): void {
   const follows = isOpening || said > lastSaid || followsEnd()
   lastSaid = said
   const shown = chat.messages.slice(-windowOf(chat, isOpening)).filter((message) => message && !message.hidden71)
-  if (isOpening) paintRows(list, chat, shown)
-  else repaintInPlace(list, () => paintRows(list, chat, shown))
+  if (isOpening) paintMessages(list, chat, shown)
+  else repaintInPlace(list, () => paintMessages(list, chat, shown))
+  finishRest(list, chat, shown)
   if (follows) pinBottomSettled()
 }
 
@@ -71,47 +78,56 @@ function windowOf(chat: Chat, isOpening: boolean): number {
   return chat._renderedCount129
 }
 
-/** What others have put into the list, and what goes on while its rows come and go. */
-const guests = ['typing', 'builderRunner20']
+/** What others have put into the list and what goes on while its rows come and go. */
+const isGuest = ({ id }: Element) => id === 'typing' || id === 'builderRunner20'
 
-function paintRows(list: HTMLElement, chat: Chat, messages: Message[]): void {
+function paintMessages(list: HTMLElement, chat: Chat, messages: Message[], near: number = atOnce): void {
   closeMenu()
-  const staying = guests.flatMap((id) => findId(id) ?? []).filter((guest) => list.contains(guest))
-  const edited = list.querySelector<HTMLElement>(':scope > .editing')
-  for (const guest of staying) guest.remove()
-  paint(list, [...lead(chat), ...messages.map((message) => messageRow(message, chat))])
-  const rows = Array.from(list.children as HTMLCollectionOf<HTMLElement>).filter((row) => row.matches('div'))
-  for (const [place, message] of messages.entries()) settleRow(rows[place]!, message, chat)
-  rows[messages.findIndex((message) => !isSystemEntry(message))]?.before(dayStamp())
-  if (edited) keepEdit(list, edited)
+  const rows = messages.map((message, place): KeyedRow => rowOf(message, chat, place >= messages.length - near))
+  const above = lead(chat)
+  const first = messages.findIndex((message) => !isSystemEntry(message))
+  if (first >= 0) rows.splice(first, 0, ['stamp', dayStamp()])
+  paintRows(list, [...above, ...rows], isGuest)
+  const elements = Array.from(list.children as HTMLCollectionOf<HTMLElement>).slice(above.length)
+  if (first >= 0) elements.splice(first, 1)
+  for (const [place, message] of messages.entries()) takeElement(message, elements[place]!)
   guard('Showing the answers to a question', () => renderQuestionChips130(chat), undefined)
-  list.append(...staying)
   late.renderBuildPanel?.()
 }
 
-/** Where the chat comes from, and the way to its earlier messages. */
-function lead(chat: Chat): Markup[] {
-  const earlier = chat.messages.length - chat._renderedCount129!
-  const parent = chat.parentChatId && (state.chats[chat.parentChatId]?.title || '')
-  return [
-    ...(chat.parentChatId
-      ? [
-          html`<button type="button" class="list-lead" data-open-parent="${chat.parentChatId}">Forked from ${parent || 'parent chat'}</button>`,
-        ]
-      : []),
-    ...(earlier > 0
-      ? [
-          html`<button type="button" class="list-lead" data-load-earlier>Load earlier messages (${earlier} more)</button>`,
-        ]
-      : []),
-  ]
+let finishing: ReturnType<typeof setTimeout> | undefined
+
+/** The rows out of sight follow a few at a time, the nearest first, so that the page stays quick meanwhile. */
+function finishRest(list: HTMLElement, chat: Chat, messages: Message[]): void {
+  clearTimeout(finishing)
+  const last = messages.findLastIndex((message) => !isFinished(message))
+  if (last < 0) return
+  finishing = setTimeout(() => {
+    if (!list.isConnected || openChat() !== chat) return
+    repaintInPlace(list, () => paintMessages(list, chat, messages, messages.length - last - 1 + inTurn))
+    finishRest(list, chat, messages)
+  }, soon)
 }
 
-/** What somebody is writing is worth more than a fresh row. */
-function keepEdit(list: HTMLElement, edited: HTMLElement): void {
-  const { message } = shownIn.get(edited) ?? {}
-  const key = message && CSS.escape(messageKey(message))
-  list.querySelector(`:scope > [data-msg-id74="${key}"]`)?.replaceWith(edited)
+/** Where the chat comes from, and the way to its earlier messages. */
+function lead(chat: Chat): KeyedRow[] {
+  const rows: KeyedRow[] = []
+  const { parentChatId: parent } = chat
+  if (parent) {
+    const title = state.chats[parent]?.title || 'parent chat'
+    rows.push([
+      'parent',
+      html`<button type="button" class="list-lead" data-open-parent="${parent}">Forked from ${title}</button>`,
+    ])
+  }
+  const earlier = chat.messages.length - chat._renderedCount129!
+  if (earlier > 0) {
+    rows.push([
+      'earlier',
+      html`<button type="button" class="list-lead" data-load-earlier>Load earlier messages (${earlier} more)</button>`,
+    ])
+  }
+  return rows
 }
 
 const listening = new WeakSet<HTMLElement>()
@@ -124,7 +140,7 @@ function listen(list: HTMLElement): void {
   list.addEventListener('click', (event) => {
     let element = event.target as HTMLElement | null
     for (; element && element !== list; element = element.parentElement) {
-      if (pressOwn(element) || press(element)) return
+      if (pressLead(element) || press(element)) return
       if (element.matches('a[href^="#"]')) {
         event.preventDefault()
         return showNote(element as HTMLAnchorElement)
@@ -141,13 +157,14 @@ function press(element: HTMLElement): boolean {
     if (!act || !row || !shown) continue
     // Safari gives no focus to a pressed button, and a repaint looks there for what must not move.
     if (element.matches('button')) element.focus({ preventScroll: true })
+    notePress(shown.message)
     void guard('A press in a message', async () => act({ value, element, row, ...shown }), undefined)
     return true
   }
   return false
 }
 
-function pressOwn(element: HTMLElement): boolean {
+function pressLead(element: HTMLElement): boolean {
   const { openParent, loadEarlier } = element.dataset
   const chat = openChat()
   if (openParent !== undefined) late.switchChat?.(openParent)
@@ -160,6 +177,7 @@ function pressOwn(element: HTMLElement): boolean {
 
 /** Footnotes have the same names in every answer, so the one meant is in the same row. */
 function showNote(link: HTMLAnchorElement): void {
-  const name = CSS.escape(decodeURIComponent(link.hash.slice(1)))
-  link.closest('.content')?.querySelector(`[id="${name}"]`)?.scrollIntoView({ block: 'center', behavior: 'smooth' })
+  const name = decodeURIComponent(link.hash.slice(1))
+  const notes = Array.from(link.closest('.content')?.querySelectorAll('[id]') ?? [])
+  notes.find(({ id }) => id === name)?.scrollIntoView({ block: 'center', behavior: 'smooth' })
 }

@@ -1,33 +1,14 @@
 import { feedRowsFor83, stepIcon } from '#chats/activity-feed'
-import { scrollBottom } from '#chats/list-view'
 import { messageKey } from '#chats/message'
 import { badge, count } from '#chats/row-bits'
 import { addPieces, type Place, places, rowPieces, rowWorks } from '#chats/row-parts'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
-import { openChat } from '#core/state'
-import { html, type Markup, paint } from '#kit/markup'
-import { byId } from '#kit/page'
+import { html, type Markup } from '#kit/markup'
 import { withArchive, withCitations } from '#render/body-marks'
 import { fmtBig } from '#render/markdown'
 import { fmtDur } from '#rules/durations'
-
-/** Builds the row of a message and puts it at the end of the list. */
-export function appendMessage(message: Message, animate = true): HTMLElement {
-  const list = byId('messages')
-  const chat = openChat()
-  if (!chat) throw new Error('A message is shown in an open chat')
-  const holder = document.createElement('template')
-  paint(holder, messageRow(message, chat))
-  const row = holder.content.firstElementChild as HTMLElement
-  if (animate) row.classList.add('enters')
-  if (!isSystemEntry(message) && !list.querySelector('.chat-timestamp')) list.append(dayStamp())
-  list.append(row)
-  settleRow(row, message, chat)
-  scrollBottom()
-  return row
-}
 
 /** A row is made from the record alone: what is to outlast the next change has to stand there. */
 export function messageRow(message: Message, chat: Chat): Markup {
@@ -65,11 +46,9 @@ export function isSystemEntry(message: Message): boolean {
 }
 
 /** Of this moment: the list says when it was painted, never when something was written. */
-export function dayStamp(): HTMLElement {
-  const stamp = document.createElement('div')
-  stamp.className = 'chat-timestamp'
-  stamp.textContent = `Today ${new Date().toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' })}`
-  return stamp
+export function dayStamp(): Markup {
+  const time = new Date().toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' })
+  return html`<div class="chat-timestamp">Today ${time}</div>`
 }
 
 const longestOpen = 4000

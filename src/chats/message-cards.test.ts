@@ -1,0 +1,158 @@
+import { beforeEach, expect, test } from 'vitest'
+import { late } from '#core/late'
+import type { Message } from '#core/records'
+import { html } from '#kit/markup'
+import { press, rowOf, says, showChat, showMessage, wordsOf } from '../../tests/support/conversation'
+import { freshState } from '../../tests/support/fresh-state'
+
+beforeEach(freshState)
+
+const answer = (more: Partial<Message>, content = 'Yes.') => says('assistant', content, more)
+
+test.each<[string, Partial<Message>, string, string[]]>([
+  ['no revision', { teamRounds: 0 }, '.badge', ['🤖 Team of 3']],
+  ['one revision', { teamRounds: 1 }, '.badge', ['🤖 Team of 3 · 1 revision']],
+  ['two revisions', { teamRounds: 2 }, '.badge', ['🤖 Team of 3 · 2 revisions']],
+  ['no team', {}, '.badge', []],
+  [
+    'a password that the page no longer knows',
+    { sensitive40: { kind: 'password' } },
+    '.cards',
+    ['This password is no longer available here — generate a new one and copy it while this chat is open.'],
+  ],
+  [
+    'commands with and without an exit code',
+    { terminal: [{ cmd: 'ls', out: 'a', code: 0 }, { cmd: 'true' }] },
+    '.terminal > *',
+    ['🖥️ Terminal output', '$ ls', 'a [exit 0]', '$ true', '(no output)'],
+  ],
+  ['a running shell', { session84: { node: 'n1' } }, '.cards', ['Shell on n1 — running.']],
+  [
+    'a stopped shell',
+    { session84: { node: 'n1', nodeLabel: 'node-2', cwd: '/work', running: false } },
+    '.cards',
+    ['Shell on node-2 — /work — stopped.'],
+  ],
+  [
+    'a shell on another box',
+    { session84: { node: 'n1', nodeLabel: 'node-2', cwd: '/work', restarted: true } },
+    '.cards',
+    ['The shell restarted on a new box — anything that was running did not survive. Now on node-2 — /work.'],
+  ],
+  [
+    'a choice about something with a subject',
+    {
+      confirm74: {
+        id: 'a',
+        text: '',
+        buttons: [{ id: 'x', label: 'Send it' }],
+        resolved: 'x',
+        fields: { subject: 'Hello' },
+      },
+    },
+    '.cards',
+    ['You chose: Send it — “Hello”'],
+  ],
+  [
+    'a choice that no button had',
+    { confirm74: { id: 'a', text: '', buttons: [{ id: 'x', label: 'Send it' }], resolved: 'deny' } },
+    '.cards',
+    ['You chose: deny'],
+  ],
+  [
+    'a letter without a title',
+    { letter104: { body: 'Dear **Ann**', signoff: 'Bob' } },
+    '.letter > *',
+    ['Letter', 'Dear Ann', 'Bob'],
+  ],
+  ['a letter without words', { letter104: { title: 'To Ann', body: ' ' } }, '.cards', []],
+  ['a code that was taken', { codeWait74: { done: true } }, '.cards', []],
+  [
+    'a key that is gone',
+    { vaultKeyCard87: { ref: 'r', modelId: 'm-1', done: true, removed: true } },
+    '.cards',
+    ['The key for m-1 is removed.'],
+  ],
+  [
+    'a translation that needed none',
+    { translation20: { text: 'Oui', lang: 'xx', same: true } },
+    '.translation > *',
+    ['Already in xx — tap Translate again to hide. Change the language in Settings > Translation language.', 'Oui'],
+  ],
+])('%s', (_, more, selector, words) => {
+  expect(wordsOf(showMessage(answer(more)), selector)).toEqual(words)
+})
+
+test('next steps show on the last answer alone, and a card of them takes the place of the suggestions', () => {
+  const actions = [
+    { label: 'L'.repeat(100), prompt: 'Do it' },
+    { label: 'Two', prompt: 'xx' },
+    { label: 'Three', prompt: 'Go on' },
+    { label: 'Four', prompt: 'More' },
+  ]
+  const offers = answer({ answerCard26: { title: ' ', actions }, suggestions: ['Ask more'] })
+  const row = showMessage(offers)
+  expect(wordsOf(row, '.next-steps h3, [data-sugg]')).toEqual(['Suggested next steps', 'L'.repeat(80), 'Three'])
+  showChat([offers, says('user', 'And?'), answer({})])
+  expect(wordsOf(rowOf(offers), '[data-sugg]')).toEqual([])
+  expect(
+    wordsOf(showMessage(answer({ answerCard26: { actions: [] }, suggestions: ['Ask more'] })), '[data-sugg]'),
+  ).toEqual([])
+})
+
+test('a suggestion fills the composer, and an option sends its exact words without touching it', () => {
+  const sent: unknown[] = []
+  late.sendText = async (...order) => void sent.push(order)
+  const options = ['One', '', 'Three', 'Four', 'Five', 'Six'].map((label) => ({
+    label,
+    text: label && ` say ${label} `,
+  }))
+  const message = answer({ suggestions: ['Ask more'], options104: { options } })
+  const { id } = showChat([message])
+  const places = Array.from(
+    rowOf(message).querySelectorAll<HTMLElement>('[data-opt104]'),
+    ({ dataset }) => dataset.opt104,
+  )
+  expect(places).toEqual(['0', '2', '3', '4'])
+  press(rowOf(message), '[data-sugg]')
+  const composer = document.querySelector<HTMLTextAreaElement>('#promptInput')!
+  expect([composer.value, document.activeElement, sent]).toEqual(['Ask more', composer, []])
+  press(rowOf(message), '[data-opt104="2"]')
+  expect([composer.value, sent]).toEqual(['Ask more', [['say Three', id]]])
+})
+
+test('the card of an archive stands where the text names it, else below the text', () => {
+  late.fileCardHtml76 = () => html`<b class="zip">site.zip</b>`
+  const zip = { zipName: 'site.zip' }
+  const placed = showMessage(answer(zip, 'First\n\n[[ZIP]]\n\nthen [[ZIP]] again.'))
+  expect([placed.querySelectorAll('.text .zip').length, placed.querySelectorAll('.cards .zip').length]).toEqual([2, 0])
+  expect(showMessage(answer(zip, 'Done')).querySelectorAll('.cards .zip')).toHaveLength(1)
+  expect(wordsOf(showMessage(answer({}, 'Left [[ZIP]]')), '.text')).toEqual(['Left [[ZIP]]'])
+})
+
+test('sorting a message shows what it came to, and where it could not settle', () => {
+  const questions = {
+    reply: { yes: 0.55, no: 0.45 },
+    kind: { question: 0.4, instruction: 0.36, statement: 0.2, greeting: 0.04 },
+    urgency: { high: 2, low: -1 },
+  }
+  const row = showMessage(answer({ decision158: { questions, elapsedMs: 2345 } }, ''))
+  expect(wordsOf(row, '.decision strong')).toEqual(['Unsure', 'Unsure', 'High', 'Unsure'])
+  expect(wordsOf(row, '.decision > p')).toEqual([
+    'It couldn’t settle on one. Here is how it leaned.',
+    'Sorted in 2.3s. It sorts messages; it doesn’t reply to them.',
+  ])
+})
+
+test('a question is answered with what stands in its fields; one that nobody waits for any more has expired', () => {
+  const asked: unknown[] = []
+  late.resolveAsk74 = (...answer) => asked.push(answer) < 2
+  const buttons = [{ id: 'send', label: 'Send' }]
+  const message = answer({ confirm74: { id: 'ask', text: '', buttons, editable: [{ id: 'to', value: 'Ann' }] } })
+  const row = showMessage(message)
+  row.querySelector<HTMLInputElement>('[data-confirm74-field]')!.value = 'Bob'
+  press(row, '[data-choice74]')
+  expect([asked, message.confirm74!.resolved]).toEqual([[['ask', 'send', { to: 'Bob' }]], undefined])
+  press(rowOf(message), '[data-choice74]')
+  expect(wordsOf(rowOf(message), '.cards')).toEqual(['This question has expired — ask again if you still want it.'])
+})

@@ -1,0 +1,166 @@
+import { beforeEach, expect, test } from 'vitest'
+import { feedLegLabel83, feedRowsFor83, fmtDurShort83 } from '#chats/activity-feed'
+import type { Message } from '#core/records'
+import { press, rowOf, says, showChat, showMessage, wordsOf } from '../../tests/support/conversation'
+import { freshState } from '../../tests/support/fresh-state'
+
+beforeEach(freshState)
+
+const answer = (more: Partial<Message> = {}, content = 'Yes.') => says('assistant', content, more)
+const ran = { runId83: 'run1', startedAt83: 1000, finishedAt83: 13_400 }
+
+test('a row names its author, carries its message’s key, and holds its pieces in their order', () => {
+  const row = showMessage(
+    answer({ steps: ['✓ Read'], pagesRead: 1, thinking129: 'Hm', translation20: { error: 'No.' } }),
+  )
+  expect(row.className).toBe('message assistant')
+  expect(wordsOf(row, '.content > .role')).toEqual(['Vexora'])
+  const pieces = Array.from(row.querySelector('.content')!.children, ({ classList }) => classList[0])
+  expect(pieces).toEqual(['role', 'steps-head', 'steps-log', 'badges', 'text', 'steps-log', 'cards', 'actions'])
+  expect(wordsOf(showMessage(says('user', 'Hi')), '.avatar, .role')).toEqual(['You', 'You'])
+})
+
+test.each([
+  [4000, 0],
+  [4001, 1],
+])('a text of %i characters has %i buttons to show more', (length, buttons) => {
+  const row = showMessage(says('user', 'x'.repeat(length)))
+  expect(row.querySelectorAll('.collapsed63')).toHaveLength(buttons)
+  expect(wordsOf(row, '[data-show-more63]')).toHaveLength(buttons)
+  if (!buttons) return
+  press(row, '[data-show-more63]')
+  expect(row.querySelector('.collapsed63, [data-show-more63]')).toBeNull()
+})
+
+test('a number in the text opens its source, but not in code, nor one that has none', () => {
+  const sources = ['a', 'b', 'c'].map((name) => ({ url: `https://${name}.example` }))
+  const text = 'See [3] and [4], [0], [100] or `list[1]`.'
+  const row = showMessage(answer({ pagesRead: 2, sources }, text))
+  expect(wordsOf(row, '[data-cite]')).toEqual(['[3]'])
+  expect(row.querySelector('.text')!.textContent).toBe('See [3] and [4], [0], [100] or list[1].')
+  expect(wordsOf(showMessage(answer({ sources }, text)), '[data-cite]')).toEqual([])
+})
+
+test('sent files are tiles: pictures can be opened, everything else says what it is', () => {
+  const picture = 'data:image/png;base64,AA=='
+  const row = showMessage(
+    says('user', 'Look', {
+      files: [
+        { name: 'a.png', dataUrl: picture },
+        { name: 'b.PDF' },
+        { name: 'c.txt' },
+        { name: 'd.png', dataUrl: 'https://elsewhere.example/d.png' },
+      ],
+    }),
+  )
+  expect(wordsOf(row, '.file-chip')).toEqual(['a.png', 'PDF', 'c.txt', 'd.png'])
+  expect(Array.from(row.querySelectorAll('img[src^="http"]'))).toEqual([])
+  expect(row.querySelector('button.file-chip img')!.getAttribute('src')).toBe(picture)
+})
+
+test('of the pictures found, six are taken and those without an address left out; neighbours form a gallery', () => {
+  const found = Array.from({ length: 8 }, (_, place) => (place === 1 ? {} : { url: `https://p.example/${place}.jpg` }))
+  const row = showMessage(answer({ imageUrls95: found, imageUrl: 'https://p.example/own.jpg?ct=secret&w=2' }))
+  const sources = Array.from(row.querySelectorAll<HTMLElement>('.gallery68 img'), (img) => img.dataset.imageSource76)
+  expect(sources).toEqual(
+    ['own.jpg?w=2', '0.jpg', '2.jpg', '3.jpg', '4.jpg', '5.jpg'].map((name) => `https://p.example/${name}`),
+  )
+  expect(row.innerHTML).not.toContain('secret')
+})
+
+test.each<[string, Partial<Message>, string[]]>([
+  [
+    'a turn that did something',
+    { ...ran, attempts72: [{ provider: 'groq', outcome: 'ok' }] },
+    ['Thought for 12s · 1 step ›'],
+  ],
+  ['steps without a turn', { steps: ['✓ Read a page', 'Wrote'] }, ['✓ Ran 2 steps ›']],
+  ['steps with a summary', { steps: ['✓ Read'], stepsSummary: 'Looked it up' }, ['✓ Looked it up ›']],
+  ['a turn that did nothing', ran, []],
+  [
+    'a finished build, whose own head comes first',
+    { ...ran, buildDone: true, buildSecs: 61, steps: ['✓ Built'] },
+    ['Thought for 1m 1s ›', '✓ Ran 1 step ›'],
+  ],
+])('the heads of %s', (_, more, heads) => {
+  expect(wordsOf(showMessage(answer(more)), '.build-done-head, .steps-head')).toEqual(heads)
+})
+
+test('the feed of a turn lists its own records, and neither secrets nor what was remembered', () => {
+  const message = answer({
+    ...ran,
+    steps: ['✓ Searched', 'Wrote'],
+    attempts72: [
+      { provider: '', outcome: 'skipped' },
+      { provider: 'x', outcome: 'discarded' },
+    ],
+  })
+  const record = (type: string, data: object) => ({ seq: 1, at: 1, type, data: { runId: 'run1', ...data } })
+  showChat([message], {
+    eventLog20: {
+      kind: 'event-log',
+      total: 9,
+      dropped: 3,
+      records: [
+        record('understanding', { secret: 'x' }),
+        record('message.part.delta', { title: '✓ Searched', dur: 850 }),
+        record('message.part.delta', { title: 'Long', dur: 61_000 }),
+        record('message.part.delta', { title: 'Untimed', dur: -1 }),
+        record('message.part.delta', { title: 'Another turn', runId: 'run0' }),
+        record('message.part.delta', { role: 'user', content: 'x' }),
+        record('memory', { title: 'Used 2 remembered facts' }),
+      ],
+    },
+  })
+  const { rows, steps } = feedRowsFor83(message)
+  expect(rows.map(({ icon, text }) => `${icon} ${text}`)).toEqual([
+    '› reading prompt',
+    '✓ ✓ Searched · 850ms',
+    '› Long · 1m 1s',
+    '› Untimed',
+    '› Used 2 remembered facts',
+    '› Wrote',
+    '› Tried A service — no answer',
+    '› Some earlier activity was dropped (3 rows).',
+  ])
+  expect(steps).toBe(7)
+})
+
+test('services are called by their plain names, and short times are told in milliseconds', () => {
+  expect(['Groq', 'zai', 'NEWONE', '', undefined].map(feedLegLabel83)).toEqual([
+    'Groq',
+    'Z.ai',
+    'Newone',
+    'A service',
+    'A service',
+  ])
+  expect([-5, 999.4, 1000].map(fmtDurShort83)).toEqual(['0ms', '999ms', '1s'])
+})
+
+test('whether steps are open stays with the message; thoughts close again with the next change', () => {
+  const message = answer({ steps: ['✓ Read'], thinking129: 'First this.\nThen that.' })
+  const chat = showChat([says('user', 'Hi'), message])
+  const isHidden = (selector: string) => rowOf(message).querySelector(selector)!.classList.contains('hidden')
+  expect([isHidden('.steps-log'), isHidden('[data-thinking-body129]')]).toEqual([true, true])
+  press(rowOf(message), '.steps-head')
+  press(rowOf(message), '[data-thinking-toggle129]')
+  expect([isHidden('.steps-log'), isHidden('[data-thinking-body129]')]).toEqual([false, false])
+  expect(wordsOf(rowOf(message), '[data-thinking-toggle129]')).toEqual(['Thought ▾'])
+  press(rowOf(message), '[data-up]')
+  expect([isHidden('.steps-log'), isHidden('[data-thinking-body129]')]).toEqual([false, true])
+  expect(showMessage(message, { ...chat, showThinking129: false }).querySelector('[data-thinking129]')).toBeNull()
+})
+
+test.each<[Message['role'], Message['sendState20'], string[]]>([
+  ['user', 'sending', ['sending...']],
+  ['user', 'failed', ["Couldn't send. Try again"]],
+  ['user', undefined, []],
+  ['assistant', 'failed', []],
+])('the send state of a message of the %s that is "%s"', (role, sendState20, lines) => {
+  expect(wordsOf(showMessage(says(role, 'Hi', { sendState20 })), '.send-status')).toEqual(lines)
+})
+
+test('an address that holds a script is no link and no video', () => {
+  const row = showMessage(answer({ videoUrl: 'javascript:alert(1)' }))
+  expect(row.querySelector('video, a[href]')).toBeNull()
+})
