@@ -26,7 +26,6 @@ declare module '#core/late' {
     loadHighlighter76(): Promise<boolean>
     /** The composer's way in for picked, dropped and pasted files. */
     handleFiles(files: File[]): Promise<void>
-    noteCompactionSkip72(chat: Chat, reason: string): void
     /** Hands a file to the user, in whichever way the device takes it. */
     downloadBlob(file: Blob | string, name: string): Promise<{ ok: boolean }>
     fileToStoredItem(file: File): Promise<Attachment | null>

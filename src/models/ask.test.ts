@@ -110,8 +110,8 @@ test('a fold that fails twice is noted, and the answer comes all the same', asyn
   const chat = state.chats.A!
   chat.messages = Array.from({ length: 16 }, (_, ts) => ({ role: 'user', content: 'Hi', ts }))
   late.runCompactionFold132 = vi.fn(async () => ({ ok: false, reason: 'failed' }))
-  late.noteCompactionSkip72 = vi.fn()
+  chat.compactionSkipped67 = { count: 2, last: 1, why: 'empty' }
   expect(await chatWithFallbacksFor('A', 'Hello', {}, scripted({ unified: 'Hi.' }))).toBe('Hi.')
   expect(late.runCompactionFold132).toHaveBeenCalledTimes(2)
-  expect(late.noteCompactionSkip72).toHaveBeenCalledExactlyOnceWith(chat, 'failed')
+  expect(chat.compactionSkipped67).toEqual({ count: 3, last: expect.any(Number), why: 'failed' })
 })

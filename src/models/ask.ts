@@ -6,6 +6,7 @@ import type { Chat } from '#core/records'
 import { newestTurn } from '#core/running'
 import { openChat, state } from '#core/state'
 import { adapters } from '#models/adapters'
+import { noteCompactionSkip72 } from '#models/compaction-skip'
 import { close, noAnswer, noDocument } from '#models/failure-texts'
 import { legs } from '#models/legs'
 import { buildPrompt, type Prompt } from '#models/prompt'
@@ -109,7 +110,7 @@ async function foldOldMessages(chat: Chat): Promise<void> {
     return ok || reason === 'not-due' || reason === 'running'
   }
   if (await guard('Summing up old messages', async () => (await isSettled()) || isSettled(), false)) return
-  late.noteCompactionSkip72?.(chat, 'failed')
+  noteCompactionSkip72(chat)
 }
 
 /** Only what changes from turn to turn is kept. Each record replaces the one before it. */

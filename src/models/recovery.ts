@@ -35,7 +35,7 @@ async function retryPass(walk: Walk): Promise<Win | null> {
     ({ outcome, err = '' }) => outcome === 'transient' && /RATE_LIMITED|429/.test(err),
   )
   const ms = isLimited ? limitPause : shortPause
-  if (timeLeft(walk, W72) > ms + shortPause) await rest(ms, walk.turn)
+  if (timeLeft(walk, W72) > ms + shortPause) await sleepCancellable72(ms, walk.turn)
   if (timeLeft(walk, W72) <= 0) return null
   return runPass(walk, passing)
 }
@@ -172,12 +172,13 @@ export function lastAnswered(text: string): number {
 
 /** A pause before another walk. False as soon as the turn is stopped; otherwise what rested shortly may be tried again. */
 export async function waitRetry87(turn: Generation | null, ms: number = 12_000): Promise<boolean> {
-  if (!(await rest(ms, turn))) return false
+  if (!(await sleepCancellable72(ms, turn))) return false
   endShortRests()
   return true
 }
 
-function rest(ms: number, turn: Generation | null): Promise<boolean> {
+/** True when the time has passed, false as soon as the turn is stopped. */
+export function sleepCancellable72(ms: number, turn?: Generation | null): Promise<boolean> {
   const signal = turn?.controller.signal ?? new AbortController().signal
   return pause(ms, signal).then(
     () => true,
