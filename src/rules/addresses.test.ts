@@ -1,3 +1,4 @@
+import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { checkUrl, decodeIPv4, isPrivateHost, rawHost } from '#rules/addresses'
 
@@ -26,6 +27,34 @@ test('private and special addresses are known in every spelling, public ones sta
       .filter((host) => !isPrivateHost(host)),
   ).toEqual([])
   expect(publicHosts.trim().split(/\s+/).filter(isPrivateHost)).toEqual([])
+})
+
+test('an IPv4 address is judged the same however it is written', () => {
+  const spelled = fc.property(fc.ipV4(), (address) => {
+    const bytes = address.split('.').map(Number)
+    const value = bytes.reduce((sum, byte) => sum * 256 + byte, 0)
+    const [a, b, c, d] = bytes
+    const spellings = [
+      `${value}`,
+      `0x${value.toString(16)}`,
+      `0${value.toString(8)}`,
+      bytes.map((byte) => `0${byte.toString(8)}`).join('.'),
+      `${a}.${value % 2 ** 24}`,
+      `${a}.0x${b?.toString(16)}.${value % 2 ** 16}.`,
+      `::ffff:${address}`,
+      `[64:ff9b::${(a! * 256 + b!).toString(16)}:${(c! * 256 + d!).toString(16)}]`,
+    ]
+    expect(new Set(spellings.map(isPrivateHost))).toEqual(new Set([isPrivateHost(address)]))
+  })
+  fc.assert(spelled, { numRuns: 1_000 })
+})
+
+test('no spelling opens an IPv6 address that is private in its usual form', () => {
+  const spelled = fc.property(fc.ipV6(), (address) => {
+    const usual = new URL(`http://[${address}]/`).hostname
+    return isPrivateHost(address) || !isPrivateHost(usual)
+  })
+  fc.assert(spelled, { numRuns: 5_000 })
 })
 
 test('no host is no private one', () => {
