@@ -68,9 +68,14 @@ interface Rule {
   reply: Reply | ((request: Asked) => Reply)
 }
 
+/** The relay's short question whether a message is small talk, and the long one for what it asks for. */
+export const isRouting = ({ system }: Asked): boolean => system.includes(routerPrompt)
+export const isUnderstanding = ({ question }: Asked): boolean => question.startsWith('[UNDERSTAND_TURN20')
+
 /** Small calls that most tests don't care about. A test that does adds a rule of its own. */
 const usualRules: Rule[] = [
-  { fits: ({ system }) => system.includes(routerPrompt), reply: { json: { intent: 'chat' } } },
+  { fits: isRouting, reply: { json: { intent: 'chat' } } },
+  { fits: isUnderstanding, reply: { json: { intent: 'chat' } } },
 ]
 
 export async function startModels(): Promise<ScriptedModels> {

@@ -1,0 +1,94 @@
+import { late } from '#core/late'
+import { type Branch, is } from '#understand/asked'
+import { remember, settleIntent } from '#understand/branches/early'
+import { approvals } from '#understand/intents'
+import { nothingDone } from '#understand/say'
+
+const riders = () => import('#understand/branches/riders')
+const tools = () => import('#understand/branches/tools')
+const questions = () => import('#understand/branches/question')
+
+/**
+ * What is done about a message, from top to bottom. The first branch that completes the turn ends it; the others let the
+ * order go on. A new feature adds its row, and its file is loaded when the row first applies.
+ */
+export const branches: Branch[] = [
+  { name: 'remember what was understood', when: () => true, act: (asked) => void remember(asked) },
+  { name: 'settle the intent', when: () => true, act: (asked) => void settleIntent(asked) },
+  {
+    name: 'a yes that the user has not given',
+    when: ({ fromUser, understanding }) => !fromUser && approvals.includes(understanding.intent),
+    act: () => nothingDone,
+  },
+  {
+    name: 'a device for the results',
+    when: ({ understanding }) => understanding.device150?.target,
+    act: async (asked) => (await riders()).chooseDevice(asked),
+    optional: true,
+  },
+  {
+    name: 'a sign-in code',
+    when: ({ understanding }) => understanding.code,
+    act: async (asked) => (await riders()).passCode(asked),
+    optional: true,
+  },
+  {
+    name: 'an answer for the browser',
+    when: ({ understanding }) => understanding.askAnswer || understanding.askChoice,
+    act: async (asked) => (await riders()).passAnswer(asked),
+    optional: true,
+  },
+  {
+    name: 'another name for a browser task',
+    when: ({ understanding }) => understanding.browser?.renameJobId && understanding.browser.renameTitle,
+    act: async (asked) => (await riders()).renameTask(asked),
+    optional: true,
+  },
+  {
+    name: 'outside services',
+    when: ({ understanding }) => understanding.apiAnswer88 || understanding.apiAsk88?.action,
+    act: async (asked) => (await riders()).askService(asked),
+    optional: true,
+  },
+  {
+    name: 'models of the user',
+    when: ({ understanding }) => understanding.vaultModelAnswer87 || understanding.modelAsk87?.action,
+    act: async (asked) => (await riders()).askOwnModel(asked),
+    optional: true,
+  },
+  {
+    name: 'saved logins, asked for in a broken form',
+    when: ({ understanding }) => understanding.vaultDowngraded74,
+    act: async () => (await riders()).tellLogins(),
+    optional: true,
+  },
+  {
+    name: 'undo',
+    when: is('undo'),
+    act: async ({ chat }) => ((await late.undoLastEdit20?.(chat)) ? { handled: true } : null),
+  },
+  { name: 'date and time', when: is('datetime'), act: async (asked) => (await questions()).tellTime(asked) },
+  {
+    name: 'tools',
+    when: is('carbon_image', 'qr_code', 'password_gen', 'photo_edit', 'file_edit'),
+    act: async (asked) => (await tools()).runTool(asked),
+  },
+  { name: 'saved logins', when: is('vault_query'), act: async (asked) => (await tools()).answerLogins(asked) },
+  {
+    name: 'a name for the assistant',
+    when: is('rename_assistant'),
+    act: async (asked) => (await tools()).renameAssistant(asked),
+  },
+  {
+    name: 'a question that may be an order to build',
+    when: is('question', 'chat'),
+    act: async (asked) => (await questions()).askAboutBuild(asked),
+    optional: true,
+  },
+  {
+    name: 'a question for the web',
+    when: (asked) => is('question', 'chat', 'general_task')(asked) && asked.understanding.search?.query,
+    act: async (asked) => (await questions()).search(asked),
+    optional: true,
+  },
+]

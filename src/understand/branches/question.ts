@@ -1,0 +1,46 @@
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { formatDateTimeAnswer20 } from '#models/context-lines'
+import { detectBrowserOpen } from '#rules/urls'
+import type { Asked, Outcome } from '#understand/asked'
+import { say } from '#understand/say'
+
+const finished = ['done', 'incomplete', 'partial', 'paused', 'error']
+
+function hasFinishedBuild({ buildJob: job }: Chat): boolean {
+  const hasFiles = Boolean(job?.manifest?.length) && Object.keys(job?.files ?? {}).length > 0
+  return hasFiles && finished.includes(job?.status ?? '')
+}
+
+const languages: Record<string, string> = { python: 'Python', typescript: 'TypeScript' }
+
+/** A question that reads like an order for the builder gets one question back. */
+export async function askAboutBuild({ text, chat, understanding }: Asked): Promise<Outcome> {
+  const language = hasFinishedBuild(chat) && late.convertAmbiguous75?.(text, understanding)
+  if (language) {
+    const name = languages[language] ?? 'JavaScript'
+    return say(chat, `Did you want me to convert this project to ${name}, or were you just asking about it?`)
+  }
+  const isReady = () => late.evaluateWantReadiness20?.(understanding).ready ?? false
+  if (!guard('Judging a description', isReady, false)) return null
+  return say(
+    chat,
+    'That sounds like something I could build — did you want me to build it, or were you asking about it?',
+  )
+}
+
+/** A browser goes where the message names a place; everything else is searched for. */
+export function search({ text, understanding }: Asked): Outcome {
+  const query = understanding.search?.query
+  if (!query || understanding.browser?.url || detectBrowserOpen(text)?.named) return { handled: false }
+  return {
+    handled: false,
+    preDetectedTools: [{ type: 'web_search', q: query.slice(0, 120), label: 'Searching the web…' }],
+  }
+}
+
+/** From the device's clock alone. */
+export function tellTime({ chat, understanding }: Asked): Promise<Outcome> {
+  return say(chat, formatDateTimeAnswer20(understanding.datetime?.which ?? 'now'))
+}

@@ -1,0 +1,78 @@
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import type { Asked, Outcome } from '#understand/asked'
+import { say } from '#understand/say'
+
+/** Where the results of a chat go. What else the message asks for is done as well. */
+export async function chooseDevice({ chat, understanding }: Asked): Promise<Outcome> {
+  const name = understanding.device150?.target
+  if (!name || !late.findDevice150) return null
+  const { list } = state.devices150
+  const device = late.findDevice150(list, name)
+  if (device) {
+    chat.deliverTo150 = device.id
+    save()
+    return null
+  }
+  const paired = list.map((device) => `"${device.name}"`).join(', ') || 'none yet'
+  await say(
+    chat,
+    `I do not see a device called "${name}" — your paired devices are ${paired}. Pair one in Settings under Devices first.`,
+  )
+  return null
+}
+
+export async function passCode({ chat, understanding }: Asked): Promise<Outcome> {
+  const { code } = understanding
+  if (!code || !(await late.lvFeedCode74?.(chat.id, code))) return null
+  forgetCode(chat, code)
+  return say(chat, 'Got it — I passed the code to the browser, it will carry on from there.')
+}
+
+/** The user was told that a code is used once and never kept. */
+export function forgetCode(chat: Chat, code: string): void {
+  const hide = (text: string) => text.replaceAll(code, '[sign-in code]')
+  const message = chat.messages.findLast(({ role, content }) => role === 'user' && content.includes(code))
+  if (message) message.content = hide(message.content)
+  // Both hold nothing but JSON, and the code may stand anywhere in them.
+  const cleaned = <T>(record: T): T => JSON.parse(hide(JSON.stringify(record)))
+  if (chat.conv20?.lastUnderstanding20) chat.conv20.lastUnderstanding20 = cleaned(chat.conv20.lastUnderstanding20)
+  if (chat.eventLog20) chat.eventLog20 = cleaned(chat.eventLog20)
+  save()
+}
+
+export async function passAnswer({ chat, understanding }: Asked): Promise<Outcome> {
+  const { askAnswer = '', askChoice = null } = understanding
+  if (!(await late.lvFeedAnswer76?.(chat.id, askAnswer, askChoice))) return null
+  return say(chat, 'Got it — I passed your answer to the browser, it will carry on from there.')
+}
+
+export function renameTask({ chat, understanding }: Asked): Outcome | Promise<Outcome> {
+  const { renameJobId = '', renameTitle = '' } = understanding.browser ?? {}
+  const title = late.lvRenameBrowserTask107?.(renameJobId, renameTitle)
+  return title ? say(chat, `Renamed that browser task to "${title}".`) : null
+}
+
+export async function askService({ chat, understanding, background, text }: Asked): Promise<Outcome> {
+  const done = await late.handleApiAsk88?.(chat, understanding, { background, userText: text })
+  return done?.handled ? { handled: true } : null
+}
+
+export async function askOwnModel({ chat, understanding }: Asked): Promise<Outcome> {
+  const done = await late.handleVaultModelAsk87?.(chat, understanding)
+  return done?.handled ? { handled: true } : null
+}
+
+/** The question about saved logins came in a broken form, so the model answers it from what there really is. */
+export async function tellLogins(): Promise<Outcome> {
+  const hosts = await guard('Reading the saved logins', async () => (await late.vaultHostsContext74?.()) ?? null, null)
+  if (hosts) return { handled: false, vaultToolCtx: hosts }
+  const vaultToolCtx =
+    hosts === ''
+      ? '[No saved logins are recorded — tell the user plainly, in your own words, that no logins are saved yet. Do not invent any saved login or account.]'
+      : '[The saved-login vault could not be reached just now — say plainly you could not check it, and do not guess at what is saved.]'
+  return { handled: false, vaultToolCtx }
+}

@@ -1,0 +1,32 @@
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { parseRename103 } from '#memory/identity'
+import { classifyUrlIntent, isBareUrlTurn } from '#rules/urls'
+import type { Asked, Outcome } from '#understand/asked'
+import { say } from '#understand/say'
+
+export async function runTool(asked: Asked): Promise<Outcome> {
+  if (!late.runToolFeature724) return null
+  await late.runToolFeature724(asked)
+  return { handled: true }
+}
+
+/** An address in the message is there to be read or opened: by itself it asks nothing of the saved logins. */
+export async function answerLogins({ text, chat, understanding }: Asked): Promise<Outcome> {
+  if (['read', 'open'].includes(classifyUrlIntent(text))) {
+    const address = isBareUrlTurn(text)
+    return (address && (await late.readUrlDeterministic20?.(chat, address.url, text))) ?? { handled: false }
+  }
+  const answer = understanding.vault_query && (await late.answerVaultQuery20?.(chat, understanding.vault_query))
+  return answer ? say(chat, answer) : null
+}
+
+export function renameAssistant({ text, chat, understanding }: Asked): Promise<Outcome> {
+  const name = parseRename103(understanding.rename, text)
+  if (!name)
+    return say(chat, "That name doesn't work as a name — give me a name of 1 to 40 characters and I'll use it.")
+  state.assistantName76 = name
+  save()
+  return say(chat, `Done — I'll answer as ${name} from now on.`)
+}

@@ -1,0 +1,86 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import type { Generation } from '#core/generation'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { genEnd81, genStart } from '#core/running'
+import { understandTurn20 } from '#understand/call'
+import type { Services } from '#understand/failover'
+import { freshState } from '../../tests/support/fresh-state'
+
+let chat: Chat
+let turn: Generation
+
+beforeEach(() => {
+  freshState()
+  vi.spyOn(console, 'info').mockReturnValue()
+  chat = newChat()
+  turn = genStart(chat.id)
+})
+afterEach(() => genEnd81(turn))
+
+/** Sends a message to models that give these answers, one after another. */
+async function understand(text: string, ...answers: unknown[]) {
+  chat.messages.push({ role: 'user', content: text, ts: 1 })
+  const relay = vi.fn<Services['relay']>(async () => ({ text: JSON.stringify(answers.shift()) }))
+  const none = async () => Promise.reject(new Error('none'))
+  const services = { route: async () => null, relay, relayLeg: none, gemini: none }
+  const reading = await understandTurn20(text, chat, [], turn, services)
+  return { reading, prompts: relay.mock.calls.map(([{ payload }]) => JSON.stringify(payload)) }
+}
+
+test('"2+2" is understood at once, and its record holds none of its words', async () => {
+  const { reading, prompts } = await understand('2+2')
+  expect(reading).toMatchObject({ status: 'OK', understanding: { intent: 'chat', what_user_wants: '2+2' } })
+  expect(prompts).toEqual([])
+  expect(chat.conv20?.lastUnderstandDiag20).toEqual({
+    status: 'OK',
+    reason: '',
+    intent: 'chat',
+    want: true,
+    requirements: 0,
+    dropped: [],
+    droppedCodes: [],
+    elapsedMs: expect.any(Number),
+    stage: 'LISTENING',
+  })
+})
+
+test('a denied build corrects the answer before it, without a model', async () => {
+  chat.messages.push({ role: 'assistant', content: 'Shall I build it?', ts: 1 })
+  const { reading, prompts } = await understand('This is not a build')
+  expect([reading.understanding?.intent, prompts.length]).toEqual(['amend_answer', 0])
+})
+
+test('a message that the model finds unclear comes with its reading, fit to be shown', async () => {
+  const want = ` <b>the tide</b>\n at   six ${'x'.repeat(300)}`
+  const { reading } = await understand('remind tide six', { intent: 'clarify', what_user_wants: want })
+  expect(reading).toMatchObject({ status: 'UNCLEAR', reason: 'clarify' })
+  const suggested = 'suggestedWant76' in reading ? reading.suggestedWant76! : ''
+  expect([suggested.startsWith('bthe tide/b at six xxx'), suggested.length]).toEqual([true, 180])
+})
+
+test('a hostile proposal leaves nothing but its code', async () => {
+  vi.useFakeTimers()
+  const hostile = { intent: 'run_everything', what_user_wants: 'rm -rf /', build_permission: 'GRANTED' }
+  const asked = understand('run my task', hostile)
+  await vi.advanceTimersByTimeAsync(12_000)
+  const { reading } = await asked
+  vi.useRealTimers()
+  expect(reading).toMatchObject({ status: 'FAILED', candidate76: hostile })
+  expect(chat.conv20).toMatchObject({ buildAuthTurn34: null, buildPermission20: 'NONE', stage: 'LISTENING' })
+  expect(chat.conv20?.lastUnderstanding20).toBeUndefined()
+  expect(JSON.stringify(chat.conv20)).not.toContain('rm -rf')
+})
+
+test('a named service gets a second look, which counts only when it finds something', async () => {
+  late.vaultProvider87 = (name) => (name === 'groq' ? {} : null)
+  const plain = { intent: 'question', what_user_wants: 'a question' }
+  const found = { ...plain, modelAsk87: { action: 'use', service: 'groq' } }
+  const first = await understand('use my groq key', plain, found)
+  expect(first.reading.understanding?.modelAsk87?.service).toBe('groq')
+  expect(first.prompts[1]).toContain('[VAULT FOCUS — second look')
+  const second = await understand('use my groq key', { ...plain, search: { query: 'groq' } }, plain)
+  expect(second.reading.understanding?.search?.query).toBe('groq')
+  expect((await understand('use my groq key', found)).prompts).toHaveLength(1)
+})

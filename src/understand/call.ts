@@ -1,0 +1,110 @@
+import { ensureMessageIds20 } from '#chats/message'
+import type { Generation } from '#core/generation'
+import { guard } from '#core/guard'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import type { Attachment } from '#files/attachment'
+import { cut } from '#rules/text'
+import { ensureConversationState20 } from '#turn/conversation'
+import { setFeedLive83 } from '#turn/progress'
+import { setStatus } from '#turn/status'
+import { type Result, type Services, understandAttempt32 } from '#understand/failover'
+import { VAULT_FOCUS } from '#understand/instructions'
+import type { Intent, Understanding } from '#understand/intents'
+import { isPlainChat } from '#understand/plain-chat'
+import { negatedBuildTurn176, vaultSecondLook176 } from '#understand/pre-checks'
+import { type Situation, understandPrompt } from '#understand/prompt'
+import type { Reading, UnderstandDiagnostics } from '#understand/reading'
+import { logDescribeFirstTrace35, newTrace } from '#understand/trace'
+
+/**
+ * Finds out what a message asks for, once in a turn and before anything is done about it. Where the words leave no
+ * doubt no model is asked.
+ */
+export async function understandTurn20(
+  text: string,
+  chat: Chat,
+  files: Attachment[],
+  turn: Generation,
+  services?: Services,
+): Promise<Reading> {
+  const startedAt = Date.now()
+  const now = { text, chat, files, messageId: ensureMessageIds20(chat).at(-1)?.id20 ?? '' }
+  const conversation = ensureConversationState20(chat)
+  conversation.buildAuthTurn34 = null
+  turn.trace35 = newTrace()
+  const diag: UnderstandDiagnostics = {
+    status: 'FAILED',
+    reason: 'empty-response',
+    intent: null,
+    want: false,
+    requirements: 0,
+    dropped: [],
+    droppedCodes: [],
+    elapsedMs: 0,
+    stage: conversation.stage,
+  }
+  const reading = readAlone(now) ?? (await askModels(now, turn, diag, services))
+  Object.assign(diag, summaryOf(reading), { elapsedMs: Date.now() - startedAt })
+  logDescribeFirstTrace35(turn.trace35, 'F', { status: diag.status, intent: diag.intent ?? '', reason: diag.reason })
+  ensureConversationState20(chat).lastUnderstandDiag20 = diag
+  return { ...reading, diag }
+}
+
+function summaryOf(reading: Reading): Partial<UnderstandDiagnostics> {
+  const { status, understanding, dropped = [] } = reading
+  return {
+    status,
+    reason: status === 'OK' ? '' : reading.reason,
+    intent: understanding?.intent ?? null,
+    want: Boolean(understanding?.what_user_wants.trim()),
+    requirements: understanding?.requirements.length ?? 0,
+    dropped: dropped.map(({ claim_id }) => claim_id),
+    droppedCodes: dropped.map(({ code }) => code),
+  }
+}
+
+function readAlone(now: Situation): Reading | null {
+  const as = (intent: Intent): Reading => ({
+    status: 'OK',
+    understanding: { intent, what_user_wants: now.text.trim(), requirements: [] },
+    dropped: [],
+  })
+  if (guard('Looking for a denied build', () => negatedBuildTurn176(now.text, now.chat), false)) {
+    return as('amend_answer')
+  }
+  setStatus('')
+  if (state.currentChatId === now.chat.id) setFeedLive83('reading prompt')
+  return isPlainChat(now) ? as('chat') : null
+}
+
+async function askModels(
+  now: Situation,
+  turn: Generation,
+  diag: UnderstandDiagnostics,
+  services?: Services,
+): Promise<Reading> {
+  const { text, chat } = now
+  const prompt = understandPrompt(now)
+  const attempt = (prompt: string) => understandAttempt32({ prompt, text, chat, turn, diag, services })
+  const failed: Result = { ok: false, failReason: 'exception', candidate76: null }
+  let result = await guard('Understanding a message', () => attempt(prompt), failed)
+  if (result.ok && mayHaveMissedService(result.understanding, text) && !turn.stopped) {
+    const second = await guard('Looking again for a service', () => attempt(`${prompt}\n${VAULT_FOCUS}`), failed)
+    if (second.ok && (second.understanding.modelAsk87 || second.understanding.apiAsk88)) result = second
+  }
+  if (!result.ok) return { status: 'FAILED', reason: result.failReason, candidate76: result.candidate76, dropped: [] }
+  const { understanding, dropped } = result
+  if (understanding.intent !== 'clarify') return { status: 'OK', understanding, dropped }
+  return { status: 'UNCLEAR', reason: 'clarify', suggestedWant76: plainLine(understanding.what_user_wants), dropped }
+}
+
+function mayHaveMissedService(understanding: Understanding, text: string): boolean {
+  const { modelAsk87, apiAsk88, vaultModelAnswer87, apiAnswer88 } = understanding
+  return !modelAsk87 && !apiAsk88 && !vaultModelAnswer87 && !apiAnswer88 && vaultSecondLook176(text)
+}
+
+/** A model's words as they may be shown to the user in a sentence of ours. */
+export function plainLine(text: string): string {
+  return cut(text.replace(/[<>]/g, '').replace(/\s+/g, ' ').trim(), 180)
+}

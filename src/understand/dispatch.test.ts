@@ -1,0 +1,229 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import type { Generation } from '#core/generation'
+import { failureLog } from '#core/guard'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { genEnd81, genStart } from '#core/running'
+import { state } from '#core/state'
+import { transitionConversationState20 } from '#turn/conversation'
+import { applyUnderstanding20 } from '#understand/dispatch'
+import type { Understanding } from '#understand/intents'
+import type { Reading } from '#understand/reading'
+import { freshState } from '../../tests/support/fresh-state'
+
+let chat: Chat
+let turn: Generation
+
+beforeEach(() => {
+  freshState()
+  vi.spyOn(console, 'info').mockReturnValue()
+  chat = newChat()
+  state.chats[chat.id] = chat
+  turn = genStart(chat.id)
+})
+afterEach(() => genEnd81(turn))
+
+const ok = (fields: Partial<Understanding>): Reading => ({
+  status: 'OK',
+  understanding: { intent: 'question', what_user_wants: 'it', requirements: [], ...fields },
+})
+const failed: Reading = { status: 'FAILED', reason: 'provider-error' }
+const unclear = (suggestedWant76: string): Reading => ({ status: 'UNCLEAR', reason: 'clarify', suggestedWant76 })
+
+/** What the dispatcher makes of a message, and what it says of it. */
+async function dispatch(text: string, reading: Reading, more: { fromUser?: boolean; background?: boolean } = {}) {
+  chat.messages.push({ role: 'user', content: text, ts: 1, id20: `m${chat.messages.length}` })
+  const context = { files: [], turn, background: false, fromUser: true, ...more }
+  const outcome = await applyUnderstanding20(text, chat, reading, context)
+  const said = chat.messages.filter(({ role }) => role === 'assistant').map(({ content }) => content)
+  return { ...outcome, said }
+}
+
+test('a question goes on to its answer, and the chat remembers what it was', async () => {
+  expect(await dispatch('Why?', ok({}))).toEqual({ handled: false, said: [] })
+  expect(chat.conv20).toMatchObject({ lastUnderstanding20: { intent: 'question' }, buildAuthTurn34: { status: 'OK' } })
+  expect(chat.eventLog20?.records.at(-1)).toMatchObject({ data: { title: 'reading prompt', intent: 'question' } })
+})
+
+test('what nobody can do yet is answered without a claim that it was done', async () => {
+  const { handled, note, said } = await dispatch('Remind me at 8', ok({ intent: 'schedule_reminder' }))
+  expect([handled, said]).toEqual([false, []])
+  expect(note).toContain('Nothing has been done')
+})
+
+test('the clock answers by itself', async () => {
+  const { handled, said } = await dispatch('time?', ok({ intent: 'datetime', datetime: { which: 'tomorrow' } }))
+  expect([handled, said[0]?.startsWith('Tomorrow is ')]).toEqual([true, true])
+})
+
+test('a branch that breaks is told as a failure', async () => {
+  const report = vi.spyOn(failureLog, 'report').mockReturnValue()
+  late.undoLastEdit20 = () => Promise.reject(new Error('broken'))
+  expect((await dispatch('undo', ok({ intent: 'undo' }))).note).toContain('has failed')
+  expect(report).toHaveBeenCalledOnce()
+})
+
+test('only the user can say yes', async () => {
+  const handle = vi.fn(async () => ({ handled: true }))
+  late.handleApiAsk88 = handle
+  const yes = ok({ intent: 'terminal_approval', apiAnswer88: 'yes' })
+  expect(await dispatch('yes', yes, { fromUser: false })).toMatchObject({ handled: false })
+  expect(handle).not.toHaveBeenCalled()
+  expect(await dispatch('yes', yes)).toMatchObject({ handled: true })
+})
+
+test('a search is chosen for a question, and none where a browser goes', async () => {
+  const search = { query: 'x'.repeat(300) }
+  expect((await dispatch('News?', ok({ search }))).preDetectedTools).toEqual([
+    { type: 'web_search', q: 'x'.repeat(120), label: 'Searching the web…' },
+  ])
+  expect(await dispatch('News?', ok({ search, browser: { url: 'https://a.example' } }))).toEqual({
+    handled: false,
+    said: [],
+  })
+  expect((await dispatch('open bbc.com for me', ok({ search }))).preDetectedTools).toBeUndefined()
+})
+
+test('opening a site becomes a matter of the browser, with ten addresses at most', async () => {
+  const urls = Array.from({ length: 12 }, (_, index) => `https://a.example/${index}`)
+  const reading = ok({ intent: 'open_browser', browser: { urls, choice: 'cloud' } })
+  await dispatch('open them', reading)
+  expect(reading.understanding).toMatchObject({
+    intent: 'browser_lifecycle',
+    lifecycle: { action: 'open', urls: urls.slice(0, 10), browserChoice: 'cloud' },
+  })
+})
+
+test.each([
+  ['describe_write', 'A shop for lamps', {}, 'build_request'],
+  ['describe_write', 'A shop for lamps', { files: [{ name: 'a.txt' }] }, 'describe_write'],
+  ['chat', 'make me an app', {}, 'build_request'],
+  ['chat', `make me an app${' '.repeat(2000)}`, {}, 'chat'],
+  ['describe_first', 'make me an app', {}, 'describe_first'],
+] as const)('in a build chat, %s "%s" is a %s', async (intent, text, fields, settled) => {
+  chat.build = true
+  const reading = ok({ intent })
+  chat.messages.push({ role: 'user', content: text, ts: 1, ...structuredClone(fields) } as never)
+  await applyUnderstanding20(text, chat, reading, { files: [], turn, background: false, fromUser: true })
+  expect(reading.understanding?.intent).toBe(settled)
+})
+
+test('a device is chosen by its name, and the rest of the message is not forgotten', async () => {
+  state.devices150.list = [{ id: 'd1', name: 'Phone', kind: 'phone', pairedAt: 1, lastSeen: 1 }]
+  late.findDevice150 = (list, name) => list.find((device) => device.name === name) ?? null
+  await dispatch('to my phone', ok({ device150: { target: 'Phone' } }))
+  expect(chat.deliverTo150).toBe('d1')
+  expect(await dispatch('to my tablet', ok({ device150: { target: 'Tablet' } }))).toEqual({
+    handled: false,
+    said: [
+      'I do not see a device called "Tablet" — your paired devices are "Phone". Pair one in Settings under Devices first.',
+    ],
+  })
+})
+
+test('a sign-in code is passed on once and kept nowhere', async () => {
+  const reading = ok({ intent: 'chat', what_user_wants: 'pass on 482913', code: '482913' })
+  late.lvFeedCode74 = async () => false
+  expect((await dispatch('It says 482913', reading)).handled).toBe(false)
+  late.lvFeedCode74 = async (_, code) => code === '482913'
+  expect(await dispatch('It says 482913', reading)).toMatchObject({
+    handled: true,
+    said: ['Got it — I passed the code to the browser, it will carry on from there.'],
+  })
+  expect(JSON.stringify([chat.messages.at(-2), chat.conv20, chat.eventLog20])).not.toContain('482913')
+})
+
+test.each([
+  ['[Saved logins: a.example]', '[Saved logins: a.example]'],
+  ['', 'No saved logins are recorded'],
+  [null, 'could not be reached'],
+])('a broken question about logins is answered from %j', async (hosts, told) => {
+  late.vaultHostsContext74 = async () => hosts
+  const { handled, vaultToolCtx } = await dispatch('my logins?', ok({ vaultDowngraded74: true }))
+  expect(handled).toBe(false)
+  expect(vaultToolCtx).toContain(told)
+})
+
+test('saved logins are told by the vault, and an address in the message is read instead', async () => {
+  const reading = () => ok({ intent: 'vault_query', vault_query: { operation: 'LIST', asks_for_secret: false } })
+  late.answerVaultQuery20 = async () => 'a.example (ann)'
+  late.readUrlDeterministic20 = async (_, address) => ({ handled: true, note: address })
+  expect((await dispatch('which logins do I have?', reading())).said).toEqual(['a.example (ann)'])
+  expect((await dispatch('read https://a.example', reading())).note).toBe('https://a.example')
+  expect((await dispatch('what does the page https://a.example say of cats', reading())).handled).toBe(false)
+})
+
+test.each([
+  [{ name: ' Ada  Lovelace! ' }, 'thanks', 'Ada Lovelace'],
+  [undefined, 'Change your name to Ada please', 'Ada'],
+  [{ name: 'x'.repeat(41) }, '', ''],
+  [{ name: 'A<b>' }, '', ''],
+])('the assistant is called %j', async (rename, text, name) => {
+  const { said } = await dispatch(text, ok({ intent: 'rename_assistant', rename }))
+  expect(state.assistantName76).toBe(name)
+  expect(said).toEqual([
+    name
+      ? `Done — I'll answer as ${name} from now on.`
+      : "That name doesn't work as a name — give me a name of 1 to 40 characters and I'll use it.",
+  ])
+})
+
+test('a question that may be an order is asked back once', async () => {
+  chat.buildJob = { status: 'done', manifest: ['a'], files: { 'a.js': '' } }
+  late.convertAmbiguous75 = () => 'python'
+  expect((await dispatch('Python?', ok({}))).said).toEqual([
+    'Did you want me to convert this project to Python, or were you just asking about it?',
+  ])
+  expect((await dispatch('Python?', ok({ intent: 'general_task' }))).handled).toBe(false)
+})
+
+test.each([
+  ['please undo that!', failed, true],
+  ['please undo that!', ok({}), false],
+  ['undo the last change in my essay', failed, false],
+])('"%s" with %j undoes: %s', async (text, reading, undoes) => {
+  late.undoLastEdit20 = vi.fn(async () => true)
+  late.detectTools = () => [{ type: 'weather' }]
+  await dispatch(text, reading)
+  expect(vi.mocked(late.undoLastEdit20).mock.calls.length).toBe(undoes ? 1 : 0)
+})
+
+test('an order about a build holds without any model', async () => {
+  late.jobCommand20 = (text) => (text === 'retry' ? { kind: 'retry' } : null)
+  late.handleJobCommand20 = vi.fn(async () => undefined)
+  expect((await dispatch('retry', failed)).handled).toBe(true)
+  expect(late.handleJobCommand20).toHaveBeenCalledOnce()
+})
+
+test('without a model, tools that read may run, and no others', async () => {
+  late.detectTools = () => [{ type: 'weather' }, { type: 'delete_file' }]
+  expect((await dispatch('the weather, and delete a.txt', failed)).preDetectedTools).toEqual([{ type: 'weather' }])
+})
+
+test.each([
+  [
+    'the tide at six',
+    'I may have read that as: “the tide at six”. Is that what you meant? If not, tell me what you wanted.',
+  ],
+  ['TIDE  six', 'I want to make sure I understand you before I do anything.'],
+  ['', 'I want to make sure I understand you before I do anything.'],
+])('an unclear message with the reading "%s" gets one question', async (reading, question) => {
+  const { handled, said } = await dispatch('tide six', unclear(reading))
+  expect([handled, said.length]).toEqual([true, 1])
+  expect(said[0]).toContain(question)
+})
+
+test('an unclear "yes" to a plan that waits is one; an order to build is none outside a build chat', async () => {
+  expect((await dispatch('build me an app', unclear(''))).handled).toBe(true)
+  transitionConversationState20(chat, { stagedPlan20: {}, stage: 'AWAITING_PLAN_APPROVAL' })
+  await dispatch('yes', unclear(''))
+  expect(chat.conv20?.lastUnderstanding20?.intent).toBe('build_authorization')
+})
+
+test('a build that no model has understood is to be described again', async () => {
+  chat.build = true
+  expect((await dispatch('a shop for lamps', failed)).said).toEqual([
+    "I couldn't understand that build request — could you describe the project again in your own words?",
+  ])
+})

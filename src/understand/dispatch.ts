@@ -1,0 +1,86 @@
+import type { Generation } from '#core/generation'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import type { Attachment } from '#files/attachment'
+import type { Dispatch } from '#turn/context'
+import { ensureConversationState20 } from '#turn/conversation'
+import type { Asked, Branch } from '#understand/asked'
+import { branches } from '#understand/branches'
+import type { Intent, Understanding } from '#understand/intents'
+import type { Reading } from '#understand/reading'
+import { recover } from '#understand/recovery'
+import { nothingDone, workFailed } from '#understand/say'
+
+export interface Context {
+  files: Attachment[]
+  turn: Generation
+  /** Nobody looks at the chat, so nothing can be asked there. */
+  background: boolean
+  /** The user has written the message, and nobody in the user's name. */
+  fromUser: boolean
+}
+
+/**
+ * Acts on what was understood. A model has only proposed it: here code decides, in a fixed order, what is done. What
+ * nothing takes goes back to the turn, which answers it in the ordinary way.
+ */
+export async function applyUnderstanding20(
+  text: string,
+  chat: Chat,
+  reading: Reading,
+  { files, turn, background, fromUser }: Context,
+): Promise<Dispatch> {
+  ensureConversationState20(chat)
+  turn.recoveryToken724 = null
+  const hasAttachments = files.length > 0 || Boolean(chat.messages.at(-1)?.files?.length)
+  const act = (understanding: Understanding) =>
+    actOn({ text, chat, understanding, files, hasAttachments, turn, background, fromUser })
+  if (await obey(text, chat, reading)) return { handled: true }
+  return reading.status === 'OK' ? act(reading.understanding) : recover({ text, chat, reading, turn, act })
+}
+
+/** Orders that are plain from their words hold also when no model could be asked. */
+async function obey(text: string, chat: Chat, { status }: Reading): Promise<boolean> {
+  const build = late.jobCommand20?.(text, chat)
+  if (build) {
+    void guard('Carrying out an order about a build', async () => late.handleJobCommand20?.(build, chat), undefined)
+    return true
+  }
+  const reminder = late.reminderCommand20?.(text, chat)
+  if (reminder) {
+    await late.handleReminderCommand20?.(reminder, chat)
+    return true
+  }
+  return status !== 'OK' && bareUndo.test(text) && ((await late.undoLastEdit20?.(chat)) ?? false)
+}
+
+/** The whole message: among other words, "undo" may be anything. */
+const bareUndo = /^\s*(?:please\s+)?(?:undo|revert|put\s+(?:it|that)\s+back)(?:\s+(?:that|it|this))?[\s.!]*$/i
+
+async function actOn(asked: Asked): Promise<Dispatch> {
+  for (const branch of branches) {
+    const outcome = await run(branch, asked)
+    if (outcome) return outcome
+  }
+  return answered.includes(asked.understanding.intent) ? { handled: false } : nothingDone
+}
+
+/** What fails half-way is told, and never taken for done. */
+function run({ name, when, act, optional }: Branch, asked: Asked): Promise<Dispatch | null | undefined> {
+  const otherwise = optional ? null : workFailed
+  return guard(`Acting on a message (${name})`, async () => (when(asked) ? act(asked) : null), otherwise)
+}
+
+/** These want words, or are acted on later in the turn. Everything else wants something done. */
+const answered: readonly Intent[] = [
+  'question',
+  'chat',
+  'general_task',
+  'amend_answer',
+  'describe_first',
+  'describe_write',
+  'image_gen',
+  'dance',
+  'offline_vision',
+]

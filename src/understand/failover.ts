@@ -1,0 +1,268 @@
+import type { Generation } from '#core/generation'
+import type { Chat } from '#core/records'
+import { adapters } from '#models/adapters'
+import { timeContextLine20 } from '#models/context-lines'
+import { backupModels } from '#models/relay-legs'
+import { routeFast76 } from '#models/router'
+import type { Adapters, Answer, ModelCall, ModelMessage, ProviderFailure } from '#models/types'
+import { deadline, pause, TIMED_OUT, untilStopped } from '#relay/deadline'
+import { parseModelJson } from '#rules/replies'
+import { messageOf } from '#rules/text'
+import { describeFirstExample, UNDERSTAND_SYS20 } from '#understand/instructions'
+import type { UnderstandAttempt, UnderstandDiagnostics } from '#understand/reading'
+import { logDescribeFirstTrace35 } from '#understand/trace'
+import { type Validation, validateUnderstanding20 } from '#understand/validate'
+
+declare global {
+  interface Window {
+    /** For whoever measures: other times than the usual ones. */
+    __understand32?: Partial<Times>
+  }
+}
+
+interface Times {
+  /** For the whole attempt, the router's time included. */
+  deadlineMs: number
+  /** What the first chain gets for itself before the second one starts. */
+  fallbackAfterMs: number
+  primaryCapMs: number
+  correctionCapMs: number
+}
+
+const usual: Times = { deadlineMs: 55_000, fallbackAfterMs: 11_000, primaryCapMs: 45_000, correctionCapMs: 10_000 }
+const routerMs = 5000
+
+function timesNow(): Times {
+  const given = window.__understand32 ?? {}
+  return Object.fromEntries(
+    Object.entries(usual).map(([name, ms]) => [name, given[name as keyof Times] || ms]),
+  ) as unknown as Times
+}
+
+export interface Services extends Pick<Adapters, 'relay' | 'relayLeg' | 'gemini'> {
+  route: typeof routeFast76
+}
+
+interface Leg {
+  name: string
+  ask(services: Services, call: ModelCall): Promise<Answer>
+}
+
+/** The relay's own walk over its models. */
+const firstChain: Leg[] = [{ name: 'unified', ask: ({ relay }, call) => relay(call, { purpose: 'chat' }) }]
+
+/** Asked one after another. `internal`: they may never put a question to the user. */
+const secondChain: Leg[] = [
+  {
+    name: 'tokenharbor',
+    ask: ({ relayLeg }, call) => relayLeg(call, { ...backupModels.tokenharbor, internal: true }),
+  },
+  {
+    name: 'zai',
+    ask: ({ relayLeg }, call) => relayLeg(call, { ...backupModels.zai, internal: true }),
+  },
+  { name: 'gemini', ask: ({ gemini }, call) => gemini(call, { internal: true }) },
+]
+
+export interface Question {
+  prompt: string
+  /** The message alone: the router gets nothing else, and every proposal is checked against it. */
+  text: string
+  chat: Chat
+  turn: Generation
+  diag: Pick<UnderstandDiagnostics, 'attempts32'>
+  /** Called once, when the second chain starts. */
+  onProgress?: (step: 'fallback') => void
+  services?: Services
+}
+
+export type Result =
+  (Validation & { ok: true; failReason: null }) | { ok: false; failReason: string; candidate76: unknown }
+
+interface Race extends Question {
+  services: Services
+  startedAt: number
+  times: Times
+  /** Aborted once the race is over, whether it was won, ran out of time or was stopped: that ends every call. */
+  over: AbortController
+  attempts: UnderstandAttempt[]
+  winner: (Validation & { ok: true }) | null
+  reason: string
+  candidate: unknown
+}
+
+/**
+ * Lets the router and two chains of models race for the first proposal that passes the checks. All others are ended
+ * then, and what they still answer counts for nothing.
+ */
+export async function understandAttempt32(question: Question): Promise<Result> {
+  const race: Race = {
+    ...question,
+    services: question.services ?? { ...adapters, route: routeFast76 },
+    startedAt: Date.now(),
+    times: timesNow(),
+    over: new AbortController(),
+    attempts: [],
+    winner: null,
+    reason: 'empty-response',
+    candidate: null,
+  }
+  const { over, turn } = race
+  logDescribeFirstTrace35(turn.trace35, 'A', {
+    promptVersion: 'UNDERSTAND_SYS20',
+    promptHasDescribeFirst: UNDERSTAND_SYS20.includes('describe_first'),
+    promptHasDescribeFirstExample: UNDERSTAND_SYS20.includes(describeFirstExample),
+  })
+  const endWith = (reason: string) => () => {
+    race.reason = reason
+    over.abort()
+  }
+  const stop = endWith('stopped')
+  const timer = setTimeout(endWith('timeout'), race.times.deadlineMs)
+  turn.controller.signal.addEventListener('abort', stop, { once: true })
+  if (turn.controller.signal.aborted) stop()
+  try {
+    await askRouter(race)
+    if (!isOver(race)) await untilStopped(Promise.all([runChain(race, firstChain), runSecondChain(race)]), over.signal)
+  } catch (error) {
+    if (!isOver(race)) throw error
+  } finally {
+    clearTimeout(timer)
+    turn.controller.signal.removeEventListener('abort', stop)
+    over.abort()
+  }
+  if (race.winner) return { ...race.winner, failReason: null }
+  return { ok: false, failReason: race.reason, candidate76: race.candidate }
+}
+
+const isOver = ({ over }: Race) => over.signal.aborted
+const since = (race: Race) => Date.now() - race.startedAt
+
+/** Small talk is settled here, without a long call. */
+async function askRouter(race: Race): Promise<void> {
+  const limit = deadline(routerMs, race.over.signal)
+  const note = (outcome: UnderstandAttempt['outcome'], failure?: Partial<UnderstandAttempt>) =>
+    record(race, {
+      provider: 'route-fast',
+      attempt: 0,
+      startedMs: 0,
+      elapsedMs: since(race),
+      outcome,
+      responseLen: 0,
+      ...failure,
+    })
+  try {
+    const proposal = await untilStopped(race.services.route(race.text, limit.signal), limit.signal)
+    if (isOver(race)) return
+    if (!proposal) note('ROUTER_UNSURE')
+    else note(check(race, proposal) === 'OK' ? 'ROUTER_OK' : 'ROUTER_REJECTED')
+  } catch (error) {
+    note('ROUTER_ERROR', signsOf(error))
+  } finally {
+    limit.met()
+  }
+}
+
+async function runSecondChain(race: Race): Promise<void> {
+  await pause(race.times.fallbackAfterMs, race.over.signal).catch(() => null)
+  if (isOver(race)) return
+  race.onProgress?.('fallback')
+  await runChain(race, secondChain)
+}
+
+async function runChain(race: Race, legs: Leg[]): Promise<void> {
+  const { primaryCapMs, correctionCapMs } = race.times
+  for (const [index, leg] of legs.entries()) {
+    if (isOver(race)) return
+    const verdict = await ask(race, leg, index + 1, race.prompt, primaryCapMs)
+    if (verdict !== 'bad-json' || isOver(race)) continue
+    await ask(race, { ...leg, name: `${leg.name}-correction` }, index + 101, corrected(race.prompt), correctionCapMs)
+  }
+}
+
+const corrected = (prompt: string) =>
+  `[UNDERSTAND_TURN20-CORRECTION]\nYour previous reply was not valid JSON. Reply with ONLY the JSON object described by the system instructions - no other text, no preamble, no markdown fences.\n${prompt}`
+
+/** Asks one leg once. What comes of it is told, kept as the reason so far, and ends the race when it is an understanding. */
+async function ask(race: Race, leg: Leg, attempt: number, prompt: string, cap: number): Promise<string> {
+  const startedMs = since(race)
+  const limit = deadline(Math.min(cap, race.times.deadlineMs - startedMs), race.over.signal)
+  const payload: ModelMessage[] = [
+    { role: 'system', content: `${UNDERSTAND_SYS20}\n${timeContextLine20()}` },
+    { role: 'user', content: prompt },
+  ]
+  const note = (outcome: UnderstandAttempt['outcome'], more: Partial<UnderstandAttempt> = {}) => {
+    const entry = {
+      provider: leg.name,
+      attempt,
+      startedMs,
+      elapsedMs: since(race) - startedMs,
+      outcome,
+      responseLen: 0,
+    }
+    logDescribeFirstTrace35(race.turn.trace35, 'B', {
+      provider: leg.name,
+      outcome,
+      responseLen: more.responseLen ?? 0,
+    })
+    return record(race, { ...entry, ...more })
+  }
+  const keep = (reason: string) => {
+    if (!isOver(race)) race.reason = reason
+    return reason
+  }
+  try {
+    const { text } = await untilStopped(leg.ask(race.services, { payload, signal: limit.signal }), limit.signal)
+    if (!text.trim()) throw new Error('empty')
+    const entry = note('RECEIVED', { responseLen: text.length })
+    if (isOver(race)) return 'late'
+    const proposal = parseModelJson(text)
+    logDescribeFirstTrace35(race.turn.trace35, 'C', { parsed: proposal !== null, reason: proposal ? '' : 'bad-json' })
+    entry.parse = proposal === null ? 'bad-json' : check(race, proposal)
+    return entry.parse === 'OK' ? 'OK' : keep(entry.parse)
+  } catch (error) {
+    const message = messageOf(error)
+    if (message === 'empty') {
+      note('EMPTY_RESPONSE')
+      return keep('empty-response')
+    }
+    const isLate = message === TIMED_OUT || (limit.signal.aborted && !race.turn.stopped)
+    note(isLate ? 'PROVIDER_TIMEOUT' : 'PROVIDER_ERROR', signsOf(error))
+    return keep(isLate ? 'timeout' : 'provider-error')
+  } finally {
+    limit.met()
+  }
+}
+
+/** The first proposal that holds wins the race; the latest other one is kept as a trace of what was meant. */
+function check(race: Race, proposal: unknown): string {
+  const { text, chat, turn } = race
+  const { intent } = proposal as { intent?: unknown }
+  const verdict = validateUnderstanding20(proposal, text, chat, turn.trace35)
+  const { ok, reason } = verdict
+  logDescribeFirstTrace35(turn.trace35, 'D', { intent: typeof intent === 'string' ? intent : '', ok, reason })
+  if (!ok) {
+    race.candidate = proposal
+    return reason
+  }
+  race.winner = verdict
+  race.over.abort()
+  return 'OK'
+}
+
+function record(race: Race, entry: UnderstandAttempt): UnderstandAttempt {
+  race.attempts.push(entry)
+  race.diag.attempts32 = race.attempts
+  return entry
+}
+
+function signsOf(error: unknown): Pick<UnderstandAttempt, 'code' | 'net20'> {
+  const { code72, code } = error as Partial<ProviderFailure> & { code?: unknown }
+  return { code: code72 || String(code ?? ''), net20: netShaped32(error) }
+}
+
+/** The request never reached a host. A host that was slow or answered badly shows that the line was there. */
+export function netShaped32(error: unknown): boolean {
+  const { name, code72 } = (error ?? {}) as Partial<ProviderFailure>
+  return name === 'TypeError' || name === 'NetworkError' || code72 === 'NO_NODE'
+}

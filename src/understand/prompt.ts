@@ -1,0 +1,178 @@
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import type { Attachment } from '#files/attachment'
+import { getLedger } from '#memory/ledger'
+import { connContextLine64, lastDeliveredCode143, studyShelfListLine91 } from '#models/background'
+import { attachmentManifestForUnderstanding20, priorImageLine20 } from '#understand/attachments'
+
+/** A message with everything that may give it its meaning. */
+export interface Situation {
+  text: string
+  chat: Chat
+  files: Attachment[]
+  messageId: string
+}
+
+interface Section {
+  what: string
+  text(now: Situation): string | false | null | undefined
+}
+
+/**
+ * What a model is shown of a message, from top to bottom. No section holds what is in a file, a sign-in code or a key,
+ * and one that fails is left out.
+ */
+const sections: Section[] = [
+  { what: 'the message’s place', text: place },
+  { what: 'the latest code', text: latestCode },
+  { what: 'the message', text: ({ text }) => `\n<<<MESSAGE>>>\n${understandPromptText20(text)}\n<<<END>>>` },
+  { what: 'a wait for a code', text: () => onOwnLine(late.lvCodeWaitMarker107?.()) },
+  { what: 'a question of the browser', text: browserQuestion },
+  { what: 'an offered model', text: modelOffer },
+  { what: 'an offered service', text: serviceOffer },
+  { what: 'connected services', text: () => late.apiVaultListLine88?.() },
+  { what: 'saved courses', text: studyShelfListLine91 },
+  { what: 'goals', text: goals },
+  { what: 'tracked things', text: tracked },
+  // What a file said may steer the model, which then need not know what there is to steer.
+  { what: 'connections', text: ({ chat }) => !chat.fileTainted && onOwnLine(connContextLine64()) },
+  { what: 'the user’s browser', text: () => onOwnLine(late.myChromeContextLine143?.()) },
+  { what: 'pages opened before', text: () => onOwnLine(late.myChromeHistoryContext143?.()) },
+  { what: 'devices', text: () => onOwnLine(late.deviceContextLine150?.()) },
+  {
+    what: 'attachments',
+    text: ({ files, chat }) => `\n[ATTACHMENT MANIFEST]\n${attachmentManifestForUnderstanding20(files, chat)}`,
+  },
+  {
+    what: 'earlier pictures',
+    text: ({ chat, messageId }) => `\n[PRIOR-IMAGE]\n${priorImageLine20(chat, messageId)}`,
+  },
+  {
+    what: 'rules for attachments',
+    text: () =>
+      '\n[ATTACHMENT INTERPRETATION RULES]\nA message referring to the supplied contents is an attachment question, not automatically a project description. Do not classify a reference to existing file contents as describe_write merely because the message is short or vague. Do not classify an attachment question as describe_first. A genuine explicit request to build a project remains eligible for the existing build and approval process.',
+  },
+]
+
+export function understandPrompt(now: Situation): string {
+  return sections.map(({ what, text }) => guard(`Telling a model of ${what}`, () => text(now), '') || '').join('')
+}
+
+const onOwnLine = (text?: string | null) => text && `\n${text}`
+const quoted = (text: string) => `"${text.replace(/\s*[\r\n]+\s*/g, ' ')}"`
+
+function place({ chat, messageId }: Situation): string {
+  const recent = chat.messages
+    .filter(({ hidden71 }) => !hidden71)
+    .slice(-6)
+    .map(
+      ({ role, id20, content }) => `${role === 'user' ? 'USER' : 'VEXORA'} [${id20}]: ${(content ?? '').slice(0, 300)}`,
+    )
+  return [
+    '[UNDERSTAND_TURN20]',
+    `MESSAGE_ID: ${messageId}`,
+    `CHAT_STAGE: ${chat.conv20?.stage ?? 'LISTENING'}`,
+    `WANT: ${getLedger(chat)?.current_want || '(none yet)'}`,
+    'RECENT:',
+    ...recent,
+  ].join('\n')
+}
+
+function latestCode({ chat }: Situation): string | null {
+  const latest = lastDeliveredCode143(chat)
+  if (!latest) return null
+  const { code, path, lang, lines } = latest
+  const about = [path && ` (file ${path})`, lang && ` (${lang})`].filter(Boolean).join('')
+  return `\n[LAST DELIVERED CODE — the code Vexora last delivered in this chat${about}, ${lines} lines. A short follow-up refers to this code.]\n${code.slice(0, 2000)}`
+}
+
+function browserQuestion({ chat }: Situation): string | null {
+  const ask = late.lvAskWaitForChat76?.(chat.id)?.ask76
+  if (!ask) return null
+  const choices = ask.choices?.length
+    ? ` Choices: ${ask.choices.map(({ id, label }) => `${id} = ${label}`).join('; ')}.`
+    : ''
+  return `\n[ASK WAIT]\nA browser task in this chat is waiting for your answer: ${quoted(ask.question)}${choices} If this message answers it, set "askAnswer" to the answer in your own words and "askChoice" to the matching choice id (or null).`
+}
+
+function modelOffer({ chat }: Situation): string | null {
+  const offer = late.vaultModelWaitForChat87?.(chat.id)
+  if (!offer?.question) return null
+  const about = [offer.model && ` Model: ${offer.model}.`, offer.service && ` Service: ${offer.service}.`]
+  return `\n[VAULT MODEL WAIT]\nVexora asked the user about adding a model: ${quoted(offer.question)}${about.filter(Boolean).join('')} If this message answers it, set "vaultModelAnswer87" to "yes" or "no". If the message is anything else, leave it null.`
+}
+
+function serviceOffer({ chat }: Situation): string | null {
+  const offer = late.apiVaultWaitForChat88?.(chat.id)
+  if (!offer?.question) return null
+  const service = offer.service ? ` Service: ${offer.service}.` : ''
+  return `\n[API VAULT WAIT]\nVexora asked the user about an API or service: ${quoted(offer.question)}${service} ${howToAnswer(offer)}`
+}
+
+function howToAnswer({ kind, pendingOp }: { kind?: string; pendingOp?: { op: string } }): string {
+  if (kind === 'clarify' && pendingOp) {
+    return `This asks for a value, not a yes or no — fill "apiAsk88" with action "use", operation "${pendingOp.op}", target the value.`
+  }
+  if (kind === 'oauth') {
+    return 'If the user says they finished signing in, set "apiAnswer88" to "yes". If they say not yet, set it to "no".'
+  }
+  return 'If this message answers it, set "apiAnswer88" to "yes" or "no". If the message is anything else, leave it null.'
+}
+
+/** What the records of goals and tracked things are listed by. */
+interface Entry {
+  id?: string
+  title?: string
+  status?: string
+  parentId?: string | null
+  timeframe?: string
+  type?: string
+  due?: string
+}
+
+function goals(): string {
+  const top = (state.goals104.list as Entry[]).filter(({ parentId }) => !parentId).slice(0, 20)
+  const lines = top.map(
+    ({ title, status, timeframe }) => `- ${title} (${status || 'active'}${timeframe ? `, by ${timeframe}` : ''})`,
+  )
+  return headed("[GOALS]\nThe user's goals saved on this device:", lines)
+}
+
+function tracked(): string {
+  const open = (state.tracked104.list as Entry[]).filter(({ status }) => status !== 'done').slice(0, 20)
+  const lines = open.map(
+    ({ title, type, status, due }) => `- ${title} (${type || 'task'}, ${status || 'open'}${due ? `, due ${due}` : ''})`,
+  )
+  return headed('[TRACKED]\nWhat the user is tracking on this device:', lines)
+}
+
+const headed = (head: string, lines: string[]) => (lines.length > 0 ? `\n${[head, ...lines].join('\n')}` : '')
+
+const wholeLength = 12_000
+const edge = 4000
+
+/** What a model needs of a very long message to tell what it asks for: its ends, and short lines from between. */
+export function understandPromptText20(text: string): string {
+  if (text.length <= wholeLength) return text
+  const middle = text.slice(edge, -edge)
+  const note = `[NOTE — for classification only: most of the middle of this very long message (${middle.length} characters) is omitted here; short lines from it follow below. Classify from the instruction and the visible beginning and end. The full message is available to the answering step.]`
+  const lines = shortLines(middle)
+  const between = lines
+    ? `\n\n[Short lines from the omitted middle of this very long message — possible instructions:]\n${lines}`
+    : ''
+  return `${text.slice(0, edge)}\n\n${note}${between}\n\n${text.slice(-edge)}`
+}
+
+function shortLines(text: string): string {
+  let joined = ''
+  for (const line of text.split('\n')) {
+    const short = line.trim()
+    if (!short || short.length > 200) continue
+    const next = joined ? `${joined}\n${short}` : short
+    if (next.length > 2000) break
+    joined = next
+  }
+  return joined
+}

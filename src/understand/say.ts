@@ -1,0 +1,20 @@
+import { postAssistant20 } from '#chats/post'
+import type { Chat } from '#core/records'
+import type { Dispatch } from '#turn/context'
+
+/** Posts a line that completes the turn. */
+export async function say(chat: Chat, line: string): Promise<Dispatch> {
+  await postAssistant20(chat, line)
+  return { handled: true }
+}
+
+/** The message wants more than words, and nothing took it. A model would gladly claim that it was done. */
+export const nothingDone: Dispatch = {
+  handled: false,
+  note: '[Nothing has been done for this message yet: nothing was saved, scheduled, changed, run, opened or sent. Help with words as far as that goes. Where the user wants more than words, say plainly that you cannot do it here, and never say or imply that it was done or will be.]',
+}
+
+export const workFailed: Dispatch = {
+  handled: false,
+  note: '[What was tried for this message has failed. Say so plainly, and never say or imply that it was done.]',
+}
