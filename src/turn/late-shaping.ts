@@ -1,5 +1,6 @@
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import { parseZipName, zipRequested76, zipScanText76 } from '#models/naming'
 import { isPlumbingReply } from '#models/reply-guards'
 import { askAgain } from '#turn/ask-again'
 import type { AnsweringTurn } from '#turn/context'
@@ -16,6 +17,7 @@ const steps: [string, Step][] = [
   ['Answering instead of nodding', answerInsteadOfNodding],
   ['Writing into an archive', ({ chat, text, answer }) => late.applyZipEdits?.(chat, text, answer)],
   ['Making the file that was asked for', ({ chat, text, answer }) => late.attachAskedFile52?.(chat, text, answer)],
+  ['Offering its code as an archive', offerArchive],
   ['Noting how the answer came', noteWalk],
   ['Trying once more without tools', rescue],
 ]
@@ -51,6 +53,12 @@ async function answerInsteadOfNodding(turn: AnsweringTurn): Promise<void> {
 function isNod(text: string): boolean {
   const line = text.trim().replace(/\s+/g, ' ')
   return line.length <= 42 && nods.test(line)
+}
+
+export function offerArchive({ answer, text }: Pick<AnsweringTurn, 'answer' | 'text'>): void {
+  if (answer.zipBlobUrl || answer.zipName || !zipRequested76(zipScanText76(text))) return
+  answer.wantsZip = true
+  answer.projectZipName = parseZipName(text) || undefined
 }
 
 function noteWalk({ answer, generation }: AnsweringTurn): void {
