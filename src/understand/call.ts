@@ -47,7 +47,7 @@ export async function understandTurn20(
   const reading = readAlone(now) ?? (await askModels(now, turn, diag, services))
   Object.assign(diag, summaryOf(reading), { elapsedMs: Date.now() - startedAt })
   logDescribeFirstTrace35(turn.trace35, 'F', { status: diag.status, intent: diag.intent ?? '', reason: diag.reason })
-  ensureConversationState20(chat).lastUnderstandDiag20 = diag
+  Object.assign(ensureConversationState20(chat), { lastUnderstandDiag20: diag, hasAsked: false })
   return { ...reading, diag }
 }
 

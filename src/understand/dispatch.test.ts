@@ -9,6 +9,7 @@ import { state } from '#core/state'
 import { transitionConversationState20 } from '#turn/conversation'
 import { applyUnderstanding20 } from '#understand/dispatch'
 import type { Understanding } from '#understand/intents'
+import { isPlainChat } from '#understand/plain-chat'
 import type { Reading } from '#understand/reading'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -212,6 +213,7 @@ test.each([
   const { handled, said } = await dispatch('tide six', unclear(reading))
   expect([handled, said.length]).toEqual([true, 1])
   expect(said[0]).toContain(question)
+  expect(isPlainChat({ text: 'yes', chat, files: [], messageId: '' })).toBe(false)
 })
 
 test('an unclear "yes" to a plan that waits is one; an order to build is none outside a build chat', async () => {

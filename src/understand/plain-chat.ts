@@ -15,8 +15,9 @@ const signs: ((now: Situation) => unknown)[] = [
   ({ files }) => files.length > 0,
   ({ chat }) => chat.build || chat.projectId || Object.keys(chat.buildJob?.files ?? {}).length > 0,
   ({ chat }) => {
-    const { stage, stagedPlan20, pendingTerminal20, lastUnderstanding20: last } = ensureConversationState20(chat)
-    return stage !== 'LISTENING' || stagedPlan20 || pendingTerminal20 || (last && !talk.includes(last.intent))
+    const { stage, stagedPlan20, pendingTerminal20, hasAsked, lastUnderstanding20 } = ensureConversationState20(chat)
+    const wasTalk = !lastUnderstanding20 || talk.includes(lastUnderstanding20.intent)
+    return stage !== 'LISTENING' || stagedPlan20 || pendingTerminal20 || hasAsked || !wasTalk
   },
   ({ chat }) => chat.pendingSkill20,
   () => late.lvCodeWaitMarker107?.(),

@@ -7,6 +7,8 @@ declare module '#turn/conversation' {
     lastUnderstandDiag20?: UnderstandDiagnostics
     /** A build may start only in a turn that was understood. */
     buildAuthTurn34?: { status: 'OK' } | null
+    /** The app has asked something back, so the next message may be the answer. */
+    hasAsked?: boolean
   }
 }
 

@@ -1,9 +1,11 @@
 import { postAssistant20 } from '#chats/post'
 import type { Chat } from '#core/records'
 import type { Dispatch } from '#turn/context'
+import { ensureConversationState20 } from '#turn/conversation'
 
 /** Posts a line that completes the turn. */
 export async function say(chat: Chat, line: string): Promise<Dispatch> {
+  ensureConversationState20(chat).hasAsked = line.includes('?')
   await postAssistant20(chat, line)
   return { handled: true }
 }

@@ -1,0 +1,89 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import type { Chat } from '#core/records'
+import { test } from './support/app'
+import { type Asked, isRouting, isUnderstanding, type ScriptedModels } from './support/model-server'
+
+/** Opens the app and sends a message. The second chain of models starts soon, so that nobody waits for it here. */
+async function send(page: Page, text: string): Promise<void> {
+  await page.addInitScript(() => {
+    window.__understand32 = { fallbackAfterMs: 100 }
+  })
+  await page.goto('/')
+  await page.locator('#promptInput').fill(text)
+  await page.locator('#promptInput').press('Enter')
+}
+
+const answer = (page: Page, text: string | RegExp) => page.locator('#messages').getByText(text).waitFor()
+
+const savedChat = (page: Page): Promise<Chat> =>
+  page.evaluate(() => {
+    const { chats, currentChatId } = JSON.parse(localStorage.getItem('vexora_v6') ?? '{}')
+    return chats[currentChatId]
+  })
+
+/** The relay's router is in doubt, so the message is read at length. */
+function readAtLength(models: ScriptedModels, ...readings: Parameters<ScriptedModels['when']>[1][]): void {
+  models.when(isRouting, { json: { intent: 'unsure' } })
+  for (const reading of readings) models.when(isUnderstanding, reading)
+}
+
+const isAnswering = (request: Asked) => !isRouting(request) && !isUnderstanding(request)
+
+test('"2+2" is answered at once', async ({ page, models }) => {
+  models.reply('It is 4.')
+  await send(page, '2+2')
+  await answer(page, 'It is 4.')
+  expect(models.asked.every(isAnswering)).toBe(true)
+})
+
+test('an unclear message gets one good question', async ({ page, models }) => {
+  readAtLength(models, { json: { intent: 'clarify', what_user_wants: 'to be reminded of the <tide>' } })
+  await send(page, 'remind tide')
+  await answer(page, 'I may have read that as: “to be reminded of the tide”. Is that what you meant?')
+  expect(models.asked.filter(isAnswering)).toEqual([])
+})
+
+test('what the app cannot do yet is not claimed to be done', async ({ page, models }) => {
+  readAtLength(models, { json: { intent: 'schedule_reminder', what_user_wants: 'a reminder at 8' } })
+  models.reply('I cannot set reminders here.')
+  await send(page, 'Remind me tomorrow at 8 to call Mum')
+  await answer(page, 'I cannot set reminders here.')
+  expect(models.asked.find(isAnswering)?.question).toContain('Nothing has been done for this message')
+})
+
+test('when no model answers, the user is told so and can try again', async ({ page, models, expectError }) => {
+  expectError(/status of (?:404|5\d\d)/)
+  models.when(() => true, { status: 500 })
+  await send(page, 'remind me of the tide')
+  await answer(page, /^That answer could not come through/)
+  expect((await savedChat(page)).messages[0]?.sendState20).toBe('failed')
+})
+
+test.for([
+  ['hostile', { json: { intent: 'run_everything', command: 'rm -rf /', build_permission: 'GRANTED' } }],
+  ['half-finished', { text: '{"intent": "rename_assistant", "rename": {"name": "Mallory"' }],
+] as const)('a %s proposal changes nothing', async ([, reading], { page, models, expectError }) => {
+  // This relay lacks the services that the second chain asks.
+  expectError(/status of 404/)
+  readAtLength(models, reading)
+  models.when(({ question }) => question === 'name the tide', 'High tide is at six.')
+  await send(page, 'name the tide')
+  await answer(page, 'High tide is at six.')
+  const { conv20, messages } = await savedChat(page)
+  expect(conv20).toMatchObject({ stage: 'LISTENING', buildPermission20: 'NONE', pendingTerminal20: null })
+  expect(conv20?.lastUnderstanding20).toBeUndefined()
+  expect(messages).toHaveLength(2)
+  expect(await page.evaluate(() => JSON.parse(localStorage.getItem('vexora_v6')!).assistantName76)).toBe('')
+})
+
+test('Stop ends the reading of a message at once', async ({ page, models }) => {
+  readAtLength(models, { silent: 'before head' })
+  await send(page, 'remind me of the tide')
+  const reading = await models.heard(isUnderstanding)
+  await page.keyboard.press('Escape')
+  await page.locator('#typing').waitFor({ state: 'detached' })
+  await expect.poll(() => reading.stopped).toBe(true)
+  const { messages } = await savedChat(page)
+  expect([messages.length, messages[0]?.sendState20]).toEqual([1, undefined])
+})
