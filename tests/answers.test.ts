@@ -1,0 +1,66 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { test } from './support/app'
+import { savedChat, startWith } from './support/saved-state'
+
+async function ask(page: Page, question: string): Promise<void> {
+  await page.locator('#promptInput').fill(question)
+  await page.keyboard.press('Enter')
+}
+
+const isTheQuestion = ({ question }: { question: string }) => question.endsWith('Why is the sky blue?')
+const holdsTheQuestion = ({ question }: { question: string }) => question.includes('Why is the sky blue?')
+
+test('a model that goes down in the middle of its answer is replaced, and no word of it stays', async ({
+  page,
+  models,
+}) => {
+  const replies = [{ text: 'Because the sea is', pace: 400, breaksAfter: 3 }, 'Air scatters blue light most.']
+  models.when(isTheQuestion, () => replies.shift() ?? '')
+  await page.goto('/')
+  await ask(page, 'Why is the sky blue?')
+  await page.locator('#typing', { hasText: 'Because' }).waitFor()
+  await page.locator('.message.assistant:not(#typing)', { hasText: 'Air scatters blue light most.' }).waitFor()
+  expect(await page.locator('.message.assistant').count()).toBe(1)
+  expect(await page.locator('#messages').textContent()).not.toContain('Because')
+})
+
+test('when no model answers, Try again answers the same message and leaves a new one alone', async ({
+  page,
+  models,
+  expectError,
+}) => {
+  expectError(/responded with a status of 40[24]/)
+  models.when(holdsTheQuestion, { status: 402 })
+  await page.goto('/')
+  await ask(page, 'Why is the sky blue?')
+  const again = page.getByRole('button', { name: '🔁 Try again' })
+  await again.waitFor()
+  expect(await page.locator('#messages').textContent()).toContain('That answer could not come through just now')
+  models.when(holdsTheQuestion, 'Air scatters blue light most.')
+  await page.locator('#promptInput').fill('And the sea')
+  await again.click()
+  await page.locator('.message.assistant', { hasText: 'Air scatters blue light most.' }).waitFor()
+  expect(await page.locator('.message').count()).toBe(2)
+  expect(await page.locator('#promptInput').inputValue()).toBe('And the sea')
+})
+
+test('two chats answer at once, and Stop ends the one on the screen alone', async ({ page, models }) => {
+  const words = (chat: string) => Array.from({ length: 40 }, (_, index) => `${chat}${index}`).join(' ')
+  models.when(({ question }) => question.endsWith('First?'), { text: words('a'), pace: 60 })
+  models.when(({ question }) => question.endsWith('Second?'), { text: words('b'), pace: 60 })
+  await startWith(page, [savedChat('one', ['Hello', 'Hi']), savedChat('two', ['Good day', 'Hi'])])
+  await page.goto('/')
+  await ask(page, 'First?')
+  await page.locator('#typing', { hasText: 'a2' }).waitFor()
+  await page.getByText('Chat two').first().click()
+  await ask(page, 'Second?')
+  await page.locator('#typing', { hasText: 'b2' }).waitFor()
+  await page.locator('#sendBtn').click()
+  const stopped = page.locator('.message.assistant', { hasText: 'b2' })
+  await stopped.waitFor()
+  expect(await stopped.textContent()).not.toContain('b39')
+  await page.getByText('Chat one').first().click()
+  await page.locator('.message.assistant', { hasText: 'a39' }).waitFor()
+  expect(await page.locator('#messages').textContent()).not.toContain('b2')
+})
