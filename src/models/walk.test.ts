@@ -147,7 +147,7 @@ describe('the way through the legs', () => {
     ])
   })
 
-  test('a resting service is left alone, and so is one whose prompt would be too long', async () => {
+  test('a resting service is left alone', async () => {
     noteCircuit85('pollinations', 'terminal')
     noteCircuit85('unified', 'terminal')
     await ask(scripted({ 'unified-stream': '', tokenharbor: 'Blue.' }))
@@ -158,6 +158,14 @@ describe('the way through the legs', () => {
       'pollinations skipped circuit_open',
       'tokenharbor ok',
     ])
+  })
+
+  test('a question that is too long for an address is not put into one', async () => {
+    const models = scripted({})
+    const reply = chatWithFallbacksFor('A', 'long '.repeat(3000), { turn }, models)
+    await vi.runAllTimersAsync()
+    await reply
+    expect(trail()).toEqual(expect.arrayContaining(['ostrel skipped infeasible', 'prexzy skipped infeasible']))
   })
 
   test('when the relay has spent all its legs, only those are asked that it does not know', async () => {

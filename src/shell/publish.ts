@@ -1,4 +1,5 @@
 import { serializeFor72 } from '#models/context-text'
+import { circuit85 } from '#models/failures'
 import { VexoraAndroidNetwork20 } from '#relay/connection'
 import { setVexoraDesktopViewport } from '#settings/appearance'
 import { __vexoraHandleBack } from '#shell/back'
@@ -28,6 +29,8 @@ const outside = {
   __priorImageLine20: priorImageLine20,
   /** And of what they are sent. */
   __serializeFor72: serializeFor72,
+  /** Which model services rest, and until when. */
+  __circuit85: circuit85,
 }
 
 export function publish(): void {
