@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import { fmt } from '#render/markdown'
+import { attacks } from '../../tests/support/attacks'
+
+const elements = new Set(
+  [
+    'h1 h2 h3 h4 h5 h6 p br hr blockquote ul ol li pre div table thead tbody tr th td input button img a strong em',
+    'del u code sup span',
+  ].flatMap((names) => names.split(' ')),
+)
+const attributes = new Set(
+  [
+    'href target rel title id class align start type checked disabled src alt loading ',
+    'data-picture data-vexora-connect74 aria-hidden',
+  ].flatMap((names) => names.split(' ')),
+)
+
+/** Everything in the markup that could run, load or lead elsewhere. Formulas are typeset with styles and MathML. */
+function dangers(markup: string): string[] {
+  const page = new DOMParser().parseFromString(markup, 'text/html')
+  return Array.from(page.body.querySelectorAll('*')).flatMap((element) => {
+    const inFormula = element.closest('.katex')
+    const found: string[] = []
+    const name = element.localName
+    const known = inFormula ? /^(?:span|math|m\w+|semantics|annotation|svg|path|line|img)$/ : null
+    if (!(known?.test(name) ?? elements.has(name))) found.push(`<${name}>`)
+    for (const { name: attribute, value } of element.attributes) {
+      const isLink =
+        attribute === 'href' && !/^(?:https?:|mailto:|#|\/|vexora:\/\/connect\?service=[\w-]+$)/.test(value)
+      const isPicture =
+        attribute === 'src' && !/^data:image\//.test(value) && new URL(value, location.href).origin !== location.origin
+      const isUnknown = inFormula ? /^on|href|src|url\(/i.test(`${attribute} ${value}`) : !attributes.has(attribute)
+      if (isLink || isPicture || isUnknown) found.push(`${name} ${attribute}="${value}"`)
+    }
+    return found
+  })
+}
+
+test.each(attacks.map((attack) => [attack.slice(0, 90), attack]))('harmless: %s', (_, attack) => {
+  expect(dangers(fmt(attack).text)).toEqual([])
+  expect(dangers(fmt(`Some **text**\n\n- ${attack}\n\nmore`).text)).toEqual([])
+})
+
+test('a source with a script for an address is no link', () => {
+  const sources = [{ url: 'javascript:alert(1)', title: '<img src=x onerror=alert(1)>', date: '<b onclick=alert(1)>' }]
+  expect(dangers(fmt('See javascript:alert(1)', { sources }).text)).toEqual([])
+})

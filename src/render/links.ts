@@ -1,0 +1,41 @@
+import type { Source } from '#chats/message-fields'
+import { RELAY65 } from '#relay/deployment'
+
+/** The address where it leads to the web, else null: one with a script in it runs when it is pressed. */
+export function safeHref(address: unknown): string | null {
+  if (typeof address !== 'string' || !URL.canParse(address)) return null
+  return /^https?:$/.test(new URL(address).protocol) ? address.trim() : null
+}
+
+/** Without a leading "www."; empty for what is no address. */
+export function hostOf(address: string): string {
+  return URL.canParse(address) ? new URL(address).hostname.replace(/^www\./, '') : ''
+}
+
+export interface KnownAddresses {
+  sources?: readonly Source[] | undefined
+  /** Found by the image search. */
+  pictures?: readonly { url?: string }[] | undefined
+}
+
+/** Chosen by a press; they stay visible until the page is left. */
+const chosen = new Set<string>()
+
+/**
+ * A web page that a model has read can make it write an address with words of the chat in it. Loading such a picture
+ * would hand them on, so only those load by themselves that reach nobody new.
+ */
+export function loadsByItself(address: string, { sources = [], pictures = [] }: KnownAddresses): boolean {
+  if (/^(?:data:image\/|blob:)/i.test(address) || chosen.has(address)) return true
+  if ([...sources, ...pictures].some(({ url }) => url === address)) return true
+  const origin = originOf(address)
+  return origin === location.origin || origin === originOf(RELAY65)
+}
+
+function originOf(address: string): string | null {
+  return URL.canParse(address, location.href) ? new URL(address, location.href).origin : null
+}
+
+export function choosePicture(address: string): void {
+  chosen.add(address)
+}

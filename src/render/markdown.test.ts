@@ -1,0 +1,156 @@
+import { expect, test } from 'vitest'
+import { esc, fmt, fmtBig } from '#render/markdown'
+
+/** The text as it is read, its formulas as they were written, its tags as they came out. */
+function shown(text: string, options?: Parameters<typeof fmt>[1]): string {
+  const page = new DOMParser().parseFromString(fmt(text, options).text, 'text/html')
+  for (const formula of page.querySelectorAll('.katex')) {
+    const display = formula.closest('.katex-display')
+    const written = formula.querySelector('annotation')!.textContent
+    ;(display ?? formula).replaceWith(display ? `⟪${written}⟫` : `⟨${written}⟩`)
+  }
+  return page.body.innerHTML
+    .replace(/ target="_blank" rel="noopener noreferrer"/g, '')
+    .replace(/<div class="tbl-scroll">|(?<=<\/table>)<\/div>|<\/?t(?:head|body)>/g, '')
+    .replace(/>\n+</g, '><')
+    .trim()
+}
+
+test.each([
+  ['', ''],
+  // New lines
+  ['a<br>b<BR />c', '<p>a<br>b<br>c</p>'],
+  ['`a<br>b`', '<p><code>a&lt;br&gt;b</code></p>'],
+  ['| a |\n|---|\n| 1<br>2 |', '<table><tr><th>a</th></tr><tr><td>1<br>2</td></tr></table>'],
+  // Tables
+  ['| a | b |\n|---|\n| 1 | 2 |', '<table><tr><th>a</th><th>b</th></tr><tr><td>1</td><td>2</td></tr></table>'],
+  ['| a | b |\n| 1 | 2 |', '<p>a b<br>1 2</p>'],
+  ['either | or', '<p>either | or</p>'],
+  ['`a|b` | x\n`c` | y', '<p><code>a|b</code> x<br><code>c</code> y</p>'],
+  [
+    '| a |\n|---|\n| `x|y` |\n| $|x|$ |',
+    '<table><tr><th>a</th></tr><tr><td><code>x|y</code></td></tr><tr><td>|x|</td></tr></table>',
+  ],
+  ['> | a |\n> |---|\n> | 1 |', '<blockquote><table><tr><th>a</th></tr><tr><td>1</td></tr></table></blockquote>'],
+  // Comma lines
+  [
+    'name,score\nAnn,12\nSo.',
+    '<table><tr><th>name</th><th>score</th></tr><tr><td>Ann</td><td>12</td></tr></table><p>So.</p>',
+  ],
+  [
+    '"a, b",c\n"say ""hi""",-1.5',
+    '<table><tr><th>a, b</th><th>c</th></tr><tr><td>say "hi"</td><td>-1.5</td></tr></table>',
+  ],
+  ['red, green\nblue, pink\nred, blue', '<p>red, green<br>blue, pink<br>red, blue</p>'],
+  ['1. a,1\n2. b,2', '<ol><li>a,1</li><li>b,2</li></ol>'],
+  [`a,1\n${'b'.repeat(81)},2`, `<p>a,1<br>${'b'.repeat(81)},2</p>`],
+  // Bold
+  ['**all of it**', '<p>all of it</p>'],
+  ['**1234567**890', '<p><strong>1234567</strong>890</p>'],
+  ['**the longest one** and **short**', '<p>the longest one and <strong>short</strong></p>'],
+  [
+    '**重要：**请注意，他说**“好”**。还有很多别的话',
+    '<p><strong>重要：</strong>请注意，他说<strong>“好”</strong>。还有很多别的话</p>',
+  ],
+  ['f(**kwargs), g(**opts)', '<p>f(**kwargs), g(**opts)</p>'],
+  // Other marks
+  ['++new++ in C++ and Notepad++, `++x++`', '<p><u>new</u> in C++ and Notepad++, <code>++x++</code></p>'],
+  ['~5 to ~10, ~~not~~', '<p>~5 to ~10, <del>not</del></p>'],
+  // Links
+  ['[x](tel:1) [y](ftp://a/b) [**z**](javascript:1)', '<p>x y z</p>'],
+  [
+    '[x](/help) [y](#top) [z](mailto:a@b.c)',
+    '<p><a href="/help">x</a> <a href="#top">y</a> <a href="mailto:a@b.c">z</a></p>',
+  ],
+  [
+    '[Connect](vexora://connect?service=gmail) [Connect](vexora://connect?service=gmail&x=1)',
+    '<p><a data-vexora-connect74="" href="vexora://connect?service=gmail">Connect</a> Connect</p>',
+  ],
+  ['见https://a.org/b，然后', '<p>见<a href="https://a.org/b">https://a.org/b</a>，然后</p>'],
+  // Callouts
+  [
+    '> [!WARNING] Mind the gap',
+    '<blockquote class="callout68 callout-warning"><p><span class="callout-label68">Warning</span> Mind the gap</p></blockquote>',
+  ],
+  ['> [!warning] Mind', '<blockquote><p>[!warning] Mind</p></blockquote>'],
+  // Formulas
+  ['$5 and $x^2$', '<p>$5 and ⟨x^2⟩</p>'],
+  ['\\(a+b\\) $$\\frac{a}{b}$$ \\[E=mc^2\\]', '<p>⟨a+b⟩ ⟪\\frac{a}{b}⟫ ⟪E=mc^2⟫</p>'],
+  ['`$x^2$`\n```\n$x^2$\n```', '<p><code>$x^2$</code></p><pre><code>$x^2$\n</code></pre>'],
+  ['[a](https://a.org/$x_1$b$)', '<p><a href="https://a.org/$x_1$b$">a</a></p>'],
+])('%j', (text, markup) => {
+  expect(shown(text)).toBe(markup)
+})
+
+test('footnotes are listed at the end, numbers first, whether or not something refers to them', () => {
+  const text = 'As told.[^2] [^3] `[^2]`\n\n[^b]: beta\n[^2]: see [two](https://a.org)\n[^1]: one'
+  expect(shown(text)).toBe(
+    [
+      '<p>As told.<sup class="fn68"><a href="#fn68-2" id="fnref68-2">2</a></sup> [^3] <code>[^2]</code></p>',
+      '<div class="footnotes68"><div class="footnote68" id="fn68-1"><a href="#fnref68-1">1</a>. one</div>',
+      '<div class="footnote68" id="fn68-2"><a href="#fnref68-2">2</a>. see <a href="https://a.org">two</a></div>',
+      '<div class="footnote68" id="fn68-b"><a href="#fnref68-b">b</a>. beta</div></div>',
+    ].join(''),
+  )
+})
+
+test('only pictures that reach nobody new load by themselves', () => {
+  const [known, strange] = ['https://a.org/cat.png', 'https://evil.example/?words=secret']
+  const text = `![cat](${known}) ![dog](${strange})`
+  const waits = (name: string, address: string, host: string) =>
+    `<span class="picture-waits">${name} <button type="button" data-picture="${address}">Show picture from ${host}</button></span>`
+  expect(shown(text)).toBe(`<p>${waits('cat', known, 'a.org')} ${waits('dog', strange, 'evil.example')}</p>`)
+  const cat = `<img src="${known}" alt="cat" loading="lazy">`
+  expect(shown(text, { pictures: [{ url: known }] })).toBe(`<p>${cat} ${waits('dog', strange, 'evil.example')}</p>`)
+  expect(shown('![](/icon.png)')).toBe('<p><img src="/icon.png" alt="" loading="lazy"></p>')
+})
+
+test('links and pictures in a text by strangers are plain addresses', () => {
+  const text = '[Your bank](https://evil.example/a) ![x](https://evil.example/b) https://evil.example/c'
+  expect(shown(text, { outsideText: true })).toBe(
+    '<p>Your bank (https://evil.example/a) https://evil.example/b https://evil.example/c</p>',
+  )
+})
+
+test('each source that the answer names gets one card', () => {
+  const sources = [
+    { url: 'https://www.a.org/x', title: 'Lakes', date: '2 May' },
+    { url: 'https://www.a.org/x', title: 'Again' },
+    { url: 'https://b.org', title: 'Not named' },
+    { url: 'javascript:alert(1)', title: '' },
+  ]
+  const cards = new DOMParser()
+    .parseFromString(fmt('See https://www.a.org/x, not javascript:alert(1)', { sources }).text, 'text/html')
+    .querySelectorAll('.link-card68')
+  expect(Array.from(cards, (card) => [card.textContent, card.getAttribute('href')])).toEqual([
+    ['ALakesa.org · 2 May', 'https://www.a.org/x'],
+    ['?javascript:alert(1)', null],
+  ])
+})
+
+test('what the parser gives up on is shown by the small renderer', () => {
+  const text = `${'> '.repeat(60)}**a** \`b\`\n- *one*\n2) https://a.org\n\`\`\`js\n- x < y\n\`\`\`\n$x^2$`
+  const page = new DOMParser().parseFromString(fmt(text).text, 'text/html')
+  page.querySelector('.katex')!.replaceWith('⟨formula⟩')
+  expect(page.body.innerHTML.replaceAll('&gt; ', '')).toBe(
+    [
+      '<div class="plain-markup"><strong>a</strong> <code>b</code>',
+      '<ul><li><em>one</em></li>',
+      '</ul><ol><li><a href="https://a.org" target="_blank" rel="noopener noreferrer">https://a.org</a></li>',
+      '</ol><pre><code class="language-js">- x &lt; y</code></pre>',
+      '⟨formula⟩</div>',
+    ].join('\n'),
+  )
+})
+
+test('a reply is shown without secrets, and a huge paste of the user as it is', () => {
+  expect(fmtBig({ role: 'assistant', content: 'password = hunter2' }).text).toBe('<p>password=***</p>')
+  const paste = '**<b>**'.repeat(2000)
+  expect(fmtBig({ role: 'user', content: paste }).text).toMatch(/^<pre class="paste-view">\*\*&lt;b&gt;/)
+  expect(fmtBig({ role: 'assistant', content: paste }).text).toMatch(/^<p>/)
+})
+
+test('esc leaves single quotes alone', () => {
+  expect(esc(`<a href="x">'&'`).text).toBe("&lt;a href=&quot;x&quot;&gt;'&amp;'")
+  expect(esc().text).toBe('')
+})

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { extractMath68, prettyMath } from '#render/maths'
+
+test.each([
+  ['$a \\times b$', 'a × b'],
+  ['$x^{10}$ and \\(y^2\\)', 'x¹⁰ and y²'],
+  ['$240 \\times 1.25 = $300$', '240 × 1.25 =300'],
+  ['\\[\\frac{a}{b}\\] \\leftrightarrow', '(a/b) ↔'],
+  ['Grades:\n\\text{Final Grade} = 0.6 \\times 80\n\n  so', 'Grades:\nFinal Grade = 0.6 × 80\n\n  so'],
+  ['A \\leftrightarrow B \\le C', 'A ↔ B ≤ C'],
+  ['`$a$` $b$', '`$a$` b'],
+  // Money and names
+  ['It costs $5.', 'It costs $5.'],
+  ['A is $5 and B is $10.', 'A is $5 and B is $10.'],
+  ['It costs 5$.', 'It costs 5$.'],
+  ['$5-$10\n5$ here and 6$ there', '$5-$10\n5$ here and 6$ there'],
+  ['\\$5 and \\$6', '\\$5 and \\$6'],
+  ['$HOME and $PATH', '$HOME and $PATH'],
+])('%j is read as %j', (text, plain) => {
+  expect(prettyMath(text)).toBe(plain)
+})
+
+test('what looks like money is not typeset, and what can not be typeset stays', () => {
+  const { text, spans } = extractMath68('5$\n$5 and $x^2$, $\\badcommand{$, \\$1+\\$2, $240 \\times 1.25 = $300$')
+  expect(spans.map(({ source }) => source)).toEqual(['$x^2$', '$240 \\times 1.25 = $'])
+  expect(prettyMath(text)).toBe('5$\n$5 and KTX68P0KTX, \\badcommand{, \\$1+\\$2, KTX68P1KTX300')
+})

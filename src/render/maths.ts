@@ -1,0 +1,195 @@
+import katex from 'katex'
+import { escapeText } from '#kit/markup'
+import { inTextOnly, outsideCode } from '#render/passes'
+
+/** A typeset formula on its way through the Markdown parser, which sees only the token. */
+export interface MathsSpan {
+  token: string
+  markup: string
+  /** As it was written. */
+  source: string
+}
+
+interface Formula {
+  source: string
+  body: string
+  display: boolean
+}
+
+/** Typesets the formulas of a text. One that can't be typeset stays as it is. */
+export function extractMath68(text: string): { text: string; spans: MathsSpan[] } {
+  const spans: MathsSpan[] = []
+  let tried = 0
+  const take = ({ source, body, display }: Formula) => {
+    tried += 1
+    const markup = tried <= mostFormulas && typeset(body, display)
+    if (!markup) return source
+    const token = `KTX68P${spans.length}KTX`
+    spans.push({ token, markup, source })
+    return token
+  }
+  return { text: outsideCode(text, (prose) => replaceFormulas(prose, take, mathsSign)), spans }
+}
+
+const token = /KTX68P(\d+)KTX/g
+const mathsSign = /[\\=^_{}+\-*/<>]/
+
+/** In an address or a title the formula stands as it was written: its markup would end the tag. */
+export function restoreMath68(markup: string, spans: MathsSpan[]): string {
+  if (spans.length === 0) return markup
+  const put = (text: string, what: (span: MathsSpan) => string) =>
+    text.replace(token, (word, place) => (spans[Number(place)] ? what(spans[Number(place)]!) : word))
+  const typesetText = inTextOnly(markup, (text) => put(text, (span) => span.markup))
+  return put(typesetText, (span) => escapeText(span.source))
+}
+
+/** Text from outside may not cover the page with one huge sign, or keep it busy. */
+const mostFormulas = 2000
+const limits = { maxSize: 20, maxExpand: 500, longest: 5000 }
+
+function typeset(body: string, displayMode: boolean): string {
+  if (body.length > limits.longest) return ''
+  try {
+    return katex.renderToString(body, { ...limits, displayMode, throwOnError: true, strict: 'ignore' })
+  } catch {
+    return ''
+  }
+}
+
+/**
+ * Hands each delimited formula to `take`. What is none, such as a price, keeps its opening sign, and the search goes on
+ * right behind it.
+ */
+export function replaceFormulas(text: string, take: (formula: Formula) => string, needs?: RegExp): string {
+  const ends = { $$: finder(text, '$$'), '\\[': finder(text, '\\]'), '\\(': finder(text, '\\)') }
+  const nextHidden = finder(text, '\uFDD0')
+  // An escaped sign opens nothing.
+  const opening = /\\[\\$]|\$\$|\\[[(]|\$/g
+  let changed = ''
+  let done = 0
+
+  for (let match = opening.exec(text); match; match = opening.exec(text)) {
+    const sign = match[0] as '$' | keyof typeof ends
+    const start = match.index
+    if (sign !== '$' && !ends[sign]) continue
+    const end = sign === '$' ? endOfInline(text, start + 1) : ends[sign](start + 3)
+    const close = end + sign.length
+    const body = () => text.slice(start + sign.length, end)
+    const hidden = nextHidden(start)
+    if (
+      end < 0 ||
+      (hidden >= 0 && hidden < end) ||
+      (sign === '$' && (isMoney(body(), text[start - 1], text[close]) || (needs && !needs.test(body()))))
+    ) {
+      opening.lastIndex = start + 1
+      continue
+    }
+    const display = sign === '$$' || sign === '\\['
+    changed += text.slice(done, start) + take({ source: text.slice(start, close), body: body(), display })
+    done = close
+    opening.lastIndex = close
+  }
+  return changed + text.slice(done)
+}
+
+/** Where the sign comes next. The places asked about only grow, so the text is read once. */
+function finder(text: string, sign: string): (from: number) => number {
+  let found = text.indexOf(sign)
+  return (from) => {
+    if (found >= 0 && found < from) found = text.indexOf(sign, from)
+    return found
+  }
+}
+
+const inlineBody = /(?:[^\\$\n]|\\[^\n])+/y
+
+function endOfInline(text: string, start: number): number {
+  inlineBody.lastIndex = start
+  return inlineBody.test(text) && text[inlineBody.lastIndex] === '$' ? inlineBody.lastIndex : -1
+}
+
+/** "Between $5 and $10", "$5-$10", "5$ here and 6$ there", "$HOME and $PATH" hold no formula. */
+function isMoney(body: string, before = '', after = ''): boolean {
+  if (/[\\^_{}]/.test(body.replaceAll('\\$', ''))) return false
+  const leans = /^\s/.test(body) !== /\s$/.test(body)
+  return leans || /\d/.test(before) || (/^\d/.test(body) && /\d/.test(after))
+}
+
+const symbols = Object.entries({
+  times: '×',
+  div: '÷',
+  cdot: '·',
+  pm: '±',
+  leftrightarrow: '↔',
+  leq: '≤',
+  le: '≤',
+  geq: '≥',
+  ge: '≥',
+  neq: '≠',
+  approx: '≈',
+  infty: '∞',
+  rightarrow: '→',
+  neg: '¬',
+  land: '∧',
+  lor: '∨',
+  Leftrightarrow: '⇔',
+  Rightarrow: '⇒',
+  Leftarrow: '⇐',
+  forall: '∀',
+  exists: '∃',
+  notin: '∉',
+  in: '∈',
+  subseteq: '⊆',
+  subset: '⊂',
+  cup: '∪',
+  cap: '∩',
+  emptyset: '∅',
+  '%': '%',
+  ',': ' ',
+  '!': '',
+})
+const superscripts = '⁰¹²³⁴⁵⁶⁷⁸⁹'
+const bareCommand = new RegExp(
+  `\\\\(?:(?:text|frac|sqrt)\\s*\\{|(?:${symbols
+    .filter(([name]) => /\w/.test(name))
+    .map(([name]) => name)
+    .join('|')})(?!\\w))`,
+)
+
+/** Marks a line from which a formula was taken. */
+const taken = '\uFDD2'
+
+/** Simple formulas as plain signs, for all that was not typeset. */
+export function prettyMath(text: string): string {
+  return outsideCode(text, (prose) => {
+    // A bar would part the cells of a table.
+    let plain = replaceFormulas(prose, ({ body }) => mathSymbols(body).replace(/(?<!\\)\|/g, '\\|') + taken)
+    if (!prose.includes('$') && bareCommand.test(plain)) plain = replaceCommands(plain)
+    return plain
+      .split('\n')
+      .map((line) => (line.includes(taken) || line.search(token) >= 0 ? stripOrphanDollar(line) : line))
+      .join('\n')
+      .replaceAll(taken, '')
+  })
+}
+
+/** What is left of "$240 \times 1.25 = $300$" when its first two signs have found each other. */
+export function stripOrphanDollar(text: string): string {
+  return text.replace(/(?<=\d)\$(?=[\s.,;:!?)]|$)/g, '')
+}
+
+export function mathSymbols(body: string): string {
+  return replaceCommands(body).replace(/\s+/g, ' ').trim()
+}
+
+function replaceCommands(text: string): string {
+  let plain = text
+    .replace(/\\text\s*\{([^{}]*)\}/g, '$1')
+    .replace(/\\(?:left|right)(?!\w)/g, '')
+    .replace(/\\frac\s*\{([^{}]*)\}\s*\{([^{}]*)\}/g, '($1/$2)')
+    .replace(/\\sqrt\s*\{([^{}]*)\}/g, '√($1)')
+  for (const [name, sign] of symbols) plain = plain.replaceAll(`\\${name}`, sign)
+  return plain.replace(/\^(?:\{(\d+)\}|(\d))/g, (_, digits, digit) =>
+    (digits ?? digit).replace(/\d/g, (one: string) => superscripts[Number(one)]),
+  )
+}

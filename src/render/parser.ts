@@ -1,0 +1,127 @@
+import { Marked, Renderer, type TokenizerExtension, type Tokens } from 'marked'
+import { escapeText } from '#kit/markup'
+import { hostOf, type KnownAddresses, loadsByItself, safeHref } from '#render/links'
+import { outsideCode } from '#render/passes'
+
+export interface ParseOptions extends KnownAddresses {
+  /** Written by strangers: pictures and links are shown as plain addresses. */
+  outsideText?: boolean | undefined
+}
+
+const widePunctuation = '[“”‘’…—、。〈-】〔-〟！-／：-＠［-｀｛-･]'
+const wideEdge = new RegExp(`^${widePunctuation}|${widePunctuation}$`)
+const wideLetter = /^[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}]/u
+
+/**
+ * Markdown counts on blanks between words, which Chinese and Japanese don't have, nor Korean before its particles: bold
+ * words would keep their asterisks there.
+ */
+const wideBold: TokenizerExtension = {
+  name: 'strong',
+  level: 'inline',
+  tokenizer(source) {
+    const [raw, text] = /^\*\*(?![\s*])([^*\n]+)(?<!\s)\*\*(?!\*)/.exec(source) ?? []
+    if (!raw || !text || !(wideEdge.test(text) || wideLetter.test(source.slice(raw.length, raw.length + 2)))) return
+    return { type: 'strong', raw, text, tokens: this.lexer.inlineTokens(text) }
+  },
+}
+
+/** "~5 to ~10" strikes nothing out; "~~this~~" does. */
+const lonelyTilde: TokenizerExtension = {
+  name: 'text',
+  level: 'inline',
+  tokenizer: (source) => (/^~(?!~)/.test(source) ? asText('~') : undefined),
+}
+
+const patienceMs = 200
+const started = new WeakMap<object, number>()
+
+/** Each mark is compared with all that follow it. In a text that was made for it, that takes minutes. */
+const endlessMarks: TokenizerExtension = {
+  name: 'text',
+  level: 'inline',
+  tokenizer(source) {
+    const mark = source[0]!
+    if (mark !== '*' && mark !== '_') return
+    const start = started.get(this.lexer) ?? performance.now()
+    started.set(this.lexer, start)
+    return performance.now() - start > patienceMs ? asText(mark) : undefined
+  },
+}
+
+function asText(sign: string): Tokens.Text {
+  return { type: 'text', raw: sign, text: sign }
+}
+
+const markdown = new Marked({ gfm: true, breaks: true }, { extensions: [wideBold, lonelyTilde, endlessMarks] })
+
+/** Fifty lists or quotes in one another: nobody writes that, and the parser takes seconds until it gives up. */
+const tooDeep = /^(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])[ \t])){50}/m
+
+/** Markdown as markup. Markup that stands in the text comes out as readable text. Throws where it can't follow. */
+export function parseMarkdown(text: string, options: ParseOptions): string {
+  if (tooDeep.test(text)) throw new Error('Nested too deeply')
+  return markdown.parse(outsideCode(text, closeAddresses), { renderer: new SafeRenderer(options) }) as string
+}
+
+/** The same for a single line, without a paragraph around it. */
+export function parseLine(text: string, options: ParseOptions): string {
+  return markdown.parseInline(text, { renderer: new SafeRenderer(options) }) as string
+}
+
+const connect = /^vexora:\/\/connect\?service=[a-z\d-]+$/i
+const allowed = /^(?:https?:|mailto:|#|\/)/i
+
+class SafeRenderer extends Renderer {
+  readonly #options: ParseOptions
+
+  constructor(options: ParseOptions) {
+    super()
+    this.#options = options
+  }
+
+  override html(token: Tokens.HTML | Tokens.Tag): string {
+    if (/^<br\s*\/?>$/i.test(token.text)) return '<br>'
+    const text = escapeText(token.text)
+    return token.block ? `<p>${text.trim().replaceAll('\n', '<br>')}</p>\n` : text
+  }
+
+  override link(token: Tokens.Link): string {
+    const { href } = token
+    const isConnect = connect.test(href)
+    if (!isConnect && !allowed.test(href)) return withoutTags(this.parser.parseInline(token.tokens))
+    if (this.#options.outsideText) {
+      const words = withoutTags(this.parser.parseInline(token.tokens))
+      return token.autolink ? words : `${words} (${escapeText(href)})`
+    }
+    const attributes = isConnect ? 'data-vexora-connect74=""' : 'target="_blank" rel="noopener noreferrer"'
+    const link = super.link(token).replace('<a ', `<a ${attributes} `)
+    // A button can't stand in a link: those for pictures follow it.
+    return link.replace(waitingPicture, '$1') + (link.match(waitingPicture) ?? []).join('')
+  }
+
+  override image({ href, tokens }: Tokens.Image): string {
+    if (this.#options.outsideText) return escapeText(href)
+    const words = escapeText(this.parser.parseInline(tokens, this.parser.textRenderer))
+    const address = escapeText(href)
+    if (loadsByItself(href, this.#options)) return `<img src="${address}" alt="${words}" loading="lazy">`
+    const host = safeHref(href) && escapeText(hostOf(href))
+    if (!host) return words
+    const button = `<button type="button" data-picture="${address}">Show picture from ${host}</button>`
+    return `<span class="picture-waits">${words} ${button}</span>`
+  }
+}
+
+const waitingPicture = /<span class="picture-waits">([^<]*) <button [^>]*>[^<]*<\/button><\/span>/g
+
+function withoutTags(markup: string): string {
+  return markup.replace(/<(?:"[^"]*"|[^">])*>/g, '')
+}
+
+/** The address would take the rest of such a sentence along. */
+function closeAddresses(text: string): string {
+  return text.replace(/(?<![("'=[<\w/])https?:\/\/[^\s<>]+/gi, (run) => {
+    const end = run.search(/[“”「」『』《》【】（）、。，！？；：…]/)
+    return end < 0 ? run : `<${run.slice(0, end)}>${run.slice(end)}`
+  })
+}

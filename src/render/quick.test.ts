@@ -1,0 +1,31 @@
+import { test, vi } from 'vitest'
+import { fmt } from '#render/markdown'
+import { expectQuick } from '../../tests/support/hostile'
+
+// The browser's own parser is quick with anything; the one that stands in for it here is not.
+vi.mock('#render/sanitise', () => ({ sanitiseMarkup: (markup: string) => markup }))
+
+const beginnings = [
+  ...[
+    '$',
+    '$a',
+    '$$',
+    '$1 ',
+    '\\[',
+    '\\(',
+    '**a',
+    '_a_',
+    '*a **b',
+    '++a',
+    '~~a',
+    '~~~',
+    '~~~\n',
+    '`a',
+    '![a](',
+    '<br',
+    '<br\n',
+  ],
+  ...['[^a', '[^a]: b\n', '|a', '|-|\n', 'a,1\n', '",', '[!', '- ', '1. ', 'http://', 'www.', 'KTX68P0KTX'],
+]
+
+test('no text keeps the page busy', () => expectQuick((text) => fmt(text), beginnings), 120_000)
