@@ -54,7 +54,6 @@ test.each([
   [`Dear Madam, I apply. ${'My work '.repeat(90)}`, 0],
   [`I wrote this. Dear Madam, I apply. ${'My work '.repeat(90)}`, 1],
 ])('only what may tell of the user is asked about: %.40s', async (text, calls) => {
-  late.docPaste85 = (message) => message.length > 600
   answers('[]')
   await extract(text)
   expect(model).toHaveBeenCalledTimes(calls)

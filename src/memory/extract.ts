@@ -7,6 +7,7 @@ import { addFact, retireWhere } from '#memory/facts'
 import { untilCleared } from '#memory/forget'
 import { isTemporary } from '#memory/learn'
 import { factTokens, plain, shared } from '#memory/words'
+import { docPaste85 } from '#models/reply-guards'
 import { anyOf } from '#rules/phrases'
 import { redactSecrets } from '#rules/redact'
 import { cut } from '#rules/text'
@@ -135,7 +136,7 @@ function wordsOrCorrect(words: string): RegExp {
 function isWorthAsking(message: string): boolean {
   const text = plain(message)
   if (!text || text.length > longestText || !tellsOfUser.test(text)) return false
-  return !late.docPaste85?.(message) || isOwn.test(text.slice(0, 400))
+  return !docPaste85(message) || isOwn.test(text.slice(0, 400))
 }
 
 /** What a pasted document says is about its subject, who need not be the user. */

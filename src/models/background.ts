@@ -123,6 +123,15 @@ export function lastDeliveredCode143(chat: Chat | null | undefined): DeliveredCo
   return null
 }
 
+/** The same for a model, which cannot run or explain what it does not see. */
+export function latestCodeBlock(chat: Chat | null, longest: number): string {
+  const latest = lastDeliveredCode143(chat)
+  if (!latest) return ''
+  const { code, path, lang, lines } = latest
+  const about = [path && ` (file ${path})`, lang && ` (${lang})`].filter(Boolean).join('')
+  return `[LAST DELIVERED CODE — the code Vexora last delivered in this chat${about}, ${lines} lines. A short follow-up such as "test it" refers to this code: test, run or explain it as it is given here.]\n${cut(code, longest)}`
+}
+
 /** Long chats are walked only as far as needed. */
 function* newestFirst<T>(list: readonly T[]): Generator<T> {
   for (let at = list.length - 1; at >= 0; at -= 1) yield list[at]!

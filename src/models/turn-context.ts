@@ -2,7 +2,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { recallFactsGET72 } from '#memory/recall'
-import { connContextLine64, lastDeliveredCode143 } from '#models/background'
+import { connContextLine64, latestCodeBlock } from '#models/background'
 import { TOPIC_CONTINUITY76 } from '#models/context-lines'
 import { lvObs29, olderObs31, recentMessages } from '#models/observations'
 import type { ContextRequest, ModelMessage, TurnContext } from '#models/types'
@@ -58,7 +58,7 @@ const entries: readonly Entry[] = [
   },
   // What a file said may steer the model, which then need not know what there is to steer.
   { what: 'connected services', text: ({ chatTainted }) => !chatTainted && connContextLine64() },
-  { what: 'the latest code', text: latestCode },
+  { what: 'the latest code', text: ({ chat }) => latestCodeBlock(chat, 4000) },
   { what: 'the user’s browser', text: () => late.myChromeContextLine143?.() },
   { what: 'study notes', text: (_, studyNotes) => studyNotes.trim() },
   {
@@ -86,14 +86,6 @@ export function observationsBlock(digest: string): string {
     digest &&
     `[Older browser observations — from earlier in this chat, outside the recent ${recentMessages} messages; use them to answer follow-up questions]\n${digest}`
   )
-}
-
-function latestCode({ chat }: TurnContext): string {
-  const latest = lastDeliveredCode143(chat)
-  if (!latest) return ''
-  const { code, path, lang, lines } = latest
-  const about = [path && ` (file ${path})`, lang && ` (${lang})`].filter(Boolean).join('')
-  return `[LAST DELIVERED CODE — the code Vexora last delivered in this chat${about}, ${lines} lines. A short follow-up such as "test it" refers to this code: test, run or explain it as it is given here.]\n${cut(code, 4000)}`
 }
 
 /** The newest messages as a conversation. Cards of the system's own chat are no part of one. */

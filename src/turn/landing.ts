@@ -7,6 +7,7 @@ import { genEnd81, isAnswering } from '#core/running'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { findId } from '#kit/page'
+import { parseInlineSources114 } from '#models/written-sources'
 import { getState, probe } from '#relay/connection'
 import { redactReply } from '#rules/redact'
 import { refreshComposer } from '#turn/composer'
@@ -173,7 +174,7 @@ function settleLabel(turn: AnsweringTurn): void {
 async function commit(turn: AnsweringTurn): Promise<void> {
   const { answer, chat, message, generation } = turn
   guard('Laying out a file answer', () => late.composeFileReply?.(turn), undefined)
-  guard('Taking sources out of a reply', () => late.parseInlineSources114?.(answer), undefined)
+  guard('Taking sources out of a reply', () => parseInlineSources114(answer), undefined)
   answer.finishedAt83 = Date.now()
   answer.attempts72 = generation.attempts72 ?? answer.attempts72
   const thoughts = [generation.thinking129, late.compactionThinking131?.(chat)].filter(Boolean).join('\n')

@@ -4,7 +4,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import type { Attachment } from '#files/attachment'
 import { getLedger } from '#memory/ledger'
-import { connContextLine64, lastDeliveredCode143, studyShelfListLine91 } from '#models/background'
+import { connContextLine64, latestCodeBlock, studyShelfListLine91 } from '#models/background'
 import { attachmentManifestForUnderstanding20, priorImageLine20 } from '#understand/attachments'
 
 /** A message with everything that may give it its meaning. */
@@ -26,7 +26,7 @@ interface Section {
  */
 const sections: Section[] = [
   { what: 'the message’s place', text: place },
-  { what: 'the latest code', text: latestCode },
+  { what: 'the latest code', text: ({ chat }) => onOwnLine(latestCodeBlock(chat, 2000)) },
   { what: 'the message', text: ({ text }) => `\n<<<MESSAGE>>>\n${understandPromptText20(text)}\n<<<END>>>` },
   { what: 'a wait for a code', text: () => onOwnLine(late.lvCodeWaitMarker107?.()) },
   { what: 'a question of the browser', text: browserQuestion },
@@ -78,14 +78,6 @@ function place({ chat, messageId }: Situation): string {
     'RECENT:',
     ...recent,
   ].join('\n')
-}
-
-function latestCode({ chat }: Situation): string | null {
-  const latest = lastDeliveredCode143(chat)
-  if (!latest) return null
-  const { code, path, lang, lines } = latest
-  const about = [path && ` (file ${path})`, lang && ` (${lang})`].filter(Boolean).join('')
-  return `\n[LAST DELIVERED CODE — the code Vexora last delivered in this chat${about}, ${lines} lines. A short follow-up refers to this code.]\n${code.slice(0, 2000)}`
 }
 
 function browserQuestion({ chat }: Situation): string | null {
