@@ -36,7 +36,7 @@ export function renderChatList(): void {
   const side = chats.filter((chat) => railPanelGroup177(chat) !== 'projects' && !isImagine(chat)).map(toRow)
   const projects = projectRows()
   const isAlone = imagine.length === 0 && !chats.some(({ projectId }) => projectId)
-  const isFound = chatHits().messages.length > 0
+  const isFound = chatHits().messageCount > 0
   const none = isFound ? [] : [note(chatSearch() ? 'No chats match that search.' : 'No side chats yet.')]
   for (const place of [panel, drawer]) {
     show(place.imagine, imagine)
@@ -44,6 +44,7 @@ export function renderChatList(): void {
     show(place.side, side.length === 0 && (isAlone || place === drawer) ? none : side)
     markMainChat(place.main)
   }
+  findId('drawerCreateSpace177')?.classList.toggle('hidden', chatSearch() !== '')
 }
 
 /** Follows every change of a project, and of what belongs to it. */
@@ -73,7 +74,7 @@ function projectRows(): KeyedRow[] {
   const rows = projects.flatMap(({ id, name }) => {
     const own = chats.filter(({ projectId }) => projectId === id).map(toRow)
     if (own.length === 0 && chatSearch()) return []
-    const head = html`<div class="project-head"><span class="cp-title175" title="${name}" dir="auto">📁 ${name}</span><button type="button" class="icon-button" data-project-new="${id}" title="New chat in project" aria-label="New chat in ${name}">${icon('add')}</button><button type="button" class="icon-button" data-project-more="${id}" title="More" aria-label="More options for ${name}" aria-haspopup="menu">${icon('more')}</button></div>`
+    const head = html`<div class="project-head"><span class="cp-title175" title="${name}" dir="auto"><span class="project-sign">📁 </span>${name}</span><button type="button" class="icon-button" data-project-new="${id}" title="New chat in project" aria-label="New chat in ${name}">${icon('add')}</button><button type="button" class="icon-button" data-project-more="${id}" title="More" aria-label="More options for ${name}" aria-haspopup="menu">${icon('more')}</button></div>`
     return [[`project ${id}`, head] as const, ...(own.length > 0 ? own : [note('Empty — move a chat here', id)])]
   })
   // Their project is on another device.

@@ -1,4 +1,5 @@
 import { changed } from '#chats/changed'
+import { switchChat } from '#chats/chat'
 import { newChat } from '#chats/new-chat'
 import { randomDigits } from '#core/ids'
 import { late } from '#core/late'
@@ -41,6 +42,15 @@ export function ensureMainChat78(): Chat {
   state.chats[MAIN_CHAT_ID78] = chat
   save()
   return chat
+}
+
+export function openMainChat175(): void {
+  const { id, messages } = ensureMainChat78()
+  switchChat(id)
+  const subtitle = findId('welcomeSub184')
+  if (!subtitle || messages.length > 0) return
+  subtitle.textContent = 'Reminders, announcements and things Vexora has seen come here.'
+  subtitle.classList.remove('hidden')
 }
 
 export function mainChatHasLiveEntry78(kind: string, linkRef: string): boolean {

@@ -9,17 +9,21 @@ export interface Hit {
   /** Empty for a title. */
   messageId: string
   time: number
-  /** What the excerpt is cut from, which is done for the few that are shown. */
-  text: string
+  /** What the message says; absent when the title was found. The excerpt is cut only for those that are shown. */
+  text?: string
 }
 
 export interface Hits {
   titles: Hit[]
+  /** The newest ones alone, as many as are shown. */
   messages: Hit[]
+  messageCount: number
 }
 
+export const mostShown = 30
+
 let query = ''
-let hits: Hits = { titles: [], messages: [] }
+let hits: Hits = { titles: [], messages: [], messageCount: 0 }
 
 /** What is searched for; empty when no search is on. */
 export function chatSearch(): string {
@@ -44,22 +48,25 @@ export function titleHolds(chat: Chat): boolean {
 /** Every chat that lasts is searched, the archived ones too. Both lists are newest first. */
 function findHits(): Hits {
   const words = searchWords(query)
-  const titles: Hit[] = []
-  const messages: Hit[] = []
-  if (words.length === 0) return { titles, messages }
+  const found: Hits = { titles: [], messages: [], messageCount: 0 }
+  if (words.length === 0) return found
   for (const chat of Object.values(state.chats)) {
     if (chat.ephemeral) continue
     if (holdsWords(searchForm(chat.title ?? ''), words)) {
-      titles.push({ chat, messageId: '', time: chat.updated || 0, text: '' })
+      found.titles.push({ chat, messageId: '', time: chat.updated || 0 })
       continue
     }
-    for (const message of chat.messages) {
-      if (!isSearchable103(message) || !holdsWords(formOf(message), words)) continue
+    for (const { message, text, form } of formsOf(chat)) {
+      if (!holdsWords(form, words) || !isSearchable103(message)) continue
+      found.messageCount += 1
       const time = message.ts || chat.updated || 0
-      messages.push({ chat, messageId: messageKey(message), time, text: messageText103(message) })
+      if (found.messages.length === mostShown && time <= found.messages.at(-1)!.time) continue
+      found.messages.push({ chat, messageId: messageKey(message), time, text })
+      found.messages.sort(newestFirst).splice(mostShown)
     }
   }
-  return { titles: titles.sort(newestFirst), messages: messages.sort(newestFirst) }
+  found.titles.sort(newestFirst)
+  return found
 }
 
 /** The system's own chat is found by a part of its name. */
@@ -69,20 +76,38 @@ export function mainChatMatches(chat: Chat | undefined): boolean {
   const words = searchWords(query)
   return (
     (chat.title || 'Main chat').toLowerCase().includes(query) ||
-    chat.messages.some((message) => holdsWords(formOf(message), words))
+    formsOf(chat).some(({ form }) => holdsWords(form, words))
   )
 }
 
-const forms = new WeakMap<Message, { text: string; form: string }>()
+/** Gets ready while the user turns to the search field, a little at a time. */
+export function prepareSearch(chats: Chat[] = Object.values(state.chats)): void {
+  const end = performance.now() + 10
+  while (chats.length > 0 && performance.now() < end) formsOf(chats.pop()!)
+  if (chats.length > 0) setTimeout(() => prepareSearch(chats))
+}
 
-/** Kept for each message, so that a keystroke only looks words up. */
-function formOf(message: Message): string {
-  const text = messageText103(message)
-  const known = forms.get(message)
-  if (known?.text === text) return known.form
-  const form = searchForm(text)
-  forms.set(message, { text, form })
-  return form
+interface Form {
+  message: Message
+  text: string
+  form: string
+}
+
+const known = new WeakMap<Chat, Form[]>()
+
+/** Kept for each message as long as it says the same, so that a keystroke only looks words up. */
+function formsOf(chat: Chat): Form[] {
+  const forms = known.get(chat) ?? []
+  known.set(chat, forms)
+  const { messages } = chat
+  forms.length = messages.length
+  for (let place = 0; place < messages.length; place++) {
+    const message = messages[place]!
+    const text = messageText103(message)
+    const form = forms[place]
+    if (form?.message !== message || form.text !== text) forms[place] = { message, text, form: searchForm(text) }
+  }
+  return forms
 }
 
 function newestFirst(a: Hit, b: Hit): number {

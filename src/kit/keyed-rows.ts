@@ -56,19 +56,13 @@ export function paintRow(list: Element, key: string, markup: Markup): void {
 /** The same control of the same row; when the row is gone, of the one that has taken its place. */
 function keepFocus(list: Element, before: ReadonlyMap<string, Shown>): (now: ReadonlyMap<string, Shown>) => void {
   const active = document.activeElement
-  if (!active || !list.contains(active)) return () => undefined
-  const rows = Array.from(before)
+  const rows = active && list.contains(active) ? Array.from(before) : []
   const place = rows.findIndex(([, { element }]) => element.contains(active))
-  const key = rows[place]?.[0] ?? ''
-  const control = rows[place] ? controlsIn(rows[place][1].element).indexOf(active as HTMLElement) : 0
   return (now) => {
-    if (active.isConnected && document.activeElement === active) return
-    const row = now.get(key) ?? Array.from(now.values())[Math.min(place, now.size - 1)]
-    const controls = row ? controlsIn(row.element) : []
-    ;(controls[control] ?? controls[0])?.focus({ preventScroll: true })
+    if (place < 0 || document.activeElement === active) return
+    const row = now.get(rows[place]![0]) ?? Array.from(now.values())[Math.min(place, now.size - 1)]
+    const controls = Array.from(row?.element.querySelectorAll('button') ?? [])
+    const same = controls.find(({ className }) => className === active?.className) ?? controls[0]
+    same?.focus({ preventScroll: true })
   }
-}
-
-function controlsIn(row: Element): HTMLElement[] {
-  return Array.from(row.querySelectorAll<HTMLElement>('button'))
 }

@@ -1,6 +1,6 @@
 import { closeSidebar, startImagineChat, switchChat } from '#chats/chat'
 import { openCtx } from '#chats/context-menu'
-import { ensureMainChat78 } from '#chats/main-chat'
+import { openMainChat175 } from '#chats/main-chat'
 import { openPointerMenu } from '#chats/pointer-menu'
 import { openProjectModal, openProjectNotes40, renameProject } from '#chats/project-dialogs'
 import { deleteProject, newChatInProject } from '#chats/projects'
@@ -16,7 +16,7 @@ export function wireChatLists(): void {
     onPress(root, {
       'data-panel-dots175': (id, _, event) => openCtx(event, id),
       'data-panel-chat175': switchChat,
-      'data-open-main': () => switchChat(ensureMainChat78().id),
+      'data-open-main': openMainChat175,
       'data-project-new': newChatInProject,
       'data-project-more': (id, _, event) =>
         openPointerMenu(event, 'Project', [

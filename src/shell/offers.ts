@@ -4,12 +4,13 @@ import { syncPhoneNav175 } from '#shell/rail'
 import { openTab105 } from '#shell/sections'
 import { updateSendBtnState } from '#shell/send-button'
 import { sessionSummary, spendSessionSummary } from '#shell/session-summary'
-import { openSpaceChannel175, openSpaceProject175 } from '#shell/spaces'
+import { openSpaceChannel175, openSpaceProject175, openSpacesPanel175 } from '#shell/spaces'
 import { hideStorageFull54, showSavingHeld, showStorageFull54, showStorageNearlyFull } from '#shell/storage-banners'
 
 const shell = {
   openSpaceChannel175,
   openSpaceProject175,
+  openSpacesPanel175,
   openTab105,
   paintTempTick76,
   syncPhoneNav175,

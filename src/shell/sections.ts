@@ -1,4 +1,4 @@
-import { scrollBottom } from '#chats/list-view'
+import { pinBottomSettled } from '#chats/list-view'
 import { late } from '#core/late'
 import { findId } from '#kit/page'
 import { closeSpacesPanel175 } from '#shell/spaces'
@@ -36,7 +36,7 @@ export function openTab105(key: string): boolean {
   if (section.row) findId(section.row)!.click()
   else {
     late.closeSettings76?.()
-    scrollBottom()
+    pinBottomSettled()
   }
   return true
 }

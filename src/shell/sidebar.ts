@@ -1,5 +1,4 @@
 import { closeSidebar } from '#chats/chat'
-import { searchChats } from '#chats/search-panel'
 import { removeDevice } from '#core/device-store'
 import { openChat } from '#core/state'
 import { matches, wantsLessMotion } from '#kit/media'
@@ -18,13 +17,20 @@ export function wireSidebar(): void {
   window.matchMedia('(max-width: 999px)').addEventListener('change', ({ matches: narrow }) => {
     if (narrow && document.body.classList.contains(collapsed)) toggleCollapse()
   })
-  wireSearch()
   wireScrollDown()
+  new MutationObserver(followDrawer).observe(byId('sidebar'), { attributeFilter: ['class'] })
 }
 
 export function toggleSidebar161(): void {
   if (matches('(min-width: 900px)')) toggleCollapse()
   else byId('sidebar').classList.toggle('open')
+}
+
+/** Whoever goes on with the keyboard is in the drawer while it's open, and back at its button afterwards. */
+function followDrawer(): void {
+  const drawer = byId('sidebar')
+  const isInside = drawer.contains(document.activeElement)
+  if (drawer.classList.contains('open') !== isInside) (isInside ? byId('menuBtn') : drawer).focus()
 }
 
 function toggleCollapse(): void {
@@ -36,21 +42,6 @@ function syncSidebarBtn176(shown: boolean): void {
   button.setAttribute('aria-expanded', String(shown))
   button.title = shown ? 'Hide sidebar' : 'Show sidebar'
   button.setAttribute('aria-label', button.title)
-}
-
-function wireSearch(): void {
-  const field = byId<HTMLInputElement>('chatSearchInput')
-  const clear = byId('chatSearchClear74')
-  const search = () => {
-    clear.classList.toggle('hidden', !field.value.trim())
-    searchChats(field.value)
-  }
-  field.addEventListener('input', search)
-  clear.addEventListener('click', () => {
-    field.value = ''
-    field.focus()
-    search()
-  })
 }
 
 function wireScrollDown(): void {

@@ -1,4 +1,5 @@
 import { openChannelSheet76 } from '#chats/channel-screen'
+import { openProjectModal } from '#chats/project-dialogs'
 import { channelName, namedProjects, openProject } from '#chats/projects'
 import { late } from '#core/late'
 import { state } from '#core/state'
@@ -10,6 +11,10 @@ import { byId, onPress } from '#kit/page'
 let lower: (() => void) | undefined
 
 export function wireSpaces(): void {
+  byId('spacesCreate175').addEventListener('click', () => {
+    closeSpacesPanel175()
+    openProjectModal()
+  })
   onPress(byId('spacesPanelList175'), {
     'data-space175': (space) => {
       const [kind, id = ''] = space.split(/:(.*)/s)
@@ -25,7 +30,7 @@ export function toggleSpacesPanel175(): void {
 }
 
 /** Work, Personal and the projects: each a place for its own chats. */
-function openSpacesPanel175(): void {
+export function openSpacesPanel175(): void {
   late.closeSettings76?.()
   document.body.classList.remove('goals-docked175')
   paint(byId('spacesPanelList175'), [

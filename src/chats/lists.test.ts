@@ -1,0 +1,154 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { chatActivity164, readChatPending164 } from '#chats/activity'
+import { toggleArchive103, undoChatClose164 } from '#chats/archive'
+import { paintChatBadge, renderChatList } from '#chats/chat-list'
+import { railPanelGroup177 } from '#chats/listed-chats'
+import { newChat } from '#chats/new-chat'
+import { movePinnedChat164, movePinnedChatBefore164, pinnedChatsForChannel164 } from '#chats/pinned-chats'
+import { relDate186 } from '#chats/relative-date'
+import { late } from '#core/late'
+import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+
+beforeEach(() => {
+  freshState()
+  openPage()
+})
+
+function addChat(id: string, fields: Partial<Chat> = {}): Chat {
+  const chat = newChat(id, { id, ...fields })
+  state.chats[id] = chat
+  return chat
+}
+
+const task = (lvTask: Message['lvTask']): Message => ({ role: 'assistant', content: '', ts: 1, lvTask })
+const titles = (list: string) =>
+  Array.from(document.querySelectorAll(`#${list} .cp-title175`), (title) => title.textContent)
+
+describe('what a chat tells of itself', () => {
+  test.each<[string, Partial<Chat>, string | undefined]>([
+    ['nothing', {}, undefined],
+    ['a task that waits', { messages: [task({ status: 'needs-you' })] }, 'Needs review'],
+    [
+      'a task under way',
+      { messages: [task({ status: 'working' }), task({ status: 'working', ended: true })] },
+      'Browsing…',
+    ],
+    ['a build of a page that is gone', { buildJob: { status: 'building' } }, undefined],
+    ['a failed build', { buildJob: { status: 'error' } }, 'Needs attention: build failed'],
+    ['a failed build that was seen', { buildJob: { status: 'error' }, attentionSeen172: true }, undefined],
+    ['a stopped build', { buildJob: { status: 'paused' } }, undefined],
+    [
+      'an old failure before a success',
+      { messages: [task({ status: 'failed', ended: true }), task({ status: 'completed', ended: true })] },
+      'Needs attention: browser task failed',
+    ],
+  ])('%s', (_, fields, text) => {
+    expect(chatActivity164(addChat('a', fields))?.text).toBe(text)
+  })
+
+  test.each([
+    ['running', '7', 'Working…'],
+    ['expired', '7', 'Needs attention: job failed'],
+    ['failed', null, undefined],
+  ])('a job that is %s', (status, jobId, text) => {
+    late.VexoJobs20 = { _readPending: () => [{ chatId: 'a', jobId, status }] }
+    readChatPending164()
+    expect(chatActivity164(addChat('a'))?.text).toBe(text)
+    late.VexoJobs20 = { _readPending: () => [] }
+    readChatPending164()
+  })
+})
+
+describe('pinned chats', () => {
+  const order = () => pinnedChatsForChannel164(state.chats.A!).map(({ id }) => id)
+  beforeEach(() => {
+    for (const [place, id] of ['A', 'B', 'C'].entries()) addChat(id, { pinned: true, pinOrder164: place })
+    addChat('W', { pinned: true, channel76: 'work' })
+    addChat('U')
+  })
+
+  test.each([
+    ['C', 'A', 'C A B'],
+    ['A', 'C', 'B C A'],
+    ['A', 'W', ''],
+    ['A', 'U', ''],
+  ])('%s dropped on %s', (source, target, after) => {
+    expect(movePinnedChatBefore164(source, target)).toBe(after !== '')
+    expect(order().join(' ')).toBe(after || 'A B C')
+  })
+
+  test('the first one goes no further up', () => {
+    expect([movePinnedChat164('A', -1), movePinnedChat164('B', -1)]).toEqual([false, true])
+    expect(order().map((id) => state.chats[id]!.pinOrder164)).toEqual([0, 1, 2])
+  })
+
+  test('an archive is taken back within ten seconds, and not later', () => {
+    vi.useFakeTimers()
+    toggleArchive103('A')
+    toggleArchive103('B')
+    expect([undoChatClose164(), state.chats.A!.archived, state.chats.B!.archived]).toEqual([true, true, undefined])
+    toggleArchive103('C')
+    expect(document.getElementById('chatUndoToast164')?.textContent).toBe('Chat archivedUndo')
+    vi.advanceTimersByTime(10_500)
+    expect([undoChatClose164(), state.chats.C!.archived]).toEqual([false, true])
+    expect(document.getElementById('chatUndoToast164')).toBeNull()
+    vi.useRealTimers()
+  })
+})
+
+test.each<[string, Partial<Chat>, string]>([
+  ['by its mode', { mode: 'imagine' }, 'imagine'],
+  ['in a project', { mode: 'imagine', projectId: 'p' }, 'projects'],
+  ['by a made picture', { messages: [{ role: 'assistant', content: '', ts: 1, imageSourceUrl: 'x' }] }, 'imagine'],
+  ['by no small letter', { title: 'imagine' }, 'normal'],
+])('a chat is told apart %s', (_, fields, group) => {
+  expect(railPanelGroup177(newChat('Boat', fields))).toBe(group)
+})
+
+test('a date is as short as it can be', () => {
+  const now = new Date(2026, 2, 12, 9).getTime()
+  const at = (day: number, hour = 14) => relDate186(new Date(2026, 2, day, hour, 5).getTime(), now)
+  expect([at(12, 8), at(13), at(11, 23), at(9), at(5), relDate186(0, now)]).toEqual([
+    ...['08:05', '14:05', 'Yesterday', 'Mon', '5 Mar', ''],
+  ])
+})
+
+test('the lists show each chat once, and the archived only in their project', () => {
+  state.projects = { p: { id: 'p', name: 'House' }, e: { id: 'e', name: 'Empty' }, workspace: {} }
+  addChat('side', { updated: 1 })
+  addChat('new', { updated: 2 })
+  addChat('pinned', { pinned: true, updated: 0 })
+  addChat('kitchen', { projectId: 'p', archived: true })
+  addChat('lost', { projectId: 'elsewhere' })
+  addChat('away', { archived: true })
+  addChat('secret', { ephemeral: true })
+  renderChatList()
+  for (const [side, projects] of [
+    ['chatsPanelList175', 'chatsPanelProjectsList177'],
+    ['drawerChatsList176', 'projectsList'],
+  ]) {
+    expect(titles(side!)).toEqual(['pinned', 'new', 'side'])
+    expect(titles(projects!)).toEqual(['📁 House', 'kitchen', '📁 Empty', 'lost'])
+  }
+})
+
+test('a turn that begins changes one row, and the row that has the focus keeps it', () => {
+  addChat('a', { updated: 2 })
+  addChat('b', { updated: 1 })
+  renderChatList()
+  const rows = () => Array.from(document.querySelectorAll('#chatsPanelList175 .cp-row175'))
+  const [first, second] = rows()
+  first!.querySelector<HTMLElement>('.cp-dots175')!.focus()
+  late.isAnswering = (id) => id === 'a'
+  paintChatBadge('a')
+  expect(rows()[0]).not.toBe(first)
+  expect(rows()[0]!.textContent).toContain('Working…')
+  expect(rows()[1]).toBe(second)
+  expect(document.activeElement).toBe(rows()[0]!.querySelector('.cp-dots175'))
+  delete state.chats.a
+  renderChatList()
+  expect(document.activeElement).toBe(rows()[0]!.querySelector('.cp-dots175'))
+})

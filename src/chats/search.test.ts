@@ -1,0 +1,82 @@
+import { beforeEach, expect, test } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import { clearChatSearch, wireSearch } from '#chats/search-panel'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+
+beforeEach(() => {
+  freshState()
+  openPage()
+  wireSearch()
+})
+
+const byId = (id: string) => document.getElementById(id)!
+
+function addChat(title: string, said: string[], fields: Partial<Chat> = {}): Chat {
+  const messages = said.map((content, place) => ({ role: 'user' as const, content, ts: place + 1 }))
+  const chat = newChat(title, { id: title, messages, ...fields })
+  state.chats[title] = chat
+  return chat
+}
+
+function search(text: string, field = 'chatSearchInput'): void {
+  const box = byId(field) as HTMLInputElement
+  box.value = text
+  box.dispatchEvent(new Event('input'))
+}
+
+const found = () => Array.from(byId('chatSearchResults').children, (row) => row.textContent)
+
+test('messages are found by whole words', () => {
+  addChat('a', ['cat food', 'a catalogue'])
+  search('cat')
+  expect(found()).toEqual(['1 result', 'acat food'])
+  expect(byId('chatSearchResults').querySelector('mark')?.textContent).toBe('cat')
+})
+
+test('of many, the newest are shown', () => {
+  addChat(
+    'a',
+    Array.from({ length: 45 }, (_, place) => `cat ${place}`),
+  )
+  search('Cat ')
+  expect(found()).toHaveLength(31)
+  expect(found().slice(0, 2)).toEqual(['45 results — showing 30', 'acat 44'])
+})
+
+test('titles come first, archived chats are found, and what is hidden is not', () => {
+  addChat('My cat', ['cat'], { archived: true })
+  addChat('Dog', ['no', 'the cat'])
+  addChat('Secret cat', ['cat'], { ephemeral: true })
+  addChat('Corrected', ['cat']).messages[0]!.hidden71 = true
+  search('cat')
+  expect(found()).toEqual(['2 results', 'My catTitle match', 'Dogthe cat'])
+})
+
+test('the lists follow each letter, and there is one empty state at most', () => {
+  addChat('Lisbon', ['hello'])
+  const list = () => byId('drawerChatsList176').textContent
+  search('lis')
+  expect([found(), list()]).toEqual([['No messages match "lis".'], expect.stringContaining('Lisbon')])
+  search('zebra')
+  expect([found(), list()]).toEqual([[], 'No chats match that search.'])
+  clearChatSearch()
+  expect([found(), list()]).toEqual([[], expect.stringContaining('Lisbon')])
+  expect(byId('chatSearchInput')).toHaveProperty('value', '')
+})
+
+test('a message that was edited is found by what it says now', () => {
+  const chat = addChat('a', ['one', 'two'])
+  search('one')
+  chat.messages[0]!.content = 'three'
+  search('three')
+  expect(found()).toEqual(['1 result', 'athree'])
+})
+
+test('the text of a message stays text', () => {
+  addChat('a', ['x &lt;b&gt; "cat" <img src=x onerror=alert(1)> & co'])
+  search('cat', 'chatsPanelSearch175')
+  expect(byId('chatsPanelHits').querySelector('small')?.textContent).toBe('x &lt;b&gt; "cat"  & co')
+})
