@@ -54,7 +54,7 @@ export function startEditMessage(row: HTMLElement, message: Message): void {
   })
   box.addEventListener('submit', (event) => {
     event.preventDefault()
-    void sendEdit(message, field.value.trim(), edit)
+    void sendEdit(message, field.value.trim(), edit, leave)
   })
   box.addEventListener('keydown', (event) => {
     if (event.isComposing) return
@@ -91,7 +91,7 @@ function pickFiles(take: (file: File) => Promise<void>): void {
   picker.click()
 }
 
-async function sendEdit(edited: Message, text: string, { kept, added }: Edit): Promise<void> {
+async function sendEdit(edited: Message, text: string, { kept, added }: Edit, leave: () => void): Promise<void> {
   if (!text && kept.length + added.length === 0) return
   // The composer's files are none of the edit's, and stay there.
   const fresh: Partial<Message> = {}
@@ -113,6 +113,7 @@ async function sendEdit(edited: Message, text: string, { kept, added }: Edit): P
   if (chat.build) late.resetBuildJob?.(chat)
   late.hideTyping?.()
   save()
+  leave()
   late.renderMessages?.()
   late.retrySend20?.(message)
 }

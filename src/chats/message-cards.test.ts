@@ -92,7 +92,7 @@ test('next steps show on the last answer alone, and a card of them takes the pla
   ]
   const offers = answer({ answerCard26: { title: ' ', actions }, suggestions: ['Ask more'] })
   const row = showMessage(offers)
-  expect(wordsOf(row, '.next-steps h3, [data-sugg]')).toEqual(['Suggested next steps', 'L'.repeat(80), 'Three'])
+  expect(wordsOf(row, '.card-title, [data-sugg]')).toEqual(['Suggested next steps', 'L'.repeat(80), 'Three'])
   showChat([offers, says('user', 'And?'), answer({})])
   expect(wordsOf(rowOf(offers), '[data-sugg]')).toEqual([])
   expect(

@@ -7,6 +7,7 @@ import { openChat } from '#core/state'
 import { html, type Markup } from '#kit/markup'
 import { DECISION_LABELS158, DECISION_QUESTIONS158, decisionVerdict158 } from '#models/decision-tree'
 import { withArchive } from '#render/body-marks'
+import type { ChartData } from '#render/charts'
 import { fmt, fmtBig } from '#render/markdown'
 import { langName76 } from '#rules/languages'
 
@@ -88,7 +89,7 @@ addPieces({
     const body = letter104?.body?.trim()
     if (!letter104 || !body) return null
     const title = cut(letter104.title, 120) || 'Letter'
-    return html`<section class="card letter" aria-label="${title}"><h3>${title}</h3><div class="reading" dir="auto">${fmt(body)}</div>${
+    return html`<section class="card letter" aria-label="${title}"><p class="card-title">${title}</p><div class="reading" dir="auto">${fmt(body)}</div>${
       letter104.signoff && html`<p dir="auto">${letter104.signoff}</p>`
     }</section>`
   }),
@@ -200,7 +201,7 @@ function answerCard({ title, actions }: NonNullable<Message['answerCard26']>): M
     .filter(({ label, prompt }) => label.length >= 3 && prompt.length >= 3)
   if (offers.length === 0) return null
   const name = cut(title, 48) || 'Suggested next steps'
-  return html`<section class="next-steps" aria-label="${name}"><h3>${name}</h3><div class="chips">${offers.map(
+  return html`<section class="next-steps" aria-label="${name}"><p class="card-title">${name}</p><div class="chips">${offers.map(
     ({ label, prompt }) => suggestion(label, prompt),
   )}</div></section>`
 }
@@ -264,8 +265,6 @@ function stagedPaths(chat: Chat): string[] {
   return files.flatMap((file: unknown) => (isRecord(file) && typeof file.path === 'string' ? file.path : []))
 }
 
-function chartOf(message: Message): Record<string, unknown> | null {
-  const data = 'chart68' in message && message.chart68
-  if (!isRecord(data) || !Array.isArray(data.labels) || !Array.isArray(data.datasets)) return null
-  return data.datasets.length > 0 ? data : null
+function chartOf({ chart68: data }: Message): ChartData | null {
+  return Array.isArray(data?.labels) && Array.isArray(data.datasets) && data.datasets.length > 0 ? data : null
 }

@@ -1,7 +1,6 @@
 import type { SentFile } from '#chats/message-fields'
 import { addPieces } from '#chats/row-parts'
 import { late } from '#core/late'
-import type { Message } from '#core/records'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { loadsByItself, safeHref } from '#render/links'
@@ -33,7 +32,10 @@ addPieces({
   'device-picture': ({ localImage40 }) => {
     const { blobUrl, name, caption } = localImage40 ?? {}
     if (!blobUrl || !/^(?:blob:|data:image\/)/i.test(blobUrl)) return null
-    return html`<div class="img-card"><img src="${blobUrl}" alt="${caption}" loading="lazy">${captionLine(caption)}<div class="img-actions"><button type="button" class="button quiet" data-local-view40="${blobUrl}">View full</button><a class="button quiet" href="${blobUrl}" download="${name || 'image.png'}">Download</a></div></div>`
+    return html`<div class="img-card"><img src="${blobUrl}" alt="${caption}" loading="lazy">${captionLine(caption)}<div class="img-actions">${
+      late.openLightbox &&
+      html`<button type="button" class="button quiet" data-local-view40="${blobUrl}">View full</button>`
+    }<a class="button quiet" href="${blobUrl}" download="${name || 'image.png'}">Download</a></div></div>`
   },
 
   pdf: (message) => (message.pdfBlobUrl || message.pdfName) && late.fileCardHtml76?.(message, 'pdf'),
@@ -68,7 +70,13 @@ function fileTile(file: SentFile): Markup {
  */
 function pictureCard(address: string, caption: string | undefined, name: string): Markup {
   const source = withoutToken(address)
-  return html`<div class="img-card"><img data-image-source76="${source}" alt="${caption}" loading="lazy">${captionLine(caption)}<div class="img-actions"><button type="button" class="button quiet" data-view-source76="${source}">View full</button><button type="button" class="button quiet" data-dl-source76="${source}" data-name="${name}">Download</button></div></div>`
+  return html`<div class="img-card"><img data-image-source76="${source}" alt="${caption}" loading="lazy">${captionLine(caption)}<div class="img-actions">${
+    late.openLightbox &&
+    html`<button type="button" class="button quiet" data-view-source76="${source}">View full</button>`
+  }${
+    late.downloadBlob &&
+    html`<button type="button" class="button quiet" data-dl-source76="${source}" data-name="${name}">Download</button>`
+  }</div></div>`
 }
 
 function captionLine(caption?: string): Markup | '' {
@@ -81,12 +89,4 @@ function withoutToken(address: string): string {
   if (!url.searchParams.has('ct')) return address
   url.searchParams.delete('ct')
   return url.href
-}
-
-/** Those of a message, in the order in which they are shown. */
-export function picturesOf({ imageUrl, imageSourceUrl, imageName, imageUrls95 = [], localImage40 }: Message) {
-  const found = imageUrls95.slice(0, mostFound).flatMap(({ url }) => (url ? [{ url, name: 'image.jpg' }] : []))
-  const own = imageUrl ? [{ url: imageSourceUrl || imageUrl, name: imageName || 'image.jpg' }] : []
-  const made = localImage40?.blobUrl ? [{ url: localImage40.blobUrl, name: imageName || 'image.png' }] : []
-  return [...own, ...found, ...made].map(({ url, name }) => ({ url: withoutToken(url), name }))
 }

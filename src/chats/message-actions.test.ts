@@ -1,0 +1,182 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { setVote176, voteFor176 } from '#chats/votes'
+import { late } from '#core/late'
+import type { Message } from '#core/records'
+import { state } from '#core/state'
+import { _readQueue, queueMessage } from '#relay/offline-queue'
+import { press, rowOf, says, showChat, showMessage, wordsOf } from '../../tests/support/conversation'
+import { freshState } from '../../tests/support/fresh-state'
+
+beforeEach(freshState)
+
+const titles = (row: HTMLElement) =>
+  Array.from(row.querySelectorAll<HTMLElement>('.actions > .icon-button'), ({ title }) => title)
+const notices = () => wordsOf(document, '#notify20 .notice > span')
+const settled = () => new Promise((done) => setTimeout(done))
+
+test.each<[string, Message, string[]]>([
+  ['an answer', says('assistant', 'Hi'), ['Copy', 'Good', 'Bad', 'Regenerate', 'More']],
+  ['the user', says('user', 'Hi'), ['Copy', 'Edit', 'Delete']],
+  ['the system', says('system', 'Hi'), ['Copy']],
+  [
+    'an answer with versions',
+    says('assistant', 'b', { answerVersions71: ['a', 'b'], answerVersionIdx71: 1 }),
+    ['Copy', 'Previous answer version', 'Next answer version', 'Good', 'Bad', 'Regenerate', 'More'],
+  ],
+])('%s has the buttons whose features are there', (_, message, names) => {
+  expect(titles(showMessage(message))).toEqual(names)
+})
+
+test('the More menu presses what stands unseen in the bar, and closes by a press elsewhere', async () => {
+  late.forkChat129 = vi.fn()
+  late.openSourcesSheet = vi.fn()
+  const message = says('assistant', 'Hi', { sources: [{ url: 'https://a.example' }] })
+  const chat = showChat([says('user', 'Hello'), message])
+  const entries = () => wordsOf(document, '.more-menu68 button')
+  press(rowOf(message), '[data-more]')
+  expect(entries()).toEqual(['View sources', 'Fork chat', 'Share on WhatsApp', 'Translate'])
+  press(document, '[data-more-act185="fork129"]')
+  expect([late.forkChat129, entries()]).toEqual([expect.anything(), []])
+  expect(late.forkChat129).toHaveBeenCalledWith(chat.id, 1)
+  press(rowOf(message), '[data-more]')
+  press(document, '[data-more-sources105]')
+  expect(late.openSourcesSheet).toHaveBeenCalledWith(message.sources, 0)
+  press(rowOf(message), '[data-more]')
+  await settled()
+  document.body.click()
+  expect(entries()).toEqual([])
+  press(rowOf(message), '[data-more]')
+  press(rowOf(message), '[data-more]')
+  expect(entries()).toEqual([])
+})
+
+test('a second vote on the same side takes it back, one on the other side turns it', () => {
+  const message = says('assistant', 'Hi')
+  const chat = showChat([message])
+  const toasts: string[] = []
+  for (const vote of ['up', 'up', 'up', 'down']) {
+    press(rowOf(message), `[data-${vote}]`)
+    toasts.push(wordsOf(document, '.react-toast173').at(-1)!)
+  }
+  expect(toasts).toEqual([
+    'Thanks — noted as good.',
+    'Vote removed.',
+    'Thanks — noted as good.',
+    'Thanks — noted as not good.',
+  ])
+  expect([chat.votes176, message.vote63]).toEqual([{ [message.id20!]: 'down' }, 'down'])
+  expect(rowOf(message).querySelector('.voted63')!.matches('[data-down][aria-pressed="true"]')).toBe(true)
+})
+
+test('the chat’s vote counts before the message’s own, which serves where the chat has none', () => {
+  const message = says('assistant', 'Hi', { vote63: 'down' })
+  const chat = showChat([message])
+  expect(voteFor176(chat, message)).toBe('down')
+  chat.votes176 = { [message.id20!]: 'up' }
+  expect([voteFor176(chat, message), voteFor176(null, message)]).toEqual(['up', 'down'])
+  expect(setVote176(chat, { role: 'assistant', content: '', ts: 1 }, 'up')).toBe('')
+})
+
+test('the versions of an answer are paged with their sources, and end at both ends', () => {
+  const message = says('assistant', 'b', {
+    answerVersions71: ['a', 'b'],
+    answerSources71: [[{ url: 'https://a.example' }], undefined],
+    answerVersionIdx71: 1,
+  })
+  showChat([message])
+  press(rowOf(message), '[data-answer-next71]')
+  expect(wordsOf(rowOf(message), '.text, .pager')).toEqual(['b', '2 / 2'])
+  press(rowOf(message), '[data-answer-prev71]')
+  press(rowOf(message), '[data-answer-prev71]')
+  expect(wordsOf(rowOf(message), '.text, .pager')).toEqual(['a', '1 / 2'])
+  expect(message.sources).toEqual([{ url: 'https://a.example' }])
+})
+
+test('an answer is made anew from the question before it, and not while another one is being made', () => {
+  late.retrySend20 = vi.fn()
+  const [question, answer] = [says('user', 'Why?'), says('assistant', 'So.')]
+  const chat = showChat([says('assistant', 'Welcome'), question, answer])
+  press(document, '[data-regen]')
+  expect([late.retrySend20, chat.regenTarget177]).toEqual([expect.anything(), undefined])
+  late.isAnswering = () => true
+  press(rowOf(answer), '[data-regen]')
+  expect(late.retrySend20).not.toHaveBeenCalled()
+  late.isAnswering = () => false
+  press(rowOf(answer), '[data-regen]')
+  expect(late.retrySend20).toHaveBeenCalledExactlyOnceWith(question)
+  expect(chat.regenTarget177).toMatchObject({ id20: answer.id20, turnMsgId20: question.id20 })
+})
+
+async function confirmDelete(message: Message, answer: 'confirmOk132' | 'confirmCancel132') {
+  press(rowOf(message), '[data-del63]')
+  document.querySelector<HTMLElement>(`#${answer}`)!.click()
+  await new Promise((done) => setTimeout(done, 250))
+}
+
+test('a message is deleted after a yes, is never sent later, and leaves its answer', async () => {
+  const entry = queueMessage('Hi', null)!
+  const message = says('user', 'Hi', { queueId20: entry.id })
+  const chat = showChat([message, says('assistant', 'Hello')], { pendingGen57: { t: 1 } })
+  await confirmDelete(message, 'confirmCancel132')
+  expect([chat.messages.length, _readQueue().length]).toEqual([2, 1])
+  await confirmDelete(message, 'confirmOk132')
+  expect([chat.messages.length, _readQueue(), chat.pendingGen57, notices()]).toEqual([
+    1,
+    [],
+    undefined,
+    ['Message deleted.'],
+  ])
+})
+
+test('a deletion that can’t be stored is taken back, and said', async () => {
+  const message = says('user', 'Hi')
+  const chat = showChat([message, says('assistant', 'Hello')])
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError')
+  })
+  vi.spyOn(console, 'warn').mockReturnValue()
+  await confirmDelete(message, 'confirmOk132')
+  expect([chat.messages[0], notices()]).toEqual([message, ['That message could not be deleted — nothing was changed.']])
+})
+
+test('a translation is shown below its answer, and the next press hides it', async () => {
+  state.translationLanguage76 = 'en'
+  const message = says('assistant', 'This is the way to the station.\n```\ncode\n```')
+  showChat([message])
+  press(rowOf(message), '[data-translate]')
+  await settled()
+  expect(message.translation20).toEqual({ text: 'This is the way to the station.', lang: 'en', same: true })
+  press(rowOf(message), '[data-translate]')
+  expect(message.translation20).toBeUndefined()
+  message.content = '```\ncode\n```'
+  press(rowOf(message), '[data-translate]')
+  await settled()
+  expect(message.translation20).toBeUndefined()
+})
+
+test('an answer is exported as Markdown with its sources, and a report holds its words alone', async () => {
+  const files: [Blob, string][] = []
+  late.downloadBlob = async (file, name) => ({ ok: files.push([file as Blob, name]) > 0 })
+  late.openProblemReport = vi.fn()
+  const ts = new Date(2026, 2, 7, 9, 5).getTime()
+  const message = says('assistant', '**Yes**, [see](x)\n```\nsecret\n```', {
+    ts,
+    sources: [{ url: 'https://a.example' }],
+  })
+  showChat([message])
+  press(rowOf(message), '[data-more]')
+  press(document, '[data-more-export68]')
+  await settled()
+  const [file, name] = files[0]!
+  expect([name, notices()]).toEqual([
+    'vexora-reply-20260307-0905.md',
+    ['Reply exported as vexora-reply-20260307-0905.md.'],
+  ])
+  const sent = new Date(ts).toLocaleString()
+  expect(await file.text()).toBe(
+    `# Vexora reply\n\nSent: ${sent}\n\n${message.content}\n\n## Sources\n\n1. https://a.example — https://a.example\n`,
+  )
+  press(rowOf(message), '[data-more]')
+  press(document, '[data-more-report68]')
+  expect(late.openProblemReport).toHaveBeenCalledWith('About the reply at 09:05:\nYes , see x')
+})

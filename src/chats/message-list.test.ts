@@ -1,0 +1,158 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { renderMessages } from '#chats/message-list'
+import { newChat } from '#chats/new-chat'
+import { late } from '#core/late'
+import type { Message } from '#core/records'
+import { state } from '#core/state'
+import { press, rowOf, says, showChat, wordsOf } from '../../tests/support/conversation'
+import { freshState } from '../../tests/support/fresh-state'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  freshState()
+})
+
+const list = () => document.querySelector<HTMLElement>('#messages')!
+const rows = () => list().querySelectorAll('.message').length
+const lead = () => wordsOf(list(), '.list-lead')
+const talk = (length: number) =>
+  Array.from({ length }, (_, place) => says(place % 2 ? 'assistant' : 'user', `Word **${place}**`))
+
+test('a long chat opens with its newest messages, and earlier ones come on request and stay', () => {
+  const chat = showChat(talk(120))
+  expect([rows(), lead()]).toEqual([50, ['Load earlier messages (70 more)']])
+  press(list(), '[data-load-earlier]')
+  expect([rows(), lead()]).toEqual([100, ['Load earlier messages (20 more)']])
+  chat.messages.push(says('assistant', 'New'))
+  renderMessages()
+  expect([rows(), lead()]).toEqual([100, ['Load earlier messages (21 more)']])
+
+  const other = newChat('Other', { id: 'other', messages: talk(30) })
+  state.chats.other = other
+  for (const [id, count] of [
+    ['other', 30],
+    [chat.id, 50],
+  ] as const) {
+    state.currentChatId = id
+    renderMessages()
+    expect(rows()).toBe(count)
+  }
+})
+
+test('rows out of sight have their text at once and their markup soon after', () => {
+  const messages = talk(40)
+  showChat(messages)
+  const bold = () => list().querySelectorAll('.text strong').length
+  expect([bold(), list().textContent]).toEqual([8, expect.stringContaining('Word **0**')])
+  vi.runAllTimers()
+  expect([bold(), wordsOf(rowOf(messages[0]!), '.text')]).toEqual([40, ['Word 0']])
+  expect(wordsOf(list(), '.chat-timestamp')).toEqual([expect.stringMatching(/^Today \d/)])
+})
+
+test('hidden messages are left out, and an empty chat gives the page to the welcome', () => {
+  const chat = showChat([says('user', 'Hi'), says('assistant', 'No', { hidden71: true })])
+  const welcome = document.querySelector('#welcome')!
+  expect([rows(), welcome.classList.contains('hidden'), document.body.className]).toEqual([1, true, ''])
+  chat.messages = []
+  renderMessages()
+  expect([list().childElementCount, welcome.classList.contains('hidden')]).toEqual([0, false])
+  expect([document.body.className, document.querySelector('#chatContainer')!.className]).toEqual([
+    'home20',
+    'conversation empty-chat',
+  ])
+})
+
+test.each([
+  ['parent', 'Forked from Trip'],
+  ['gone', 'Forked from parent chat'],
+])('a branch leads back to the chat "%s"', (parentChatId, words) => {
+  late.switchChat = vi.fn()
+  state.chats.parent = newChat('Trip', { id: 'parent' })
+  showChat([says('user', 'Hi')], { parentChatId })
+  expect(lead()).toEqual([words])
+  press(list(), '[data-open-parent]')
+  expect(late.switchChat).toHaveBeenCalledWith(parentChatId)
+})
+
+test('a change makes one row anew; what others have put into the list and what is being typed stays', () => {
+  const ask = says('assistant', 'Who?', { confirm74: { id: 'a', text: '', buttons: [], editable: [{ id: 'to' }] } })
+  const last = says('assistant', 'Bye')
+  const chat = showChat([says('user', 'Hi'), ask, last])
+  const typing = document.createElement('div')
+  typing.id = 'typing'
+  list().append(typing)
+  const before = rowOf(ask)
+  before.querySelector('input')!.value = 'Ann'
+  last.content = 'Good bye'
+  renderMessages()
+  expect([rowOf(ask), wordsOf(rowOf(last), '.text'), typing.isConnected]).toEqual([before, ['Good bye'], true])
+
+  chat.votes176 = { [ask.id20!]: 'up' }
+  renderMessages()
+  expect(rowOf(ask)).not.toBe(before)
+  expect(rowOf(ask).querySelector('input')!.value).toBe('Ann')
+})
+
+test('a question with several answers sends those that were picked, in their order', () => {
+  const sent: string[] = []
+  late.sendText = async (text) => void sent.push(text)
+  const options = ['A', 'B', 'C'].map((label) => ({ label, value: `${label}1` }))
+  showChat([says('assistant', 'Which?')], {
+    r6PendingQuestion20: { question: 'Which?', options, multiple: true, dismissible: true },
+  })
+  press(list(), '[data-answer-done]')
+  press(list(), '[data-answer="2"]')
+  press(list(), '[data-answer="0"]')
+  press(list(), '[data-answer-done]')
+  press(list(), '[data-answer-skip]')
+  expect(sent).toEqual(['A, C', 'skip'])
+})
+
+const contents = (messages: Message[]) => messages.map(({ content }) => content)
+
+async function edit(message: Message, text: string) {
+  press(rowOf(message), '[data-edit]')
+  rowOf(message).querySelector('textarea')!.value = text
+  press(rowOf(message), '[data-edit-send]')
+  await Promise.resolve()
+}
+
+test('editing a message runs its turn again, and what followed before comes back with the former version', async () => {
+  late.retrySend20 = vi.fn()
+  const [first, ...rest] = talk(4) as [Message, ...Message[]]
+  const chat = showChat([first, ...rest])
+  await edit(first, ' New words ')
+  expect(contents(chat.messages)).toEqual(['New words'])
+  expect(late.retrySend20).toHaveBeenCalledExactlyOnceWith(first)
+  expect(wordsOf(rowOf(first), '.pager')).toEqual(['2 / 2'])
+
+  chat.messages.push(says('assistant', 'New answer'))
+  press(rowOf(first), '[data-verprev]')
+  expect(contents(chat.messages)).toEqual(['Word **0**', 'Word **1**', 'Word **2**', 'Word **3**'])
+  expect(wordsOf(rowOf(first), '.pager')).toEqual(['1 / 2'])
+  press(rowOf(first), '[data-verprev]')
+  press(rowOf(first), '[data-vernext]')
+  expect(contents(chat.messages)).toEqual(['New words', 'New answer'])
+})
+
+test('an edit that says nothing is not sent, one with files refers to them, and Cancel leaves all as it was', async () => {
+  late.retrySend20 = vi.fn()
+  const plain = says('user', 'Hi')
+  const file = { name: 'a.txt' }
+  const withFile = says('user', 'Read this', { files: [file, { name: 'b.txt' }] })
+  const chat = showChat([plain, withFile])
+  await edit(plain, '  ')
+  expect(late.retrySend20).not.toHaveBeenCalled()
+  press(rowOf(plain), '[data-edit-cancel]')
+  expect([rowOf(plain).querySelector('.edit-box'), contents(chat.messages)]).toEqual([null, ['Hi', 'Read this']])
+
+  press(rowOf(withFile), '[data-edit]')
+  press(rowOf(withFile), '[data-edit-drop="1"]')
+  rowOf(withFile).querySelector('textarea')!.value = ''
+  // A change elsewhere meanwhile takes nothing from who is writing.
+  plain.content = 'Hello'
+  renderMessages()
+  press(rowOf(withFile), '[data-edit-send]')
+  await Promise.resolve()
+  expect(withFile).toMatchObject({ content: 'Refer to the following contents', files: [file] })
+})
