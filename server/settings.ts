@@ -45,7 +45,7 @@ export function readSettings(environment: Environment): Settings {
       historySync: isOn('NODES_HISTORY'),
     },
     services: Object.fromEntries(
-      ['ostrel', 'curious', 'prexzy', 'broken']
+      ['ostrel', 'curious', 'prexzy', 'broken', 'whatsapp']
         .map((name) => [name, base(text(`${name.toUpperCase()}_URL`))])
         .filter(([, address]) => address),
     ),

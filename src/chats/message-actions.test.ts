@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { setVote176, voteFor176 } from '#chats/votes'
+import { usePublicServices } from '#core/config'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
@@ -179,4 +180,19 @@ test('an answer is exported as Markdown with its sources, and a report holds its
   press(rowOf(message), '[data-more]')
   press(document, '[data-more-report68]')
   expect(late.openProblemReport).toHaveBeenCalledWith('About the reply at 09:05:\nYes , see x')
+})
+
+test.each([
+  ['opens', {} as Window, 'Review the reply in WhatsApp, then choose whether to send it.'],
+  ['may not have opened', null, 'Reply copied. Open WhatsApp and paste it into the chat you choose.'],
+])('WhatsApp %s with the words of the reply', async (_, tab, notice) => {
+  usePublicServices({})
+  const open = vi.spyOn(window, 'open').mockReturnValue(tab)
+  vi.stubGlobal('isSecureContext', true)
+  vi.stubGlobal('navigator', { ...navigator, clipboard: { writeText: async () => undefined } })
+  press(showMessage(says('assistant', ' Yes & no ')), '[data-share-whatsapp]')
+  await settled()
+  vi.unstubAllGlobals()
+  expect(open.mock.calls[0]![0]).toBe('https://wa.me/?text=Yes%20%26%20no')
+  expect(wordsOf(document, '.toast-msg132')).toEqual([notice])
 })

@@ -7,6 +7,7 @@ import { addControls, type Control, type Press } from '#chats/row-parts'
 import { translateMessage } from '#chats/translation'
 import { forgetUnsent } from '#chats/unsent'
 import { setVote176, showVoteToast176, voteFor176 } from '#chats/votes'
+import { WHATSAPP } from '#core/config'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -299,7 +300,7 @@ const longestShared = 5000
 async function shareOnWhatsApp({ message }: Press): Promise<void> {
   const text = message.content.trim().slice(0, longestShared)
   if (!text) return tell('There is no reply text to share.')
-  const opened = window.open(`https://wa.me/?text=${encodeURIComponent(text)}`, '_blank', 'noopener,noreferrer')
+  const opened = window.open(`${WHATSAPP}/?text=${encodeURIComponent(text)}`, '_blank', 'noopener,noreferrer')
   if (opened) return tell('Review the reply in WhatsApp, then choose whether to send it.')
   // A browser that keeps the two pages apart names no window even when it has opened one.
   const copied = await copyText(text)

@@ -16,11 +16,15 @@ export let CA = ''
 export let PX = ''
 export let BROKEN = ''
 
+/** Opened in a tab of its own when the user wants to share there, and never asked for anything. */
+export let WHATSAPP = ''
+
 export interface PublicServices {
   ostrel?: string
   curious?: string
   prexzy?: string
   broken?: string
+  whatsapp?: string
 }
 
 export function usePublicServices(services: PublicServices): void {
@@ -28,6 +32,7 @@ export function usePublicServices(services: PublicServices): void {
   CA = services.curious ?? ''
   PX = services.prexzy ?? ''
   BROKEN = services.broken ?? ''
+  WHATSAPP = services.whatsapp || 'https://wa.me'
 }
 
 /** What every answer begins from. One rule a line; the lines that change from turn to turn follow it. */

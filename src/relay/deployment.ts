@@ -76,8 +76,14 @@ function readDeployment(value: unknown): Deployment | null {
   }
 }
 
-function readServices({ ostrel, curious, prexzy, broken }: Record<string, unknown>): PublicServices {
-  return { ostrel: text(ostrel), curious: text(curious), prexzy: text(prexzy), broken: text(broken) }
+function readServices({ ostrel, curious, prexzy, broken, whatsapp }: Record<string, unknown>): PublicServices {
+  return {
+    ostrel: text(ostrel),
+    curious: text(curious),
+    prexzy: text(prexzy),
+    broken: text(broken),
+    whatsapp: text(whatsapp),
+  }
 }
 
 /** A path is the site's own, under whatever name the page was opened. Any other unsafe address counts as none. */
