@@ -20,6 +20,11 @@ export default defineConfig({
     modulePreload: { polyfill: false },
     rolldownOptions: {
       input: ['index', 'privacy', 'terms'].map((name) => resolve(import.meta.dirname, `web/${name}.html`)),
+      output: {
+        // Apart, since the copy for the time without a connection holds the app, not all that it could ever need.
+        chunkFileNames: ({ moduleIds }) =>
+          `built/${moduleIds.every((id) => id.includes('node_modules')) ? 'libraries/' : ''}[name]-[hash].js`,
+      },
     },
   },
 })

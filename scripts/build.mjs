@@ -56,7 +56,7 @@ export async function build() {
 
 /** The worker keeps the app for the time without a connection, so it is told the names of what was built. */
 async function buildWorker(vite, page, name) {
-  const own = filesIn(join(page, 'built')).filter((file) => /\.(js|css)$/.test(file))
+  const own = filesIn(join(page, 'built')).filter((file) => /(?<!\/libraries\/[^/]*)\.(js|css)$/.test(file))
   const paths = own.map((file) => `/${relative(page, file).split(sep).join('/')}`)
   await vite.build({
     configFile: false,

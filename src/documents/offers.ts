@@ -1,7 +1,13 @@
+import type { Message } from '#core/records'
+
 declare module '#core/late' {
   interface Offers {
     releaseImageObjectUrl76(source: string): boolean
+    /** The password made for a message. It's held in memory alone; empty after a reload. */
+    Password40: { retrieve(message: Message): string }
+    /** A picture's bytes, fetched once with what its address asks for. */
+    getImageBlob76(source: string): Promise<Blob | null>
+    /** An address under which an image element can show the picture; null when it can't be had. */
+    getImageObjectUrl76(source: string): Promise<string | null>
   }
 }
-
-export {}

@@ -3,10 +3,11 @@ import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'
 import { clearAttachments } from '#files/attachment'
 import { trackBlob } from '#files/blobs'
+import { loadHighlighter76 } from '#files/libraries'
 import type { AnsweringTurn } from '#turn/context'
 import type { FileNote } from '#turn/set-up'
 
-const files = { clearAttachments, trackBlob }
+const files = { clearAttachments, loadHighlighter76, trackBlob }
 type Files = typeof files
 
 declare module '#core/late' {
@@ -23,7 +24,6 @@ declare module '#core/late' {
     maybeShowSharedBanner159(): void
     /** Removes stored files that no message points at any more. */
     pruneFileStore76(): Promise<void>
-    loadHighlighter76(): Promise<boolean>
     /** The composer's way in for picked, dropped and pasted files. */
     handleFiles(files: File[]): Promise<void>
     /** Hands a file to the user, in whichever way the device takes it. */

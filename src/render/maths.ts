@@ -32,7 +32,8 @@ export function extractMath68(text: string): { text: string; spans: MathsSpan[] 
 }
 
 const token = /KTX68P(\d+)KTX/g
-const mathsSign = /[\\=^_{}+\-*/<>]/
+/** A sign that only formulas have, or a single letter: prices and names between two dollar signs are none. */
+const mathsSign = /[\\=^_{}+\-*/<>]|^[a-z]$/i
 
 /** In an address or a title the formula stands as it was written: its markup would end the tag. */
 export function restoreMath68(markup: string, spans: MathsSpan[]): string {

@@ -1,17 +1,26 @@
 import type { Source } from '#chats/message-fields'
 import { offer } from '#core/late'
 import type { Chat, Message } from '#core/records'
-import type { Markup } from '#kit/markup'
+import '#render/row-works'
+import { renderChart68 } from '#render/charts'
+import { sanitize, stripToolTail } from '#render/clean-up'
+import { fileCardHtml76, imgFallback68, previewCardHtml159, resolveImageDisplay76 } from '#render/file-cards'
 import { commitRegenCandidate177 } from '#render/regenerate'
 
-const render = { commitRegenCandidate177 }
+const render = {
+  commitRegenCandidate177,
+  fileCardHtml76,
+  imgFallback68,
+  previewCardHtml159,
+  renderChart68,
+  resolveImageDisplay76,
+  sanitize,
+  stripToolTail,
+}
 type Render = typeof render
 
 declare module '#core/late' {
   interface Offers extends Render {
-    stripToolTail(text: string): string
-    /** What a model answered, without what is none of it. Empty when nothing was. */
-    sanitize(text: string): string
     clearSelection105(): void
     /** Shows the files that wait in the composer. */
     renderPreview(): void
@@ -19,13 +28,7 @@ declare module '#core/late' {
     takePending105(chatId: string): { chatId: string; msgId: string } | null
     wireImageViewer(): void
     wireSourcesSheet(): void
-    fileCardHtml76(message: Message, kind: 'pdf' | 'zip' | 'file'): Markup | null
-    previewCardHtml159(preview: NonNullable<Message['preview159']>): Markup | null
     tileSizeFor76(count: number, base: number): number
-    /** An address that can be shown; null when the picture can't be had. */
-    resolveImageDisplay76(source: string): Promise<string | null>
-    /** Says in place of a picture that it could not be loaded. */
-    imgFallback68(picture: HTMLImageElement): void
     openLightbox(address: string, name?: string): void
     openFilePreview(
       name: string,
@@ -36,7 +39,6 @@ declare module '#core/late' {
     ): Promise<void>
     /** `focus` is the number of a citation, or 0. */
     openSourcesSheet(sources: readonly Source[], focus: number): void
-    renderChart68(canvas: HTMLCanvasElement, data: Record<string, unknown>): void
     setReply105(chatId: string, messageId: string): void
     openTray105(row: HTMLElement, message: Message, chat: Chat): void
     toggleReaction105(message: Message, key: string): object | null

@@ -69,6 +69,7 @@ export function parseLine(text: string, options: ParseOptions): string {
   return markdown.parseInline(text, { renderer: new SafeRenderer(options) }) as string
 }
 
+const shortCell = 24
 const connect = /^vexora:\/\/connect\?service=[a-z\d-]+$/i
 const allowed = /^(?:https?:|mailto:|#|\/)/i
 
@@ -84,6 +85,12 @@ class SafeRenderer extends Renderer {
     if (/^<br\s*\/?>$/i.test(token.text)) return '<br>'
     const text = escapeText(token.text)
     return token.block ? `<p>${text.trim().replaceAll('\n', '<br>')}</p>\n` : text
+  }
+
+  /** Beside short ones, a phone would press a long text into a column one word wide. */
+  override tablecell(token: Tokens.TableCell): string {
+    const cell = super.tablecell(token)
+    return token.text.length > shortCell ? cell.replace(/^<t[dh]/, '$& class="long"') : cell
   }
 
   override link(token: Tokens.Link): string {

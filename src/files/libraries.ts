@@ -1,0 +1,76 @@
+/**
+ * Heavy libraries, each brought in by the first who needs it: `if (await loadZipReader20()) libraries.zip!.unzip(…)`.
+ * The site serves them all.
+ */
+export const libraries: {
+  pdf?: typeof import('pdfjs-dist')
+  highlighter?: typeof import('highlight.js/lib/common')['default']
+  diagrams?: typeof import('mermaid')['default']
+  charts?: typeof import('chart.js')['Chart']
+  zip?: typeof import('fflate')
+} = {}
+
+const patienceMs = 10_000
+
+export const loadPdfReader: () => Promise<boolean> = onFirstUse('pdf', async () => {
+  const [pdf, { default: worker }] = await Promise.all([
+    import('pdfjs-dist'),
+    import('pdfjs-dist/build/pdf.worker.min.mjs?url'),
+  ])
+  pdf.GlobalWorkerOptions.workerSrc = worker
+  return pdf
+})
+
+export const loadHighlighter76: () => Promise<boolean> = onFirstUse(
+  'highlighter',
+  async () => (await import('highlight.js/lib/common')).default,
+)
+
+export const loadDiagramRenderer68: () => Promise<boolean> = onFirstUse(
+  'diagrams',
+  async () => (await import('mermaid')).default,
+)
+
+export const loadChart68: () => Promise<boolean> = onFirstUse('charts', async () => {
+  // Named one by one, so that the build leaves out the kinds of charts that nobody draws.
+  const { BarController, BarElement, CategoryScale, Chart, Legend, LinearScale, Title, Tooltip } = await import(
+    'chart.js'
+  )
+  Chart.register(BarController, BarElement, CategoryScale, LinearScale, Legend, Title, Tooltip)
+  return Chart
+})
+
+/** The one that tries again after a failure: without it a file can't be opened at all. */
+export async function loadZipReader20(): Promise<boolean> {
+  try {
+    libraries.zip ??= await import('fflate')
+  } catch {
+    // The caller says what could not be done.
+  }
+  return Boolean(libraries.zip)
+}
+
+type Libraries = typeof libraries
+
+/** Whoever comes while it loads waits with the first; nobody waits longer than a moment. */
+function onFirstUse<Name extends keyof Libraries>(
+  name: Name,
+  load: () => Promise<NonNullable<Libraries[Name]>>,
+): () => Promise<boolean> {
+  let loading: Promise<boolean> | undefined
+  const begin = () => {
+    const arrival = load().then(
+      (library) => {
+        libraries[name] = library
+      },
+      () => undefined,
+    )
+    const limit = new Promise<void>((enough) => setTimeout(enough, patienceMs))
+    return Promise.race([arrival, limit]).then(() => Boolean(libraries[name]))
+  }
+  return async () => {
+    if (libraries[name]) return true
+    loading ??= begin()
+    return loading
+  }
+}

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { fmtBytes } from '#files/byte-size'
+import { zipMemberName76 } from '#files/member-name'
+
+test.each([
+  ['report.pdf', 'report.pdf'],
+  ['.pdf', 'file.pdf'],
+  ['a/b/.env', 'a/b/file.env'],
+  ['a/b/', 'a/b/'],
+  ['a.', 'a.'],
+  ['.eslintrc.json', '.eslintrc.json'],
+])('in an archive, "%s" is called "%s"', (path, name) => {
+  expect(zipMemberName76(path)).toBe(name)
+})
+
+test.each([
+  [undefined, ''],
+  [512, '512 B'],
+  [10_239, '10.0 KB'],
+  [10_240, '10 KB'],
+  [1_048_576, '1.00 MB'],
+])('%s bytes are "%s"', (size, text) => {
+  expect(fmtBytes(size)).toBe(text)
+})

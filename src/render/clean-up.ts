@@ -1,0 +1,108 @@
+import type { Source } from '#chats/message-fields'
+import { stretches } from '#rules/fences'
+import { anyOf } from '#rules/phrases'
+
+/**
+ * What a model answered, without what is none of it. A tool call that leaked out leaves nothing. A known greeting of an
+ * outside service is cut off; "Ready." stands where nothing else came.
+ */
+export function sanitize(text?: string | null): string {
+  if (!text) return ''
+  const answer = text.trim()
+  return isLeakedCall(answer) ? '' : answer.replace(serviceGreeting, '').trim() || 'Ready.'
+}
+
+const serviceGreeting = /^Hello!?\s*I am [\w-]+\.Chat[\s\S]{0,400}/i
+
+/** An answer may show such a call as an example, in a fence among its words. */
+function isLeakedCall(answer: string): boolean {
+  const pieces = stretches(answer)
+  const said = pieces.length === 1 ? answer : pieces.map(({ fenced, text }) => (fenced ? '' : text)).join('\n')
+  return said.includes('"tool_calls"') || (/"role"\s*:\s*"assistant"/.test(said) && said.includes('"function"'))
+}
+
+const remark = /^\([^()\n]{0,220}\)$/
+const machinery = /(?:tool|search) results?|as referenced/i
+const credits = /inspired|referenced|according to|based on|sourced|drawn from/i
+
+/** Takes off a last line that gives the credit to the tools. */
+export function stripToolTail(text?: string | null): string {
+  const answer = text ?? ''
+  const whole = answer.trimEnd()
+  const start = whole.lastIndexOf('(')
+  const last = whole.slice(Math.max(start, 0))
+  if (!remark.test(last) || !machinery.test(last) || !credits.test(last)) return answer
+  const rest = whole.slice(0, start).trimEnd()
+  return whole.slice(rest.length, start).includes('\n') ? rest : answer
+}
+
+const shortest = 40
+const long = 120
+const offersItself = /\bI'?m ready to help\b|\bjust let me know what you need\b/i
+const greets = anyOf(
+  `I'm ready to help, Im ready to help, just let me know what you need, how can I help you, how may I help you,
+  how can I assist you, how may I assist you, let me know what you need, let me know what you want,
+  let me know if you need, let me know if you want`,
+  'i',
+)
+const opensWithGreeting = /^(?:hi|hello|hey|greetings|good (?:morning|afternoon|evening))[\s,!.:—-]/i
+
+/** A research brief that only greets, or holds next to nothing. */
+export function isPlaceholderBrief(text?: string | null): boolean {
+  const brief = (text ?? '').trim()
+  if (brief.length < shortest) return true
+  if (brief.length >= long) return offersItself.test(brief)
+  return greets.test(brief) || opensWithGreeting.test(brief)
+}
+
+/** A brief from the sources alone, where no model could write one. */
+export function snippetBriefFromSources(topic?: string | null, found?: { sources?: readonly Source[] } | null): string {
+  const title = topic || 'Research'
+  const sources = found?.sources ?? []
+  if (sources.length === 0) {
+    return `No readable sources came back for "${title}" this time, so there is no brief to show — the search returned nothing readable.`
+  }
+  const points = sources.map(({ title, snippet }, place) => {
+    const words = (snippet ?? '').replace(/\s+/g, ' ').trim()
+    return `- **${title || `Source ${place + 1}`}**${words && ` — ${words}`} [${place + 1}]`
+  })
+  const lead =
+    'The research writer could not compose this one, so here are the key points taken directly from the sources it read:'
+  return [`## ${title}`, '', lead, '', ...points].join('\n')
+}
+
+const codeWords = anyOf(
+  `function, class, import, export, const, let, var, return, if, else, for, while, switch, case, try, catch, throw, new,
+  def, public, private, static, void, async, await, require`,
+)
+const codeOpens = /^\s*(?:\/\/|\/?\*|#)/
+const asks = new RegExp(
+  `\\?|\\bsummar|${
+    anyOf(
+      `explain, describe, what, how, why, fix, debug, review, check, tell, show, write, create, make, find, convert,
+      translate, analyse, analyze, mean, does, do`,
+    ).source
+  }`,
+  'i',
+)
+const leastPaste = 1200
+const mostProse = 400
+const leastCode = 0.55
+
+/** A long message that is nearly all code, without a question or a wish of the user's own. */
+export function isBareCodePaste(text?: string | null): boolean {
+  const paste = text ?? ''
+  if (paste.length < leastPaste) return false
+  const prose: string[] = []
+  let code = 0
+  let isFenced = false
+  for (const line of paste.split('\n')) {
+    const isFence = /^\s*```/.test(line)
+    if (isFence) isFenced = !isFenced
+    if (isFence || isFenced || /[{};]/.test(line) || codeWords.test(line) || codeOpens.test(line))
+      code += line.length + 1
+    else prose.push(line)
+  }
+  const said = prose.join(' ').trim()
+  return code >= leastCode * paste.length && said.length <= mostProse && !asks.test(said)
+}

@@ -1,0 +1,62 @@
+import DOMPurify from 'dompurify'
+import { libraries, loadDiagramRenderer68 } from '#files/libraries'
+import { Markup, paint } from '#kit/markup'
+import { Kept } from '#render/kept'
+
+/** Each change of a chat makes rows anew; a diagram is drawn once for each look of the page. */
+const drawn = new Kept(4_000_000)
+
+const margin = 16
+const widest = 736
+
+/** Draws the diagram in place of what the block holds. Without the library, or with a mistake in it, the source stays. */
+export function renderMermaid68(block: HTMLElement | null, source: string): void {
+  if (!block || !source) return
+  const theme = document.documentElement.dataset.theme ? 'default' : 'dark'
+  // On a phone, what runs from left to right turns down where it wouldn't fit.
+  const availableWidth = Math.min(window.innerWidth - 2 * margin, widest)
+  const key = `${theme} ${availableWidth}\n${source}`
+  const kept = drawn.get(key)
+  if (kept) show(block, kept)
+  else void draw(block, source, { theme, availableWidth }, key)
+}
+
+interface Look {
+  theme: 'default' | 'dark'
+  availableWidth: number
+}
+
+async function draw(block: HTMLElement, source: string, look: Look, key: string): Promise<void> {
+  const { theme, availableWidth } = look
+  if (!libraries.diagrams && !(await loadDiagramRenderer68())) return
+  const id = `mm68_${Math.floor(Math.random() * 1e9).toString(36)}`
+  try {
+    const { svg, width } = await libraries.diagrams!.render(id, source, {
+      availableWidth,
+      config: { theme, securityLevel: 'strict', startOnLoad: false, fontFamily: 'Inter Variable, Inter fallback' },
+    })
+    const safe = sanitise(svg).replace('style="', `style="--width:${Math.ceil(width)}px;`)
+    if (safe) show(block, drawn.set(key, safe))
+  } catch {
+    // The source can be read too.
+  }
+}
+
+function show(block: HTMLElement, svg: string): void {
+  paint(block, Markup.trusted(svg))
+}
+
+const purifier = DOMPurify(window)
+purifier.setConfig({
+  USE_PROFILES: { svg: true, svgFilters: true },
+  FORBID_TAGS: ['a', 'style', 'image', 'feimage', 'use', 'animate', 'animatemotion', 'animatetransform', 'set'],
+  ADD_ATTR: ['style'],
+})
+
+/** Styles may point to parts of the same drawing, never to an address that would be loaded. */
+const loads = /url\((?!\s*["']?#)|image-set\(|src\(|\\/i
+
+function sanitise(svg: string): string {
+  const safe = purifier.sanitize(svg)
+  return loads.test(safe) ? '' : safe
+}

@@ -1,0 +1,117 @@
+import { late } from '#core/late'
+import type { Message } from '#core/records'
+import { blobRegistry } from '#files/blobs'
+import { fmtBytes } from '#files/byte-size'
+import { html, type Markup, paint } from '#kit/markup'
+import { safeHref } from '#render/links'
+
+export type FileKind = 'pdf' | 'zip' | 'file'
+
+const kinds = {
+  pdf: {
+    address: 'pdfBlobUrl',
+    name: 'pdfName',
+    size: 'pdfSize',
+    usual: 'document.pdf',
+    icon: '📄',
+    type: 'PDF document',
+  },
+  zip: {
+    address: 'zipBlobUrl',
+    name: 'zipName',
+    size: 'zipSize',
+    usual: 'archive.zip',
+    icon: '📦',
+    type: 'ZIP archive',
+  },
+  file: { address: 'fileBlobUrl', name: 'fileName', size: 'fileSize', usual: 'file', icon: '📄', type: 'File' },
+} as const
+
+/** The card of a file that was made for the user. Null when the message has none of that kind. */
+export function fileCardHtml76(message: Message, kind: FileKind): Markup | null {
+  const fields = kinds[kind]
+  const [address, size, known] = [message[fields.address], message[fields.size], message[fields.name]]
+  const { icon, type, usual } = fields
+  const card = { kind, icon, name: known || usual }
+  const { fileState76: state, buildDone, textArtifact159: text } = message
+  if (state === 'writing') return fileCard({ ...card, about: 'Creating file…', download: 'waits' })
+  if (state === 'failed') return fileCard({ ...card, about: 'Could not create this file', download: 'waits' })
+
+  const isLost = address ? address.startsWith('blob:') && !blobRegistry.has(address) : Boolean(known)
+  if (isLost && !buildDone) return fileCard({ ...card, about: whereItWent(message, kind) })
+  if (!address && !buildDone) return null
+
+  const about = [type, size && fmtBytes(size)].filter(Boolean).join(' · ')
+  const canBePdf = kind === 'file' && Boolean(address && text?.text)
+  return fileCard({ ...card, about, address: address ?? '', download: 'ready', canBePdf })
+}
+
+interface FileCard {
+  kind: FileKind
+  icon: string
+  name: string
+  about: string
+  /** With one, even an empty one, a press on the card opens the file. */
+  address?: string
+  download?: 'ready' | 'waits'
+  canBePdf?: boolean
+}
+
+/** Also for files that have no message of their own. */
+export function fileCard({ kind, icon, name, about, address, download, canBePdf }: FileCard): Markup {
+  const main = html`<span class="file-card-name">${name}</span><span class="file-card-sub">${about}</span>${
+    canBePdf && html`<span class="file-card-sub">Saved as a PDF from the text in this file</span>`
+  }`
+  const opens = address !== undefined
+  const attributes = html`${opens && html` data-name="${name}"`}${address && html` data-url="${address}"`}`
+  return html`<div class="file-card" data-filecard data-kind="${kind}"${attributes}><span class="file-card-icon" aria-hidden="true">${icon}</span>${
+    opens
+      ? html`<button type="button" class="file-card-main">${main}</button>`
+      : html`<div class="file-card-main">${main}</div>`
+  }${
+    download === 'waits' && html`<button type="button" class="button file-card-dl76" disabled>Download</button>`
+  }${download === 'ready' && html`<button type="button" class="button file-card-dl76" data-dl76>Download</button>`}${
+    canBePdf && html`<button type="button" class="button quiet" data-save-pdf159>Save as PDF</button>`
+  }</div>`
+}
+
+function whereItWent({ ts, pdfStoreId76 }: Message, kind: FileKind): string {
+  if (kind === 'pdf' && pdfStoreId76) return 'Saved — restoring the download…'
+  const day = new Date(ts || Number.NaN)
+  if (Number.isNaN(day.getTime())) return 'No longer available — ask me to recreate it'
+  const date = day.toLocaleDateString('en-GB', { day: 'numeric', month: 'short', year: 'numeric' })
+  return `Made ${date} — files from a chat are kept only in that session. Ask me to recreate it.`
+}
+
+/** What a pasted link leads to. */
+export function previewCardHtml159(preview?: Message['preview159'] | null): Markup | null {
+  const { url, title = '', description = '' } = preview ?? {}
+  if (!url) return null
+  const host = URL.canParse(url) ? new URL(url).hostname : ''
+  const inner = html`<span class="preview-title">${title.trim() || host || url}</span>${
+    description.trim() && html`<span class="preview-text">${description.trim()}</span>`
+  }${host && html`<span class="preview-host">${host}</span>`}`
+  const href = safeHref(url)
+  if (!href) return html`<div class="preview-card159">${inner}</div>`
+  return html`<a class="preview-card159" href="${href}" target="_blank" rel="noopener noreferrer" dir="auto">${inner}</a>`
+}
+
+/** Says in place of a picture that it could not be loaded, and takes away the buttons that would lead nowhere. */
+export function imgFallback68(picture: HTMLImageElement): void {
+  if (!picture.isConnected) return
+  const actions = picture.closest('.img-card')?.querySelector<HTMLElement>('.img-actions')
+  if (actions) actions.hidden = true
+  const place = document.createElement('div')
+  place.className = 'img-fallback68'
+  paint(place, html`This image could not be loaded.`)
+  picture.replaceWith(place)
+}
+
+/** An address that an image element can show; null when the picture can't be had. */
+export async function resolveImageDisplay76(source: string): Promise<string | null> {
+  try {
+    return (await late.getImageObjectUrl76?.(source)) || null
+  } catch {
+    return null
+  }
+}

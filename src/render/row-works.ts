@@ -1,0 +1,15 @@
+import { addPieces, whenRowStands } from '#chats/row-parts'
+import { enhanceCodeBlocks } from '#render/code'
+import { imgFallback68 } from '#render/file-cards'
+import { toolActivityHtml68 } from '#render/tool-activity'
+
+addPieces({
+  'tool-activity': ({ role, toolActivity68 }) => role === 'assistant' && toolActivityHtml68(toolActivity68),
+})
+
+whenRowStands((row, message) => {
+  enhanceCodeBlocks(row, message)
+  for (const picture of row.querySelectorAll<HTMLImageElement>('.text img')) {
+    picture.addEventListener('error', () => imgFallback68(picture))
+  }
+})
