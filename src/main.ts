@@ -1,3 +1,4 @@
+import { claimMainTab } from '#core/main-tab'
 import { loadDeployment } from '#relay/deployment'
 import { init } from '#shell/boot'
 
@@ -5,5 +6,5 @@ import { init } from '#shell/boot'
 import.meta.glob('./*/offers.ts', { eager: true })
 import.meta.glob('./*/**/*.css', { eager: true })
 
-await loadDeployment()
+await Promise.all([claimMainTab(), loadDeployment()])
 init()

@@ -62,19 +62,19 @@ function results(hits: Hit[], count: number): Markup[] {
   ]
 }
 
-function hitRow({ chat, messageId, text }: Hit): Markup {
-  const excerpt = text === undefined ? 'Title match' : highlightSnip189(excerpt103(text, chatSearch()))
-  return html`<button type="button" class="hit" data-hit-chat="${chat.id}" data-hit-message="${messageId}"><span class="cp-title175" dir="auto">${chat.title || 'Chat'}</span><small dir="auto">${excerpt}</small></button>`
-}
-
 /** In so short a piece, the signs of Markdown only disturb. */
 const emphasis = /\*\*|__|`|^#+ /gm
+
+function hitRow({ chat, messageId, text }: Hit): Markup {
+  const excerpt =
+    text === undefined ? 'Title match' : highlightSnip189(excerpt103(text.replace(emphasis, ''), chatSearch()))
+  return html`<button type="button" class="hit" data-hit-chat="${chat.id}" data-hit-message="${messageId}"><span class="cp-title175" dir="auto">${chat.title || 'Chat'}</span><small dir="auto">${excerpt}</small></button>`
+}
 
 /** Marks whole words, as they were searched for. */
 function highlightSnip189(excerpt: string): Markup[] {
   const words = new Set(wordsOf103(chatSearch()).filter((word) => word.length > 1))
   return excerpt
-    .replace(emphasis, '')
     .split(/([^\p{L}\p{N}]+)/u)
     .map((run) => (words.has(run.toLowerCase()) ? html`<mark>${run}</mark>` : html`${run}`))
 }

@@ -20,7 +20,7 @@ export function wireChatLists(): void {
       'data-project-new': newChatInProject,
       'data-project-more': (id, _, event) =>
         openPointerMenu(event, 'Project', [
-          { key: 'notes', text: 'Project notes', icon: 'quote', act: () => openProjectNotes40(id) },
+          { key: 'notes', text: 'Project notes', icon: 'notes', act: () => openProjectNotes40(id) },
           { key: 'rename', text: 'Rename', icon: 'edit', act: () => renameProject(id) },
           { key: 'delete', text: 'Delete', icon: 'delete', danger: true, act: () => deleteProject(id) },
         ]),
