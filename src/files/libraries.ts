@@ -1,3 +1,5 @@
+import type { PDFDocumentLoadingTask } from 'pdfjs-dist'
+
 /**
  * Heavy libraries, each brought in by the first who needs it: `if (await loadZipReader20()) libraries.zip!.unzip(…)`.
  * The site serves them all.
@@ -20,6 +22,21 @@ export const loadPdfReader: () => Promise<boolean> = onFirstUse('pdf', async () 
   pdf.GlobalWorkerOptions.workerSrc = worker
   return pdf
 })
+
+/** Opens a PDF. At the end the task is destroyed, else the file stays in memory. */
+export function openPdf(pdf: typeof import('pdfjs-dist'), data: Uint8Array<ArrayBuffer>): PDFDocumentLoadingTask {
+  return pdf.getDocument({ data, BinaryDataFactory: PartsOfReader, useWorkerFetch: false })
+}
+
+class PartsOfReader {
+  async fetch({ filename }: { filename: string }): Promise<Uint8Array> {
+    const { pdfParts } = await import('#files/pdf-parts')
+    const address = Object.entries(pdfParts).find(([path]) => path.endsWith(`/${filename}`))?.[1]
+    const answer = address ? await fetch(address) : null
+    if (!answer?.ok) throw new Error(`The PDF reader has no "${filename}"`)
+    return new Uint8Array(await answer.arrayBuffer())
+  }
+}
 
 export const loadHighlighter76: () => Promise<boolean> = onFirstUse(
   'highlighter',

@@ -2,6 +2,7 @@ import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { blobRegistry } from '#files/blobs'
 import { fmtBytes } from '#files/byte-size'
+import { icon } from '#kit/icons'
 import { html, type Markup, paint } from '#kit/markup'
 import { safeHref } from '#render/links'
 
@@ -31,8 +32,7 @@ const kinds = {
 export function fileCardHtml76(message: Message, kind: FileKind): Markup | null {
   const fields = kinds[kind]
   const [address, size, known] = [message[fields.address], message[fields.size], message[fields.name]]
-  const { icon, type, usual } = fields
-  const card = { kind, icon, name: known || usual }
+  const card = { kind, icon: fields.icon, name: known || fields.usual }
   const { fileState76: state, buildDone, textArtifact159: text } = message
   if (state === 'writing') return fileCard({ ...card, about: 'Creating file…', download: 'waits' })
   if (state === 'failed') return fileCard({ ...card, about: 'Could not create this file', download: 'waits' })
@@ -41,7 +41,7 @@ export function fileCardHtml76(message: Message, kind: FileKind): Markup | null 
   if (isLost && !buildDone) return fileCard({ ...card, about: whereItWent(message, kind) })
   if (!address && !buildDone) return null
 
-  const about = [type, size && fmtBytes(size)].filter(Boolean).join(' · ')
+  const about = [fields.type, size && fmtBytes(size)].filter(Boolean).join(' · ')
   const canBePdf = kind === 'file' && Boolean(address && text?.text)
   return fileCard({ ...card, about, address: address ?? '', download: 'ready', canBePdf })
 }
@@ -58,13 +58,13 @@ interface FileCard {
 }
 
 /** Also for files that have no message of their own. */
-export function fileCard({ kind, icon, name, about, address, download, canBePdf }: FileCard): Markup {
+export function fileCard({ kind, icon: sign, name, about, address, download, canBePdf }: FileCard): Markup {
   const main = html`<span class="file-card-name">${name}</span><span class="file-card-sub">${about}</span>${
     canBePdf && html`<span class="file-card-sub">Saved as a PDF from the text in this file</span>`
   }`
   const opens = address !== undefined
   const attributes = html`${opens && html` data-name="${name}"`}${address && html` data-url="${address}"`}`
-  return html`<div class="file-card" data-filecard data-kind="${kind}"${attributes}><span class="file-card-icon" aria-hidden="true">${icon}</span>${
+  return html`<div class="file-card" data-filecard data-kind="${kind}"${attributes}><span class="file-card-icon" aria-hidden="true">${sign}</span>${
     opens
       ? html`<button type="button" class="file-card-main">${main}</button>`
       : html`<div class="file-card-main">${main}</div>`
@@ -94,6 +94,11 @@ export function previewCardHtml159(preview?: Message['preview159'] | null): Mark
   const href = safeHref(url)
   if (!href) return html`<div class="preview-card159">${inner}</div>`
   return html`<a class="preview-card159" href="${href}" target="_blank" rel="noopener noreferrer" dir="auto">${inner}</a>`
+}
+
+/** Of a file that waits in the composer: a picture, or a page with text. */
+export function previewIcon76({ dataUrl }: { dataUrl?: string | null }): Markup {
+  return html`<span class="preview-icon76">${icon(dataUrl ? 'image' : 'pdf')}</span>`
 }
 
 /** Says in place of a picture that it could not be loaded, and takes away the buttons that would lead nowhere. */
