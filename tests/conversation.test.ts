@@ -194,6 +194,7 @@ test('whoever has scrolled up to read is left there, and whoever follows goes al
   const place = await seen.evaluateAll((rows) => rows.findIndex((one) => one.getBoundingClientRect().top > 150))
   const reading = seen.nth(place)
   const top = async () => Math.round((await reading.boundingBox())!.y)
+  await reading.getByRole('button', { name: 'Good' }).hover()
   const before = await top()
   await reading.getByRole('button', { name: 'Good' }).click()
   await page.waitForTimeout(1800)

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { renderMessages } from '#chats/message-list'
 import { newChat } from '#chats/new-chat'
+import { addMarks } from '#chats/row-parts'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
@@ -91,6 +92,16 @@ test('a change makes one row anew; what others have put into the list and what i
   renderMessages()
   expect(rowOf(ask)).not.toBe(before)
   expect(rowOf(ask).querySelector('input')!.value).toBe('Ann')
+})
+
+test('a row wears what is true of its message at the moment', () => {
+  const chosen = new Set<Message>()
+  addMarks({ 'is-chosen': (message) => chosen.has(message) })
+  const message = says('user', 'Hi')
+  showChat([message, says('assistant', 'Hello')])
+  chosen.add(message)
+  renderMessages()
+  expect(wordsOf(list(), '.is-chosen .text')).toEqual(['Hi'])
 })
 
 test('a question with several answers sends those that were picked, in their order', () => {

@@ -1,7 +1,7 @@
 import { feedRowsFor83, stepIcon } from '#chats/activity-feed'
 import { messageKey } from '#chats/message'
 import { badge, count } from '#chats/row-bits'
-import { addPieces, type Place, places, rowPieces, rowWorks } from '#chats/row-parts'
+import { addPieces, type Place, places, rowMarks, rowPieces, rowWorks } from '#chats/row-parts'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -22,7 +22,8 @@ export function messageRow(message: Message, chat: Chat): Markup {
     return pieces.some((piece) => String(piece ?? '')) && html`<div class="${name}">${pieces}</div>`
   }
   const isUser = message.role === 'user'
-  return html`<div class="message ${message.role}" data-msg-id74="${messageKey(message)}"><div class="avatar">${
+  const marks = Object.keys(rowMarks).filter((mark) => rowMarks[mark]!(message, chat))
+  return html`<div class="${['message', message.role, ...marks].join(' ')}" data-msg-id74="${messageKey(message)}"><div class="avatar">${
     isUser ? 'You' : html`<img src="assets/icon.png" alt="V">`
   }</div><div class="content"><div class="role">${isUser ? 'You' : 'Vexora'}</div>${group('heads')}${strip('badges')}${group('quote')}${group('text')}${strip('cards')}${group('foot')}</div></div>`
 }

@@ -11,8 +11,9 @@ import type { Markup } from '#kit/markup'
  *   addControls({ 'data-tts': { title: 'Read aloud', icon: 'speak', rows: ['assistant'], in: 'more', press: readAloud } })
  *   whenRowStands((row, message) => drawCharts(row, message))
  *
- * Rows are made anew from their records at every change: a press changes the record and calls `changed(chat)`; nothing
- * patches a row, and what lives only in a row is gone with it. A control is on the page as soon as it has been added, so
+ * A press changes the record and calls `changed(chat)`. Every row's markup is then made from its record, and a row whose
+ * markup has changed becomes a new element; the others stay as they are. So what a row shows has to come from its pieces
+ * and marks, and what lives only in an element is gone with it. A control is on the page as soon as it has been added, so
  * one whose feature is missing is never seen. Controls that stand in a piece (a button of a card) are no entries of the
  * action bar: the piece draws them, and `addPresses` says what they do.
  */
@@ -28,6 +29,11 @@ export function addPresses(presses: Record<Hook, (press: Press) => unknown>): vo
 export function addControls(controls: Partial<Record<ControlHook, Control>>): void {
   Object.assign(rowControls, controls)
   for (const [hook, control] of Object.entries(controls)) rowPresses[hook as ControlHook] = control.press
+}
+
+/** Classes of the row, for what is true of a message at the moment: that it's selected. */
+export function addMarks(marks: Record<string, (message: Message, chat: Chat) => boolean>): void {
+  Object.assign(rowMarks, marks)
 }
 
 /** For what needs the elements themselves: coloured code, charts, gestures. Runs once for each new row. */
@@ -101,4 +107,5 @@ export interface Press {
 export const rowPieces: Partial<Record<Place, Piece>> = {}
 export const rowControls: Partial<Record<ControlHook, Control>> = {}
 export const rowPresses: Record<Hook, (press: Press) => unknown> = {}
+export const rowMarks: Record<string, (message: Message, chat: Chat) => boolean> = {}
 export const rowWorks: ((row: HTMLElement, message: Message, chat: Chat) => unknown)[] = []
