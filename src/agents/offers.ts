@@ -1,3 +1,5 @@
+import { exportChatMarkdown159 } from '#agents/export'
+import { offer } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import type { Attempt, TurnContext } from '#models/types'
 
@@ -10,8 +12,11 @@ declare module '#core/records' {
   }
 }
 
+const agents = { exportChatMarkdown159 }
+type Agents = typeof agents
+
 declare module '#core/late' {
-  interface Offers {
+  interface Offers extends Agents {
     r6AnswerQuestion20(chat: Chat, text: string): void
     r6DrainInbox20(chatId: string, scope: 'input' | 'steer'): Promise<unknown>
     writeSelfChat160(chat: Chat): Promise<void>
@@ -41,7 +46,6 @@ declare module '#core/late' {
     forksOf129(chatId: string): Chat[]
     /** Hands the chat to the user as a file. False when there is no such chat. */
     exportChat129(chatId: string, hideSecrets: boolean): boolean
-    exportChatMarkdown159(chatId: string): boolean
     /** Shows what a model was last sent for the chat. */
     showSent132(chatId: string): void
     /** The build's files as they were before the message's turn: all or some of them, and back again. */
@@ -51,3 +55,5 @@ declare module '#core/late' {
     openPartDelete132(chat: Chat, message: Message): void
   }
 }
+
+offer(agents)

@@ -1,9 +1,9 @@
-import { sayFor } from '#chats/row-bits'
 import { addPresses, type Press, whenRowStands } from '#chats/row-parts'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { notify20 } from '#kit/notices'
+import { sayFor } from '#kit/say-for'
 
 // Looking at the pictures and files of a message, and taking them along.
 

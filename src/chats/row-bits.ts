@@ -7,13 +7,3 @@ export function badge(text: string): Markup {
 export function count(number: number, word: string): string {
   return `${number} ${word}${number === 1 ? '' : 's'}`
 }
-
-/** A button that says how it went, and then is itself again. */
-export function sayFor(button: HTMLElement, words: string, time: number): void {
-  const usual = button.dataset.usual ?? button.textContent ?? ''
-  button.dataset.usual = usual
-  button.textContent = words
-  setTimeout(() => {
-    if (button.textContent === words) button.textContent = usual
-  }, time)
-}

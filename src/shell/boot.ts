@@ -5,6 +5,7 @@ import { late } from '#core/late'
 import { whenMainTab } from '#core/main-tab'
 import { openChat, state } from '#core/state'
 import { load, watchOtherTabs, whenTakenOver } from '#core/storage'
+import { openFragmentShare159 } from '#files/shared-chat'
 import { setNodeOverride129 } from '#relay/nodes'
 import { bind } from '#shell/bind'
 import { openLinkedChat } from '#shell/chat-link'
@@ -63,6 +64,7 @@ export const steps: Step[] = [
   { name: 'bind dictation', run: () => late.bindDictation105?.() },
   { name: 'draw the tab strip', run: renderStrip105 },
   { name: 'watch for shaking', run: () => late.wireShake105?.() },
+  { name: 'open a chat that came in a link', run: () => void openFragmentShare159() },
   { name: 'open the linked chat', run: openLinkedChat },
   { name: 'take up push decisions', run: takeUpPushDecisions },
   { name: 'let Escape end a selection', run: endSelectionOnEscape },

@@ -1,11 +1,5 @@
 import { html, paint } from '#kit/markup'
 
-declare global {
-  interface Window {
-    VexoraBlobSaver?: { openLast?(): void }
-  }
-}
-
 let hide: ReturnType<typeof setTimeout> | undefined
 
 /** One bar, however many downloads land: it tells of the last. */

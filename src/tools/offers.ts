@@ -1,6 +1,7 @@
 import type { Generation } from '#core/generation'
 import type { Chat, Message } from '#core/records'
 import type { ToolDeclaration } from '#models/types'
+import type { GateDecision } from '#rules/safety-gate'
 import type { AnsweringTurn, Dispatch } from '#turn/context'
 
 /** A tool that is to run for a message. */
@@ -21,6 +22,10 @@ declare module '#core/records' {
 
 declare module '#core/late' {
   interface Offers {
+    /** Asks a script of the site. Null on any failure. */
+    apiPost(path: string, body: object, ms?: number): Promise<unknown>
+    /** Whether an address may be fetched. */
+    gateFetch20(address: string): GateDecision
     verifyLinks75(answer: Message, question: string, toolContext: string): Promise<void>
     /** When a reply denies having results that are there: the reply with them. */
     useToolResults(turn: AnsweringTurn, reply: string): Promise<string | null>

@@ -1,0 +1,34 @@
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { startDownload } from '#files/downloads'
+
+/** The chat as a text to read and to keep. */
+export function chatMarkdown159({ title, messages }: Chat): string {
+  const lines = [`# ${title || 'Untitled chat'}`]
+  for (const { role, content, files = [], sources = [] } of messages) {
+    if (typeof content !== 'string' || !content.trim()) continue
+    lines.push('', `## ${role === 'assistant' ? 'Vexora' : 'You'}`, '', content)
+    if (files.length > 0) lines.push('', ...files.map(({ name }) => `- File: ${name || 'file'}`))
+    if (sources.length > 0) lines.push('', '### Sources', '')
+    lines.push(...sources.map((source, place) => `${place + 1}. ${source.title || source.url} — ${source.url}`))
+  }
+  return `${lines.join('\n')}\n`
+}
+
+/** Hands the chat to the user as a Markdown file. False when there is no such chat. */
+export function exportChatMarkdown159(chatId: string): boolean {
+  const chat = state.chats[chatId]
+  if (!chat) return false
+  const name = (chat.title || 'New Chat')
+    .replace(/[\\/:*?"<>|]/g, '-')
+    .trim()
+    .slice(0, 60)
+  downloadText129(chatMarkdown159(chat), `vexora-chat-${name || 'chat'}.md`, 'text/markdown')
+  return true
+}
+
+export function downloadText129(text: string, name: string, type = 'application/json'): void {
+  const url = URL.createObjectURL(new Blob([text], { type }))
+  startDownload(url, name, 1000)
+  setTimeout(() => URL.revokeObjectURL(url), 1000)
+}

@@ -1,0 +1,271 @@
+import { isRecord, text } from '#core/readers'
+import type { Chat, Message } from '#core/records'
+import { save } from '#core/storage'
+import { UNIFIED_CATALOG76 } from '#models/catalogue'
+import { APP_ORIGIN, RELAY65 } from '#relay/deployment'
+import { relayHeaders65, withTimeout } from '#relay/request'
+import { cut } from '#rules/text'
+
+declare module '#core/records' {
+  interface Chat {
+    /** The link by which the chat can be read now, while it stays as it was when the link was made. */
+    sharedLink76?: SharedLink | null
+    /** Every link that was made for it and not yet taken back. */
+    shareLinks76?: { id: string; url: string; at: number }[]
+  }
+}
+
+export interface SharedLink {
+  id: string
+  url: string
+  createdAt: number
+  count: number
+  digest: string
+}
+
+export interface SharedFile {
+  name: string
+  size: number
+  type: string
+  status: string
+}
+
+export interface SharedMessage {
+  role: 'user' | 'assistant'
+  content: string
+  contentTruncated?: true
+  files?: SharedFile[]
+}
+
+/** What others get to read of a chat: its text, and the names of its files. */
+export interface ShareSnapshot {
+  title: string
+  messages: SharedMessage[]
+  truncated: boolean
+  attachmentsOmitted: number
+  /** What is left out, in words for the user. */
+  notice: string
+}
+
+const mostMessages = 200
+const longestMessage = 20_000
+const mostLinks = 20
+const relayMs = 20_000
+const unnamed = ['New Chat', 'New Build']
+
+export function shareTitle76(chat: Chat): string {
+  const title = chat.title.trim()
+  if (title && !unnamed.includes(title)) return cut(title, 200)
+  const first = chat.messages.find(({ role, content }) => role === 'user' && content?.trim())
+  return (first && cut(first.content.replace(/\s+/g, ' ').trim(), 60)) || 'Vexora chat'
+}
+
+export function shareSnapshot76(chat: Chat): ShareSnapshot {
+  const said = chat.messages.filter(
+    ({ content, hidden71 }) => !hidden71 && typeof content === 'string' && content.trim(),
+  )
+  const messages = said.slice(-mostMessages).map(sharedMessage)
+  const truncated = said.length > mostMessages
+  const attachmentsOmitted = messages.reduce((sum, { files = [] }) => sum + files.length, 0)
+  const left = [
+    truncated && `only the last ${mostMessages} messages`,
+    messages.some(({ contentTruncated }) => contentTruncated) && 'long messages shortened',
+    attachmentsOmitted > 0 && `${attachmentsOmitted} attached file(s) listed by name only, contents not included`,
+  ].filter(Boolean)
+  const notice = left.length > 0 ? `${['Text-only excerpt', ...left].join(' — ')}.` : ''
+  return { title: shareTitle76(chat), messages, truncated, attachmentsOmitted, notice }
+}
+
+function sharedMessage({ role, content, files = [], fileManifest20 = [] }: Message): SharedMessage {
+  const listed = [...files, ...fileManifest20].flatMap((file) => (file?.name ? sharedFile(file) : []))
+  return {
+    role: role === 'assistant' ? 'assistant' : 'user',
+    content: cut(content, longestMessage),
+    ...(content.length > longestMessage && { contentTruncated: true }),
+    ...(listed.length > 0 && { files: listed }),
+  }
+}
+
+interface ListedFile {
+  name: string
+  size?: number
+  type?: string
+  status?: string
+  attachmentId20?: string | null
+}
+
+function sharedFile({ name, size = 0, type = '', status, attachmentId20 }: ListedFile): SharedFile {
+  return { name, size, type, status: status || (attachmentId20 ? 'read' : 'attached') }
+}
+
+/** Tells whether what was shared is still what the chat says. */
+export function shareDigest76(messages: readonly SharedMessage[]): string {
+  let hash = 0x811c9dc5
+  for (const { role, content } of messages) {
+    const line = `${role === 'assistant' ? 'a' : 'u'}\n${content}\n`
+    for (let place = 0; place < line.length; place += 1) {
+      hash = Math.imul(hash ^ line.charCodeAt(place), 0x01000193)
+    }
+  }
+  return (hash >>> 0).toString(16)
+}
+
+const shareId = /^[a-z\d]{12}$/i
+
+/** Where others can read the chat. Null when there is nothing to read, or the relay can't be reached. */
+export async function createShareLink76(chat: Chat): Promise<string | null> {
+  const snapshot = shareSnapshot76(chat)
+  const count = snapshot.messages.length
+  if (count === 0) return null
+  const digest = shareDigest76(snapshot.messages)
+  const last = chat.ephemeral ? null : chat.sharedLink76
+  if (last?.url && shareId.test(last.id) && last.count === count && last.digest === digest) return last.url
+  const answer = await post('/share', snapshot)
+  const url = text(answer?.url)
+  if (!url) return null
+  if (!chat.ephemeral) {
+    const id = [text(answer?.id), /\/share\/([a-z\d]{12})(?=$|[?#])/i.exec(url)?.[1]].find((one) =>
+      shareId.test(one ?? ''),
+    )
+    if (id) remember(chat, { id, url, createdAt: Date.now(), count, digest })
+    save()
+  }
+  if (snapshot.notice) shareNote76(snapshot.notice)
+  return url
+}
+
+function remember(chat: Chat, link: SharedLink): void {
+  const { id, url, createdAt: at } = link
+  const others = chat.shareLinks76 ?? []
+  chat.sharedLink76 = link
+  if (!others.some((one) => one.id === id)) chat.shareLinks76 = [...others, { id, url, at }].slice(-mostLinks)
+}
+
+async function post(route: string, body: object): Promise<Record<string, unknown> | null> {
+  const limit = new AbortController()
+  const ask = async (): Promise<unknown> => {
+    const answer = await fetch(RELAY65 + route, {
+      method: 'POST',
+      headers: relayHeaders65({ 'Content-Type': 'application/json' }),
+      body: JSON.stringify(body),
+      signal: limit.signal,
+    })
+    return answer.ok ? answer.json() : null
+  }
+  try {
+    const answer = await withTimeout(ask(), relayMs, limit)
+    return isRecord(answer) && answer.ok === true ? answer : null
+  } catch {
+    return null
+  }
+}
+
+/** Of one link that carries a whole chat. Longer ones get lost on their way through other apps. */
+export const FRAGMENT_SHARE_CAP159 = 32_000
+
+export interface FragmentPayload {
+  v: 1
+  title: string
+  model: string | null
+  messages: { role: 'user' | 'assistant'; content: string }[]
+}
+
+export function fragmentSharePayload159(chat: Chat): FragmentPayload | null {
+  const { title, messages } = shareSnapshot76(chat)
+  if (messages.length === 0) return null
+  return {
+    v: 1,
+    title,
+    model: chat.model76 || null,
+    messages: messages.map(({ role, content }) => ({ role, content })),
+  }
+}
+
+export type FragmentLink =
+  { ok: true; url: string } | { ok: false; reason: 'unsupported' | 'empty' | 'toolong' | 'error' }
+
+export function canShareInLink(): boolean {
+  return typeof CompressionStream === 'function'
+}
+
+/** A link with the chat inside it, in the part of an address that no browser sends to a server. */
+export async function encodeFragmentShare159(chat: Chat): Promise<FragmentLink> {
+  if (!canShareInLink()) return { ok: false, reason: 'unsupported' }
+  const payload = fragmentSharePayload159(chat)
+  if (!payload) return { ok: false, reason: 'empty' }
+  try {
+    const packed = await through(
+      new CompressionStream('deflate-raw'),
+      new TextEncoder().encode(JSON.stringify(payload)),
+    )
+    const fragment = `#c=${b64url159(packed)}`
+    if (fragment.length > FRAGMENT_SHARE_CAP159) return { ok: false, reason: 'toolong' }
+    return { ok: true, url: `${APP_ORIGIN}/${fragment}` }
+  } catch {
+    return { ok: false, reason: 'error' }
+  }
+}
+
+export async function through(
+  stream: CompressionStream | DecompressionStream,
+  bytes: Uint8Array<ArrayBuffer>,
+): Promise<Uint8Array<ArrayBuffer>> {
+  const writer = stream.writable.getWriter()
+  // What is wrong with the bytes is told by the reading end.
+  for (const step of [writer.write(bytes), writer.close()]) step.catch(() => undefined)
+  return new Uint8Array(await new Response(stream.readable).arrayBuffer())
+}
+
+/** The function that turns them into letters takes only so many bytes at once. */
+const chunk = 32_768
+
+function base64(bytes: Uint8Array): string {
+  let letters = ''
+  for (let start = 0; start < bytes.length; start += chunk) {
+    letters += String.fromCharCode(...bytes.subarray(start, start + chunk))
+  }
+  return btoa(letters)
+}
+
+export function b64url159(bytes: Uint8Array): string {
+  return base64(bytes).replaceAll('+', '-').replaceAll('/', '_').replace(/=+$/, '')
+}
+
+export function unb64url159(letters: string): Uint8Array<ArrayBuffer> {
+  return Uint8Array.from(atob(letters.replaceAll('-', '+').replaceAll('_', '/')), (sign) => sign.charCodeAt(0))
+}
+
+export async function blobToBase6476(blob: Blob): Promise<string | null> {
+  try {
+    return base64(new Uint8Array(await blob.arrayBuffer()))
+  } catch {
+    return null
+  }
+}
+
+const largestLinked = 10_485_760
+
+/** A link that gives the file once, for ten minutes. */
+export async function createExpiringFileLink76(name: string, b64: string): Promise<string | null> {
+  if (!/^[a-z\d+/=]+$/i.test(b64) || Math.floor((b64.length * 3) / 4) > largestLinked) return null
+  const answer = await post('/dl', { name: cut(name, 120) || 'download', b64 })
+  const url = text(answer?.url)
+  if (!url) return null
+  return url.startsWith('http') ? url : RELAY65 + url
+}
+
+/** "auto" lets the walk choose. */
+export function isCatalogModel159(id: string): boolean {
+  return id === 'auto' || UNIFIED_CATALOG76.some(({ models }) => models.includes(id))
+}
+
+/** A word in passing, which takes no presses. */
+export function shareNote76(words: string): void {
+  const note = document.createElement('div')
+  note.className = 'share-note'
+  note.dataset.shareNote = ''
+  note.role = 'status'
+  note.textContent = words
+  document.body.append(note)
+  setTimeout(() => note.remove(), 2200)
+}

@@ -1,0 +1,110 @@
+import { createChat, switchChat } from '#chats/chat'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { openChat, state } from '#core/state'
+import { save } from '#core/storage'
+import { FRAGMENT_SHARE_CAP159, isCatalogModel159, shareNote76, through, unb64url159 } from '#files/share'
+import { byId, findId } from '#kit/page'
+import { type ParsedChat, parseChatExport129 } from '#rules/chat-export'
+import { isRecord } from '#rules/record'
+
+declare module '#core/records' {
+  interface Chat {
+    /** It came in a link: inside it, or from the server. Null once the user has dismissed the banner that says so. */
+    sharedBanner159?: SharedBy | null
+  }
+}
+
+type SharedBy = 'fragment' | 'kv'
+
+const unreadable = 'That shared link could not be read.'
+
+export type SharedChat = (Extract<ParsedChat, { ok: true }> & { model: string | null }) | { ok: false; error: string }
+
+/** Reads the chat that a link carries. The link may come from anybody. */
+export async function decodeFragmentShare159(hash: string): Promise<SharedChat> {
+  const letters = hash.slice(3)
+  const failed = { ok: false, error: unreadable } as const
+  if (hash.length > FRAGMENT_SHARE_CAP159 || !/^[\w-]+$/.test(letters)) return failed
+  try {
+    const bytes = await through(new DecompressionStream('deflate-raw'), unb64url159(letters))
+    const payload: unknown = JSON.parse(new TextDecoder().decode(bytes))
+    if (!isRecord(payload) || payload.v !== 1) return failed
+    const chat = parseChatExport129(payload, Date.now())
+    if (!chat.ok) return failed
+    return { ...chat, model: typeof payload.model === 'string' ? payload.model : null }
+  } catch {
+    return failed
+  }
+}
+
+/** Makes a chat of the one in the page's address, which is taken out first, so that no reload brings it again. */
+export async function openFragmentShare159(): Promise<void> {
+  const { hash, pathname, search } = location
+  if (!hash.startsWith('#c=')) return
+  history.replaceState(history.state, '', pathname + search)
+  const shared = await decodeFragmentShare159(hash)
+  if (!shared.ok) return shareNote76(shared.error)
+  const chat = state.chats[createChat(shared.title)]
+  if (!chat) return
+  chat.messages = shared.messages
+  // What others have said in it gives no orders here.
+  chat.imported129 = true
+  const { model } = shared
+  if (model && model !== 'auto' && isCatalogModel159(model)) chat.model76 = model
+  chat.sharedBanner159 = 'fragment'
+  save()
+  late.renderChatList?.()
+  switchChat(chat.id)
+  late.renderMessages?.()
+  showSharedBanner159(chat, 'fragment')
+}
+
+const goOn = 'Reply to pick it up where it left off, or switch models and see how another one answers.'
+const origins: Record<SharedBy, string> = {
+  fragment: `Someone shared this chat with you. It arrived inside the link itself — nothing was uploaded. ${goOn}`,
+  kv: `Someone shared this chat with you. This copy lives on Vexora’s server for 90 days — only this chat was shared. ${goOn}`,
+}
+
+export function showSharedBanner159(chat: Chat | null, kind: SharedBy): void {
+  const banner = findId('sharedBanner159')
+  if (!banner) return
+  wire(banner)
+  byId('sharedBannerText159').textContent = origins[kind]
+  byId('sharedBannerModels159').hidden = !late.openModelPicker76
+  banner.dataset.chat159 = chat?.id ?? ''
+  banner.classList.remove('hidden')
+}
+
+export function hideSharedBanner159(): void {
+  findId('sharedBanner159')?.classList.add('hidden')
+}
+
+export function maybeShowSharedBanner159(): void {
+  const chat = openChat()
+  if (chat?.sharedBanner159) showSharedBanner159(chat, chat.sharedBanner159)
+  else hideSharedBanner159()
+}
+
+const wired = new WeakSet<HTMLElement>()
+
+function wire(banner: HTMLElement): void {
+  if (wired.has(banner)) return
+  wired.add(banner)
+  const buttons: Record<string, () => void> = {
+    sharedBannerReply159: () => byId('promptInput').focus(),
+    sharedBannerModels159: () => late.openModelPicker76?.(),
+    sharedBannerDismiss159: () => {
+      const chat = state.chats[banner.dataset.chat159 ?? '']
+      if (!chat) return
+      chat.sharedBanner159 = null
+      save()
+    },
+  }
+  for (const [id, act] of Object.entries(buttons)) {
+    byId(id).addEventListener('click', () => {
+      hideSharedBanner159()
+      act()
+    })
+  }
+}
