@@ -81,8 +81,8 @@ test('on a desk, everything can be reached and left with the keyboard alone', as
     throw new Error(`No way to ${name}`)
   }
 
-  await reach(/^Plan 2$/)
-  await press('Enter')
+  await reach(/^Search chats$/)
+  await press('ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter')
   expect(await opened(page)).toContain('plan 2?')
   expect(await active(page)).toBe('Plan 2')
 
@@ -97,6 +97,13 @@ test('on a desk, everything can be reached and left with the keyboard alone', as
   await page.locator('#promptInput176:focus').fill('Ferry')
   await press('Enter')
   await page.locator('#chatsPanelList175').getByText('Ferry').waitFor()
+
+  await reach(/^Search chats$/, 'Shift+Tab')
+  await page.keyboard.type('train')
+  await press('ArrowDown')
+  expect(await active(page)).toContain('Take the train.')
+  await press('ArrowUp', 'Escape')
+  await page.locator('#chatsPanelHits').getByRole('button').first().waitFor({ state: 'detached' })
 
   await reach(/^More$/, 'Shift+Tab')
   await press('Enter')

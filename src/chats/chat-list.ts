@@ -57,11 +57,9 @@ export function renderProjects(): void {
 export function paintChatBadge(chatId: string): void {
   const chat = state.chats[chatId]
   if (!chat) return
-  for (const place of [panel, drawer]) {
-    for (const id of [place.imagine, place.projects, place.side]) {
-      const list = findId(id)
-      if (list) paintRow(list, chatId, chatRow(chat))
-    }
+  const row = chatRow(chat)
+  for (const { imagine, projects, side } of [panel, drawer]) {
+    for (const list of [imagine, projects, side].flatMap((id) => findId(id) ?? [])) paintRow(list, chatId, row)
   }
 }
 

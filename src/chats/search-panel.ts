@@ -14,6 +14,12 @@ export function wireSearch(): void {
     const field = byId<HTMLInputElement>(id)
     field.addEventListener('focus', () => prepareSearch())
     field.addEventListener('input', () => searchChats(field.value))
+    field.addEventListener('keydown', (event) => {
+      if (event.key !== 'Escape' || !chatSearch()) return
+      // It ends the search, not the reply that is being written.
+      event.preventDefault()
+      clearChatSearch()
+    })
   }
   byId('chatSearchClear74').addEventListener('click', () => {
     clearChatSearch()

@@ -30,7 +30,20 @@ export function wireChatLists(): void {
         controls[name]?.()
       },
     })
+    root.addEventListener('keydown', (event) => walk(root, event))
   }
+}
+
+/** Up and down lead from the search field through all that the lists show, past the buttons of each row. */
+function walk(root: HTMLElement, event: KeyboardEvent): void {
+  const step = { ArrowUp: -1, ArrowDown: 1 }[event.key]
+  const stops = Array.from(
+    root.querySelectorAll<HTMLElement>('[type="search"], [data-open-main], button.cp-title175, .hit'),
+  )
+  if (!step || !stops.includes(event.target as HTMLElement)) return
+  event.preventDefault()
+  const shown = stops.filter(({ offsetParent }) => offsetParent)
+  shown[shown.indexOf(event.target as HTMLElement) + step]?.focus()
 }
 
 /** The buttons around the lists, by what they do. */
