@@ -12,9 +12,10 @@ const widest = 736
 /** Draws the diagram in place of what the block holds. Without the library, or with a mistake in it, the source stays. */
 export function renderMermaid68(block: HTMLElement | null, source: string): void {
   if (!block || !source) return
-  const theme = document.documentElement.dataset.theme ? 'default' : 'dark'
+  const theme = document.documentElement.dataset.theme ? 'redux' : 'redux-dark'
   // On a phone, what runs from left to right turns down where it wouldn't fit.
-  const availableWidth = Math.min(window.innerWidth - 2 * margin, widest)
+  const isCalendar = /^\s*gantt\b/m.test(source)
+  const availableWidth = isCalendar ? widest : Math.min(window.innerWidth - 2 * margin, widest)
   const key = `${theme} ${availableWidth}\n${source}`
   const kept = drawn.get(key)
   if (kept) show(block, kept)
@@ -22,7 +23,7 @@ export function renderMermaid68(block: HTMLElement | null, source: string): void
 }
 
 interface Look {
-  theme: 'default' | 'dark'
+  theme: 'redux' | 'redux-dark'
   availableWidth: number
 }
 
@@ -33,7 +34,13 @@ async function draw(block: HTMLElement, source: string, look: Look, key: string)
   try {
     const { svg, width } = await libraries.diagrams!.render(id, source, {
       availableWidth,
-      config: { theme, securityLevel: 'strict', startOnLoad: false, fontFamily: 'Inter Variable, Inter fallback' },
+      config: {
+        theme,
+        securityLevel: 'strict',
+        startOnLoad: false,
+        fontFamily: 'Inter Variable, Inter fallback',
+        gantt: { axisFormat: '%-d %b' },
+      },
     })
     const safe = sanitise(svg).replace('style="', `style="--width:${Math.ceil(width)}px;`)
     if (safe) show(block, drawn.set(key, safe))

@@ -5,13 +5,16 @@ import { hostOf, safeHref } from '#render/links'
 import { inTextOnly, inWholeLines } from '#render/passes'
 
 const labels = { NOTE: 'Note', TIP: 'Tip', WARNING: 'Warning', IMPORTANT: 'Important', CAUTION: 'Caution' }
-const callout = new RegExp(`<blockquote>\\s*<p>\\s*\\[!(${Object.keys(labels).join('|')})\\]\\s*(?:<br>\\s*)?`, 'g')
+const callout = new RegExp(
+  `<blockquote( dir="auto")?>\\s*<p>\\s*\\[!(${Object.keys(labels).join('|')})\\]\\s*(?:<br>\\s*)?`,
+  'g',
+)
 
 /** A quote that begins with "[!NOTE]" and the like. */
 export function callouts68(markup: string): string {
-  return markup.replace(callout, (_, kind: keyof typeof labels) => {
+  return markup.replace(callout, (_, direction = '', kind: keyof typeof labels) => {
     const label = `<span class="callout-label68">${labels[kind]}</span>`
-    return `<blockquote class="callout68 callout-${kind.toLowerCase()}"><p>${label} `
+    return `<blockquote${direction} class="callout68 callout-${kind.toLowerCase()}"><p>${label} `
   })
 }
 

@@ -10,7 +10,7 @@ const elements = new Set(
 )
 const attributes = new Set(
   [
-    'href target rel title id class align start type checked disabled src alt loading ',
+    'href target rel title id class dir align start type checked disabled src alt loading ',
     'data-picture data-vexora-connect74 aria-hidden',
   ].flatMap((names) => names.split(' ')),
 )

@@ -44,10 +44,7 @@ function render(written: string, options: ParseOptions): string {
     return linkCards68(restoreMath68(safe, spans), options.sources).trimEnd()
   }
   try {
-    const markup = parseMarkdown(prettyMath(text), options)
-      .replaceAll('<table>', '<div class="tbl-scroll"><table>')
-      .replaceAll('</table>', '</table></div>')
-    return finish(markup, (note) => parseLine(note, options))
+    return finish(parseMarkdown(prettyMath(text), options), (note) => parseLine(note, options))
   } catch {
     // Nested deeper than the parser can go. The user still sees the text.
     return `<div class="plain-markup">${finish(plainMarkup(text))}</div>`

@@ -87,6 +87,19 @@ class SafeRenderer extends Renderer {
     return token.block ? `<p>${text.trim().replaceAll('\n', '<br>')}</p>\n` : text
   }
 
+  /** A list in Arabic has its numbers on the right. */
+  override list(token: Tokens.List): string {
+    return withDirection(super.list(token))
+  }
+
+  override blockquote(token: Tokens.Blockquote): string {
+    return withDirection(super.blockquote(token))
+  }
+
+  override table(token: Tokens.Table): string {
+    return `<div class="tbl-scroll">${withDirection(super.table(token))}</div>`
+  }
+
   /** Beside short ones, a phone would press a long text into a column one word wide. */
   override tablecell(token: Tokens.TableCell): string {
     const cell = super.tablecell(token)
@@ -120,6 +133,10 @@ class SafeRenderer extends Renderer {
 }
 
 const waitingPicture = /<span class="picture-waits">([^<]*) <button [^>]*>[^<]*<\/button><\/span>/g
+
+function withDirection(markup: string): string {
+  return markup.replace(/^<\w+/, '$& dir="auto"')
+}
 
 function withoutTags(markup: string): string {
   return markup.replace(/<(?:"[^"]*"|[^">])*>/g, '')

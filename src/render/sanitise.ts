@@ -9,7 +9,7 @@ purifier.setConfig({
     ...['a', 'strong', 'em', 'del', 'u', 'code', 'sup', 'span'],
   ],
   ALLOWED_ATTR: [
-    ...['href', 'target', 'rel', 'title', 'id', 'class', 'align', 'start', 'type', 'checked', 'disabled'],
+    ...['href', 'target', 'rel', 'title', 'id', 'class', 'dir', 'align', 'start', 'type', 'checked', 'disabled'],
     ...['src', 'alt', 'loading', 'decoding', 'referrerpolicy', 'data-vexora-connect74', 'data-picture'],
   ],
   ALLOW_DATA_ATTR: false,
