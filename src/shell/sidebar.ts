@@ -12,7 +12,7 @@ export function wireSidebar(): void {
   removeDevice('vexora_sidebar161')
   byId('menuBtn').addEventListener('click', toggleSidebar161)
   byId('sidebarScrim').addEventListener('click', closeSidebar)
-  syncSidebarBtn176(true)
+  syncSidebarBtn176(!isDrawer())
   // On a narrow page the sidebar is a drawer, which a collapse would keep shut.
   window.matchMedia('(max-width: 999px)').addEventListener('change', ({ matches: narrow }) => {
     if (narrow && document.body.classList.contains(collapsed)) toggleCollapse()
@@ -21,14 +21,17 @@ export function wireSidebar(): void {
   new MutationObserver(followDrawer).observe(byId('sidebar'), { attributeFilter: ['class'] })
 }
 
+const isDrawer = () => !matches('(min-width: 900px)')
+
 export function toggleSidebar161(): void {
-  if (matches('(min-width: 900px)')) toggleCollapse()
-  else byId('sidebar').classList.toggle('open')
+  if (isDrawer()) byId('sidebar').classList.toggle('open')
+  else toggleCollapse()
 }
 
 /** Whoever goes on with the keyboard is in the drawer while it's open, and back at its button afterwards. */
 function followDrawer(): void {
   const drawer = byId('sidebar')
+  if (isDrawer()) syncSidebarBtn176(drawer.classList.contains('open'))
   const isInside = drawer.contains(document.activeElement)
   if (drawer.classList.contains('open') !== isInside) (isInside ? byId('menuBtn') : drawer).focus()
 }
