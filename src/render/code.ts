@@ -72,8 +72,6 @@ function makeCard(block: HTMLElement, code: HTMLElement | null, language: string
   )
   block.replaceWith(card)
   card.firstElementChild!.after(block)
-  // A long line is scrolled to with the keys too.
-  block.tabIndex = 0
   highlightCode63(code, language)
 
   card.addEventListener('click', ({ target }) => {

@@ -87,6 +87,11 @@ class SafeRenderer extends Renderer {
     return token.block ? `<p>${text.trim().replaceAll('\n', '<br>')}</p>\n` : text
   }
 
+  override checkbox({ checked }: Tokens.Checkbox): string {
+    const state = checked ? 'checked aria-label="Done"' : 'aria-label="To do"'
+    return `<input type="checkbox" disabled ${state}> `
+  }
+
   /** A list in Arabic has its numbers on the right. */
   override list(token: Tokens.List): string {
     return withDirection(super.list(token))

@@ -1,6 +1,7 @@
 import { addPieces, whenRowStands } from '#chats/row-parts'
 import { enhanceCodeBlocks } from '#render/code'
 import { imgFallback68 } from '#render/file-cards'
+import { reachScrollers } from '#render/scrollers'
 import { toolActivityHtml68 } from '#render/tool-activity'
 
 addPieces({
@@ -9,6 +10,7 @@ addPieces({
 
 whenRowStands((row, message) => {
   enhanceCodeBlocks(row, message)
+  reachScrollers(row)
   for (const picture of row.querySelectorAll<HTMLImageElement>('.text img')) {
     picture.addEventListener('error', () => imgFallback68(picture))
   }
