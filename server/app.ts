@@ -23,7 +23,7 @@ export function createApp(settings: Settings, builtPage?: string): App {
     settings,
     store: openStore(settings.dataDir),
     models: connectModels(settings.legs),
-    token: clientToken(settings.dataDir),
+    token: settings.token || clientToken(settings.dataDir),
   }
   const app = new Hono()
   app.use(onOurHost(settings))

@@ -72,6 +72,7 @@ export function fromOurPages(settings: Settings): MiddlewareHandler {
     if (context.req.method !== 'OPTIONS') {
       await next()
       context.header('Access-Control-Allow-Origin', origin)
+      context.header('Access-Control-Allow-Credentials', 'true')
       context.header('Access-Control-Expose-Headers', readable.join(', '))
       context.header('Vary', 'Origin', { append: true })
       return
@@ -79,6 +80,7 @@ export function fromOurPages(settings: Settings): MiddlewareHandler {
     const isHistory = /\/history\//.test(context.req.path)
     return context.body(null, 204, {
       'Access-Control-Allow-Origin': origin,
+      'Access-Control-Allow-Credentials': 'true',
       'Access-Control-Allow-Methods': 'GET, POST, PUT, PATCH, DELETE',
       'Access-Control-Allow-Headers': (isHistory ? syncHeaders : pageHeaders).join(', '),
       'Access-Control-Max-Age': '600',

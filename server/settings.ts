@@ -6,6 +6,8 @@ export interface Settings {
   host: string
   port: number
   dataDir: string
+  /** What pages show to be let in, where several servers must know the same. Empty: one of this server's own. */
+  token: string
   /** Where the page finds the relay and the live-view worker. Paths stand for this very server. */
   relay: string
   liveView: string
@@ -15,6 +17,8 @@ export interface Settings {
   /** Public services that the page asks by itself. They get the user's words, so none is there unless it is named. */
   services: Record<string, string>
   legs: Leg[]
+  /** Accounts are signed into at a provider that this server plays itself. */
+  testSignIn: boolean
 }
 
 /** The servers beside the relay that the page may use. */
@@ -28,21 +32,23 @@ export type Environment = Readonly<Record<string, string | undefined>>
 
 export function readSettings(environment: Environment): Settings {
   const text = (name: string, otherwise = '') => environment[name]?.trim() || otherwise
-  const isOn = (name: string) => /^(1|true|yes|on)$/i.test(text(name))
+  const isOn = (name: string, otherwise = '') => /^(1|true|yes|on)$/i.test(text(name, otherwise))
+  const nodes = text('NODES')
+    .split(/[\s,]+/)
+    .filter(Boolean)
+    .map(base)
   return {
     host: text('HOST', '127.0.0.1').replace(/^\[(.*)\]$/, '$1'),
     port: port(text('PORT', '8080')),
     dataDir: resolve(text('DATA_DIR', 'data')),
+    token: token(text('CLIENT_TOKEN')),
     relay: base(text('RELAY_URL', '/relay')),
     liveView: base(text('LIVE_VIEW_URL', '/live-view')),
     origin: origin(text('APP_ORIGIN')),
     nodes: {
-      nodes: text('NODES')
-        .split(/[\s,]+/)
-        .filter(Boolean)
-        .map(base),
+      nodes,
       exec: isOn('NODES_EXEC'),
-      historySync: isOn('NODES_HISTORY'),
+      historySync: isOn('NODES_HISTORY', nodes.length === 0 ? 'on' : ''),
     },
     services: Object.fromEntries(
       ['ostrel', 'curious', 'prexzy', 'broken', 'whatsapp']
@@ -50,6 +56,7 @@ export function readSettings(environment: Environment): Settings {
         .filter(([, address]) => address),
     ),
     legs: readLegs(environment),
+    testSignIn: isOn('TEST_SIGN_IN'),
   }
 }
 
@@ -57,6 +64,11 @@ function port(text: string): number {
   const number = Number(text)
   if (Number.isInteger(number) && number >= 0 && number <= 65_535) return number
   throw new Error(`PORT has to be a number from 0 to 65535, not "${text}"`)
+}
+
+function token(text: string): string {
+  if (/^([0-9a-f]{24})?$/.test(text)) return text
+  throw new Error('CLIENT_TOKEN has to be 24 digits and letters from a to f, as in the file client-token')
 }
 
 function base(address: string): string {

@@ -8,7 +8,10 @@ import { directLegs } from './direct-legs'
 import { health } from './health'
 import { history } from './history'
 import { preview } from './preview'
+import { publicKeys } from './public-keys'
+import { push } from './push'
 import { route } from './route'
+import { signIn, signInPage } from './sign-in'
 import { translate } from './translate'
 import type { Models } from './walk'
 
@@ -24,9 +27,9 @@ export interface Ground {
 export type Capability = (relay: Hono, ground: Ground) => void
 
 /** For probes, the service worker and other programs, which know no client token. */
-const open: Capability[] = [health]
+const open: Capability[] = [health, push, signInPage]
 
-const forThePage: Capability[] = [chat, directLegs, route, decision, translate, preview, history]
+const forThePage: Capability[] = [chat, directLegs, route, decision, translate, preview, history, publicKeys, signIn]
 
 /** The relay on the user's own machine. */
 export function createRelay(ground: Ground): Hono {

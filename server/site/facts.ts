@@ -7,9 +7,23 @@ export function siteFacts({ settings, token }: { settings: Settings; token: stri
   const { relay, liveView, origin, nodes, services } = settings
   const site = new Hono()
   site.get('/vexora-settings.json', (context) => fresh(context, { relay, token, origin, liveView, services }))
-  site.get('/vexora-nodes.json', (context) => fresh(context, nodes))
+  site.get('/vexora-nodes.json', (context) => {
+    const keepsBackup = nodes.historySync && nodes.nodes.length === 0
+    return fresh(context, keepsBackup ? { ...nodes, nodes: [relayAddress(context, settings)] } : nodes)
+  })
   site.get('/vexora-version.json', (context) => fresh(context, VERSION))
   return site
+}
+
+/** The list of nodes takes whole addresses alone. */
+export function relayAddress(context: Context, { relay, origin }: Settings): string {
+  return new URL(relay, siteOrigin(context, origin)).href
+}
+
+/** Behind a proxy the request does not tell that the page came encrypted. */
+export function siteOrigin(context: Context, origin: string): string {
+  const asked = new URL(context.req.url)
+  return origin && new URL(origin).host === asked.host ? origin : asked.origin
 }
 
 function fresh(context: Context, value: object): Response {

@@ -33,7 +33,10 @@ test('the settings, nodes and version that the page reads', async () => {
     origin: 'https://vexora.example',
     services: { curious: 'https://curious.example' },
   })
-  expect(await read({}, '/vexora-nodes.json')).toEqual({ nodes: [], exec: false, historySync: false })
+  // A server on its own keeps the backup itself.
+  const alone = { nodes: ['http://localhost/relay'], exec: false, historySync: true }
+  expect(await read({}, '/vexora-nodes.json')).toEqual(alone)
+  expect(await read({ NODES_HISTORY: 'off' }, '/vexora-nodes.json')).toMatchObject({ nodes: [], historySync: false })
   const nodes = { NODES: 'https://a.example/, https://b.example', NODES_HISTORY: 'yes' }
   expect(await read(nodes, '/vexora-nodes.json')).toEqual({
     nodes: ['https://a.example', 'https://b.example'],

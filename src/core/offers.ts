@@ -1,4 +1,5 @@
-import type { Device } from '#core/records'
+import { scheduleSync76 } from '#core/backup'
+import { offer } from '#core/late'
 
 declare module '#core/records' {
   interface Chat {
@@ -7,21 +8,12 @@ declare module '#core/records' {
   }
 }
 
+/** For files that the backup itself is built on. */
+const core = { scheduleSync76 }
+type Core = typeof core
+
 declare module '#core/late' {
-  interface Offers {
-    /** The backup follows each save after a short wait. */
-    scheduleSync76(): void
-    pullHistory76(): Promise<void>
-    syncPush76(): Promise<void>
-    ensureThisDevice150(): void
-    isPaired150(): boolean
-    announceDevices150(): Promise<void>
-    scheduleSharedPull150(): void
-    /** What the backup and the user's public keys lie under; paired devices share it. */
-    syncKey150(): string
-    /** Tells a model of this device, the paired ones, and where results go. */
-    deviceContextLine150(): string
-    /** The one device of that name. */
-    findDevice150(list: readonly Device[], name: string): Device | null
-  }
+  interface Offers extends Core {}
 }
+
+offer(core)

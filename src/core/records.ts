@@ -7,6 +7,9 @@
  *   }
  */
 
+export type { CalendarEntry, Contact } from '#rules/device-data'
+export type { Device } from '#rules/devices'
+
 export interface Chat {
   id: string
   title: string
@@ -100,14 +103,6 @@ export interface Persona {
   instruction: string
 }
 
-export interface Device {
-  id: string
-  name: string
-  kind: string
-  pairedAt: number
-  lastSeen: number
-}
-
 /** A record whose content belongs to one room, which declares its fields. */
 interface Owned {
   id?: string
@@ -138,8 +133,6 @@ export interface Agent extends Owned {}
 export interface SubagentJob extends Owned {}
 export interface OutboxRow extends Owned {}
 export interface PodcastSeries extends Owned {}
-export interface Contact extends Owned {}
-export interface CalendarEntry extends Owned {}
 export interface RoleMedia extends Owned {}
 export interface Connector extends Owned {}
 export interface WidgetState {

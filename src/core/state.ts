@@ -1,6 +1,8 @@
 import { count, flag, isRecord, listOf, map, oneOf, type Reader, shape, text } from '#core/readers'
 import type * as records from '#core/records'
 import { readChannels, readChats, readFactSources, readRuns, readTextSize } from '#core/stored-forms'
+import { type DeviceData, normDeviceData150 } from '#rules/device-data'
+import { type Devices, normDevices150 } from '#rules/devices'
 import { type ProvidersConfig, validateProvidersConfig20 } from '#rules/provider-routes'
 
 type ListOf<T> = records.ListOf<T>
@@ -32,14 +34,8 @@ export interface State {
   perms105: records.Permissions
   hooks147: { list: records.Hook[]; logs: unknown[] }
   projects: Record<string, records.Project>
-  devices150: { list: records.Device[]; deliverTo: string }
-  deviceData150: {
-    contacts: records.Contact[]
-    calendar: records.CalendarEntry[]
-    updatedAt: number
-    source: string
-    deletedAt: number
-  }
+  devices150: Devices
+  deviceData150: DeviceData
   channels76: Record<records.ChannelId, records.Channel>
   jobShelf20: records.FinishedBuild[]
   providersConfig20: ProvidersConfig | null
@@ -137,8 +133,8 @@ export const fields: { [Name in keyof State]: Field<State[Name]> } = {
   perms105: record({ items: {}, websites: null, trainingOptOut: false }),
   hooks147: record({ list: [], logs: [] }),
   projects: { first: () => ({}), read: map, reset: true },
-  devices150: record({ list: [], deliverTo: 'any' }),
-  deviceData150: record({ contacts: [], calendar: [], updatedAt: 0, source: '', deletedAt: 0 }),
+  devices150: { first: () => normDevices150(null, 0), read: (value) => normDevices150(value, Date.now()) },
+  deviceData150: { first: () => normDeviceData150(null), read: normDeviceData150 },
   channels76: { first: () => readChannels({}), read: readChannels, reset: true },
   jobShelf20: { ...rows, reset: true },
   providersConfig20: {

@@ -22,6 +22,7 @@ let askedToPersist = false
 let known: string | null = null
 /** The last written text up to its time, so that a save without a change costs no write. */
 let knownBody = ''
+let lastWriteHeld = true
 
 export const MIGRATION_COPY: string = `${STORAGE}.bak`
 
@@ -31,6 +32,7 @@ export function save(): boolean {
   if (window.__vexoraBuildRunner20) return saveRunner(window.__vexoraBuildRunner20.jobId)
   if (hold || !followOtherTabs()) return false
   const saved = guard('Saving', write, false)
+  lastWriteHeld = saved
   if (saved) {
     late.updateMemInfo?.()
     late.hideStorageFull54?.()
@@ -56,6 +58,11 @@ export function load(): void {
 
 export function savingHeld(): Hold | null {
   return hold
+}
+
+/** False while the store refuses: what has come since then is gone when the page closes. */
+export function isStored(): boolean {
+  return lastWriteHeld
 }
 
 /** Looks for what another tab has written since, and takes it over. False when this tab must write nothing. */

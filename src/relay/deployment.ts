@@ -52,6 +52,11 @@ export function isSecureAddress(address: string): boolean {
   return protocol === 'https:' || (protocol === 'http:' && ownMachine.test(hostname))
 }
 
+/** What the page itself came from is as safe as the page. */
+export function isUsableAddress(address: string): boolean {
+  return URL.canParse(address) && (new URL(address).origin === location.origin || isSecureAddress(address))
+}
+
 async function takeFresh(): Promise<void> {
   try {
     const response = await fetch(file, { cache: 'no-store', signal: AbortSignal.timeout(longest) })
@@ -89,6 +94,6 @@ function readServices({ ostrel, curious, prexzy, broken, whatsapp }: Record<stri
 /** A path is the site's own, under whatever name the page was opened. Any other unsafe address counts as none. */
 function baseAddress(address: string): string {
   if (!URL.canParse(address, location.origin)) return ''
-  const { href, origin } = new URL(address, location.origin)
-  return origin === location.origin || isSecureAddress(href) ? href.replace(/\/+$/, '') : ''
+  const { href } = new URL(address, location.origin)
+  return isUsableAddress(href) ? href.replace(/\/+$/, '') : ''
 }

@@ -1,6 +1,6 @@
 import { isRecord } from '#core/readers'
 import { withTimeout } from '#relay/deadline'
-import { APP_ORIGIN, isSecureAddress, RELAY65 } from '#relay/deployment'
+import { APP_ORIGIN, isUsableAddress, RELAY65 } from '#relay/deployment'
 
 export interface Health {
   ok: unknown
@@ -45,7 +45,7 @@ export async function loadNodes76(probeTime?: number): Promise<string[]> {
     const response = await withTimeout(request, listMs, controller)
     const list: unknown = response.ok ? await response.json() : null
     if (isRecord(list) && Array.isArray(list.nodes)) {
-      const nodes = list.nodes.filter((node): node is string => typeof node === 'string' && isSecureAddress(node))
+      const nodes = list.nodes.filter((node): node is string => typeof node === 'string' && isUsableAddress(node))
       state.cfg = { nodes, exec: list.exec === true, historySync: list.historySync === true }
     }
   } catch {

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { late, offer } from '#core/late'
+import { syncKey150 } from '#core/sync-key'
 import { useDeployment } from '#relay/deployment'
 import { fetchPreview159 } from '#relay/preview'
 import { pubApiKeysCreate162, pubApiKeysList162, pubApiKeysRevoke162 } from '#relay/public-keys'
@@ -9,7 +9,6 @@ useDeployment({ relay: 'https://relay.example', token: 't', origin: '', liveView
 afterEach(() => {
   vi.useRealTimers()
   vi.unstubAllGlobals()
-  delete late.syncKey150
 })
 
 function answerWith(status: number, body: unknown) {
@@ -42,12 +41,12 @@ test('a silent relay counts as unreachable after 15 seconds', async () => {
 })
 
 test('a key is made under a short name, for all paired devices', async () => {
-  offer({ syncKey150: () => 'shared' })
+  localStorage.setItem('vexora_pair150', 'ABCDEFGH23')
   const fetch = answerWith(200, { key: 'vx_1234' })
   expect(await pubApiKeysCreate162(`  ${'n'.repeat(75)} `)).toEqual({ key: 'vx_1234' })
   const [address, { headers, body }] = fetch.mock.calls[0]!
   expect(address).toBe('https://relay.example/v1/keys')
-  expect(headers).toMatchObject({ 'X-Vexora-User-Key': 'shared', 'X-Vexora-Client': 't' })
+  expect(headers).toMatchObject({ 'X-Vexora-User-Key': syncKey150(), 'X-Vexora-Client': 't' })
   expect(JSON.parse(body as string)).toEqual({ name: 'n'.repeat(60) })
 })
 

@@ -1,6 +1,6 @@
 import { guard } from '#core/guard'
-import { late } from '#core/late'
 import { isRecord, shape } from '#core/readers'
+import { syncKey150 } from '#core/sync-key'
 import { withTimeout } from '#relay/deadline'
 import { RELAY65 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'
@@ -32,7 +32,7 @@ const longestName = 60
 
 /** Paired devices share their sync key, and with it the public keys. */
 export function pubApiUserKey162(): string {
-  return guard('Reading the sync key', () => late.syncKey150?.() ?? '', '')
+  return guard('Reading the sync key', syncKey150, '')
 }
 
 export async function pubApiKeysCreate162(name: string): Promise<{ key: string } | null> {

@@ -8,12 +8,27 @@ export function sha256hex20(text: string): string {
 
 /** A quick print that tells whether something changed. Anyone can make a text that fits one, so it guards nothing. */
 export function hash76(text: string): string {
-  let first = 0x811c9dc5
-  let second = 0x9e3779b9
-  for (let index = 0; index < text.length; index += 1) {
-    const unit = text.charCodeAt(index)
-    first = Math.imul(first ^ unit, 0x01000193)
-    second = Math.imul(second ^ unit, 0x85ebca6b)
+  const print = new Print()
+  print.add(text)
+  return print.toString()
+}
+
+/** The same print of a long text, taken piece by piece. */
+export class Print {
+  private first = 0x811c9dc5
+  private second = 0x9e3779b9
+
+  add(piece: string): void {
+    let { first, second } = this
+    for (let index = 0; index < piece.length; index += 1) {
+      const unit = piece.charCodeAt(index)
+      first = Math.imul(first ^ unit, 0x01000193)
+      second = Math.imul(second ^ unit, 0x85ebca6b)
+    }
+    Object.assign(this, { first, second })
   }
-  return [first, second].map((lane) => (lane >>> 0).toString(16).padStart(8, '0')).join('')
+
+  toString(): string {
+    return [this.first, this.second].map((lane) => (lane >>> 0).toString(16).padStart(8, '0')).join('')
+  }
 }

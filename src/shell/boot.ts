@@ -7,6 +7,7 @@ import { openChat, state } from '#core/state'
 import { load, watchOtherTabs, whenTakenOver } from '#core/storage'
 import { openFragmentShare159 } from '#files/shared-chat'
 import { setNodeOverride129 } from '#relay/nodes'
+import { watchSignIns } from '#relay/sign-in'
 import { bind } from '#shell/bind'
 import { openLinkedChat } from '#shell/chat-link'
 import { bootFleet76 } from '#shell/fleet'
@@ -39,6 +40,7 @@ export const steps: Step[] = [
   { name: 'wire the mode menu', run: wireModeMenu },
   { name: 'answer the app around the page', run: publish },
   { name: 'load the state', run: load, vital: true },
+  { name: 'take up sign-ins', run: watchSignIns },
   { name: 'follow other tabs', run: watchOtherTabs },
   { name: 'route as the user chose', run: () => setNodeOverride129(state.nodeOverride129) },
   { name: 'draw the memory pane', run: () => late.renderMemoryPane20?.() },

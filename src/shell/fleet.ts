@@ -1,27 +1,51 @@
+import { scheduleSync76, syncPush76 } from '#core/backup'
+import { announceDevices150, ensureThisDevice150 } from '#core/devices'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { whenMainTab } from '#core/main-tab'
+import { scheduleSharedPull150 } from '#core/reconcile'
+import { pullHistory76 } from '#core/restore'
 import { state as fleet, loadNodes76 } from '#relay/nodes'
 
-/** Finds the nodes and brings the backup and the paired devices in step. Without a live node the relay does it all. */
+const lookAgainMs = 5 * 60_000
+
+let hasJoined = false
+let coming: Promise<void> | null = null
+
+/**
+ * Finds the nodes and brings the backup and the paired devices in step. Without a live node the relay does it all.
+ * Nodes that were missing, because they or the connection were down, are looked for again while the page is open.
+ */
 export function bootFleet76(fresh: boolean): Promise<void> {
-  return guard('Bringing up the fleet', () => bringUp(fresh), undefined)
+  const look = () => bringUp(fresh)
+  window.addEventListener('vexora:reconnected', (event) => {
+    // The first connection of a page comes while this already looks.
+    if ((event as CustomEvent<{ prev: string }>).detail.prev !== 'checking') void look()
+  })
+  setInterval(() => fleet.live.length < fleet.cfg.nodes.length && void look(), lookAgainMs)
+  return look()
 }
 
-async function bringUp(fresh: boolean): Promise<void> {
+function bringUp(fresh: boolean): Promise<void> {
+  coming ??= guard('Bringing up the fleet', () => findNodes(fresh), undefined).finally(() => {
+    coming = null
+  })
+  return coming
+}
+
+async function findNodes(fresh: boolean): Promise<void> {
   await loadNodes76()
   late.syncPrivacyHistory189?.()
   if (fleet.live.length === 0) return
+  if (hasJoined) return scheduleSync76()
+  hasJoined = true
   whenMainTab(() => void guard('Bringing devices in step', () => joinFleet(fresh), undefined))
 }
 
 async function joinFleet(fresh: boolean): Promise<void> {
-  if (fleet.cfg.historySync) {
-    if (fresh) await late.pullHistory76?.()
-    else void late.syncPush76?.().catch(() => undefined)
-  }
-  late.ensureThisDevice150?.()
-  if (!late.isPaired150?.()) return
-  void late.announceDevices150?.().catch(() => undefined)
-  late.scheduleSharedPull150?.()
+  if (fresh) await pullHistory76()
+  else void syncPush76()
+  ensureThisDevice150()
+  void announceDevices150()
+  scheduleSharedPull150()
 }

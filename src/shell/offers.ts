@@ -1,6 +1,7 @@
 import { offer } from '#core/late'
 import { paintTempTick76, syncTempBanner187 } from '#shell/new-chat'
 import { syncPhoneNav175 } from '#shell/rail'
+import { offerRestore76 } from '#shell/restore-offer'
 import { openTab105 } from '#shell/sections'
 import { updateSendBtnState } from '#shell/send-button'
 import { sessionSummary, spendSessionSummary } from '#shell/session-summary'
@@ -11,6 +12,7 @@ const shell = {
   openSpaceChannel175,
   openSpaceProject175,
   openSpacesPanel175,
+  offerRestore76,
   openTab105,
   paintTempTick76,
   syncPhoneNav175,

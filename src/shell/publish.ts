@@ -1,9 +1,11 @@
 import { serializeFor72 } from '#models/context-text'
 import { circuit85 } from '#models/failures'
 import { VexoraAndroidNetwork20 } from '#relay/connection'
+import { VexoraAuth } from '#relay/sign-in'
 import { setVexoraDesktopViewport } from '#settings/appearance'
 import { __vexoraHandleBack } from '#shell/back'
 import { showDownloaded } from '#shell/download-bar'
+import { openVexoraBrowser } from '#shell/links'
 import { pasteImage } from '#shell/pasted-image'
 import { handleDance76 } from '#turn/dance'
 import { findPriorImage20, priorImageLine20 } from '#understand/attachments'
@@ -19,6 +21,10 @@ const outside = {
   __vexoraHandleBack,
   /** The app's network has changed. */
   VexoraAndroidNetwork20,
+  /** A sign-in in the device's browser has led back to the app. */
+  VexoraAuth,
+  /** Opens a page in the app's reader. */
+  openVexoraBrowser,
   /** The app has a switch for the desktop layout, and calls this after each load of the page. */
   setVexoraDesktopViewport,
   /** Where the doll has gone. */

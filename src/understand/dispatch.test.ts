@@ -112,7 +112,6 @@ test.each([
 
 test('a device is chosen by its name, and the rest of the message is not forgotten', async () => {
   state.devices150.list = [{ id: 'd1', name: 'Phone', kind: 'phone', pairedAt: 1, lastSeen: 1 }]
-  late.findDevice150 = (list, name) => list.find((device) => device.name === name) ?? null
   await dispatch('to my phone', ok({ device150: { target: 'Phone' } }))
   expect(chat.deliverTo150).toBe('d1')
   expect(await dispatch('to my tablet', ok({ device150: { target: 'Tablet' } }))).toEqual({

@@ -1,3 +1,4 @@
+import { deviceContextLine150 } from '#core/devices'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -40,7 +41,7 @@ const sections: Section[] = [
   { what: 'connections', text: ({ chat }) => !chat.fileTainted && onOwnLine(connContextLine64()) },
   { what: 'the user’s browser', text: () => onOwnLine(late.myChromeContextLine143?.()) },
   { what: 'pages opened before', text: () => onOwnLine(late.myChromeHistoryContext143?.()) },
-  { what: 'devices', text: () => onOwnLine(late.deviceContextLine150?.()) },
+  { what: 'devices', text: deviceContextLine150 },
   {
     what: 'attachments',
     text: ({ files, chat }) => `\n[ATTACHMENT MANIFEST]\n${attachmentManifestForUnderstanding20(files, chat)}`,

@@ -22,6 +22,8 @@ declare module '#core/records' {
 
 declare module '#core/late' {
   interface Offers {
+    /** What a sign-in to a service will ask for, in its own words. */
+    consentText125(service: string, permissions: string[]): string
     /** Offers to add the key that a reply says is missing. */
     vaultRefusalFix176(reply: string, understanding: Understanding, dispatch: Dispatch): string
     /** How thorough answers should be on this device. */

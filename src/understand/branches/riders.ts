@@ -3,15 +3,16 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { findDevice150 } from '#rules/devices'
 import type { Asked, Outcome } from '#understand/asked'
 import { say } from '#understand/say'
 
 /** Where the results of a chat go. What else the message asks for is done as well. */
 export async function chooseDevice({ chat, understanding }: Asked): Promise<Outcome> {
   const name = understanding.device150?.target
-  if (!name || !late.findDevice150) return null
+  if (!name) return null
   const { list } = state.devices150
-  const device = late.findDevice150(list, name)
+  const device = findDevice150(list, name)
   if (device) {
     chat.deliverTo150 = device.id
     save()

@@ -1,0 +1,244 @@
+import { readDevice, writeDevice } from '#core/device-store'
+import { guard } from '#core/guard'
+import { isMainTab } from '#core/main-tab'
+import { readState } from '#core/read-state'
+import { count, isRecord, text } from '#core/readers'
+import type { Chat } from '#core/records'
+import { changeSharedBlob, sharedBase150 } from '#core/shared-blobs'
+import { openChat, session, state } from '#core/state'
+import { followOtherTabs, isStored, savingHeld } from '#core/storage'
+import { stringify } from '#core/stored-text'
+import { isPaired150, syncKey150 } from '#core/sync-key'
+import { type Blob, deleteBlob, listCopy, readBlob, storeBlob } from '#relay/history'
+import { state as fleet } from '#relay/nodes'
+import { pruneCleared150 } from '#rules/devices'
+import { Print } from '#rules/hash'
+import { recordOf } from '#rules/record'
+
+/** What the copy holds as far as this device knows, so that only changes travel and deletions follow. */
+export interface SyncState {
+  /** Each chat that was stored there, with the print of what was stored. */
+  pushed: Record<string, string>
+  /** When every chat was last stored again, in case the node has lost one. */
+  fullSnapshot170: number
+  /** The open chat that readers of the copy were last told of. */
+  metaChat170: string
+}
+
+/** One pass over all chats. */
+interface Push {
+  key: string
+  known: SyncState
+  /** Everything is stored again, changed or not. */
+  isWhole: boolean
+  /** Nodes that gave no answer in this pass. */
+  silent: Set<string>
+  /** All that the copy held, where that has been looked up. */
+  there?: Record<string, unknown>
+}
+
+const bookkeeping = 'vexora_sync76'
+const quietMs = 5000
+const snapshotMs = 3_600_000
+/** A longer text is hashed in pieces, with a turn of the page between them. */
+const pieceLength = 250_000
+
+let timer: ReturnType<typeof setTimeout> | undefined
+let running: Promise<void> | null = null
+let next: Promise<void> | null = null
+
+/** Follows each save. Of many at once the last one counts. */
+export function scheduleSync76(): void {
+  if (!sharedBase150()) return
+  clearTimeout(timer)
+  timer = setTimeout(() => void syncPush76(), quietMs)
+}
+
+/** Brings the copy up to date. Of passes that are asked for while one runs, one more follows. */
+export function syncPush76(): Promise<void> {
+  if (running) {
+    next ??= running.then(() => {
+      next = null
+      return syncPush76()
+    })
+    return next
+  }
+  running = guard('Backing up the chats', push, undefined).finally(() => {
+    running = null
+  })
+  return running
+}
+
+export function syncState76(): Partial<SyncState> {
+  return readDevice(bookkeeping, (value) => (isRecord(value) ? readKnown(value) : {}))
+}
+
+/** The chats lie under another key from now on, where none of them has been stored yet. */
+export function backUpAnew(): void {
+  const { pushed = {}, fullSnapshot170 = 0 } = syncState76()
+  const unknown = Object.fromEntries(Object.keys(pushed).map((id) => [id, '']))
+  writeDevice(bookkeeping, { pushed: unknown, fullSnapshot170, metaChat170: '' })
+  scheduleSync76()
+}
+
+async function push(): Promise<void> {
+  // What another tab has just added would otherwise look deleted.
+  if (isMainTab() && mayPush() && followOtherTabs()) await pushChats()
+  await pushReadState()
+}
+
+/** While the saved chats can't be read, or are being reset or replaced, their absence here means nothing. */
+function mayPush(): boolean {
+  return sharedBase150() !== '' && !session.resetting76 && !savingHeld()
+}
+
+async function pushChats(): Promise<void> {
+  const { pushed = {}, fullSnapshot170 = 0, metaChat170 = '' } = syncState76()
+  const known = { pushed, fullSnapshot170, metaChat170 }
+  const isWhole = Date.now() - fullSnapshot170 > snapshotMs
+  const push: Push = { key: syncKey150(), known, isWhole, silent: new Set() }
+  await deleteRemoved(push)
+  for (const id of Object.keys(state.chats)) {
+    await nextTurn()
+    if (!isWanted(push)) return
+    await pushChat(push, id)
+  }
+  await tellOpenChat(push)
+  if (isWhole) known.fullSnapshot170 = Date.now()
+  keep(push)
+}
+
+/** The key changes when the user pairs this device, and with it the place of the copy. */
+function isWanted({ key }: Push): boolean {
+  return !session.resetting76 && !savingHeld() && syncKey150() === key
+}
+
+function keep(push: Push): void {
+  if (isWanted(push)) writeDevice(bookkeeping, push.known)
+}
+
+/** From every node, since each may have been the first one once. Until all have confirmed it, it is tried again. */
+async function deleteRemoved(push: Push): Promise<void> {
+  const { pushed } = push.known
+  for (const id of Object.keys(pushed)) {
+    if (Object.hasOwn(state.chats, id)) continue
+    if (!isWanted(push) || fleet.live.length === 0) return
+    const deleted = await Promise.all(fleet.live.map((base) => deleteBlob(base, push.key, id)))
+    if (!deleted.every(Boolean) || Object.hasOwn(state.chats, id)) continue
+    delete pushed[id]
+    keep(push)
+  }
+}
+
+async function pushChat(push: Push, id: string): Promise<void> {
+  const { pushed } = push.known
+  const chat = state.chats[id]
+  if (!chat || chat.ephemeral) return
+  const updatedAt = snapshotUpdatedAt170(chat)
+  const json = envelope(chat, updatedAt)
+  const print = await printOf(json)
+  if (pushed[id] === print && !push.isWhole) return
+  const isOlder = isPaired150() ? await hasNewer(push, id, updatedAt) : false
+  if (isOlder === null || (!isOlder && !(await store(push, id, json)))) return
+  // A chat that could not be saved here is gone after a reload, and must not be taken for one that the user deleted.
+  if (!isStored() && !Object.hasOwn(pushed, id)) return
+  pushed[id] = print
+  keep(push)
+}
+
+/** Paired devices share one copy: what one has added to a chat must not give way to the older state on another. */
+async function hasNewer(push: Push, id: string, updatedAt: number): Promise<boolean | null> {
+  const blob = await readThere(push, id)
+  return blob && blob !== 'missing' && (count(blob.updatedAt) ?? 0) > updatedAt
+}
+
+async function readThere(push: Push, id: string): Promise<Blob | 'missing' | null> {
+  const base = await baseFor(push)
+  if (!base) return null
+  if (!push.isWhole) return readBlob(base, push.key, id)
+  // One request instead of one for each chat.
+  push.there ??= (await listCopy(base, push.key)) ?? undefined
+  if (!push.there) push.silent.add(base)
+  const blob = push.there?.[id]
+  return push.there ? (isRecord(blob) ? blob : 'missing') : null
+}
+
+/** On the first node that answers. */
+async function store(push: Push, id: string, json: string): Promise<boolean> {
+  for (let base = await baseFor(push); base; base = await baseFor(push)) {
+    const answer = await storeBlob(base, push.key, id, json)
+    if (answer) return answer.ok
+    push.silent.add(base)
+  }
+  return false
+}
+
+/** A node that has just failed at one thing is asked for its health, and may be back at once. */
+async function baseFor({ silent }: Push): Promise<string | undefined> {
+  if (fleet.live.every((base) => silent.has(base))) await fleet.probing
+  return fleet.live.find((base) => !silent.has(base))
+}
+
+/** Readers outside the page, such as the browser extension's side panel, open the same chat. */
+async function tellOpenChat(push: Push): Promise<void> {
+  const chat = openChat()
+  const currentChatId = chat && !chat.ephemeral ? chat.id : null
+  const isNews = currentChatId !== null && currentChatId !== push.known.metaChat170
+  if (!isNews && !push.isWhole) return
+  const marker = JSON.stringify({ v: 170, currentChatId, updatedAt: Date.now() })
+  if (await store(push, '__meta170', marker)) push.known.metaChat170 = currentChatId ?? ''
+}
+
+/** From any tab, since each knows what was read in it. */
+async function pushReadState(): Promise<void> {
+  if (!readState.dirty) return
+  const seen = { ...readState.cleared }
+  const isStored = await changeSharedBlob('__read150', ({ cleared, pending }) => ({
+    v: 150,
+    cleared: pruneCleared150({ ...recordOf(cleared), ...seen }, Date.now()),
+    pending: recordOf(pending),
+  }))
+  if (!isStored) return
+  for (const [id, at] of Object.entries(seen)) if (readState.cleared[id] === at) delete readState.cleared[id]
+  readState.dirty = Object.keys(readState.cleared).length > 0
+}
+
+/** The facts ride with each chat, so that they survive wherever one is restored. Its members keep their order. */
+function envelope(chat: Chat, updatedAt: number): string {
+  const { facts, factMeta72 } = state
+  const more = JSON.stringify({ facts, factMeta72, updatedAt })
+  return `{"v":76,"chat":${stringify(chat)},${more.slice(1)}`
+}
+
+/** Nodes that run out of room drop the oldest by this time. */
+function snapshotUpdatedAt170({ updated, messages, created }: Chat): number {
+  return updated || messages.findLast(({ ts }) => count(ts))?.ts || created || Date.now()
+}
+
+async function printOf(json: string): Promise<string> {
+  const print = new Print()
+  for (let start = 0; start < json.length; start += pieceLength) {
+    if (start > 0) await nextTurn()
+    print.add(json.slice(start, start + pieceLength))
+  }
+  return print.toString()
+}
+
+/** Lets the page answer its user in between. Nobody types into a hidden one, where timers are slow. */
+function nextTurn(): Promise<void> {
+  if (document.hidden) return Promise.resolve()
+  return new Promise((go) => {
+    setTimeout(go)
+  })
+}
+
+function readKnown({ pushed, fullSnapshot170, metaChat170 }: Record<string, unknown>): SyncState {
+  const prints = Object.entries(recordOf(pushed)).filter(
+    (entry): entry is [string, string] => text(entry[1]) !== undefined,
+  )
+  return {
+    pushed: Object.fromEntries(prints),
+    fullSnapshot170: count(fullSnapshot170) ?? 0,
+    metaChat170: text(metaChat170) ?? '',
+  }
+}

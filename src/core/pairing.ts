@@ -1,0 +1,42 @@
+import { backUpAnew } from '#core/backup'
+import { writeDeviceText } from '#core/device-store'
+import { guard } from '#core/guard'
+import { offerAgain } from '#core/restore'
+import { PAIR_CODE, pairSecret150, secureRandom, userKey76 } from '#core/sync-key'
+import { foldPairCode, makePairCode, PAIR_ALPHABET150, pairCodeProblem150 } from '#rules/pairing'
+
+const madeAt = 'vexora_pair150_at'
+
+/** The code that the user's other devices need. Asking for it pairs this device, so nothing asks but the user. */
+export function pairCode150(): string {
+  const code = pairSecret150()
+  return code.length === 10 ? code : pairNewCode150()
+}
+
+/** Locks out every device that holds the former code. Empty when none could be made. */
+export function pairNewCode150(): string {
+  const code = guard('Making a pairing code', () => makePairCode(secureRandom), '')
+  if (!code || !take(code)) return ''
+  writeDeviceText(madeAt, String(Date.now()))
+  return code
+}
+
+/** Takes the code of the user's other device, however it was typed. False for one that can't be right. */
+export function pairFromCode150(typed: string): boolean {
+  if (pairCodeProblem150(typed)) return false
+  const code = foldPairCode(typed)
+  if (code === pairSecret150()) return true
+  if (!take(code)) return false
+  offerAgain()
+  return true
+}
+
+function take(code: string): boolean {
+  // Without a key of its own the others would have no name for this device.
+  userKey76()
+  if (!writeDeviceText(PAIR_CODE, code)) return false
+  backUpAnew()
+  return true
+}
+
+export { PAIR_ALPHABET150, pairCodeProblem150 }

@@ -1,0 +1,137 @@
+import { syncPush76 } from '#core/backup'
+import { announceDevices150 } from '#core/devices'
+import { guard } from '#core/guard'
+import { randomDigits } from '#core/ids'
+import { late } from '#core/late'
+import { isMainTab } from '#core/main-tab'
+import { pullHistory76 } from '#core/restore'
+import { changeSharedBlob, sharedBase150, sharedBlobGet150 } from '#core/shared-blobs'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { deviceId150, isPaired150 } from '#core/sync-key'
+import { adoptSharedData150 } from '#rules/device-data'
+import {
+  type Delivery,
+  mergeDevices150,
+  outcomeOf,
+  pendingForMe150,
+  pruneCleared150,
+  reconcileRead150,
+  timeOf,
+} from '#rules/devices'
+import { listOf, recordOf } from '#rules/record'
+
+export type DeviceCommand = 'ping' | 'sync-now'
+
+interface Command {
+  id: string
+  to: string
+  type: string
+  chatId: string
+  at: number
+}
+
+const everyMs = 5 * 60_000
+const deliveryMs = 7 * 86_400_000
+const commandMs = 3_600_000
+const mostCommands = 20
+
+let timer: ReturnType<typeof setInterval> | undefined
+
+/** A result is announced on the device that is to show it. */
+export async function announceReadPending150(chatId: string, deviceId: string, outcome: string): Promise<boolean> {
+  if (!isPaired150()) return false
+  const delivery: Delivery = { deviceId, outcome: outcomeOf(outcome), at: Date.now() }
+  return changeSharedBlob('__read150', ({ cleared, pending }) => ({
+    v: 150,
+    cleared: pruneCleared150(cleared, Date.now()),
+    pending: { ...recordOf(pending), [chatId]: delivery },
+  }))
+}
+
+export async function sendDeviceCommand150(to: string, type: DeviceCommand, chatId = ''): Promise<boolean> {
+  if (!isPaired150()) return false
+  const at = Date.now()
+  const command: Command = { id: `c${at.toString(36)}${randomDigits(2)}`, to, type, chatId, at }
+  return changeSharedBlob('__cmd150', ({ cmds }) => ({ v: 150, cmds: [...listOf(cmds), command].slice(-mostCommands) }))
+}
+
+/** Takes over what the paired devices have left for this one. */
+export async function syncPullShared150(): Promise<void> {
+  if (!isPaired150() || !sharedBase150()) return
+  await pullHistory76()
+  await takeReadState()
+  await takeDevices()
+  await runCommands()
+  await takeDeviceData()
+}
+
+/** Now, every few minutes, and whenever the user comes back. */
+export function scheduleSharedPull150(): void {
+  if (timer === undefined) {
+    document.addEventListener('visibilitychange', () => {
+      if (document.visibilityState === 'visible') reconcile()
+    })
+  }
+  clearInterval(timer)
+  timer = setInterval(reconcile, everyMs)
+  reconcile()
+}
+
+function reconcile(): void {
+  if (isMainTab()) void guard('Bringing the paired devices in step', syncPullShared150, undefined)
+}
+
+function takeReadState(): Promise<boolean> {
+  return changeSharedBlob('__read150', (blob) => {
+    const cleared = recordOf(blob.cleared)
+    const pending = { ...recordOf(blob.pending) }
+    const waiting = Object.keys(pending).length
+    for (const { chatId, outcome } of pendingForMe150(pending, deviceId150())) {
+      const chat = state.chats[chatId]
+      if (!chat) continue
+      if (!chat.hasNew76) late.markChatNew76?.(chatId, outcome)
+      delete pending[chatId]
+    }
+    for (const [chatId, entry] of Object.entries(pending)) {
+      if (timeOf(recordOf(entry).at) < Date.now() - deliveryMs) delete pending[chatId]
+    }
+    let hasCleared = false
+    for (const [chatId, at] of Object.entries(cleared)) {
+      const chat = state.chats[chatId]
+      if (chat && reconcileRead150(chat, at) === 'clear') hasCleared = late.clearChatNew76?.(chatId) || hasCleared
+    }
+    if (hasCleared) late.renderChatList?.()
+    if (!hasCleared && Object.keys(pending).length === waiting) return null
+    return { v: 150, cleared: pruneCleared150(cleared, Date.now()), pending }
+  })
+}
+
+async function takeDevices(): Promise<void> {
+  const blob = await sharedBlobGet150('__devices150')
+  if (!Array.isArray(blob?.devices)) return
+  const merged = mergeDevices150(state.devices150, blob.devices, deviceId150(), Date.now())
+  if (JSON.stringify(merged.list) === JSON.stringify(state.devices150.list)) return
+  state.devices150 = merged
+  save()
+}
+
+async function runCommands(): Promise<void> {
+  const own: Command[] = []
+  await changeSharedBlob('__cmd150', (blob) => {
+    const all = listOf(blob.cmds) as Partial<Command>[]
+    const fresh = all.filter((command) => timeOf(recordOf(command).at) >= Date.now() - commandMs)
+    const others = fresh.filter(({ to }) => to !== deviceId150())
+    own.push(...(fresh.filter(({ to }) => to === deviceId150()) as Command[]))
+    return others.length === all.length ? null : { v: 150, cmds: others }
+  })
+  if (own.some(({ type }) => type === 'ping')) await announceDevices150()
+  if (own.some(({ type }) => type === 'sync-now')) void syncPush76()
+}
+
+async function takeDeviceData(): Promise<void> {
+  const adopted = adoptSharedData150(state.deviceData150, await sharedBlobGet150('__devicedata150'))
+  if (!adopted) return
+  state.deviceData150 = adopted
+  save()
+}

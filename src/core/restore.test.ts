@@ -1,0 +1,82 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { late } from '#core/late'
+import { pairFromCode150 } from '#core/pairing'
+import { pullHistory76, restoreChats76 } from '#core/restore'
+import { state } from '#core/state'
+import { syncKey150 } from '#core/sync-key'
+import { loadNodes76 } from '#relay/nodes'
+import { freshState } from '../../tests/support/fresh-state'
+import type { LocalApp } from '../../tests/support/local-app'
+import { reachLocalRelay } from '../../tests/support/local-relay'
+import { savedChat } from '../../tests/support/saved-state'
+
+let app: LocalApp
+let offered: Record<string, unknown>[]
+
+beforeEach(async () => {
+  freshState()
+  app = reachLocalRelay({})
+  await loadNodes76()
+  offered = []
+  late.offerRestore76 = (chats) => void offered.push(chats)
+})
+
+afterEach(() => vi.unstubAllGlobals())
+
+const put = (chatId: string, chat: object) =>
+  app.ask(`/relay/history/${syncKey150()}`, { method: 'PUT', body: { chatId, chat } })
+const envelope = (id: string, ...said: string[]) => ({
+  v: 76,
+  chat: savedChat(id, said),
+  facts: ['Lives in Lisbon', 7],
+})
+
+test('the chats of the copy are offered once', async () => {
+  await put('a', envelope('a', 'Hello'))
+  await put('__meta170', { v: 170 })
+  await pullHistory76()
+  await pullHistory76()
+  expect(offered.map(Object.keys)).toEqual([['a']])
+})
+
+test('a copy that can’t be read is asked for again, an empty one is not', async () => {
+  const relay = fetch
+  vi.stubGlobal('fetch', () => Promise.resolve(Response.json({ ok: true, chats: null })))
+  await pullHistory76()
+  expect(localStorage.getItem('vexora_pull76')).toBe(null)
+  vi.stubGlobal('fetch', relay)
+  await pullHistory76()
+  expect(localStorage.getItem('vexora_pull76')).toBe('done')
+})
+
+test('whoever pairs a device is offered the chats of the other one, also when they come later', async () => {
+  await pullHistory76()
+  pairFromCode150('ABCDEFGH23')
+  await pullHistory76()
+  expect(offered).toEqual([])
+  state.chats.mine = savedChat('mine', ['Hi'])
+  await put('mine', envelope('mine', 'Hi'))
+  await put('a', envelope('a', 'Hello'))
+  await pullHistory76()
+  expect(offered.map(Object.keys)).toEqual([['a']])
+})
+
+test('restoring adds what is missing and replaces nothing that the device has', () => {
+  state.chats.a = savedChat('a', ['Newer'])
+  state.chats.empty = savedChat('empty', [])
+  restoreChats76({
+    a: envelope('a', 'Older'),
+    empty: envelope('empty', 'Back'),
+    b: envelope('b', 'Hi'),
+    odd: { chat: 7 },
+  })
+  expect(Object.entries(state.chats).map(([id, { messages }]) => [id, messages[0]?.content])).toEqual([
+    ['a', 'Newer'],
+    ['empty', 'Back'],
+    ['b', 'Hi'],
+  ])
+  expect(state.facts).toEqual(['Lives in Lisbon'])
+  restoreChats76({ c: { ...envelope('c', 'Hi'), facts: ['Lives in Rome'] } })
+  expect(state.facts).toEqual(['Lives in Lisbon'])
+  expect(localStorage.getItem('vexora_v6')).toContain('Back')
+})

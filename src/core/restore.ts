@@ -1,0 +1,74 @@
+import { readDeviceText, removeDevice, writeDeviceText } from '#core/device-store'
+import { late } from '#core/late'
+import { isRecord } from '#core/readers'
+import { session, state } from '#core/state'
+import { save, savingHeld } from '#core/storage'
+import { readChats, readFactSources } from '#core/stored-forms'
+import { isPaired150, syncKey150 } from '#core/sync-key'
+import { listCopy } from '#relay/history'
+import { state as fleet } from '#relay/nodes'
+
+/** What the copy holds of each chat, by the chat's id. */
+export type Envelopes = Record<string, unknown>
+
+const decided = 'vexora_pull76'
+
+/** Offers the chats of the backup, once on each device. A node that can't be read says nothing of what there is. */
+export async function pullHistory76(): Promise<void> {
+  if (readDeviceText(decided) === 'done' || !fleet.cfg.historySync || isHeld()) return
+  const key = syncKey150()
+  let isEmpty = false
+  for (const base of fleet.live) {
+    const copy = await listCopy(base, key)
+    if (isHeld() || syncKey150() !== key) return
+    if (!copy) continue
+    const chats = Object.entries(copy).filter(([id]) => !id.startsWith('__'))
+    isEmpty ||= chats.length === 0
+    if (chats.length === 0) continue
+    writeDeviceText(decided, 'done')
+    const missing = chats.filter(([id]) => !isHere(id))
+    if (missing.length > 0) late.offerRestore76?.(Object.fromEntries(missing))
+    return
+  }
+  // The other device of a new pair may still be filling their common copy.
+  if (isEmpty && !isPaired150()) writeDeviceText(decided, 'done')
+}
+
+/** The chats of another key are offered anew. */
+export function offerAgain(): void {
+  removeDevice(decided)
+}
+
+/** Adds chats and replaces none that holds a message. */
+export function restoreChats76(offered: Envelopes): void {
+  let restored = 0
+  for (const [id, envelope] of Object.entries(offered)) {
+    if (!isRecord(envelope) || isHere(id)) continue
+    const chat = readChats({ [id]: envelope.chat })?.[id]
+    if (!chat) continue
+    state.chats[id] = chat
+    restored += 1
+    restoreFacts(envelope)
+  }
+  if (restored === 0) return
+  // Without room for them they are gone after a reload, and are then offered once more.
+  if (!save()) offerAgain()
+  late.renderChatList?.()
+  late.renderMessages?.()
+}
+
+function restoreFacts({ facts, factMeta72 }: Envelopes): void {
+  if (Array.isArray(facts) && state.facts.length === 0) {
+    state.facts = facts.filter((fact): fact is string => typeof fact === 'string')
+  }
+  if (isRecord(factMeta72) && Object.keys(state.factMeta72).length === 0) state.factMeta72 = readFactSources(factMeta72)
+}
+
+function isHere(id: string): boolean {
+  return Object.hasOwn(state.chats, id) && state.chats[id]!.messages.length > 0
+}
+
+/** While the saved chats can't be read, nothing may take their place. */
+function isHeld(): boolean {
+  return session.resetting76 || savingHeld() !== null
+}

@@ -1,0 +1,51 @@
+import { guard } from '#core/guard'
+import { syncKey150 } from '#core/sync-key'
+import { type Blob, deleteBlob, readBlob, storeBlob } from '#relay/history'
+import { state as fleet } from '#relay/nodes'
+
+/** Where the backup lies now. Empty while nothing keeps one. */
+export function sharedBase150(): string {
+  return (fleet.cfg.historySync && fleet.live[0]) || ''
+}
+
+export async function sharedBlobGet150(id: string): Promise<Blob | null> {
+  const base = sharedBase150()
+  const blob = base ? await readBlob(base, syncKey150(), id) : null
+  return blob === 'missing' ? null : blob
+}
+
+export async function sharedBlobPut150(id: string, blob: Blob): Promise<boolean> {
+  const base = sharedBase150()
+  if (!base) return false
+  return (await storeBlob(base, syncKey150(), id, JSON.stringify(blob)))?.ok ?? false
+}
+
+export async function sharedBlobDelete150(id: string): Promise<boolean> {
+  const base = sharedBase150()
+  return base !== '' && deleteBlob(base, syncKey150(), id)
+}
+
+/**
+ * Changes a blob that other devices write too. Where it can't be read nothing is written, since the new one would lack
+ * what they had put there. The change answers null when there is nothing to write. True when all is as it should be.
+ */
+export function changeSharedBlob(id: string, change: (blob: Blob) => Blob | null): Promise<boolean> {
+  const done = last.then(() => guard('Changing a shared record', () => readAndWrite(id, change), false))
+  last = done
+  return done
+}
+
+/** One change after another: of two at once, the second would undo the first. */
+let last: Promise<unknown> = Promise.resolve()
+
+async function readAndWrite(id: string, change: (blob: Blob) => Blob | null): Promise<boolean> {
+  const base = sharedBase150()
+  if (!base) return false
+  const key = syncKey150()
+  const blob = await readBlob(base, key, id)
+  if (!blob) return false
+  const next = change(blob === 'missing' ? {} : blob)
+  if (!next) return true
+  const answer = await storeBlob(base, key, id, JSON.stringify({ ...next, updatedAt: Date.now() }))
+  return answer?.ok ?? false
+}

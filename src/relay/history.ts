@@ -1,0 +1,56 @@
+import { isRecord } from '#core/readers'
+import { withTimeout } from '#relay/deadline'
+import { relaySyncHeaders65 } from '#relay/headers'
+import { noteNodeDown76 } from '#relay/nodes'
+
+export type Blob = Record<string, unknown>
+
+/** What a node says of its copy. Null when it did not answer in time, or with a fault of its own. */
+export interface HistoryAnswer {
+  ok: boolean
+  status: number
+  body: unknown
+}
+
+const readMs = 8000
+const writeMs = 15_000
+
+/** Everything under a key, reserved blobs included. Null when the answer can't be trusted to be all of it. */
+export async function listCopy(base: string, key: string): Promise<Record<string, unknown> | null> {
+  const answer = await ask(base, key, { method: 'GET' })
+  const { ok, chats } = isRecord(answer?.body) ? answer.body : {}
+  return answer?.ok && ok === true && isRecord(chats) ? chats : null
+}
+
+/** One blob, "missing" where there is none, or null when that could not be found out. */
+export async function readBlob(base: string, key: string, id: string): Promise<Blob | 'missing' | null> {
+  const answer = await ask(base, `${key}/${encodeURIComponent(id)}`, { method: 'GET' })
+  if (answer?.status === 404) return 'missing'
+  const { ok, chat } = isRecord(answer?.body) ? answer.body : {}
+  return answer?.ok && ok === true && isRecord(chat) ? chat : null
+}
+
+/** Takes the blob as JSON, since large ones have been written out already. */
+export function storeBlob(base: string, key: string, id: string, json: string): Promise<HistoryAnswer | null> {
+  return ask(base, key, { method: 'PUT', body: `{"chatId":${JSON.stringify(id)},"chat":${json}}` })
+}
+
+/** True when the node holds the blob no longer. */
+export async function deleteBlob(base: string, key: string, id: string): Promise<boolean> {
+  const answer = await ask(base, `${key}/${encodeURIComponent(id)}`, { method: 'DELETE' })
+  return answer !== null && (answer.ok || answer.status === 404)
+}
+
+async function ask(base: string, path: string, request: { method: string; body?: string }) {
+  const controller = new AbortController()
+  const headers = relaySyncHeaders65(request.body === undefined ? {} : { 'Content-Type': 'application/json' })
+  const exchange = async (): Promise<HistoryAnswer> => {
+    const response = await fetch(`${base}/history/${path}`, { ...request, headers, signal: controller.signal })
+    const body: unknown = request.method === 'GET' ? await response.json().catch(() => null) : null
+    return { ok: response.ok, status: response.status, body }
+  }
+  const answer = await withTimeout(exchange(), request.body ? writeMs : readMs, controller).catch(() => null)
+  if (answer && answer.status < 500) return answer
+  noteNodeDown76(base)
+  return null
+}
