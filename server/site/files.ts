@@ -3,6 +3,7 @@ import { existsSync, readdirSync, statSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { extname, join, relative, sep } from 'node:path'
 import type { Context, MiddlewareHandler } from 'hono'
+import { frameHeaders } from './policy'
 
 const types: Readonly<Record<string, string>> = {
   '.html': 'text/html; charset=utf-8',
@@ -62,6 +63,7 @@ export function builtFiles(folder: string): MiddlewareHandler {
       packing: packing?.name,
       // The build puts a hash of the content into these names, so that they never change.
       lasts: context.req.path.startsWith('/built/'),
+      ...(/^\/built\/frame-[^/]+\.html$/.test(context.req.path) && { headers: frameHeaders }),
       read: () => readFile(entry.file + (packing?.ending ?? '')),
     })
   }

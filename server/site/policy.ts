@@ -31,6 +31,16 @@ export function contentPolicy(page: string, { relay, liveView, nodes, services }
     .join('; ')
 }
 
+/**
+ * Documents that others have written run in `src/render/frame.html`, which says itself what they may load. These add
+ * what only a server can say: an origin of their own, however the frame is opened, and no connection at all, not even
+ * the ones that a browser opens ahead of a link or for a call.
+ */
+export const frameHeaders: Readonly<Record<string, string>> = {
+  'Content-Security-Policy': "sandbox allow-scripts; frame-ancestors 'self'",
+  'Connection-Allowlist': '()',
+}
+
 function inlineScripts(page: string): string[] {
   const scripts = page.matchAll(/<script\b([^>]*)>([\s\S]*?)<\/script>/gi)
   return Array.from(scripts).flatMap(([, attributes, text]) => (/\ssrc\s*=/i.test(attributes!) ? [] : [text!]))

@@ -1,0 +1,62 @@
+import { confirmDlg132 } from '#kit/dialogs'
+import { safeHref } from '#render/links'
+import address from './frame.html?url'
+
+/** What each frame is to show, and whether it has got it. */
+const pages = new WeakMap<HTMLIFrameElement, { page: string; isThere: boolean }>()
+/** In milliseconds: the news that a frame can be filled may come after the one that it has loaded. */
+const patience = 1000
+
+/**
+ * Runs a document that others have written: a widget, a preview of a page. Its scripts run, but in an origin of their
+ * own and without any connection, so it reaches nothing of ours and nobody else; pictures, styles and scripts have to
+ * stand in it. Whatever comes from it by `postMessage` is hostile too. Its links open after a question.
+ *
+ * A `srcdoc` would not do: it inherits the page's own policy, by which no script of a stranger runs.
+ * `otherwise` is called when the frame itself can't be loaded, as without a connection.
+ */
+export function showInFrame(frame: HTMLIFrameElement, page: string, otherwise?: () => void): void {
+  listen()
+  const shown = { page, isThere: false }
+  pages.set(frame, shown)
+  frame.setAttribute('sandbox', 'allow-scripts')
+  frame.onload = () => setTimeout(() => shown.isThere || !frame.isConnected || otherwise?.(), patience)
+  frame.src = address
+}
+
+/** The frame that a message has come from, if it's one of these. */
+export function senderOf({ source }: MessageEvent): HTMLIFrameElement | undefined {
+  if (!source) return undefined
+  return Array.from(document.querySelectorAll('iframe')).find(
+    (frame) => pages.has(frame) && frame.contentWindow === source,
+  )
+}
+
+let isListening = false
+
+function listen(): void {
+  if (isListening) return
+  isListening = true
+  window.addEventListener('message', (event: MessageEvent<{ vexoraFrame?: string; address?: unknown } | null>) => {
+    const { vexoraFrame: wish, address } = event.data ?? {}
+    const frame = wish && senderOf(event)
+    const shown = frame && pages.get(frame)
+    if (!shown) return
+    if (wish === 'link') return void openLink(address)
+    // It begins anew whenever it's moved within the page.
+    shown.isThere = true
+    frame.contentWindow?.postMessage({ page: shown.page }, '*')
+  })
+}
+
+let isAsking = false
+
+/** An address can carry away what was typed into the frame, so the user sees it first. */
+async function openLink(wanted: unknown): Promise<void> {
+  const address = safeHref(wanted)
+  if (!address || isAsking || navigator.userActivation?.isActive === false) return
+  isAsking = true
+  const isWanted = await confirmDlg132('Open this page?', address, 'Open')
+  isAsking = false
+  if (isWanted) window.open(address, '_blank', 'noopener,noreferrer')
+}
