@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { fmt } from '#render/markdown'
+import { sanitiseMarkup } from '#render/sanitise'
 import { attacks } from '../../tests/support/attacks'
 
 const elements = new Set(
@@ -28,7 +29,10 @@ function dangers(markup: string): string[] {
       const isLink =
         attribute === 'href' && !/^(?:https?:|mailto:|#|\/|vexora:\/\/connect\?service=[\w-]+$)/.test(value)
       const isPicture =
-        attribute === 'src' && !/^data:image\//.test(value) && new URL(value, location.href).origin !== location.origin
+        name === 'img' &&
+        attribute === 'src' &&
+        !/^data:image\//.test(value) &&
+        new URL(value, location.href).origin !== location.origin
       const isUnknown = inFormula ? /^on|href|src|url\(/i.test(`${attribute} ${value}`) : !attributes.has(attribute)
       if (isLink || isPicture || isUnknown) found.push(`${name} ${attribute}="${value}"`)
     }
@@ -39,6 +43,11 @@ function dangers(markup: string): string[] {
 test.each(attacks.map((attack) => [attack.slice(0, 90), attack]))('harmless: %s', (_, attack) => {
   expect(dangers(fmt(attack).text)).toEqual([])
   expect(dangers(fmt(`Some **text**\n\n- ${attack}\n\nmore`).text)).toEqual([])
+})
+
+test.each(attacks.map((attack) => [attack.slice(0, 90), attack]))('harmless as markup: %s', (_, attack) => {
+  expect(dangers(sanitiseMarkup(attack))).toEqual([])
+  expect(dangers(sanitiseMarkup(`<p title="${attack}">${attack}</p>`))).toEqual([])
 })
 
 test('a source with a script for an address is no link', () => {

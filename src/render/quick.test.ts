@@ -28,4 +28,7 @@ const beginnings = [
   ...['[^a', '[^a]: b\n', '|a', '|-|\n', 'a,1\n', '",', '[!', '- ', '1. ', 'http://', 'www.', 'KTX68P0KTX'],
 ]
 
-test('no text keeps the page busy', () => expectQuick((text) => fmt(text), beginnings), 120_000)
+test('no text keeps the page busy', () => {
+  // Enough to tell: what grows with the square of the length takes seconds here.
+  expectQuick((text) => fmt(text.slice(0, 60_000)), beginnings)
+}, 60_000)
