@@ -25,7 +25,8 @@ const plan = days.map((day) => ({ day, indoor: rain(day) > 0.${place} }))
 The rest of the afternoon is free. ${'A place in the sun is worth more than a long list. '.repeat(4)}`
 
 /** From the press until the result is on the screen. */
-function timeOf(page: Page, control: string): Promise<number> {
+async function timeOf(page: Page, control: string): Promise<number> {
+  await page.locator(control).last().waitFor()
   return page.evaluate(async (control) => {
     const button = [...document.querySelectorAll<HTMLElement>(control)].at(-1)!
     await new Promise((idle) => setTimeout(idle, 500))

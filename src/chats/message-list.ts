@@ -28,8 +28,7 @@ declare module '#core/records' {
 
 /** How many messages are built when a chat is opened, and how many more with each wish for earlier ones. */
 const step = 50
-/** How many of them fill any screen, and how many are then finished at a time. */
-const atOnce = 8
+/** How many of them are finished at a time, once the screen is full. */
 const inTurn = 8
 /** In milliseconds: after the frame that shows what has just changed. */
 const soon = 60
@@ -81,7 +80,7 @@ function windowOf(chat: Chat, isOpening: boolean): number {
 /** What others have put into the list and what goes on while its rows come and go. */
 const isGuest = ({ id }: Element) => id === 'typing' || id === 'builderRunner20'
 
-function paintMessages(list: HTMLElement, chat: Chat, messages: Message[], near: number = atOnce): void {
+function paintMessages(list: HTMLElement, chat: Chat, messages: Message[], near: number = onScreen(messages)): void {
   closeMenu()
   const rows = messages.map((message, place): KeyedRow => rowOf(message, chat, place >= messages.length - near))
   const above = lead(chat)
@@ -93,6 +92,16 @@ function paintMessages(list: HTMLElement, chat: Chat, messages: Message[], near:
   for (const [place, message] of messages.entries()) takeElement(message, elements[place]!)
   guard('Showing the answers to a question', () => renderQuestionChips130(chat), undefined)
   late.renderBuildPanel?.()
+}
+
+/** How many of the newest fill the window. A row is at least so high; lists, tables and narrow windows make it higher. */
+function onScreen(messages: Message[]): number {
+  let left = window.innerHeight * 1.2
+  const last = messages.findLastIndex(({ content }) => {
+    left -= 70 + (content ?? '').length / 4
+    return left < 0
+  })
+  return messages.length - Math.max(0, last)
 }
 
 let finishing: ReturnType<typeof setTimeout> | undefined
