@@ -122,7 +122,14 @@ function logHead(name: 'steps' | 'build-done', title: string, rows: { icon: stri
   return html`<button type="button" class="${name}-head${isOpen ? ' open' : ''}" data-log-head aria-expanded="${String(isOpen)}">${title} <span class="log-mark">›</span></button>${
     rows.length > 0 &&
     html`<div class="${name}-log${isOpen ? '' : ' hidden'}">${rows.map(
-      ({ icon, text }) => html`<div class="log-row"><span>${icon}</span><span>${text}</span></div>`,
+      ({ icon, text }) => html`<div class="log-row"><span>${icon}</span><span>${withoutMark(icon, text)}</span></div>`,
     )}</div>`
   }`
+}
+
+/** A step brings its mark along in its words, where it needn't be seen a second time. */
+function withoutMark(icon: string, text: string): Markup | string {
+  return text.startsWith(`${icon} `)
+    ? html`<span class="log-again">${icon} </span>${text.slice(icon.length + 1)}`
+    : text
 }
