@@ -57,7 +57,10 @@ function drawChart(canvas: HTMLCanvasElement, data: ChartData): void {
   if (!canvas.isConnected) return
   try {
     if (!Chart) throw new Error('The chart library did not load')
-    Chart.getChart(canvas)?.destroy()
+    // Rows are made anew at each change, and their charts would stay in memory.
+    for (const chart of Object.values(Chart.instances)) {
+      if (chart.canvas === canvas || !chart.canvas?.isConnected) chart.destroy()
+    }
     const look = getComputedStyle(canvas)
     Chart.defaults.font.family = look.fontFamily
     Chart.defaults.color = look.color

@@ -13,7 +13,8 @@ const callout = new RegExp(
 /** A quote that begins with "[!NOTE]" and the like. */
 export function callouts68(markup: string): string {
   return markup.replace(callout, (_, direction = '', kind: keyof typeof labels) => {
-    const label = `<span class="callout-label68">${labels[kind]}</span>`
+    // With a direction of its own, it doesn't decide that of the quote.
+    const label = `<span class="callout-label68" dir="ltr">${labels[kind]}</span>`
     return `<blockquote${direction} class="callout68 callout-${kind.toLowerCase()}"><p>${label} `
   })
 }

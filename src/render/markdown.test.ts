@@ -10,7 +10,7 @@ function shown(text: string, options?: Parameters<typeof fmt>[1]): string {
     ;(display ?? formula).replaceWith(display ? `⟪${written}⟫` : `⟨${written}⟩`)
   }
   return page.body.innerHTML
-    .replace(/ target="_blank" rel="noopener noreferrer"| dir="auto"/g, '')
+    .replace(/ target="_blank" rel="noopener noreferrer"| dir="(?:auto|ltr)"/g, '')
     .replace(/>\n+</g, '><')
     .replace(/<div class="tbl-scroll">|(?<=<\/table>)<\/div>|<\/?t(?:head|body)>/g, '')
     .trim()
