@@ -65,7 +65,7 @@ test('a card folds, and JSON can be looked at as a tree', () => {
 })
 
 test('a long block keeps every line, and is coloured in pieces', async () => {
-  const text = `${'const a = "b" // c\n'.repeat(1100)}${'x'.repeat(9000)}`
+  const text = `${`const a = "b" // ${'c'.repeat(80)}\n`.repeat(90)}${'x'.repeat(9000)}`
   const highlight = vi.spyOn(libraries.highlighter!, 'highlight')
   const row = rowOf(`\`\`\`js\n${text}\n\`\`\``)
   const code = row.querySelector('code')!
