@@ -21,7 +21,7 @@ export interface Settings {
   testSignIn: boolean
 }
 
-/** The servers beside the relay that the page may use. */
+/** The servers beside the relay that the page may use. Without any, the relay itself keeps the backup of the chats. */
 export interface Nodes {
   nodes: string[]
   exec: boolean
@@ -51,7 +51,7 @@ export function readSettings(environment: Environment): Settings {
       historySync: isOn('NODES_HISTORY', nodes.length === 0 ? 'on' : ''),
     },
     services: Object.fromEntries(
-      ['ostrel', 'curious', 'prexzy', 'broken', 'whatsapp']
+      ['ostrel', 'curious', 'prexzy', 'broken', 'whatsapp', 'icons']
         .map((name) => [name, base(text(`${name.toUpperCase()}_URL`))])
         .filter(([, address]) => address),
     ),

@@ -5,12 +5,14 @@ import type { Store } from '../store'
 import { chat } from './chat'
 import { decision } from './decision'
 import { directLegs } from './direct-legs'
+import { stagedFiles, staging } from './downloads'
 import { health } from './health'
 import { history } from './history'
 import { preview } from './preview'
 import { publicKeys } from './public-keys'
 import { push } from './push'
 import { route } from './route'
+import { sharedChats, sharing } from './share'
 import { signIn, signInPage } from './sign-in'
 import { translate } from './translate'
 import type { Models } from './walk'
@@ -27,9 +29,21 @@ export interface Ground {
 export type Capability = (relay: Hono, ground: Ground) => void
 
 /** For probes, the service worker and other programs, which know no client token. */
-const open: Capability[] = [health, push, signInPage]
+const open: Capability[] = [health, push, signInPage, sharedChats, stagedFiles]
 
-const forThePage: Capability[] = [chat, directLegs, route, decision, translate, preview, history, publicKeys, signIn]
+const forThePage: Capability[] = [
+  chat,
+  directLegs,
+  route,
+  decision,
+  translate,
+  preview,
+  history,
+  publicKeys,
+  signIn,
+  sharing,
+  staging,
+]
 
 /** The relay on the user's own machine. */
 export function createRelay(ground: Ground): Hono {

@@ -18,6 +18,8 @@ declare module '#chats/browser-cards' {
 
 declare module '#core/late' {
   interface Offers {
+    /** Hides the browser beside the chat. */
+    bpHide95(): void
     /** Puts the page that the turn has read beside its answer. */
     addBrowserCard(turn: AnsweringTurn): Promise<void>
     /** Hands control back, else closes the view. False when it isn't open. */

@@ -1,15 +1,16 @@
 import { closeSidebar, createChat, switchChat } from '#chats/chat'
 import { paintChatBadge, renderChatList, renderProjects } from '#chats/chat-list'
+import { maybeFetchPreview159 } from '#chats/link-preview'
 import { postMainChatSystem78, renderSysCard78 } from '#chats/main-chat'
 import { renderMessages } from '#chats/message-list'
 import { openMessageById103 } from '#chats/open-message'
 import { rehydratePdfCards185 } from '#chats/pdf-links'
 import { postAssistant20 } from '#chats/post'
 import { clearChatSearch } from '#chats/search-panel'
+import { showShareChooser159 } from '#chats/share'
 import { maybeAutoTitleR6 } from '#chats/titles'
 import { clearChatNew76, markChatNew76 } from '#chats/unseen'
 import { offer } from '#core/late'
-import type { Chat, Message } from '#core/records'
 
 const chats = {
   clearChatNew76,
@@ -18,6 +19,7 @@ const chats = {
   createChat,
   markChatNew76,
   maybeAutoTitleR6,
+  maybeFetchPreview159,
   openMessageById103,
   paintChatBadge,
   postAssistant20,
@@ -27,6 +29,7 @@ const chats = {
   renderMessages,
   renderProjects,
   renderSysCard78,
+  showShareChooser159,
   switchChat,
 }
 type Chats = typeof chats
@@ -35,9 +38,6 @@ declare module '#core/late' {
   interface Offers extends Chats {
     cancelPendingAsks74(chatId: string): void
     updateMemInfo(): void
-    showShareChooser159(button: HTMLElement, chat: Chat, message: Message, row: HTMLElement): void
-    /** Looks once for what the first link of a message leads to. */
-    maybeFetchPreview159(message: Message): void
     /** Answers a question that waits in a chat. False when nobody waits for it any more. */
     resolveAsk74(id: string, choice: string, fields: Record<string, string>): boolean
   }

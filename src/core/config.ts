@@ -19,12 +19,16 @@ export let BROKEN = ''
 /** Opened in a tab of its own when the user wants to share there, and never asked for anything. */
 export let WHATSAPP = ''
 
+/** Answers with the icon of a site. It learns which sites an answer rests on, so there is none unless it's set. */
+export let SITE_ICONS = ''
+
 export interface PublicServices {
   ostrel?: string
   curious?: string
   prexzy?: string
   broken?: string
   whatsapp?: string
+  icons?: string
 }
 
 export function usePublicServices(services: PublicServices): void {
@@ -33,6 +37,7 @@ export function usePublicServices(services: PublicServices): void {
   PX = services.prexzy ?? ''
   BROKEN = services.broken ?? ''
   WHATSAPP = services.whatsapp || 'https://wa.me'
+  SITE_ICONS = services.icons ?? ''
 }
 
 /** What every answer begins from. One rule a line; the lines that change from turn to turn follow it. */

@@ -5,8 +5,17 @@ export interface Attachment {
   name: string
   size?: number
   type?: string
-  status?: 'loading' | 'ready' | 'error'
+  /** "unreadable": it goes along, but nothing of it could be read. */
+  status?: 'loading' | 'ready' | 'error' | 'unreadable'
+  /** What is being done with it, while it loads. */
+  stage?: string
   error?: string
+  /** It can be sent, but the user should know this. */
+  warn?: string
+  /** The file itself, as long as the page lives. */
+  file?: File
+  /** The user has taken it out of the composer: whoever still reads it keeps nothing. */
+  removed20?: boolean
   /** Why its content could not be read, though the file itself is there. */
   readError20?: string
   /** It's a PDF or Word document whose text could not be taken out. */

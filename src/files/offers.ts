@@ -21,6 +21,13 @@ const files = {
 }
 type Files = typeof files
 
+/** `error` is a sentence for the user. */
+export interface OfficeText {
+  ok: boolean
+  text?: string
+  error?: string
+}
+
 declare module '#core/late' {
   interface Offers extends Files {
     /** Writes the files of a reply into the archive they belong to. */
@@ -28,7 +35,18 @@ declare module '#core/late' {
     attachAskedFile52(chat: Chat, text: string, answer: Message): Promise<void>
     /** What can be said of the files themselves, when a model only greets. */
     answerFromFiles(turn: AnsweringTurn): string | undefined
-    fileStore20: { get(id: string): Promise<{ text: string } | null> }
+    fileStore20: {
+      get(id: string): Promise<{ text: string } | null>
+      /** The text goes with the last who refers to it. */
+      releaseRef?(id: string): Promise<number | null>
+    }
+    /** The archives that wait in the composer or were sent, by their keys. */
+    zipWorkspaces: ReadonlyMap<string, { files: ReadonlyMap<string, unknown> | Record<string, unknown> }>
+    releaseAttachmentZip20(key: string): void
+    /** What a reading has really found, such as "4 pages · 9,000 characters read". */
+    attachmentStatsLine65(file: Attachment): string
+    /** True as well when nobody has picked a model. */
+    pickedModelReadsImages160(): boolean
     /** Gives up the chat's stored files, as far as no other chat refers to them. */
     releaseChatFiles76(chat: Chat): void
     /** Removes stored files that no message points at any more. */
@@ -37,6 +55,9 @@ declare module '#core/late' {
     handleFiles(files: File[]): Promise<void>
     fileToStoredItem(file: File): Promise<Attachment | null>
     vxReadErrorText20(reason: string): string
+    extractDocxResult20(file: File): Promise<OfficeText>
+    extractXlsxResult20(file: File): Promise<OfficeText>
+    extractPptxResult20(file: File): Promise<OfficeText>
     makePdf(name: string, text: string, pictures: string[]): Promise<{ blob: Blob; filename: string } | null>
     visionOnDevice(pictures: string[], question: string): Promise<{ ok: true; text: string } | { ok: false }>
     /** What a file holds that the question is about, as material from outside, and the frame around all such files. */

@@ -27,6 +27,11 @@ export function raise(element: HTMLElement, { close, focus }: LayerOptions = {})
   return () => lower(layer)
 }
 
+/** Whether something lies over the page. */
+export function hasLayer(): boolean {
+  return layers.length > 0
+}
+
 /** For Back: true when something lay over the page, which then has been closed. */
 export function closeTopLayer(): boolean {
   const top = layers.at(-1)

@@ -14,8 +14,10 @@ let close: (() => void) | null = null
 export function openMenu(menu: HTMLElement, at: HTMLElement | Point, onClose: () => void): void {
   closeMenu()
   const settle = () => place(menu, at)
-  const onPress = (event: Event) => {
-    if (!menu.contains(event.target as Node)) closeMenu()
+  const onPress = ({ target }: Event) => {
+    // What a second press on its own button means is for that button to say.
+    const isOwn = [menu, at].some((one) => one instanceof HTMLElement && one.contains(target as Node))
+    if (!isOwn) closeMenu()
   }
   const { signal, abort } = stoppable()
   menu.style.position = 'fixed'

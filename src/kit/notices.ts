@@ -1,3 +1,4 @@
+import { hasLayer } from '#kit/layers'
 import { html, paint } from '#kit/markup'
 import { exitTime, matches, wantsLessMotion } from '#kit/media'
 import { findId } from '#kit/page'
@@ -19,7 +20,8 @@ export function notify20(first: string, second?: string): NoticeRecord | null {
   const row = noticeRow(notice)
   stack.append(row)
   const settings = [findId('settingsDesktop76'), findId('settings')]
-  if (settings.some((screen) => screen?.classList.contains('open'))) stack.classList.add('notify-above191')
+  if (hasLayer() || settings.some((screen) => screen?.classList.contains('open')))
+    stack.classList.add('notify-above191')
   makeRoom(stack, row)
   countDown(row, TOAST_MS77[notice.type])
   return notice

@@ -81,13 +81,14 @@ function readDeployment(value: unknown): Deployment | null {
   }
 }
 
-function readServices({ ostrel, curious, prexzy, broken, whatsapp }: Record<string, unknown>): PublicServices {
+function readServices({ ostrel, curious, prexzy, broken, whatsapp, icons }: Record<string, unknown>): PublicServices {
   return {
     ostrel: text(ostrel),
     curious: text(curious),
     prexzy: text(prexzy),
     broken: text(broken),
     whatsapp: text(whatsapp),
+    icons: text(icons),
   }
 }
 

@@ -11,6 +11,8 @@ import { openChat } from '#core/state'
 import { save } from '#core/storage'
 import { findId } from '#kit/page'
 import { startConnectionMonitor } from '#relay/connection'
+import { wireImageViewer } from '#render/lightbox'
+import { wireSourcesSheet } from '#render/sources-sheet'
 import { wireChatLists } from '#shell/chat-lists'
 import { wireEnterKey, wireShortcuts } from '#shell/keys'
 import { wireLinks } from '#shell/links'
@@ -58,8 +60,8 @@ export const wirings: Wiring[] = [
   { name: 'new chat', run: wireNewChat, vital: true },
   { name: 'project dialogs', run: wireProjectDialogs, vital: true },
   { name: 'Work and Personal', run: wireChannelScreen, vital: true },
-  { name: 'image viewer', run: () => late.wireImageViewer?.(), vital: true },
-  { name: 'sources sheet', run: () => late.wireSourcesSheet?.(), vital: true },
+  { name: 'image viewer', run: wireImageViewer, vital: true },
+  { name: 'sources sheet', run: wireSourcesSheet, vital: true },
   { name: 'theme', run: applyStoredTheme },
   { name: 'layout', run: () => late.applyVexoraLayout?.() },
   { name: 'code colours', run: () => void late.loadHighlighter76?.() },

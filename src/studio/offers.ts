@@ -3,6 +3,8 @@ declare module '#core/late' {
     /** A picture or video has been asked for and its job is not yet on its way. */
     isGenerating(): boolean
     genHistoryBoot138(): void
+    /** False when the file could not be had. */
+    genSaveFile137(address: string, name: string): Promise<boolean>
   }
 }
 

@@ -1,6 +1,7 @@
 import { offer } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { dropTurns, genStop, isAnswering, isAnyTurnRunning } from '#core/running'
+import type { MadePicture } from '#documents/offers'
 import type { Attachment } from '#files/attachment'
 import { sendBackground81 } from '#turn/background'
 import { autosizeComposer76 } from '#turn/composer-size'
@@ -50,6 +51,8 @@ declare module '#core/late' {
     pushDecisionsPickup153(): Promise<void>
     /** Puts what is selected into the composer. */
     quoteSelection20(): boolean
+    /** Posts a picture with its caption. Fails when the picture is empty. */
+    postLocalImage724(chat: Chat, picture: MadePicture, caption: string): Promise<Message>
     /** Makes what a tool intent asks for, or asks for what is missing. It always completes the turn. */
     runToolFeature724(asked: Asked): Promise<boolean>
   }

@@ -1,0 +1,96 @@
+import { expect, test, vi } from 'vitest'
+import { localApp } from '../../tests/support/local-app'
+
+const snapshot = {
+  title: 'Trains & <b>boats</b>',
+  messages: [
+    { role: 'user', content: 'Hello <script>alert(1)</script>', files: [{ name: 'a<i>.pdf', size: 1 }] },
+    {
+      role: 'assistant',
+      content: '**Hi**, see https://trains.example/a?b=1&c=2. ![x](https://spy.example/p.png)',
+      extra: 1,
+    },
+    { role: 'system', content: ' ' },
+  ],
+  notice: 'Text-only excerpt.',
+}
+
+test('a shared chat can be read by everybody who has its link, until it is taken back', async () => {
+  const { ask, request } = localApp({ APP_ORIGIN: 'https://vexora.example' })
+  const { ok, id, url } = await (await ask('/relay/share', { body: snapshot })).json()
+  expect([ok, id, url]).toEqual([true, expect.stringMatching(/^[A-Za-z\d]{12}$/), `http://localhost/relay/share/${id}`])
+  expect(await (await request(`/relay/share/${id}?format=json`)).json()).toEqual({
+    title: snapshot.title,
+    notice: snapshot.notice,
+    messages: [
+      { role: 'user', content: snapshot.messages[0]!.content, files: ['a<i>.pdf'] },
+      { role: 'assistant', content: snapshot.messages[1]!.content },
+    ],
+  })
+
+  const page = await request(`/relay/share/${id}`)
+  const markup = await page.text()
+  expect(page.headers.get('Content-Security-Policy')).toMatch(/^default-src 'none'; style-src 'sha256-[^']+';/)
+  expect(markup).toContain('<strong>Hi</strong>')
+  expect(markup).toContain('href="https://trains.example/a?b=1&amp;c=2"')
+  expect(markup).toContain('a&lt;i&gt;.pdf')
+  expect(markup).not.toMatch(/<(?:script|img|b|i)\b/)
+
+  expect((await request(`/relay/share/${id}`, { method: 'DELETE' })).status).toBe(401)
+  expect((await ask(`/relay/share/${id}`, { method: 'DELETE' })).status).toBe(200)
+  expect((await ask(`/relay/share/${id}`, { method: 'DELETE' })).status).toBe(404)
+  expect((await request(`/relay/share/${id}`)).status).toBe(404)
+  expect((await request(`/relay/share/${id}?format=json`)).status).toBe(404)
+})
+
+test('a share ends after 90 days, and an empty one never begins', async () => {
+  const { ask, request } = localApp()
+  expect((await ask('/relay/share', { body: { title: 'x', messages: [{ role: 'user', content: ' ' }] } })).status).toBe(
+    400,
+  )
+  expect((await request('/relay/share', { method: 'POST', body: JSON.stringify(snapshot) })).status).toBe(401)
+  const { id } = await (await ask('/relay/share', { body: snapshot })).json()
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 90 * 86_400_000)
+  expect((await request(`/relay/share/${id}`)).status).toBe(404)
+  vi.restoreAllMocks()
+})
+
+test('a staged file is given once, to whoever takes all of it', async () => {
+  const { ask, request } = localApp()
+  const content = Buffer.from('x'.repeat(200_000))
+  const stage = async () =>
+    (await ask('/relay/dl', { body: { name: 'Grüße "1".html', b64: content.toString('base64') } })).json()
+  const { ok, url } = await stage()
+  expect([ok, url]).toEqual([true, expect.stringMatching(/^\/dl\/[\w-]{32}$/)])
+  const address = `/relay${url}`
+  expect((await request(address, { method: 'HEAD' })).headers.get('Content-Length')).toBe('200000')
+
+  const broken = (await request(address)).body!.getReader()
+  await broken.read()
+  expect((await request(address)).status).toBe(404)
+  await broken.cancel()
+
+  const file = await request(address)
+  expect(Object.fromEntries(file.headers)).toMatchObject({
+    'content-type': 'application/octet-stream',
+    'content-disposition': `attachment; filename*=UTF-8''Gr%C3%BC%C3%9Fe%20%221%22.html`,
+  })
+  expect(Buffer.from(await file.arrayBuffer()).equals(content)).toBe(true)
+  expect((await request(address)).status).toBe(404)
+
+  const late = `/relay${(await stage()).url}`
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 600_000)
+  expect((await request(late)).status).toBe(404)
+  vi.restoreAllMocks()
+})
+
+test('only files of up to ten megabytes are staged', async () => {
+  const { ask, request } = localApp()
+  expect((await request('/relay/dl', { method: 'POST', body: '{}' })).status).toBe(401)
+  expect((await ask('/relay/dl', { body: { name: 'a', b64: 'no base64!' } })).status).toBe(400)
+  const tooLarge = Buffer.alloc(10_485_761).toString('base64')
+  for (const b64 of [tooLarge, 'A'.repeat(14_680_064)]) {
+    const answer = await ask('/relay/dl', { body: { name: 'a', b64 } })
+    expect([answer.status, (await answer.json()).error]).toEqual([413, 'file too large (10 MB cap)'])
+  }
+})

@@ -1,0 +1,61 @@
+import { changed } from '#chats/changed'
+import { vexoChatOfMsg70 } from '#chats/message'
+import { late } from '#core/late'
+import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { APP_ORIGIN, LV_BASE102, RELAY65 } from '#relay/deployment'
+import { fetchPreview159 } from '#relay/preview'
+import { loadsByItself } from '#render/links'
+import { secretName129 } from '#rules/redact'
+import { decide } from '#rules/safety-gate'
+import { textOf } from '#rules/text'
+
+let saving: ReturnType<typeof setTimeout> | undefined
+let last: Promise<unknown> = Promise.resolve()
+
+/** Looks once for what the first link of a message leads to, so that a card can tell. */
+export async function maybeFetchPreview159(message: Message): Promise<void> {
+  if (message.preview159 || message.previewChecked159 || ('browser' in message && message.browser)) return
+  const found = /https?:\/\/[^\s)\]>"']+/i.exec(textOf(message.content))?.[0]
+  if (!found) return
+  message.previewChecked159 = true
+  clearTimeout(saving)
+  saving = setTimeout(save, 1000)
+  const url = found.replace(/[.,;:!?]+$/, '')
+  if (!mayLookAt(url, message)) return
+  // A long chat may be full of links: one after the other, so that nothing else has to wait for them.
+  const turn = last.then(() => look(message, url))
+  last = turn
+  await turn
+}
+
+async function look(message: Message, url: string): Promise<void> {
+  const preview = await fetchPreview159(url)
+  const chat = chatOf(message)
+  if (!preview?.ok || !preview.title || !chat?.messages.includes(message)) return
+  const { title, description, image } = preview
+  message.preview159 = { url, title, description, image, host: preview.host || new URL(url).hostname }
+  changed(chat)
+}
+
+function chatOf(message: Message): Chat | undefined {
+  return state.chats[vexoChatOfMsg70(message) ?? '']
+}
+
+/**
+ * Nobody has asked for it, so it must do no harm. A link that signs somebody in or confirms something is used up by being
+ * looked at; one that a model or a stranger has written may carry words of the chat away.
+ */
+function mayLookAt(address: string, message: Message): boolean {
+  if (!URL.canParse(address)) return false
+  const { host, username, password, searchParams } = new URL(address)
+  const isOurs = [location.origin, APP_ORIGIN, RELAY65, LV_BASE102].some(
+    (own) => URL.canParse(own) && new URL(own).host === host,
+  )
+  const isSecret = (name: string) => /^(?:code|otp)$/i.test(name) || secretName129(name)
+  if (isOurs || username || password || Array.from(searchParams.keys()).some(isSecret)) return false
+  const isOwn = message.role === 'user' && !chatOf(message)?.imported129
+  if (!isOwn && !loadsByItself(address, message)) return false
+  return (late.gateFetch20?.(address) ?? decide({ kind: 'fetch', target: address })).decision === 'SAFE'
+}

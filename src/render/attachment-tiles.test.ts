@@ -1,0 +1,68 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { late } from '#core/late'
+import { type Attachment, attachedFiles } from '#files/attachment'
+import { byId } from '#kit/page'
+import { renderPreview, tileSizeFor76 } from '#render/attachment-tiles'
+import { wordsOf } from '../../tests/support/conversation'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+
+beforeEach(() => {
+  freshState()
+  openPage()
+  attachedFiles.length = 0
+  late.zipWorkspaces = new Map([['z', { files: Object.fromEntries(Array.from({ length: 12 }, (_, n) => [n, ''])) }]])
+  late.attachmentStatsLine65 = () => '4 pages · 2 diagram pages · 9,000 characters read'
+  late.vxReadErrorText20 = () => 'the file is empty'
+})
+
+const show = (...files: Partial<Attachment>[]) => {
+  attachedFiles.push(...files.map((file) => ({ name: 'a', ...file })))
+  renderPreview()
+  return byId('filePreview')
+}
+
+test.each<[Partial<Attachment>, string]>([
+  [{ status: 'ready' }, '✓ Ready · 4 pages · 2 diagram pages'],
+  [{ status: 'ready', zipKey: 'z' }, '✓ 12 files'],
+  [{ status: 'ready', zipKey: 'z', readPartial20: true }, '✓ 12 files · read in part'],
+  [{ status: 'ready', readPartial20: true }, '✓ Partial — some pages could not be read'],
+  [{ status: 'ready', truncated: true }, '✓ Partial'],
+  [{ status: 'unreadable', truncated: true }, '! Attached, not read'],
+  [{ status: 'error', error: 'Too large' }, '× Too large'],
+  [{ status: 'loading', warn: 'Slow', stage: 'Unzipping…' }, '⚠ Unzipping…'],
+  [{ status: 'loading' }, ''],
+])('%o reads "%s"', (file, line) => {
+  expect(wordsOf(show(file), '.tile-line').join()).toBe(line)
+})
+
+test('a file that is taken out gives up what it held, as far as nobody else needs it', () => {
+  const [released, zips] = [vi.fn().mockResolvedValue(0), vi.fn()]
+  late.fileStore20 = { get: async () => null, releaseRef: released }
+  late.releaseAttachmentZip20 = zips
+  const box = show(
+    { name: 'one.zip', zipKey: 'z', attachmentId20: 'id' },
+    { name: 'two.zip', zipKey: 'z' },
+    { name: '' },
+  )
+  const [first, second] = [...attachedFiles]
+  const press = (name: string) => box.querySelector<HTMLElement>(`[aria-label="Remove ${name}"]`)!.click()
+  press('one.zip')
+  expect([first!.removed20, released.mock.calls, zips.mock.calls]).toEqual([true, [['id']], []])
+  press('two.zip')
+  expect([attachedFiles.includes(second!), zips.mock.calls]).toEqual([false, [['z']]])
+  press('file')
+  expect(box.children).toHaveLength(0)
+})
+
+test('the user is told when the model that was picked sees no pictures', () => {
+  late.pickedModelReadsImages160 = () => false
+  expect(show({ status: 'ready' }).textContent).not.toContain("can't read images")
+  expect(show({ dataUrl: 'data:image/png;base64,AAAA' }).textContent).toContain("This model can't read images.")
+})
+
+test('sent files get smaller the more there are', () => {
+  expect([1, 2, 3, 4, 5, 6, 7, 8, 9, 12, 13].map((count) => tileSizeFor76(count, 88))).toEqual([
+    88, 88, 75, 66, 56, 56, 49, 49, 42, 42, 37,
+  ])
+})

@@ -1,0 +1,115 @@
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import { type Attachment, attachedFiles } from '#files/attachment'
+import { icon } from '#kit/icons'
+import { html, type Markup, paint } from '#kit/markup'
+import { findId, onPress } from '#kit/page'
+import { previewIcon76 } from '#render/file-cards'
+
+/** Shows the files that wait in the composer, each with how far it could be read. */
+export function renderPreview(): void {
+  late.updateSendBtnState?.()
+  const box = findId('filePreview')
+  if (!box) return
+  wire(box)
+  drawn.set(box, [...attachedFiles])
+  const hasPicture = attachedFiles.some(({ dataUrl }) => dataUrl)
+  const isBlind = hasPicture && late.pickedModelReadsImages160?.() === false
+  paint(
+    box,
+    html`${attachedFiles.length > 0 && html`<ul class="tiles">${attachedFiles.map(tile)}</ul>`}${
+      isBlind && html`<p class="tiles-note" role="status">This model can't read images.</p>`
+    }`,
+  )
+}
+
+function tile(file: Attachment, place: number): Markup {
+  const { name, dataUrl, status, readError20 } = file
+  const line = lineOf(file)
+  const reason = status === 'unreadable' && readError20 && late.vxReadErrorText20?.(readError20)
+  return html`<li class="tile"><div class="tile-view">${
+    dataUrl && html`<img src="${dataUrl}" alt="${name || 'Attached image'}">`
+  }<span class="tile-kind" aria-hidden="true">${previewIcon76(file)}</span>${
+    status === 'loading' &&
+    html`<span class="tile-loading" role="status"><span class="spinner" aria-hidden="true"></span>${statusOf(file)}</span>`
+  }<button type="button" class="tile-remove" data-remove="${place}" title="Remove" aria-label="Remove ${name || 'file'}">${icon('close')}</button></div><span class="tile-name" title="${name}" dir="auto">${name || 'Unnamed file'}</span>${
+    line &&
+    html`<span class="tile-line${line.isError && ' error'}"${reason && html` title="${reason}"`}>${line.text}</span>`
+  }</li>`
+}
+
+function statusOf(file: Attachment): string {
+  const { status, stage, error, readPartial20, zipKey, warn, truncated } = file
+  if (status === 'loading') return stage || 'Reading…'
+  if (status === 'error') return error || 'Failed'
+  if (status === 'unreadable') return 'Attached, not read'
+  if (readPartial20 && zipKey) return `${membersOf(zipKey)} files · read in part`
+  if (readPartial20) return 'Partial — some pages could not be read'
+  if (zipKey) return `${membersOf(zipKey)} files`
+  return warn || (truncated ? 'Partial' : '')
+}
+
+function membersOf(zipKey: string): number {
+  const files = late.zipWorkspaces?.get(zipKey)?.files ?? {}
+  return files instanceof Map ? files.size : Object.keys(files).length
+}
+
+/** A check mark stands only where something has been read. */
+function lineOf(file: Attachment): { text: string; isError?: true } | null {
+  const { status, warn, readPartial20, zipKey, truncated } = file
+  const text = statusOf(file)
+  if (status === 'error') return { text: `× ${text}`, isError: true }
+  if (status === 'unreadable') return { text: `! ${text}` }
+  if (warn) return { text: `⚠ ${text}`, isError: true }
+  if (status === 'loading') return null
+  if (readPartial20 || zipKey) return { text: `✓ ${text}` }
+  if (truncated) return { text: '✓ Partial' }
+  if (status !== 'ready') return null
+  const found = late.attachmentStatsLine65?.(file).split(' · ').slice(0, 2) ?? []
+  return { text: ['✓ Ready', ...found.filter(Boolean)].join(' · ') }
+}
+
+/** The files as the box shows them: the list may have changed since. */
+const drawn = new WeakMap<HTMLElement, Attachment[]>()
+
+function wire(box: HTMLElement): void {
+  if (drawn.has(box)) return
+  onPress(box, {
+    'data-remove': (place) => {
+      const file = drawn.get(box)?.[Number(place)]
+      if (!file) return
+      remove(file)
+      // Whoever removes several with the keys goes on with the next.
+      const buttons = box.querySelectorAll<HTMLElement>('[data-remove]')
+      ;(buttons[Math.min(Number(place), buttons.length - 1)] ?? findId('promptInput'))?.focus()
+    },
+  })
+}
+
+function remove(file: Attachment): void {
+  const place = attachedFiles.indexOf(file)
+  if (place >= 0) attachedFiles.splice(place, 1)
+  file.removed20 = true
+  const { attachmentId20, zipKey } = file
+  if (attachmentId20) {
+    void guard('Releasing the text of a file', async () => late.fileStore20?.releaseRef?.(attachmentId20) ?? null, null)
+  }
+  if (zipKey && !attachedFiles.some((one) => one.zipKey === zipKey)) late.releaseAttachmentZip20?.(zipKey)
+  renderPreview()
+}
+
+/** Up to how many sent files stand in which part of the usual size. */
+const sizes = [
+  [2, 1],
+  [3, 0.85],
+  [4, 0.75],
+  [6, 0.64],
+  [8, 0.56],
+  [12, 0.48],
+] as const
+
+/** The more files a message has, the smaller they are shown. */
+export function tileSizeFor76(count: number, base: number): number {
+  const [, part] = sizes.find(([most]) => count <= most) ?? [0, 0.42]
+  return Math.round(base * part)
+}
