@@ -1,6 +1,7 @@
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { checkUrl, decodeIPv4, isPrivateHost, rawHost } from '#rules/addresses'
+import { expectQuick } from '../../tests/support/hostile'
 
 const privateHosts = `
   localhost localhost. LOCALHOST app.localhost printer.local metadata.google metadata.google.internal.
@@ -131,15 +132,9 @@ test('addresses without a name are marked', () => {
   ])
 })
 
-test.each(['[', '[%', '.', 'a.', '@', ':', '1.', '0x', 'http://', '::'])(
-  'a very long row of "%s" is judged at once',
-  (piece) => {
-    const long = piece.repeat(200_000 / piece.length)
-    const start = performance.now()
-    isPrivateHost(long)
-    rawHost(long)
-    checkUrl(long)
-    checkUrl(`http://${long}`)
-    expect(performance.now() - start).toBeLessThan(1_000)
-  },
-)
+test('hostile text takes no time', () => {
+  expectQuick(
+    (text) => [isPrivateHost(text), rawHost(text), checkUrl(text), checkUrl(`http://${text}`)],
+    ['[%', '1.', '0x', 'http://', '::'],
+  )
+})

@@ -8,6 +8,7 @@ import {
   verdictFor,
   verifyBuildInterfaces,
 } from '#rules/build'
+import { expectQuick } from '../../tests/support/hostile'
 
 test.each([
   [{ passed: 3, failed: 1 }, 'failed'],
@@ -43,14 +44,10 @@ test('files that are no pages are not looked at', () => {
   expect(verifyBuildInterfaces(null)).toEqual({ issues: [], checked: 0 })
 })
 
-test.each(['<script ', '<link href', '<script src="', '<script src ', ' src', ' '])(
-  'a page of %j is read at once',
-  (piece) => {
-    const start = performance.now()
-    verifyBuildInterfaces({ 'a.html': `<script ${piece.repeat(50_000 / piece.length)}` })
-    expect(performance.now() - start).toBeLessThan(500)
-  },
-)
+test('a hostile page takes no time', () => {
+  const beginnings = ['<script ', '<link href', '<script src="', '<script src ', ' src']
+  expectQuick((text) => verifyBuildInterfaces({ 'a.html': `<script ${text}` }), beginnings)
+})
 
 test('a plan with too many files is refused', () => {
   expect(budgetCheck(24)).toEqual({ files: 24, over: false, maxFiles: 24, note: '' })

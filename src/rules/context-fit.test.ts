@@ -12,6 +12,7 @@ import {
   type Turn,
   verifyFold,
 } from '#rules/context-fit'
+import { expectLittleWork } from '../../tests/support/hostile'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -125,9 +126,7 @@ test('turns that cannot be measured come back as they are', () => {
 
 test('a million characters of open image brackets take no time', () => {
   const turn = user('[image '.repeat(150_000))
-  const start = performance.now()
-  expect(fitContext([turn, image, image, image]).turns[0]).toEqual(turn)
-  expect(performance.now() - start).toBeLessThan(1000)
+  expectLittleWork(() => expect(fitContext([turn, image, image, image]).turns[0]).toEqual(turn))
 })
 
 test.each([

@@ -1,6 +1,7 @@
 import { assert, constantFrom, integer, property, string, tuple } from 'fast-check'
 import { expect, test } from 'vitest'
 import { clarifyTime, parseDateExpression, sanitiseReminderText, weeklyPhrase } from '#rules/dates'
+import { expectLittleWork } from '../../tests/support/hostile'
 
 const ZONE = 'Africa/Nairobi'
 /** Wednesday 10 June 2026, 14:30. */
@@ -126,10 +127,10 @@ test.each([
   ['"next"', 'next '.repeat(2e5)],
   ['dots', '1.1'.repeat(3e5)],
 ])('a million characters of %s take no time', (_, text) => {
-  const start = performance.now()
-  parseDateExpression(text, now, ZONE)
-  clarifyTime(`tonight ${text}`)
-  weeklyPhrase(text)
-  sanitiseReminderText(text)
-  expect(performance.now() - start).toBeLessThan(2000)
+  expectLittleWork(() => {
+    parseDateExpression(text, now, ZONE)
+    clarifyTime(`tonight ${text}`)
+    weeklyPhrase(text)
+    sanitiseReminderText(text)
+  })
 })

@@ -1,6 +1,7 @@
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { buildDiagnostics, ERROR_TABLE, errorLine, redactText } from '#rules/errors'
+import { expectLittleWork } from '../../tests/support/hostile'
 
 test.each([
   ['BUILD.failed', 'The build failed — see the job card for the reason.'],
@@ -57,9 +58,7 @@ test('masking a million characters takes no time', () => {
     'sk-'.repeat(330_000),
     'sk- '.repeat(250_000),
   ]) {
-    const start = performance.now()
-    redactText(text)
-    expect(performance.now() - start).toBeLessThan(1000)
+    expectLittleWork(() => redactText(text))
   }
 })
 

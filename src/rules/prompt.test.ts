@@ -9,6 +9,7 @@ import {
   taggedMessageRule,
   timeLine,
 } from '#rules/prompt'
+import { expectQuick } from '../../tests/support/hostile'
 
 const now = Date.parse('2026-06-10T22:05Z')
 const use =
@@ -107,9 +108,6 @@ test('no word is lost, added or moved', () => {
   )
 })
 
-test.each([['x'], ['.'], [' ']])('a million times "%s" takes no time', (character) => {
-  const start = performance.now()
-  splitSentences(character.repeat(1e6))
-  sessionSummaryText({ messages: Array(3).fill(user(character.repeat(1e6))) })
-  expect(performance.now() - start).toBeLessThan(1000)
+test('hostile text takes no time', () => {
+  expectQuick((text) => [splitSentences(text), sessionSummaryText({ messages: Array(3).fill(user(text)) })])
 })

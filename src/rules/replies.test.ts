@@ -10,6 +10,7 @@ import {
   probeMessage,
   terseError,
 } from '#rules/replies'
+import { expectLittleWork } from '../../tests/support/hostile'
 
 const nested = (depth: number, inside = '') => '['.repeat(depth) + inside + ']'.repeat(depth)
 
@@ -60,9 +61,7 @@ test.each([
   ['quotes and backslashes', '{"\\'.repeat(3e5)],
   ['pairs', '{a}'.repeat(3e5)],
 ])('a million characters of %s take no time', (_, reply) => {
-  const start = performance.now()
-  expect(parseModelJson(reply)).toBeNull()
-  expect(performance.now() - start).toBeLessThan(2000)
+  expectLittleWork(() => expect(parseModelJson(reply)).toBeNull())
 })
 
 test('the pieces of streamed tool calls find together', () => {

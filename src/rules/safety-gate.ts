@@ -1,6 +1,7 @@
 import { checkUrl } from '#rules/addresses'
 import { type Cases, firstMatch } from '#rules/first-match'
 import { isRecord } from '#rules/record'
+import { secretName129 } from '#rules/redact'
 import { textOf } from '#rules/text'
 
 export interface CommandVerdict {
@@ -45,14 +46,19 @@ export function isSecretPath(target: unknown): boolean {
  * times: none has two open-ended parts that could share the same signs.
  */
 
+const blank = '[^\\S\\n\\r]'
+/** What may stand before the name of a program and still leaves it the one that runs: "A=1 env /usr/bin/" */
+const beforeProgram = `(?:(?:\\w+=[^\\s|;&(\`]*|env|exec|command|nohup|time|xargs|then|do|else|[!{])${blank}+)*(?:[\\w.~-]*/)*`
 /** Where the shell expects the name of a program. */
-const commandStart = '(?:^|[|;&(`\\n\\r])[^\\S\\n\\r]*'
+const commandStart = `(?:^|[|;&(\`\\n\\r])${blank}*${beforeProgram}`
 const wordEnd = '(?=[\\s|;&<>()`]|$)'
-const forcedDelete = '\\brm\\s+-(?=[a-z]*r)(?=[a-z]*f)[a-z]+'
+const forcedDelete = /\brm\s+-(?=[a-z]*r)(?=[a-z]*f)[a-z]+/i
 
+const intoShell = new RegExp(`\\|&?\\s*${beforeProgram}(?:sh|bash|zsh|dash|fish)\\b`, 'i')
 const escalation = new RegExp(`${commandStart}su(?:do)?${wordEnd}`, 'i')
-const systemDelete = new RegExp(`${forcedDelete}\\s+(?:/\\*?|\\*|~|\\$HOME|\\.)${wordEnd}`, 'i')
 const permissionChange = new RegExp(`${commandStart}ch(?:mod|own)\\b`)
+/** "/", "~", "$HOME", "." and "..", also with "/" or "/*" behind them, and "*". */
+const systemPlace = /^(?:~|\$\{?HOME\}?|\.\.?)?\/*\*?$/i
 
 /**
  * Programs that only show something. One from another folder than the system's, or behind a setting such as
@@ -69,42 +75,100 @@ const has =
 const block = (reason: string): CommandVerdict => ({ verdict: 'block', reason })
 const ask = (reason: string): CommandVerdict => ({ verdict: 'ask', reason })
 
-const commandCases: Cases<string, CommandVerdict> = [
-  [(command) => !command, block('empty command')],
-  [(command) => wordsOf(command).some(isSecretPath), block('target looks like a secret path')],
-  [has(/\|\s*(?:sh|bash|zsh|dash|fish)\b/i), block('piped into a shell')],
+const forbidden: Cases<string, CommandVerdict> = [
+  [namesSecret, block('target looks like a secret path')],
+  [has(intoShell), block('piped into a shell')],
   [has(escalation), block('privilege escalation is never run')],
-  [has(systemDelete), block('recursive delete of a system location')],
-  [has(new RegExp(`${forcedDelete}\\s+/`, 'i')), block('recursive delete under /')],
+  [deletesWhole(systemPlace), block('recursive delete of a system location')],
+  [deletesWhole(/^\//), block('recursive delete under /')],
   [has(/\b(?:mkfs|shutdown|reboot|poweroff|halt)\b/i), block('destructive system command')],
   [writesToDevice, block('raw write to a device')],
   [isForkBomb, block('fork bomb')],
-  [has(/> ?\/(?:dev|etc|usr|bin|sbin|boot)\b/), block('redirect into a system directory')],
+  [has(/>[|&]?\s*\/[./]*(?:dev|etc|usr|bin|sbin|boot)\b/), block('redirect into a system directory')],
   [has(/\bch(?:mod|own)\b\s+(?:-R\s+)?\//), block('ownership or permission change under /')],
   [changesAbsolutePath, block('ownership or permission change of an absolute path')],
+]
+
+const allowed: Cases<string, CommandVerdict> = [
   [
     (command) => readOnly.test(command) && startsMore.test(command),
     ask('a read-only command with a redirect, pipe or chain needs approval'),
   ],
-  [has(readOnly), { verdict: 'safe', reason: 'read-only command' }],
-  [has(new RegExp(forcedDelete, 'i')), ask('a broad delete needs the exact files named')],
+  [(command) => readOnly.test(command) && !doesMore(command), { verdict: 'safe', reason: 'read-only command' }],
+  [has(forcedDelete), ask('a broad delete needs the exact files named')],
   [has(/\brm\b/i), ask('a delete needs approval')],
 ]
 
 /** Whether a shell command may run unasked, after a yes, or never. */
 export function classifyCommand(command: string): CommandVerdict {
-  return { ...(firstMatch(commandCases, textOf(command).trim()) ?? ask('command needs approval')) }
+  const text = textOf(command).trim()
+  if (!text) return block('empty command')
+  const blocked = readings(text).map((reading) => firstMatch(forbidden, reading))
+  return { ...(blocked.find(Boolean) ?? firstMatch(allowed, text) ?? ask('command needs approval')) }
 }
 
-/** The shell drops quotes and backslashes anywhere in a word, so `.e"n"v` is the file ".env". */
-function wordsOf(command: string): string[] {
-  return command.replace(/["'\\]/g, '').split(/[\s|;&<>()`]+/)
+/**
+ * A command as it is written and as the shell reads it, which drops quotes and backslashes anywhere in a word and joins
+ * two lines where a backslash ends the first: `s"u"do` is sudo.
+ */
+function readings(command: string): string[] {
+  return [...new Set([command, unquoted(command), unquoted(command.replace(/\\\r?\n/g, ''))])]
+}
+
+/** The quotes `$'…'` and `$"…"` too. */
+function unquoted(command: string): string {
+  return command.replace(/\$(?=["'])|["'\\]/g, '')
+}
+
+const variable = /\$(?:\w+|\{\w*\}|[@*#?$!-])/g
+
+/** Variables count by their names, and as if they were empty: `.e$x'nv'` is the file ".env" then. */
+function namesSecret(command: string): boolean {
+  const texts = [...new Set([command, command.replace(variable, '')])]
+  const words = [...new Set(texts.flatMap((text) => unquoted(text).split(/[\s|;&<>()`]+/)))]
+  return [...variablesIn(command), ...words, ...words.flatMap(filesIn)].some(isSecretPath)
+}
+
+function variablesIn(command: string): string[] {
+  return Array.from(command.matchAll(/\$\{?[!#]?(\w+)/g), ([, name]) => name!)
+}
+
+/** Files that stand inside a word: "--file=a.txt", "-fa.txt", "@a.txt", "host:a.txt", "{a.txt,b}". */
+function filesIn(word: string): string[] {
+  return word.split(/^-\w|[=@:,{}]/).filter((piece) => /[./]|^id_/i.test(piece))
+}
+
+/** In "${x@P}" and "$[x]" bash runs what x holds, and some files of its own are connections. */
+const runsMore = /\$[{['"]|\/dev\/(?:tcp|udp)\b/
+const showsContents = /^\S*(?:cat|head|tail|grep)\b/i
+const quotes = /'[^']*(?:'|$)|"[^"]*(?:"|$)|\\./gs
+
+/** Whether a program that only shows something may still run another one or show a secret. */
+function doesMore(command: string): boolean {
+  if (runsMore.test(command) || variablesIn(command).some(secretName129)) return true
+  return showsContents.test(command) && command.replace(quotes, '\0').split(/\s+/).some(findsAnything)
+}
+
+/** True for a pattern of names, unless it ends like a plain file, as in "notes/*.txt": ".e*" finds ".env". */
+function findsAnything(word: string): boolean {
+  if (!/[*?[{]/.test(word)) return false
+  return !/(?:^|\/)[^./{\0][^/{\0]*\.\w+$/.test(word) || isSecretPath(word.replace(/[*?[\]]/g, ''))
+}
+
+/** Whether `rm` is to delete such a place unasked and with all that is in it, however its options are written. */
+function deletesWhole(place: RegExp): (command: string) => boolean {
+  return (command) =>
+    command.split(/[|;&()`\n\r]/).some((part) => {
+      const words = /(?<![\w-])rm\s(.*)/is.exec(part)?.[1]?.split(/[\s<>]+/) ?? []
+      const says = (option: RegExp) => words.some((word) => option.test(word))
+      return says(/^-(?:[a-z]*r|-r)/i) && says(/^-(?:[a-z]*f|-f)/i) && words.some((word) => word && place.test(word))
+    })
 }
 
 function writesToDevice(command: string): boolean {
   return command.split(/[|;]/).some((part) => {
     const start = part.search(/\bdd\b/i)
-    return start >= 0 && /\bof=\/dev\//i.test(part.slice(start))
+    return start >= 0 && /\bof=\/[./]*dev\//i.test(part.slice(start))
   })
 }
 

@@ -1,6 +1,7 @@
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { createStreamFilter, speakable, speechFlush, speechText } from '#rules/speech'
+import { expectQuick } from '../../tests/support/hostile'
 
 test.each([
   ['See [the map](https://a.example/x_(y)) and ![a red fox](fox.png).', 'See the map and a red fox.'],
@@ -25,7 +26,7 @@ test('joiners that belong to a word stay in it', () => {
   expect(speakable(words)).toBe(words)
 })
 
-test('hostile text of a million characters is projected at once', () => {
+test('hostile text is projected at once', () => {
   const pieces = [
     '![',
     '[a](',
@@ -45,13 +46,7 @@ test('hostile text of a million characters is projected at once', () => {
     'http://',
     '👩\u200D',
   ]
-  for (const piece of pieces) {
-    const text = piece.repeat(1e6 / piece.length)
-    const start = performance.now()
-    speechText(text)
-    createStreamFilter('').push(text)
-    expect([piece, performance.now() - start < 2000]).toEqual([piece, true])
-  }
+  expectQuick((text) => [speechText(text), createStreamFilter('').push(text)], pieces)
 })
 
 test.each([

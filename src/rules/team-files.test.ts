@@ -8,6 +8,7 @@ import {
   teamFileStripSecrets76,
   teamFileValidate76,
 } from '#rules/team-files'
+import { expectLittleWork } from '../../tests/support/hostile'
 
 const read = (text: string): TeamFile => {
   const parsed = teamFileParse76(text)
@@ -218,8 +219,6 @@ test('a hostile file of a million characters is read at once', () => {
     `---\na: b\n---\n${'## \n'.repeat(250_000)}`,
     `---\n${' '.repeat(1e6)}`,
   ]) {
-    const start = performance.now()
-    teamFileParse76(text)
-    expect(performance.now() - start).toBeLessThan(1000)
+    expectLittleWork(() => teamFileParse76(text))
   }
 })
