@@ -56,14 +56,19 @@ export async function build() {
 
 /** The worker keeps the app for the time without a connection, so it is told the names of what was built. */
 async function buildWorker(vite, page, name) {
-  const own = filesIn(join(page, 'built')).filter((file) => /(?<!\/libraries\/[^/]*)\.(js|css)$/.test(file))
-  const paths = own.map((file) => `/${relative(page, file).split(sep).join('/')}`)
+  const files = filesIn(join(page, 'built')).filter((file) => /\.(m?js|css|woff2)$/.test(file))
+  const paths = files.map((file) => `/${relative(page, file).split(sep).join('/')}`)
+  const comesLater = (path) => /^\/built\/libraries\/|\.(mjs|woff2)$/.test(path)
   await vite.build({
     configFile: false,
     root,
     logLevel: 'warn',
     publicDir: false,
-    define: { __OWN_FILES__: JSON.stringify(paths), __BUILD__: JSON.stringify(name) },
+    define: {
+      __OWN_FILES__: JSON.stringify(paths.filter((path) => !comesLater(path))),
+      __LATER_FILES__: JSON.stringify(paths.filter(comesLater)),
+      __BUILD__: JSON.stringify(name),
+    },
     build: {
       outDir: page,
       emptyOutDir: false,

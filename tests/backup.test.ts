@@ -21,6 +21,9 @@ async function pair(page: Page): Promise<void> {
   })
 }
 
+const backedUp = (page: Page) =>
+  page.waitForFunction(() => JSON.parse(localStorage.getItem('vexora_sync76') ?? '{}').fullSnapshot170 > 0)
+
 const saved = (page: Page): Promise<State> =>
   page.evaluate((key) => JSON.parse(localStorage.getItem(key) ?? '{}'), STORAGE)
 
@@ -33,7 +36,7 @@ test('a new device is offered the chats of the lost one, and has them after a ye
   await startWith(page, chats)
   await pair(page)
   await page.goto('/')
-  await page.waitForFunction(() => JSON.parse(localStorage.getItem('vexora_sync76') ?? '{}').fullSnapshot170 > 0)
+  await backedUp(page)
 
   const other = await newDevice()
   await pair(other)
@@ -45,4 +48,56 @@ test('a new device is offered the chats of the lost one, and has them after a ye
   await other.getByText('Chat lakes').first().click()
   await other.locator('.message.assistant', { hasText: 'Lake Como and Lake Garda.' }).waitFor()
   expect(Object.keys((await saved(other)).chats)).toEqual(['lakes', 'trains'])
+})
+
+test('paired devices know each other, and what is read on one is read on the other', async ({
+  page,
+  newDevice,
+  expectError,
+}) => {
+  expectError(noSuchBlob)
+  const unread = savedChat('lakes', ['Which lakes are near?', 'Lake Como.'], { hasNew76: true, unreadAt76: 5 })
+  const other = await newDevice()
+  for (const device of [page, other]) {
+    await startWith(device, [savedChat('trains', ['When?', 'At nine.']), unread])
+    await pair(device)
+    await device.goto('/')
+  }
+  const isUnread = async (device: Page) => Boolean((await saved(device)).chats.lakes?.hasNew76)
+  await expect.poll(async () => (await saved(other)).devices150.list).toHaveLength(2)
+  await other.getByText('Chat lakes').first().click()
+  await expect.poll(() => isUnread(other)).toBe(false)
+  expect(await isUnread(page)).toBe(true)
+  // As each time when the user comes back to the page.
+  const comeBack = () => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await expect.poll(() => comeBack().then(() => isUnread(page)), { interval: 500, timeout: 15_000 }).toBe(false)
+  expect((await saved(page)).devices150.list).toHaveLength(2)
+})
+
+test('two hundred long chats are backed up without a pause in the typing', async ({ page }) => {
+  const said = Array.from({ length: 40 }, (_, index) => `${index} A walk around the lake with everybody. `.repeat(12))
+  await startWith(
+    page,
+    Array.from({ length: 200 }, (_, index) => savedChat(`chat-${index}`, said)),
+  )
+  await page.goto('/')
+  await backedUp(page)
+  const slowest = await page.evaluate(async () => {
+    const field = document.querySelector<HTMLTextAreaElement>('#promptInput')!
+    // From now on every chat is stored anew, as once in each hour.
+    localStorage.removeItem('vexora_sync76')
+    dispatchEvent(new Event('pagehide'))
+    let slowest = 0
+    let last = performance.now()
+    while (!JSON.parse(localStorage.getItem('vexora_sync76') ?? '{}').fullSnapshot170) {
+      field.value += 'a'
+      field.dispatchEvent(new Event('input', { bubbles: true }))
+      await new Promise((next) => requestAnimationFrame(next))
+      const now = performance.now()
+      slowest = Math.max(slowest, now - last)
+      last = now
+    }
+    return slowest
+  })
+  expect(slowest).toBeLessThan(100)
 })

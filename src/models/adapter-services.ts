@@ -7,7 +7,7 @@ import type { AdapterServices } from '#models/types'
 import { RELAY65 } from '#relay/deployment'
 import { lvPost5 } from '#relay/live-view'
 import { relayBases76 } from '#relay/nodes'
-import { nodeFetch76, type RelayOptions, relayFetch76, relayHeaders65 } from '#relay/request'
+import { deepseekFetch76, nodeFetch76, type RelayOptions, relayHeaders65 } from '#relay/request'
 import { purposeFor } from '#rules/provider-routes'
 import { TOOL_MARKER48 } from '#tools/marker'
 import { PERM_LOCKED6, permsLoad6, permsSave6 } from '#tools/permission-store'
@@ -35,7 +35,8 @@ export function servicesFor(given?: Partial<AdapterServices>): AdapterServices {
     permsSave6,
     purposeFor,
     relayBases76,
-    relayFetch76,
+    // A node without models says 404, which is no model's answer.
+    relayFetch76: deepseekFetch76,
     relayHeaders65,
     sanitize: (text) => late.sanitize?.(text) ?? text.trim(),
     toolsBody48: (turn) => late.toolsBody48?.(turn) ?? {},

@@ -5,6 +5,7 @@ import { late } from '#core/late'
 import { whenMainTab } from '#core/main-tab'
 import { scheduleSharedPull150 } from '#core/reconcile'
 import { pullHistory76 } from '#core/restore'
+import { getState } from '#relay/connection'
 import { state as fleet, loadNodes76 } from '#relay/nodes'
 
 const lookAgainMs = 5 * 60_000
@@ -22,7 +23,9 @@ export function bootFleet76(fresh: boolean): Promise<void> {
     // The first connection of a page comes while this already looks.
     if ((event as CustomEvent<{ prev: string }>).detail.prev !== 'checking') void look()
   })
-  setInterval(() => fleet.live.length < fleet.cfg.nodes.length && void look(), lookAgainMs)
+  setInterval(() => {
+    if (getState() === 'connected' && fleet.live.length < fleet.cfg.nodes.length) void look()
+  }, lookAgainMs)
   return look()
 }
 

@@ -18,10 +18,12 @@ export function registerWorker(): void {
     ({ scope, active }) => console.info('[Vexora] service worker registered:', scope, 'none', active?.scriptURL),
     (error) => console.warn('[Vexora] service worker registration failed:', error),
   )
+  const tellOffline = (isOffline: boolean) => findId('savedCopyBanner76')?.classList.toggle('hidden', !isOffline)
   serviceWorker.addEventListener('message', (event: MessageEvent<{ type?: string }>) => {
-    if (event.data?.type === 'vexora-saved-copy') findId('savedCopyBanner76')?.classList.remove('hidden')
+    if (event.data?.type === 'vexora-saved-copy') tellOffline(true)
   })
-  findId('savedCopyDismiss76')?.addEventListener('click', () => findId('savedCopyBanner76')?.classList.add('hidden'))
+  findId('savedCopyDismiss76')?.addEventListener('click', () => tellOffline(false))
+  window.addEventListener('vexora:reconnected', () => tellOffline(false))
 
   let issued = false
   serviceWorker.addEventListener('controllerchange', () => {

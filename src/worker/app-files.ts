@@ -13,7 +13,7 @@ export function isAppFile({ method, mode, url }: PageRequest, scope: string): bo
   const address = new URL(url)
   if (method !== 'GET' || address.origin !== new URL(scope).origin || services.test(address.pathname)) return false
   if (mode === 'navigate' && (address.pathname === new URL(scope).pathname || isAppPage(url, scope))) return true
-  return endings.test(address.pathname)
+  return endings.test(address.pathname) || url.startsWith(new URL('built/', scope).href)
 }
 
 /** Pages name the scripts that belong to them, so a stored old page would load an old app. */

@@ -5,6 +5,8 @@ import { type NotificationData, readNotification, unknownReminder } from '#worke
 declare const self: ServiceWorkerGlobalScope
 /** The scripts and styles of the build, also those that load late. */
 declare const __OWN_FILES__: string[]
+/** Diagrams, charts, rarer fonts and the like: more than the app itself, which must be complete before they come. */
+declare const __LATER_FILES__: string[]
 
 declare const __BUILD__: string
 
@@ -27,6 +29,8 @@ self.addEventListener('activate', (event) => {
 
 self.addEventListener('fetch', (event) => {
   if (isAppFile(event.request, scope)) event.respondWith(answer(event.request))
+  rest ??= fillUp().catch(() => undefined)
+  event.waitUntil(rest)
 })
 
 self.addEventListener('message', (event) => {
@@ -60,13 +64,26 @@ async function fill(): Promise<void> {
     ...filesNamedBy(await response.text(), scope),
     ...[...__OWN_FILES__, ...siteFacts].map(absolute),
   ])
-  await Promise.allSettled(
-    Array.from(files, async (file) => {
-      // The names of built files hold their content, so a copy that the browser has is the right one.
-      const copy = await fetch(file, { cache: file.includes('/built/') ? 'force-cache' : 'reload' })
-      if (copy.ok) await cache.put(file, copy)
-    }),
-  )
+  await Promise.allSettled(Array.from(files, (file) => store(cache, file)))
+}
+
+let rest: Promise<void> | undefined
+
+/** A few at a time, and from where an earlier worker was ended: the page's own requests go first. */
+async function fillUp(): Promise<void> {
+  const cache = await caches.open(cacheName)
+  const kept = new Set((await cache.keys()).map(({ url }) => url))
+  const missing = __LATER_FILES__.map(absolute).filter((file) => !kept.has(file))
+  while (missing.length > 0) {
+    const results = await Promise.allSettled(missing.splice(0, 4).map((file) => store(cache, file)))
+    if (results.every(({ status }) => status === 'rejected')) return
+  }
+}
+
+async function store(cache: Cache, file: string): Promise<void> {
+  // The names of built files hold their content, so a copy that the browser has is the right one.
+  const copy = await fetch(file, { cache: file.includes('/built/') ? 'force-cache' : 'reload' })
+  if (copy.ok) await cache.put(file, copy)
 }
 
 async function dropOldCopies(): Promise<void> {

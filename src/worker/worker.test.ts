@@ -9,6 +9,8 @@ test.each([
   ['navigate', '/?share=1', true],
   ['navigate', '/index.html#chat=a', true],
   ['no-cors', '/built/main.JS?v=2', true],
+  ['no-cors', '/built/pdf.worker.mjs', true],
+  ['no-cors', '/else/pdf.worker.mjs', false],
   ['cors', '/relay/share/abc?format=json', false],
   ['cors', '/Api/logo.png', false],
   ['cors', '/page', false],

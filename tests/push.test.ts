@@ -1,0 +1,89 @@
+import type { Page } from 'playwright-core'
+import { expect, onTestFinished } from 'vitest'
+import { decisionOn, keepNotification, type Notification } from '../server/relay/push'
+import { openStore, type Store } from '../server/store'
+import { type RunningApp, test } from './support/app'
+
+const asking: Notification = {
+  title: 'Send the mail?',
+  body: 'To Ada: see you at nine',
+  actions: [
+    { action: 'allow', title: 'Allow' },
+    { action: 'deny', title: 'Deny' },
+  ],
+  approvalId: 'p1',
+  kind: 'approval',
+}
+
+async function openWithWorker(page: Page, app: RunningApp): Promise<Store> {
+  const store = openStore(app.dataDir)
+  onTestFinished(() => void store.close())
+  await page.context().grantPermissions(['notifications'])
+  await page.goto('/')
+  await page.evaluate(() => navigator.serviceWorker.ready)
+  return store
+}
+
+/** What the push service brings to the device: a token and nothing else. */
+async function deliver(page: Page, push: object): Promise<void> {
+  const tools = await page.context().newCDPSession(page)
+  const known = new Promise<string>((found) => {
+    tools.on('ServiceWorker.workerRegistrationUpdated', ({ registrations }) => {
+      if (registrations[0]) found(registrations[0].registrationId)
+    })
+  })
+  await tools.send('ServiceWorker.enable')
+  const { origin } = new URL(page.url())
+  await tools.send('ServiceWorker.deliverPushMessage', {
+    origin,
+    registrationId: await known,
+    data: JSON.stringify(push),
+  })
+}
+
+const shown = (page: Page) =>
+  page.evaluate(async () => {
+    const notifications = await (await navigator.serviceWorker.ready).getNotifications()
+    return notifications.map(({ title, body }) => ({ title, body }))
+  })
+
+interface WorkerScope extends EventTarget {
+  registration: ServiceWorkerRegistration
+  NotificationEvent: new (type: string, details: object) => Event
+}
+
+/** Chromium shows notifications outside of any page, so the worker is told what the user does with one. */
+async function press(page: Page, event: 'notificationclick' | 'notificationclose', action = ''): Promise<void> {
+  const worker = page.context().serviceWorkers()[0]!
+  await worker.evaluate(
+    async ([event, action]) => {
+      const scope = self as unknown as WorkerScope
+      const [notification] = await scope.registration.getNotifications()
+      scope.dispatchEvent(new scope.NotificationEvent(event!, { notification, action }))
+    },
+    [event, action],
+  )
+}
+
+test.for([
+  ['notificationclick', 'allow', 'allow'],
+  ['notificationclick', 'deny', 'deny'],
+  ['notificationclose', '', 'deny'],
+] as const)(
+  '%s "%s" of a notification decides "%s" without the app',
+  async ([event, action, decision], { page, app }) => {
+    const store = await openWithWorker(page, app)
+    await deliver(page, { t: keepNotification(store, asking) })
+    await expect.poll(() => shown(page)).toEqual([{ title: asking.title, body: asking.body }])
+    await press(page, event, action)
+    await expect.poll(() => decisionOn(store, 'p1')).toBe(decision)
+    expect(page.context().pages()).toHaveLength(1)
+  },
+)
+
+test('a push that can’t be read still says that there is something', async ({ page, app, expectError }) => {
+  expectError(/404/)
+  await openWithWorker(page, app)
+  await deliver(page, { t: 'unknown' })
+  await expect.poll(() => shown(page)).toEqual([{ title: 'Vexora', body: 'Open Vexora to see your reminder.' }])
+})
