@@ -79,20 +79,46 @@ function maskNamedValues(text: string): string {
   return namedValueSteps.reduce((rest, step) => safely(() => step(rest), rest), text)
 }
 
-/** A quote inside a JSON value is escaped, and what follows it is still the secret. */
-const quotedValue = /"[^"\\]*(?:\\.[^"\\]*)*"|"[^"]*"/sy
-
-/** Other values are not passed over whole: logs write `"body": "{"api_key": "…"}"`. */
+/**
+ * Other values are not passed over whole: logs write `"body": "{"api_key": "…"}"`, and JSON inside of JSON has a
+ * backslash before each quote.
+ */
 function maskQuotedPairs(text: string): string {
+  const endOfValue = closingQuotes(text)
   let masked = ''
   let done = 0
-  for (const { 0: head, 1: name, index } of text.matchAll(/"([^"]+)"\s*:\s*(?=")/g)) {
-    quotedValue.lastIndex = index + head.length
-    if (index < done || !secretName129(name) || !quotedValue.test(text)) continue
-    masked += `${text.slice(done, index)}"${name}": "${MASK}"`
-    done = quotedValue.lastIndex
+  for (const { 0: head, 1: written = '', index } of text.matchAll(/"([^"]+)"\s*:\s*(?=\\*")/g)) {
+    if (index < done) continue
+    const depth = slashesBefore(written, written.length)
+    const name = written.slice(0, written.length - depth)
+    const end = secretName129(name) ? endOfValue(text.indexOf('"', index + head.length) + 1, depth) : -1
+    if (end < 0) continue
+    const quote = `${'\\'.repeat(depth)}"`
+    masked += `${text.slice(done, index)}"${name}${quote}: ${quote}${MASK}${quote}`
+    done = end + 1
   }
   return masked + text.slice(done)
+}
+
+/** Finds the quote that ends a value. Inside the value it has more backslashes than `depth`, the number at its ends. */
+function closingQuotes(text: string): (start: number, depth: number) => number {
+  /** What was never closed once is not looked for again from each later place. */
+  const neverClosed = new Set<number>()
+  return (start, depth) => {
+    const next = text.indexOf('"', start)
+    if (neverClosed.has(depth)) return next
+    for (let end = next; end >= 0; end = text.indexOf('"', end + 1)) {
+      if (slashesBefore(text, end) % (2 * depth + 2) === depth) return end
+    }
+    neverClosed.add(depth)
+    return next
+  }
+}
+
+function slashesBefore(text: string, end: number): number {
+  let start = end
+  while (text[start - 1] === '\\') start -= 1
+  return end - start
 }
 
 /** Up to the next pair; a hidden key counts as one sign, though there is a blank in it. */
@@ -131,29 +157,42 @@ function maskUserParts(text: string): string {
   return text.replace(/(?<=[a-z][a-z0-9+.-]*:\/\/)[^/@\s]+@(?:[^/@\s?#&,]*@)*/gi, `${MASK}@`)
 }
 
+/** "Bearer" as headers write it; in small letters it may be a word of a sentence, unless something long follows. */
 function hideBearers(text: string): string {
-  return text.replace(/Bearer\s+[\w.~+/=-]+/g, 'Bearer [hidden]')
+  return text.replace(/\b(bearer)\s+([\w.~+/=-]+)/gi, (found, word: string, token: string) =>
+    word === 'Bearer' || token.length >= 16 ? `${word} [hidden]` : found,
+  )
 }
 
+/** Also in `'key' => 'abc'`, `**Key:** abc`, `config["key"] = "abc"` and `let key: string = "abc"`. */
+const secretName = /(?<![\w.-])(?=[\w.-]*?(?:key|token|secret|password))[\w.-]+[\\"'`*”’»\]]{0,9}/
+const equals = /\s*(?:=>|:=|:\s*\w{1,30}\s*=|[:=：＝]|%3[AD])\s*(?:\*{1,3}\s+)?/
+const secretValues = [
+  /\[key hidden\]/,
+  /\[[^[\]]*\]/,
+  // Lines that YAML sets off.
+  /[|>][+-]?[ \t]*(?:\n[ \t]+[^\n]*)+/,
+  /"[^"\\]*(?:\\.[^"\\]*)*"/,
+  /'[^'\\]*(?:\\.[^'\\]*)*'/,
+  /`[^`]*`/,
+  /“[^”]*”/,
+  // Of a record the fields have names of their own.
+  /(?!\{\s*["'}])[\\"']*[^\s"'<>]+/,
+]
 const secretField = new RegExp(
-  [
-    /(?<![\w.-])(?=[\w.-]*?(?:key|token|secret|password))([\w.-]+\\?["']?\s*[:=]\s*)/,
-    /(\[key hidden\]|"[^"\\]*(?:\\.[^"\\]*)*"|'[^'\\]*(?:\\.[^'\\]*)*'|[\\"']*[^\s"'<>]+)/,
-  ]
-    .map((part) => part.source)
-    .join(''),
+  `(${secretName.source}${equals.source})(${secretValues.map(({ source }) => source).join('|')})`,
   'gis',
 )
 
 function hideSecretFields(text: string): string {
   return text.replace(secretField, (_, field: string, value: string) => {
-    const quote = /^["']/.exec(value)?.[0] ?? ''
+    const quote = /^["'`]/.exec(value)?.[0] ?? ''
     return `${field}${quote}[hidden]${quote}`
   })
 }
 
 const dataSecret =
-  /(?<![a-z0-9])(api[_-]?key|token|password|passwd|secret|private[_-]?key|access[_-]?key)(?!\w)["']?[ \t]*[:=][ \t]*["']?/
+  /(?<![a-z0-9])(api[_-]?key|token|password|passwd|secret|private[_-]?key|access[_-]?key)(?!\w)\\*["']?[ \t]*[:=][ \t]*\\*["']?/
 
 const secretInData = [
   new RegExp(`${dataSecret.source}[^\\s"'},;]{20}`, 'i'),
