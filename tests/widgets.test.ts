@@ -1,6 +1,6 @@
 import { createSocket } from 'node:dgram'
 import { createServer } from 'node:net'
-import type { Page } from 'playwright-core'
+import type { BrowserContextOptions, Locator } from 'playwright-core'
 import { expect } from 'vitest'
 import { STORAGE } from '#core/config'
 import type { Chat } from '#core/records'
@@ -22,8 +22,6 @@ function withWidgets(...widgets: Partial<Widget>[]): Chat {
   return chat
 }
 
-const inFrame = (page: Page) => page.frameLocator('.widget-frame104')
-
 /** Somebody outside who notes every connection. */
 async function outside(): Promise<{ tcp: number; udp: number; heard: string[]; close(): void }> {
   const heard: string[] = []
@@ -39,7 +37,10 @@ async function outside(): Promise<{ tcp: number; udp: number; heard: string[]; c
     tcp: port,
     udp: udp.address().port,
     heard,
-    close: () => void (tcp.close(), udp.close()),
+    close() {
+      tcp.close()
+      udp.close()
+    },
   }
 }
 
@@ -122,4 +123,59 @@ test('a hostile widget runs, and reaches neither what is stored nor anybody outs
   expect(away.heard).toEqual([])
   expect(page.context().pages()).toHaveLength(1)
   away.close()
+})
+
+const items = ['Milk', 'Bread'].map((text) => ({ id: text, text, at: '', done: false }))
+
+test.for<[string, BrowserContextOptions, (tick: Locator) => Promise<void>]>([
+  ['mouse', desktop, (tick) => tick.click()],
+  ['finger', phone, (tick) => tick.tap()],
+  ['keyboard', desktop, (tick) => tick.press('Space')],
+])('a list is ticked by %s, and stays so', async ([, device, use], { newDevice }) => {
+  const page = await newDevice(device)
+  await startWith(page, [withWidgets({ kind: 'list', title: 'Shopping', items })])
+  await page.goto('/')
+  const list = page.getByRole('region', { name: 'Shopping' })
+  await use(list.getByRole('checkbox', { name: 'Milk' }))
+  await list.getByRole('checkbox', { name: 'Milk', checked: true }).waitFor()
+  await page.reload()
+  await list.getByText('Milk').waitFor()
+  expect(await list.getByRole('checkbox').allInnerTexts()).toEqual([
+    expect.stringMatching(/^✓\s*Milk$/),
+    expect.stringMatching(/^○\s*Bread$/),
+  ])
+})
+
+const done = `<p>Feed the cat</p><p><a href="https://cats.example/food?a=1&amp;b=2">Open the page</a></p>
+  <button onclick="ovrinWidget.setState({ done: true }); show()">Done</button>
+  <script>
+    function show() { document.querySelector('button').textContent = ovrinWidget.getState({ done: false }).done ? 'Done ✓' : 'Done' }
+    __onWidgetState104 = show
+  </script>`
+
+test('what was done in a widget is there again after a reload, and its link opens after a question', async ({
+  page,
+}) => {
+  await page.context().route('https://cats.example/**', (route) => route.fulfill({ body: 'Cats' }))
+  await startWith(page, [withWidgets({ html: done, title: 'Cat' })])
+  await page.goto('/')
+  const widget = page.frameLocator('.widget-frame104')
+  await widget.getByRole('button', { name: 'Done' }).click()
+  await widget.getByRole('button', { name: 'Done ✓' }).waitFor()
+  await page.reload()
+  await widget.getByRole('button', { name: 'Done ✓' }).waitFor()
+
+  await widget.getByRole('link').click()
+  await page.getByText('https://cats.example/food?a=1&b=2').waitFor()
+  const opened = page.waitForEvent('popup')
+  await page.getByRole('button', { name: 'Open', exact: true }).click()
+  expect((await opened).url()).toBe('https://cats.example/food?a=1&b=2')
+})
+
+test('a widget that cannot come says in words what it is', async ({ page, expectError }) => {
+  expectError(/ERR_FAILED|Failed to load/)
+  await page.route('**/frame-*.html', (route) => route.abort())
+  await startWith(page, [withWidgets({ html: done, fallback: 'Feed the cat at six' })])
+  await page.goto('/')
+  await page.getByText('Feed the cat at six').waitFor()
 })

@@ -9,11 +9,18 @@ import { fileCardHtml76, imgFallback68, previewCardHtml159, resolveImageDisplay7
 import { openFilePreview } from '#render/file-preview'
 import { closeLightbox, openLightbox } from '#render/lightbox'
 import { VexoraViewer105 } from '#render/media-viewer'
+import { Weakness17QuoteSelection } from '#render/quotes'
+import { openTray105 } from '#render/reaction-tray'
+import { toggleReaction105 } from '#render/reactions'
 import { commitRegenCandidate177 } from '#render/regenerate'
+import { setReply105, takePending105 } from '#render/replies'
+import { clearSelection105 } from '#render/selection'
 import { openSourcesSheet } from '#render/sources-sheet'
 
 const render = {
   VexoraViewer105,
+  Weakness17QuoteSelection,
+  clearSelection105,
   closeLightbox,
   commitRegenCandidate177,
   fileCardHtml76,
@@ -21,26 +28,24 @@ const render = {
   openFilePreview,
   openLightbox,
   openSourcesSheet,
+  openTray105,
   previewCardHtml159,
   renderChart68,
   renderPreview,
   resolveImageDisplay76,
   sanitize,
+  setReply105,
   stripToolTail,
+  takePending105,
   tileSizeFor76,
+  toggleReaction105,
 }
 type Render = typeof render
 
 declare module '#core/late' {
   interface Offers extends Render {
-    clearSelection105(): void
-    /** Hands out the message that the composer answers, once, when it stands in this chat. */
-    takePending105(chatId: string): { chatId: string; msgId: string } | null
-    setReply105(chatId: string, messageId: string): void
     /** Whether something of the message may be deleted, which the user is asked where others rely on it. */
     deleteGate105(chat: Chat, message: Message): Promise<boolean>
-    openTray105(row: HTMLElement, message: Message, chat: Chat): void
-    toggleReaction105(message: Message, key: string): object | null
   }
 }
 

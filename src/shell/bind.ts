@@ -12,6 +12,7 @@ import { save } from '#core/storage'
 import { findId } from '#kit/page'
 import { startConnectionMonitor } from '#relay/connection'
 import { wireImageViewer } from '#render/lightbox'
+import { wireRowGestures } from '#render/row-gestures'
 import { wireSourcesSheet } from '#render/sources-sheet'
 import { wireChatLists } from '#shell/chat-lists'
 import { wireEnterKey, wireShortcuts } from '#shell/keys'
@@ -42,6 +43,7 @@ export const wirings: Wiring[] = [
   { name: 'chat search', run: wireSearch, vital: true },
   { name: 'order of pinned chats', run: wirePinDrag },
   { name: 'undo of an archive', run: wireUndoKey },
+  { name: 'gestures on messages', run: wireRowGestures },
   { name: 'rail and phone bar', run: wireRail, vital: true },
   { name: 'tab strip', run: wireTabs },
   { name: 'spaces', run: wireSpaces },

@@ -8,6 +8,7 @@ import { load, watchOtherTabs, whenTakenOver } from '#core/storage'
 import { openFragmentShare159 } from '#files/shared-chat'
 import { setNodeOverride129 } from '#relay/nodes'
 import { watchSignIns } from '#relay/sign-in'
+import { takeSharedAddress } from '#render/share-target'
 import { bind } from '#shell/bind'
 import { openLinkedChat } from '#shell/chat-link'
 import { bootFleet76 } from '#shell/fleet'
@@ -68,6 +69,7 @@ export const steps: Step[] = [
   { name: 'watch for shaking', run: () => late.wireShake105?.() },
   { name: 'open a chat that came in a link', run: () => void openFragmentShare159() },
   { name: 'open the linked chat', run: openLinkedChat },
+  { name: 'take up what comes from another app', run: takeSharedAddress },
   { name: 'take up push decisions', run: takeUpPushDecisions },
   { name: 'let Escape end a selection', run: endSelectionOnEscape },
 ]

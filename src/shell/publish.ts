@@ -2,6 +2,7 @@ import { serializeFor72 } from '#models/context-text'
 import { circuit85 } from '#models/failures'
 import { VexoraAndroidNetwork20 } from '#relay/connection'
 import { VexoraAuth } from '#relay/sign-in'
+import { MAX_FILES, receiveShared } from '#render/share-target'
 import { setVexoraDesktopViewport } from '#settings/appearance'
 import { __vexoraHandleBack } from '#shell/back'
 import { showDownloaded } from '#shell/download-bar'
@@ -17,6 +18,8 @@ const outside = {
   __vexoraDlDone: showDownloaded,
   /** The app watches the clipboard itself, since its web view gives the page no pasted images. */
   __vexoraPasteImage: pasteImage,
+  /** Another app has shared something with this one. */
+  VexoraShare101: { receiveShared, MAX_FILES },
   /** The device's Back button. */
   __vexoraHandleBack,
   /** The app's network has changed. */

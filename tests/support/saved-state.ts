@@ -12,7 +12,8 @@ export async function startWith(page: Page, chats: Chat[]): Promise<void> {
   }
   await page.addInitScript(
     ([key, text]) => {
-      if (localStorage.getItem(key) === null) localStorage.setItem(key, text)
+      // It runs in frames too, and those of widgets have no store.
+      if (self === top && localStorage.getItem(key) === null) localStorage.setItem(key, text)
     },
     [STORAGE, JSON.stringify(state)] as const,
   )

@@ -1,0 +1,130 @@
+import { showVoteToast176 } from '#chats/votes'
+import type { Chat, Message } from '#core/records'
+import { walkByArrows } from '#kit/arrows'
+import { copyText } from '#kit/clipboard'
+import { handOn } from '#kit/hand-on'
+import { type IconName, icon } from '#kit/icons'
+import { raise } from '#kit/layers'
+import { html, paint } from '#kit/markup'
+import { onPress } from '#kit/page'
+import { closePicker173, openPicker173 } from '#render/emoji-picker'
+import { BAR_EMOJI173, react } from '#render/reactions'
+import { plainText105, replyTo } from '#render/replies'
+import { toggleSelect105 } from '#render/selection'
+
+interface Entry {
+  label: string
+  icon: IconName
+  act(message: Message, chat: Chat): unknown
+}
+
+const entries: Record<string, Entry> = {
+  reply: { label: 'Reply', icon: 'reply', act: (message, chat) => replyTo(chat, message) },
+  copy: {
+    label: 'Copy',
+    icon: 'copy',
+    act: async (message) => {
+      const copied = await copyText(plainText105(message))
+      showVoteToast176(copied ? 'Copied' : 'Failed to copy to clipboard')
+    },
+  },
+  select: { label: 'Select', icon: 'select', act: toggleSelect105 },
+  share: {
+    label: 'Share',
+    icon: 'share',
+    act: async (message) => {
+      if ((await handOn({ text: plainText105(message) })) === 'copied') showVoteToast176('Copied to share')
+    },
+  },
+}
+
+const leastMove = 2
+
+let close: (() => void) | undefined
+
+/** The quick reactions to a message, and below them what else can be done with it. */
+export function openTray105(row: HTMLElement, message: Message, chat: Chat): void {
+  closeTray105()
+  const overlay = Object.assign(document.createElement('div'), { id: 'reactOverlay173', className: 'react-overlay173' })
+  paint(
+    overlay,
+    html`<div class="react-bar173" role="toolbar" aria-label="Reactions" tabindex="-1">${BAR_EMOJI173.map(
+      (emoji) =>
+        html`<button type="button" class="react-bar-btn173" data-emoji173="${emoji}" aria-label="React ${emoji}">${emoji}</button>`,
+    )}<button type="button" class="react-bar-btn173 react-bar-plus173" data-picker173 aria-label="More reactions">${icon('add')}</button></div><div class="menu react-menu173" role="menu" aria-label="Message">${Object.entries(
+      entries,
+    ).map(
+      ([name, entry]) =>
+        html`<button type="button" role="menuitem" data-act173="${name}">${icon(entry.icon)} ${entry.label}</button>`,
+    )}</div>`,
+  )
+  document.body.append(overlay)
+  row.classList.add('has-tray')
+  place(overlay, row, message.role === 'user')
+
+  const listening = new AbortController()
+  const listen = (target: EventTarget, type: string, act: (event: Event) => void) =>
+    target.addEventListener(type, act, { capture: true, passive: true, signal: listening.signal })
+  const bar = overlay.firstElementChild as HTMLElement
+  // Whoever comes by keyboard begins at the first reaction; for others, none of them is to look chosen.
+  const byKeyboard = document.activeElement?.matches('button:focus-visible')
+  const lower = raise(overlay, { close: closeTray105, focus: byKeyboard ? null : bar })
+  const { top } = row.getBoundingClientRect()
+  close = () => {
+    close = undefined
+    listening.abort()
+    overlay.remove()
+    row.classList.remove('has-tray')
+    lower()
+  }
+  listen(document, 'pointerdown', ({ target }) => overlay.contains(target as Node) || closeTray105())
+  listen(document, 'scroll', () => {
+    // Rows further up that turn out higher than thought are no reason: the browser holds the view still.
+    if (Math.abs(row.getBoundingClientRect().top - top) > leastMove) closeTray105()
+  })
+  listen(window, 'resize', closeTray105)
+  walkByArrows(overlay)
+  // It closes first, so that the focus is back in its row before that row is painted anew.
+  onPress(overlay, {
+    'data-emoji173': (emoji) => {
+      closeTray105()
+      react(chat, message, emoji)
+    },
+    'data-picker173': () => {
+      closeTray105()
+      openPicker173(message, chat)
+    },
+    'data-act173': (name) => {
+      closeTray105()
+      void entries[name]?.act(message, chat)
+    },
+  })
+}
+
+export function closeTray105(): void {
+  close?.()
+  closePicker173()
+}
+
+const edge = 8
+
+/** Above the message where there is room, else below it; at the side on which its author speaks. */
+function place(overlay: HTMLElement, row: HTMLElement, isUser: boolean): void {
+  const [bar, menu] = overlay.children as unknown as [HTMLElement, HTMLElement]
+  const { left, right, top, bottom } = row.getBoundingClientRect()
+  const { clientWidth, clientHeight } = document.documentElement
+  const width = Math.max(clientWidth, window.innerWidth)
+  const height = Math.max(clientHeight, window.innerHeight)
+  const barWidth = bar.offsetWidth || 340
+  const barHeight = bar.offsetHeight || 52
+  const menuHeight = menu.offsetHeight || 200
+  const x = Math.max(edge, Math.min(isUser ? right - barWidth : left, width - barWidth - edge))
+  const isAbove = top - barHeight - edge >= edge
+  // Of a long message, both ends may be out of sight.
+  const lowest = height - menuHeight - barHeight - 2 * edge
+  const barTop = isAbove ? top - barHeight - edge : Math.max(edge, Math.min(bottom + edge, lowest))
+  const menuTop = isAbove ? top + 2 : barTop + barHeight + edge
+  for (const part of [bar, menu]) part.style.left = `${Math.round(x)}px`
+  bar.style.top = `${barTop}px`
+  menu.style.top = `${Math.max(edge, Math.min(menuTop, height - menuHeight - edge))}px`
+}

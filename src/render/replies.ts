@@ -1,0 +1,96 @@
+import { messageKey } from '#chats/message'
+import { openMessageById103 } from '#chats/open-message'
+import { addPieces } from '#chats/row-parts'
+import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
+import { icon } from '#kit/icons'
+import { html, type Markup } from '#kit/markup'
+import { findId } from '#kit/page'
+import { showComposerLine } from '#render/composer-lines'
+import { cut, textOf } from '#rules/text'
+
+export interface PendingReply {
+  chatId: string
+  msgId: string
+}
+
+const longestInChip = 80
+const longestInRow = 120
+
+/** What the next message of that chat answers. There is one for the whole page, and none after a reload. */
+let pending: PendingReply | null = null
+
+export function findMsg105(chat: Chat | null | undefined, id: string): Message | null {
+  return (id && chat?.messages?.find((message) => messageKey(message) === id)) || null
+}
+
+export function plainText105({ content, text }: Message): string {
+  return typeof content === 'string' ? content : textOf(text)
+}
+
+/** What a message says, without the signs that only the Markdown renderer reads. */
+function gist(message: Message, length: number): string {
+  return excerpt105(plainText105(message).replace(/\*\*|~~|`+|^(?:#{1,6}|[-*+>]) +/gm, ''), length)
+}
+
+/** On one line, and "…" where it goes on. */
+export function excerpt105(text: string, length: number): string {
+  const line = text.replace(/\s+/g, ' ').trim()
+  return line.length > length ? `${cut(line, length - 1)}…` : line
+}
+
+export function setReply105(chatId: string, msgId: string): void {
+  pending = { chatId, msgId }
+  renderReplyChip105()
+}
+
+/** Begins the user's answer to a message. */
+export function replyTo(chat: Chat, message: Message): void {
+  setReply105(chat.id, messageKey(message))
+  findId('promptInput')?.focus()
+}
+
+/** Hands it out once, to the message that is being sent in its chat. */
+export function takePending105(chatId: string): PendingReply | null {
+  if (pending?.chatId !== chatId) return null
+  const taken = pending
+  pending = null
+  renderReplyChip105()
+  return taken
+}
+
+export function peekPending105(): PendingReply | null {
+  return pending
+}
+
+export function renderReplyChip105(): void {
+  showComposerLine('replyChip105', 'reply-chip105', pending && replyChip(pending), {
+    'data-reply-parent': () => pending && openMessageById103(pending.chatId, pending.msgId),
+    'data-reply-cancel': () => {
+      pending = null
+      renderReplyChip105()
+      findId('promptInput')?.focus()
+    },
+  })
+}
+
+function replyChip({ chatId, msgId }: PendingReply): Markup {
+  const parent = findMsg105(state.chats[chatId], msgId)
+  const text = parent && gist(parent, longestInChip)
+  return html`${icon('reply')}<button type="button" class="reply-chip-main" aria-label="Jump to the message you replied to" data-reply-parent><span class="reply-chip-who">You replied to ${parent ? authorOf(parent) : 'a message'}</span> <span class="reply-chip-text" dir="auto">${text}</span></button><button type="button" class="icon-button" title="Cancel reply" aria-label="Cancel reply" data-reply-cancel>×</button>`
+}
+
+/** What a message answers, above its text. Its parent may be far outside of what the list shows. */
+export function quoteHtml105(chat: Chat, message: Message): Markup | null {
+  const parent = message.replyTo ? findMsg105(chat, message.replyTo) : null
+  return (
+    parent &&
+    html`<button type="button" class="reply-quote105" data-reply-jump105="${messageKey(parent)}"><span class="reply-quote-who105">${authorOf(parent)}</span><span class="reply-quote-text105" dir="auto">${gist(parent, longestInRow)}</span></button>`
+  )
+}
+
+function authorOf({ role }: Message): string {
+  return role === 'user' ? 'You' : 'Vexora'
+}
+
+addPieces({ quote: (message, chat) => quoteHtml105(chat, message) })

@@ -1,0 +1,59 @@
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import { isRecord } from '#core/readers'
+import { findId } from '#kit/page'
+import { safely, textOf } from '#rules/text'
+
+export type Received =
+  | { ok: true; text: boolean /** Handed on. */; files: number; refused: number }
+  | { ok: false; error: 'That share could not be read.' }
+
+export const MAX_FILES = 10
+
+/** What another app shares comes into the composer, after whatever stands there. Sending is up to the user. */
+export async function receiveShared(payload: unknown): Promise<Received> {
+  const shared = typeof payload === 'string' ? safely<unknown>(() => JSON.parse(payload), null) : payload
+  if (!isRecord(shared)) return { ok: false, error: 'That share could not be read.' }
+  const text = addToComposer([shared.title, shared.text, shared.url].map(textOf).filter(Boolean).join('\n'))
+  const entries = Array.isArray(shared.files) ? shared.files : []
+  const files = entries.slice(0, MAX_FILES).flatMap((entry) => safely(() => toFile(entry), []))
+  const taken = files.length > 0 && (await guard('Taking up shared files', () => handOver(files), false))
+  const count = taken ? files.length : 0
+  return { ok: true, text, files: count, refused: entries.length - count }
+}
+
+async function handOver(files: File[]): Promise<boolean> {
+  await late.handleFiles?.(files)
+  return late.handleFiles !== undefined
+}
+
+function addToComposer(text: string): boolean {
+  const field = findId<HTMLTextAreaElement>('promptInput')
+  if (!text || !field) return false
+  field.value = field.value ? `${field.value}\n${text}` : text
+  // As if it had been typed: it's kept as a draft, and the button is ready to send it.
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+  field.focus()
+  return true
+}
+
+function toFile(entry: unknown): File[] {
+  const { name, type, dataUrl } = isRecord(entry) ? entry : {}
+  const [, head, content] = /^data:([^,]*),(.*)$/s.exec(textOf(dataUrl)) ?? []
+  if (head === undefined || content === undefined) return []
+  const bytes = Uint8Array.from(atob(content), (sign) => sign.charCodeAt(0))
+  const kind = textOf(type) || head.split(';')[0] || 'application/octet-stream'
+  return [new File([bytes], textOf(name) || 'shared-file', { type: kind })]
+}
+
+const parameters = ['share101', 'title', 'text', 'url']
+
+/** The installed web app is opened with what is shared in its address. A reload must not share it again. */
+export function takeSharedAddress(): void {
+  const address = new URL(location.href)
+  const read = (name: string) => address.searchParams.get(name) ?? ''
+  if (read('share101') !== '1') return
+  void receiveShared({ title: read('title'), text: read('text'), url: read('url') })
+  for (const name of parameters) address.searchParams.delete(name)
+  history.replaceState(history.state, '', address)
+}

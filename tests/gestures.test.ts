@@ -1,0 +1,102 @@
+import type { BrowserContextOptions, Locator, Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { desktop, phone, test } from './support/app'
+import { savedChat, startWith } from './support/saved-state'
+
+const row = (page: Page, place: number): Locator => page.locator(`[data-msg-id74="a-${place}"]`)
+
+async function open(page: Page): Promise<void> {
+  await startWith(page, [savedChat('a', ['Name a bird', 'Robin', 'And a fish', 'Trout'])])
+  await page.goto('/')
+  await row(page, 3).getByText('Trout').waitFor()
+  await page.locator('#splash').waitFor({ state: 'detached' })
+}
+
+/** A finger on the screen: where it goes down, where it is moved to, and for how long it rests before it's lifted. */
+async function touch(target: Locator, { right = 0, down = 0, rest = 0 } = {}): Promise<void> {
+  const page = target.page()
+  const { x, y, width, height } = (await target.boundingBox())!
+  const from = { x: x + width / 2, y: y + height / 2 }
+  const device = await page.context().newCDPSession(page)
+  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: { x: number; y: number }[]) =>
+    device.send('Input.dispatchTouchEvent', { type, touchPoints })
+  await send('touchStart', [from])
+  for (const part of right || down ? [0.2, 0.4, 0.6, 0.8, 1] : []) {
+    await send('touchMove', [{ x: from.x + right * part, y: from.y + down * part }])
+    await page.waitForTimeout(16)
+  }
+  await page.waitForTimeout(rest)
+  await send('touchEnd', [])
+  await device.detach()
+}
+
+const tray = (page: Page) => page.getByRole('toolbar', { name: 'Reactions' })
+const chips = (page: Page, place: number) => row(page, place).locator('.react-chip105')
+
+/** How each of them gets to all that can be done with a message, and presses a button. */
+const ways: [string, BrowserContextOptions, (row: Locator) => Promise<void>, (button: Locator) => Promise<void>][] = [
+  ['mouse', desktop, (row) => row.locator('.text').click({ button: 'right' }), (button) => button.click()],
+  ['finger', phone, (row) => touch(row.locator('.text'), { rest: 700 }), (button) => button.tap()],
+  [
+    'keyboard',
+    desktop,
+    async (row) => {
+      const last = row.locator('.actions button:visible').last()
+      await last.focus()
+      await last.press('Shift+F10')
+    },
+    async (button) => {
+      for (let step = 0; step < 9 && !(await button.evaluate((one) => one === document.activeElement)); step++) {
+        const [from, to] = [await button.page().locator(':focus').boundingBox(), await button.boundingBox()]
+        await button.page().keyboard.press(to!.y > from!.y + 20 ? 'ArrowDown' : 'ArrowRight')
+      }
+      await button.press('Enter')
+    },
+  ],
+]
+
+test.for(ways)(
+  'a message is reacted to, answered and selected by %s',
+  async ([, device, openTray, press], { newDevice, models }) => {
+    const page = await newDevice(device)
+    await open(page)
+    await openTray(row(page, 1))
+    await press(page.getByRole('button', { name: 'React 😂' }))
+    await expect.poll(() => chips(page, 1).allInnerTexts()).toEqual(['😂 1'])
+    expect(await tray(page).count()).toBe(0)
+
+    await openTray(row(page, 2))
+    await press(page.getByRole('button', { name: 'More reactions' }))
+    const picker = page.getByRole('dialog', { name: 'Reactions' })
+    await picker.getByRole('searchbox').fill(' ROCK')
+    await press(picker.getByRole('button', { name: '🚀 rocket' }))
+    await expect.poll(() => chips(page, 2).allInnerTexts()).toEqual(['🚀 1'])
+
+    await openTray(row(page, 1))
+    await press(page.getByRole('menuitem', { name: 'Reply' }))
+    models.when(({ question }) => question.endsWith('Why a robin?'), 'It came to mind first.')
+    await page.keyboard.type('Why a robin?')
+    await page.getByRole('button', { name: 'Send' }).click()
+    await page.getByText('It came to mind').waitFor()
+    expect(await page.locator('#replyChip105').count()).toBe(0)
+    await page.reload()
+    const quote = page
+      .locator('.message.user', { hasText: 'Why a robin?' })
+      .getByRole('button', { name: /^Vexora\s*Robin$/ })
+    await quote.click()
+    await page.locator('.message.found', { hasText: 'Robin' }).waitFor()
+    expect(await chips(page, 1).allInnerTexts()).toEqual(['😂 1'])
+
+    await openTray(row(page, 0))
+    await press(page.getByRole('menuitem', { name: 'Select' }))
+    const box = row(page, 2).getByRole('checkbox', { name: 'Select message' })
+    if (device === phone) await row(page, 2).locator('.text').tap()
+    else await box.press('Space')
+    await page.getByText('2 selected').waitFor()
+    await press(page.getByRole('toolbar', { name: 'Selected messages' }).getByRole('button', { name: 'Forward' }))
+    await expect
+      .poll(() => page.getByRole('textbox', { name: 'Message' }).inputValue())
+      .toBe('Name a bird\n\nAnd a fish')
+    expect(await page.locator('.message').count()).toBe(0)
+  },
+)
