@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import { DAY_MS } from '#rules/calendar'
 import { recordOf } from '#rules/record'
 import type { Store } from '../store'
 import { readJson } from './body'
@@ -15,10 +16,8 @@ export interface Notification {
   kind?: string
 }
 
-const day = 86_400_000
-
 /** A device that was off for longer has missed it. */
-const lastsMs = 7 * day
+const lastsMs = 7 * DAY_MS
 
 /**
  * Notifications wait here until the device that was pushed fetches them, and decisions made in them until the page

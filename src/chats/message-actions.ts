@@ -19,6 +19,7 @@ import { notify20 } from '#kit/notices'
 import { byId } from '#kit/page'
 import { fmtTime68 } from '#render/dates'
 import { armRegen177 } from '#render/regenerate'
+import { twoDigits } from '#rules/calendar'
 
 // A control whose work is done elsewhere is there as soon as that other room offers it.
 addControls({
@@ -331,9 +332,8 @@ function reportOn({ content, ts }: Message): string {
 
 async function exportAnswer({ message: { content, ts, sources = [] } }: Press): Promise<void> {
   const time = new Date(ts || Date.now())
-  const two = (number: number) => String(number).padStart(2, '0')
-  const day = `${time.getFullYear()}${two(time.getMonth() + 1)}${two(time.getDate())}`
-  const name = `vexora-reply-${day}-${two(time.getHours())}${two(time.getMinutes())}.md`
+  const day = `${time.getFullYear()}${twoDigits(time.getMonth() + 1)}${twoDigits(time.getDate())}`
+  const name = `vexora-reply-${day}-${twoDigits(time.getHours())}${twoDigits(time.getMinutes())}.md`
   const sent = ts ? [`Sent: ${time.toLocaleString()}`, ''] : []
   const list = sources.map(({ title, url }, place) => `${place + 1}. ${title || url} — ${url}`)
   const lines = [

@@ -1,9 +1,8 @@
+import { isRecord } from '#rules/record'
 /** Checks for what comes back from a store: they answer undefined where the value has the wrong form. */
 export type Reader<T> = (value: unknown) => T | undefined
 
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-}
+export { isRecord }
 
 export const text: Reader<string> = (value) => (typeof value === 'string' ? value : undefined)
 export const flag: Reader<boolean> = (value) => (typeof value === 'boolean' ? value : undefined)

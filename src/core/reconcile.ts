@@ -9,6 +9,7 @@ import { changeSharedBlob, sharedBase150, sharedBlobGet150 } from '#core/shared-
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { deviceId150, isPaired150 } from '#core/sync-key'
+import { DAY_MS } from '#rules/calendar'
 import { adoptSharedData150 } from '#rules/device-data'
 import {
   type Delivery,
@@ -32,7 +33,7 @@ interface Command {
 }
 
 const everyMs = 5 * 60_000
-const deliveryMs = 7 * 86_400_000
+const deliveryMs = 7 * DAY_MS
 const commandMs = 3_600_000
 const mostCommands = 20
 

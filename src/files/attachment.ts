@@ -1,3 +1,4 @@
+import { newId } from '#core/ids'
 import { late } from '#core/late'
 
 /** A file in the composer, from the moment it is picked. The turn that sends it keeps a small copy on its message. */
@@ -52,5 +53,5 @@ export function vxFileRead20(file: Attachment): boolean {
 
 /** Names the stored text of a file. */
 export function newAttachmentId20(): string {
-  return `att_${Date.now().toString(36)}_${Math.random().toString(36).slice(2, 10)}`
+  return newId('att_', 8)
 }

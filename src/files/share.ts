@@ -4,7 +4,7 @@ import { save } from '#core/storage'
 import { UNIFIED_CATALOG76 } from '#models/catalogue'
 import { APP_ORIGIN, RELAY65 } from '#relay/deployment'
 import { relayHeaders65, withTimeout } from '#relay/request'
-import { cut } from '#rules/text'
+import { cut, oneLine } from '#rules/text'
 
 declare module '#core/records' {
   interface Chat {
@@ -57,7 +57,7 @@ export function shareTitle76(chat: Chat): string {
   const title = chat.title.trim()
   if (title && !unnamed.includes(title)) return cut(title, 200)
   const first = chat.messages.find(({ role, content }) => role === 'user' && content?.trim())
-  return (first && cut(first.content.replace(/\s+/g, ' ').trim(), 60)) || 'Vexora chat'
+  return (first && cut(oneLine(first.content), 60)) || 'Vexora chat'
 }
 
 export function shareSnapshot76(chat: Chat): ShareSnapshot {

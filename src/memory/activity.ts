@@ -1,7 +1,7 @@
 import { readDevice, removeDevice, writeDevice } from '#core/device-store'
 import { isRecord } from '#core/readers'
 import { state } from '#core/state'
-import { cut } from '#rules/text'
+import { shorten } from '#rules/text'
 
 const kinds = ['routine', 'reminder', 'offline-turn', 'background-job', 'permission'] as const
 
@@ -30,7 +30,7 @@ function record(kind: ActivityKind, text: string, chatId?: string | null): Activ
   if (!kinds.includes(kind) || !said || (chat && state.chats[chat]?.ephemeral)) return null
   const at = Date.now()
   const id = `a102_${at}_${Math.floor(Math.random() * 100_000)}`
-  const short = said.length > longestText ? `${cut(said, longestText - 1)}…` : said
+  const short = shorten(said, longestText)
   const row = { id, at, kind, text: short, chatId: chat }
   const rows = read()
   if (rows.some((old) => isSame(old, row) && at - old.at < repeatMs)) return null

@@ -1,6 +1,7 @@
 import { state } from '#core/state'
 import { factTokens, shared } from '#memory/words'
 import { truncateMemoryValue } from '#rules/recall'
+import { oneLine } from '#rules/text'
 
 /** What is known of the user, as plain sentences, oldest first. Nothing here saves: the caller does, once. */
 
@@ -24,7 +25,7 @@ export interface Origin {
 
 /** True when the fact is new. It takes the place of older ones that say something else about the same thing. */
 export function addFact(text: string, origin?: Origin): boolean {
-  const fact = text.replace(/\s+/g, ' ').trim().replace(/\.+$/, '')
+  const fact = oneLine(text).replace(/\.+$/, '')
   if (fact.length < 8 || fact.length > 200) return false
   const known = state.facts.find((one) => one.toLowerCase() === fact.toLowerCase())
   if (known !== undefined) {

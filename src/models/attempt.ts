@@ -3,7 +3,7 @@ import { classifyError72, isNetworkShaped72, noteCircuit85, providerFailure } fr
 import { isProviderErrorRefusal81, isProviderNotice66, isTaskRefusal } from '#models/reply-guards'
 import type { Answer, Attempt, FailureClass, Leg, ModelCall, Payload, ProviderFailure, Walk } from '#models/types'
 import { type StallRecord, stallArm, stallClear } from '#rules/stall'
-import { cut, messageOf } from '#rules/text'
+import { cut, messageOf, oneLine } from '#rules/text'
 
 /** The passes end after the window; the rest of the time is kept for the last ways out. */
 export const W72 = 90_000
@@ -74,7 +74,7 @@ export async function attempt(walk: Walk, order: Order): Promise<Result> {
     const outcome = isCancelled(walk) ? 'cancelled' : classifyError72(error)
     const failure = error as ProviderFailure
     record(outcome, {
-      err: cut(messageOf(error).replace(/\s+/g, ' ').trim(), 120),
+      err: cut(oneLine(messageOf(error)), 120),
       stall: watch.stall.stalled === true,
       net20: isNetworkShaped72(error),
       retries72: failure.retries72?.length ?? 0,

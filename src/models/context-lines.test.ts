@@ -23,6 +23,15 @@ test.each([
   expect(formatDateTimeAnswer20(which)).toBe(answer)
 })
 
+test.each([
+  ['2026-10-24T23:15Z', 'tomorrow', 'Tomorrow is Monday, October 26, 2026.'],
+  ['2026-03-29T23:15Z', 'yesterday', 'Yesterday was Sunday, March 29, 2026.'],
+])('on a day when the clocks change, at %s, "%s" is the next day', (now, which, answer) => {
+  vi.setSystemTime(now)
+  state.longTerm.tz = 'Europe/London'
+  expect(formatDateTimeAnswer20(which)).toBe(answer)
+})
+
 test('a prompt goes out with every slot filled, or not at all', () => {
   const slots = promptSlots20()
   expect(interpolateSlots20('I am {{appName}}. It is {{date}}, {{time}}, in {{tz}}.', slots)).toBe(

@@ -1,4 +1,5 @@
 import { userZone } from '#core/zone'
+import { addDays, instantIn, partsIn } from '#rules/calendar'
 import { clockTexts, timeLine } from '#rules/prompt'
 import { VERSION } from '#rules/version'
 
@@ -7,14 +8,15 @@ export function timeContextLine20(): string {
   return timeLine(Date.now(), userZone())
 }
 
-const day = 86_400_000
-
 /** The answer to a question about the date or the time: the clock knows it, so nobody is asked. */
 export function formatDateTimeAnswer20(which: string): string {
-  const at = (time: number) => clockTexts(time, userZone())
-  if (which === 'tomorrow') return `Tomorrow is ${at(Date.now() + day).date}.`
-  if (which === 'yesterday') return `Yesterday was ${at(Date.now() - day).date}.`
-  const { date, time } = at(Date.now())
+  const zone = userZone()
+  const today = partsIn(Date.now(), zone)
+  // Counted by the calendar: a day on which the clocks change has 23 or 25 hours.
+  const dayFrom = (days: number) => clockTexts(instantIn({ ...addDays(today, days), h: 12, mi: 0 }, zone), zone).date
+  if (which === 'tomorrow') return `Tomorrow is ${dayFrom(1)}.`
+  if (which === 'yesterday') return `Yesterday was ${dayFrom(-1)}.`
+  const { date, time } = clockTexts(Date.now(), zone)
   return `Today is ${date}. The time now is ${time}.`
 }
 

@@ -1,6 +1,7 @@
 import type { Source } from '#chats/message-fields'
 import { stretches } from '#rules/fences'
 import { anyOf } from '#rules/phrases'
+import { oneLine } from '#rules/text'
 
 /**
  * What a model answered, without what is none of it. A tool call that leaked out leaves nothing. A known greeting of an
@@ -63,7 +64,7 @@ export function snippetBriefFromSources(topic?: string | null, found?: { sources
     return `No readable sources came back for "${title}" this time, so there is no brief to show — the search returned nothing readable.`
   }
   const points = sources.map(({ title, snippet }, place) => {
-    const words = (snippet ?? '').replace(/\s+/g, ' ').trim()
+    const words = oneLine(snippet ?? '')
     return `- **${title || `Source ${place + 1}`}**${words && ` — ${words}`} [${place + 1}]`
   })
   const lead =

@@ -1,6 +1,7 @@
 import katex from 'katex'
 import { escapeText } from '#kit/markup'
 import { inTextOnly, outsideCode } from '#render/passes'
+import { oneLine } from '#rules/text'
 
 /** A typeset formula on its way through the Markdown parser, which sees only the token. */
 export interface MathsSpan {
@@ -180,7 +181,7 @@ export function stripOrphanDollar(text: string): string {
 }
 
 export function mathSymbols(body: string): string {
-  return replaceCommands(body).replace(/\s+/g, ' ').trim()
+  return oneLine(replaceCommands(body))
 }
 
 function replaceCommands(text: string): string {

@@ -20,7 +20,11 @@ export interface ZoneParts extends WallTime {
 /** For what was stored before zones were. */
 export const DEFAULT_ZONE = 'Africa/Nairobi'
 
-const DAY_MS = 86_400_000
+export function deviceZone(): string {
+  return Intl.DateTimeFormat().resolvedOptions().timeZone || DEFAULT_ZONE
+}
+
+export const DAY_MS = 86_400_000
 
 export function isRealDay(day: Day): boolean {
   const { y, mo, d } = addDays(day, 0)

@@ -64,6 +64,6 @@ export function channelsList76<C extends ChannelChat>(
     if (project?.id) entries.push(entry(project.id, project.name || 'Project', 'project'))
   }
   const byId = new Map(entries.map((listed) => [listed.id, listed]))
-  for (const chat of chats) (byId.get(chat?.projectId ?? '') ?? byId.get(builtinChannel(chat)))!.chats.push(chat)
+  for (const chat of chats ?? []) (byId.get(chat?.projectId ?? '') ?? byId.get(builtinChannel(chat)))!.chats.push(chat)
   return entries
 }

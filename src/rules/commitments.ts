@@ -1,7 +1,7 @@
 import { DEFAULT_ZONE } from '#rules/calendar'
 import { isRecord } from '#rules/record'
 import { nextFire, type StoredRule } from '#rules/schedule'
-import { safely, textOf } from '#rules/text'
+import { oneLine, safely, textOf } from '#rules/text'
 
 /** A task that the user has taken on: nudges leave it open, only the user's own word closes it. */
 export interface Commitment {
@@ -32,7 +32,7 @@ export function commitmentRecord(
   now: number,
   zone: string,
 ): Commitment {
-  const words = textOf(text).replace(/\s+/g, ' ').trim()
+  const words = oneLine(textOf(text))
   if (!words) throw new Error('a commitment needs some text')
   const next = details?.nextTs ?? details?.dueTs ?? null
   return {

@@ -1,3 +1,4 @@
+import { isRecord } from '#rules/record'
 import { cut, safely, textOf } from '#rules/text'
 
 const MAX_LISTED = 12
@@ -29,10 +30,6 @@ function dropped(before: unknown, after: unknown, isLooked: (value: unknown) => 
 
 function isObject(value: unknown): value is Keyed {
   return typeof value === 'object' && value !== null
-}
-
-function isRecord(value: unknown): value is Keyed {
-  return isObject(value) && !Array.isArray(value)
 }
 
 export const UNDO_MAX_DEPTH = 20

@@ -1,6 +1,6 @@
 import { addDays, type Day, dayText, partsIn, twoDigits, type WallTime, weekdayOf } from '#rules/calendar'
 import { listed } from '#rules/phrases'
-import { cut, safely, textOf } from '#rules/text'
+import { cut, oneLine, safely, textOf } from '#rules/text'
 
 /** English names and their short forms, each with its number. */
 const numbered = (names: string): ReadonlyMap<string, number> =>
@@ -137,10 +137,7 @@ export interface ReminderText {
 export function sanitiseReminderText(text: unknown): ReminderText {
   return safely(
     () => {
-      const line = textOf(text)
-        .replace(/[\0-\x08\x0B\x0C\x0E-\x1F\x7F]/g, '')
-        .replace(/\s+/g, ' ')
-        .trim()
+      const line = oneLine(textOf(text).replace(/[\0-\x08\x0B\x0C\x0E-\x1F\x7F]/g, ''))
       return { text: cut(line, REMINDER_LENGTH).trimEnd(), truncated: line.length > REMINDER_LENGTH }
     },
     { text: '', truncated: false },

@@ -1,3 +1,4 @@
+import { DAY_MS } from '#rules/calendar'
 import { timeOf } from '#rules/devices'
 import { listOf, recordOf } from '#rules/record'
 
@@ -35,7 +36,6 @@ type Fields = Record<string, unknown>
 
 const mostContacts = 500
 const mostEvents = 200
-const day = 86_400_000
 const usualCalendar = 'primary'
 
 export function normDeviceData150(value: unknown): DeviceData {
@@ -91,7 +91,7 @@ export function answerFrom(
   const hit = (data: Contact | (Contact | CalendarEntry)[]): Found => ({
     hit: true,
     data,
-    stale: now - updatedAt > day,
+    stale: now - updatedAt > DAY_MS,
   })
   const none: Found = { hit: false }
   const asked = recordOf(params)

@@ -1,3 +1,4 @@
+import { DAY_MS } from '#rules/calendar'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut } from '#rules/text'
 
@@ -25,7 +26,7 @@ export interface Delivery {
 
 const mostDevices = 20
 const longestName = 40
-const month = 30 * 86_400_000
+const month = 30 * DAY_MS
 
 export function normDevice150(value: unknown, now: number): Device | null {
   if (!isRecord(value)) return null

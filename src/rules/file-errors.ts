@@ -1,4 +1,4 @@
-import { cut, textOf } from '#rules/text'
+import { cut, oneLine, textOf } from '#rules/text'
 
 const docxErrors = new Map([
   [
@@ -51,6 +51,6 @@ export function classifyBuildError(output: string): BuildError {
   const line = Number(digits ?? 0)
   const kind = kinds.find(([, pattern]) => pattern.test(text))?.[0] ?? 'runtime_error'
   const place = file && ` — ${file}${line ? `:${line}` : ''}`
-  const summary = cut(text.replace(/\s+/g, ' ').trim(), 120)
+  const summary = cut(oneLine(text), 120)
   return { kind, file, line, label: `${kind.replace('_', ' ')}${place}: ${summary}` }
 }

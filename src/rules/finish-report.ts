@@ -44,7 +44,8 @@ function tooMany(files: unknown): string {
 }
 
 /** As many whole sentences as fit. */
-export function cutAtSentence(text: string, cap: number): string {
+export function cutAtSentence(written: string, cap: number): string {
+  const text = textOf(written)
   if (text.length <= cap) return text
   const start = cut(text, cap)
   for (let end = start.length; end > 0; end -= 1) {

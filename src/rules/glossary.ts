@@ -1,3 +1,4 @@
+import { recordOf } from '#rules/record'
 /** A name or a word that is to be translated the same way each time. */
 export interface Term {
   source: string
@@ -11,7 +12,7 @@ const longestTerm = 100
 export function cleanTerms(list: unknown): Term[] {
   const entries: unknown[] = Array.isArray(list) ? list : []
   const terms = entries.flatMap((entry) => {
-    const { source, translated } = (entry ?? {}) as Record<string, unknown>
+    const { source, translated } = recordOf(entry)
     const term = { source: clean(source), translated: clean(translated) }
     return term.source && term.translated ? term : []
   })

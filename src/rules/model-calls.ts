@@ -1,5 +1,6 @@
+import { listOf } from '#rules/record'
 import { redactSecrets } from '#rules/redact'
-import { cut, textOf } from '#rules/text'
+import { cut, messageOf, oneLine, textOf } from '#rules/text'
 
 /** Goes before the system text of each side call, whose answer is used as it comes. */
 export const ONE_SHOT_SYSTEM = 'Give exactly the output that is asked for: no greeting, no explanation, no question.'
@@ -24,8 +25,5 @@ export function untrusted(content: unknown, source: string): string {
 
 /** One short line for each failed attempt, for the console: an error may quote the request with its keys. */
 export function errorSummary(errors: readonly unknown[]): string[] {
-  return errors.map((error) => {
-    const message = error instanceof Error ? error.message : textOf(error)
-    return cut(redactSecrets(message).replace(/\s+/g, ' ').trim(), 120) || 'unknown error'
-  })
+  return listOf(errors).map((error) => cut(oneLine(redactSecrets(messageOf(error))), 120) || 'unknown error')
 }

@@ -1,5 +1,5 @@
 import { DEFAULT_ZONE } from '#rules/calendar'
-import { cut, safely, textOf } from '#rules/text'
+import { cut, oneLine, safely, shorten, textOf } from '#rules/text'
 
 /** How every model is told to call the user. */
 const ADDRESS = 'by name'
@@ -109,14 +109,10 @@ export function sessionSummaryText(chat: { messages?: readonly SpokenMessage[] }
     if (said.filter(({ role }) => role === 'user').length < 3) return ''
     const newest = (role: string, opening: string) => {
       const message = said.findLast((candidate) => candidate.role === role)
-      return message ? [`${opening}: ${clip(textOf(message.content).replace(/\s+/g, ' ').trim())}`] : []
+      return message ? [`${opening}: ${shorten(oneLine(textOf(message.content)), 130)}`] : []
     }
     return cut([...newest('user', 'You asked'), ...newest('assistant', 'I replied')].join(' — '), 280)
   }, '')
-}
-
-function clip(text: string): string {
-  return text.length > 130 ? `${cut(text, 129)}…` : text
 }
 
 const STOPS = '.!?…'
@@ -125,7 +121,8 @@ const afterSentence = /[\s\u3000-\u303F\u0600-\u06FF\u0900-\u097F]/
 const LONGEST_SENTENCE = 320
 
 /** For speech and other uses in pieces: a number such as 3.5 stays whole, a text without stops is split at spaces. */
-export function splitSentences(text: string): string[] {
+export function splitSentences(written: string): string[] {
+  const text = textOf(written)
   const sentences: string[] = []
   let start = 0
   let space = -1

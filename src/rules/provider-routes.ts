@@ -1,3 +1,5 @@
+import { isRecord, recordOf } from '#rules/record'
+
 const apis = ['deepseek', 'openai', 'anthropic', 'openai-compatible'] as const
 const efforts = ['off', 'low', 'high', 'max'] as const
 const routeName = /^[a-z][a-z0-9-]*$/
@@ -86,9 +88,9 @@ export function validateProvidersConfig20(raw: unknown): ProvidersConfig {
     config.deepseek.model = filled(model) ?? config.deepseek.model
     config.deepseek.effort = oneOf(efforts, effort) ?? config.deepseek.effort
   }
-  config.webSearch.provider = oneOf(['tavily', 'deepseek'], providerOf(raw.webSearch)) ?? 'tavily'
-  config.webFetch.provider = oneOf(['jina', 'deepseek'], providerOf(raw.webFetch)) ?? 'jina'
-  config.translator.provider = oneOf(['bing', 'google', 'deepseek'], providerOf(raw.translator)) ?? 'bing'
+  config.webSearch.provider = oneOf(['tavily', 'deepseek'], recordOf(raw.webSearch).provider) ?? 'tavily'
+  config.webFetch.provider = oneOf(['jina', 'deepseek'], recordOf(raw.webFetch).provider) ?? 'jina'
+  config.translator.provider = oneOf(['bing', 'google', 'deepseek'], recordOf(raw.translator).provider) ?? 'bing'
   return config
 }
 
@@ -111,9 +113,6 @@ function readRoutes(raw: unknown): Record<string, ProviderRoute> {
   return routes
 }
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-const providerOf = (value: unknown): unknown => (isRecord(value) ? value.provider : undefined)
 const filled = (value: unknown): string | undefined => (typeof value === 'string' && value ? value : undefined)
 const oneOf = <const T extends string>(allowed: readonly T[], value: unknown): T | undefined =>
   allowed.find((word) => word === value)

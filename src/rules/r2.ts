@@ -1,7 +1,7 @@
 import * as audio from '#rules/audio'
 import * as blob from '#rules/blob'
 import * as build from '#rules/build'
-import { DEFAULT_ZONE } from '#rules/calendar'
+import { DEFAULT_ZONE, deviceZone } from '#rules/calendar'
 import * as channels from '#rules/channels'
 import * as connections from '#rules/connections'
 import * as contextFit from '#rules/context-fit'
@@ -112,10 +112,6 @@ const r2 = {
   timeLine: (): string => prompt.timeLine(Date.now(), deviceZone()),
   visionCap: (store: vision.TextStore, model: string): 'yes' | 'no' | null =>
     vision.visionCap(store, model, Date.now()),
-}
-
-function deviceZone(): string {
-  return Intl.DateTimeFormat().resolvedOptions().timeZone || DEFAULT_ZONE
 }
 
 export const R2: typeof r2 = r2

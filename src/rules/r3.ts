@@ -1,6 +1,6 @@
 import * as addresses from '#rules/addresses'
 import * as shelf from '#rules/build-shelf'
-import { DEFAULT_ZONE } from '#rules/calendar'
+import { deviceZone } from '#rules/calendar'
 import * as commitments from '#rules/commitments'
 import * as delivery from '#rules/delivery'
 import * as finish from '#rules/finish-report'
@@ -89,10 +89,6 @@ const r3 = {
   checkConcurrency: (task: commit.ScheduledTask | null, expected?: number | string | null): commit.WriteCheck =>
     commit.checkConcurrency(task, expected, Date.now()),
   planSteps: todos.planSteps,
-}
-
-function deviceZone(): string {
-  return Intl.DateTimeFormat().resolvedOptions().timeZone || DEFAULT_ZONE
 }
 
 export const R3: typeof r3 = r3

@@ -1,4 +1,4 @@
-import { cut, textOf } from '#rules/text'
+import { shorten, textOf } from '#rules/text'
 
 /** So many keys of one category are shown to a model at most. */
 export const PROMPT_MAX_PER_CATEGORY = 20
@@ -47,6 +47,5 @@ const LONGEST_FACT = 200
 
 /** The form in which a learnt fact is kept. What fits stays as it is, since its source is filed under the same words. */
 export function truncateMemoryValue(text: string): string {
-  const fact = textOf(text)
-  return fact.length <= LONGEST_FACT ? fact : `${cut(fact, LONGEST_FACT - 1)}…`
+  return shorten(textOf(text), LONGEST_FACT)
 }

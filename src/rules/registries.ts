@@ -1,4 +1,5 @@
 import { foldPrintSync } from '#rules/context-fit'
+import { isRecord } from '#rules/record'
 import { messageOf, safely } from '#rules/text'
 
 export const TOOL_NAME_RE: RegExp = /^[a-z][a-z0-9_]{0,63}$/
@@ -9,9 +10,6 @@ export interface ToolCheck {
 }
 
 type Fields = Record<string, unknown>
-
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** The part of a declaration that names the tool: providers wrap it in `function`. */
 function innerOf(declaration: unknown): Fields {

@@ -1,3 +1,4 @@
+import { timedId } from '#rules/ids'
 import { safely, textOf } from '#rules/text'
 
 /** What the user asked for last in a chat. */
@@ -15,7 +16,7 @@ export interface HoldState {
 }
 
 export function createRequest(now: number, random: () => number): TurnRequest {
-  return { id: `q${now.toString(36)}-${random().toString(36).slice(2)}`, status: 'new' }
+  return { id: timedId('q', 10, now, random), status: 'new' }
 }
 
 /** Keeps the current request from starting work. False when there is none. */

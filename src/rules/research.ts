@@ -1,6 +1,7 @@
 import { stretches } from '#rules/fences'
+import { recordOf } from '#rules/record'
 import { replaceTags } from '#rules/tags'
-import { cut, textOf } from '#rules/text'
+import { cut, oneLine, textOf } from '#rules/text'
 
 export interface PageText {
   title: string
@@ -129,8 +130,8 @@ export type Finding =
 
 /** Reads what a model proposes as a finding. */
 export function validateFinding(finding: unknown): Finding {
-  const { claim, quote, stance, date, source_url } = (finding ?? {}) as Record<string, unknown>
-  const said = textOf(claim).replace(/\s+/g, ' ').trim()
+  const { claim, quote, stance, date, source_url } = recordOf(finding)
+  const said = oneLine(textOf(claim))
   const url = textOf(source_url)
   if (!said || !/^https?:\/\//i.test(url))
     return { ok: false, error: 'needs the claim and the http(s) source_url it came from' }

@@ -1,4 +1,4 @@
-import { safely } from '#rules/text'
+import { oneLine, safely, textOf } from '#rules/text'
 
 /** A reply shorter than this may well come twice: "6" is often the answer. */
 export const REPEAT_MIN = 12
@@ -11,7 +11,7 @@ const emoji =
   /(?![©®™])\p{Extended_Pictographic}(?:\uFE0F|\p{Emoji_Modifier}|[\u{E0020}-\u{E007F}]|\u200D\p{Extended_Pictographic})*|\p{Regional_Indicator}|\p{Emoji_Modifier}|\uFE0F|\u20E3/gu
 
 export function speakable(text: string): string {
-  return text.replace(emoji, '').replace(/\s+/g, ' ').trim()
+  return oneLine(textOf(text).replace(emoji, ''))
 }
 
 /** Strips each line of what only the eye needs. */
@@ -112,8 +112,8 @@ export function createStreamFilter(previous: string): StreamFilter {
       return rest
     },
     isRepeatOfPrevious(reply) {
-      const answer = oneLine(reply)
-      if (answer.length < REPEAT_MIN || answer !== oneLine(previous)) return false
+      const answer = oneLine(textOf(reply))
+      if (answer.length < REPEAT_MIN || answer !== oneLine(textOf(previous))) return false
       droppedRepeat = true
       return true
     },
@@ -128,8 +128,4 @@ function fenceAfter(line: string, open: string): string {
   if (!marks) return open
   if (open) return marks.startsWith(open) && !rest.trim() ? '' : open
   return rest.includes('`') ? '' : marks
-}
-
-function oneLine(text: string): string {
-  return (text ?? '').replace(/\s+/g, ' ').trim()
 }

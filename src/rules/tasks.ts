@@ -1,5 +1,6 @@
 import { dayText, partsIn } from '#rules/calendar'
-import { cut, safely, textOf } from '#rules/text'
+import { randomDigits } from '#rules/ids'
+import { cut, oneLine, safely, textOf } from '#rules/text'
 
 /** "t", month, day and six random hexadecimal digits, such as t0303a1b2c3. */
 export function taskId(now: number, random: () => number, zone: string): string {
@@ -40,7 +41,7 @@ const PROGRESS_WORDS = 12
 
 export function progressLine(text: string): string {
   const words: string[] = []
-  for (const [word] of text.matchAll(/\S+/g)) {
+  for (const [word] of textOf(text).matchAll(/\S+/g)) {
     if (words.push(word) === PROGRESS_WORDS) break
   }
   return words.join(' ')
@@ -49,9 +50,9 @@ export function progressLine(text: string): string {
 const hintKeys = ['query', 'url', 'action', 'path', 'file_path']
 
 /** What a tool call is about, in a few words. */
-export function eventHint(args: Record<string, unknown>): string {
-  const hint = hintKeys.map((key) => textOf(args[key])).find((text) => text !== '') ?? ''
-  return cut(hint.replace(/\s+/g, ' ').trim(), 120)
+export function eventHint(args: ToolArguments): string {
+  const hint = hintKeys.map((key) => textOf(args?.[key])).find((text) => text !== '') ?? ''
+  return cut(oneLine(hint), 120)
 }
 
 export interface AgentProfile {
@@ -122,9 +123,8 @@ export interface NoticeRecord {
 }
 
 export function notifyRecord(type: unknown, text: unknown, now: number, random: () => number): NoticeRecord {
-  const letters = Array.from({ length: 4 }, () => Math.floor(random() * 36).toString(36)).join('')
   return {
-    id: `n${now.toString(36)}${letters}`,
+    id: `n${now.toString(36)}${randomDigits(4, random)}`,
     type: NOTIFY_TYPES.find((known) => known === type) ?? 'done',
     text: cut(textOf(text), 280),
     at: now,

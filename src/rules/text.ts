@@ -4,6 +4,15 @@ export function cut(text: string, limit: number): string {
   return text.slice(0, splitsPair ? limit - 1 : limit)
 }
 
+/** A text that is too long ends in "…" and then has exactly so many characters. */
+export function shorten(text: string, most: number): string {
+  return text.length > most ? `${cut(text, most - 1)}…` : text
+}
+
+export function oneLine(text: string): string {
+  return text.replace(/\s+/g, ' ').trim()
+}
+
 /** Any value as text: nothing for an absent one, JSON for a record, which as "[object Object]" would tell nobody anything. */
 export function textOf(value: unknown): string {
   if (value === null || value === undefined) return ''

@@ -103,8 +103,8 @@ const loginProblem = new RegExp(
 )
 
 /** What a message with an address wants. An address alone never asks for saved logins. */
-export function classifyUrlIntent(text: string, urls: readonly string[] = extractUrls(text)): UrlIntent {
-  if (!urls.length) return 'none'
+export function classifyUrlIntent(text: string, urls?: readonly string[] | null): UrlIntent {
+  if (!(urls ?? extractUrls(text)).length) return 'none'
   const message = withoutAddresses(textOf(text)).toLowerCase()
   if (credentials.test(message) && askingFor.test(message)) return 'vault'
   if (loginProblem.test(message)) return 'login-problem'

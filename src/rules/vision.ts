@@ -1,3 +1,4 @@
+import { DAY_MS } from '#rules/calendar'
 import { cut, safely } from '#rules/text'
 
 /** The device's store, or a plain record in its place. */
@@ -10,15 +11,13 @@ interface Probe {
 
 const CAPS_KEY = 'vexora-vision-caps20'
 
-/** A refusal may have been the picture's fault, so a model is asked again after a day. */
-const REFUSAL_MS = 24 * 60 * 60 * 1000
-
 /** Whether a model can see pictures; null while nobody knows. */
 export function visionCap(store: TextStore, model: string, now: number): 'yes' | 'no' | null {
   const probe = safely(() => readProbes(store).get(String(model ?? '')), undefined)
   if (probe?.ok === true) return 'yes'
   const age = now - (probe?.at ?? Number.NaN)
-  return probe?.ok === false && age >= 0 && age < REFUSAL_MS ? 'no' : null
+  // The refusal may have been the picture's fault, so the model is asked again after a day.
+  return probe?.ok === false && age >= 0 && age < DAY_MS ? 'no' : null
 }
 
 /** False when what is stored could not be read; it is then left as it is. */

@@ -1,12 +1,12 @@
 import { splitSentences } from '#rules/prompt'
-import { textOf } from '#rules/text'
+import { oneLine, textOf } from '#rules/text'
 
 /** What speech engines write for sounds that are no words, such as "[BLANK_AUDIO]" or "(wind blowing)". */
 const noise = /\[[\p{L}\p{M}\s_-]{2,40}\]|\([\p{L}\p{M}\s_-]{2,40}\)|[♪♫]/gu
 
 /** What was said, without the notes of the speech engine. */
 export function cleanTranscript(text: string): string {
-  return textOf(text).replace(noise, ' ').replace(/\s+/g, ' ').trim()
+  return oneLine(textOf(text).replace(noise, ' '))
 }
 
 /** Long enough that the voice does not break off all the time, short enough that a pause is not far. */

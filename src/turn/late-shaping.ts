@@ -2,6 +2,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { parseZipName, zipRequested76, zipScanText76 } from '#models/naming'
 import { isPlumbingReply } from '#models/reply-guards'
+import { oneLine } from '#rules/text'
 import { askAgain } from '#turn/ask-again'
 import type { AnsweringTurn } from '#turn/context'
 import { logTurnEvent83 } from '#turn/events'
@@ -51,7 +52,7 @@ async function answerInsteadOfNodding(turn: AnsweringTurn): Promise<void> {
 }
 
 function isNod(text: string): boolean {
-  const line = text.trim().replace(/\s+/g, ' ')
+  const line = oneLine(text)
   return line.length <= 42 && nods.test(line)
 }
 

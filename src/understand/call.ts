@@ -4,7 +4,7 @@ import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import type { Attachment } from '#files/attachment'
-import { cut } from '#rules/text'
+import { cut, oneLine } from '#rules/text'
 import { ensureConversationState20 } from '#turn/conversation'
 import { setFeedLive83 } from '#turn/progress'
 import { setStatus } from '#turn/status'
@@ -106,5 +106,5 @@ function mayHaveMissedService(understanding: Understanding, text: string): boole
 
 /** A model's words as they may be shown to the user in a sentence of ours. */
 export function plainLine(text: string): string {
-  return cut(text.replace(/[<>]/g, '').replace(/\s+/g, ' ').trim(), 180)
+  return cut(oneLine(text.replace(/[<>]/g, '')), 180)
 }

@@ -134,6 +134,13 @@ test('a sign-in code is passed on once and kept nowhere', async () => {
   expect(JSON.stringify([chat.messages.at(-2), chat.conv20, chat.eventLog20])).not.toContain('482913')
 })
 
+test('a code whose digits stand in a time by chance is passed on all the same', async () => {
+  const code = String(Date.now()).slice(0, 4)
+  late.lvFeedCode74 = async () => true
+  expect((await dispatch(`It says ${code}`, ok({ code }))).handled).toBe(true)
+  expect(chat.eventLog20?.records[0]?.at).toBeTypeOf('number')
+})
+
 test.each([
   ['[Saved logins: a.example]', '[Saved logins: a.example]'],
   ['', 'No saved logins are recorded'],

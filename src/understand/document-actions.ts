@@ -1,4 +1,5 @@
 import type { Chat, Message } from '#core/records'
+import { hash76 } from '#rules/hash'
 import { anyOf } from '#rules/phrases'
 import { cut, textOf } from '#rules/text'
 import { typoCanon100 } from '#understand/typos'
@@ -136,7 +137,5 @@ export function ensureId100<M extends Pick<Message, 'id'> | null | undefined>(me
 
 /** The 32-bit FNV-1a hash over the text's 16-bit units. */
 export function fnv1a100(text: string): string {
-  let hash = 0x811c9dc5
-  for (let at = 0; at < text.length; at += 1) hash = Math.imul(hash ^ text.charCodeAt(at), 0x01000193)
-  return (hash >>> 0).toString(16).padStart(8, '0')
+  return hash76(text).slice(0, 8)
 }

@@ -1,6 +1,7 @@
 import { buildVerb20 } from '#builder/turn-shape'
 import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
+import { oneLine } from '#rules/text'
 import type { Dispatch } from '#turn/context'
 import { captureFailureState120, failedFallthrough34, understandingTerminal724 } from '#turn/honest-failure'
 import { plainLine } from '#understand/call'
@@ -50,7 +51,7 @@ async function afterFailure(text: string, chat: Chat, reading: Failed, turn: Gen
   return understandingTerminal724(text, chat, turn, captureFailureState120(reading.diag))
 }
 
-const folded = (text: string) => text.replace(/\s+/g, ' ').trim().toLowerCase()
+const folded = (text: string) => oneLine(text).toLowerCase()
 
 function ask(text: string, chat: Chat, { suggestedWant76 = '' }: Unclear): Promise<Dispatch> {
   const reading = plainLine(suggestedWant76)

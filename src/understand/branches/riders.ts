@@ -38,8 +38,9 @@ export function forgetCode(chat: Chat, code: string): void {
   const hide = (text: string) => text.replaceAll(code, '[sign-in code]')
   const message = chat.messages.findLast(({ role, content }) => role === 'user' && content.includes(code))
   if (message) message.content = hide(message.content)
-  // Both hold nothing but JSON, and the code may stand anywhere in them.
-  const cleaned = <T>(record: T): T => JSON.parse(hide(JSON.stringify(record)))
+  // Both hold nothing but JSON, and the code may stand in any of their texts; in a time it stands by chance.
+  const cleaned = <T>(record: T): T =>
+    JSON.parse(JSON.stringify(record), (_, value) => (typeof value === 'string' ? hide(value) : value))
   if (chat.conv20?.lastUnderstanding20) chat.conv20.lastUnderstanding20 = cleaned(chat.conv20.lastUnderstanding20)
   if (chat.eventLog20) chat.eventLog20 = cleaned(chat.eventLog20)
   save()
