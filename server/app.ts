@@ -8,6 +8,7 @@ import { connectModels } from './relay/walk'
 import type { Settings } from './settings'
 import { siteFacts } from './site/facts'
 import { builtFiles } from './site/files'
+import { androidPackage } from './site/package'
 import { sitePages } from './site/page'
 import { clientToken, openStore } from './store'
 
@@ -31,6 +32,7 @@ export function createApp(settings: Settings, builtPage?: string): App {
   app.route('/relay', createRelay(ground))
   app.route('/live-view', createLiveView(ground))
   app.route('/', siteFacts(ground))
+  app.route('/', androidPackage(settings.dataDir))
   if (builtPage) {
     app.route('/', sitePages(readFileSync(join(builtPage, 'index.html'), 'utf8'), settings))
     app.use(builtFiles(builtPage))
