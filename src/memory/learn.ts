@@ -64,7 +64,7 @@ function trimmed(capture: string): string {
 }
 
 /** A message that is sent again says nothing new. */
-function withPreference(preferences: string, preference: string): string {
+export function withPreference(preferences: string, preference: string): string {
   const known = preferences ? preferences.split('; ') : []
   return known.includes(preference) ? preferences : [...known, preference].join('; ')
 }

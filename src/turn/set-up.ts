@@ -119,7 +119,7 @@ export async function record(turn: Turn): Promise<Outcome> {
   ready.message.origin107 ??= order.origin ?? 'user'
   markSendState20(chat, ready.message, 'sending')
 
-  guard('Learning from a message', () => learnFrom(chat, text), undefined)
+  guard('Learning from a message', () => learnFrom(chat, text, ready.message!), undefined)
   generation.recall = guard('Recalling what is known', () => late.recallFacts?.(text) ?? [], [])
   title(chat, text)
   chat.updated = Date.now()

@@ -1,7 +1,8 @@
 import { readDeviceText, writeDeviceText } from '#core/device-store'
 import { late } from '#core/late'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
+import { noteLearnt } from '#memory/background-notes'
 
 const tones: Record<string, string> = {
   blunt: 'Be blunt and direct while staying respectful.',
@@ -40,10 +41,13 @@ export function isNameShaped(capture: string): boolean {
 }
 
 /** Nothing of a temporary chat is learnt. */
-export function learnFrom(chat: Chat, text: string): void {
+export function learnFrom(chat: Chat, text: string, message: Message): void {
   if (chat.ephemeral) return
   const capture = namesSomeone.exec(text)?.[1]
-  if (!capture || isNameShaped(capture)) late.maybeLearn?.(text, chat)
+  if (!capture || isNameShaped(capture)) {
+    late.maybeLearn?.(text, chat)
+    noteLearnt(chat, message)
+  }
   late.teachCapture87?.(text)
 }
 

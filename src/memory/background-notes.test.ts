@@ -1,0 +1,44 @@
+import { beforeEach, expect, test } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { noteLearnt, runBackgroundNotes103 } from '#memory/background-notes'
+import { freshState } from '../../tests/support/fresh-state'
+
+beforeEach(freshState)
+
+function said(texts: string[], more: Partial<Chat> = {}): Chat {
+  const messages = texts.map((content) => ({ role: 'user' as const, content, ts: 1 }))
+  const chat = newChat('Notes', { messages, ...more })
+  state.chats[chat.id] = chat
+  return chat
+}
+
+const memory = () => [state.longTerm.identity, state.longTerm.preferences, state.facts]
+
+test('what was asked elsewhere to be remembered is taken up once', () => {
+  const chat = said([
+    'Hello there',
+    'My name is Ada Lovelace',
+    'Remember that I prefer tea',
+    'remember my locker is 14',
+  ])
+  runBackgroundNotes103()
+  expect(memory()).toEqual(['Name: Ada Lovelace', 'tea', ['my locker is 14']])
+  expect(state.factMeta72['my locker is 14']).toMatchObject({ s: 'background', c: chat.id })
+  state.facts = []
+  chat.messages.shift()
+  runBackgroundNotes103()
+  expect(memory()).toEqual(['Name: Ada Lovelace', 'tea', []])
+})
+
+test('nothing is taken from a chat that leaves no trace, from somebody else, or from what was learnt at once', () => {
+  state.longTerm.identity = 'A sailor'
+  said(['remember my locker is 14'], { ephemeral: true })
+  said(['my name is Eve Adams'], { imported129: true })
+  said(['I am Groot today', 'call me Ishmael'])
+  const chat = said(['remember my boat is called Lumen'])
+  noteLearnt(chat, chat.messages[0]!)
+  runBackgroundNotes103()
+  expect(memory()).toEqual(['A sailor', '', []])
+})
