@@ -9,13 +9,20 @@ const longText = 280
  */
 const sizesItself = typeof CSS !== 'undefined' && CSS.supports?.('field-sizing', 'content')
 let frame = 0
+let width = 0
 
 export function wireComposerSize(): void {
   const box = findId<HTMLTextAreaElement>('promptInput')
   if (!box || typeof ResizeObserver === 'undefined') return
-  new ResizeObserver(() => markLongText(box)).observe(box)
+  new ResizeObserver(() => {
+    markLongText(box)
+    if (sizesItself || box.clientWidth === width) return
+    // The lines break elsewhere now.
+    width = box.clientWidth
+    autosizeComposer76()
+  }).observe(box)
   findId('expandBtn143')?.addEventListener('click', () => {
-    box.closest('.input-box')?.classList.toggle('expanded143')
+    expand(box, !box.closest('.expanded143'))
     autosizeComposer76()
     box.focus()
   })
@@ -29,20 +36,27 @@ export function autosizeComposer76(): void {
     const box = findId<HTMLTextAreaElement>('promptInput')
     if (!box) return
     if (!sizesItself) autosizeMeasure20(box)
-    if (!box.value) box.closest('.input-box')?.classList.remove('expanded143', 'pasting143')
+    if (box.value) return
+    box.closest('.input-box')?.classList.remove('pasting143')
+    expand(box, false)
   })
 }
 
-/** The height goes back to its own first, or the box could only ever grow. */
+/** The height goes back to its own first, or the box could only ever grow. Empty, its own is one line. */
 function autosizeMeasure20(box: HTMLTextAreaElement): void {
   const before = box.style.height
-  box.style.height = 'auto'
-  box.style.height = box.scrollHeight ? `${box.scrollHeight}px` : before
+  box.style.height = ''
+  if (box.value) box.style.height = box.scrollHeight ? `${box.scrollHeight}px` : before
 }
 
 function markLongText(box: HTMLTextAreaElement): void {
   const long = box.clientHeight >= longText || box.scrollHeight > longText
   box.closest('.input-box')?.classList.toggle('pasting143', long)
+}
+
+function expand(box: HTMLElement, isExpanded: boolean): void {
+  box.closest('.input-box')?.classList.toggle('expanded143', isExpanded)
+  findId('expandBtn143')?.setAttribute('aria-pressed', String(isExpanded))
 }
 
 /** Where the page does not shrink for the on-screen keyboard, the composer is lifted onto it. */
@@ -55,7 +69,9 @@ export function wireComposerKeyboard20(): void {
     if (waiting) return
     waiting = requestAnimationFrame(() => {
       waiting = 0
-      const height = Math.max(0, Math.round(window.innerHeight - view.height - (view.offsetTop || 0)))
+      // Whoever looks closer sees less of the page, too.
+      const isZoomed = view.scale > 1.01
+      const height = isZoomed ? 0 : Math.max(0, Math.round(window.innerHeight - view.height - (view.offsetTop || 0)))
       area.style.transform = height ? `translateY(-${height}px)` : ''
       area.style.paddingBottom = height ? '0px' : ''
     })
