@@ -1,27 +1,12 @@
-import { readFileSync } from 'node:fs'
-import { createRequire } from 'node:module'
-import type { AxeResults } from 'axe-core'
-import type { BrowserContextOptions, Page } from 'playwright-core'
+import type { BrowserContextOptions } from 'playwright-core'
 import { describe, expect } from 'vitest'
 import { desktop, phone, test } from './support/app'
-
-const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
+import { obstacles } from './support/obstacles'
 
 declare global {
   interface Window {
-    axe: { run(page: Document, options: unknown): Promise<AxeResults> }
     jumps: number
   }
-}
-
-/** What stands in the way of people who can't see or use the page as most do. */
-async function obstacles(page: Page): Promise<string[]> {
-  await page.evaluate(axe)
-  return page.evaluate(async () => {
-    // The phone's page can't be scaled: the text has a size of its own in Settings.
-    const { violations } = await window.axe.run(document, { rules: { 'meta-viewport': { enabled: false } } })
-    return violations.flatMap(({ id, nodes }) => nodes.map(({ target }) => `${id}: ${target}`))
-  })
 }
 
 const looks = ['dark', 'light', 'foryou']

@@ -40,6 +40,8 @@ declare module '#core/late' {
     runCompactionFold132(chat: Chat): Promise<{ ok: boolean; reason?: string }>
     recordLastSent132(chatId: string, context: TurnContext): void
     retryLine131(attempts: readonly Attempt[]): string
+    /** The open chat answers with the model that the address names. */
+    checkModelDeepLink159(): void
     /** Opens a new chat with what was said up to and including the message at that place. */
     forkChat129(chatId: string, place: number): void
     /** The one that was used last comes first. */

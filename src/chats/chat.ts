@@ -14,7 +14,7 @@ import { findId } from '#kit/page'
 export function createChat(title = 'New Chat'): string {
   late.clearChatSearch?.()
   leaveTemporary()
-  invite('Message Vexora…')
+  syncPlaceholder111(null)
   removeChats((chat) => chat.ephemeral && chat.messages.length === 0)
   const open = openChat()
   const unused =
@@ -44,7 +44,7 @@ export function switchChat(id: string): void {
   if (!chat.ephemeral) leaveTemporary()
   save()
   late.clearAttachments?.()
-  if (left === chat) invite(invitationOf(chat))
+  if (left === chat) syncPlaceholder111(chat)
   else fillComposer(chat)
   repaintLists()
   late.renderMessages?.()
@@ -58,6 +58,7 @@ const onceOpen: [string, (chat: Chat) => unknown][] = [
   ['Ending the notice of a ready reply', (chat) => late.seenReply?.(chat.id)],
   ['Bringing back PDF downloads', rehydratePdfCards185],
   ['Showing the chat’s model', () => late.syncModelChip76?.()],
+  ['Searching in it', () => late.findAnew?.()],
   ['Showing that a reply is being made', (chat) => late.isAnswering?.(chat.id) && late.showTyping?.()],
   ['Showing where a shared chat came from', () => late.maybeShowSharedBanner159?.()],
   // What was left unfinished is taken up after the chat has been painted.
@@ -101,7 +102,7 @@ function startChat(title: string, kind: Partial<Chat>): void {
 export function fillComposer(chat: Chat | null, text: string = chat ? draftOf(chat) : ''): void {
   const field = composer()
   if (field) field.value = text
-  invite(chat ? invitationOf(chat) : 'Message Vexora…')
+  syncPlaceholder111(chat)
   late.autosizeComposer76?.()
   late.updateSendBtnState?.()
 }
@@ -145,12 +146,13 @@ function composer(): HTMLTextAreaElement | null {
   return findId<HTMLTextAreaElement>('promptInput')
 }
 
-function invite(text: string): void {
-  composer()?.setAttribute('placeholder', text)
+/** What the open chat is for, said in the composer. */
+export function syncPlaceholder111(chat: Chat | null = openChat()): void {
+  composer()?.setAttribute('placeholder', invitationOf(chat))
 }
 
-function invitationOf(chat: Chat): string {
-  if (chat.title === 'Imagine' || chat.mode === 'imagine') return 'Describe an image…'
-  if (chat.build) return 'Describe the project or paste the spec…'
-  return chat.mode === 'research' ? 'Research a topic…' : 'Message Vexora…'
+function invitationOf(chat: Chat | null): string {
+  if (chat?.title === 'Imagine' || chat?.mode === 'imagine') return 'Describe an image…'
+  if (chat?.build) return 'Describe the project or paste the spec…'
+  return chat?.mode === 'research' ? 'Research a topic…' : 'Message Vexora…'
 }

@@ -1,3 +1,4 @@
+import { wantsLessMotion } from '#kit/media'
 import { findId } from '#kit/page'
 
 // Where the reader is in the conversation, and how it stays so while everything in the list is made anew.
@@ -49,6 +50,21 @@ export function pinBottomSettled(): void {
   requestAnimationFrame(goOn)
   for (const time of pinTimes) setTimeout(goOn, time)
   setTimeout(() => ended.abort(), pinEnd)
+}
+
+/**
+ * Brings a place into the middle of the view, where it stays while the rows around it take their heights. A long way
+ * isn't scrolled: every change of a row would break off the movement.
+ */
+export function showPlace(place: Element | Range): void {
+  const view = findId('chatContainer')
+  if (!view) return
+  pinSeq += 1
+  const { top, height } = place.getBoundingClientRect()
+  const frame = view.getBoundingClientRect()
+  const way = top - frame.top - Math.max(0, frame.height - height) / 2
+  const isNear = Math.abs(way) < 2 * frame.height && !wantsLessMotion()
+  view.scrollTo({ top: view.scrollTop + way, behavior: isNear ? 'smooth' : 'instant' })
 }
 
 export function followsEnd(): boolean {

@@ -7,7 +7,7 @@ import '#chats/message-media'
 import '#chats/row-controls'
 import { followsEnd, pinBottomSettled, repaintInPlace } from '#chats/list-view'
 import { dayStamp, isSystemEntry, shownIn } from '#chats/message-row'
-import { isFinished, notePress, rowOf, takeElement } from '#chats/painted-rows'
+import { finishNext, isFinished, notePress, rowOf, takeElement } from '#chats/painted-rows'
 import { renderQuestionChips130 } from '#chats/question-chips'
 import { type Hook, rowPresses } from '#chats/row-parts'
 import { guard } from '#core/guard'
@@ -116,6 +116,20 @@ function finishRest(list: HTMLElement, chat: Chat, messages: Message[]): void {
     repaintInPlace(list, () => paintMessages(list, chat, messages, messages.length - last - 1 + inTurn))
     finishRest(list, chat, messages)
   }, soon)
+}
+
+/** Has the rows of a message and of those beside it ready, which may stand far above the latest ones. */
+export function buildAround(chat: Chat, message: Message): void {
+  const { messages } = chat
+  const place = messages.indexOf(message)
+  const count = messages.length - place + inTurn
+  if (count > (chat._renderedCount129 ?? 0)) {
+    chat._renderedCount129 = count
+    renderMessages()
+  }
+  if (isFinished(message)) return
+  for (const one of messages.slice(Math.max(0, place - inTurn), place + inTurn)) finishNext(one)
+  renderMessages()
 }
 
 /** Where the chat comes from, and the way to its earlier messages. */

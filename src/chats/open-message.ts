@@ -1,22 +1,42 @@
 import { switchChat } from '#chats/chat'
+import { showPlace } from '#chats/list-view'
+import { messageKey } from '#chats/message'
+import { buildAround } from '#chats/message-list'
+import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
-import { wantsLessMotion } from '#kit/media'
-import { findId } from '#kit/page'
+import { byId } from '#kit/page'
 
 const flashTime = 1800
 
-/**
- * Opens the chat and brings the message into view. Of a long chat only the latest messages are there to be shown; with
- * an earlier one it opens at its end. False when there is no such chat.
- */
+/** Opens the chat and brings the message into view. False when there is no such chat. */
 export function openMessageById103(chatId: string, messageId: string): boolean {
-  if (!state.chats[chatId]) return false
+  const chat = state.chats[chatId]
+  if (!chat) return false
   switchChat(chatId)
-  const row = messageId && findId('messages')?.querySelector(`[data-msg-id74="${CSS.escape(messageId)}"]`)
-  if (row) {
-    row.scrollIntoView({ block: 'center', behavior: wantsLessMotion() ? 'instant' : 'smooth' })
-    row.classList.add('found')
-    setTimeout(() => row.classList.remove('found'), flashTime)
-  }
+  const message = messageId && chat.messages.find((one) => messageKey(one) === messageId)
+  if (message) showMessage(chat, message)
   return true
+}
+
+/** However long ago it was written. `placeIn` says what of it is to be in the middle of the view. */
+export function showMessage(
+  chat: Chat,
+  message: Message,
+  placeIn: (row: HTMLElement) => Element | Range = (row) => row,
+): void {
+  endFlash()
+  buildAround(chat, message)
+  const rows = Array.from(byId('messages').children as HTMLCollectionOf<HTMLElement>)
+  const row = rows.find(({ dataset }) => dataset.msgId74 === messageKey(message))
+  if (!row) return
+  showPlace(placeIn(row))
+  row.classList.add('found')
+  flash = setTimeout(endFlash, flashTime)
+}
+
+let flash: ReturnType<typeof setTimeout> | undefined
+
+export function endFlash(): void {
+  clearTimeout(flash)
+  for (const row of document.querySelectorAll('.found')) row.classList.remove('found')
 }

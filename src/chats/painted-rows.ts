@@ -52,6 +52,12 @@ export function notePress(message: Message): void {
   if (row) row.wasPressed = true
 }
 
+/** Somebody looks at it now, wherever it stands. */
+export function finishNext(message: Message): void {
+  const row = painted.get(message)
+  if (row) row.isFinished = true
+}
+
 export function isFinished(message: Message): boolean {
   return painted.get(message)?.isFinished ?? false
 }

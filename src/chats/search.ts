@@ -80,6 +80,13 @@ export function mainChatMatches(chat: Chat | undefined): boolean {
   )
 }
 
+/** The messages of one chat that hold every word, oldest first. */
+export function findInChat103(chat: Chat, words: readonly string[]): Message[] {
+  return formsOf(chat).flatMap(({ message, form }) =>
+    holdsWords(form, words) && isSearchable103(message) ? message : [],
+  )
+}
+
 /** Gets ready while the user turns to the search field, a little at a time. */
 export function prepareSearch(chats: Chat[] = Object.values(state.chats)): void {
   const end = performance.now() + 10

@@ -39,6 +39,8 @@ declare module '#core/late' {
       get(id: string): Promise<{ text: string } | null>
       /** The text goes with the last who refers to it. */
       releaseRef?(id: string): Promise<number | null>
+      addRef?(id: string): Promise<number | null>
+      listAll?(): Promise<{ id: string; name: string; size: number; type: string }[]>
     }
     /** The archives that wait in the composer or were sent, by their keys. */
     zipWorkspaces: ReadonlyMap<string, { files: ReadonlyMap<string, unknown> | Record<string, unknown> }>

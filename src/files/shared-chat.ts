@@ -1,4 +1,4 @@
-import { createChat, switchChat } from '#chats/chat'
+import { importParsedChat129 } from '#chats/imported'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
@@ -45,19 +45,10 @@ export async function openFragmentShare159(): Promise<void> {
   history.replaceState(history.state, '', pathname + search)
   const shared = await decodeFragmentShare159(hash)
   if (!shared.ok) return shareNote76(shared.error)
-  const chat = state.chats[createChat(shared.title)]
-  if (!chat) return
-  chat.messages = shared.messages
-  // What others have said in it gives no orders here.
-  chat.imported129 = true
   const { model } = shared
-  if (model && model !== 'auto' && isCatalogModel159(model)) chat.model76 = model
-  chat.sharedBanner159 = 'fragment'
-  save()
-  late.renderChatList?.()
-  switchChat(chat.id)
-  late.renderMessages?.()
-  showSharedBanner159(chat, 'fragment')
+  const isKnown = model && model !== 'auto' && isCatalogModel159(model)
+  const more = { sharedBanner159: 'fragment', ...(isKnown && { model76: model }) } as const
+  showSharedBanner159(importParsedChat129(shared.title, shared.messages, more), 'fragment')
 }
 
 const goOn = 'Reply to pick it up where it left off, or switch models and see how another one answers.'

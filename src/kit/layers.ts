@@ -39,13 +39,30 @@ export function closeTopLayer(): boolean {
   return Boolean(top)
 }
 
+/** Before another part of the app is shown. A question that stands there is answered as by Escape. */
+export function closeLayers(): void {
+  for (const { close } of layers.toReversed()) close?.()
+}
+
+/** What has the keys now. */
+export function topLayer(): HTMLElement | null {
+  return layers.at(-1)?.element ?? null
+}
+
 function lower(layer: Layer): void {
   const place = layers.indexOf(layer)
   if (place < 0) return
   const wasTop = place === layers.length - 1
   layers.splice(place, 1)
   if (layers.length === 0) window.removeEventListener('keydown', onKey, true)
-  if (wasTop && layer.focusBefore instanceof HTMLElement && layer.focusBefore.isConnected) layer.focusBefore.focus()
+  if (!wasTop || !isLeftBehind(layer.element)) return
+  if (layer.focusBefore instanceof HTMLElement && layer.focusBefore.isConnected) layer.focusBefore.focus()
+}
+
+/** Whoever closes a layer may have given the focus to something else already. */
+function isLeftBehind(element: HTMLElement): boolean {
+  const { activeElement, body } = document
+  return !activeElement || activeElement === body || element.contains(activeElement)
 }
 
 /** On the window and on the way down, so that it comes before every other listener of the page. */
@@ -85,6 +102,9 @@ const control = [
   '[tabindex]:not([tabindex="-1"])',
 ].join()
 
+/** Those that Tab leads to. */
 function controlsIn(element: HTMLElement): HTMLElement[] {
-  return Array.from(element.querySelectorAll<HTMLElement>(control)).filter((one) => !one.closest('.hidden, [hidden]'))
+  return Array.from(element.querySelectorAll<HTMLElement>(control)).filter(
+    (one) => one.tabIndex >= 0 && !one.closest('.hidden, [hidden]'),
+  )
 }

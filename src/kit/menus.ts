@@ -8,19 +8,33 @@ const gap = 6
 let close: (() => void) | null = null
 
 /**
- * Shows a menu beside its button or at the pointer, within the window, and gives it the keys. A press elsewhere closes
- * it before anything else hears of that press. One at a time; `onClose` takes the element away or hides it.
+ * Shows a menu beside its button or at the pointer, within the window, and gives it the keys; where neither is named,
+ * its styles say where it stands. A press elsewhere closes it before anything else hears of that press, and one on its
+ * own button does nothing more. One at a time; `onClose` takes the element away or hides it.
  */
-export function openMenu(menu: HTMLElement, at: HTMLElement | Point, onClose: () => void): void {
+export function openMenu(
+  menu: HTMLElement,
+  at: HTMLElement | Point | null,
+  onClose: () => void,
+  /** The edge that menu and button have in common. */
+  edge: 'left' | 'right' = 'left',
+): void {
   closeMenu()
-  const settle = () => place(menu, at)
-  const onPress = ({ target }: Event) => {
-    // What a second press on its own button means is for that button to say.
-    const isOwn = [menu, at].some((one) => one instanceof HTMLElement && one.contains(target as Node))
-    if (!isOwn) closeMenu()
+  const opener = at instanceof HTMLElement ? at : document.activeElement?.closest('button')
+  const settle = () => {
+    if (at instanceof HTMLElement && !at.isConnected) closeMenu()
+    else if (at) place(menu, at, edge)
+  }
+  const onPress = (event: Event) => {
+    const target = event.target as Node
+    if (menu.contains(target)) return
+    if (opener?.contains(target)) event.stopPropagation()
+    closeMenu()
   }
   const { signal, abort } = stoppable()
-  menu.style.position = 'fixed'
+  // There the focus returns to, and not every browser gives it to a pressed button.
+  if (at instanceof HTMLElement) at.focus({ preventScroll: true })
+  if (at) menu.style.position = 'fixed'
   settle()
   const lower = raise(menu, { close: closeMenu })
   menu.addEventListener('keydown', (event) => walk(menu, event), { signal })
@@ -46,21 +60,22 @@ function stoppable() {
   return { signal: controller.signal, abort: () => controller.abort() }
 }
 
-function place(menu: HTMLElement, at: HTMLElement | Point): void {
+function place(menu: HTMLElement, at: HTMLElement | Point, edge: 'left' | 'right'): void {
   menu.style.maxHeight = ''
-  if (at instanceof HTMLElement) placeBeside(menu, at.getBoundingClientRect())
+  if (at instanceof HTMLElement) placeBeside(menu, at.getBoundingClientRect(), edge)
   else placeAtPointer(menu, at)
 }
 
 /** Below where there is room, else above; the menu itself scrolls where it's taller than both. */
-function placeBeside(menu: HTMLElement, anchor: DOMRect): void {
+function placeBeside(menu: HTMLElement, anchor: DOMRect, edge: 'left' | 'right'): void {
   const { innerWidth: width, innerHeight: height } = window
   const below = height - anchor.bottom - 2 * gap
   const above = anchor.top - 2 * gap
   const isBelow = menu.offsetHeight <= below || below >= above
   menu.style.maxHeight = `${Math.max(isBelow ? below : above, 0)}px`
   const top = isBelow ? anchor.bottom + gap : anchor.top - gap - menu.offsetHeight
-  const left = Math.min(anchor.left, width - menu.offsetWidth - gap)
+  const wanted = edge === 'left' ? anchor.left : anchor.right - menu.offsetWidth
+  const left = Math.min(wanted, width - menu.offsetWidth - gap)
   menu.style.top = `${top}px`
   menu.style.left = `${Math.max(gap, left)}px`
 }

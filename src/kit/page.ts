@@ -29,3 +29,18 @@ export function onPress(root: HTMLElement, actions: Record<string, Press>): void
     }
   })
 }
+
+/** The key belongs to whoever writes with an input method. Safari tells of the one that ends it only by its number. */
+export function isComposing(event: KeyboardEvent): boolean {
+  return event.isComposing || event.keyCode === 229
+}
+
+/** A parameter of the page's address. It leaves the address at once, so that a reload does not act on it again. */
+export function takeParameter(name: string): string | null {
+  const address = new URL(location.href)
+  const value = address.searchParams.get(name)
+  if (value === null) return null
+  address.searchParams.delete(name)
+  history.replaceState(history.state, '', address)
+  return value
+}

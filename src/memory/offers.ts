@@ -1,4 +1,5 @@
 import { offer } from '#core/late'
+import type { Goal, ListOf } from '#core/records'
 import { extractFacts } from '#memory/extract'
 import { addFact } from '#memory/facts'
 import { maybeLearn } from '#memory/learn'
@@ -20,8 +21,13 @@ declare module '#core/records' {
 
 declare module '#core/late' {
   interface Offers extends Memory {
-    renderMemoryPane20(): void
+    /** On the tab that it shows, unless another one is named. */
+    renderMemoryPane20(tab?: 'facts' | 'activity'): void
     renderMemory69(): void
+    /** The active ones first, and of those the one that was worked on last. */
+    listGoals104(goals: ListOf<Goal>, options: { topOnly?: boolean }): { title?: string }[]
+    renderIdentity103(): void
+    renderStudyShelf91(): void
   }
 }
 

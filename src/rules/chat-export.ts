@@ -9,7 +9,9 @@ export interface ParsedMessage {
   ts: number
 }
 
-export type ParsedChat = { ok: true; title: string; messages: ParsedMessage[] } | { ok: false; error: string }
+export type ParsedChat =
+  | { ok: true; title: string; messages: ParsedMessage[] /** More was said than is taken over. */; isCut?: true }
+  | { ok: false; error: string }
 
 const longestTitle = 60
 const mostMessages = 200
@@ -21,15 +23,17 @@ export function parseChatExport129(data: unknown, now: number): ParsedChat {
   const { format, title, messages } = data
   if (format && format !== CHAT_EXPORT_FORMAT) return fail('That file is not a Vexora chat export.')
   const read: ParsedMessage[] = []
+  let isCut = false
   for (const entry of Array.isArray(messages) ? messages : []) {
     if (!isRecord(entry) || typeof entry.content !== 'string' || !entry.content.trim()) continue
+    isCut = read.length === mostMessages
+    if (isCut) break
     const role = entry.role === 'assistant' ? 'assistant' : 'user'
     read.push({ role, content: cut(entry.content, longestMessage), ts: now })
-    if (read.length === mostMessages) break
   }
   if (read.length === 0) return fail('That file has no messages to import.')
   const name = typeof title === 'string' ? cut(title.trim(), longestTitle) : ''
-  return { ok: true, title: name || 'Imported chat', messages: read }
+  return { ok: true, title: name || 'Imported chat', messages: read, ...(isCut && { isCut }) }
 }
 
 function fail(error: string): ParsedChat {

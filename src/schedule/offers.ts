@@ -12,6 +12,9 @@ declare module '#core/late' {
   interface Offers {
     VexoJobs20: { _readPending(): PendingJob[] }
     activeGoals(): number
+    /** Shows one goal with all that belongs to it. */
+    openGoal104(id: string): void
+    runProactivePassOnce104(): Promise<void>
     cancelNodeTurn86(chatId: string, messageId: string): Promise<void>
     pendingAckDrain20(chat: Chat): Promise<void>
     announceResult150(chatId: string, outcome: 'success' | 'empty' | 'failure'): void

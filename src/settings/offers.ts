@@ -9,6 +9,11 @@ declare module '#core/late' {
     leaveSettings(): boolean
     syncPrivacyHistory189(): void
     openSettings76(): void
+    openSettingsScreen76(id: string): void
+    /** Hands the user a file with everything that another device needs. */
+    exportChats76(): void
+    /** Asks, merges and tells how it went. False when it could not be read. */
+    importChats76(data: unknown): Promise<boolean>
     /** Closes Settings with every screen of theirs. */
     closeSettings76(): void
     checkAppUpdates76(quiet: boolean): Promise<void>

@@ -4,6 +4,8 @@ import { state } from '#core/state'
 import { closeTopLayer } from '#kit/layers'
 import { isDesktop19 } from '#kit/media'
 import { byId } from '#kit/page'
+import { clearSelection105, selected105 } from '#render/selection'
+import { closeFind103 } from '#shell/find'
 
 /**
  * Back on a phone, and the last thing that Escape does: closes what lies on top, or takes a step back.
@@ -14,7 +16,16 @@ export function __vexoraHandleBack(): boolean {
   return closeTopLayer() || views.some((view) => view())
 }
 
+/** A reply that is being written goes on. */
+export function endSelection(): boolean {
+  const wasOn = selected105.length > 0
+  if (wasOn) clearSelection105()
+  return wasOn
+}
+
 const views: (() => boolean)[] = [
+  endSelection,
+  closeFind103,
   () => late.leaveBrowserView?.() ?? false,
   () => late.leaveSettings?.() ?? false,
   () => {

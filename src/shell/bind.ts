@@ -9,20 +9,26 @@ import { late } from '#core/late'
 import { isMainTab, whenMainTab } from '#core/main-tab'
 import { openChat } from '#core/state'
 import { save } from '#core/storage'
-import { findId } from '#kit/page'
+import { byId, takeParameter } from '#kit/page'
 import { startConnectionMonitor } from '#relay/connection'
 import { wireImageViewer } from '#render/lightbox'
 import { wireRowGestures } from '#render/row-gestures'
 import { wireSourcesSheet } from '#render/sources-sheet'
+import { wireAttachMenu } from '#shell/attach-menu'
 import { wireChatLists } from '#shell/chat-lists'
+import { wireFind } from '#shell/find'
+import { wireGetApp } from '#shell/get-app'
+import { wireImport } from '#shell/import-chat'
 import { wireEnterKey, wireShortcuts } from '#shell/keys'
 import { wireLinks } from '#shell/links'
 import { wireMemoryClear } from '#shell/memory-clear'
 import { wireAppMode, wireNewChat } from '#shell/new-chat'
-import { dropVersionParameter, revealPage } from '#shell/page'
+import { revealPage } from '#shell/page'
+import { wirePalette } from '#shell/palette'
 import { wireRail } from '#shell/rail'
 import { wireComposer, wireSendButton } from '#shell/send-button'
 import { rememberLastSession } from '#shell/session-summary'
+import { wireShortcutsList } from '#shell/shortcuts'
 import { wireSidebar } from '#shell/sidebar'
 import { wireSpaces } from '#shell/spaces'
 import { startStallWatcher } from '#shell/stall-watcher'
@@ -58,7 +64,8 @@ export const wirings: Wiring[] = [
   { name: 'Enter in the composer', run: wireEnterKey, vital: true },
   { name: 'links', run: wireLinks, vital: true },
   { name: 'composer', run: wireComposer, vital: true },
-  { name: 'attach menu', run: () => late.wireAttachMenu?.(), vital: true },
+  { name: 'attach menu', run: wireAttachMenu, vital: true },
+  { name: 'import of chats', run: wireImport, vital: true },
   { name: 'new chat', run: wireNewChat, vital: true },
   { name: 'project dialogs', run: wireProjectDialogs, vital: true },
   { name: 'Work and Personal', run: wireChannelScreen, vital: true },
@@ -70,10 +77,13 @@ export const wirings: Wiring[] = [
   { name: 'sidebar', run: wireSidebar, vital: true },
   { name: 'Chat and Work', run: wireAppMode, vital: true },
   { name: 'memory clear', run: wireMemoryClear, vital: true },
-  { name: 'Settings button', run: () => press('settingsBtn', () => late.openSettings76?.()), vital: true },
-  { name: 'search button', run: () => press('topSearchBtn103', () => late.openPalette103?.()), vital: true },
-  { name: 'palette and find bar', run: () => late.wirePalette?.(), vital: true },
-  { name: 'address after an update', run: dropVersionParameter },
+  { name: 'Settings button', run: wireSettingsButton, vital: true },
+  { name: 'palette', run: wirePalette, vital: true },
+  { name: 'find bar', run: wireFind, vital: true },
+  { name: 'sheet with the apps', run: wireGetApp, vital: true },
+  { name: 'list of shortcuts', run: wireShortcutsList, vital: true },
+  // An update reloads the page under a new address to get past every cache.
+  { name: 'address after an update', run: () => takeParameter('v') },
   { name: 'update check', run: () => void late.checkAppUpdates76?.(true) },
   { name: 'due reminders', run: watchDueReminders },
   { name: 'last save', run: () => window.addEventListener('pagehide', () => void save()) },
@@ -88,8 +98,8 @@ export function bind(): void {
   }
 }
 
-function press(id: string, act: () => void): void {
-  findId(id)?.addEventListener('click', act)
+function wireSettingsButton(): void {
+  byId('settingsBtn').addEventListener('click', () => late.openSettings76?.())
 }
 
 function deliverReminders(): void {

@@ -1,3 +1,4 @@
+import { checkPromptDeepLink129, checkShareDeepLink159 } from '#agents/start-links'
 import { renderChatList } from '#chats/chat-list'
 import { removeDevice } from '#core/device-store'
 import { guard } from '#core/guard'
@@ -9,13 +10,16 @@ import { openFragmentShare159 } from '#files/shared-chat'
 import { setNodeOverride129 } from '#relay/nodes'
 import { watchSignIns } from '#relay/sign-in'
 import { takeSharedAddress } from '#render/share-target'
+import { checkSearchDeepLink103, restoreDraft, startQuietWork } from '#shell/after-start'
 import { bind } from '#shell/bind'
 import { openLinkedChat } from '#shell/chat-link'
 import { bootFleet76 } from '#shell/fleet'
 import { wireInstall } from '#shell/install'
 import { wireModeMenu } from '#shell/mode-menu'
 import { publish } from '#shell/publish'
+import { wireShake105 } from '#shell/shake'
 import { renderStrip105 } from '#shell/tabs'
+import { askWhoIsThere } from '#shell/who'
 import { registerWorker } from '#shell/worker'
 
 export interface Start {
@@ -63,15 +67,20 @@ export const steps: Step[] = [
   { name: 'show what memory holds', run: () => late.updateMemInfo?.(), vital: true },
   { name: 'run the builder', run: () => void late.initRunner?.(), in: 'builder' },
   { name: 'bring up the fleet', run: (start) => void bootFleet76(start.fresh), in: 'app' },
-  { name: 'drafts, links and notes', run: () => late.bootH1103?.() },
+  { name: 'ask who is there', run: () => void askWhoIsThere() },
+  { name: 'put the draft back', run: restoreDraft },
+  { name: 'search what a link asks for', run: checkSearchDeepLink103 },
+  { name: 'write what a link proposes', run: checkPromptDeepLink129 },
+  { name: 'open a chat that came in a link', run: () => void openFragmentShare159() },
+  { name: 'open a chat that a link leads to', run: () => void checkShareDeepLink159() },
+  { name: 'answer with the model of a link', run: () => late.checkModelDeepLink159?.() },
+  { name: 'start the quiet work', run: startQuietWork },
   { name: 'bind dictation', run: () => late.bindDictation105?.() },
   { name: 'draw the tab strip', run: renderStrip105 },
-  { name: 'watch for shaking', run: () => late.wireShake105?.() },
-  { name: 'open a chat that came in a link', run: () => void openFragmentShare159() },
+  { name: 'watch for shaking', run: wireShake105 },
   { name: 'open the linked chat', run: openLinkedChat },
   { name: 'take up what comes from another app', run: takeSharedAddress },
   { name: 'take up push decisions', run: takeUpPushDecisions },
-  { name: 'let Escape end a selection', run: endSelectionOnEscape },
 ]
 
 export function init(): void {
@@ -109,11 +118,5 @@ function takeUpPushDecisions(): void {
   pickUp()
   document.addEventListener('visibilitychange', () => {
     if (document.visibilityState === 'visible') pickUp()
-  })
-}
-
-function endSelectionOnEscape(): void {
-  document.addEventListener('keydown', (event) => {
-    if (event.key === 'Escape') late.clearSelection105?.()
   })
 }

@@ -9,16 +9,19 @@ interface InstallPrompt extends Event {
 const controls = ['installRow93', 'installAppBtn93']
 let held: InstallPrompt | null = null
 
+// At once: the browser makes its offer once, and that may be before the page is ready.
+window.addEventListener('beforeinstallprompt', (event) => {
+  event.preventDefault()
+  held = event as InstallPrompt
+  revealInstallButtons93()
+})
+window.addEventListener('appinstalled', () => {
+  held = null
+  revealInstallButtons93()
+})
+
 export function wireInstall(): void {
-  window.addEventListener('beforeinstallprompt', (event) => {
-    event.preventDefault()
-    held = event as InstallPrompt
-    revealInstallButtons93()
-  })
-  window.addEventListener('appinstalled', () => {
-    held = null
-    revealInstallButtons93()
-  })
+  revealInstallButtons93()
   for (const id of controls) findId(id)?.addEventListener('click', () => void promptInstall93())
 }
 

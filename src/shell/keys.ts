@@ -1,36 +1,49 @@
 import { late } from '#core/late'
 import { isAnswering } from '#core/running'
 import { openChat, state } from '#core/state'
+import { topLayer } from '#kit/layers'
 import { isDesktop19, matches } from '#kit/media'
+import { closeMenu } from '#kit/menus'
 import { notify20 } from '#kit/notices'
-import { byId, findId } from '#kit/page'
-import { __vexoraHandleBack } from '#shell/back'
+import { byId, findId, isComposing } from '#kit/page'
+import { __vexoraHandleBack, endSelection } from '#shell/back'
+import { openFind103 } from '#shell/find'
+import { closePalette103, openPalette103 } from '#shell/palette'
+import { closeShortcuts103, openShortcuts103, type ShortcutRow } from '#shell/shortcuts'
 import { toggleSidebar161 } from '#shell/sidebar'
 import { send } from '#turn/send'
 import { isBusyChat, stopChat } from '#turn/stop'
 
-interface Shortcut {
+interface Shortcut extends ShortcutRow {
   key: string
   shift?: true
-  /** As the list of shortcuts says it. */
-  does: string
   act(): void
 }
 
-/** With Ctrl or Cmd held. Nothing else takes a key from whoever is typing. */
-export const shortcuts: Shortcut[] = [
-  { key: 'k', shift: true, does: 'Find in this chat', act: () => late.openFind103?.() },
-  { key: 'k', does: 'Search everything', act: () => late.openPalette103?.('palette') },
-  { key: 'j', does: 'Jump to a chat', act: () => late.openPalette103?.('jump') },
-  { key: 'p', does: 'Find a file', act: () => late.openPalette103?.('files') },
-  { key: '/', does: 'Show shortcuts', act: () => late.openShortcuts103?.() },
-  { key: 'b', does: 'Show or hide the sidebar', act: toggleSidebar161 },
+/** With Ctrl or Cmd held, in the order of their list. Nothing else takes a key from whoever is typing. */
+const shortcuts: Shortcut[] = [
+  {
+    key: 'k',
+    keys: 'Ctrl/⌘ + K',
+    does: 'Quick search (conversations, builds, files, commands)',
+    act: () => openPalette103(),
+  },
+  { key: 'k', shift: true, keys: 'Ctrl/⌘ + Shift + K', does: 'Search inside this chat', act: openFind103 },
+  { key: 'j', keys: 'Ctrl/⌘ + J', does: 'Jump to a chat', act: () => openPalette103('jump') },
+  { key: 'p', keys: 'Ctrl/⌘ + P', does: 'Open a file (Enter attaches it)', act: () => openPalette103('files') },
+  { key: '/', keys: 'Ctrl/⌘ + /', does: 'Show this shortcuts list', act: showShortcuts },
+  { key: 'b', keys: 'Ctrl/⌘ + B', does: 'Toggle the sidebar', act: toggleSidebar161 },
 ]
+
+function showShortcuts(): void {
+  const built = shortcuts.filter(({ key }) => key !== 'p' || late.fileStore20?.listAll)
+  openShortcuts103([...built, { keys: 'Shift + Esc', does: 'Close the palette, search, or find bar' }])
+}
 
 export function wireShortcuts(): void {
   document.addEventListener('keydown', (event) => {
     if (event.key === 'Escape') onEscape(event)
-    else if (event.ctrlKey || event.metaKey) onShortcut(event)
+    else if ((event.ctrlKey || event.metaKey) && !event.altKey) onShortcut(event)
   })
 }
 
@@ -40,7 +53,7 @@ export function wireEnterKey(): void {
 }
 
 function onEnter(event: KeyboardEvent): void {
-  if (event.key !== 'Enter' || event.isComposing || event.target !== byId('promptInput')) return
+  if (event.key !== 'Enter' || isComposing(event) || event.target !== byId('promptInput')) return
   const withModifier = event.ctrlKey || event.metaKey
   if (isAnswering(state.currentChatId) && !event.shiftKey) {
     event.preventDefault()
@@ -55,15 +68,29 @@ function onEnter(event: KeyboardEvent): void {
 }
 
 function onShortcut(event: KeyboardEvent): void {
-  const shortcut = shortcuts.find(({ key, shift }) => key === event.key.toLowerCase() && (!shift || event.shiftKey))
+  const pressed = letterOf(event)
+  // On some keyboards the slash itself needs Shift.
+  const shortcut = shortcuts.find(
+    ({ key, shift }) => key === pressed && (key === '/' || event.shiftKey === Boolean(shift)),
+  )
   if (!shortcut) return
   event.preventDefault()
-  shortcut.act()
+  closeMenu()
+  closePalette103()
+  closeShortcuts103()
+  // A question is answered before anything else is opened.
+  if (!topLayer()?.closest('.backdrop')) shortcut.act()
+}
+
+/** Where the keyboard writes another script, the key counts that has the letter elsewhere. */
+function letterOf({ key, code }: KeyboardEvent): string {
+  return /^[ -~]$/.test(key) ? key.toLowerCase() : code.replace('Key', '').toLowerCase()
 }
 
 /** One press, one thing: what lies on top closes, else a running reply stops, else the way back is taken. */
 function onEscape(event: KeyboardEvent): void {
   if (event.defaultPrevented || event.target === findId('projectNameInput')) return
+  if (endSelection()) return
   const chat = openChat()
   if (event.shiftKey) {
     if (isDesktop19()) byId('promptInput').focus()

@@ -1,9 +1,12 @@
-import { startBuildChat } from '#chats/chat'
+import { closeSidebar, createChat, startBuildChat, syncPlaceholder111 } from '#chats/chat'
+import { renderChatList } from '#chats/chat-list'
+import { renderMessages } from '#chats/message-list'
 import { readDeviceText, writeDeviceText } from '#core/device-store'
-import { late } from '#core/late'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
+import { closeMenu } from '#kit/menus'
 import { byId, onPress } from '#kit/page'
+import { openAbove } from '#shell/composer-menu'
 
 const modeKey = 'vexora_mode111'
 const depthKey = 'vexora_effort68'
@@ -25,16 +28,9 @@ const modes: Record<string, Mode> = {
 }
 
 export function wireModeMenu(): void {
-  const chip = byId('effortBtn68')
   const menu = byId('effortMenu177')
-  chip.addEventListener('click', (event) => {
-    event.stopPropagation()
-    toggle(menu.classList.contains('hidden'))
-  })
+  openAbove(byId('effortBtn68'), menu)
   onPress(menu, { 'data-mode111': pickMode111 })
-  document.addEventListener('click', (event) => {
-    if (!menu.contains(event.target as Node)) toggle(false)
-  })
   paintMode111()
 }
 
@@ -49,6 +45,7 @@ export function paintMode111(): void {
   byId('effortLabel68').textContent = modes[current]!.label
   for (const entry of byId('effortMenu177').querySelectorAll<HTMLElement>('[data-mode111]')) {
     const chosen = entry.dataset.mode111 === current
+    entry.setAttribute('aria-checked', String(chosen))
     entry.querySelector('.em-check177')!.textContent = chosen ? '✓' : ''
   }
 }
@@ -56,41 +53,22 @@ export function paintMode111(): void {
 export function pickMode111(name: string): void {
   const mode = modes[name]
   if (!mode) return
-  toggle(false)
+  closeMenu()
   const stored = (!mode.depth || writeDeviceText(depthKey, mode.depth)) && writeDeviceText(modeKey, name)
   if (stored) mode.start?.()
   paintMode111()
   syncPlaceholder111()
 }
 
-/** What the open chat is for, said in the composer. */
-export function syncPlaceholder111(): void {
-  byId<HTMLTextAreaElement>('promptInput').placeholder = placeholder()
-}
-
-export function placeholder(): string {
-  const chat = openChat()
-  if (chat?.title === 'Imagine' || chat?.mode === 'imagine') return 'Describe an image…'
-  if (chat?.build) return 'Describe the project or paste the spec…'
-  return chat?.mode === 'research' ? 'Research a topic…' : 'Message Vexora…'
-}
-
 function startResearchChat177(): void {
   const open = openChat()
   if (open?.mode !== 'research' || open.messages.length > 0) {
-    const chat = state.chats[late.createChat?.('Research') ?? '']
-    if (!chat) return
-    chat.mode = 'research'
+    state.chats[createChat('Research')]!.mode = 'research'
     save()
   }
-  late.renderMessages?.()
-  late.renderChatList?.()
-  late.closeSidebar?.()
+  renderMessages()
+  renderChatList()
+  closeSidebar()
   syncPlaceholder111()
   byId('promptInput').focus()
-}
-
-function toggle(open: boolean): void {
-  byId('effortMenu177').classList.toggle('hidden', !open)
-  byId('effortBtn68').setAttribute('aria-expanded', String(open))
 }

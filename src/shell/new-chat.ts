@@ -1,4 +1,5 @@
 import { closeSidebar, createChat, fillComposer, switchChat } from '#chats/chat'
+import { removeChat } from '#chats/delete-chat'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import { openChat, session, state } from '#core/state'
@@ -46,10 +47,12 @@ function startTemporaryChat(): void {
   byId('promptInput').focus()
 }
 
+/** With all that was written and all that runs in it. */
 function leaveTemporaryChat(): void {
   const chat = openChat()
-  if (chat?.ephemeral) delete state.chats[chat.id]
+  if (chat?.ephemeral) removeChat(chat.id)
   switchChat(createChat())
+  fillComposer(openChat())
   byId('promptInput').focus()
 }
 

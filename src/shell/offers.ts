@@ -1,4 +1,5 @@
 import { offer } from '#core/late'
+import { findAnew } from '#shell/find'
 import { paintTempTick76, syncTempBanner187 } from '#shell/new-chat'
 import { syncPhoneNav175 } from '#shell/rail'
 import { offerRestore76 } from '#shell/restore-offer'
@@ -9,6 +10,7 @@ import { openSpaceChannel175, openSpaceProject175, openSpacesPanel175 } from '#s
 import { hideStorageFull54, showSavingHeld, showStorageFull54, showStorageNearlyFull } from '#shell/storage-banners'
 
 const shell = {
+  findAnew,
   openSpaceChannel175,
   openSpaceProject175,
   openSpacesPanel175,
@@ -28,16 +30,7 @@ const shell = {
 type Shell = typeof shell
 
 declare module '#core/late' {
-  interface Offers extends Shell {
-    openGetAppModal175(): void
-    bootH1103(): void
-    wireShake105(): void
-    wireAttachMenu(): void
-    wirePalette(): void
-    openPalette103(mode?: 'palette' | 'jump' | 'files'): void
-    openFind103(): void
-    openShortcuts103(): void
-  }
+  interface Offers extends Shell {}
 }
 
 offer(shell)

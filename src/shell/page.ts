@@ -9,11 +9,3 @@ export function revealPage(): void {
     setTimeout(() => findId('splash')?.remove(), 600)
   }, 900)
 }
-
-/** An update reloads the page under a new address to get past every cache. */
-export function dropVersionParameter(): void {
-  const address = new URL(location.href)
-  if (!address.searchParams.has('v')) return
-  address.searchParams.delete('v')
-  history.replaceState(history.state, '', address)
-}

@@ -26,10 +26,10 @@ const outside = {
   VexoraAndroidNetwork20,
   /** A sign-in in the device's browser has led back to the app. */
   VexoraAuth,
-  /** Opens a page in the app's reader. */
-  openVexoraBrowser,
   /** The app has a switch for the desktop layout, and calls this after each load of the page. */
   setVexoraDesktopViewport,
+  /** Opens a page in the app's reader. */
+  openVexoraBrowser,
   /** Where the doll has gone. */
   __dance76: handleDance76,
   /** For checks of what models propose. */

@@ -1,8 +1,8 @@
 import { fillComposer } from '#chats/chat'
-import { late } from '#core/late'
 import { openChat } from '#core/state'
 import { notify20 } from '#kit/notices'
 import { byId, onPress } from '#kit/page'
+import { openGetAppModal175 } from '#shell/get-app'
 import { startNewChat } from '#shell/new-chat'
 import { isBuilt, openTab105, sections } from '#shell/sections'
 import { toggleSidebar161 } from '#shell/sidebar'
@@ -13,7 +13,7 @@ const actions: Record<string, () => void> = {
   search: () => byId('topSearchBtn103').click(),
   new: createSpace,
   more: toggleSpacesPanel175,
-  getapp: () => late.openGetAppModal175?.(),
+  getapp: openGetAppModal175,
   settings: () => byId('settingsBtn').click(),
 }
 

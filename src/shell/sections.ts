@@ -1,7 +1,7 @@
 import { pinBottomSettled } from '#chats/list-view'
 import { late } from '#core/late'
+import { closeLayers } from '#kit/layers'
 import { findId } from '#kit/page'
-import { closeSpacesPanel175 } from '#shell/spaces'
 
 interface Section {
   key: string
@@ -31,7 +31,7 @@ export function isBuilt({ row }: Section): boolean {
 export function openTab105(key: string): boolean {
   const section = sections.find((one) => one.key === key)
   if (!section || !isBuilt(section)) return false
-  closeSpacesPanel175()
+  closeLayers()
   if (key !== 'goals') document.body.classList.remove('goals-docked175')
   if (section.row) findId(section.row)!.click()
   else {

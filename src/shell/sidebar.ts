@@ -1,6 +1,7 @@
 import { closeSidebar } from '#chats/chat'
 import { removeDevice } from '#core/device-store'
 import { openChat } from '#core/state'
+import { raise } from '#kit/layers'
 import { matches, wantsLessMotion } from '#kit/media'
 import { byId } from '#kit/page'
 
@@ -28,12 +29,19 @@ export function toggleSidebar161(): void {
   else toggleCollapse()
 }
 
-/** Whoever goes on with the keyboard is in the drawer while it's open, and back at its button afterwards. */
+let lower: (() => void) | undefined
+
+/** The open drawer lies over the page, so it has the keys until it closes. */
 function followDrawer(): void {
   const drawer = byId('sidebar')
-  if (isDrawer()) syncSidebarBtn176(drawer.classList.contains('open'))
-  const isInside = drawer.contains(document.activeElement)
-  if (drawer.classList.contains('open') !== isInside) (isInside ? byId('menuBtn') : drawer).focus()
+  const isOpen = drawer.classList.contains('open')
+  if (isDrawer()) syncSidebarBtn176(isOpen)
+  if (isOpen) {
+    lower ??= raise(drawer, { close: closeSidebar, focus: drawer })
+  } else {
+    lower?.()
+    lower = undefined
+  }
 }
 
 function toggleCollapse(): void {

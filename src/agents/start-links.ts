@@ -1,0 +1,35 @@
+import { importChatUrl129 } from '#agents/import'
+import { createChat, fillComposer } from '#chats/chat'
+import { renderMessages } from '#chats/message-list'
+import { openChat } from '#core/state'
+import { save } from '#core/storage'
+import { shareNote76 } from '#files/share'
+import { showSharedBanner159 } from '#files/shared-chat'
+import { byId, takeParameter } from '#kit/page'
+import { RELAY65 } from '#relay/deployment'
+import { cut } from '#rules/text'
+
+const longestPrompt = 4000
+
+/** Anybody can make such a link, so the words stand in the composer of a new chat and are never sent by themselves. */
+export function checkPromptDeepLink129(): void {
+  const prompt = takeParameter('prompt')
+  if (prompt === null) return
+  createChat()
+  renderMessages()
+  if (!prompt) return
+  fillComposer(openChat(), cut(prompt, longestPrompt))
+  byId('promptInput').focus()
+}
+
+/** The page for people that a shared chat has leads here. */
+export async function checkShareDeepLink159(): Promise<void> {
+  const id = takeParameter('share') ?? ''
+  if (!/^[a-z\d]{12}$/i.test(id)) return
+  const imported = await importChatUrl129(`${RELAY65}/share/${id}`)
+  if (!imported.ok) return shareNote76(imported.error)
+  if (!imported.chat) return
+  imported.chat.sharedBanner159 = 'kv'
+  save()
+  showSharedBanner159(imported.chat, 'kv')
+}

@@ -1,0 +1,13 @@
+import { createChat, switchChat } from '#chats/chat'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import type { ParsedMessage } from '#rules/chat-export'
+
+/** Makes a chat of what was said elsewhere, and opens it. Those who speak in it give no orders here. */
+export function importParsedChat129(title: string, messages: ParsedMessage[], more: Partial<Chat> = {}): Chat {
+  const chat = state.chats[createChat(title)]!
+  const now = Date.now()
+  Object.assign(chat, { messages, imported129: true, created: now, updated: now, ...more })
+  switchChat(chat.id)
+  return chat
+}

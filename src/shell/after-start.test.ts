@@ -1,0 +1,68 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { keepDraft } from '#chats/composer-draft'
+import { newChat } from '#chats/new-chat'
+import { state } from '#core/state'
+import { byId } from '#kit/page'
+import { checkSearchDeepLink103, restoreDraft } from '#shell/after-start'
+import { wireShake105 } from '#shell/shake'
+import { askWhoIsThere } from '#shell/who'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+
+beforeEach(() => {
+  freshState()
+  openPage()
+})
+
+const composer = () => byId<HTMLTextAreaElement>('promptInput')
+
+test('what was being written comes back, unless something else is written already', () => {
+  const chat = newChat('Trip', {})
+  state.chats[chat.id] = chat
+  state.currentChatId = chat.id
+  keepDraft(chat, 'Dear Ada')
+  restoreDraft()
+  expect(composer().value).toBe('Dear Ada')
+  composer().value = 'No, dear Bob'
+  restoreDraft()
+  expect(composer().value).toBe('No, dear Bob')
+})
+
+test.each([
+  ['?search=1&model=x', '', '?model=x'],
+  ['?search=', '', ''],
+  ['?search=last%20invoice', 'last invoice', ''],
+])('%s opens the search with "%s"', (address, query, rest) => {
+  history.replaceState(null, '', `/${address}`)
+  checkSearchDeepLink103()
+  expect(byId('palette103').classList.contains('hidden')).toBe(false)
+  expect([byId<HTMLInputElement>('paletteInput103').value, location.search]).toEqual([query, rest])
+})
+
+test('two jolts in a row begin one report', () => {
+  vi.useFakeTimers()
+  wireShake105()
+  const jolt = (x: number, after: number) => {
+    vi.advanceTimersByTime(after)
+    const event = new Event('devicemotion')
+    window.dispatchEvent(Object.assign(event, { accelerationIncludingGravity: { x, y: null, z: 9 } }))
+  }
+  jolt(30, 0)
+  jolt(30, 2000)
+  jolt(12, 100)
+  expect(composer().value).toBe('')
+  composer().value = 'Hm'
+  jolt(-30, 1000)
+  for (let time = 0; time < 4; time++) jolt(30, 100)
+  expect(composer().value).toBe('Hm\n\nBug report: something went wrong — ')
+  vi.useRealTimers()
+})
+
+test('after a sign-out the next one is asked for a name, once', async () => {
+  state.signedOut76 = true
+  const asked = askWhoIsThere()
+  byId<HTMLInputElement>('promptInput176').value = ' Ada '
+  byId('promptOk176').click()
+  await asked
+  expect([state.displayName176, state.signedOut76]).toEqual(['Ada', false])
+})

@@ -1,0 +1,33 @@
+import { fillComposer } from '#chats/chat'
+import { late } from '#core/late'
+import { whenMainTab } from '#core/main-tab'
+import { openChat } from '#core/state'
+import { takeParameter } from '#kit/page'
+import { runBackgroundNotes103 } from '#memory/background-notes'
+import { openPalette103 } from '#shell/palette'
+import { typedText } from '#turn/composer'
+import { isBusyChat } from '#turn/stop'
+
+/** Whoever has begun to write while the page came up keeps that. */
+export function restoreDraft(): void {
+  if (!typedText()) fillComposer(openChat())
+}
+
+/** The Android app opens the page with `search` for its own search address; "1" asks for the empty search. */
+export function checkSearchDeepLink103(): void {
+  const query = takeParameter('search')
+  if (query !== null) openPalette103('palette', query === '1' ? '' : query)
+}
+
+const notesAfter = 20_000
+const suggestionsAfter = 35_000
+
+/** What can wait until the user has begun. Once for each load of the page, and in one tab. */
+export function startQuietWork(): void {
+  setTimeout(() => whenMainTab(takeNotes), notesAfter)
+  setTimeout(() => whenMainTab(() => void late.runProactivePassOnce104?.()), suggestionsAfter)
+}
+
+function takeNotes(): void {
+  if (!isBusyChat(openChat())) runBackgroundNotes103()
+}

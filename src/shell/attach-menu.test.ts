@@ -1,0 +1,67 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { late } from '#core/late'
+import { byId } from '#kit/page'
+import { wireAttachMenu } from '#shell/attach-menu'
+import { wireImport } from '#shell/import-chat'
+import { deviceWith } from '../../tests/support/device'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+
+const handleFiles = vi.fn(async (files: File[]) => void files)
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  freshState()
+  openPage()
+  deviceWith('(any-pointer: coarse)')
+  handleFiles.mockClear()
+  late.handleFiles = handleFiles
+  wireAttachMenu()
+  wireImport()
+})
+
+/** The pickers that were asked for, by the ids of their inputs. */
+function watchPickers(): string[] {
+  const opened: string[] = []
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function (this: HTMLInputElement) {
+    opened.push(this.id)
+  })
+  return opened
+}
+
+const choose = (kind: string) => {
+  byId('attachBtn').click()
+  document.querySelector<HTMLElement>(`[data-att="${kind}"]`)!.click()
+}
+
+test('without a camera, photos are offered instead; a picker that opened ends the matter', () => {
+  const opened = watchPickers()
+  vi.spyOn(document, 'hasFocus').mockReturnValue(true)
+  choose('cam')
+  byId('camInput55').dispatchEvent(new Event('cancel'))
+  vi.advanceTimersByTime(1500)
+  expect(opened).toEqual(['camInput55'])
+  choose('cam')
+  vi.advanceTimersByTime(1500)
+  expect(opened).toEqual(['camInput55', 'camInput55', 'imgInput55'])
+  expect(byId('notify20').textContent).toContain("Camera isn't available here")
+})
+
+test('of a folder the first hundred files are taken', async () => {
+  const files = Array.from({ length: 150 }, (_, place) => new File([''], `${place}.txt`))
+  const folder = byId<HTMLInputElement>('folderInput55')
+  Object.defineProperty(folder, 'files', { value: files })
+  folder.dispatchEvent(new Event('change'))
+  await vi.waitFor(() => expect(handleFiles).toHaveBeenCalledOnce())
+  expect(handleFiles.mock.calls[0]![0]).toHaveLength(100)
+})
+
+test('whoever has no file to import pastes a link, and an empty one is not taken', () => {
+  watchPickers()
+  byId('chatsPanelImport177').click()
+  byId('chatsPanelImportFile177').dispatchEvent(new Event('cancel'))
+  expect(byId('promptTitle176').textContent).toBe('Import a shared chat')
+  byId('promptOk176').click()
+  expect(byId('notify20').textContent).toContain('Paste a link first')
+  expect(byId('promptModal176').classList.contains('hidden')).toBe(false)
+})

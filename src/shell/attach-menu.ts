@@ -1,0 +1,86 @@
+import { late } from '#core/late'
+import { matches } from '#kit/media'
+import { closeMenu } from '#kit/menus'
+import { notify20 } from '#kit/notices'
+import { byId, onPress } from '#kit/page'
+import { openAbove } from '#shell/composer-menu'
+import { watchPicker } from '#shell/pickers'
+
+declare global {
+  interface Window {
+    /** The Android app asks for the camera itself. */
+    VexoCameraBridge?: { requestCameraChooser?(): void; clearCameraChooser?(): void }
+  }
+}
+
+/** By the kind that a row of the menu asks for. */
+const inputs: Record<string, string> = {
+  cam: 'camInput55',
+  img: 'imgInput55',
+  vid: 'vidInput55',
+  file: 'fileInput',
+  pdf: 'pdfInput55',
+  folder: 'folderInput55',
+}
+const mostOfFolder = 100
+
+/** All the ways in which a file reaches the composer end in one. */
+export function wireAttachMenu(): void {
+  const { handleFiles } = late
+  if (!handleFiles) return
+  const menu = byId('attachMenu55')
+  openAbove(byId('attachBtn'), menu)
+  onPress(menu, { 'data-att': pick })
+  const camera = menu.querySelector<HTMLElement>('[data-att="cam"]')!
+  camera.hidden = matches('(any-pointer: fine)') && !matches('(any-pointer: coarse)')
+  for (const id of Object.values(inputs)) {
+    const input = byId<HTMLInputElement>(id)
+    input.addEventListener('change', async () => {
+      const files = Array.from(input.files ?? [])
+      try {
+        if (files.length > 0) await handleFiles(id === inputs.folder ? files.slice(0, mostOfFolder) : files)
+      } finally {
+        // The same file may be chosen again.
+        input.value = ''
+      }
+    })
+  }
+  wireDrop(handleFiles)
+}
+
+function pick(kind: string): void {
+  closeMenu()
+  const app = window.VexoCameraBridge
+  if (kind === 'cam') {
+    if (app?.requestCameraChooser) app.requestCameraChooser()
+    else openCamera()
+    return
+  }
+  // A wish for the camera that was left over would turn this choice into a photo.
+  if (app?.requestCameraChooser) app.clearCameraChooser?.()
+  byId(inputs[kind] ?? 'fileInput').click()
+}
+
+function openCamera(): void {
+  const camera = byId<HTMLInputElement>('camInput55')
+  camera.click()
+  watchPicker(camera, () => {
+    notify20('action', "Camera isn't available here — choose a photo instead.")
+    byId('imgInput55').click()
+  })
+}
+
+function wireDrop(handleFiles: (files: File[]) => Promise<void>): void {
+  const area = document.querySelector<HTMLElement>('.input-area')!
+  const follow = (type: string, isOver: boolean) =>
+    area.addEventListener(type, (event) => {
+      event.preventDefault()
+      area.classList.toggle('drop', isOver)
+    })
+  for (const type of ['dragenter', 'dragover']) follow(type, true)
+  for (const type of ['dragleave', 'drop']) follow(type, false)
+  area.addEventListener('drop', ({ dataTransfer }) => {
+    const files = Array.from(dataTransfer?.files ?? [])
+    if (files.length > 0) void handleFiles(files)
+  })
+}

@@ -1,0 +1,87 @@
+import { endFlash, showMessage } from '#chats/open-message'
+import { findInChat103 } from '#chats/search'
+import type { Message } from '#core/records'
+import { openChat } from '#core/state'
+import { byId, isComposing } from '#kit/page'
+import { searchWords } from '#rules/words'
+import { markWords, unmarkWords } from '#shell/marked-words'
+
+let hits: Message[] = []
+/** The place of the message on show among the hits, -1 for none. */
+let index = -1
+
+const bar = () => byId('findBar103')
+const field = () => byId<HTMLInputElement>('findInput103')
+
+export function wireFind(): void {
+  field().addEventListener('input', () => {
+    index = -1
+    renderFind103()
+  })
+  bar().addEventListener('keydown', onKey)
+  byId('findPrev103').addEventListener('click', () => findStep103(-1))
+  byId('findNext103').addEventListener('click', () => findStep103(1))
+  byId('findClose103').addEventListener('click', closeFind103)
+}
+
+/** The words of the last time are still there, and count again at once. */
+export function openFind103(): void {
+  index = -1
+  bar().classList.remove('hidden')
+  renderFind103()
+  field().focus()
+  field().select()
+}
+
+/** False when it wasn't open. */
+export function closeFind103(): boolean {
+  if (!isOpen()) return false
+  bar().classList.add('hidden')
+  hits = []
+  index = -1
+  endFlash()
+  unmarkWords()
+  byId('promptInput').focus()
+  return true
+}
+
+/** Another chat has been opened. */
+export function findAnew(): void {
+  if (!isOpen()) return
+  index = -1
+  unmarkWords()
+  renderFind103()
+}
+
+function isOpen(): boolean {
+  return !bar().classList.contains('hidden')
+}
+
+function renderFind103(): void {
+  const chat = openChat()
+  const query = field().value.trim()
+  hits = chat ? findInChat103(chat, searchWords(query)) : []
+  index = Math.min(index, hits.length - 1)
+  const place = hits.length > 0 ? `${index + 1} of ${hits.length}` : 'No match'
+  byId('findCount103').textContent = query ? place : ''
+}
+
+function findStep103(direction: 1 | -1): void {
+  const chat = openChat()
+  if (!chat || hits.length === 0) return
+  const next = index < 0 && direction < 0 ? hits.length - 1 : index + direction
+  index = (next + hits.length) % hits.length
+  renderFind103()
+  const words = searchWords(field().value)
+  const message = hits[index]
+  if (message) showMessage(chat, message, (row) => markWords(row, words) ?? row)
+}
+
+function onKey(event: KeyboardEvent): void {
+  if (isComposing(event)) return
+  if (event.key === 'Escape') closeFind103()
+  else if (event.key === 'Enter' && event.target === field()) findStep103(event.shiftKey ? -1 : 1)
+  else return
+  event.preventDefault()
+  event.stopPropagation()
+}

@@ -1,0 +1,58 @@
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { closeLayers, raise } from '#kit/layers'
+import { byId } from '#kit/page'
+import { cut } from '#rules/text'
+import { canInstall, promptInstall93 } from '#shell/install'
+
+const longestGoal = 48
+
+let lower: (() => void) | undefined
+
+export function wireGetApp(): void {
+  const overlay = byId('getAppModal175')
+  overlay.addEventListener('click', ({ target }) => target === overlay && close())
+  byId('getAppClose175').addEventListener('click', close)
+  byId('getAppBtn175').addEventListener('click', getAppAction175)
+}
+
+export function openGetAppModal175(): void {
+  closeLayers()
+  late.closeSettings76?.()
+  document.body.classList.remove('goals-docked175')
+  const [goal] = late.listGoals104?.(state.goals104, { topOnly: true }) ?? []
+  byId('getAppGoal175').textContent = cut(goal?.title ?? '', longestGoal) || 'Your goals, on the go.'
+  say('')
+  const overlay = byId('getAppModal175')
+  overlay.classList.remove('hidden')
+  lower ??= raise(overlay, { close, focus: byId('getAppBtn175') })
+}
+
+function close(): void {
+  byId('getAppModal175').classList.add('hidden')
+  lower?.()
+  lower = undefined
+}
+
+/** From the browser where it offers that, else as a package from this site. */
+function getAppAction175(): void {
+  if (canInstall()) {
+    void promptInstall93()
+    close()
+    return
+  }
+  // Only a window that could reach this page is told from one that was blocked.
+  const opened = window.open(byId<HTMLAnchorElement>('getAppApkLink175').href, '_blank')
+  if (opened) opened.opener = null
+  say(
+    opened
+      ? 'Your download should have started in a new tab — if it didn’t, use the link below.'
+      : 'The download was blocked — use the link below.',
+  )
+}
+
+function say(words: string): void {
+  const line = byId('getAppState175')
+  line.textContent = words
+  line.classList.toggle('hidden', !words)
+}

@@ -1,0 +1,76 @@
+import { late } from '#core/late'
+import { findId } from '#kit/page'
+import { startNewChat } from '#shell/new-chat'
+import { openTab105 } from '#shell/sections'
+
+type Act = () => unknown
+
+interface Command {
+  title: string
+  detail: string
+  /** What it does; nothing until that is built, and then it isn't offered. */
+  act(): Act | null | undefined
+}
+
+const commands: Command[] = [
+  { title: 'New chat', detail: 'Start a fresh conversation', act: () => startNewChat },
+  { title: 'Open Settings', detail: 'Settings and connected services', act: () => late.openSettings76 },
+  {
+    title: 'Open Memory',
+    detail: 'What Vexora remembers about you',
+    act: () => onScreen('settings-memory', () => drawMemory('facts')),
+  },
+  {
+    title: 'Open Identity',
+    detail: 'Edit the MEMORY, SOUL and IDENTITY files',
+    act: () => onScreen('settings-identity', () => late.renderIdentity103?.()),
+  },
+  {
+    title: 'Open Study notes',
+    detail: 'Your course notes shelf',
+    act: () => onScreen('settings-study76', () => late.renderStudyShelf91?.()),
+  },
+  {
+    title: 'Open Activity',
+    detail: 'What ran while you were away',
+    act: () => onScreen('settings-memory', () => drawMemory('activity')),
+  },
+  {
+    title: 'Open finished builds',
+    detail: 'Your saved builds',
+    act: () => findId('libraryRow105') && (() => openTab105('library')),
+  },
+  { title: 'Export chats & device data', detail: 'Move to another device', act: () => late.exportChats76 },
+  { title: 'Import chats', detail: 'Bring chats in from a file', act: () => pickFor('importChatsFile76') },
+]
+
+export function builtCommands(): { title: string; detail: string; open: Act }[] {
+  return commands.flatMap(({ title, detail, act }) => {
+    const open = act()
+    return open ? { title, detail, open: () => open() } : []
+  })
+}
+
+function onScreen(id: string, draw: () => void): Act | null | undefined {
+  const { openSettingsScreen76: open } = late
+  if (!open || !findId(id)) return null
+  return () => {
+    open(id)
+    draw()
+  }
+}
+
+function drawMemory(tab: 'facts' | 'activity'): void {
+  late.renderMemoryPane20?.(tab)
+  late.renderMemory69?.()
+}
+
+/** Emptied first, so that the file of the last time can be chosen again. */
+function pickFor(id: string): Act | null {
+  const input = findId<HTMLInputElement>(id)
+  if (!input) return null
+  return () => {
+    input.value = ''
+    input.click()
+  }
+}

@@ -1,0 +1,140 @@
+import { switchChat } from '#chats/chat'
+import { late } from '#core/late'
+import { state } from '#core/state'
+import type { IconName } from '#kit/icons'
+import { notify20 } from '#kit/notices'
+import { safeHref } from '#render/links'
+import type { ShelfRecord } from '#rules/build-shelf'
+import { holdsWords, searchForm, searchWords } from '#rules/words'
+import { builtCommands } from '#shell/palette-commands'
+import { openTab105 } from '#shell/sections'
+import { attachStoredFile103, type StoredFile } from '#shell/stored-files'
+
+/** One thing that can be chosen. */
+export interface Found {
+  title: string
+  detail?: string
+  open(): unknown
+}
+
+export interface PaletteSection {
+  name: string
+  icon: IconName
+  found: Found[]
+}
+
+/** Everything, chats alone, or files alone. */
+export type PaletteMode = 'palette' | 'jump' | 'files'
+
+const most = 5
+
+/** What holds every word of the query, in the order in which it is shown. Without a query, the latest of each kind. */
+export function buildPaletteSections103(
+  query: string,
+  mode: PaletteMode,
+  files: readonly StoredFile[],
+): PaletteSection[] {
+  const words = searchWords(query)
+  const isWanted: Wanted = (text) => !query.trim() || holdsWords(searchForm(text), words)
+  const chats = mode === 'files' ? [] : chatsBy(isWanted)
+  const all = mode === 'palette'
+  const sections: PaletteSection[] = [
+    { name: 'Conversations', icon: 'chat', found: chats.map(chatFound) },
+    { name: 'Goals', icon: 'goals', found: all ? goalsBy(isWanted) : [] },
+    {
+      name: 'Finished builds',
+      icon: 'build',
+      found: all ? buildsBy(isWanted, new Set(chats.map(({ id }) => id))) : [],
+    },
+    { name: 'Files', icon: 'file', found: mode === 'jump' ? [] : filesBy(isWanted, files) },
+    { name: 'Commands', icon: 'forward', found: all ? commandsBy(isWanted) : [] },
+  ]
+  return sections.filter(({ found }) => found.length > 0)
+}
+
+type Wanted = (text: string) => boolean
+
+function chatsBy(isWanted: Wanted): { id: string; title: string }[] {
+  return Object.values(state.chats)
+    .filter(({ archived, ephemeral, title }) => !archived && !ephemeral && isWanted(title || 'New chat'))
+    .sort((one, other) => (other.updated || 0) - (one.updated || 0))
+    .slice(0, most)
+    .map(({ id, title }) => ({ id, title: title || 'New chat' }))
+}
+
+function chatFound({ id, title }: { id: string; title: string }): Found {
+  return { title, open: () => openChat(id, 'That chat could not be opened right now.') }
+}
+
+function openChat(id: string | null | undefined, otherwise: string): void {
+  if (!id || !state.chats[id]) return void notify20('action', otherwise)
+  openTab105('chat')
+  switchChat(id)
+}
+
+/** What this reads of the user's goals. */
+interface Goal {
+  id?: string
+  parentId?: string | null
+  title?: string
+  description?: string
+  status?: string
+}
+
+function goalsBy(isWanted: Wanted): Found[] {
+  const { openGoal104 } = late
+  if (!openGoal104) return []
+  const goals = (state.goals104.list as Goal[]).filter(
+    ({ parentId, title, description = '' }) => !parentId && title && isWanted(`${title} ${description}`),
+  )
+  const isActive = ({ status = 'active' }: Goal) => status === 'active'
+  return [...goals.filter(isActive), ...goals.filter((goal) => !isActive(goal))]
+    .slice(0, most)
+    .map(({ id = '', title = '', status }) => ({
+      title,
+      detail: status === 'completed' ? 'Done' : 'Goal',
+      open: () => openGoal104(id),
+    }))
+}
+
+/** A build is listed once: not beside its own chat, and not again for each time that it was built. */
+function buildsBy(isWanted: Wanted, shown: Set<string>): Found[] {
+  const builds = (state.jobShelf20 as Partial<ShelfRecord>[])
+    .filter(({ name }) => isWanted(name || 'Build'))
+    .sort((one, other) => (other.at || 0) - (one.at || 0))
+    .slice(0, most)
+  return builds.flatMap(({ name, chatId, workerUrl, nodeUrl }) => {
+    const key = chatId || `build ${name}`
+    if (shown.has(key)) return []
+    shown.add(key)
+    const page = safeHref(workerUrl || nodeUrl)
+    const open = () => {
+      if (page) window.open(page, '_blank', 'noopener,noreferrer')
+      else openChat(chatId, 'That build could not be opened right now.')
+    }
+    return { title: name || 'Build', detail: page ? 'Published page' : 'Saved build', open }
+  })
+}
+
+function filesBy(isWanted: Wanted, files: readonly StoredFile[]): Found[] {
+  return files
+    .filter(({ id, name }) => isWanted(name || id))
+    .slice(0, most)
+    .map((file) => ({
+      title: file.name || file.id,
+      detail: sizeOf(file.size),
+      open: () => attachStoredFile103(file),
+    }))
+}
+
+function sizeOf(bytes: number): string {
+  if (!bytes) return ''
+  if (bytes > 1_048_576) return `${(bytes / 1_048_576).toFixed(1)} MB`
+  return `${Math.max(1, Math.round(bytes / 1024))} KB`
+}
+
+function commandsBy(isWanted: Wanted): Found[] {
+  return builtCommands()
+    .filter(({ title, detail }) => isWanted(`${title} ${detail}`))
+    .slice(0, most)
+}

@@ -1,0 +1,138 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { phone, test } from './support/app'
+import { obstacles } from './support/obstacles'
+import { savedChat, startWith } from './support/saved-state'
+
+const words = 'Donaudampfschifffahrtsgesellschaftskapitän'
+const chats = [
+  savedChat('a', ['What about the plan?', `Take the ferry, ${words}.`], { title: `Trip plan ${words}` }),
+  savedChat('b', ['And the hotel?', 'By the harbour.'], { title: 'Plan' }),
+]
+
+/** Something that opens over the page: where it is, and what opens it. */
+interface Overlay {
+  name: string
+  box: string
+  /** Keys, or the controls to press one after the other. */
+  desk: string | string[]
+  phone?: string[]
+  /** What stays open under it on a phone. */
+  over?: string
+}
+
+const overlays: Overlay[] = [
+  { name: 'quick search', box: '#palette103', desk: 'Control+k', phone: ['#topSearchBtn103'] },
+  { name: 'list of shortcuts', box: '#shortcuts103', desk: 'Control+/' },
+  { name: 'find bar', box: '#findBar103', desk: 'Control+Shift+K' },
+  { name: 'list of modes', box: '#effortMenu177', desk: ['#effortBtn68'], phone: ['#effortBtn68'] },
+  { name: 'spaces', box: '#spacesPanel175', desk: ['[data-rail173="more"]'] },
+  { name: 'Work', box: '#custom', desk: ['[data-rail173="more"]', '[data-space175="channel:work"]'] },
+  { name: 'apps', box: '#getAppModal175', desk: ['[data-rail173="getapp"]'] },
+  {
+    name: 'new project',
+    box: '#projectModal',
+    desk: ['#chatsPanelProjectsNew177'],
+    phone: ['#menuBtn', '#drawerProjectNew177'],
+  },
+  {
+    name: 'menu of a chat',
+    box: '#ctxMenu',
+    desk: ['#chatsPanel175 .cp-dots175'],
+    phone: ['#menuBtn', '#sidebar .cp-dots175'],
+    over: '#sidebar',
+  },
+  { name: 'drawer', box: '#sidebar', desk: [], phone: ['#menuBtn'] },
+]
+
+/** What is on its way in or out is neither here nor there. */
+const still = { reducedMotion: 'reduce' } as const
+
+async function start(page: Page): Promise<void> {
+  await startWith(page, chats)
+  await page.goto('/')
+  await page.locator('#splash').waitFor({ state: 'hidden' })
+}
+
+/** Goes there as people do who have no mouse. */
+async function tabTo(page: Page, control: string): Promise<void> {
+  for (let presses = 0; presses < 80; presses++) {
+    if (await page.evaluate((control) => document.activeElement?.matches(control), control)) return
+    await page.keyboard.press('Tab')
+  }
+  throw new Error(`Tab never leads to ${control}`)
+}
+
+const hasFocus = (page: Page, box: string) =>
+  page.evaluate((box) => document.querySelector(box)!.contains(document.activeElement), box)
+
+test('with the keyboard alone, all that opens has the keys and gives them back', async ({ newDevice }) => {
+  const page = await newDevice(still)
+  await start(page)
+  for (const { name, box, desk } of overlays.filter(({ desk }) => desk.length > 0)) {
+    const controls = typeof desk === 'string' ? [] : desk
+    await page.locator('#promptInput').focus()
+    if (typeof desk === 'string') await page.keyboard.press(desk)
+    for (const control of controls) {
+      await tabTo(page, control)
+      await page.keyboard.press('Enter')
+    }
+    await page.locator(box).waitFor()
+    expect.soft(await hasFocus(page, box), name).toBe(true)
+    expect.soft(await obstacles(page), name).toEqual([])
+    await page.keyboard.press('Escape')
+    await page.locator(box).waitFor({ state: 'hidden' })
+    expect.soft(await hasFocus(page, controls[0] ?? '#promptInput'), `after ${name}`).toBe(true)
+  }
+})
+
+const goBack = (page: Page) => page.evaluate('__vexoraHandleBack()')
+
+test('with a finger, Back closes what lies on top and nothing else', async ({ newDevice }) => {
+  const page = await newDevice({ ...phone, ...still })
+  await start(page)
+  for (const { name, box, phone: controls, over } of overlays) {
+    if (!controls) continue
+    for (const control of controls) await page.locator(control).first().tap()
+    await page.locator(box).waitFor()
+    expect.soft(await obstacles(page), name).toEqual([])
+    expect.soft(await goBack(page), name).toBe(true)
+    await page.locator(box).waitFor({ state: 'hidden' })
+    expect.soft(await page.locator('#sidebar').isVisible(), `under ${name}`).toBe(over === '#sidebar')
+    if (over) await goBack(page)
+  }
+})
+
+test('nothing that opens reaches over the edge of the narrowest phone, nor with text twice as large', async ({
+  newDevice,
+}) => {
+  const page = await newDevice({ ...phone, ...still, viewport: { width: 320, height: 568 } })
+  await start(page)
+  for (const size of ['100%', '200%']) {
+    await page.locator('html').evaluate((html, size) => html.style.setProperty('font-size', size), size)
+    for (const { name, box, desk, phone: controls = desk } of overlays) {
+      if (typeof controls === 'string') await page.keyboard.press(controls)
+      else
+        for (const control of controls)
+          await page
+            .locator(control)
+            .first()
+            .evaluate((one: HTMLElement) => one.click())
+      await page.locator(box).waitFor()
+      expect.soft(await page.locator(box).evaluate(tooWide), `${name} at ${size}`).toEqual([])
+      const isOpen = async () => (await page.locator(box).isVisible()) || (await page.locator('#sidebar').isVisible())
+      while (await isOpen()) await goBack(page)
+    }
+  }
+})
+
+/** What has to be scrolled sideways, or can't be reached at all. */
+function tooWide(box: Element): string[] {
+  const parts = [document.documentElement, box, ...box.querySelectorAll('*')]
+  const scrolls = (part: Element) =>
+    part.scrollWidth > part.clientWidth && /auto|scroll/.test(getComputedStyle(part).overflowX)
+  const isCut = (part: Element) => part.getBoundingClientRect().right > window.innerWidth + 1
+  return parts
+    .filter((part) => scrolls(part) || isCut(part))
+    .map(({ tagName, id, className }) => `${tagName} ${id} ${className}`)
+}
