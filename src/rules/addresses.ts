@@ -42,7 +42,13 @@ const carriersOfIPv4 = ['0,0,0,0,0,0', '0,0,0,0,0,ffff', '0,0,0,0,ffff,0', '64,f
  * name also asks for each address that the name leads to.
  */
 export function isPrivateHost(host: string): boolean {
-  const name = bareHost(host)
+  const written = textOf(host)
+  // Parsers also take digits and full stops of other scripts, and "%6c" for a letter.
+  const parsed = /[^ -~]|%/.test(written) ? safely(() => new URL(`http://${written}`).hostname, '') : ''
+  return [written, parsed].map(bareHost).some(isPrivateName)
+}
+
+function isPrivateName(name: string): boolean {
   if (localNames.test(name) || metadataHosts.includes(name)) return true
   if (name.includes(':')) return isPrivateIPv6(name)
   const address = decodeIPv4(name)
@@ -137,7 +143,7 @@ export function checkUrl(address: string): UrlCheck {
 function hostTrouble(host: string): UrlCheck | null {
   if (/(?:^|\.)localhost$/.test(host) || metadataHosts.includes(host))
     return { ok: false, reason: `'${host}' is not a public address`, code: 'private' }
-  if (isPrivateHost(host))
+  if (isPrivateName(host))
     return { ok: false, reason: `'${host}' points at a local or private network address`, code: 'private' }
   if (host.startsWith('0x') && !isLiteral(host))
     return { ok: false, reason: 'hostname looks like an encoded IP address', code: 'encoded-ip' }

@@ -16,13 +16,14 @@ export function cleanPath(path: string): string {
 const extension = /\.[^./]+$/
 
 /** A free name in place of a taken one, so that no file overwrites another. */
-export function collisionName(wanted: string, taken: Iterable<string>): string {
+export function collisionName(name: string, taken?: Iterable<string> | null): string {
+  const wanted = textOf(name)
   const names = new Set(taken)
   const [ending = ''] = wanted.match(extension) ?? []
   const stem = wanted.slice(0, wanted.length - ending.length)
-  let name = wanted
-  for (let number = 1; names.has(name); number += 1) name = `${stem}_${number}${ending}`
-  return name
+  let free = wanted
+  for (let number = 1; names.has(free); number += 1) free = `${stem}_${number}${ending}`
+  return free
 }
 
 const MAX_NAME = 120

@@ -39,11 +39,38 @@ const published = `
   TEX_COMMANDS TEX_HELP parseTex renderTex channelForChat76 channelInstructions76 channelsList76
   teamFileParse76 teamFileValidate76 teamFileStripSecrets76 teamFileBuild76 teamFileReview76 TEAM_FILE_KEYS76
   TEAM_FILE_FORBIDDEN76 teamFileSecretRe76
-  verdictFor verifyBuildInterfaces BUILD_BUDGETS budgetCheck jobUndoRecord projectBriefFingerprint judgeRunResult`
+  verdictFor verifyBuildInterfaces BUILD_BUDGETS budgetCheck jobUndoRecord projectBriefFingerprint judgeRunResult
+  nextFire timeLine nowLine jobHeaderBlock inQuietHours MIN_TIMEOUT_MS _isoDay parseModelJson
+  accumulateToolCallFragments classifyError terseError cooldownPolicy probeMessage callTimeoutMs stripMeta budgetTools
+  normaliseSchemaTypes normalizeEndpoint trimContext pruneToolResult ruleFromArgs parseHhmm parseDays _tzParts
+  describeRule taskBudgetClamps routineRow parseDateExpression describeCapabilities taggedMessageRule
+  sessionSummaryText splitSentences sanitiseReminderText PAIRING_LOCKOUT networkSentence versionGate manifestCheck
+  assetCheck secretIsDataOnly timingEnabled attributeFailure createSessionState SESSION_STATES quotaPauseMs stallArm
+  stallClear reconnectBackoff keepStrong singleDelivery admitExactKeys TOOL_NAME_RE JOB_TOOLS validateToolDef
+  createToolRegistry createSkillRegistry toolAllowedForJob EVENT_TYPE_MAP132 validateZone FORMAT_VERSION classifyBlob
+  migrateBlob triStateRead createWriteChain fitContext attributeMessage foldPrint archiveFolded foldPrintSync
+  applyFold verifyFold liftToolResult materializeJson validateSchema`
 
 test('outside callers find each rule by its name', () => {
   const names = published.trim().split(/\s+/)
   expect(names.filter((name) => !(name in R2))).toEqual([])
+})
+
+/** These say what is missing in an error, or work on a record that has to be there. */
+const demanding =
+  'parseHhmm ruleFromArgs _tzParts popUndo keepStrong reportFilename teamFileValidate76 teamFileReview76'
+
+test('what is absent is an answer, never a crash', () => {
+  const rules = Object.entries(R2).filter(([name, rule]) => typeof rule === 'function' && published.includes(name))
+  const crashes = rules.filter(([, rule]) => {
+    try {
+      for (const absent of [undefined, null]) (rule as (...args: unknown[]) => unknown)(absent, absent)
+      return false
+    } catch {
+      return true
+    }
+  })
+  expect(crashes.map(([name]) => name).sort()).toEqual(demanding.split(' ').sort())
 })
 
 test('the clock and the random source are bound', () => {

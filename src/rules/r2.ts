@@ -88,16 +88,16 @@ const r2 = {
     eventLog.createEventLog(seed, Date.now),
   createMicState: (): player.MicState => player.createMicState(Date.now),
   describeActivity: (activity: tasks.Activity): string => tasks.describeActivity(activity, deviceZone()),
-  inQuietHours: (at?: number | null, hours?: schedule.QuietHours | null, zone: string = deviceZone()): boolean =>
-    schedule.inQuietHours(at ?? Date.now(), hours, zone),
+  inQuietHours: (at?: number | null, hours?: schedule.QuietHours | null, zone?: string | null): boolean =>
+    schedule.inQuietHours(at ?? Date.now(), hours, zone || deviceZone()),
   jobHeaderBlock: (): string => prompt.jobHeaderBlock(Date.now(), deviceZone(), globalThis.navigator?.language),
-  nextFire: (rule: schedule.StoredRule | null, now?: number | null, zone: string = DEFAULT_ZONE): number | null =>
-    schedule.nextFire(rule, now ?? Date.now(), zone),
+  nextFire: (rule: schedule.StoredRule | null, now?: number | null, zone?: string | null): number | null =>
+    schedule.nextFire(rule, now ?? Date.now(), zone || DEFAULT_ZONE),
   nowLine: (): string => prompt.nowLine(Date.now(), deviceZone()),
   notifyRecord: (type?: unknown, text?: unknown): tasks.NoticeRecord =>
     tasks.notifyRecord(type, text, Date.now(), Math.random),
-  parseDateExpression: (phrase: unknown, zone: string = deviceZone()): string | null =>
-    dates.parseDateExpression(phrase, Date.now(), zone),
+  parseDateExpression: (phrase: unknown, zone?: string | null): string | null =>
+    dates.parseDateExpression(phrase, Date.now(), zone || deviceZone()),
   pickTtsVoice: <V extends audio.Voice>(voices: readonly V[], language: string): V | null =>
     audio.pickTtsVoice(voices, language, Date.now(), voiceMemory),
   providerConfigSnapshot: (settings: tasks.ProviderSettings): tasks.ProviderSnapshot =>

@@ -222,7 +222,8 @@ export interface RoutineRow {
 }
 
 /** A routine as lists show it. */
-export function routineRow(routine: Routine): RoutineRow {
+export function routineRow(given?: Routine | null): RoutineRow {
+  const routine = given ?? {}
   return {
     id: routine.id,
     on: Boolean(routine.enabled),

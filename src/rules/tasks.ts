@@ -67,7 +67,7 @@ export type ProfileCheck<P> = { ok: true; profile: P & AgentProfile } | { ok: fa
 export function validateAgentProfile<P extends { name: string; minutes?: unknown; rounds?: unknown }>(
   profile: P,
 ): ProfileCheck<P> {
-  if (typeof profile.name !== 'string' || !/^[a-z][a-z0-9_-]{1,31}$/.test(profile.name))
+  if (typeof profile?.name !== 'string' || !/^[a-z][a-z0-9_-]{1,31}$/.test(profile.name))
     return { ok: false, reason: 'bad profile name' }
   const minutes = numberWithin(profile.minutes, 10, 720)
   const rounds = numberWithin(profile.rounds, 40, 1000)

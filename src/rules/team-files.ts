@@ -1,5 +1,5 @@
 import { secretName129 } from '#rules/redact'
-import { cut, safely } from '#rules/text'
+import { cut, safely, textOf } from '#rules/text'
 
 /** The one-line values of a file: their key in the front matter, and their name in the records here. */
 const frontFields = [
@@ -192,21 +192,21 @@ export function teamFileStripSecrets76<T>(value: T): { cleaned: Partial<T>; stri
   })
 }
 
-export function teamFileBuild76(setup: TeamSetup): string {
-  const name = oneLine(setup.name) || 'Vexora team setup'
+export function teamFileBuild76(setup?: TeamSetup | null): string {
+  const name = withoutBreaks(setup?.name) || 'Vexora team setup'
   const values: Partial<Record<FrontField, string>> = {
     ...setup,
     version: '1',
     name,
-    agentHidden: setup.agentHidden === true ? 'true' : '',
+    agentHidden: setup?.agentHidden === true ? 'true' : '',
   }
   const front = frontFields.flatMap(([key, field]) => {
-    const value = oneLine(values[field])
+    const value = withoutBreaks(values[field])
     return value ? [`${key}: ${quoted(value)}`] : []
   })
   const section = (title: string, lines: string[] = []) => (lines.length ? [`## ${title}`, '', ...lines, ''] : [])
-  const items = (list: string[] = [], note = '') => list.map((item) => `- ${oneLine(item)}${note}`)
-  const instructions = setup.instructions?.trim()
+  const items = (list: string[] = [], note = '') => list.map((item) => `- ${withoutBreaks(item)}${note}`)
+  const instructions = setup?.instructions?.trim()
   return [
     '---',
     ...front,
@@ -215,14 +215,14 @@ export function teamFileBuild76(setup: TeamSetup): string {
     `# ${name}`,
     '',
     ...section('Instructions', instructions ? [instructions] : []),
-    ...section('Members', items(setup.members)),
-    ...section('Routines', items(setup.routines, ' (paused)')),
-    ...section('Projects', items(setup.projects)),
+    ...section('Members', items(setup?.members)),
+    ...section('Routines', items(setup?.routines, ' (paused)')),
+    ...section('Projects', items(setup?.projects)),
   ].join('\n')
 }
 
-function oneLine(value = ''): string {
-  return String(value)
+function withoutBreaks(value: unknown): string {
+  return textOf(value)
     .replace(/\r\n|\r|\n/g, ' ')
     .trim()
 }

@@ -48,12 +48,12 @@ export type ContentPart =
   { type: 'text'; text: string } | { type: 'image_url'; image_url: { url: string } } | { type: string }
 
 /** Any content of a message, and pictures, as the one list of parts that vision requests take. */
-export function toLiveParts(content: unknown, images: readonly string[] = []): ContentPart[] {
+export function toLiveParts(content: unknown, images?: readonly string[] | null): ContentPart[] {
   const parts = (Array.isArray(content) ? content : [content]).flatMap((part): ContentPart[] => {
     if (typeof part === 'string') return part.trim() ? [{ type: 'text', text: part }] : []
     return part && typeof part === 'object' && !Array.isArray(part) ? [part] : []
   })
-  return [...parts, ...images.filter(Boolean).map((url) => ({ type: 'image_url', image_url: { url } }))]
+  return [...parts, ...(images ?? []).filter(Boolean).map((url) => ({ type: 'image_url', image_url: { url } }))]
 }
 
 export interface FileReader {

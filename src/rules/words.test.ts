@@ -18,6 +18,7 @@ test.each([
   ['the cat', 'cat sat', false],
   ['café', 'cafe', false],
   ['İstanbul', 'İSTANBUL', true],
+  ['İstanbul', 'stanbul', false],
   ['ΟΔΟΣ.Α', 'οδος', true],
   ['anything', '?!', false],
   [undefined, 'a', false],
@@ -46,6 +47,7 @@ test.each([
   ['the earliest of two', `dog ${a(50)} cat`, 'cat dog', `dog ${a(50)} cat`],
   ['none', a(500), 'cat', a(120)],
   ['no word in the query', a(500), '!', a(120)],
+  ['a capital that has two small forms', `${a(300)} ΟΔΟΣ.Α`, 'οδος', `…${a(40)} ΟΔΟΣ.Α`],
   ['one inside a tag alone', '<b title="cat">bold</b> ```x```', 'cat', 'bold x'],
   [
     'emoji at both edges',

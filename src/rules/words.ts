@@ -15,8 +15,8 @@ export function wordMatch103(text: unknown, query: string): boolean {
 
 /** What `holdsWords` looks through: worth keeping for texts that are searched at each keystroke. */
 export function searchForm(text: string): string {
-  // Which of the two a capital sigma becomes depends on the letters around it.
-  return text.toLowerCase().replaceAll('ς', 'σ')
+  // Which of the two a capital sigma becomes depends on the letters around it, and "İ" becomes an "i" with a mark.
+  return text.toLowerCase().replaceAll('ς', 'σ').replaceAll('i\u0307', 'i')
 }
 
 export function searchWords(query: string): string[] {
@@ -33,7 +33,7 @@ function holdsWord(form: string, wanted: string): boolean {
   while (start >= 0) {
     const end = start + wanted.length
     if (!isPartOfWord(form, start - 1) && !isPartOfWord(form, end)) return true
-    start = form.indexOf(wanted, start + 1)
+    start = form.indexOf(wanted, end)
   }
   return false
 }
@@ -70,7 +70,7 @@ export function messageText103(message: unknown): string {
 /** A short piece of the text around the first word that the query names. */
 export function excerpt103(text: unknown, query: string): string {
   const plain = replaceTags(textOf(text), () => '').replaceAll('```', '')
-  const wanted = new Set(wordsOf103(query))
+  const wanted = new Set(searchWords(query))
   const hit = wanted.size ? firstOf(plain, wanted) : -1
   if (hit < 0) return cut(plain, 120)
   const start = Math.max(0, hit - 40)
@@ -83,7 +83,7 @@ const halfEmoji = /^[\uDC00-\uDFFF]|[\uD800-\uDBFF]$/g
 /** The place of the sign before the first wanted word, 0 when the word opens the text, -1 without one. */
 function firstOf(text: string, wanted: ReadonlySet<string>): number {
   for (const { 0: found, index } of text.matchAll(word)) {
-    if (wanted.has(found.toLowerCase())) return Math.max(0, index - 1)
+    if (wanted.has(searchForm(found))) return Math.max(0, index - 1)
   }
   return -1
 }
