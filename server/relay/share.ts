@@ -1,11 +1,12 @@
 import { randomInt } from 'node:crypto'
 import { bodyLimit } from 'hono/body-limit'
+import { DAY_MS } from '#rules/calendar'
 import { relayAddress, siteOrigin } from '../site/facts'
 import { isRecord, readJson } from './body'
 import type { Capability, Ground } from './routes'
 import { type SharedChat, sharePage, sharePolicy } from './share-page'
 
-const day = 24 * 60 * 60 * 1000
+const day = DAY_MS
 const lifetime = 90 * day
 const largest = 16 * 1024 * 1024
 const mostMessages = 200

@@ -6,6 +6,7 @@ import {
   parseBuildManifest,
   scopeManifest96,
 } from '#models/manifest'
+import { expectLittleWork } from '../../tests/support/hostile'
 
 const page = { path: 'index.html', desc: 'page' }
 const look = { path: 'style.css', desc: 'look' }
@@ -44,11 +45,11 @@ test.each<[string, string, Manifest | null]>([
 })
 
 test('a reply full of braces and one long word take no time', () => {
-  const start = performance.now()
-  expect(parseBuildManifest('{"a'.repeat(100_000))).toBeNull()
-  expect(parseBuildManifest('a/'.repeat(100_000))).toBeNull()
-  expect(explicitFilesOf96('a/'.repeat(100_000))).toEqual([])
-  expect(performance.now() - start).toBeLessThan(1000)
+  expectLittleWork(() => {
+    expect(parseBuildManifest('{"a'.repeat(100_000))).toBeNull()
+    expect(parseBuildManifest('a/'.repeat(100_000))).toBeNull()
+    expect(explicitFilesOf96('a/'.repeat(100_000))).toEqual([])
+  })
 })
 
 test('what only looks like a file is taken out', () => {

@@ -89,6 +89,7 @@ test.each([
   ['tonight', 'tonight at 8pm', '2026-06-10 20:00'],
   ['tomorrow 7.30pm', 'tomorrow 7:30pm', '2026-06-11 19:30'],
   ['tomorrow at 9', 'tomorrow at 9', '2026-06-11 09:00'],
+  ['pay 12.50 tomorrow at 9', 'pay 12.50 tomorrow at 9', '2026-06-11 09:00'],
   ['on 12.06.2026', 'on 12.06.2026', null],
 ])('"%s" means "%s", which is %s', (said, meant, moment) => {
   expect(clarifyTime(said)).toBe(meant)
@@ -98,6 +99,7 @@ test.each([
 test.each([
   ['every Monday at 9', { time: '09:00', days: [1] }],
   ['each mon, Wed & fri 7pm', { time: '19:00', days: [1, 3, 5] }],
+  ['every tue/thu at 8', { time: '08:00', days: [2, 4] }],
   ['at 07:15 every sunday and thursday', { time: '07:15', days: [7, 4] }],
   ['every saturday', { time: '09:00', days: [6] }],
   ['every other monday', null],

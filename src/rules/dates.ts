@@ -94,6 +94,7 @@ function dayIn(text: string, now: WallTime, time: Time): Day | null {
 }
 
 const dottedTime = /(?<![\d.])([01]?\d|2[0-3])\.([0-5]\d)(?!\.?\d)/g
+const namedTime = find(at + hour)
 const nightHours = [
   ...times,
   find(String.raw`${begin}tonight\s+${hour}${end}`),
@@ -105,7 +106,10 @@ const nightHours = [
  * "tonight at 9" is not nine in the morning.
  */
 export function clarifyTime(phrase: unknown): string {
-  const text = plain(phrase).replace(dottedTime, '$1:$2')
+  const said = plain(phrase)
+  // Where a time is named with "at", any other such number is a price or a date.
+  const named = namedTime.exec(said)?.index ?? 0
+  const text = said.slice(0, named) + said.slice(named).replace(dottedTime, '$1:$2')
   if (!days.tonight.test(text)) return text
   const found = firstOf(nightHours, text)
   if (!found) return `${text} at 8pm`
@@ -116,7 +120,7 @@ export function clarifyTime(phrase: unknown): string {
 }
 
 const everyWeekday = find(
-  String.raw`${begin}(?:every|each)(?<named>(?:[\s,&]+(?:and\s+)?(?:${[...WEEKDAY_WORDS.keys()].join('|')})${end})+)`,
+  String.raw`${begin}(?:every|each)(?<named>(?:[\s,&/]+(?:and\s+)?(?:${[...WEEKDAY_WORDS.keys()].join('|')})${end})+)`,
 )
 
 /** "every Monday and Friday at 9" as the arguments of a weekly rule, or null when no such days are named. */

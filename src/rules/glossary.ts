@@ -1,4 +1,5 @@
 import { recordOf } from '#rules/record'
+import { cut } from '#rules/text'
 /** A name or a word that is to be translated the same way each time. */
 export interface Term {
   source: string
@@ -20,7 +21,7 @@ export function cleanTerms(list: unknown): Term[] {
 }
 
 function clean(side: unknown): string {
-  return typeof side === 'string' ? side.trim().slice(0, longestTerm) : ''
+  return typeof side === 'string' ? cut(side.trim(), longestTerm) : ''
 }
 
 /** The terms that a list still has room for. What it holds already stays as it is. */

@@ -72,7 +72,7 @@ test('a failed finding gets its reply, an unknown state the general one', () => 
 })
 
 test('citations without a source are marked, code is left alone', () => {
-  expect(fixCitations('see [1] and [4] ```a[0]```', [1, 2])).toBe('see [1] and [?] ```a[0]```')
+  expect(fixCitations('see [1], [4] and `b[3]` ```a[0]```', [1, 2])).toBe('see [1], [?] and `b[3]` ```a[0]```')
   expect(fixCitations('[1]', null as never)).toBe('[?]')
 })
 

@@ -165,7 +165,9 @@ export function fixCitations(answer: string, valid: readonly number[]): string {
   return stretches(textOf(answer))
     .map(({ fenced, text }) => {
       if (fenced) return text
-      return text.replace(/\[(\d+)\]/g, (marker, number) => (known.has(Number(number)) ? marker : '[?]'))
+      return text.replace(/`[^`\n]*`|\[(\d+)\]/g, (marker, number?: string) =>
+        number === undefined || known.has(Number(number)) ? marker : '[?]',
+      )
     })
     .join('')
 }

@@ -57,6 +57,7 @@ test.each([
   ['what is the password for https://a.org', 'vault'],
   ['https://a.org password', 'open'],
   ["I can't log in to https://a.org", 'login-problem'],
+  ['I can’t log in to https://a.org', 'login-problem'],
   ['my login at https://a.org failed', 'login-problem'],
   ['login at https://a.org\nfailed', 'open'],
   ['summarise https://a.org', 'read'],

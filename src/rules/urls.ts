@@ -105,7 +105,7 @@ const loginProblem = new RegExp(
 /** What a message with an address wants. An address alone never asks for saved logins. */
 export function classifyUrlIntent(text: string, urls?: readonly string[] | null): UrlIntent {
   if (!(urls ?? extractUrls(text)).length) return 'none'
-  const message = withoutAddresses(textOf(text)).toLowerCase()
+  const message = withoutAddresses(textOf(text)).toLowerCase().replaceAll('’', "'")
   if (credentials.test(message) && askingFor.test(message)) return 'vault'
   if (loginProblem.test(message)) return 'login-problem'
   const reads = readWords.test(message) || /\bsummar/.test(message)

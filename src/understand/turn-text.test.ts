@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { detectIntent, intentTextOf } from '#understand/turn-text'
+import { expectLittleWork } from '../../tests/support/hostile'
 
 test('intentions are looked for in the own words of the user', () => {
   expect(intentTextOf('fix this ```rm -rf /``` please')).toBe('fix this   please')
@@ -27,7 +28,5 @@ test.each([
 })
 
 test('hostile spacing takes no time', () => {
-  const start = performance.now()
-  detectIntent(`make ${' '.repeat(100_000)}pd ${'save '.repeat(20_000)}`)
-  expect(performance.now() - start).toBeLessThan(500)
+  expectLittleWork(() => detectIntent(`make ${' '.repeat(100_000)}pd ${'save '.repeat(20_000)}`))
 })
