@@ -6,8 +6,7 @@ import { isRecord, readJson } from './body'
 import type { Capability, Ground } from './routes'
 import { type SharedChat, sharePage, sharePolicy } from './share-page'
 
-const day = DAY_MS
-const lifetime = 90 * day
+const lifetime = 90 * DAY_MS
 const largest = 16 * 1024 * 1024
 const mostMessages = 200
 

@@ -6,7 +6,8 @@ import type { KeylessLeg } from '#models/types'
 import { deadline, untilStopped } from '#relay/deadline'
 import { type Cases, firstMatch } from '#rules/first-match'
 import { anyOf } from '#rules/phrases'
-import { cut, safely } from '#rules/text'
+import { parseModelJson } from '#rules/replies'
+import { cut } from '#rules/text'
 import { intentTextOf } from '#understand/turn-text'
 
 const primaries = ['code_generation', 'writing', 'creative_writing', 'research', 'live_data', 'mixed', 'chat'] as const
@@ -125,8 +126,7 @@ async function askKeyless(leg: KeylessLeg, prompt: string): Promise<string> {
 }
 
 export function parseIntent74(reply: string): AnswerIntent | null {
-  const json = reply.slice(reply.indexOf('{'), reply.lastIndexOf('}') + 1)
-  const verdict: unknown = safely(() => JSON.parse(json), null)
+  const verdict = parseModelJson(reply)
   if (!isRecord(verdict) || !isPrimary(verdict.primary)) return null
   const { primary, secondary, requires_live_data, requires_tools, ambiguity } = verdict
   return {
