@@ -33,6 +33,9 @@ test.each([
   ['http://[::1]:3000/x', ['http://[::1]:3000/x']],
   ['打开https://a.org/日本。谢谢', ['https://a.org/日本']],
   ['<a href="https://a.org">', ['https://a.org']],
+  ['https://a.org/x,https://b.org;HTTPS://c.org', ['https://a.org/x', 'https://b.org', 'HTTPS://c.org']],
+  ['**https://a.org/x**, *https://a.org/a*b*', ['https://a.org/x', 'https://a.org/a*b']],
+  ['\u2068https://a.org/x\u2069 https://b.org\u200B', ['https://a.org/x', 'https://b.org']],
   ['asp.net, example.org and https:// alone', []],
 ])('addresses in "%s"', (text, urls) => {
   expect(extractUrls(text)).toEqual(urls)

@@ -75,8 +75,12 @@ function withoutAddresses(text: string): string {
   return rest + text.slice(done)
 }
 
-/** Quotes and full stops of other scripts end an address too, where no blank follows it. */
-const edge = /[\s"<>`|…“”„«»。、，！？；：（）「」『』【】《》()[\]]/g
+/**
+ * Quotes and full stops of other scripts end an address too, where no blank follows it, and so do signs that nobody
+ * sees, the stars of bold text, and a comma before the next address.
+ */
+const edge =
+  /[\s"<>`|…“”„«»。、，！？；：（）「」『』【】《》()[\]\u200B\u200E\u200F\u202A-\u202E\u2060-\u2069]|\*{1,3}(?=[.,;:!?)]*(?:\s|$))|[,;](?=https?:\/\/)/gi
 
 function endOfAddress(text: string, start: number): number {
   const open: string[] = []
