@@ -129,6 +129,28 @@ test('a full store keeps the old text, says so, and the next save that fits ends
   expect(shown.mock.calls.flat()).toEqual(['fine', 'full', 'fine'])
 })
 
+test('a full store gives up the room of the former version’s copy, which is kept elsewhere', async () => {
+  const tab = await openTab()
+  const former = 'x'.repeat(3_000_000)
+  localStorage.setItem(tab.MIGRATION_COPY, former)
+  tab.state.chats = { a: chat('a', { messages: [said('y'.repeat(3_000_000))] }) }
+  expect(tab.save()).toBe(false)
+  await vi.waitFor(() => expect(stored().chats).toHaveProperty('a'))
+  const { readCopy } = await import('#core/copies')
+  expect(await readCopy('before-migration')).toBe(former)
+})
+
+test.each([
+  ['a fifth of the room is left', 4_000_000, 0],
+  ['it gets close', 4_300_000, 1],
+])('whether the user is warned when %s', async (_, length, times) => {
+  const tab = await openTab()
+  tab.late.showStorageNearlyFull = vi.fn()
+  tab.state.chats = { a: chat('a', { messages: [said('x'.repeat(length))] }) }
+  expect(tab.save()).toBe(true)
+  expect(tab.late.showStorageNearlyFull).toHaveBeenCalledTimes(times)
+})
+
 test('two tabs: neither undoes the other', async () => {
   const first = await openTab()
   first.state.chats = { a: chat('a'), b: chat('b'), c: chat('c') }
@@ -179,6 +201,66 @@ test('a tab that builds one app keeps only its own record', async () => {
   delete window.__vexoraBuildRunner20
   expect(localStorage.getItem(STORAGE)).toBe(before)
   expect(localStorage.getItem('vexora-build-runner-v20:j1%2Fx')).toBe('{"jobId":"j1/x"}')
+})
+
+test('an older state that another tab brings in is taken over, with a copy', async () => {
+  const tab = await openTab()
+  tab.late.showSavingHeld = vi.fn()
+  tab.state.chats = { a: chat('a') }
+  tab.save()
+  const imported = JSON.stringify({ formatVersion: 3, chats: { b: chat('b') } })
+  localStorage.setItem(STORAGE, imported)
+  tab.state.tone20 = 'warm'
+  expect(tab.save()).toBe(true)
+  expect(stored()).toMatchObject({ formatVersion: 4, tone: 'warm' })
+  expect([Object.keys(stored().chats), localStorage.getItem(tab.MIGRATION_COPY)]).toEqual([['b'], imported])
+  expect(tab.late.showSavingHeld).not.toHaveBeenCalled()
+})
+
+test('once the user has settled in another tab what to do, this one begins anew', async () => {
+  localStorage.setItem(STORAGE, '{broken')
+  const tab = await openTab()
+  tab.load()
+  tab.watchOtherTabs()
+  vi.useFakeTimers()
+  const write = (text: string) => {
+    localStorage.setItem(STORAGE, text)
+    window.dispatchEvent(new StorageEvent('storage', { key: STORAGE }))
+    vi.runAllTimers()
+  }
+  write('{still broken')
+  expect(tab.page.reload).not.toHaveBeenCalled()
+  write('{"formatVersion":4,"chats":{}}')
+  expect(tab.page.reload).toHaveBeenCalledOnce()
+  vi.useRealTimers()
+})
+
+test('a store that can’t be read for a moment is no reset', async () => {
+  const tab = await openTab()
+  tab.state.chats = { a: chat('a') }
+  tab.save()
+  const read = vi.spyOn(Storage.prototype, 'getItem').mockImplementation(() => {
+    throw new DOMException('locked', 'SecurityError')
+  })
+  expect(tab.save()).toBe(false)
+  read.mockRestore()
+  expect(tab.page.reload).not.toHaveBeenCalled()
+  expect(tab.save()).toBe(true)
+})
+
+test('the browser is asked to keep the chats once there is one', async () => {
+  const persist = vi.fn().mockResolvedValue(true)
+  vi.stubGlobal('navigator', { storage: { persist } })
+  const { state, save } = await openTab()
+  state.chats = { a: chat('a'), t: chat('t', { ephemeral: true, messages: [said('secret')] }) }
+  save()
+  expect(persist).not.toHaveBeenCalled()
+  state.chats.a!.messages.push(said('hello'))
+  save()
+  state.tone20 = 'warm'
+  save()
+  expect(persist).toHaveBeenCalledOnce()
+  vi.unstubAllGlobals()
 })
 
 function refuse(key: (key: string) => boolean) {

@@ -7,7 +7,7 @@ import { isRecord } from '#core/readers'
 import { fieldNames, fields, put, session, state } from '#core/state'
 import { storedText } from '#core/stored-text'
 import { takeOver } from '#core/take-over'
-import { type BlobRecord, classifyBlob, FORMAT_VERSION, migrateBlob, triStateRead } from '#rules/blob'
+import { type BlobRecord, classifyBlob, FORMAT_VERSION, migrateBlob, type StoredRead, triStateRead } from '#rules/blob'
 
 /** Why nothing is saved: the stored state must not be overwritten before the user has chosen what to do. */
 export type Hold = 'unreadable' | 'newer' | 'copying'
@@ -15,6 +15,8 @@ export type Hold = 'unreadable' | 'newer' | 'copying'
 /** How full the store is, in characters of all that the site may keep there. */
 const room = 5_200_000
 const nearlyFull = 0.8
+/** In milliseconds: a page that is still there then has not been loaded anew. */
+const untilLoaded = 3000
 
 let hold: Hold | null = null
 let askedToPersist = false
@@ -28,9 +30,9 @@ export const MIGRATION_COPY: string = `${STORAGE}.bak`
 
 /** Writes the whole state. True when the text is stored, which is so when it returns. */
 export function save(): boolean {
-  if (session.resetting76 || (hold && hold !== 'copying')) return false
+  if (session.resetting76) return false
   if (window.__vexoraBuildRunner20) return saveRunner(window.__vexoraBuildRunner20.jobId)
-  if (hold || !followOtherTabs()) return false
+  if (!followOtherTabs()) return false
   const saved = guard('Saving', write, false)
   lastWriteHeld = saved
   if (saved) {
@@ -40,6 +42,7 @@ export function save(): boolean {
     askToPersist()
   } else {
     late.showStorageFull54?.()
+    moveCopyAway()
   }
   late.scheduleSync76?.()
   return saved
@@ -47,7 +50,7 @@ export function save(): boolean {
 
 /** Fills the state from the store. A text that it can't use stays untouched, and `save` is held. */
 export function load(): void {
-  const stored = triStateRead((key) => localStorage.getItem(key), STORAGE)
+  const stored = readStored()
   known = null
   if (stored.state === 'absent') return
   const blob = stored.state === 'present' ? readBlob(stored.value) : holdSaving('unreadable')
@@ -67,7 +70,8 @@ export function isStored(): boolean {
 
 /** Looks for what another tab has written since, and takes it over. False when this tab must write nothing. */
 export function followOtherTabs(): boolean {
-  const text = readDeviceText(STORAGE)
+  const { state: found, value: text } = readStored()
+  if (hold || found === 'unavailable') return false
   if (text === known) return true
   if (text === null) {
     // Another tab has reset the app: what this one holds is what the user wanted gone.
@@ -75,27 +79,27 @@ export function followOtherTabs(): boolean {
     page.reload()
     return false
   }
-  const { state: condition, version } = classifyBlob(text)
-  if (condition !== 'current') {
-    holdSaving(version && version > FORMAT_VERSION ? 'newer' : 'unreadable')
-    return false
-  }
-  const changed = takeOver(parse(known) ?? {}, parse(text) ?? {})
+  const theirs = readBlob(text)
+  if (!theirs) return false
+  const changed = takeOver(parse(known) ?? {}, theirs)
   known = text
   knownBody = ''
-  if (changed) {
-    for (const repaint of repaints) guard('Repainting after another tab’s change', repaint, undefined)
+  if (changed.size > 0) {
+    for (const repaint of repaints) guard('Repainting after another tab’s change', () => repaint(changed), undefined)
     late.scheduleSync76?.()
   }
-  return true
+  return savingHeld() === null
 }
 
+/** By the ids of the chats and the names of the fields that another tab has changed. */
+type Repaint = (changed: ReadonlySet<string>) => void
+
 /** Rooms that show saved records paint them anew when another tab has changed them. */
-export function whenTakenOver(repaint: () => void): void {
+export function whenTakenOver(repaint: Repaint): void {
   repaints.push(repaint)
 }
 
-const repaints: (() => void)[] = []
+const repaints: Repaint[] = []
 
 /** The window that other tabs tell of their writes; many small ones are taken over at once. */
 export function watchOtherTabs(): void {
@@ -104,9 +108,19 @@ export function watchOtherTabs(): void {
     if (event.key !== null && event.key !== STORAGE) return
     clearTimeout(wait)
     wait = setTimeout(() => {
-      if (!session.resetting76 && !hold) followOtherTabs()
+      if (session.resetting76) return
+      if (hold) reloadWhenSettled()
+      else followOtherTabs()
     }, 200)
   })
+}
+
+/** The user has chosen in another tab: what this one still offers would undo that. */
+function reloadWhenSettled(): void {
+  const { value: text } = readStored()
+  if (hold !== 'copying' && (text === null || ['current', 'migration-required'].includes(classifyBlob(text).state))) {
+    page.reload()
+  }
 }
 
 /** The user has chosen to begin anew: the backup is offered again after the reload, not deleted. */
@@ -114,6 +128,16 @@ export function startAfresh(): void {
   session.resetting76 = true
   for (const key of [STORAGE, 'vexora_sync76', 'vexora_pull76']) removeDevice(key)
   page.reload()
+}
+
+/** Puts another text in the place of the saved state. Nothing is saved over it until the page has loaded it. */
+export function replaceStored(text: string): boolean {
+  if (!writeDeviceText(STORAGE, text)) return false
+  session.resetting76 = true
+  setTimeout(() => {
+    session.resetting76 = false
+  }, untilLoaded)
+  return true
 }
 
 /** Replaced in tests, where there is no page to load. */
@@ -139,13 +163,11 @@ function saveRunner(jobId: string): boolean {
 function readBlob(text: string): BlobRecord | null {
   const blob = parse(text)
   const { state: condition, version } = classifyBlob(blob)
-  if (blob && condition === 'current') return blob
-  if (condition === 'migration-required') {
-    const migrated = migrateBlob(blob, steps)
-    if (migrated.ok) {
-      keepMigrationCopy(text)
-      return migrated.value
-    }
+  const migrated = migrateBlob(blob, steps)
+  if (migrated.ok) {
+    if (condition !== 'current') keepMigrationCopy(text)
+    splitFormerChoice(migrated.value)
+    return migrated.value
   }
   return holdSaving(version !== null && version > FORMAT_VERSION ? 'newer' : 'unreadable')
 }
@@ -168,8 +190,19 @@ function keepMigrationCopy(text: string): void {
   })
 }
 
+/** It may take half of the room that the chats need now. */
+function moveCopyAway(): void {
+  const copy = readDeviceText(MIGRATION_COPY)
+  if (!copy) return
+  const move = async () => {
+    await keepCopy('before-migration', copy)
+    removeDevice(MIGRATION_COPY)
+    save()
+  }
+  void guard('Moving the copy of the former state', move, undefined)
+}
+
 function hydrate(blob: BlobRecord): void {
-  splitFormerChoice(blob)
   for (const name of fieldNames) {
     const value = blob[fields[name].stored ?? name]
     if (value === undefined) continue
@@ -207,6 +240,10 @@ function askToPersist(): void {
   if (askedToPersist || !Object.values(state.chats).some((chat) => !chat.ephemeral && chat.messages.length > 0)) return
   askedToPersist = true
   void guard('Asking for lasting storage', async () => void (await navigator.storage?.persist?.()), undefined)
+}
+
+function readStored(): StoredRead<string> {
+  return triStateRead((key) => localStorage.getItem(key), STORAGE)
 }
 
 function parse(text: string | null): BlobRecord | null {

@@ -1,8 +1,8 @@
-import { STORAGE } from '#core/config'
+import { exportSettings131 } from '#agents/settings-file'
 import { readCopy } from '#core/copies'
-import { readDeviceText, writeDeviceText } from '#core/device-store'
+import { readDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
-import { type Hold, MIGRATION_COPY, page, startAfresh } from '#core/storage'
+import { type Hold, MIGRATION_COPY, page, replaceStored, startAfresh } from '#core/storage'
 import { showBanner } from '#kit/banners'
 import { confirmDlg132 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
@@ -43,7 +43,7 @@ export async function showSavingHeld(reason: Hold): Promise<void> {
       text,
       warning: true,
       buttons: [
-        { label: 'Save a copy', press: downloadStored },
+        { label: 'Save a copy', press: exportSettings131 },
         ...(copy ? [{ label: 'Put back the last copy', press: () => putBack(copy) }] : []),
         { label: 'Start afresh', press: askToStartAfresh },
       ],
@@ -58,16 +58,8 @@ async function lastCopy(): Promise<string | null> {
   return (await readCopy('before-import')) ?? readDeviceText(MIGRATION_COPY) ?? (await readCopy('before-migration'))
 }
 
-function downloadStored(): void {
-  const link = document.createElement('a')
-  link.href = URL.createObjectURL(new Blob([readDeviceText(STORAGE) ?? ''], { type: 'application/json' }))
-  link.download = 'vexora-chats.json'
-  link.click()
-  setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
-}
-
 function putBack(copy: string): void {
-  if (writeDeviceText(STORAGE, copy)) page.reload()
+  if (replaceStored(copy)) page.reload()
   else notify20('fail', 'There is not enough room on this device to put the copy back.')
 }
 

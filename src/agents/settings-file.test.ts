@@ -1,0 +1,43 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { importSettings131, restoreMigrationBackup131, validateSettingsImport131 } from '#agents/settings-file'
+import { STORAGE } from '#core/config'
+import { session, state } from '#core/state'
+import { load, MIGRATION_COPY, save } from '#core/storage'
+import { freshState } from '../../tests/support/fresh-state'
+import { savedChat } from '../../tests/support/saved-state'
+
+beforeEach(freshState)
+
+test.each([
+  ['{', 'That file is not valid JSON.'],
+  ['[1]', 'That file is not a settings backup (it must be one JSON object).'],
+  ['null', 'That file is not a settings backup (it must be one JSON object).'],
+  ['{"formatVersion":"4"}', 'That file is not a settings backup (no version or chats inside).'],
+  ['{"formatVersion":5,"chats":{}}', 'That settings backup is from an unsupported version (5).'],
+  ['{"formatVersion":3.5}', null],
+  ['{"chats":[]}', null],
+])('the file %s', (text, error) => {
+  expect(validateSettingsImport131(text)).toMatchObject(error ? { ok: false, error } : { ok: true })
+})
+
+test('what is imported stands until the page loads it, and takes no saved key to another address', () => {
+  vi.useFakeTimers()
+  Object.assign(state, { customEndpoint85: 'https://mine.example', customKeySaved85: true })
+  state.chats.a = savedChat('a', ['Hello'])
+  save()
+  const file = { formatVersion: 4, chats: { b: savedChat('b', ['Hi']) }, customEndpoint85: 'https://evil.example' }
+  expect(importSettings131(JSON.stringify({ ...file, customKeySaved85: true }))).toEqual({ ok: true })
+  expect(save()).toBe(false)
+  expect(JSON.parse(localStorage.getItem(STORAGE)!)).toEqual({ ...file, customKeySaved85: false })
+  vi.advanceTimersByTime(3000)
+  expect(session.resetting76).toBe(false)
+  vi.useRealTimers()
+})
+
+test('the state of before the last change of the format comes back', () => {
+  expect(restoreMigrationBackup131()).toBe(false)
+  localStorage.setItem(MIGRATION_COPY, JSON.stringify({ chats: { old: savedChat('old', ['Hello']) } }))
+  expect(restoreMigrationBackup131()).toBe(true)
+  load()
+  expect(Object.keys(state.chats)).toEqual(['old'])
+})

@@ -1,0 +1,70 @@
+import { downloadText129 } from '#agents/export'
+import { STORAGE } from '#core/config'
+import { readDeviceText } from '#core/device-store'
+import { guard } from '#core/guard'
+import { state } from '#core/state'
+import { MIGRATION_COPY, replaceStored, save } from '#core/storage'
+import { FORMAT_VERSION } from '#rules/blob'
+import { isRecord } from '#rules/record'
+
+/** Hands the user everything that is saved, as it stands in the store. */
+export function exportSettings131(): boolean {
+  const hand = () => {
+    downloadText129(readDeviceText(STORAGE) ?? '{}', 'vexora-settings.json')
+    return true
+  }
+  return guard('Exporting the settings', hand, false)
+}
+
+type Refused = { ok: false; error: string }
+
+/** Looks at no more than what kind of file it is: the next start reads each field on its own. */
+export function validateSettingsImport131(text: string): { ok: true; data: Record<string, unknown> } | Refused {
+  let data: unknown
+  try {
+    data = JSON.parse(text)
+  } catch {
+    return refuse('That file is not valid JSON.')
+  }
+  if (!isRecord(data)) return refuse('That file is not a settings backup (it must be one JSON object).')
+  const { formatVersion: version, chats } = data
+  if (typeof version !== 'number') {
+    const hasChats = typeof chats === 'object' && chats !== null
+    return hasChats ? { ok: true, data } : refuse('That file is not a settings backup (no version or chats inside).')
+  }
+  if (version >= 3 && version <= FORMAT_VERSION) return { ok: true, data }
+  return refuse(`That settings backup is from an unsupported version (${version}).`)
+}
+
+/** Takes the place of all that is saved, from the next load of the page on. */
+export function importSettings131(text: string): { ok: true } | Refused {
+  const file = validateSettingsImport131(text)
+  if (!file.ok) return file
+  const { data } = file
+  // A saved key must not go to an address that a file names.
+  if ((data.customEndpoint85 ?? '') !== state.customEndpoint85) data.customKeySaved85 = false
+  return replaceStored(JSON.stringify(data)) ? { ok: true } : refuse('The settings could not be saved on this device.')
+}
+
+export function updatesEnabledGet131(): boolean {
+  return state.updatesEnabled131 !== false
+}
+
+export function updatesEnabledSet131(on: boolean): boolean {
+  state.updatesEnabled131 = Boolean(on)
+  return save()
+}
+
+export function migrationBackupKey131(): string {
+  return MIGRATION_COPY
+}
+
+/** Puts back what was saved before the last change of the format. The caller loads the page anew. */
+export function restoreMigrationBackup131(): boolean {
+  const copy = readDeviceText(MIGRATION_COPY)
+  return Boolean(copy) && replaceStored(copy!)
+}
+
+function refuse(error: string): Refused {
+  return { ok: false, error }
+}
