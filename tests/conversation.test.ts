@@ -36,7 +36,7 @@ function everyKind(): Chat {
       sources: [{ url: 'https://trains.example' }],
       thinking129: 'Two children.',
     },
-    { sendState20: 'failed' },
+    { sendState20: 'failed', replyTo: 'all-1', reactions105: { counts: { heart: 1, '🎉': 2 }, mine: ['heart'] } },
     { translation20: { text: 'Hello', lang: 'en' }, truncated: true },
     {
       variants58: [
@@ -62,6 +62,10 @@ function everyKind(): Chat {
       letter104: { title: 'To Ann', body: 'Dear Ann' },
       suggestions: ['Make a packing list'],
       answerVersions71: ['a', 'b'],
+      widget104: {
+        ...{ id: 'w', kind: 'list', title: 'To pack', fallback: 'To pack', createdAt: 0 },
+        items: [{ id: 'a', text: 'Towels', at: '', done: false }],
+      },
     },
   ]
   for (const [place, fields] of more.entries()) Object.assign(chat.messages[place]!, fields)

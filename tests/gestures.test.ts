@@ -100,3 +100,59 @@ test.for(ways)(
     expect(await page.locator('.message').count()).toBe(0)
   },
 )
+
+test('a finger answers by a swipe and loves by a double tap, and scrolls all the same', async ({ newDevice }) => {
+  const page = await newDevice(phone)
+  const long = Array.from({ length: 30 }, (_, place) => `Line ${place}`).join('\n\n')
+  await startWith(page, [savedChat('a', ['Name a bird', `\`\`\`\n${'wide '.repeat(90)}\n\`\`\``, 'More', long])])
+  await page.goto('/')
+  await page.locator('#splash').waitFor({ state: 'detached' })
+  const view = page.locator('#chatContainer')
+  await view.evaluate((one) => one.scrollTo(0, 0))
+  const code = row(page, 1).locator('pre').first()
+  await touch(code, { right: -150 })
+  await expect.poll(() => code.evaluate((one) => one.scrollLeft)).toBeGreaterThan(50)
+  await touch(code, { right: 100 })
+  await touch(row(page, 0).locator('.text'), { down: -150 })
+  await expect.poll(() => view.evaluate((one) => one.scrollTop)).toBeGreaterThan(50)
+  expect(await page.locator('#replyChip105').count()).toBe(0)
+
+  await view.evaluate((one) => one.scrollTo(0, 0))
+  await touch(row(page, 0).locator('.text'), { right: -100 })
+  expect(await page.locator('#replyChip105').count()).toBe(0)
+  await touch(row(page, 0).locator('.text'), { right: 90 })
+  await page.getByText('You replied to You').waitFor()
+  await page.getByRole('button', { name: 'Cancel reply' }).tap()
+  await touch(row(page, 0).locator('.text'))
+  await touch(row(page, 0).locator('.text'))
+  await expect.poll(() => chips(page, 0).allInnerTexts()).toEqual(['❤️ 1'])
+})
+
+test('a mouse selects text in a message as anywhere', async ({ page }) => {
+  await open(page)
+  const { x, y, height } = (await row(page, 1).locator('p').boundingBox())!
+  await page.mouse.move(x + 1, y + height / 2)
+  await page.mouse.down()
+  await page.mouse.move(x + 90, y + height / 2, { steps: 3 })
+  await page.mouse.up()
+  const selected = () => page.evaluate(() => document.getSelection()?.toString().trim())
+  expect(await selected()).toBe('Robin')
+  await row(page, 3)
+    .locator('p')
+    .dblclick({ position: { x: 10, y: 10 } })
+  expect(await selected()).toBe('Trout')
+  expect([await page.locator('#replyChip105').count(), await chips(page, 3).count()]).toEqual([0, 0])
+})
+
+test('what another app shares waits in the composer, once', async ({ page }) => {
+  await page.goto('/?share101=1&title=Cats&url=https%3A%2F%2Fcats.example')
+  const composer = page.getByRole('textbox', { name: 'Message' })
+  await expect.poll(() => composer.inputValue()).toBe('Cats\nhttps://cats.example')
+  await page.locator('#sendBtn.ready').waitFor()
+  expect(new URL(page.url()).search).toBe('')
+  const shared = await page.evaluate(() => window.VexoraShare101.receiveShared('{"text":"Look"}'))
+  expect([shared, await composer.inputValue()]).toEqual([
+    { ok: true, text: true, files: 0, refused: 0 },
+    'Cats\nhttps://cats.example\nLook',
+  ])
+})

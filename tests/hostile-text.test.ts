@@ -32,6 +32,15 @@ const fields: Partial<Message>[] = [
   },
   { translation20: { text: markup, lang: markup }, suggestions: [markup], letter104: { title: markup, body: markup } },
   { videoUrl: script, imageCaption: markup, options104: { options: [{ label: markup, text: markup }] } },
+  {
+    replyTo: 'a-0',
+    reactions105: { counts: { '"é>': 1 }, mine: [] },
+    widget104: {
+      ...{ id: markup, kind: 'list', title: markup, fallback: markup, createdAt: 0 },
+      items: [{ id: markup, text: markup, at: markup, done: false }],
+    },
+  },
+  { widget104: { id: markup, kind: 'letter', title: markup, fallback: markup, createdAt: 0, body: markup } },
   { confirm74: { id: markup, text: markup, buttons: [{ id: markup, label: markup }] }, wantsZip: true },
 ]
 

@@ -13,11 +13,6 @@ import { forgetMarkup } from '#render/markdown'
 
 // What the controls within a row's text and cards do. Those of the action bar stand in message-actions.ts.
 addPresses({
-  'data-reply-jump105': ({ value, chat }) => late.openMessageById103?.(chat.id, value),
-  'data-react105': ({ value, message, chat }) => {
-    if (late.toggleReaction105?.(message, value)) changed(chat)
-  },
-
   'data-log-head': ({ element, message }) => {
     const isOpen = toggle(element, element.nextElementSibling)
     if (!element.classList.contains('steps-head')) return

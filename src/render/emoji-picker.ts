@@ -95,7 +95,7 @@ function found(words: string): Markup[] {
 }
 
 function section(name: string, buttons: Markup[]): Markup {
-  return html`<h3>${name}</h3><div class="react-picker-row173">${buttons}</div>`
+  return html`<h2>${name}</h2><div class="react-picker-row173">${buttons}</div>`
 }
 
 function emojiButton(emoji: string, title: string): Markup {

@@ -11,7 +11,6 @@ import { closeLightbox, openLightbox } from '#render/lightbox'
 import { VexoraViewer105 } from '#render/media-viewer'
 import { Weakness17QuoteSelection } from '#render/quotes'
 import { openTray105 } from '#render/reaction-tray'
-import { toggleReaction105 } from '#render/reactions'
 import { commitRegenCandidate177 } from '#render/regenerate'
 import { setReply105, takePending105 } from '#render/replies'
 import { clearSelection105 } from '#render/selection'
@@ -38,7 +37,6 @@ const render = {
   stripToolTail,
   takePending105,
   tileSizeFor76,
-  toggleReaction105,
 }
 type Render = typeof render
 

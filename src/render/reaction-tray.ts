@@ -42,16 +42,20 @@ const leastMove = 2
 
 let close: (() => void) | undefined
 
-/** The quick reactions to a message, and below them what else can be done with it. */
-export function openTray105(row: HTMLElement, message: Message, chat: Chat): void {
+/**
+ * The quick reactions to a message, and below them what else can be done with it. `pressedAt` is the height at which a
+ * long message was pressed.
+ */
+export function openTray105(row: HTMLElement, message: Message, chat: Chat, pressedAt?: number): void {
   closeTray105()
-  const overlay = Object.assign(document.createElement('div'), { id: 'reactOverlay173', className: 'react-overlay173' })
+  const overlay = document.createElement('div')
+  Object.assign(overlay, { id: 'reactOverlay173', className: 'react-overlay173', role: 'dialog', ariaLabel: 'Message' })
   paint(
     overlay,
     html`<div class="react-bar173" role="toolbar" aria-label="Reactions" tabindex="-1">${BAR_EMOJI173.map(
       (emoji) =>
         html`<button type="button" class="react-bar-btn173" data-emoji173="${emoji}" aria-label="React ${emoji}">${emoji}</button>`,
-    )}<button type="button" class="react-bar-btn173 react-bar-plus173" data-picker173 aria-label="More reactions">${icon('add')}</button></div><div class="menu react-menu173" role="menu" aria-label="Message">${Object.entries(
+    )}<button type="button" class="react-bar-btn173 react-bar-plus173" data-picker173 aria-label="More reactions">${icon('add')}</button></div><div class="menu react-menu173" role="menu" aria-label="Actions">${Object.entries(
       entries,
     ).map(
       ([name, entry]) =>
@@ -60,7 +64,7 @@ export function openTray105(row: HTMLElement, message: Message, chat: Chat): voi
   )
   document.body.append(overlay)
   row.classList.add('has-tray')
-  place(overlay, row, message.role === 'user')
+  place(overlay, row, message.role === 'user', pressedAt)
 
   const listening = new AbortController()
   const listen = (target: EventTarget, type: string, act: (event: Event) => void) =>
@@ -108,8 +112,8 @@ export function closeTray105(): void {
 
 const edge = 8
 
-/** Above the message where there is room, else below it; at the side on which its author speaks. */
-function place(overlay: HTMLElement, row: HTMLElement, isUser: boolean): void {
+/** Above the message where there is room, else below it, else where it was pressed; at its author's side. */
+function place(overlay: HTMLElement, row: HTMLElement, isUser: boolean, pressedAt = Number.POSITIVE_INFINITY): void {
   const [bar, menu] = overlay.children as unknown as [HTMLElement, HTMLElement]
   const { left, right, top, bottom } = row.getBoundingClientRect()
   const { clientWidth, clientHeight } = document.documentElement
@@ -120,9 +124,9 @@ function place(overlay: HTMLElement, row: HTMLElement, isUser: boolean): void {
   const menuHeight = menu.offsetHeight || 200
   const x = Math.max(edge, Math.min(isUser ? right - barWidth : left, width - barWidth - edge))
   const isAbove = top - barHeight - edge >= edge
-  // Of a long message, both ends may be out of sight.
   const lowest = height - menuHeight - barHeight - 2 * edge
-  const barTop = isAbove ? top - barHeight - edge : Math.max(edge, Math.min(bottom + edge, lowest))
+  const below = bottom + edge <= lowest ? bottom + edge : Math.min(pressedAt - barHeight - 2 * edge, lowest)
+  const barTop = isAbove ? top - barHeight - edge : Math.max(edge, below)
   const menuTop = isAbove ? top + 2 : barTop + barHeight + edge
   for (const part of [bar, menu]) part.style.left = `${Math.round(x)}px`
   bar.style.top = `${barTop}px`

@@ -1,6 +1,6 @@
 import { changed } from '#chats/changed'
 import { messageKey } from '#chats/message'
-import { addPieces } from '#chats/row-parts'
+import { addPieces, addPresses } from '#chats/row-parts'
 import { isRecord } from '#core/readers'
 import type { Chat, Message } from '#core/records'
 import { html, type Markup } from '#kit/markup'
@@ -76,8 +76,10 @@ export function react(chat: Chat, message: Message, emoji: string): void {
 
 function popUp(message: Message, key: string): void {
   if (wantsLessMotion()) return
-  const row = findId('messages')?.querySelector(`[data-msg-id74="${CSS.escape(messageKey(message))}"]`)
-  const chip = row?.querySelector(`[data-react105="${CSS.escape(key)}"]`)
+  const rows = Array.from(findId('messages')?.querySelectorAll<HTMLElement>('.message') ?? [])
+  const row = rows.find(({ dataset }) => dataset.msgId74 === messageKey(message))
+  const chips = Array.from(row?.querySelectorAll<HTMLElement>('.react-chip105') ?? [])
+  const chip = chips.find(({ dataset }) => dataset.react105 === key)
   chip?.animate?.([{ scale: 0.4, opacity: 0 }, { scale: 1.15 }, { scale: 1 }], { duration: 240, easing: 'ease-out' })
 }
 
@@ -90,6 +92,7 @@ export function reactionChips105(message: Message): Markup[] {
   })
 }
 
+addPresses({ 'data-react105': ({ value, message, chat }) => react(chat, message, value) })
 addPieces({
   reactions: (message) => {
     const chips = reactionChips105(message)

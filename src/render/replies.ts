@@ -1,6 +1,6 @@
 import { messageKey } from '#chats/message'
 import { openMessageById103 } from '#chats/open-message'
-import { addPieces } from '#chats/row-parts'
+import { addPieces, addPresses } from '#chats/row-parts'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { icon } from '#kit/icons'
@@ -93,4 +93,5 @@ function authorOf({ role }: Message): string {
   return role === 'user' ? 'You' : 'Vexora'
 }
 
+addPresses({ 'data-reply-jump105': ({ value, chat }) => openMessageById103(chat.id, value) })
 addPieces({ quote: (message, chat) => quoteHtml105(chat, message) })

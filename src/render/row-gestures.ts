@@ -44,7 +44,7 @@ export function wireRowGestures(): void {
     return {
       hold: {
         after: LONG_PRESS_MS105,
-        act: () => (selected105.length > 0 ? toggleSelect105(message) : openTray105(row, message, chat)),
+        act: () => (selected105.length > 0 ? toggleSelect105(message) : openTray105(row, message, chat, event.clientY)),
       },
       move: (trail) => pull?.follow(trail),
       cancel: () => pull?.end(),
@@ -72,7 +72,8 @@ export function wireRowGestures(): void {
     if (!pressed) return
     event.preventDefault()
     // A finger that rests has its own way here.
-    if ((event as PointerEvent).pointerType !== 'touch') openTray105(pressed.row, pressed.message, pressed.chat)
+    if ((event as PointerEvent).pointerType === 'touch') return
+    openTray105(pressed.row, pressed.message, pressed.chat, event.clientY)
   })
 }
 

@@ -10,6 +10,13 @@ export type Received =
 
 export const MAX_FILES = 10
 
+declare global {
+  interface Window {
+    /** For the Android app around the page. */
+    VexoraShare101: { receiveShared: typeof receiveShared; MAX_FILES: number }
+  }
+}
+
 /** What another app shares comes into the composer, after whatever stands there. Sending is up to the user. */
 export async function receiveShared(payload: unknown): Promise<Received> {
   const shared = typeof payload === 'string' ? safely<unknown>(() => JSON.parse(payload), null) : payload
