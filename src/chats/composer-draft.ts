@@ -1,4 +1,5 @@
 import { type Drafts, getDraft103, loadDrafts103, putDraft, saveDrafts103 } from '#chats/drafts'
+import { deviceStorage } from '#core/device-store'
 import type { Chat } from '#core/records'
 
 /** All drafts together may hold a million characters, so they are written when the typing pauses, not on each key. */
@@ -28,7 +29,7 @@ export function draftOf(chat: Pick<Chat, 'id' | 'ephemeral'>): string {
 export function writeDrafts(): void {
   clearTimeout(wait)
   if (unwritten.size === 0) return
-  const store = storage()
+  const store = deviceStorage()
   const stored = loadDrafts103(store)
   for (const id of unwritten) putDraft(stored, id, getDraft103(onDevice(), id))
   if (!saveDrafts103(store, stored)) return
@@ -40,15 +41,6 @@ function onDevice(): Drafts {
   if (drafts) return drafts
   window.addEventListener('pagehide', writeDrafts)
   document.addEventListener('visibilitychange', writeDrafts)
-  drafts = loadDrafts103(storage())
+  drafts = loadDrafts103(deviceStorage())
   return drafts
-}
-
-/** Asking for the store already throws where the browser blocks it. */
-function storage(): Storage | null {
-  try {
-    return localStorage
-  } catch {
-    return null
-  }
 }

@@ -1,17 +1,20 @@
+import { type DeviceKey, staysAtReset } from '#core/device-keys'
+import { session } from '#core/state'
+
 /**
  * Small values that belong to this device and stand beside the saved state. The check turns what is stored,
  * which another version or a curious user may have written, into a value of the right form.
  */
-export function readDevice<T>(key: string, check: (value: unknown) => T): T {
+export function readDevice<T>(key: DeviceKey, check: (value: unknown) => T): T {
   return check(parse(readDeviceText(key)))
 }
 
 /** False when the store refuses: it is full or locked. */
-export function writeDevice(key: string, value: unknown): boolean {
+export function writeDevice(key: DeviceKey, value: unknown): boolean {
   return writeDeviceText(key, JSON.stringify(value))
 }
 
-export function readDeviceText(key: string): string | null {
+export function readDeviceText(key: DeviceKey): string | null {
   try {
     return localStorage.getItem(key)
   } catch {
@@ -19,7 +22,9 @@ export function readDeviceText(key: string): string | null {
   }
 }
 
-export function writeDeviceText(key: string, text: string): boolean {
+export function writeDeviceText(key: DeviceKey, text: string): boolean {
+  // What still runs while the app is being reset would bring back what the user wants gone.
+  if (session.resetting76 && !staysAtReset(key)) return false
   try {
     localStorage.setItem(key, text)
     return true
@@ -28,11 +33,20 @@ export function writeDeviceText(key: string, text: string): boolean {
   }
 }
 
-export function removeDevice(key: string): void {
+export function removeDevice(key: DeviceKey): void {
   try {
     localStorage.removeItem(key)
   } catch {
     // A store that cannot be opened holds nothing to remove.
+  }
+}
+
+/** For rules that take a store: none where the browser blocks it, or while the app is being reset. */
+export function deviceStorage(): Storage | null {
+  try {
+    return session.resetting76 ? null : localStorage
+  } catch {
+    return null
   }
 }
 

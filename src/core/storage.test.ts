@@ -187,6 +187,8 @@ test('after a reset in another tab this one writes nothing', async () => {
   expect(tab.save()).toBe(false)
   expect(localStorage.getItem(STORAGE)).toBe(null)
   expect(tab.page.reload).toHaveBeenCalledOnce()
+  const { writeDevice } = await import('#core/device-store')
+  expect([writeDevice('vexora_drafts103_v1', 'secret'), writeDevice('vexora_pull76', 'done')]).toEqual([false, true])
 })
 
 test('a tab that builds one app keeps only its own record', async () => {

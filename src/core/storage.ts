@@ -26,7 +26,7 @@ let known: string | null = null
 let knownBody = ''
 let lastWriteHeld = true
 
-export const MIGRATION_COPY: string = `${STORAGE}.bak`
+export const MIGRATION_COPY = 'vexora_v6.bak'
 
 /** Writes the whole state. True when the text is stored, which is so when it returns. */
 export function save(): boolean {
@@ -126,7 +126,7 @@ function reloadWhenSettled(): void {
 /** The user has chosen to begin anew: the backup is offered again after the reload, not deleted. */
 export function startAfresh(): void {
   session.resetting76 = true
-  for (const key of [STORAGE, 'vexora_sync76', 'vexora_pull76']) removeDevice(key)
+  for (const key of [STORAGE, 'vexora_sync76', 'vexora_pull76'] as const) removeDevice(key)
   page.reload()
 }
 

@@ -1,7 +1,21 @@
 import 'fake-indexeddb/auto'
-import { beforeEach } from 'vitest'
+import { afterEach, beforeEach, expect } from 'vitest'
+import { databases, deviceKeys } from '#core/device-keys'
 
 beforeEach(() => {
   localStorage.clear()
   sessionStorage.clear()
+})
+
+/** A reset could neither take away nor keep what it doesn't know of. */
+afterEach(async () => {
+  const keys = Object.keys(localStorage).filter((key) => key.startsWith('vexora'))
+  const names = [...Object.keys(deviceKeys), ...Object.keys(databases)]
+  const isListed = (key: string) => names.some((name) => (name.endsWith(':') ? key.startsWith(name) : key === name))
+  const stores = await indexedDB.databases()
+  const found = [...keys, ...stores.map(({ name = '' }) => name)]
+  expect(
+    found.filter((name) => !isListed(name)),
+    'has no row in src/core/device-keys.ts',
+  ).toEqual([])
 })

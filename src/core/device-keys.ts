@@ -1,0 +1,53 @@
+/**
+ * Everything that the app keeps on the device, by its name there, and what a reset does with it: whatever tells of the
+ * user goes, and what the device is known by elsewhere stays. A new key begins with a row here, or `#core/device-store`
+ * doesn't take it. A name that ends with a colon stands for all that begin so.
+ */
+export const deviceKeys = {
+  vexora_v6: 'reset',
+  'vexora_v6.bak': 'reset',
+  'vexora-build-runner-v20:': 'reset',
+  vexora_deployment: 'reset',
+  vexora_app_lock_v1: 'reset',
+
+  vexora_drafts103_v1: 'reset',
+  vexora_offline_queue_v1: 'reset',
+  vexora_activity102_v1: 'reset',
+  vexora_bgnotes103_v1: 'reset',
+  'vexora-sessions20': 'reset',
+  'vexora-last-active20': 'reset',
+  vexora_auth_pending_v1: 'reset',
+  vexora_auth_done_v1: 'reset',
+
+  vexora_mode111: 'reset',
+  vexora_effort68: 'reset',
+  vexora_sidebar161: 'reset',
+  vexora_react_freq173: 'reset',
+  vexora_del_notice105_v1: 'reset',
+  vexora_perms_v1: 'reset',
+  'vexora-voice-lang20': 'reset',
+  'vexora-vision-caps20': 'reset',
+
+  vexora_install_id: 'keep',
+  vexora_install_secret: 'keep',
+  vexora_vault_id_v1: 'keep',
+  vexora_nodekey76: 'keep',
+  vexora_pair150: 'keep',
+  vexora_pair150_at: 'keep',
+  vexora_theme: 'keep',
+  vexora_theme_migrated705: 'keep',
+  // What has not been deleted elsewhere yet: the reset itself leaves it here.
+  vexora_sync76: 'keep',
+  vexora_pull76: 'keep',
+  vexora_reset_stuck64: 'keep',
+  'vexora-reminders20': 'keep',
+} as const
+
+export const databases = { 'vexora-copies': 'reset' } as const
+
+type Listed = keyof typeof deviceKeys
+export type DeviceKey = { [Key in Listed]: Key extends `${string}:` ? `${Key}${string}` : Key }[Listed]
+
+export function staysAtReset(key: DeviceKey): boolean {
+  return Object.hasOwn(deviceKeys, key) && deviceKeys[key as Listed] === 'keep'
+}
