@@ -18,6 +18,8 @@ export default defineConfig({
     target: 'es2023',
     assetsInlineLimit: 0,
     modulePreload: { polyfill: false },
+    // What the first screen may weigh is measured by `npm run bench`; the rest comes when it is needed.
+    chunkSizeWarningLimit: 5000,
     rolldownOptions: {
       input: ['index', 'privacy', 'terms'].map((name) => resolve(import.meta.dirname, `web/${name}.html`)),
       output: {
