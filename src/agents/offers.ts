@@ -19,6 +19,8 @@ declare module '#core/late' {
   interface Offers extends Agents {
     r6AnswerQuestion20(chat: Chat, text: string): void
     r6DrainInbox20(chatId: string, scope: 'input' | 'steer'): Promise<unknown>
+    /** Posts the reports that a reload has kept back. */
+    r6RecoverOutbox20(): Promise<void>
     writeSelfChat160(chat: Chat): Promise<void>
     compactionThinking131(chat: Chat): string
     /** Removes the chat's copy in the user's own folder. */
@@ -36,8 +38,8 @@ declare module '#core/late' {
     r6PlanText20(chat: Chat): { text: string; once: boolean } | null
     /** The note that plan mode has been left has been given. */
     forgetPlanLeft20(chat: Chat): void
-    /** Folds old messages into the chat's summary. */
-    runCompactionFold132(chat: Chat): Promise<{ ok: boolean; reason?: string }>
+    /** Folds old messages into the chat's summary. The signal is for its model call: the user has asked for something. */
+    runCompactionFold132(chat: Chat, stop?: AbortSignal): Promise<{ ok: boolean; reason?: string }>
     recordLastSent132(chatId: string, context: TurnContext): void
     retryLine131(attempts: readonly Attempt[]): string
     /** The open chat answers with the model that the address names. */

@@ -7,6 +7,7 @@ import type { Understanding } from '#understand/intents'
 /** What others look at in the builder's record of a chat's build. */
 export interface BuildJob {
   status?: string
+  projectName?: string
   manifest?: unknown[]
   /** By path. */
   files?: Record<string, unknown>
@@ -46,7 +47,8 @@ declare module '#core/late' {
     /** What a tab opened to build one app keeps in place of the whole state. */
     runnerPayload(): unknown
     initRunner(): Promise<boolean>
-    resumePending57(atStart: boolean): void
+    /** Settles what an earlier page was building, and goes on with it. */
+    resumeBuilds(): void
     capabilityLine20(): string
     /** What the chat's project is about. */
     workspaceContext20(chat: Chat): string

@@ -15,7 +15,7 @@ declare module '#core/records' {
     pendingRestate105?: string
     pendingThread105?: string
     /** Turns that wait for the one before them. */
-    queuedTurns70?: { msgId20: string }[]
+    queuedTurns70?: { msgId20: string; text?: string }[]
     r6PendingQuestion20?: PendingQuestion
     summary67?: string
     /** Nothing that files said has gone into it. */

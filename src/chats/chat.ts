@@ -62,7 +62,7 @@ const onceOpen: [string, (chat: Chat) => unknown][] = [
   ['Showing that a reply is being made', (chat) => late.isAnswering?.(chat.id) && late.showTyping?.()],
   ['Showing where a shared chat came from', () => late.maybeShowSharedBanner159?.()],
   // What was left unfinished is taken up after the chat has been painted.
-  ['Taking up unfinished work', () => setTimeout(() => isMainTab() && late.resumePending57?.(false))],
+  ['Taking up unfinished work', () => setTimeout(() => late.resumePending57?.())],
   ['Sending what was queued', () => setTimeout(() => isMainTab() && late.flushQueue?.())],
   ['Delivering due reminders', (chat) => isMainTab() && late.schedulerPoll20?.(chat)],
 ]

@@ -169,7 +169,8 @@ export interface DecisionCard {
 export interface ConfirmCard {
   id: string
   kind?: string
-  text: string
+  /** Only where it says more than the message itself. */
+  text?: string
   buttons: { id: string; label: string }[]
   /** The id of the button pressed, or "expired". */
   resolved?: string

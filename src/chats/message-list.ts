@@ -15,7 +15,7 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { openChat, state } from '#core/state'
 import { type KeyedRow, paintRows } from '#kit/keyed-rows'
-import { html, paint } from '#kit/markup'
+import { html } from '#kit/markup'
 import { closeMenu } from '#kit/menus'
 import { findId } from '#kit/page'
 
@@ -47,7 +47,7 @@ export function renderMessages(): void {
   findId('welcome')?.classList.toggle('hidden', !isEmpty)
   document.body.classList.toggle('home20', isEmpty)
   if (isEmpty) {
-    paint(list, [])
+    paintRows(list, [])
     late.renderBuildPanel?.()
     return
   }
@@ -83,13 +83,14 @@ const isGuest = ({ id }: Element) => id === 'typing' || id === 'builderRunner20'
 function paintMessages(list: HTMLElement, chat: Chat, messages: Message[], near: number = onScreen(messages)): void {
   closeMenu()
   const rows = messages.map((message, place): KeyedRow => rowOf(message, chat, place >= messages.length - near))
+  const markups = rows.map(([, markup]) => markup)
   const above = lead(chat)
   const first = messages.findIndex((message) => !isSystemEntry(message))
   if (first >= 0) rows.splice(first, 0, ['stamp', dayStamp()])
   paintRows(list, [...above, ...rows], isGuest)
   const elements = Array.from(list.children as HTMLCollectionOf<HTMLElement>).slice(above.length)
   if (first >= 0) elements.splice(first, 1)
-  for (const [place, message] of messages.entries()) takeElement(message, elements[place]!)
+  for (const [place, message] of messages.entries()) takeElement(message, elements[place]!, markups[place]!)
   guard('Showing the answers to a question', () => renderQuestionChips130(chat), undefined)
   late.renderBuildPanel?.()
 }

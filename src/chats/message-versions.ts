@@ -30,7 +30,7 @@ export function switchVariant58(message: Message, step: number): void {
   late.renderMessages?.()
   if (chat.build) late.buildRefresh?.(chat.id)
   // A build that was under way in that version goes on by itself.
-  setTimeout(() => late.resumePending57?.(false))
+  setTimeout(() => late.resumePending57?.())
 }
 
 /** What still works for a conversation that is about to be rewritten must not land in it. */

@@ -1,3 +1,4 @@
+import { resolveAsk74 } from '#chats/ask-once'
 import { closeSidebar, createChat, switchChat } from '#chats/chat'
 import { paintChatBadge, renderChatList, renderProjects } from '#chats/chat-list'
 import { maybeFetchPreview159 } from '#chats/link-preview'
@@ -29,6 +30,7 @@ const chats = {
   renderMessages,
   renderProjects,
   renderSysCard78,
+  resolveAsk74,
   showShareChooser159,
   switchChat,
 }
@@ -36,10 +38,7 @@ type Chats = typeof chats
 
 declare module '#core/late' {
   interface Offers extends Chats {
-    cancelPendingAsks74(chatId: string): void
     updateMemInfo(): void
-    /** Answers a question that waits in a chat. False when nobody waits for it any more. */
-    resolveAsk74(id: string, choice: string, fields: Record<string, string>): boolean
   }
 }
 

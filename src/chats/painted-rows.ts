@@ -8,13 +8,15 @@ interface Painted {
   /** Another key makes another element. */
   key: string
   chat: Chat
-  markup: Markup
-  element?: Element
+  /** A message outlives its row, which would otherwise stay in memory with it. */
+  element?: WeakRef<Element>
   isFinished: boolean
   wasPressed?: boolean
 }
 
 const painted = new WeakMap<Message, Painted>()
+/** What a row was made from, as long as it is there. */
+const markups = new WeakMap<Element, Markup>()
 let lastKey = 0
 
 /**
@@ -23,27 +25,24 @@ let lastKey = 0
  */
 export function rowOf(message: Message, chat: Chat, isNear: boolean): readonly [key: string, markup: Markup] {
   const before = painted.get(message)
-  const stays = before?.chat === chat && before.element?.isConnected
-  if (stays && before.element?.matches('.editing')) return [before.key, before.markup]
+  const element = before?.element?.deref()
+  const stays = before?.chat === chat && element?.isConnected
+  const own = element && markups.get(element)
+  if (stays && own && element.matches('.editing')) return [before.key, own]
   // What was opened or revealed in a row lasts until the next change; an entry of the system is filled by others.
   const keepsKey = stays && !before.wasPressed && !isSystemEntry(message)
   const isFinished = isNear || Boolean(stays && before.isFinished)
-  const row: Painted = {
-    key: keepsKey ? before.key : `row-${++lastKey}`,
-    chat,
-    markup: isFinished ? messageRow(message, chat) : waitingRow(message),
-    element: keepsKey ? before.element : undefined,
-    isFinished,
-  }
-  painted.set(message, row)
-  return [row.key, row.markup]
+  const key = keepsKey ? before.key : `row-${++lastKey}`
+  painted.set(message, { key, chat, element: keepsKey ? before.element : undefined, isFinished })
+  return [key, isFinished ? messageRow(message, chat) : waitingRow(message)]
 }
 
 /** Hands a new element to those who work on it. */
-export function takeElement(message: Message, element: HTMLElement): void {
+export function takeElement(message: Message, element: HTMLElement, markup: Markup): void {
   const row = painted.get(message)
-  if (!row || row.element === element) return
-  row.element = element
+  markups.set(element, markup)
+  if (!row || row.element?.deref() === element) return
+  row.element = new WeakRef(element)
   if (row.isFinished) settleRow(element, message, row.chat)
 }
 

@@ -4,6 +4,15 @@ import { late } from '#core/late'
 /** Each chat's live turns, oldest first. An empty list is never kept. */
 const turns = new Map<string, Generation[]>()
 
+let quiet = new AbortController()
+const waiting: (() => void)[] = []
+
+/** Settles while no turn is running. The signal is aborted by the next one. */
+export async function untilQuiet(): Promise<AbortSignal> {
+  while (isAnyTurnRunning()) await new Promise<void>((wake) => waiting.push(wake))
+  return quiet.signal
+}
+
 /** A chat is busy exactly while this finds something. */
 export function newestTurn(chatId: string | null): Generation | null {
   return (chatId !== null && turns.get(chatId)?.at(-1)) || null
@@ -31,6 +40,8 @@ export function genStart(chatId: string): Generation {
     recallUsed: false,
   }
   turns.set(chatId, [...(turns.get(chatId) ?? []), generation])
+  quiet.abort()
+  quiet = new AbortController()
   late.paintChatBadge?.(chatId)
   return generation
 }
@@ -41,6 +52,7 @@ export function genEnd81(generation: Generation): void {
   const others = (turns.get(chatId) ?? []).filter((turn) => turn !== generation)
   if (others.length > 0) turns.set(chatId, others)
   else turns.delete(chatId)
+  if (!isAnyTurnRunning()) for (const wake of waiting.splice(0)) wake()
   late.paintChatBadge?.(chatId)
 }
 

@@ -8,7 +8,7 @@ import { loadHighlighter76 } from '#files/libraries'
 import { blobToBase6476, createExpiringFileLink76 } from '#files/share'
 import { maybeShowSharedBanner159 } from '#files/shared-chat'
 import type { AnsweringTurn } from '#turn/context'
-import type { FileNote } from '#turn/set-up'
+import type { FileNote } from '#turn/sent-files'
 
 const files = {
   blobToBase6476,

@@ -14,6 +14,7 @@ import { continueAnswer, recover, waitRetry87 } from '#models/recovery'
 import { assembleContext72 } from '#models/turn-context'
 import type { Adapters } from '#models/types'
 import { handToNode, NODE_TURN_SENTINEL86, runPass, startWalk } from '#models/walk'
+import { shouldQueue } from '#relay/connection'
 import { cut } from '#rules/text'
 
 export interface Question {
@@ -48,7 +49,7 @@ export async function chatWithFallbacksFor(
   let reply = await ask()
   if (!mayWalkAgain) return reply
   for (const ms of pauses) {
-    if (!isPassing(turn, reply) || !(await waitRetry87(turn, ms))) break
+    if (shouldQueue() || !isPassing(turn, reply) || !(await waitRetry87(turn, ms))) break
     reply = (await ask()) || reply
   }
   return reply

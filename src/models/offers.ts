@@ -1,6 +1,4 @@
-import type { Generation } from '#core/generation'
 import { offer } from '#core/late'
-import type { Chat } from '#core/records'
 import { rescue87 } from '#models/failure-texts'
 import { lastTurnNetworkFailed20 } from '#models/failures'
 import { providerBroken, providerOstrel } from '#models/keyless'
@@ -16,9 +14,7 @@ const models = {
 type Models = typeof models
 
 declare module '#core/late' {
-  interface Offers extends Models {
-    afterChatTurn156(chat: Chat, generation: Generation, reply: string): void
-  }
+  interface Offers extends Models {}
 }
 
 offer(models)

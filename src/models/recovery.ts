@@ -9,6 +9,7 @@ import { isPlumbingReply } from '#models/reply-guards'
 import { assembleContext72 } from '#models/turn-context'
 import type { Leg, ModelCall, ModelMessage, Walk, Win } from '#models/types'
 import { runPass, won } from '#models/walk'
+import { shouldQueue } from '#relay/connection'
 import { pause } from '#relay/deadline'
 import { isFailureLine } from '#turn/failure-lines'
 
@@ -20,8 +21,9 @@ export async function recover(walk: Walk): Promise<void> {
   }
 }
 
+/** Without a connection, each further try would fail as well. */
 function isOver(walk: Walk): boolean {
-  return isCancelled(walk) || walk.pinnedDown76 || walk.missingKey138 !== null
+  return shouldQueue() || isCancelled(walk) || walk.pinnedDown76 || walk.missingKey138 !== null
 }
 
 const shortPause = 2500

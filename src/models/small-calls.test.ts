@@ -1,7 +1,9 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { circuit85, noteCircuit85, providerFailure } from '#models/failures'
 import { auxCall79, auxLastError79 } from '#models/small-calls'
 import { scripted } from '#models/walk.fixture'
+import { RELAY65 } from '#relay/deployment'
+import { state as fleet } from '#relay/nodes'
 
 beforeEach(() => {
   for (const group of Object.keys(circuit85)) delete circuit85[group]
@@ -31,6 +33,18 @@ test('a service that rests is passed over', async () => {
   const { answer, legs } = ask({ tokenharbor: 'Blue' })
   expect(await answer).toBe('Blue')
   expect(legs()).toEqual(['tokenharbor'])
+})
+
+test('services that the relay does not have are left alone, and its own model stands in for all of them', async () => {
+  onTestFinished(() => void delete fleet.health[RELAY65])
+  const without = (...legs: string[]) => {
+    fleet.health[RELAY65] = { ok: true, providers: Object.fromEntries(legs.map((leg) => [leg, false])) }
+    return ask({ zai: 'Blue', unified: 'Green' })
+  }
+  const some = without('pollinations', 'tokenharbor')
+  expect([await some.answer, some.legs()]).toEqual(['Blue', ['zai']])
+  const none = without('pollinations', 'tokenharbor', 'zai', 'gemini')
+  expect([await none.answer, none.legs()]).toEqual(['Green', ['unified']])
 })
 
 test('when nobody answers, the latest reason stays', async () => {

@@ -2,6 +2,7 @@ import { guard } from '#core/guard'
 import { genSignal } from '#core/running'
 import { adapters } from '#models/adapters'
 import { timeContextLine20 } from '#models/context-lines'
+import { isSetUp } from '#models/custom'
 import { circuitOpen85, providerFailure } from '#models/failures'
 import { backupModels } from '#models/relay-legs'
 import type { AdapterServices, Adapters, Answer, ModelCall, ProviderFailure } from '#models/types'
@@ -26,16 +27,7 @@ export async function auxCall79(
   stop?: AbortSignal,
   services: Adapters = adapters,
 ): Promise<string> {
-  const call = smallCall(prompt, system)
-  const options = { internal: true, purpose }
-  const legs: ((own: Partial<AdapterServices>) => Promise<Answer>)[] = [
-    (own) => services.pollinations(call, undefined, own),
-    (own) => services.relayLeg(call, { ...backupModels.tokenharbor, ...options }, own),
-    (own) => services.relayLeg(call, { ...backupModels.zai, ...options }, own),
-    (own) => services.gemini(call, options, own),
-  ]
-  if (circuitOpen85('pollinations')) legs.shift()
-  for (const ask of legs) {
+  for (const ask of waysTo(services, smallCall(prompt, system), purpose)) {
     if (stop?.aborted) break
     try {
       const answer = await askWithin(timeoutMs || 90_000, stop, ask)
@@ -48,11 +40,7 @@ export async function auxCall79(
 }
 
 /** The adapter's own limits stay as well: a service that says nothing must not use up the whole time. */
-export async function askWithin(
-  ms: number,
-  stop: AbortSignal | undefined,
-  ask: (own: Partial<AdapterServices>) => Promise<Answer>,
-): Promise<string> {
+export async function askWithin(ms: number, stop: AbortSignal | undefined, ask: Way): Promise<string> {
   const limit = deadline(ms, stop)
   const signalFor = (ownMs?: number) => AbortSignal.any([limit.signal, genSignal(ownMs) ?? limit.signal])
   try {
@@ -63,6 +51,22 @@ export async function askWithin(
   } finally {
     limit.met()
   }
+}
+
+type Way = (own: Partial<AdapterServices>) => Promise<Answer>
+
+function waysTo(services: Adapters, call: ModelCall, purpose?: string): Way[] {
+  const options = { internal: true, purpose }
+  const keyed: Record<string, Way> = {
+    pollinations: (own) => services.pollinations(call, undefined, own),
+    tokenharbor: (own) => services.relayLeg(call, { ...backupModels.tokenharbor, ...options }, own),
+    zai: (own) => services.relayLeg(call, { ...backupModels.zai, ...options }, own),
+    gemini: (own) => services.gemini(call, options, own),
+  }
+  const there = Object.keys(keyed).filter(isSetUp)
+  // A relay with none of these services has a model of its own. As with a file, nobody reads the reply as it comes.
+  if (there.length === 0) return [(own) => services.relay(call, { purpose, fileTurn: true }, own)]
+  return there.filter((leg) => leg !== 'pollinations' || !circuitOpen85(leg)).map((leg) => keyed[leg]!)
 }
 
 function smallCall(prompt: string, system: string): ModelCall {

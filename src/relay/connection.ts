@@ -4,6 +4,7 @@ import { isRecord } from '#core/readers'
 import { withTimeout } from '#relay/deadline'
 import { RELAY65 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'
+import { state as fleet, type Health } from '#relay/nodes'
 
 export type ConnectionState = 'checking' | 'connected' | 'no_network' | 'server_unavailable' | 'captive_portal'
 
@@ -104,11 +105,13 @@ async function askRelay(): Promise<ConnectionState> {
   const health: unknown = response.ok ? await response.json().catch(() => null) : null
   if (isRecord(health) && typeof health.backgroundJobs === 'boolean') late.noteBackgroundJobs?.(health.backgroundJobs)
   if (isRecord(health) && health.ok === true) {
+    fleet.health[RELAY65] = health as unknown as Health
     goodProbes += 1
     backOff = leastMs
     if (current === 'connected') late.flushQueue?.()
     return 'connected'
   }
+  delete fleet.health[RELAY65]
   slowDown()
   // A sign-in page answers in the place of whatever was asked for.
   return response.ok ? 'captive_portal' : 'server_unavailable'

@@ -21,7 +21,10 @@ export interface Fleet {
   nodeOverride129: string
 }
 
-/** Written here alone. Until a list has been loaded the relay does everything. */
+/**
+ * Written here, and by the connection monitor, which asks the relay how it is. Until a list has been loaded the relay
+ * does everything.
+ */
 export const state: Fleet = {
   cfg: { nodes: [], exec: false, historySync: false },
   live: [],

@@ -12,6 +12,8 @@ declare module '#core/late' {
   interface Offers {
     VexoJobs20: { _readPending(): PendingJob[] }
     activeGoals(): number
+    /** A node works for the message, and its answer is still to come. */
+    isAtNode86(chatId: string, messageId: string): boolean
     /** Shows one goal with all that belongs to it. */
     openGoal104(id: string): void
     runProactivePassOnce104(): Promise<void>

@@ -34,6 +34,7 @@ import { wireSpaces } from '#shell/spaces'
 import { startStallWatcher } from '#shell/stall-watcher'
 import { wireTabs } from '#shell/tabs'
 import { applyStoredTheme } from '#shell/theme-at-start'
+import { wireCapBanner } from '#turn/model-cap'
 
 interface Wiring {
   name: string
@@ -64,6 +65,7 @@ export const wirings: Wiring[] = [
   { name: 'Enter in the composer', run: wireEnterKey, vital: true },
   { name: 'links', run: wireLinks, vital: true },
   { name: 'composer', run: wireComposer, vital: true },
+  { name: 'limit of expensive models', run: wireCapBanner },
   { name: 'attach menu', run: wireAttachMenu, vital: true },
   { name: 'import of chats', run: wireImport, vital: true },
   { name: 'new chat', run: wireNewChat, vital: true },

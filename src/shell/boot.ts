@@ -21,6 +21,7 @@ import { wireShake105 } from '#shell/shake'
 import { renderStrip105 } from '#shell/tabs'
 import { askWhoIsThere } from '#shell/who'
 import { registerWorker } from '#shell/worker'
+import { resumePending57, watchForResumes } from '#turn/resume'
 
 export interface Start {
   /** No chat holds a message and nothing is known of the user: the backup is offered rather than fed. */
@@ -56,9 +57,9 @@ export const steps: Step[] = [
   { name: 'settle send labels', run: () => whenMainTab(() => late.settleSendLabels20?.()) },
   { name: 'resume browser jobs', run: () => whenMainTab(() => late.resumeLongJobs45?.()), in: 'app' },
   { name: 'resume browser tasks', run: () => whenMainTab(() => late.resumeChatTasks76?.()), in: 'app' },
-  { name: 'resume unfinished work', run: () => whenMainTab(() => late.resumePending57?.(true)), in: 'app' },
+  { name: 'resume unfinished work', run: () => whenMainTab(resumePending57), in: 'app' },
   { name: 'tell whether the profile is fresh', run: (start) => Object.assign(start, { fresh: isFresh() }) },
-  { name: 'resume when back online', run: resumeWhenOnline, in: 'app' },
+  { name: 'resume when back online', run: watchForResumes, in: 'app' },
   { name: 'wire the page', run: bind, vital: true },
   { name: 'draw the chats', run: renderChatList, vital: true },
   { name: 'draw the open chat', run: () => late.renderMessages?.(), vital: true },
@@ -94,10 +95,6 @@ export function init(): void {
 
 function isFresh(): boolean {
   return state.facts.length === 0 && !Object.values(state.chats).some((chat) => chat.messages.length > 0)
-}
-
-function resumeWhenOnline(): void {
-  window.addEventListener('online', () => whenMainTab(() => late.resumePending57?.(false)))
 }
 
 function redrawAfterOtherTabs(): void {

@@ -70,7 +70,10 @@ function toggleGroup(root: HTMLElement, group: string, button: HTMLElement): voi
 }
 
 function fold(group: string, button: HTMLElement, isFolded: boolean): void {
-  button.closest('.section-head')!.classList.toggle('collapsed186', isFolded)
+  const head = button.closest('.section-head')!
+  head.classList.toggle('collapsed186', isFolded)
+  // A style rule for whatever follows a folded head would have every change of a list restyle all of it.
+  head.nextElementSibling?.toggleAttribute('hidden', isFolded)
   button.setAttribute('aria-expanded', String(!isFolded))
   button.title = `${isFolded ? 'Expand' : 'Collapse'} ${groupNames[group]}`
   button.setAttribute('aria-label', button.title)

@@ -1,5 +1,6 @@
 import type { Generation } from '#core/generation'
 import type { Chat, Message } from '#core/records'
+import type { Attachment } from '#files/attachment'
 import type { ToolDeclaration } from '#models/types'
 import type { GateDecision } from '#rules/safety-gate'
 import type { AnsweringTurn, Dispatch } from '#turn/context'
@@ -45,6 +46,8 @@ declare module '#core/late' {
     toneInstruction20(): string
     /** A wish about the manner of one reply, such as "be shorter". */
     turnShift76(text: string): string
+    /** The command that a message orders to be run; null when it orders none. */
+    detectRunIntent(text: string, words: string, files: Attachment[]): object | null
     /** The tools that the user's own words call for. */
     detectTools(words: string, isResearch: boolean): ToolRequest[]
     /** Answers from the page, or opens the browser there; it always completes the turn. */

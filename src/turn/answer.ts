@@ -1,11 +1,14 @@
 import { failureLog, isStop } from '#core/guard'
+import { state } from '#core/state'
+import { isNetworkShaped72, lastTurnNetworkFailed20 } from '#models/failures'
+import { isProven, probe } from '#relay/connection'
 import type { AnsweringTurn, Outcome, Turn } from '#turn/context'
 import { answerDance } from '#turn/dance'
+import { isFailureLine } from '#turn/failure-lines'
 import { memoryAnswers } from '#turn/memory-answers'
 import { askModel } from '#turn/model-call'
 import { showTyping } from '#turn/progress'
 import { checkReply } from '#turn/reply-checks'
-import { markSendState20 } from '#turn/send-label'
 
 interface Road {
   name: string
@@ -37,7 +40,8 @@ export async function answer(started: Turn): Promise<Outcome> {
     partial: '',
   })
   if (generation.stopped) return 'next'
-  showTyping()
+  if (turn.chat.id === state.currentChatId) showTyping()
+  let isCut = false
   try {
     for (const road of roads) {
       const outcome = await road.run(turn)
@@ -45,24 +49,27 @@ export async function answer(started: Turn): Promise<Outcome> {
       if (generation.stopped) break
     }
   } catch (error) {
-    if (!generation.stopped) settle(turn, error)
+    if (!isStop(error)) failureLog.report('Answering', error)
+    if (!generation.stopped) turn.answer.content = excuse
+    isCut = isNetworkShaped72(error)
   }
   turn.partial = generation.partial ?? ''
-  if (!generation.stopped) await checkReply(turn)
+  isCut ||= isFailureLine(turn.answer.content) && lastTurnNetworkFailed20(generation)
+  if (!generation.stopped && !(isCut && (await waitsForConnection(turn)))) await checkReply(turn)
   return 'next'
 }
 
-/** A lost connection leaves the turn to be finished later, where something will do so. */
-function settle(turn: AnsweringTurn, error: unknown): void {
+/** A turn that the connection has failed is finished later, where something will do so. */
+async function waitsForConnection(turn: AnsweringTurn): Promise<boolean> {
   const { chat, message, answer } = turn
-  const isNetwork = navigator.onLine === false || error instanceof TypeError
-  if (!isStop(error)) failureLog.report('Answering', error)
-  if (isNetwork && chat.pendingGen57 && !chat.ephemeral) {
+  if (!message || (!message.queueId20 && chat.pendingGen57?.msgId20 !== message.id20)) return false
+  if (message.queueId20) answer.__suppress20 = true
+  else {
+    // A service that is down looks the same from here: only the relay can tell.
+    await probe()
+    if (isProven()) return false
     answer.__wait57 = true
-    turn.pending = true
-  } else if (isNetwork && message?.queueId20 && !answer.content.trim()) {
-    answer.__suppress20 = true
-    turn.pending = true
-    markSendState20(chat, message, 'sending')
-  } else answer.content = excuse
+  }
+  turn.pending = true
+  return true
 }

@@ -1,8 +1,9 @@
+import { changed } from '#chats/changed'
 import { guard } from '#core/guard'
+import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { genEnd81, isAnswering } from '#core/running'
 import { state } from '#core/state'
-import { save } from '#core/storage'
 import { sessionState20 } from '#kit/notices'
 import { timingEnabled } from '#rules/connections'
 import { refreshComposer } from '#turn/composer'
@@ -11,33 +12,52 @@ import { turnState20 } from '#turn/conversation'
 import { holdFlush } from '#turn/flush-lock'
 import { unmarkPending } from '#turn/pending-mark'
 import { hideTyping } from '#turn/progress'
-import { markSendState20, turnAlreadyReplied81 } from '#turn/send-label'
+import { isSentAnew, keepMessage, leaveQueue, setLabel, settle, turnAlreadyReplied81 } from '#turn/send-label'
 import { setStatus } from '#turn/status'
 
 /** Runs however a turn ended. It posts nothing. */
 export function cleanUp(turn: Turn): void {
-  holdFlush(false)
-  const { message, generation } = turn
-  const chat = turn.chatId ? state.chats[turn.chatId] : undefined
+  const { generation, order, chatId, pending } = turn
   if (generation) genEnd81(generation)
+  generation?.release?.()
+  if (order.fromQueue) holdFlush(false)
+  const chat = chatId ? state.chats[chatId] : undefined
+  if (!pending || !chat) clearTimeout(turn.deadline)
   if (!chat) return
-  if (chat.pendingGen57 && turnAlreadyReplied81(chat, message?.id20)) {
-    unmarkPending({ chat, message })
-    save()
-  }
-  // The same message may be on its way again, with other words.
-  const isOver = !turn.pending && !generation?.dropped
-  if (message?.sendState20 === 'sending' && isOver) markSendState20(chat, message)
+  keepMessage(turn)
+  if (!pending && !generation?.dropped && !isSentAnew(turn) && settleMessage(turn, chat)) changed(chat)
   if (!isAnswering(chat.id) && state.currentChatId === chat.id) hideTyping()
-  if (!turn.ending) turnCleanup20(chat, generation)
+  if (!turn.ending && state.currentChatId === chat.id) turnCleanup20(chat, generation)
+  else noteTime(generation)
   refreshComposer()
+  // A turn that waits for the connection would fail again at once.
+  if (pending) late.resumeSoon?.()
+  else setTimeout(() => late.flushQueue?.())
 }
 
-/** Ends what a turn showed, and leaves one line for whoever measures it. */
+/** The turn is over and nobody will take it up, so nothing of its message may look as if it were still on its way. */
+function settleMessage({ message, ending }: Turn, chat: Chat): boolean {
+  if (!message) return false
+  const isLost = ending === 'broken' && !turnAlreadyReplied81(chat, message.id20)
+  const wasQueued = Boolean(message.queueId20)
+  const wasMarked = ending !== 'stopped' && unmarkPending({ chat, message })
+  const wasSending = message.sendState20 === 'sending'
+  leaveQueue(message)
+  if (wasSending) setLabel(message, isLost ? 'failed' : undefined)
+  // An older turn that was cut off together with this one had no mark of its own.
+  const hasSettled = !isAnswering(chat.id) && settle(chat)
+  return wasQueued || wasMarked || wasSending || hasSettled
+}
+
+/** Ends what a turn showed. A browser task that is still at work keeps the line above the chat. */
 export function turnCleanup20(chat: Chat, generation?: Turn['generation']): void {
-  const doing = turnState20(chat)
-  if (doing === 'browser') return
+  if (turnState20(chat) === 'browser') return
   setStatus('')
+  noteTime(generation)
+}
+
+/** One line for whoever measures turns. */
+function noteTime(generation: Turn['generation']): void {
   if (!generation?.turnStart83 || !timingEnabled()) return
   guard(
     'Timing a turn',

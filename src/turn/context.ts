@@ -20,12 +20,14 @@ export interface Order {
   /** Only what the user started may confirm something that waits for a yes. */
   origin?: 'user' | 'scheduled' | 'proactive'
   fromPanel?: boolean
+  /** It waited in the offline queue, which sends its next message when this one is through. */
+  fromQueue?: boolean
   /** Nobody is looking at the chat, so nothing can be asked there. */
   background?: boolean
 }
 
-/** How a turn ended, where that was not by landing its reply. */
-export type Ending = 'stopped' | 'connection-lost'
+/** How a turn ended. One without an ending was dealt with by a feature, which has said what there is to say. */
+export type Ending = 'landed' | 'stopped' | 'connection-lost' | 'broken'
 
 /**
  * One turn, from Send to the saved reply. Each stage adds its group of values and reads only the groups before it;
@@ -44,6 +46,8 @@ export interface Turn {
   pending: boolean
   ending?: Ending
   generation?: Generation
+  /** The next look whether the message still says "sending". */
+  deadline?: ReturnType<typeof setTimeout>
 }
 
 export interface PreparedTurn extends Turn {

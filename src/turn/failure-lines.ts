@@ -5,6 +5,9 @@ const failures = [
   "I'm temporarily unable to reach my AI services.",
 ]
 
+/** For a turn that has come to nothing, and can be run again as it was. */
+export const resumable = 'That answer could not come through. Tap "Try again" and I\'ll answer it again.'
+
 /** After these the turn can still be taken up. */
 const stillOpen = ['That answer could not come through', "That turn didn't finish — the background job failed"]
 

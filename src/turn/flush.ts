@@ -4,34 +4,42 @@ import { isMainTab } from '#core/main-tab'
 import type { Chat, Message } from '#core/records'
 import { isAnswering } from '#core/running'
 import { openChat, state } from '#core/state'
+import { followOtherTabs } from '#core/storage'
 import { isProven } from '#relay/connection'
-import { _readQueue, type QueueEntry, removeQueued20 } from '#relay/offline-queue'
+import { _readQueue, type QueueEntry } from '#relay/offline-queue'
 import { holdFlush, isFlushHeld } from '#turn/flush-lock'
 import { filesOf } from '#turn/retry'
 import { start } from '#turn/send'
-import { markSendState20, noteResumeExhausted81, resumeTries81, turnAlreadyReplied81 } from '#turn/send-label'
+import {
+  leaveQueue,
+  markSendState20,
+  noteResumeExhausted81,
+  resumeTries81,
+  turnAlreadyReplied81,
+} from '#turn/send-label'
 
 /** Sends the oldest message that waits, in its own chat. The entry stays until its turn has really ended. */
 export function flushQueue(): boolean {
-  if (isFlushHeld() || !isMainTab() || !isProven()) return false
+  // The message may have been written in another tab.
+  if (isFlushHeld() || !isMainTab() || !isProven() || _readQueue().length === 0 || !followOtherTabs()) return false
   const entry = _readQueue().find(({ chatId }) => chatId === null || Object.hasOwn(state.chats, chatId))
   const chat = entry && (entry.chatId === null ? openChat() : state.chats[entry.chatId])
   if (!entry || !chat || isAnswering(chat.id)) return false
   const message = chat.messages.find((one) => one.queueId20 === entry.id) ?? write(chat, entry)
   if (turnAlreadyReplied81(chat, message.id20)) {
-    removeQueued20(entry.id)
+    leaveQueue(message)
     delete chat.pendingGen57
-    if (message.sendState20 === 'sending') markSendState20(chat, message)
-    return false
+    markSendState20(chat, message, message.sendState20 === 'sending' ? undefined : message.sendState20)
+    return flushQueue()
   }
   if (!resumeTries81(chat, message.id20)) {
+    leaveQueue(message)
     noteResumeExhausted81(chat, message.id20)
-    removeQueued20(entry.id)
-    return false
+    return flushQueue()
   }
   holdFlush(true)
   const order = { chatId: chat.id, text: entry.text, files: filesOf(message), messageId: message.id20 }
-  void start({ ...order, fresh: false, background: chat.id !== state.currentChatId })
+  void start({ ...order, fresh: false, fromQueue: true, background: chat.id !== state.currentChatId })
   holdFlush(isAnswering(chat.id))
   return isFlushHeld()
 }

@@ -1,19 +1,20 @@
 import { guard } from '#core/guard'
+import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { save } from '#core/storage'
 import { lastRealAnswer177 } from '#render/failure-answers'
+import { listed } from '#rules/phrases'
 import { type Dispatch, isResolved, type Outcome, type Turn, type UnderstoodTurn } from '#turn/context'
 import { markPending, unmarkPending } from '#turn/pending-mark'
-import { showTyping } from '#turn/progress'
 import { understandTurn20 } from '#understand/call'
 import { applyUnderstanding20 } from '#understand/dispatch'
+import type { Intent } from '#understand/intents'
 import type { Reading } from '#understand/reading'
 import { logDescribeFirstTrace35 } from '#understand/trace'
 
 /** The message is understood once and acted on once; what no feature takes is answered in the ordinary way. */
 export async function handOff(started: Turn): Promise<Outcome> {
   const turn = started as UnderstoodTurn
-  markPending(turn)
-  if (state.currentChatId === turn.chat.id) showTyping()
   turn.reading = await understand(turn)
   turn.understanding = (turn.reading?.status === 'OK' && turn.reading.understanding) || null
   if (turn.reading && turn.reading.status !== 'FAILED') turn.confirmed = true
@@ -37,10 +38,24 @@ async function understand({ text, chat, readable, generation }: UnderstoodTurn):
 async function dispatch(turn: UnderstoodTurn): Promise<Dispatch> {
   const { text, chat, reading, readable: files, generation, order, message } = turn
   if (!reading || generation.stopped || isResolved(turn.documentPlan)) return { handled: false }
-  unmarkPending(turn)
+  const mayAct = !wantsWords(chat, reading)
+  if (mayAct && unmarkPending(turn)) save()
   const background = Boolean(order.background) && state.currentChatId !== chat.id
   const fromUser = message?.origin107 === 'user'
   const done = await applyUnderstanding20(text, chat, reading, { files, turn: generation, background, fromUser })
-  if (!done.handled) markPending(turn)
+  if (mayAct && !done.handled && !generation.stopped) markPending(turn)
   return done
+}
+
+const talk: readonly Intent[] = ['chat', 'question', 'general_task']
+/** What an understanding may hold without asking for anything but an answer. */
+const harmless = listed(
+  `intent, what_user_wants, requirements, missing, conflicts, isEnoughSpec, continues_pending_ask, search, study91,
+  refers_to_prior_image, image_reference_type, vaultDowngraded74`,
+)
+
+/** Nothing can be done twice for such a message, so it keeps its mark all the way. */
+function wantsWords({ build }: Chat, { status, understanding }: Reading): boolean {
+  if (build || status !== 'OK' || !talk.includes(understanding.intent)) return false
+  return Object.entries(understanding).every(([name, value]) => !value || harmless.includes(name))
 }

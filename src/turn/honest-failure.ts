@@ -11,6 +11,7 @@ import { getState, hasUsableNetwork } from '#relay/connection'
 import type { SessionStateName } from '#rules/stall'
 import type { ToolRequest } from '#tools/offers'
 import type { Dispatch } from '#turn/context'
+import { resumable } from '#turn/failure-lines'
 import { markPending } from '#turn/pending-mark'
 import { lastUserMessage20, leaveQueue, markSendState20 } from '#turn/send-label'
 import { READ_ONLY_ALLOWLIST34 } from '#understand/intents'
@@ -33,7 +34,6 @@ export interface FailureState {
 }
 
 const outage = "I'm temporarily unable to reach my AI services."
-const resumable = 'That answer could not come through. Tap "Try again" and I\'ll answer it again.'
 
 /**
  * What a message may still get that no model has understood: an answer from tools that only read. Null when its words

@@ -1,9 +1,10 @@
 import { appendChatMessage20 } from '#chats/message'
 import type { Source } from '#chats/message-fields'
+import { markChatNew76 } from '#chats/unseen'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
-import type { Message } from '#core/records'
-import { genEnd81, isAnswering } from '#core/running'
+import type { Chat, Message } from '#core/records'
+import { genEnd81, runningTurns } from '#core/running'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { findId } from '#kit/page'
@@ -11,13 +12,14 @@ import { parseInlineSources114 } from '#models/written-sources'
 import { getState, probe } from '#relay/connection'
 import { redactReply } from '#rules/redact'
 import { refreshComposer } from '#turn/composer'
-import type { AnsweringTurn, Outcome, Turn } from '#turn/context'
-import { isFailureLine } from '#turn/failure-lines'
+import type { AnsweringTurn, Ending, Outcome, Turn } from '#turn/context'
+import { isFailureLine, resumable } from '#turn/failure-lines'
 import { shapeReply } from '#turn/late-shaping'
-import { pillText149, turnOutcome149 } from '#turn/outcome'
+import { pillText149, type TurnOutcome, turnOutcome149 } from '#turn/outcome'
 import { unmarkPending } from '#turn/pending-mark'
-import { genHide15, hideTyping } from '#turn/progress'
-import { findMessage, leaveQueue, markSendState20 } from '#turn/send-label'
+import { genHide15, hideTyping, showTyping } from '#turn/progress'
+import { hasOpenFence } from '#turn/reply-checks'
+import { findMessage, isSentAnew, leaveQueue, setLabel } from '#turn/send-label'
 import { announceReply, connectionLost, setStatus } from '#turn/status'
 
 declare module '#core/records' {
@@ -31,88 +33,98 @@ declare module '#core/records' {
 
 const cutOff = 'could not come through'
 
-/** Ends the turn in one of its ways, and puts the reply into the chat that the turn runs in, whichever is on the screen. */
+/**
+ * Ends the turn in one of its ways, and puts the reply into the chat that the turn runs in, whichever is on the screen.
+ * Until the reply stands there, the turn counts as running and its bubble stays: nobody may answer the message again.
+ */
 export async function land(started: Turn): Promise<Outcome> {
   const turn = started as AnsweringTurn
-  const onScreen = state.currentChatId === turn.chat.id
-  if (turn.generation.dropped) {
-    turn.ending = 'stopped'
-    return 'ended'
-  }
-  genHide15()
-  if (onScreen && !othersRun(turn)) hideTyping()
-  if (turn.generation.stopped) return endStopped(turn, onScreen)
-  if (turn.answer.__wait57) return endWaiting(turn, onScreen)
+  const { generation, answer } = turn
+  if (generation.stopped) return endStopped(turn)
+  // Nothing lands: the message keeps its label, and is taken up when the connection is back.
+  if (answer.__wait57) return end(turn, 'connection-lost', connectionLost)
   keepCutStream(turn)
   await shapeReply(turn)
+  if (!hasPlace(turn)) return end(turn, 'stopped')
   settleBlank(turn)
   settleLabel(turn)
-  if (!turn.answer.__reused34 && !turn.answer.__suppress20) await commit(turn)
+  if (!answer.__reused34 && !answer.__suppress20) commit(turn)
   unmarkPending(turn)
-  turn.chat.updated = Date.now()
-  save()
-  genEnd81(turn.generation)
-  late.renderChatList?.()
-  if (onScreen) late.renderMessages?.()
-  announceReply(onScreen ? null : turn.chat.id)
-  setStatus(onScreen ? '' : pillText149(turnOutcome149(turn.answer)))
-  refreshComposer()
+  end(turn, 'landed')
   return 'next'
 }
 
 /** What follows a reply is waited for by nobody: the next message must not be held up. */
 export function afterTurn(started: Turn): Outcome {
   const { chat, text, answer, confirmed } = started as AnsweringTurn
-  const onScreen = state.currentChatId === chat.id
   if (confirmed) late.drainQueuedTurns70?.(chat.id)
   void late.writeSelfChat160?.(chat)
-  if (onScreen && !matchMedia('(pointer: coarse)').matches) findId('promptInput')?.focus({ preventScroll: true })
+  if (isOpen(chat)) invite()
   const plain = answer.content && !answer.imageUrl && !answer.sources?.length && !isFailureLine(answer.content)
   if (plain && !chat.ephemeral && text) {
     void guard('Learning from a turn', async () => void (await late.extractFacts?.(text, chat)), undefined)
     if (chat.title && chat.title !== 'New Chat' && chat.title !== 'New Build') void late.maybeAutoTitleR6?.(chat, text)
   }
-  if (plain && onScreen && !answer.terminal?.length) late.maybeSuggest?.(chat, text, answer)
+  if (plain && isOpen(chat) && !answer.terminal?.length) void late.maybeSuggest?.(chat, text, answer)
   setTimeout(() => void late.r6DrainInbox20?.(chat.id, 'input'))
   return 'ended'
 }
 
-function othersRun(turn: AnsweringTurn): boolean {
-  genEnd81(turn.generation)
-  return isAnswering(turn.chat.id)
+/** The next message can be typed at once. Whoever types or selects elsewhere, or has a phone, is left alone. */
+function invite(): void {
+  const isFree = [document.body, findId('sendBtn')].includes(document.activeElement as HTMLElement)
+  if (!isFree || document.getSelection()?.isCollapsed === false || matchMedia('(pointer: coarse)').matches) return
+  findId('promptInput')?.focus({ preventScroll: true })
 }
 
-async function endStopped(turn: AnsweringTurn, onScreen: boolean): Promise<Outcome> {
+const isOpen = ({ id }: Chat) => state.currentChatId === id
+
+/** The conversation may have been rewritten or deleted while the turn was running. */
+function hasPlace({ chat, generation }: AnsweringTurn): boolean {
+  return !generation.dropped && state.chats[chat.id] === chat
+}
+
+function endStopped(turn: AnsweringTurn): Outcome {
   const { answer, chat } = turn
+  if (!hasPlace(turn) || isSentAnew(turn)) return end(turn, 'stopped')
   const reply = answer.content.includes(cutOff) || isFailureLine(answer.content) ? '' : answer.content
   const kept = reply.trim() ? reply : turn.partial
-  turn.ending = 'stopped'
   if (kept.trim()) {
     keep(answer, kept, '⏸ Stopped — kept what was written')
-    await commit(turn)
+    commit(turn)
     unmarkPending(turn)
     chat.updated = Date.now()
   }
-  save()
-  return end(onScreen, 'Stopped')
+  return end(turn, 'stopped', 'Stopped')
 }
 
-/** Nothing lands: the message keeps its label and the chat its mark, and the turn is taken up when the line is back. */
-function endWaiting(turn: AnsweringTurn, onScreen: boolean): Outcome {
-  turn.ending = 'connection-lost'
-  turn.pending = true
+/** Shows what has become of the chat, and says so above it; elsewhere, that a reply is there. */
+function end(turn: AnsweringTurn, ending: Ending, status = ''): Outcome {
+  const { chat, generation, answer } = turn
+  const isBusy = runningTurns().some((other) => other !== generation && other.chatId === chat.id)
+  turn.ending = ending
+  genEnd81(generation)
+  genHide15(chat.id)
+  if (!hasPlace(turn)) return 'ended'
+  if (ending === 'landed') chat.updated = Date.now()
   save()
-  return end(onScreen, connectionLost)
-}
-
-function end(onScreen: boolean, status: string): Outcome {
   late.renderChatList?.()
-  if (onScreen) {
+  if (isOpen(chat)) {
+    // The reply takes the place of its bubble, so nothing moves for who reads it.
     late.renderMessages?.()
-    setStatus(status)
-  }
+    hideTyping()
+    if (isBusy) showTyping()
+    else setStatus(status)
+  } else if (ending === 'landed' && !answer.__suppress20) announce(chat, turnOutcome149(answer))
   refreshComposer()
   return 'ended'
+}
+
+function announce(chat: Chat, outcome: TurnOutcome): void {
+  if (late.announceResult150) late.announceResult150(chat.id, outcome)
+  else markChatNew76(chat.id, outcome)
+  announceReply(chat.id)
+  setStatus(pillText149(outcome))
 }
 
 /** A service that breaks off in the middle leaves what had arrived, which is worth more than a failure line. */
@@ -123,14 +135,13 @@ function keepCutStream({ answer, partial }: AnsweringTurn): void {
 function keep(answer: Message, text: string, step: string): void {
   answer.content = redactReply(late.stripToolTail?.(text) ?? text)
   answer.stopped = true
-  if ((answer.content.match(/^\s*```/gm)?.length ?? 0) % 2 === 1) answer.truncated = true
+  if (hasOpenFence(answer.content)) answer.truncated = true
   answer.steps = [...(answer.steps ?? []), step]
 }
 
 function settleBlank({ answer, chat }: AnsweringTurn): void {
   if (answer.content.trim() || answer.__reused34 || answer.__suppress20 || carriesMore(answer)) return
-  answer.content =
-    late.blankReplyText?.(chat) ?? 'That answer could not come through. Tap "Try again" and I\'ll have another go.'
+  answer.content = late.blankReplyText?.(chat) ?? resumable
 }
 
 function carriesMore(answer: Message): boolean {
@@ -149,29 +160,19 @@ function carriesMore(answer: Message): boolean {
 
 function settleLabel(turn: AnsweringTurn): void {
   const { answer, chat, message } = turn
-  if (isFailureLine(answer.content)) {
-    if (message?.queueId20 && late.lastTurnNetworkFailed20?.(turn.generation)) {
-      turn.pending = true
-      answer.__suppress20 = true
-      answer.content = ''
-      markSendState20(chat, message, 'sending')
-      return
-    }
-    leaveQueue(message)
-    markSendState20(chat, message, 'failed')
-    return
-  }
   if (answer.__suppress20) return
-  turn.confirmed = true
   leaveQueue(message)
-  markSendState20(chat, message)
+  const hasFailed = isFailureLine(answer.content)
+  setLabel(message, hasFailed ? 'failed' : undefined)
+  if (hasFailed) return
+  turn.confirmed = true
   if (getState() !== 'connected') void probe()
   if (!message?.queuedTurn70) return
   chat.queuedTurns70 = chat.queuedTurns70?.filter((row) => row.msgId20 !== message.id20)
   delete message.queuedTurn70
 }
 
-async function commit(turn: AnsweringTurn): Promise<void> {
+function commit(turn: AnsweringTurn): void {
   const { answer, chat, message, generation } = turn
   guard('Laying out a file answer', () => late.composeFileReply?.(turn), undefined)
   guard('Taking sources out of a reply', () => parseInlineSources114(answer), undefined)
@@ -184,9 +185,6 @@ async function commit(turn: AnsweringTurn): Promise<void> {
   if (!placed) appendChatMessage20(chat, answer)
   if (message?.panelOrigin78 && turn.confirmed) tellPanel(turn)
   amend(turn)
-  if (state.currentChatId !== chat.id) {
-    late.announceResult150?.(chat.id, turnOutcome149(answer))
-  }
 }
 
 function tellPanel({ chat, message, answer }: AnsweringTurn): void {

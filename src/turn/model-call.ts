@@ -1,9 +1,10 @@
 import { guard } from '#core/guard'
-import { late } from '#core/late'
 import { chatWithFallbacksFor } from '#models/ask'
 import { studyNotesContext91 } from '#models/background'
 import { NODE_TURN_SENTINEL86 } from '#models/walk'
 import type { AnsweringTurn, Outcome } from '#turn/context'
+import { afterChatTurn156 } from '#turn/model-cap'
+import { nodeTurnOfferFor86 } from '#turn/node-offer'
 import { unmarkPending } from '#turn/pending-mark'
 import { streamPainter } from '#turn/progress'
 import { markSendState20 } from '#turn/send-label'
@@ -12,6 +13,7 @@ import { markSendState20 } from '#turn/send-label'
 export async function askModel(turn: AnsweringTurn): Promise<Outcome> {
   if (turn.answered) return 'next'
   const { chat, generation, question, fileContext, toolContext, answer, understanding } = turn
+  generation.nodeOffer86 = (await nodeTurnOfferFor86(turn)) ?? undefined
   const reply = await chatWithFallbacksFor(chat.id, question || 'Summarize attachments.', {
     fileCtx: fileContext,
     toolCtx: toolContext,
@@ -21,7 +23,7 @@ export async function askModel(turn: AnsweringTurn): Promise<Outcome> {
   })
   if (reply === NODE_TURN_SENTINEL86) return handOver(turn)
   answer.content = reply
-  guard('Counting the answering model', () => late.afterChatTurn156?.(chat, generation, reply), undefined)
+  guard('Counting the answering model', () => afterChatTurn156(chat, generation, reply), undefined)
   return 'next'
 }
 

@@ -1,5 +1,5 @@
 import { offer } from '#core/late'
-import type { Chat, Message } from '#core/records'
+import type { Approval, Chat, Message } from '#core/records'
 import { dropTurns, genStop, isAnswering, isAnyTurnRunning } from '#core/running'
 import type { MadePicture } from '#documents/offers'
 import type { Attachment } from '#files/attachment'
@@ -8,17 +8,24 @@ import { autosizeComposer76 } from '#turn/composer-size'
 import type { AnsweringTurn, PreparedTurn } from '#turn/context'
 import { logTurnEvent83 } from '#turn/events'
 import { flushQueue } from '#turn/flush'
+import { regenWithModel156, showCapBanner156 } from '#turn/model-cap'
+import { sendPanelText78 } from '#turn/panel'
 import { hideTyping, showTyping } from '#turn/progress'
+import { drainQueuedTurns70 } from '#turn/queued'
+import { quoteSelection20 } from '#turn/quote'
+import { resumePending57, resumeSoon } from '#turn/resume'
 import { retrySend20 } from '#turn/retry'
 import { sendText } from '#turn/send'
 import { settleSendLabels20 } from '#turn/send-label'
-import { keepFiles } from '#turn/set-up'
+import { keepFiles } from '#turn/sent-files'
 import { seenReply } from '#turn/status'
 import { isBusyChat } from '#turn/stop'
+import { maybeSuggest } from '#turn/suggestions'
 import type { Asked } from '#understand/asked'
 
 const turn = {
   autosizeComposer76,
+  drainQueuedTurns70,
   dropTurns,
   flushQueue,
   genStop,
@@ -28,29 +35,33 @@ const turn = {
   isBusyChat,
   logTurnEvent83,
   keepFiles,
+  maybeSuggest,
+  quoteSelection20,
+  regenWithModel156,
+  resumePending57,
+  resumeSoon,
   retrySend20,
   seenReply,
   sendBackground81,
+  sendPanelText78,
   sendText,
   settleSendLabels20,
+  showCapBanner156,
   showTyping,
 }
 type TurnOffers = typeof turn
 
 declare module '#core/late' {
   interface Offers extends TurnOffers {
-    disambiguatePaste105(chat: Chat, text: string, files: Attachment[]): Promise<PasteAnswer>
     /** Skills and the canvas: true when the gesture was the whole turn. */
     runGesture(chat: Chat, text: string, files: Attachment[]): Promise<boolean> | null
     runBackgroundGesture(turn: PreparedTurn): Promise<boolean>
     composeFileReply(turn: AnsweringTurn): void
     blankReplyText(chat: Chat): string
-    drainQueuedTurns70(chatId: string): void
-    maybeSuggest(chat: Chat, text: string, answer: Message): void
     forgetSummaryOf(chat: Chat, answer: Message): void
     pushDecisionsPickup153(): Promise<void>
-    /** Puts what is selected into the composer. */
-    quoteSelection20(): boolean
+    /** Lets a question be answered from a notification. */
+    pushRegisterApproval153(approval: Approval, question: string, chatId: string): Promise<boolean>
     /** Posts a picture with its caption. Fails when the picture is empty. */
     postLocalImage724(chat: Chat, picture: MadePicture, caption: string): Promise<Message>
     /** Makes what a tool intent asks for, or asks for what is missing. It always completes the turn. */
@@ -59,8 +70,3 @@ declare module '#core/late' {
 }
 
 offer(turn)
-
-export type PasteAnswer = { thread?: { id: string }; restate?: string } & (
-  | { action: 'proceed' | 'hold' }
-  | { action: 'resume'; text: string; files: Attachment[] }
-)

@@ -65,13 +65,13 @@ declare module '#core/generation' {
 
 const paintEvery = 60
 
-/** Writes a streamed reply into the bubble of its own chat, and only there. */
+/** Writes a streamed reply into the bubble of its own chat. Of two turns there, the newer one is shown. */
 export function streamPainter(generation: Generation): (text: string) => void {
   let next = 0
   return (text) => {
     if (text) generation.partial = text
     const now = Date.now()
-    if (state.currentChatId !== generation.chatId || now < next) return
+    if (now < next || newestTurn(state.currentChatId) !== generation) return
     next = now + paintEvery
     const list = findId('chatContainer')
     const follows = list && list.scrollHeight - list.scrollTop - list.clientHeight < 120
@@ -128,10 +128,12 @@ export function genStage15(kind: string, ms: number): { stage: string; pct: numb
 }
 
 let overlay: ReturnType<typeof setInterval> | undefined
+let overlayOf: string | null = null
 
 /** How far a picture or a video may be, while its own chat is on the screen. */
 export function genShow15(kind: Kind, chatId: string): void {
   genHide15()
+  overlayOf = chatId
   const start = Date.now()
   const repaint = () => {
     if (openChat()?.id !== chatId) return
@@ -150,7 +152,10 @@ export function genShow15(kind: Kind, chatId: string): void {
   overlay = setInterval(repaint, 250)
 }
 
-export function genHide15(): void {
+/** The end of a turn hides what it showed itself, and nothing of another chat's. */
+export function genHide15(chatId: string | null = overlayOf): void {
+  if (chatId !== overlayOf) return
+  overlayOf = null
   clearInterval(overlay)
   document.querySelector('.gen-prog15')?.remove()
 }

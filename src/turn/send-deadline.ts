@@ -1,26 +1,42 @@
 import { late } from '#core/late'
+import type { Chat } from '#core/records'
 import { isAnswering } from '#core/running'
 import { state } from '#core/state'
-import { isQueued } from '#relay/offline-queue'
-import type { Turn } from '#turn/context'
-import { markSendState20 } from '#turn/send-label'
+import { isProven } from '#relay/connection'
+import type { PreparedTurn } from '#turn/context'
+import { findMessage, markSendState20, willBeSent } from '#turn/send-label'
 
 const pause = 300_000
 const mostLooks = 6
 
 /** No message says "sending" for ever: once nothing works for it any more, it offers to be sent again. */
-export function watchDeadline(turn: Turn, look = 1): void {
-  setTimeout(() => {
-    const chat = turn.chatId ? state.chats[turn.chatId] : undefined
-    if (!chat || turn.message?.sendState20 !== 'sending') return
-    const alive =
-      isAnswering(chat.id) ||
-      late.isBuilding?.(chat) ||
-      isQueued(turn.message.queueId20) ||
-      chat.messages.some((message) => late.lvTaskWorking33?.(message))
-    if (!alive) {
-      delete chat.pendingGen57
-      markSendState20(chat, turn.message, 'failed')
-    } else if (look < mostLooks) watchDeadline(turn, look + 1)
-  }, pause)
+export function watchDeadline(turn: PreparedTurn): void {
+  const { chat, message } = turn
+  const look = (count: number) => {
+    turn.deadline = setTimeout(() => {
+      if (!settles(chat.id, message?.id20) && count < mostLooks) look(count + 1)
+    }, pause)
+  }
+  look(1)
+}
+
+/** True when there is nothing left to look at. */
+function settles(chatId: string, messageId: string | undefined): boolean {
+  const chat = state.chats[chatId]
+  const message = chat && findMessage(chat, messageId)
+  if (!chat || message?.sendState20 !== 'sending') return true
+  if (isAlive(chat) || willBeSent(chat, message)) return false
+  delete chat.pendingGen57
+  markSendState20(chat, message, 'failed')
+  return true
+}
+
+/** While the connection is away, an interrupted turn keeps the promise that it will be finished. */
+function isAlive(chat: Chat): boolean {
+  return (
+    isAnswering(chat.id) ||
+    (late.isBuilding?.(chat) ?? false) ||
+    (chat.pendingGen57 !== undefined && !isProven()) ||
+    chat.messages.some((message) => late.lvTaskWorking33?.(message))
+  )
 }

@@ -1,10 +1,13 @@
 import { changed } from '#chats/changed'
 import { appendChatMessage20, messageKey } from '#chats/message'
+import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { isAnswering, runningTurns } from '#core/running'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { isQueued, removeQueued20 } from '#relay/offline-queue'
 import { pendingTurn177 } from '#render/failure-answers'
+import type { Turn } from '#turn/context'
 import { startsLikeNoReply } from '#turn/failure-lines'
 import { holdFlush } from '#turn/flush-lock'
 
@@ -26,9 +29,14 @@ const exhausted =
 /** No label means that the message went through. */
 export function markSendState20(chat: Chat, message: Message | null, label?: Message['sendState20']): void {
   if (!message) return
+  setLabel(message, label)
+  changed(chat)
+}
+
+export function setLabel(message: Message | null, label?: Message['sendState20']): void {
+  if (!message) return
   if (label) message.sendState20 = label
   else delete message.sendState20
-  changed(chat)
 }
 
 export function lastUserMessage20(chat: Chat): Message | null {
@@ -36,16 +44,32 @@ export function lastUserMessage20(chat: Chat): Message | null {
 }
 
 export function findMessage(chat: Chat, id: string | null | undefined): Message | null {
-  return (id && chat.messages.find((message) => messageKey(message) === id)) || null
+  return (id && chat.messages.findLast((message) => messageKey(message) === id)) || null
+}
+
+/** A change in another tab puts copies in the place of a chat's messages. */
+export function keepMessage(turn: Turn): void {
+  const { chatId, message } = turn
+  const chat = chatId && state.chats[chatId]
+  if (!chat || !message || chat.messages.lastIndexOf(message) >= 0) return
+  turn.message = findMessage(chat, message.id20) ?? message
+}
+
+/** The same message has been sent again since, so its label and its answer are the other turn's. */
+export function isSentAnew({ generation, message }: Turn): boolean {
+  return runningTurns().some((other) => other !== generation && message?.id20 && other.messageId20 === message.id20)
 }
 
 /** A turn with a real reply never runs again from the same message. */
 export function turnAlreadyReplied81(chat: Chat, messageId: string | undefined): boolean {
   const index = chat.messages.findIndex((message) => messageId && message.id20 === messageId)
   if (index < 0) return false
-  return chat.messages
-    .slice(index + 1)
-    .some(({ role, narration76, content }) => role === 'assistant' && !narration76 && !startsLikeNoReply(content))
+  return chat.messages.slice(index + 1).some((message) => {
+    const { role, narration76, content, turnId177: question = messageId, id20 } = message
+    // Two turns of a chat may overlap, and an answer that is being made anew stays until the new one is there.
+    const isOther = question !== messageId || id20 === chat.regenTarget177?.id20
+    return role === 'assistant' && !narration76 && !isOther && !startsLikeNoReply(content)
+  })
 }
 
 /** Counts one more resume of the message; false when there have been enough. */
@@ -65,7 +89,7 @@ export function resumesSpent(chat: Chat, messageId: string | undefined): boolean
 }
 
 export function noteResumeExhausted81(chat: Chat, messageId: string | undefined): void {
-  markSendState20(chat, findMessage(chat, messageId), 'failed')
+  setLabel(findMessage(chat, messageId), 'failed')
   delete chat.pendingGen57
   appendChatMessage20(chat, { role: 'assistant', content: exhausted, ts: Date.now() })
   chat.updated = Date.now()
@@ -93,20 +117,21 @@ export function stopTurnCleanup81(chatId: string): void {
 
 /** At the start: "sending" stays only where something will still send the message. */
 export function settleSendLabels20(): void {
-  let settled = false
-  for (const chat of Object.values(state.chats)) {
-    if (chat.ephemeral || isResumable(chat)) continue
-    for (const message of chat.messages) {
-      if (message.sendState20 !== 'sending' || willBeSent(chat, message)) continue
-      message.sendState20 = 'failed'
-      settled = true
-    }
-  }
-  if (settled) save()
+  const settled = Object.values(state.chats).filter((chat) => !chat.ephemeral && !isAnswering(chat.id) && settle(chat))
+  if (settled.length > 0) save()
 }
 
-function willBeSent(chat: Chat, message: Message): boolean {
+/** True when a label of the chat had to change. */
+export function settle(chat: Chat): boolean {
+  if (isResumable(chat)) return false
+  const lost = chat.messages.filter((message) => message.sendState20 === 'sending' && !willBeSent(chat, message))
+  for (const message of lost) message.sendState20 = 'failed'
+  return lost.length > 0
+}
+
+export function willBeSent(chat: Chat, message: Message): boolean {
   if (message.queueId20 && isQueued(message.queueId20)) return true
+  if (message.id20 && late.isAtNode86?.(chat.id, message.id20)) return true
   return Boolean(message.queuedTurn70 && chat.queuedTurns70?.some((row) => row.msgId20 === message.id20))
 }
 

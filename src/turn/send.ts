@@ -1,10 +1,11 @@
+import { cancelPendingAsks74 } from '#chats/ask-once'
 import { changed } from '#chats/changed'
 import { appendChatMessage20 } from '#chats/message'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { newestTurn } from '#core/running'
-import { openChat, state } from '#core/state'
+import { state } from '#core/state'
 import { attachedFiles } from '#files/attachment'
 import { notify20 } from '#kit/notices'
 import { shouldQueue } from '#relay/connection'
@@ -12,8 +13,10 @@ import { queueMessage } from '#relay/offline-queue'
 import { emptyComposer, typedText } from '#turn/composer'
 import type { Order } from '#turn/context'
 import { addChat } from '#turn/first-chat'
+import { disambiguatePaste105 } from '#turn/paste'
 import { runTurn } from '#turn/run'
-import { lastUserMessage20, leaveQueue, markSendState20 } from '#turn/send-label'
+import { lastUserMessage20, leaveQueue } from '#turn/send-label'
+import { isGesture } from '#turn/wishes'
 
 /** Sends what stands in the composer. Nobody needs to wait for it. */
 export function send(): Promise<void> {
@@ -38,22 +41,29 @@ export function sendText(text: string, chatId: string | null = state.currentChat
  */
 export async function start(order: Order): Promise<void> {
   if (!order.text && order.files.length === 0) return
-  const chat = order.chatId ? state.chats[order.chatId] : undefined
+  const chat = chatOf(order)
+  // What was to go on by itself has nowhere to go when its chat has been deleted.
+  if (!order.fresh && !chat) return
   if (order.fresh && chat && !(await settlePaste(chat, order))) return
-  if (chat) guard('Ending questions that wait in the chat', () => late.cancelPendingAsks74?.(chat.id), undefined)
+  if (chat) guard('Ending questions that wait in the chat', () => cancelPendingAsks74(chat.id), undefined)
   if (order.fresh && chat && !newestTurn(chat.id)) supersede(chat)
   if (waitsForConnection(order) && queue(order)) return
   await runTurn(order)
 }
 
+function chatOf({ chatId }: Order): Chat | undefined {
+  return chatId ? state.chats[chatId] : undefined
+}
+
 /** A long paste may belong to another piece of work, which is asked first. False while the answer is awaited. */
 async function settlePaste(chat: Chat, order: Order): Promise<boolean> {
-  const disambiguate = late.disambiguatePaste105
-  if (!disambiguate) return true
-  const answer = await guard('Placing a paste', () => disambiguate(chat, order.text, order.files), null)
-  if (!answer) return true
+  const answer = await disambiguatePaste105(chat, order.text, order.files)
   if (answer.action === 'hold') return false
-  if (answer.action === 'resume') Object.assign(order, { text: answer.text, files: answer.files })
+  if (answer.action === 'resume') {
+    // It still stands in the composer as well, unless something else has been typed since.
+    const fromComposer = order.fromComposer || typedText() === answer.text
+    Object.assign(order, { text: answer.text, files: answer.files, fromComposer })
+  }
   if (answer.restate) {
     chat.pendingRestate105 = answer.restate
     if (answer.thread) chat.pendingThread105 = answer.thread.id
@@ -64,29 +74,31 @@ async function settlePaste(chat: Chat, order: Order): Promise<boolean> {
 /** A new message takes the place of one that never got through, also where a node was to answer it. */
 function supersede(chat: Chat): void {
   const message = lastUserMessage20(chat)
-  if (chat.pendingGen57 || message?.queueId20) {
+  if (chat.pendingGen57 || message?.queueId20 || message?.sendState20 === 'sending') {
     delete chat.pendingGen57
     leaveQueue(message)
-    if (message?.sendState20 === 'sending') markSendState20(chat, message)
-    else changed(chat)
+    if (message?.sendState20 === 'sending') delete message.sendState20
+    changed(chat)
   }
   if (message?.id20) void late.cancelNodeTurn86?.(chat.id, message.id20)?.catch(() => undefined)
 }
 
 /** Gestures run on the device, and files would not fit into the queue. */
 function waitsForConnection({ fresh, text, files }: Order): boolean {
-  return fresh && files.length === 0 && !/^\/\S/.test(text) && shouldQueue()
+  return fresh && files.length === 0 && !isGesture(text) && shouldQueue()
 }
 
 /** False when the queue could not be written: the turn then runs, and its own end reports the dead network. */
 function queue(order: Order): boolean {
-  const chat = openChat() ?? addChat(order.text)
+  const chat = chatOf(order) ?? addChat(order.text)
+  order.chatId = chat.id
   const entry = queueMessage(order.text, chat.id)
   if (!entry) return false
   const queued = { sendState20: 'sending', queueId20: entry.id } as const
   appendChatMessage20(chat, { role: 'user', content: order.text, ts: Date.now(), ...queued })
   chat.updated = Date.now()
   changed(chat)
+  late.renderChatList?.()
   if (order.fromComposer) emptyComposer(chat)
   notify20('action', "No connection — I'll send this when you're back online.")
   return true

@@ -1,5 +1,5 @@
+import { changed } from '#chats/changed'
 import { appendChatMessage20 } from '#chats/message'
-import type { SentFile } from '#chats/message-fields'
 import { writeDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
 import { randomDigits } from '#core/ids'
@@ -7,19 +7,22 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { genStart } from '#core/running'
 import { state } from '#core/state'
-import { save } from '#core/storage'
-import { type Attachment, vxFileRead20 } from '#files/attachment'
-import { downscaleImageDataUrl76 } from '#files/pictures'
+import type { Attachment } from '#files/attachment'
 import { sessionState20 } from '#kit/notices'
 import { clearStaleHold, createRequest } from '#rules/requests'
+import { cut } from '#rules/text'
 import { emptyComposer, refreshComposer } from '#turn/composer'
 import type { Outcome, PreparedTurn, Turn } from '#turn/context'
 import { ensureConversationState20, releaseExpiredHold } from '#turn/conversation'
 import { runDecisionTurn158 } from '#turn/decision-turn'
 import { addChat } from '#turn/first-chat'
+import { stampPending } from '#turn/pending-mark'
+import { showTyping } from '#turn/progress'
 import { watchDeadline } from '#turn/send-deadline'
-import { findMessage, lastUserMessage20, markSendState20 } from '#turn/send-label'
-import { learnFrom, rememberLanguage, toneRequest } from '#turn/wishes'
+import { findMessage, lastUserMessage20 } from '#turn/send-label'
+import { keepFiles } from '#turn/sent-files'
+import { holdTurn } from '#turn/tabs'
+import { isGesture, learnFrom, rememberLanguage, toneRequest } from '#turn/wishes'
 
 declare module '#core/records' {
   interface Chat {
@@ -31,25 +34,6 @@ declare module '#core/records' {
     tree158?: boolean
     draftMerge41?: boolean
   }
-  interface Message {
-    fileManifest20?: FileNote[]
-  }
-}
-
-/** What the model is told of a file besides its text. */
-export interface FileNote {
-  name: string
-  type: string
-  status: 'read' | 'unread'
-  reason: string | null
-  truncated: boolean
-  attachmentId20: string | null
-  storageStatus20: string | null
-  contentLength20: number
-  readStatus20: '' | 'complete' | 'partial' | 'error'
-  pageCount20: number
-  readPartial20: boolean
-  error20?: true
 }
 
 export const filesOnlyText = 'Refer to the following contents'
@@ -76,144 +60,118 @@ function register(turn: Turn, chat: Chat): Outcome {
   const runId = `run83-${startedAt.toString(36)}-${randomDigits(4)}`
   Object.assign(generation, { runId83: runId, turnStart83: startedAt })
   Object.assign(turn, { chat, generation, runId, startedAt } satisfies Partial<PreparedTurn>)
-  watchDeadline(turn)
   return 'next'
 }
 
-/** Waits for files that are still being read, and tells the good from the bad. */
-export function takeFiles(turn: Turn): Outcome | Promise<Outcome> {
-  const loading = turn.files.filter((file) => file.status === 'loading')
-  if (loading.length === 0) return sortFiles(turn as PreparedTurn)
-  return waitFor(loading).then(() => sortFiles(turn as PreparedTurn))
-}
-
-async function waitFor(loading: Attachment[]): Promise<void> {
-  const end = Date.now() + loadingMs
-  while (Date.now() < end && loading.some((file) => file.status === 'loading')) {
-    await new Promise((wake) => setTimeout(wake, 150))
-  }
-  for (const file of loading) {
-    if (file.status !== 'loading') continue
-    file.status = 'error'
-    file.error = 'Still loading after 90 seconds — not included in this turn. Try attaching it again.'
-  }
-}
-
-function sortFiles(turn: PreparedTurn): Outcome {
-  const { text, files, chat } = turn
-  turn.failed = files.filter((file) => file.status === 'error')
-  turn.readable = files.filter((file) => file.status !== 'error')
-  const bare = !text.trim() || text.trim().toLowerCase() === filesOnlyText.toLowerCase()
-  turn.filesOnly = files.length > 0 && bare
-  if (turn.readable.length > 0) chat.fileTainted = true
-  return 'next'
-}
-
-/** The user's words are in the chat and stored before anything is asked of the network. */
-export async function record(turn: Turn): Promise<Outcome> {
+/**
+ * The user's words are in the chat, on the screen and stored before anything is waited for: also before the files that
+ * come with them have been read.
+ */
+export function record(turn: Turn): Outcome {
   const ready = turn as PreparedTurn
   const { chat, text, generation, order } = ready
-  const stored = findMessage(chat, order.messageId) ?? (order.messageId ? lastUserMessage20(chat) : null)
-  ready.message = stored ?? (await write(ready))
-  if (order.fromPanel) ready.message.panelOrigin78 = true
-  ready.message.origin107 ??= order.origin ?? 'user'
-  markSendState20(chat, ready.message, 'sending')
-
-  guard('Learning from a message', () => learnFrom(chat, text, ready.message!), undefined)
-  generation.recall = guard('Recalling what is known', () => late.recallFacts?.(text) ?? [], [])
+  const message = answered(ready) ?? write(ready)
+  ready.message = message
+  generation.messageId20 = message.id20
+  if (order.fromPanel) message.panelOrigin78 = true
+  message.origin107 ??= order.origin ?? 'user'
+  message.sendState20 = 'sending'
+  holdTurn(ready)
+  // What a gesture does is not to be done again by itself.
+  if (!isGesture(text)) stampPending(ready)
   title(chat, text)
   chat.updated = Date.now()
+  if (state.currentChatId === chat.id) showTyping()
+  changed(chat)
+  if (order.fromComposer) emptyComposer(chat)
+  else refreshComposer()
+  watchDeadline(ready)
+  return 'next'
+}
+
+/** What comes now keeps the page busy for a moment, so the browser may show the message first. */
+export function untilShown({ chatId }: Turn): Outcome | Promise<Outcome> {
+  if (document.hidden || state.currentChatId !== chatId) return 'next'
+  return new Promise((go) => requestAnimationFrame(() => setTimeout(() => go('next'))))
+}
+
+/** What the message tells by itself: of the user, and that the user is here. */
+export function takeNote(turn: Turn): Outcome {
+  const { chat, text, generation, message } = turn as PreparedTurn
+  guard('Learning from a message', () => learnFrom(chat, text, message!), undefined)
+  generation.recall = guard('Recalling what is known', () => late.recallFacts?.(text) ?? [], [])
   writeDeviceText('vexora-last-active20', String(Date.now()))
   guard('Remembering the language', rememberLanguage, undefined)
   sessionState20().set('connecting')
   releaseExpiredHold(chat)
   void guard('Acknowledging reminders', async () => void (await late.pendingAckDrain20?.(chat)), undefined)
-  save()
   late.renderChatList?.()
-  if (order.fromComposer) emptyComposer(chat)
-  else refreshComposer()
   return 'next'
 }
 
-async function write(turn: PreparedTurn): Promise<Message> {
-  const message: Message = { role: 'user', content: turn.text || filesOnlyText, ts: Date.now() }
-  await keepFiles(message, turn.readable, turn.failed)
-  return appendChatMessage20(turn.chat, message)
+/** The stored message that this turn answers; the chat's latest one when that has been deleted meanwhile. */
+function answered({ chat, order }: PreparedTurn): Message | null {
+  return order.messageId ? (findMessage(chat, order.messageId) ?? lastUserMessage20(chat)) : null
 }
 
-/** Puts on a message what stays of its files: small copies, and notes of what could be read. */
-export async function keepFiles(
-  message: Partial<Message>,
-  readable: Attachment[],
-  failed: Attachment[],
-): Promise<void> {
-  const notes = [...readable.map(note), ...failed.map(noteFailed)]
-  if (notes.length > 0) message.fileManifest20 = notes
-  if (readable.length > 0) message.files = readable.map(small)
-  const pictures = (message.files ?? []).filter((file) => /^data:image\//i.test(file.dataUrl ?? ''))
-  if (pictures.length > 0) await Promise.all(pictures.map(shrink))
+function write({ chat, text, files }: PreparedTurn): Message {
+  const named = files.map(({ name, size, type }) => ({ name, size, type }))
+  return appendChatMessage20(chat, {
+    role: 'user',
+    content: text || filesOnlyText,
+    ts: Date.now(),
+    ...(named.length > 0 && { files: named }),
+  })
 }
 
 function title(chat: Chat, text: string): void {
   if (chat.ephemeral || !['New Chat', 'New Build'].includes(chat.title)) return
   const line = text.replace(/\s+/g, ' ').trim()
-  chat.title = line.length > 63 ? `${line.slice(0, 63)}…` : line || 'Untitled chat'
+  chat.title = line.length > 63 ? `${cut(line, 63)}…` : line || 'Untitled chat'
 }
 
-function note(file: Attachment): FileNote {
-  const complete = file.text || file.zipText ? 'complete' : ''
-  return {
-    name: file.name || 'unnamed file',
-    type: file.type ?? '',
-    status: vxFileRead20(file) ? 'read' : 'unread',
-    reason: file.readError20 ?? null,
-    truncated: Boolean(file.truncated),
-    attachmentId20: file.attachmentId20 ?? null,
-    storageStatus20: file.storageStatus20 ?? null,
-    contentLength20: file.contentLength20 ?? 0,
-    readStatus20: file.readPartial20 ? 'partial' : complete,
-    pageCount20: file.pageCount20 ?? 0,
-    readPartial20: Boolean(file.readPartial20),
+/** Waits for files that are still being read, and puts on the message what stays of them. */
+export function takeFiles(turn: Turn): Outcome | Promise<Outcome> {
+  const ready = turn as PreparedTurn
+  if (ready.files.length > 0) return readFiles(ready)
+  Object.assign(ready, { readable: [], failed: [], filesOnly: false } satisfies Partial<PreparedTurn>)
+  return 'next'
+}
+
+async function readFiles(turn: PreparedTurn): Promise<Outcome> {
+  const { text, files, chat, generation } = turn
+  await untilLoaded(files, generation.controller.signal)
+  turn.failed = files.filter((file) => file.status === 'error')
+  turn.readable = files.filter((file) => file.status !== 'error')
+  turn.filesOnly = !text.trim() || text.trim().toLowerCase() === filesOnlyText.toLowerCase()
+  if (turn.readable.length > 0) chat.fileTainted = true
+  if (turn.message?.fileManifest20) return 'next'
+  const kept: Partial<Message> = {}
+  await keepFiles(kept, turn.readable, turn.failed)
+  const message = findMessage(chat, turn.message?.id20)
+  if (!message) return 'next'
+  Object.assign(message, { files: [], ...kept })
+  changed(chat)
+  return 'next'
+}
+
+async function untilLoaded(files: Attachment[], stop: AbortSignal): Promise<void> {
+  const isLoading = (file: Attachment) => file.status === 'loading'
+  const end = Date.now() + loadingMs
+  while (Date.now() < end && !stop.aborted && files.some(isLoading)) {
+    await new Promise((wake) => setTimeout(wake, 150))
   }
-}
-
-function noteFailed(file: Attachment): FileNote {
-  const reason = file.error ?? file.readError20 ?? null
-  return { ...note(file), status: 'unread', reason, readStatus20: 'error', error20: true }
-}
-
-/** What stays on the message: the saved state has no room for whole files. */
-function small(file: Attachment): SentFile {
-  const { name, size, type, dataUrl = null, attachmentId20, storageStatus20, contentLength20, pageCount20 } = file
-  return {
-    name,
-    size,
-    type,
-    dataUrl,
-    attachmentId20,
-    storageStatus20,
-    contentLength20,
-    pageCount20,
-    ...(file.readPartial20 && { readPartial20: true }),
-    ...(file.videoFrames?.length && {
-      videoFrames: file.videoFrames.slice(0, 4),
-      videoDuration: file.videoDuration ?? 0,
-    }),
-    ...(file.zipManifest && { zipManifest: file.zipManifest.slice(0, 300), zipKey: file.zipKey }),
+  for (const file of files.filter(isLoading)) {
+    file.status = 'error'
+    file.error = 'Still loading after 90 seconds — not included in this turn. Try attaching it again.'
   }
-}
-
-async function shrink(file: SentFile): Promise<void> {
-  const smaller = await guard('Making a picture smaller', () => downscaleImageDataUrl76(file.dataUrl!), null)
-  if (!smaller) return
-  file.dataUrl = smaller
-  file.size = Math.max(1, Math.round(smaller.length * 0.75))
 }
 
 /** Turns that are answered without being understood, and the record of what is asked now. */
 export async function gestures(turn: Turn): Promise<Outcome> {
   const ready = turn as PreparedTurn
   const { chat, text, generation } = ready
+  if (generation.stopped) return 'next'
   if (chat.tree158) {
     await guard('Sorting a message', () => runDecisionTurn158(chat, text, generation), undefined)
     return 'ended'

@@ -1,3 +1,4 @@
+import { cancelPendingAsks74 } from '#chats/ask-once'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -14,7 +15,7 @@ export function stopChat({ id }: Chat): void {
   const steps: [string, () => void][] = [
     ['Stopping a build', () => late.buildStop?.(id)],
     ['Stopping a turn', () => genStop(id)],
-    ['Ending open questions', () => late.cancelPendingAsks74?.(id)],
+    ['Ending open questions', () => cancelPendingAsks74(id)],
     ['Settling a stopped turn', () => stopTurnCleanup81(id)],
   ]
   for (const [name, step] of steps) guard(name, step, undefined)

@@ -1,8 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
-import { isAnswering } from '#core/running'
+import { failureLog } from '#core/guard'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { genStop, isAnswering } from '#core/running'
 import { openChat, state } from '#core/state'
+import { attachedFiles } from '#files/attachment'
+import { findId } from '#kit/page'
 import { chatWithFallbacksFor } from '#models/ask'
+import { probe } from '#relay/connection'
+import { sendBackground81 } from '#turn/background'
 import { start } from '#turn/send'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
@@ -10,23 +17,53 @@ import { openPage } from '../../tests/support/page'
 vi.mock('#models/ask', () => ({ chatWithFallbacksFor: vi.fn() }))
 const model = vi.mocked(chatWithFallbacksFor)
 
-beforeEach(() => {
+const relay = { isThere: true }
+const reading = '{"intent":"question","what_user_wants":"to know"}'
+
+beforeEach(async () => {
   freshState()
   openPage()
   vi.stubGlobal('matchMedia', () => ({ matches: false, addEventListener() {} }))
+  vi.stubGlobal('fetch', async () => {
+    if (!relay.isThere) throw new TypeError('Failed to fetch')
+    return Response.json({ ok: true, choices: [{ message: { content: reading } }] })
+  })
+  relay.isThere = true
+  await probe()
   model.mockReset()
   model.mockResolvedValue('Because it scatters.')
 })
 
-const order = { text: 'Why is the sky blue?', files: [], fresh: true, chatId: null }
-const lines = () => openChat()?.messages.map(({ role, content, sendState20 }) => [role, content, sendState20])
+const question = 'Why is the sky blue?'
+const order = { text: question, files: [], fresh: true, chatId: null }
+const lines = (chat: Chat = openChat()!) =>
+  chat.messages.map(({ role, content, sendState20 }) => [role, content, sendState20])
 
-test('the first message makes a chat, is registered at once, and ends as a saved exchange', async () => {
+function chatsWith(...ids: string[]): Chat[] {
+  const chats = ids.map((id) => newChat(id, { id }))
+  for (const chat of chats) state.chats[chat.id] = chat
+  state.currentChatId = ids[0]!
+  return chats
+}
+
+/** The model answers when the test says so. */
+function slowly(): (reply: string) => void {
+  let answer = (_: string) => {}
+  model.mockReturnValueOnce(
+    new Promise((resolve) => {
+      answer = resolve
+    }),
+  )
+  return (reply) => answer(reply)
+}
+
+test('the first message makes a chat, is registered and stored at once, and ends as a saved exchange', async () => {
   const turn = start(order)
-  expect([openChat()?.title, isAnswering(state.currentChatId)]).toEqual(['Why is the sky blue?', true])
+  expect([openChat()?.title, isAnswering(state.currentChatId)]).toEqual([question, true])
+  expect(localStorage.getItem('vexora_v6')).toContain(question)
   await turn
   expect(lines()).toEqual([
-    ['user', 'Why is the sky blue?', undefined],
+    ['user', question, undefined],
     ['assistant', 'Because it scatters.', undefined],
   ])
   expect(isAnswering(state.currentChatId)).toBe(false)
@@ -37,31 +74,45 @@ test('the first message makes a chat, is registered at once, and ends as a saved
 test('a failure line marks the message, and trying again answers the same one', async () => {
   model.mockResolvedValue('That answer could not come through. Tap "Try again" and I\'ll have another go.')
   await start(order)
-  expect(lines()?.[0]).toEqual(['user', 'Why is the sky blue?', 'failed'])
+  expect(lines()[0]).toEqual(['user', question, 'failed'])
   model.mockResolvedValue('Because it scatters.')
   const chat = openChat()!
-  await start({ chatId: chat.id, text: order.text, files: [], fresh: false, messageId: chat.messages[0]!.id20! })
+  await start({ chatId: chat.id, text: question, files: [], fresh: false, messageId: chat.messages[0]!.id20! })
   expect(chat.messages.filter(({ role }) => role === 'user')).toHaveLength(1)
   expect([chat.messages[0]?.sendState20, chat.messages.at(-1)?.content]).toEqual([undefined, 'Because it scatters.'])
 })
 
 test('a lost line leaves the turn to be taken up later', async () => {
-  model.mockRejectedValue(new TypeError('Failed to fetch'))
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(failureLog, 'report').mockReturnValue()
+  model.mockImplementation(() => {
+    relay.isThere = false
+    return Promise.reject(new TypeError('Failed to fetch'))
+  })
   await start(order)
-  expect(lines()).toEqual([['user', 'Why is the sky blue?', 'sending']])
+  expect(lines()).toEqual([['user', question, 'sending']])
   expect(openChat()?.pendingGen57?.msgId20).toBe(openChat()?.messages[0]?.id20)
 })
 
+test('a fault of the app is told as one, and nothing waits for a connection that is there', async () => {
+  const report = vi.spyOn(failureLog, 'report').mockReturnValue()
+  model.mockRejectedValue(new TypeError('x is not a function'))
+  await start(order)
+  expect(lines()).toEqual([
+    ['user', question, 'failed'],
+    ['assistant', expect.stringMatching(/^Temporary issue\. Send again/), undefined],
+  ])
+  late.renderChatList = () => {
+    throw new Error('The list is broken.')
+  }
+  await start({ ...order, chatId: state.currentChatId })
+  expect(lines().at(-1)).toEqual(['user', question, 'failed'])
+  expect(report).toHaveBeenCalledWith('A turn', expect.any(Error))
+  expect([isAnswering(state.currentChatId), openChat()?.pendingGen57]).toEqual([false, undefined])
+})
+
 test('two chats answer at once, each into its own', async () => {
-  const chats = ['a', 'b'].map((id) => newChat(id, { id }))
-  for (const chat of chats) state.chats[chat.id] = chat
-  state.currentChatId = 'a'
-  let answer = (_: string) => {}
-  const slowAnswer = new Promise<string>((resolve) => {
-    answer = resolve
-  })
-  model.mockReturnValueOnce(slowAnswer)
+  const chats = chatsWith('a', 'b')
+  const answer = slowly()
   const slow = start({ ...order, chatId: 'a' })
   await vi.waitFor(() => expect(model).toHaveBeenCalledOnce())
   model.mockResolvedValueOnce('for b')
@@ -70,4 +121,65 @@ test('two chats answer at once, each into its own', async () => {
   answer('for a')
   await slow
   expect(chats.map((chat) => chat.messages.at(-1)?.content)).toEqual(['for a', 'for b'])
+})
+
+test('of two turns in one chat, each answer counts for its own question', async () => {
+  const [chat] = chatsWith('a') as [Chat]
+  const answer = slowly()
+  const slow = start({ ...order, chatId: 'a' })
+  await vi.waitFor(() => expect(model).toHaveBeenCalledOnce())
+  await start({ ...order, text: 'And red?', chatId: 'a' })
+  expect(lines(chat).map(([, text, label]) => [text, label])).toEqual([
+    [question, 'sending'],
+    ['And red?', undefined],
+    ['Because it scatters.', undefined],
+  ])
+  answer('That one is blue.')
+  await slow
+  expect(lines(chat).at(-1)).toEqual(['assistant', 'That one is blue.', undefined])
+  expect(lines(chat).some(([, , label]) => label)).toBe(false)
+})
+
+test('a turn in another chat leaves the screen and the composer alone, and says that its reply is there', async () => {
+  const [, other] = chatsWith('a', 'b') as [Chat, Chat]
+  other.messages.push({ role: 'user', content: question, ts: 1, id20: 'm1', id: 'm1', sendState20: 'sending' })
+  const field = findId<HTMLTextAreaElement>('promptInput')!
+  field.value = 'abc'
+  attachedFiles.splice(0, Infinity, { name: 'a.txt' })
+  expect(sendBackground81('b', question, 'm1')).toBe(true)
+  await vi.waitFor(() => expect(isAnswering('b')).toBe(false))
+  expect([state.currentChatId, field.value, attachedFiles.length]).toEqual(['a', 'abc', 1])
+  expect(lines(other)).toEqual([
+    ['user', question, undefined],
+    ['assistant', 'Because it scatters.', undefined],
+  ])
+  expect([other.hasNew76, findId('statusHint')!.textContent]).toEqual([true, 'Reply ready in another chat'])
+  expect(sendBackground81('gone', question)).toBe(false)
+  expect(Object.keys(state.chats)).toEqual(['a', 'b'])
+})
+
+test('what belongs to a deleted chat or a stopped turn comes back nowhere', async () => {
+  const [chat] = chatsWith('a', 'b') as [Chat]
+  const answer = slowly()
+  const slow = start({ ...order, chatId: 'a' })
+  await vi.waitFor(() => expect(model).toHaveBeenCalledOnce())
+  delete state.chats.a
+  genStop('a')
+  answer('Too late.')
+  await slow
+  expect([chat.messages.length, Object.keys(state.chats)]).toEqual([1, ['b']])
+})
+
+test('the words stand in the chat before their files have been read', async () => {
+  chatsWith('a')
+  const file = { name: 'notes.txt', status: 'loading', text: '' } as (typeof attachedFiles)[number]
+  const turn = start({ ...order, chatId: 'a', files: [file] })
+  await vi.waitFor(() =>
+    expect(openChat()!.messages[0]).toMatchObject({ content: question, files: [{ name: 'notes.txt' }] }),
+  )
+  expect(model).not.toHaveBeenCalled()
+  Object.assign(file, { status: 'ready', text: 'Air scatters blue light.' })
+  await turn
+  expect(openChat()!.messages[0]!.fileManifest20).toMatchObject([{ name: 'notes.txt', status: 'read' }])
+  expect(lines().at(-1)?.[1]).toBe('Because it scatters.')
 })

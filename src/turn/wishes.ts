@@ -4,6 +4,11 @@ import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { noteLearnt } from '#memory/background-notes'
 
+/** "/canvas" and the like are carried out on the device. */
+export function isGesture(text: string): boolean {
+  return /^\/\S/.test(text)
+}
+
 const tones: Record<string, string> = {
   blunt: 'Be blunt and direct while staying respectful.',
   blunter: 'Be blunt and direct while staying respectful.',

@@ -72,10 +72,16 @@ interface Rule {
 export const isRouting = ({ system }: Asked): boolean => system.includes(routerPrompt)
 export const isUnderstanding = ({ question }: Asked): boolean => question.startsWith('[UNDERSTAND_TURN20')
 
+/** What follows an answer: ideas for the next message, and what the app learns of the user. */
+export const isSuggesting = ({ question }: Asked): boolean => question.includes('suggest 3 follow-up messages')
+export const isLearning = ({ system }: Asked): boolean => system.includes('You extract facts')
+
 /** Small calls that most tests don't care about. A test that does adds a rule of its own. */
 const usualRules: Rule[] = [
   { fits: isRouting, reply: { json: { intent: 'chat' } } },
   { fits: isUnderstanding, reply: { json: { intent: 'chat' } } },
+  { fits: isSuggesting, reply: '[]' },
+  { fits: isLearning, reply: '[]' },
 ]
 
 export async function startModels(): Promise<ScriptedModels> {

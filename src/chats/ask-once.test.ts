@@ -1,0 +1,94 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { askOnce74, cancelPendingAsks74, resolveAsk74 } from '#chats/ask-once'
+import { newChat } from '#chats/new-chat'
+import { late } from '#core/late'
+import type { Approval, Chat } from '#core/records'
+import { state } from '#core/state'
+import { freshState } from '../../tests/support/fresh-state'
+
+let chat: Chat
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  freshState()
+  chat = newChat()
+  state.chats[chat.id] = chat
+})
+
+const cards = () => chat.messages.map(({ confirm74 }) => confirm74!)
+const buttons = [
+  { id: 'yes', label: 'Send it' },
+  { id: 'no', label: 'Don’t' },
+]
+
+/** The Status screen, as far as questions need it. */
+function withStatusScreen(): Record<string, (decision: 'allow' | 'deny') => boolean> {
+  const resolvers: Record<string, (decision: 'allow' | 'deny') => boolean> = {}
+  late.recordApproval105 = (store, raw, resolve) => {
+    const approval: Approval = { ...raw, id: `ap${store.list.length}`, status: 'pending' }
+    store.list.unshift(approval)
+    resolvers[approval.id!] = resolve
+    return approval
+  }
+  late.dropResolver105 = (id) => void delete resolvers[id]
+  return resolvers
+}
+
+test('the button that is pressed is the answer, and the first decision counts', async () => {
+  const answer = askOnce74(chat, { text: 'Send this mail?', buttons })
+  await vi.advanceTimersByTimeAsync(0)
+  const [card] = cards()
+  expect([chat.messages[0]!.content, card!.resolved]).toEqual(['Send this mail?', ''])
+  expect([resolveAsk74(card!.id, 'no'), resolveAsk74(card!.id, 'yes')]).toEqual([true, false])
+  expect([await answer, card!.resolved]).toEqual(['no', 'no'])
+})
+
+test('what the user has corrected comes with the answer', async () => {
+  const answer = askOnce74(chat, {
+    buttons,
+    editable: [{ id: 'to', value: 'Ann' }, { id: 'subject', value: 'Hi' }, { id: '' }],
+  })
+  await vi.advanceTimersByTimeAsync(0)
+  resolveAsk74(cards()[0]!.id, 'yes', { to: 'Bob', other: 'x' })
+  expect(await answer).toEqual({ choice: 'yes', fields: { to: 'Bob', subject: 'Hi' } })
+  expect(cards()[0]!.fields).toEqual({ to: 'Bob', subject: 'Hi' })
+})
+
+test('without a place for the question the answer is no, and after ten minutes a yes is none', async () => {
+  expect(await askOnce74(null, { text: 'May I?' })).toBe('deny')
+  const answer = askOnce74(chat, { text: 'May I?' })
+  await vi.advanceTimersByTimeAsync(600_001)
+  expect(resolveAsk74(cards()[0]!.id, 'allow')).toBe(true)
+  expect([await answer, cards()[0]!.resolved]).toEqual(['expired', 'expired'])
+})
+
+test('whoever goes on in the chat takes its questions back, and no others', async () => {
+  withStatusScreen()
+  const other = newChat('Other', { id: 'other' })
+  state.chats.other = other
+  const [first, second] = [askOnce74(chat, { text: 'May I?' }), askOnce74(other, { text: 'And I?' })]
+  await vi.advanceTimersByTimeAsync(0)
+  cancelPendingAsks74(chat.id)
+  expect([await first, cards()[0]!.resolved, other.messages[0]!.confirm74!.resolved]).toEqual([null, 'expired', ''])
+  expect(state.approvals105.list.map(({ chatId }) => chatId)).toEqual(['other'])
+  resolveAsk74(other.messages[0]!.confirm74!.id, 'allow')
+  expect([await second, state.approvals105.list[0]!.status]).toEqual(['allow', 'allowed'])
+})
+
+test('the Status screen answers with the first button or a no, and learns whether it was in time', async () => {
+  const resolvers = withStatusScreen()
+  const ask = async () => {
+    const answer = askOnce74(chat, { kind: 'connector-write', buttons })
+    await vi.advanceTimersByTimeAsync(0)
+    return { answer, decide: resolvers[state.approvals105.list[0]!.id!]! }
+  }
+  const [yes, no, late] = [await ask(), await ask(), await ask()]
+  expect([yes.decide('allow'), await yes.answer, no.decide('deny'), await no.answer]).toEqual([
+    true,
+    'yes',
+    true,
+    'deny',
+  ])
+  await vi.advanceTimersByTimeAsync(600_001)
+  expect([late.decide('allow'), await late.answer]).toEqual([false, 'expired'])
+})

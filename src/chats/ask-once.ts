@@ -1,0 +1,129 @@
+import { changed } from '#chats/changed'
+import type { ConfirmCard } from '#chats/message-fields'
+import { postAssistant20 } from '#chats/post'
+import { guard } from '#core/guard'
+import { newId } from '#core/ids'
+import { late } from '#core/late'
+import type { Approval, Chat } from '#core/records'
+import { state } from '#core/state'
+
+interface Ask {
+  /** Names what is asked for, as in "connector-write". */
+  kind?: string
+  text?: string
+  /** The first one says yes. */
+  buttons?: { id: string; label: string }[]
+}
+
+export interface EditableAsk extends Ask {
+  /** What the user may correct before saying yes. */
+  editable: { id: string; label?: string; value?: string; multiline?: boolean }[]
+}
+
+export interface Edited {
+  choice: string
+  fields: Record<string, string>
+}
+
+type Answer = string | Edited | null
+
+interface Waiting {
+  chat: Chat
+  /** Where the Status screen has it as well. */
+  approvalId: string | undefined
+  since: number
+  answer(answer: Answer): void
+}
+
+/** As long as the page lives. The cards of earlier pages expire when they are pressed. */
+const waiting = new Map<string, Waiting>()
+const validMs = 600_000
+
+/**
+ * Puts a question with buttons into a chat and waits for the answer: the id of the button. Anything but the caller's own
+ * yes is a no: "deny", "expired" after ten minutes, and null when the user has gone on to something else.
+ */
+export function askOnce74(chat: Chat | null, ask: EditableAsk): Promise<Answer>
+export function askOnce74(chat: Chat | null, ask?: Ask): Promise<string | null>
+export async function askOnce74(chat: Chat | null, ask: Ask & Partial<EditableAsk> = {}): Promise<Answer> {
+  const { kind = '', text = '', buttons = [], editable = [] } = ask
+  const card: ConfirmCard = {
+    id: newId('ask74_'),
+    kind,
+    buttons: buttons.length > 0 ? buttons : [{ id: 'allow', label: 'Allow' }],
+    resolved: '',
+    editable: editable
+      .filter(({ id }) => id)
+      .map(({ id, label = '', value = '', multiline = false }) => ({ id, label, value, multiline })),
+  }
+  const post = async () => chat && postAssistant20(chat, text, { confirm74: card })
+  // Where nothing is asked, nothing is allowed.
+  if (!(await guard('Asking in a chat', post, null)) || !chat) return 'deny'
+  const approval = guard('Noting a question', () => note(chat, card, text), undefined)
+  if (approval) {
+    changed(chat)
+    void guard('Asking by notification', async () => late.pushRegisterApproval153?.(approval, text, chat.id), false)
+  }
+  return new Promise((answer) => waiting.set(card.id, { chat, approvalId: approval?.id, since: Date.now(), answer }))
+}
+
+/** The Status screen lists what waits in all chats, and answers with the first button or a no. */
+function note(chat: Chat, { id, kind, buttons }: ConfirmCard, detail: string): Approval | undefined {
+  const raw = { kind: kind || 'ask', title: kind || 'Approval', chatId: chat.id, detail }
+  return late.recordApproval105?.(state.approvals105, raw, (decision) => {
+    const ask = waiting.get(id)
+    const isOpen = ask !== undefined && !hasExpired(ask)
+    resolveAsk74(id, decision === 'allow' ? buttons[0]!.id : 'deny')
+    return isOpen
+  })
+}
+
+const hasExpired = ({ since }: Waiting) => Date.now() - since > validMs
+
+/** Answers a question that waits. False when nobody waits for it any more. */
+export function resolveAsk74(id: string, choice: string, given: Record<string, string> = {}): boolean {
+  const ask = waiting.get(id)
+  if (!ask) return false
+  const { chat, approvalId, answer } = ask
+  waiting.delete(id)
+  const card = cardOf(chat, id)
+  const { editable = [], buttons = [] } = card ?? {}
+  if (hasExpired(ask)) {
+    if (card) card.resolved = 'expired'
+    changed(chat)
+    answer('expired')
+    return true
+  }
+  const fields = Object.fromEntries(editable.map(({ id, value = '' }) => [id, given[id] ?? value]))
+  if (card) Object.assign(card, { resolved: choice || 'expired', ...(editable.length > 0 && { fields }) })
+  if (approvalId) {
+    const approval = state.approvals105.list.find((one) => one.id === approvalId)
+    const status = choice === buttons[0]?.id ? 'allowed' : 'denied'
+    if (approval?.status === 'pending') Object.assign(approval, { status, decidedAt: Date.now() })
+    late.dropResolver105?.(approvalId)
+  }
+  changed(chat)
+  answer(editable.length > 0 ? { choice, fields } : choice || null)
+  return true
+}
+
+/** The user has gone on: a new message or a Stop takes back every question of the chat. */
+export function cancelPendingAsks74(chatId: string): void {
+  const asks = Array.from(waiting).filter(([, { chat }]) => chat.id === chatId)
+  for (const [id, { chat, approvalId, answer }] of asks) {
+    waiting.delete(id)
+    const card = cardOf(chat, id)
+    if (card) card.resolved = 'expired'
+    if (approvalId) {
+      state.approvals105.list = state.approvals105.list.filter((one) => one.id !== approvalId)
+      late.dropResolver105?.(approvalId)
+    }
+    answer(null)
+  }
+  if (asks[0]) changed(asks[0][1].chat)
+}
+
+/** Looked up each time: a change in another tab puts copies in the place of a chat's messages. */
+function cardOf(chat: Chat, id: string): ConfirmCard | undefined {
+  return chat.messages.findLast(({ confirm74 }) => confirm74?.id === id)?.confirm74
+}

@@ -1,0 +1,145 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import type { Chat, Message } from '#core/records'
+import { isAnswering } from '#core/running'
+import { openChat, state } from '#core/state'
+import { findId } from '#kit/page'
+import { chatWithFallbacksFor } from '#models/ask'
+import { probe } from '#relay/connection'
+import { state as fleet } from '#relay/nodes'
+import { _readQueue, queueMessage } from '#relay/offline-queue'
+import type { AnsweringTurn } from '#turn/context'
+import { flushQueue } from '#turn/flush'
+import { nodeTurnOfferFor86 } from '#turn/node-offer'
+import { sendPanelText78 } from '#turn/panel'
+import { drainQueuedTurns70 } from '#turn/queued'
+import { quoteSelection20 } from '#turn/quote'
+import { resumePending57 } from '#turn/resume'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+
+vi.mock('#models/ask', () => ({ chatWithFallbacksFor: vi.fn(async () => 'Because it scatters.') }))
+vi.mock('#core/main-tab', () => ({ isMainTab: () => true, whenMainTab: (work: () => void) => work() }))
+
+let chat: Chat
+
+beforeEach(async () => {
+  freshState()
+  openPage()
+  vi.stubGlobal('matchMedia', () => ({ matches: false, addEventListener() {} }))
+  await connected(true)
+  chat = newChat('Chat', { id: 'a', messages: [says('m1'), says('m2')] })
+  Object.assign(state, { chats: { a: chat }, currentChatId: 'a' })
+})
+
+const says = (id20: string, more: Partial<Message> = {}): Message => {
+  return { role: 'user', content: `Why ${id20}?`, ts: 1, id20, id: id20, ...more }
+}
+const said = () => chat.messages.slice(2).map(({ content }) => content)
+const idle = () => vi.waitFor(() => expect(isAnswering('a')).toBe(false))
+
+async function connected(isThere: boolean): Promise<void> {
+  vi.stubGlobal('fetch', async () => Response.json({ ok: isThere }, { status: isThere ? 200 : 500 }))
+  await probe()
+}
+
+test('turns that wait in a chat run one after another, and those without a message are dropped', async () => {
+  Object.assign(chat.messages[1]!, { queuedTurn70: true })
+  chat.queuedTurns70 = [{ msgId20: 'gone' }, { msgId20: 'm2' }]
+  expect([drainQueuedTurns70('a'), drainQueuedTurns70('a')]).toEqual([true, false])
+  await vi.waitFor(() => expect(said()).toEqual(['Because it scatters.']))
+  await idle()
+  expect([chat.queuedTurns70, chat.messages[1]!.queuedTurn70]).toEqual([[], undefined])
+  chat.queuedTurns70 = [{ msgId20: 'm1' }]
+  chat.messages[0]!.sendState20 = 'failed'
+  expect([drainQueuedTurns70('a'), chat.queuedTurns70.length]).toEqual([false, 1])
+})
+
+test('without a connection the next one moves into the offline queue, which sends it in its own chat', async () => {
+  await connected(false)
+  chat.queuedTurns70 = [{ msgId20: 'm2' }]
+  expect(drainQueuedTurns70('a')).toBe(true)
+  expect([chat.queuedTurns70, _readQueue()[0]?.id]).toEqual([[], chat.messages[1]!.queueId20])
+  state.currentChatId = null
+  expect(flushQueue()).toBe(false)
+  await connected(true)
+  expect(flushQueue()).toBe(true)
+  await vi.waitFor(() => expect([said(), _readQueue()]).toEqual([['Because it scatters.'], []]))
+})
+
+test('a message that was answered leaves the queue, and the one behind it is sent', async () => {
+  await connected(false)
+  chat.messages = [says('m1'), { ...says('r1', { turnId177: 'm1' }), role: 'assistant' }, says('m2')]
+  for (const message of [chat.messages[0]!, chat.messages[2]!]) message.queueId20 = queueMessage('Why?', 'a')!.id
+  await connected(true)
+  flushQueue()
+  await vi.waitFor(() => expect([chat.messages.length, _readQueue()]).toEqual([4, []]))
+  expect(vi.mocked(chatWithFallbacksFor).mock.lastCall?.[1]).toBe('Why?')
+})
+
+test('an interrupted turn is taken up three times at most, and then says so once', async () => {
+  Object.assign(chat, { pendingGen57: { t: 1, msgId20: 'm2' }, resumeCount81: { m2: 2 } })
+  chat.messages[1]!.sendState20 = 'sending'
+  resumePending57()
+  await vi.waitFor(() => expect(said()).toEqual(['Because it scatters.']))
+  await idle()
+  expect([chat.pendingGen57, chat.messages[1]!.sendState20]).toEqual([undefined, undefined])
+  chat.messages.pop()
+  Object.assign(chat, { pendingGen57: { t: 1, msgId20: 'm2' } })
+  resumePending57()
+  await vi.waitFor(() => expect(chat.pendingGen57).toBeUndefined())
+  resumePending57()
+  expect(said()).toEqual([expect.stringMatching(/^That answer could not come through — the turn was interrupted/)])
+  expect(chat.messages[1]!.sendState20).toBe('failed')
+})
+
+test('the side panel sends a message of its own and gets the reply', async () => {
+  expect(await sendPanelText78('  ')).toEqual({ ok: false, error: 'empty' })
+  const heard: unknown[] = []
+  document.addEventListener('vexora:panel-answer78', (event) => heard.push((event as CustomEvent).detail), {
+    once: true,
+  })
+  state.currentChatId = null
+  const sent = await sendPanelText78(' Why is the sky blue? ')
+  expect([sent, openChat()?.title]).toEqual([{ ok: true, chatId: state.currentChatId }, 'Why is the sky blue?'])
+  expect(await sendPanelText78('And?')).toEqual({ ok: false, error: 'busy' })
+  await vi.waitFor(() => expect(heard).toMatchObject([{ chatId: state.currentChatId, text: 'Because it scatters.' }]))
+  expect(openChat()!.messages[0]).toMatchObject({ panelOrigin78: true, content: 'Why is the sky blue?' })
+})
+
+test('only a plain question that the user has just sent is offered to a node', async () => {
+  fleet.live = ['https://node.example']
+  const plain = {
+    chat,
+    message: chat.messages[1],
+    order: { fresh: true },
+    readable: [],
+    fileContext: ' ',
+    reading: { status: 'OK', understanding: { intent: 'question' } },
+    dispatch: { handled: false },
+    plainChat: true,
+  }
+  const offer = (more: object = {}) => nodeTurnOfferFor86({ ...plain, ...more } as unknown as AnsweringTurn)
+  expect(await offer()).toEqual({ turnMsgId20: 'm2', model: '', pin: false, node: 'https://node.example' })
+  const others = [
+    { order: { fresh: false } },
+    { readable: [{ name: 'a' }] },
+    { chat: { ...chat, build: true } },
+    { chat: { ...chat, ephemeral: true } },
+    { reading: { status: 'FAILED' } },
+    { reading: { status: 'OK', understanding: { intent: 'question', search: { query: 'sky' } } } },
+    { plainChat: false },
+  ]
+  expect(await Promise.all(others.map(offer))).toEqual(others.map(() => null))
+  fleet.live = []
+  expect(await offer()).toBeNull()
+})
+
+test('what is selected is quoted below what stands in the composer', () => {
+  const field = findId<HTMLTextAreaElement>('promptInput')!
+  expect([quoteSelection20(), field.value]).toEqual([false, ''])
+  expect(findId('notify20')!.textContent).toContain('Select some text in a message first, then tap Quote.')
+  field.value = 'So:'
+  vi.spyOn(document, 'getSelection').mockReturnValue({ toString: () => ' one\ntwo ' } as Selection)
+  expect([quoteSelection20(), field.value]).toEqual([true, 'So:\n> one\n> two\n'])
+})

@@ -1,0 +1,69 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import { genEnd81, genStart } from '#core/running'
+import { chatWithFallbacksFor } from '#models/ask'
+import type { AnsweringTurn } from '#turn/context'
+import { checkReply } from '#turn/reply-checks'
+import { freshState } from '../../tests/support/fresh-state'
+
+vi.mock('#models/ask')
+const model = vi.mocked(chatWithFallbacksFor)
+
+beforeEach(() => {
+  freshState()
+  model.mockReset()
+})
+
+/** The reply as it is after the checks, and what was asked again. */
+async function checked(text: string, reply: string, again = '', before = ''): Promise<string> {
+  model.mockResolvedValue(again)
+  const chat = newChat()
+  if (before) chat.messages.push({ role: 'assistant', content: before, ts: 1 })
+  const generation = genStart(chat.id)
+  genEnd81(generation)
+  const answer = { role: 'assistant' as const, content: reply, ts: 2 }
+  const turn = { chat, text, generation, answer, readable: [], question: text, toolContext: '', understanding: null }
+  await checkReply(turn as unknown as AnsweringTurn)
+  return answer.content
+}
+
+const prose = 'You could write a loop that goes over the list and adds each number. '.repeat(4)
+const code = 'Here:\n\n```js\nconst sum = list.reduce((a, b) => a + b)\n```'
+const greeting = 'Hello! How can I help you today?'
+
+test.each([
+  ['code for words about code', 'Write a JavaScript function that sums a list', prose, code, code],
+  ['no code a second time', 'Write a JavaScript function that sums a list', prose, prose, prose.trim()],
+  ['the number alone', 'What is 6 times 7? Only the number.', 'The answer is 42.', '', '42'],
+  ['an answer for a greeting', 'Why is the sky blue over the sea?', greeting, 'Air scatters it.', 'Air scatters it.'],
+  ['a greeting for a greeting', 'hi', greeting, '', greeting],
+  [
+    'no results of tools',
+    'Why?',
+    '[TOOL RESULTS — WEB]\n{"query":"x"}',
+    '',
+    'That reply came back garbled from a provider. Please send the message once more.',
+  ],
+  [
+    'lines of tables in code',
+    'Show me',
+    '[called search]\nSo:\n```toml\n[dependencies]\n```',
+    '',
+    'So:\n```toml\n[dependencies]\n```',
+  ],
+])('gives %s', async (_, text, reply, again, expected) => {
+  expect((await checked(text, reply, again)).trim()).toBe(expected)
+})
+
+test('an honest line stands for what a service greets about twice', async () => {
+  expect(await checked('Why is the sky blue over the sea?', greeting, greeting)).toMatch(
+    /^That reply came back as a greeting/,
+  )
+  expect(model).toHaveBeenCalledOnce()
+})
+
+test('the last answer is not given twice, unless it is short', async () => {
+  const last = 'Air scatters blue light.'
+  expect(await checked('And the sea?', last, '', last)).toMatch(/^That came back as a repeat/)
+  expect(await checked('3+3', '6', '', '6')).toBe('6')
+})

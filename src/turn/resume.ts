@@ -1,0 +1,66 @@
+import { changed } from '#chats/changed'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import { isMainTab } from '#core/main-tab'
+import type { Chat } from '#core/records'
+import { isAnswering } from '#core/running'
+import { session, state } from '#core/state'
+import { followOtherTabs, whenTakenOver } from '#core/storage'
+import { isProven, probe } from '#relay/connection'
+import { pendingTurn177 } from '#render/failure-answers'
+import { sendBackground81 } from '#turn/background'
+import { filesOf } from '#turn/retry'
+import { noteResumeExhausted81, resumesSpent, resumeTries81, turnAlreadyReplied81 } from '#turn/send-label'
+import { runsElsewhere } from '#turn/tabs'
+
+/** Takes up what was cut off. It runs at the start, when the connection is back, and when a chat is opened. */
+export function resumePending57(): void {
+  if (session.isTemporary || !isMainTab()) return
+  guard('Taking up builds', () => late.resumeBuilds?.(), undefined)
+  resumeTurns()
+  void late.r6RecoverOutbox20?.()
+  if (state.currentChatId) void late.r6DrainInbox20?.(state.currentChatId, 'input')
+}
+
+export function watchForResumes(): void {
+  window.addEventListener('vexora:reconnected', resumePending57)
+  // Another tab may close in the middle of a turn.
+  whenTakenOver(resumeTurns)
+}
+
+const soon = 3000
+
+/** The connection may be back before anybody has noticed that it was gone, and then no event tells of it. */
+export function resumeSoon(): void {
+  setTimeout(() => void probe().then(resumeTurns), soon)
+}
+
+/** Without a connection each try would fail, and a message has but a few. */
+function resumeTurns(): void {
+  if (session.isTemporary || !isMainTab() || !isProven()) return
+  const cutOff = Object.values(state.chats).filter(waits)
+  for (const chat of cutOff.sort((a, b) => b.pendingGen57!.t - a.pendingGen57!.t)) {
+    void guard('Taking up a turn', () => takeUp(chat), undefined)
+  }
+}
+
+function waits(chat: Chat): boolean {
+  return Boolean(chat.pendingGen57) && !chat.ephemeral && !isAnswering(chat.id) && !late.isBuilding?.(chat)
+}
+
+async function takeUp(chat: Chat): Promise<void> {
+  const id = pendingTurn177(chat)?.id20
+  if (id && (await runsElsewhere(id, resumeTurns))) return
+  // The other tab may have answered, and the user may have gone on, while this one asked.
+  if (!followOtherTabs() || state.chats[chat.id] !== chat || !waits(chat)) return
+  const message = pendingTurn177(chat)
+  if (!message || turnAlreadyReplied81(chat, message.id20)) {
+    delete chat.pendingGen57
+    if (message?.sendState20 === 'sending') delete message.sendState20
+    changed(chat)
+  } else if (resumesSpent(chat, message.id20) || !resumeTries81(chat, message.id20)) {
+    noteResumeExhausted81(chat, message.id20)
+  } else {
+    sendBackground81(chat.id, message.content, message.id20, filesOf(message), message.origin107)
+  }
+}

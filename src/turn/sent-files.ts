@@ -1,0 +1,93 @@
+import type { SentFile } from '#chats/message-fields'
+import { guard } from '#core/guard'
+import type { Message } from '#core/records'
+import { type Attachment, vxFileRead20 } from '#files/attachment'
+import { downscaleImageDataUrl76 } from '#files/pictures'
+
+declare module '#core/records' {
+  interface Message {
+    fileManifest20?: FileNote[]
+  }
+}
+
+/** What the model is told of a file besides its text. */
+export interface FileNote {
+  name: string
+  type: string
+  status: 'read' | 'unread'
+  reason: string | null
+  truncated: boolean
+  attachmentId20: string | null
+  storageStatus20: string | null
+  contentLength20: number
+  readStatus20: '' | 'complete' | 'partial' | 'error'
+  pageCount20: number
+  readPartial20: boolean
+  error20?: true
+}
+
+/**
+ * Puts on a record what stays of a message's files: small copies, and notes of what could be read. Pictures are full
+ * size until this is through, so the record must not be one that is saved meanwhile.
+ */
+export async function keepFiles(
+  message: Partial<Message>,
+  readable: Attachment[],
+  failed: Attachment[],
+): Promise<void> {
+  const notes = [...readable.map(note), ...failed.map(noteFailed)]
+  if (notes.length > 0) message.fileManifest20 = notes
+  if (readable.length > 0) message.files = readable.map(small)
+  const pictures = (message.files ?? []).filter((file) => /^data:image\//i.test(file.dataUrl ?? ''))
+  if (pictures.length > 0) await Promise.all(pictures.map(shrink))
+}
+
+function note(file: Attachment): FileNote {
+  const complete = file.text || file.zipText ? 'complete' : ''
+  return {
+    name: file.name || 'unnamed file',
+    type: file.type ?? '',
+    status: vxFileRead20(file) ? 'read' : 'unread',
+    reason: file.readError20 ?? null,
+    truncated: Boolean(file.truncated),
+    attachmentId20: file.attachmentId20 ?? null,
+    storageStatus20: file.storageStatus20 ?? null,
+    contentLength20: file.contentLength20 ?? 0,
+    readStatus20: file.readPartial20 ? 'partial' : complete,
+    pageCount20: file.pageCount20 ?? 0,
+    readPartial20: Boolean(file.readPartial20),
+  }
+}
+
+function noteFailed(file: Attachment): FileNote {
+  const reason = file.error ?? file.readError20 ?? null
+  return { ...note(file), status: 'unread', reason, readStatus20: 'error', error20: true }
+}
+
+/** What stays on the message: the saved state has no room for whole files. */
+function small(file: Attachment): SentFile {
+  const { name, size, type, dataUrl = null, attachmentId20, storageStatus20, contentLength20, pageCount20 } = file
+  return {
+    name,
+    size,
+    type,
+    dataUrl,
+    attachmentId20,
+    storageStatus20,
+    contentLength20,
+    pageCount20,
+    ...(file.readPartial20 && { readPartial20: true }),
+    ...(file.videoFrames?.length && {
+      videoFrames: file.videoFrames.slice(0, 4),
+      videoDuration: file.videoDuration ?? 0,
+    }),
+    ...(file.zipManifest && { zipManifest: file.zipManifest.slice(0, 300), zipKey: file.zipKey }),
+  }
+}
+
+async function shrink(file: SentFile): Promise<void> {
+  const smaller = await guard('Making a picture smaller', () => downscaleImageDataUrl76(file.dataUrl!), null)
+  if (!smaller) return
+  file.dataUrl = smaller
+  file.size = Math.max(1, Math.round(smaller.length * 0.75))
+}

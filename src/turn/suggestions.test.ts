@@ -1,0 +1,68 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
+import { auxCall79 } from '#models/small-calls'
+import { maybeSuggest } from '#turn/suggestions'
+import { freshState } from '../../tests/support/fresh-state'
+
+vi.mock('#models/small-calls', () => ({ auxCall79: vi.fn() }))
+const model = vi.mocked(auxCall79)
+
+let chat: Chat
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  freshState()
+  chat = newChat()
+  state.chats[chat.id] = chat
+  model.mockReset()
+  model.mockResolvedValue(
+    'Of course: ["Make it darker", "No", 42, "How do I run it?", "sk-abcdefghijklmnopqrstuvwxyz123456"]',
+  )
+})
+
+function answer(more: Partial<Message> = {}): Message {
+  const message: Message = { role: 'assistant', content: 'Here it is.', ts: 1, id20: 'm1', id: 'm1', ...more }
+  chat.messages.push(message)
+  return message
+}
+
+const wait = async (suggesting: Promise<void>) => {
+  await vi.advanceTimersByTimeAsync(1200)
+  await suggesting
+}
+
+test('a plain reply gets up to three next messages, without what is too short or secret', async () => {
+  const reply = answer()
+  await wait(maybeSuggest(chat, 'Build me a clock', reply))
+  expect(reply.suggestions).toEqual(['Make it darker', 'How do I run it?', expect.not.stringContaining('abcdef')])
+  expect(reply.answerCard26?.actions?.[0]).toEqual({ label: 'Make it darker', prompt: 'Make it darker' })
+  expect(model.mock.lastCall?.[0]).toMatch(/USER: Build me a clock\n\nASSISTANT: Here it is\.$/)
+})
+
+test.each<[string, Partial<Message>]>([
+  ['sources', { sources: [] }],
+  ['a picture', { imageUrl: 'x' }],
+  ['pages read', { pagesRead: 0 }],
+  ['a file', { pdfBlobUrl: 'blob:x' }],
+])('a reply with %s gets none', async (_, more) => {
+  await wait(maybeSuggest(chat, 'x', answer(more)))
+  expect(model).not.toHaveBeenCalled()
+})
+
+test('nobody is asked for a temporary chat, nor once the user has gone on', async () => {
+  const suggesting = maybeSuggest(chat, 'x', answer())
+  chat.messages.push({ role: 'user', content: 'Next', ts: 2 })
+  await wait(suggesting)
+  chat.ephemeral = true
+  await wait(maybeSuggest(chat, 'x', answer()))
+  expect(model).not.toHaveBeenCalled()
+})
+
+test('a reply that is no list changes nothing', async () => {
+  model.mockResolvedValue('I have no ideas [sorry.')
+  const reply = answer()
+  await wait(maybeSuggest(chat, 'x', reply))
+  expect(reply).not.toHaveProperty('suggestions')
+})

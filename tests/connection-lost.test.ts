@@ -1,0 +1,69 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { test } from './support/app'
+import { answer, ask, asksFor, saved } from './support/talk'
+
+const question = 'Why is the sky blue?'
+const reply = 'Air scatters blue light more than red.'
+const isQuestion = asksFor(question)
+const exchange = [`user: ${question}`, `assistant: ${reply}`]
+const noConnection = /ERR_(?:INTERNET_DISCONNECTED|CONNECTION_|NETWORK_|EMPTY_RESPONSE|INCOMPLETE_CHUNKED)/
+
+const isConnected = (page: Page) => page.locator('#vexoNetPill20').waitFor({ state: 'hidden' })
+
+test('a message written without a connection is sent once when it is back', async ({ page, models, expectError }) => {
+  expectError(noConnection)
+  models.when(isQuestion, reply)
+  await page.goto('/')
+  await isConnected(page)
+  await page.context().setOffline(true)
+  await ask(page, question)
+  await page.getByText("No connection — I'll send this when you're back online.").waitFor()
+  await page.locator('.message.user', { hasText: 'sending...' }).waitFor()
+  await page.context().setOffline(false)
+  await answer(page, reply)
+  await expect.poll(() => saved(page)).toEqual(exchange)
+  expect(models.asked.filter(isQuestion)).toHaveLength(1)
+})
+
+test('an answer that the connection cuts off is given when it is back', async ({ page, app, models, expectError }) => {
+  expectError(noConnection)
+  models.when(isQuestion, { text: reply, pace: 300 })
+  await page.goto('/')
+  await ask(page, question)
+  await page.locator('#typing', { hasText: 'scatters' }).waitFor()
+  await page.context().setOffline(true)
+  // The browser would let the open stream go on.
+  await app.restart()
+  await page.getByText('Connection lost — Vexora will finish this when you are back online.').waitFor()
+  await page.locator('.message.user', { hasText: 'sending...' }).waitFor()
+  models.when(isQuestion, reply)
+  await page.context().setOffline(false)
+  await answer(page, reply)
+  await expect.poll(() => saved(page)).toEqual(exchange)
+})
+
+test('a relay that dies in the middle of an answer costs no word', async ({ page, app, models, expectError }) => {
+  expectError(noConnection)
+  models.when(isQuestion, { text: reply, pace: 300 })
+  await page.goto('/')
+  await ask(page, question)
+  await page.locator('#typing', { hasText: 'scatters' }).waitFor()
+  await app.kill()
+  await page.getByText('Connection lost — Vexora will finish this when you are back online.').waitFor()
+  models.when(isQuestion, reply)
+  await app.restart()
+  await answer(page, reply)
+  await expect.poll(() => saved(page)).toEqual(exchange)
+})
+
+test('an answer that has come lands without a connection', async ({ page, models, expectError }) => {
+  expectError(noConnection)
+  models.when(isQuestion, { text: reply, pace: 300 })
+  await page.goto('/')
+  await ask(page, question)
+  await page.locator('#typing', { hasText: 'scatters' }).waitFor()
+  await page.context().setOffline(true)
+  await answer(page, reply)
+  await expect.poll(() => saved(page)).toEqual(exchange)
+})

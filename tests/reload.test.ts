@@ -1,0 +1,84 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { test } from './support/app'
+import { isRouting, isSuggesting, isUnderstanding, type ScriptedModels } from './support/model-server'
+import { answer, ask, asksFor, saved } from './support/talk'
+
+const question = 'Which project should I show my mother first?'
+const reply = 'Show her the boat, since she has asked for it twice.'
+const isQuestion = asksFor(question)
+
+/** Ten moments of a turn, in their order. Each leaves the page as it is then. */
+const moments: Record<string, (page: Page, models: ScriptedModels) => Promise<unknown>> = {
+  async 'in the moment of Enter'(page) {
+    await page.locator('#promptInput').fill(question)
+    const loaded = page.waitForEvent('load')
+    await page.evaluate(() => {
+      const key = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true })
+      document.getElementById('promptInput')!.dispatchEvent(key)
+      location.reload()
+    })
+    await loaded
+  },
+  async 'with the message on the screen'(page) {
+    await ask(page, question)
+    await page.locator('.message.user').waitFor()
+  },
+  async 'while it is sorted'(page, models) {
+    models.when(isRouting, { silent: 'before head' })
+    await ask(page, question)
+    await models.heard(isRouting)
+    models.when(isRouting, { json: { intent: 'unsure' } })
+  },
+  async 'while it is being understood'(page, models) {
+    models.when(isUnderstanding, { silent: 'before head' })
+    await ask(page, question)
+    await models.heard(isUnderstanding)
+    models.when(isUnderstanding, { json: { intent: 'question', what_user_wants: 'advice' } })
+  },
+  async 'once a model has been asked'(page, models) {
+    models.when(isQuestion, { silent: 'before head' })
+    await ask(page, question)
+    await models.heard(isQuestion)
+  },
+  async 'before the first word'(page, models) {
+    models.when(isQuestion, { silent: 'after head' })
+    await ask(page, question)
+    await models.heard(isQuestion)
+    await page.waitForTimeout(200)
+  },
+  async 'at the first word'(page, models) {
+    models.when(isQuestion, { text: reply, pace: 150 })
+    await ask(page, question)
+    await page.locator('#typing', { hasText: 'Show' }).waitFor()
+  },
+  async 'in the middle of the answer'(page, models) {
+    models.when(isQuestion, { text: reply, pace: 100 })
+    await ask(page, question)
+    await page.locator('#typing', { hasText: 'boat' }).waitFor()
+  },
+  async 'with the answer on the screen'(page, models) {
+    models.when(isQuestion, reply)
+    await ask(page, question)
+    await answer(page, reply)
+  },
+  async 'while next messages are thought of'(page, models) {
+    models.when(isSuggesting, { silent: 'before head' })
+    await ask(page, question)
+    await models.heard(isSuggesting)
+  },
+}
+
+test.for(Object.entries(moments))('reloading %s costs no word', async ([, moment], { page, models }) => {
+  models.when(isRouting, { json: { intent: 'unsure' } })
+  models.when(isUnderstanding, { json: { intent: 'question', what_user_wants: 'advice' } })
+  models.when(isQuestion, reply)
+  await page.goto('/')
+  await moment(page, models)
+  models.when(isQuestion, reply)
+  await page.reload()
+  await answer(page, reply)
+  await page.waitForTimeout(500)
+  expect(await page.locator('.message').allTextContents()).toHaveLength(2)
+  await expect.poll(() => saved(page)).toEqual([`user: ${question}`, `assistant: ${reply}`])
+})

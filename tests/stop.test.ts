@@ -1,0 +1,63 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { test } from './support/app'
+import { answer, ask, asksFor, saved } from './support/talk'
+
+const question = 'Tell me a story.'
+const story = 'Once upon a time there was a lake, and by the lake there lived a heron who could not fly.'
+const isStory = asksFor(question)
+
+const stop = (page: Page) => page.getByRole('button', { name: 'Stop' }).click()
+const isStopped = (page: Page) => page.locator('#statusHint', { hasText: 'Stopped' }).waitFor()
+
+test('Stop before the first word leaves the question alone', async ({ page, models }) => {
+  models.when(isStory, { silent: 'after head' })
+  await page.goto('/')
+  await ask(page, question)
+  await models.heard(isStory)
+  await stop(page)
+  await isStopped(page)
+  expect(await page.locator('#typing').count()).toBe(0)
+  await expect.poll(() => saved(page)).toEqual([`user: ${question}`])
+  await ask(page, 'A short one, then.')
+  await answer(page, 'This is the scripted model.')
+  expect(await page.locator('#statusHint').textContent()).toBe('')
+  // What was stopped stays so.
+  await page.reload()
+  await answer(page, 'This is the scripted model.')
+  await page.waitForTimeout(1000)
+  expect(await page.locator('.message').count()).toBe(3)
+})
+
+test('Stop in the middle keeps what was written, and the next message goes on', async ({ page, models }) => {
+  models.when(isStory, { text: story, pace: 60 })
+  await page.goto('/')
+  await ask(page, question)
+  await page.locator('#typing', { hasText: 'by the lake' }).waitFor()
+  await stop(page)
+  await isStopped(page)
+  const [, kept = ''] = await saved(page)
+  expect(kept).toMatch(/^assistant: Once upon a time there was a lake, and by the lake/)
+  expect(kept).not.toContain('fly')
+  expect(await page.locator('.message.assistant').textContent()).toContain('by the lake')
+  models.when(asksFor('Go on.'), 'He learnt to swim.')
+  await ask(page, 'Go on.')
+  await answer(page, 'He learnt to swim.')
+  expect(models.asked.find(asksFor('Go on.'))?.messages.map(({ content }) => content)).toContainEqual(
+    expect.stringContaining('by the lake'),
+  )
+  expect((await saved(page)).map((line) => line.split(':')[0])).toEqual(['user', 'assistant', 'user', 'assistant'])
+})
+
+test('Stop when all is written keeps all of it', async ({ page, models }) => {
+  // A greeting is asked for once more, and by then the answer is complete.
+  const greeting = 'Hello! How can I help you today?'
+  models.when(isStory, greeting)
+  models.when(({ question }) => question.includes('Do not greet me'), { silent: 'before head' })
+  await page.goto('/')
+  await ask(page, question)
+  await models.heard(({ question }) => question.includes('Do not greet me'))
+  await stop(page)
+  await isStopped(page)
+  await expect.poll(() => saved(page)).toEqual([`user: ${question}`, `assistant: ${greeting}`])
+})

@@ -1,0 +1,28 @@
+import type { Page } from 'playwright-core'
+import type { Chat } from '#core/records'
+import type { Asked } from './model-server'
+
+export async function ask(page: Page, question: string): Promise<void> {
+  await page.locator('#promptInput').fill(question)
+  await page.locator('#promptInput').press('Enter')
+}
+
+export const answer = (page: Page, text: string | RegExp): Promise<void> =>
+  page.locator('.message.assistant:not(#typing)', { hasText: text }).waitFor()
+
+/** The open chat as it is saved: who said what, and the label of each message. */
+export function saved(page: Page, chatId?: string): Promise<string[]> {
+  return page.evaluate((id) => {
+    const { chats, currentChatId } = JSON.parse(localStorage.getItem('vexora_v6') ?? '{}')
+    const chat: Chat | undefined = chats?.[id ?? currentChatId]
+    return (chat?.messages ?? []).map(({ role, content, sendState20 }) =>
+      [role, content, sendState20].filter(Boolean).join(': '),
+    )
+  }, chatId)
+}
+
+/** Requests for the answer itself, not for any of the small calls around it. */
+export const asksFor =
+  (question: string) =>
+  ({ question: asked }: Asked): boolean =>
+    asked.endsWith(question)
