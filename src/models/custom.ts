@@ -5,6 +5,7 @@ import { providerFailure } from '#models/failures'
 import { byName } from '#models/latest-answer'
 import { finishReply, messagesOf } from '#models/reply'
 import type { AdapterServices, Answer, ModelCall, Payload, ProviderFailure } from '#models/types'
+import { state as fleet, relayBases76 } from '#relay/nodes'
 import { legOfModel } from '#rules/model-legs'
 import { messageOf } from '#rules/text'
 
@@ -90,6 +91,11 @@ const reasons: Readonly<Record<string, string>> = { openrouter: 'no key yet', wo
 export function unifiedLegAvailable76(leg: string, providers?: Readonly<Record<string, unknown>>): Availability {
   const available = providers?.[leg] !== false
   return { available, reason: available ? '' : (reasons[leg] ?? 'not set up yet') }
+}
+
+/** Asking a service that neither the relay nor a node has would only cost time. */
+export function isSetUp(leg: string): boolean {
+  return relayBases76().some((base) => unifiedLegAvailable76(leg, fleet.health[base]?.providers).available)
 }
 
 /** The leg that serves a model. An own model that has not passed its test has none, so nobody can choose it. */
