@@ -43,7 +43,6 @@ test('a new device is offered the chats of the lost one, and has them after a ye
   await other.goto('/')
   const offer = other.locator('#restoreBanner76')
   await offer.getByText('Found 2 backed-up chat(s) on your server. Restore them onto this device?').waitFor()
-  await other.screenshot({ path: '/tmp/look/offer.png' })
   await offer.getByRole('button', { name: 'Restore' }).click()
   await other.getByText('Chat lakes').first().click()
   await other.locator('.message.assistant', { hasText: 'Lake Como and Lake Garda.' }).waitFor()

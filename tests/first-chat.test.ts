@@ -8,7 +8,6 @@ test('a question is answered, stored, and still there after a reload', async ({ 
   await page.keyboard.press('Enter')
   await page.locator('.message.user').getByText('Why is the sky blue?').waitFor()
   await page.locator('.message.assistant strong', { hasText: 'blue' }).waitFor()
-  await page.screenshot({ path: '/tmp/look/chat.png' })
   expect(await page.locator('#promptInput').inputValue()).toBe('')
   await page.reload()
   await page.locator('.message.assistant strong', { hasText: 'blue' }).waitFor()
