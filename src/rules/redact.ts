@@ -121,8 +121,11 @@ function slashesBefore(text: string, end: number): number {
   return end - start
 }
 
-/** Up to the next pair; a hidden key counts as one sign, though there is a blank in it. */
-const assignedValue = /[ \t]*(?=[^\s;&,"'])[^\s;&,"'[]*(?:\[(?:key hidden\])?[^\s;&,"'[]*)*/y
+/**
+ * Up to the next pair or the end of the code; a hidden key counts as one sign, though there is a blank in it. Programs
+ * that are spoken of stay: "token == null", "key => key.id" and "key={item.id}" assign nothing.
+ */
+const assignedValue = /(?!={1,2}\s|>|\{)[ \t]*(?=[^\s;&,"'`])[^\s;&,"'`[]*(?:\[(?:key hidden\])?[^\s;&,"'`[]*)*/y
 const plainValue = /[ \t]*[^\s;&,"'=]*/y
 
 /**
@@ -166,7 +169,7 @@ function hideBearers(text: string): string {
 
 /** Also in `'key' => 'abc'`, `**Key:** abc`, `config["key"] = "abc"` and `let key: string = "abc"`. */
 const secretName = /(?<![\w.-])(?=[\w.-]*?(?:key|token|secret|password))[\w.-]+[\\"'`*”’»\]]{0,9}/
-const equals = /\s*(?:=>|:=|:\s*\w{1,30}\s*=|[:=：＝]|%3[AD])\s*(?:\*{1,3}\s+)?/
+const equals = /\s*(?:(?<=["']\s?)=>|:=|:\s*\w{1,30}\s*=|[:=：＝](?!={1,2}\s)|%3[AD])\s*(?:\*{1,3}\s+)?/
 const secretValues = [
   /\[key hidden\]/,
   /\[[^[\]]*\]/,
@@ -177,7 +180,7 @@ const secretValues = [
   /`[^`]*`/,
   /“[^”]*”/,
   // Of a record the fields have names of their own.
-  /(?!\{\s*["'}])[\\"']*[^\s"'<>]+/,
+  /(?!\{\s*["'}])[\\"']*[^\s"'<>`]+/,
 ]
 const secretField = new RegExp(
   `(${secretName.source}${equals.source})(${secretValues.map(({ source }) => source).join('|')})`,
