@@ -1,3 +1,4 @@
+import { shorten } from '#rules/text'
 import { type PublicPage, readPublicPage } from './public-page'
 import type { Capability } from './routes'
 
@@ -25,8 +26,8 @@ export function previewOf({ url, type, text }: PublicPage): Preview {
   return {
     ok: true,
     url,
-    title: cut(pick('og:title', 'twitter:title') || titleOf(head), 300),
-    description: cut(pick('og:description', 'description', 'twitter:description'), 600),
+    title: shorten(pick('og:title', 'twitter:title') || titleOf(head), 300),
+    description: shorten(pick('og:description', 'description', 'twitter:description'), 600),
     image: imageAddress(pick('og:image', 'og:image:url', 'twitter:image'), url),
     host: hostname.replace(/^www\./, ''),
   }
@@ -82,8 +83,4 @@ function plainText(markup: string): string {
     })
     .replace(/\s+/g, ' ')
     .trim()
-}
-
-function cut(text: string, most: number): string {
-  return text.length > most ? `${text.slice(0, most - 1).trimEnd()}…` : text
 }
