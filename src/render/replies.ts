@@ -7,7 +7,7 @@ import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { findId } from '#kit/page'
 import { showComposerLine } from '#render/composer-lines'
-import { cut, textOf } from '#rules/text'
+import { oneLine, shorten, textOf } from '#rules/text'
 
 export interface PendingReply {
   chatId: string
@@ -35,8 +35,7 @@ function gist(message: Message, length: number): string {
 
 /** On one line, and "…" where it goes on. */
 export function excerpt105(text: string, length: number): string {
-  const line = text.replace(/\s+/g, ' ').trim()
-  return line.length > length ? `${cut(line, length - 1)}…` : line
+  return shorten(oneLine(text), length)
 }
 
 export function setReply105(chatId: string, msgId: string): void {

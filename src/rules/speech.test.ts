@@ -7,6 +7,7 @@ test.each([
   ['See [the map](https://a.example/x_(y)) and ![a red fox](fox.png).', 'See the map and a red fox.'],
   ['[![logo](a.png)](https://a.example)', 'logo'],
   ['```js\nlet a = `1`\n```', ''],
+  ['~~~js\nlet a = 1\n~~~\nDone ~~at last~~', 'Done at last'],
   ['Run `npm test` now', 'Run now'],
   ['## Plan\n\n- **first** step\n+ *second*\n 3) ~~third~~ __last__', 'Plan first step second third last'],
   ['***Both*** and snake_case', 'Both and snake_case'],

@@ -29,6 +29,7 @@ type Marks = readonly (readonly [mark: RegExp, kept: string])[]
 /** Applied to the whole text, in this order. Each pattern stops at the next opening mark: hostile text costs no more. */
 const blockMarks: Marks = [
   [/```[\s\S]*?```/g, ' '],
+  [/~~~[\s\S]*?~~~/g, ' '],
   [/`[^`]*`/g, ' '],
   [/!\[([^[\]]*)\]\((?:[^()]|\([^()]*\))*\)/g, '$1'],
   [/\[([^[\]]*)\]\((?:[^()]|\([^()]*\))*\)/g, '$1'],

@@ -18,6 +18,9 @@ test('the first sentence is spoken alone, the others together up to a limit', ()
     sentence,
   ])
   expect(ttsChunkSlices(' ')).toEqual([])
+  const slices = ttsChunkSlices('港は再び開かれました。'.repeat(100))
+  expect(slices[0]).toBe('港は再び開かれました。')
+  expect(Math.max(...slices.map((slice) => slice.length))).toBeLessThanOrEqual(400)
 })
 
 test('hostile text takes no time', () => {

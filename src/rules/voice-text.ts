@@ -15,7 +15,9 @@ const SLICE = 400
 /** What read-aloud speaks in one go: whole sentences. The first stands alone, so that the voice begins soon. */
 export function ttsChunkSlices(text: string): string[] {
   const slices: string[] = []
-  for (const sentence of splitSentences(textOf(text))) {
+  // Chinese and Japanese have stops of their own and no blanks behind them.
+  const parts = textOf(text).split(/(?<=[。！？])/)
+  for (const sentence of parts.flatMap(splitSentences)) {
     const joined = `${slices.at(-1)} ${sentence}`
     if (slices.length > 1 && joined.length <= SLICE) slices[slices.length - 1] = joined
     else slices.push(sentence)
