@@ -128,7 +128,7 @@ test('a finger answers by a swipe and loves by a double tap, and scrolls all the
   await expect.poll(() => chips(page, 0).allInnerTexts()).toEqual(['❤️ 1'])
 })
 
-test('a mouse selects text in a message as anywhere', async ({ page }) => {
+test('a mouse selects text in a message as anywhere, and what it selected is quoted', async ({ page }) => {
   await open(page)
   const { x, y, height } = (await row(page, 1).locator('p').boundingBox())!
   await page.mouse.move(x + 1, y + height / 2)
@@ -142,6 +142,12 @@ test('a mouse selects text in a message as anywhere', async ({ page }) => {
     .dblclick({ position: { x: 10, y: 10 } })
   expect(await selected()).toBe('Trout')
   expect([await page.locator('#replyChip105').count(), await chips(page, 3).count()]).toEqual([0, 0])
+
+  // The selection goes with the row that is made anew.
+  await row(page, 3).getByRole('button', { name: 'Good' }).click()
+  await row(page, 3).getByRole('button', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name: 'Quote selection' }).click()
+  expect(await page.getByRole('textbox', { name: 'Message' }).inputValue()).toBe('> Trout\n')
 })
 
 test('what another app shares waits in the composer, once', async ({ page }) => {

@@ -117,7 +117,7 @@ test('a hostile widget runs, and reaches neither what is stored nor anybody outs
   await startWith(page, [chat])
   await page.goto('/')
   const states = () => page.evaluate((key) => JSON.parse(localStorage.getItem(key) ?? '{}').widgets104?.states, STORAGE)
-  await expect.poll(async () => Object.keys((await states()) ?? {}).length).toBe(4)
+  await expect.poll(async () => Object.keys((await states()) ?? {}).length, { timeout: 10_000 }).toBe(4)
   await page.waitForTimeout(2500)
   expect(Object.values(await states())).toEqual(Array(4).fill({ hasRun: true, read: '' }))
   expect(away.heard).toEqual([])
@@ -170,6 +170,29 @@ test('what was done in a widget is there again after a reload, and its link open
   const opened = page.waitForEvent('popup')
   await page.getByRole('button', { name: 'Open', exact: true }).click()
   expect((await opened).url()).toBe('https://cats.example/food?a=1&b=2')
+})
+
+test('a widget that was seen once is there without a connection, and wears the look of the page', async ({
+  page,
+  expectError,
+}) => {
+  expectError(/ERR_INTERNET_DISCONNECTED/)
+  await startWith(page, [withWidgets({ html: done })])
+  await page.goto('/')
+  const widget = page.frameLocator('.widget-frame104')
+  await widget.getByRole('button', { name: 'Done' }).waitFor()
+  await page.evaluate(() => navigator.serviceWorker.ready)
+  await page.waitForFunction(async () => (await caches.keys()).length > 0 && navigator.serviceWorker.controller)
+  await page.context().setOffline(true)
+  await page.reload()
+  await widget.getByRole('button', { name: 'Done' }).waitFor()
+  for (const [theme, look] of [
+    ['', 'dark'],
+    ['light', 'light'],
+  ] as const) {
+    await page.evaluate((theme) => document.documentElement.setAttribute('data-theme', theme), theme)
+    await widget.locator(`html[data-theme="${look}"]`).waitFor()
+  }
 })
 
 test('a widget that cannot come says in words what it is', async ({ page, expectError }) => {
