@@ -1,10 +1,10 @@
 import { offer } from '#core/late'
-import type { Chat, Message } from '#core/records'
 import '#render/row-works'
 import '#render/widgets'
 import { renderPreview, tileSizeFor76 } from '#render/attachment-tiles'
 import { renderChart68 } from '#render/charts'
 import { sanitize, stripToolTail } from '#render/clean-up'
+import { deleteGate105 } from '#render/delete-gate'
 import { fileCardHtml76, imgFallback68, previewCardHtml159, resolveImageDisplay76 } from '#render/file-cards'
 import { openFilePreview } from '#render/file-preview'
 import { closeLightbox, openLightbox } from '#render/lightbox'
@@ -22,6 +22,7 @@ const render = {
   clearSelection105,
   closeLightbox,
   commitRegenCandidate177,
+  deleteGate105,
   fileCardHtml76,
   imgFallback68,
   openFilePreview,
@@ -41,10 +42,7 @@ const render = {
 type Render = typeof render
 
 declare module '#core/late' {
-  interface Offers extends Render {
-    /** Whether something of the message may be deleted, which the user is asked where others rely on it. */
-    deleteGate105(chat: Chat, message: Message): Promise<boolean>
-  }
+  interface Offers extends Render {}
 }
 
 offer(render)
