@@ -1,15 +1,19 @@
 import { checkPromptDeepLink129, checkShareDeepLink159 } from '#agents/start-links'
 import { renderChatList } from '#chats/chat-list'
+import { renderMessages } from '#chats/message-list'
+import { rehydratePdfCards185 } from '#chats/pdf-links'
+import { dropCopy } from '#core/copies'
 import { removeDevice } from '#core/device-store'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { whenMainTab } from '#core/main-tab'
 import { openChat, state } from '#core/state'
-import { load, watchOtherTabs, whenTakenOver } from '#core/storage'
+import { followOtherTabs, load, savingHeld, watchOtherTabs, whenTakenOver } from '#core/storage'
 import { openFragmentShare159 } from '#files/shared-chat'
 import { setNodeOverride129 } from '#relay/nodes'
 import { watchSignIns } from '#relay/sign-in'
 import { takeSharedAddress } from '#render/share-target'
+import { syncTextSize76 } from '#settings/appearance'
 import { checkSearchDeepLink103, restoreDraft, startQuietWork } from '#shell/after-start'
 import { bind } from '#shell/bind'
 import { openLinkedChat } from '#shell/chat-link'
@@ -22,6 +26,7 @@ import { renderStrip105 } from '#shell/tabs'
 import { askWhoIsThere } from '#shell/who'
 import { registerWorker } from '#shell/worker'
 import { resumePending57, watchForResumes } from '#turn/resume'
+import { settleSendLabels20 } from '#turn/send-label'
 
 export interface Start {
   /** No chat holds a message and nothing is known of the user: the backup is offered rather than fed. */
@@ -46,15 +51,17 @@ export const steps: Step[] = [
   { name: 'wire the mode menu', run: wireModeMenu },
   { name: 'answer the app around the page', run: publish },
   { name: 'load the state', run: load, vital: true },
+  { name: 'let go of what an import has replaced', run: () => savingHeld() ?? dropCopy('before-import') },
   { name: 'take up sign-ins', run: watchSignIns },
   { name: 'follow other tabs', run: watchOtherTabs },
+  { name: 'take up what the last main tab has written', run: () => whenMainTab(followOtherTabs) },
   { name: 'route as the user chose', run: () => setNodeOverride129(state.nodeOverride129) },
   { name: 'draw the memory pane', run: () => late.renderMemoryPane20?.() },
   { name: 'draw the memory recap', run: () => late.renderMemory69?.() },
-  { name: 'sweep the file store', run: () => whenMainTab(() => void late.pruneFileStore76?.()) },
+  { name: 'sweep the file store', run: () => whenMainTab(sweepFileStore) },
   { name: 'link the desktop browser', run: () => late.syncMyChrome19?.() },
   { name: 'look for the desktop browser', run: () => late.mcCheckInstalled19?.() },
-  { name: 'settle send labels', run: () => whenMainTab(() => late.settleSendLabels20?.()) },
+  { name: 'settle send labels', run: () => whenMainTab(settleSendLabels20) },
   { name: 'resume browser jobs', run: () => whenMainTab(() => late.resumeLongJobs45?.()), in: 'app' },
   { name: 'resume browser tasks', run: () => whenMainTab(() => late.resumeChatTasks76?.()), in: 'app' },
   { name: 'resume unfinished work', run: () => whenMainTab(resumePending57), in: 'app' },
@@ -62,9 +69,9 @@ export const steps: Step[] = [
   { name: 'resume when back online', run: watchForResumes, in: 'app' },
   { name: 'wire the page', run: bind, vital: true },
   { name: 'draw the chats', run: renderChatList, vital: true },
-  { name: 'draw the open chat', run: () => late.renderMessages?.(), vital: true },
+  { name: 'draw the open chat', run: renderMessages, vital: true },
   { name: 'redraw after other tabs', run: redrawAfterOtherTabs },
-  { name: 'bring back PDF downloads', run: () => withOpenChat((chat) => late.rehydratePdfCards185?.(chat)) },
+  { name: 'bring back PDF downloads', run: () => withOpenChat(rehydratePdfCards185) },
   { name: 'show what memory holds', run: () => late.updateMemInfo?.(), vital: true },
   { name: 'run the builder', run: () => void late.initRunner?.(), in: 'builder' },
   { name: 'bring up the fleet', run: (start) => void bootFleet76(start.fresh), in: 'app' },
@@ -98,10 +105,19 @@ function isFresh(): boolean {
 }
 
 function redrawAfterOtherTabs(): void {
-  whenTakenOver(() => {
+  whenTakenOver((changed) => {
     renderChatList()
-    late.renderMessages?.()
+    late.renderMemoryPane20?.()
+    syncTextSize76()
+    const open = openChat()
+    // It would close the menus of a conversation that is as it was.
+    if (!open || changed.has(open.id)) renderMessages()
   })
+}
+
+/** Chats that can't be read, or that the backup may give back, still need their files. */
+function sweepFileStore(): void {
+  if (!savingHeld() && !isFresh()) void late.pruneFileStore76?.()
 }
 
 function withOpenChat(work: (chat: NonNullable<ReturnType<typeof openChat>>) => void): void {

@@ -1,0 +1,43 @@
+import { readFileSync } from 'node:fs'
+import { expect } from 'vitest'
+import { STORAGE } from '#core/config'
+import { test } from './support/app'
+import { answer, ask } from './support/talk'
+
+test('chats that can’t be read stay as they are until the user begins afresh, and then come back from the backup', async ({
+  page,
+  models,
+}) => {
+  models.reply('Lake Como.', 'Not now.')
+  await page.goto('/')
+  await ask(page, 'Which lakes are near?')
+  await answer(page, 'Lake Como.')
+  await page.waitForFunction(
+    () => Object.keys(JSON.parse(localStorage.getItem('vexora_sync76') ?? '{}').pushed ?? {})[0],
+  )
+  const damaged = await page.evaluate((key) => {
+    const text = localStorage.getItem(key)!.slice(0, -20)
+    localStorage.setItem(key, text)
+    return text
+  }, STORAGE)
+  await page.reload()
+  const other = await page.context().newPage()
+  await other.goto('/')
+  const banner = page.locator('#savingHeld', { hasText: "Your saved chats can't be read on this device." })
+  await Promise.all([banner.waitFor(), other.locator('#savingHeld').waitFor()])
+
+  await ask(page, 'Hello?')
+  await answer(page, 'Not now.')
+  expect(await page.evaluate((key) => localStorage.getItem(key), STORAGE)).toBe(damaged)
+  const [file] = await Promise.all([page.waitForEvent('download'), banner.getByText('Save a copy').click()])
+  expect(readFileSync(await file.path(), 'utf8')).toBe(damaged)
+
+  await banner.getByText('Start afresh').click()
+  await page.locator('#confirmOk132').click()
+  await page.locator('#restoreBanner76').getByRole('button', { name: 'Restore' }).click()
+  for (const tab of [page, other]) {
+    await tab.getByText('Which lakes are near?').first().click()
+    await answer(tab, 'Lake Como.')
+    expect(await tab.locator('#savingHeld').count()).toBe(0)
+  }
+})

@@ -1,0 +1,93 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { STORAGE } from '#core/config'
+import { test } from './support/app'
+import { savedChat, startWith } from './support/saved-state'
+import { answer, ask, asksFor, saved } from './support/talk'
+
+const row = (page: Page, title: string) => page.locator('#chatsPanel175 .cp-row175', { hasText: title })
+
+async function choose(page: Page, title: string, item: string): Promise<void> {
+  await row(page, title).hover()
+  await row(page, title).locator('.cp-dots175').click()
+  await page.locator('#ctxMenu').getByRole('menuitem', { name: item, exact: true }).click()
+}
+
+async function openTwice(first: Page): Promise<Page> {
+  await startWith(first, [savedChat('a', ['Hello', 'Hi']), savedChat('b', ['Lakes?', 'Many'])])
+  await first.goto('/')
+  const second = await first.context().newPage()
+  await second.goto('/')
+  for (const page of [first, second]) await page.locator('#splash').waitFor({ state: 'detached' })
+  return second
+}
+
+const storedChats = (page: Page) =>
+  page.evaluate((key) => Object.keys(JSON.parse(localStorage.getItem(key)!).chats), STORAGE)
+
+test('two tabs talk in the same chat at once, and no word of either is lost', async ({ page: first, models }) => {
+  const second = await openTwice(first)
+  models.when(asksFor('One?'), { text: 'The first answer takes its time', pace: 200 })
+  models.when(asksFor('Two?'), { text: 'The second answer takes some more time', pace: 300 })
+  await ask(first, 'One?')
+  await first.locator('#typing', { hasText: 'first' }).waitFor()
+  await ask(second, 'Two?')
+  for (const page of [first, second]) for (const text of ['its time', 'more time']) await answer(page, text)
+  await first.close({ runBeforeUnload: true })
+  await second.reload()
+  await answer(second, 'more time')
+  expect((await saved(second, 'a')).slice(2).sort()).toEqual([
+    'assistant: The first answer takes its time',
+    'assistant: The second answer takes some more time',
+    'user: One?',
+    'user: Two?',
+  ])
+})
+
+test('while one tab answers, the other works elsewhere, and each keeps the other’s changes', async ({
+  page: first,
+  models,
+}) => {
+  const second = await openTwice(first)
+  models.when(asksFor('One?'), { text: 'An answer that takes its time to come', pace: 200 })
+  await ask(first, 'One?')
+  await first.locator('#typing', { hasText: 'answer' }).waitFor()
+  await choose(second, 'Chat a', 'Pin')
+  await row(second, 'Chat b').click()
+  await ask(second, 'Deep ones?')
+  await answer(first, 'time to come')
+  await answer(second, 'scripted model')
+  await second.close({ runBeforeUnload: true })
+  await first.reload()
+  await answer(first, 'time to come')
+  const isPinned = await first.evaluate((key) => JSON.parse(localStorage.getItem(key)!).chats.a.pinned, STORAGE)
+  expect([isPinned, await saved(first, 'a'), await saved(first, 'b')]).toEqual([
+    true,
+    ['user: Hello', 'assistant: Hi', 'user: One?', 'assistant: An answer that takes its time to come'],
+    ['user: Lakes?', 'assistant: Many', 'user: Deep ones?', 'assistant: This is the scripted model.'],
+  ])
+  expect(models.asked.filter(asksFor('One?'))).toHaveLength(1)
+})
+
+test('a chat that is deleted in one tab stays deleted, also where it is open', async ({ page: first }) => {
+  const second = await openTwice(first)
+  await row(first, 'Chat b').click()
+  await first.locator('.message', { hasText: 'Many' }).waitFor()
+  await choose(second, 'Chat b', 'Delete')
+  await second.locator('#confirmOk132').click()
+  await row(first, 'Chat b').waitFor({ state: 'detached' })
+  await first.close({ runBeforeUnload: true })
+  await second.reload()
+  expect(await storedChats(second)).toEqual(['a'])
+})
+
+test('a tab that closes in the middle of an answer leaves it to the other', async ({ page: first, models }) => {
+  const second = await openTwice(first)
+  models.when(asksFor('One?'), { text: 'An answer that takes its time to come', pace: 300 })
+  await ask(first, 'One?')
+  await first.locator('#typing', { hasText: 'answer' }).waitFor()
+  models.when(asksFor('One?'), 'Here it is.')
+  await first.close({ runBeforeUnload: true })
+  await answer(second, 'Here it is.')
+  expect(await saved(second, 'a')).toEqual(['user: Hello', 'assistant: Hi', 'user: One?', 'assistant: Here it is.'])
+})
