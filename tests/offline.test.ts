@@ -1,5 +1,18 @@
+import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { test } from './support/app'
+import { savedChat, startWith } from './support/saved-state'
+import { answer, ask, asksFor, saved } from './support/talk'
+
+const pill = (page: Page, text: string) => page.locator('#vexoNetPill20').getByText(text).waitFor()
+
+/** The page looks for the server again whenever the device is online again. */
+async function probe(page: Page, times = 1): Promise<void> {
+  for (let time = 0; time < times; time += 1) {
+    await page.evaluate(() => dispatchEvent(new Event('online')))
+    await page.waitForTimeout(100)
+  }
+}
 
 test('on a train: the app opens from its copy, and says so', async ({ page, expectError }) => {
   expectError(/ERR_INTERNET_DISCONNECTED/)
@@ -9,8 +22,95 @@ test('on a train: the app opens from its copy, and says so', async ({ page, expe
   await page.context().setOffline(true)
   await page.goto('/?from=home')
   await page.getByText("Saved copy — you're offline").waitFor()
-  await page.locator('#vexoNetPill20').getByText('Connection lost').waitFor()
+  await pill(page, 'Connection lost')
   expect(await page.locator('#promptInput').isVisible()).toBe(true)
   await page.locator('#savedCopyDismiss76').click()
   expect(await page.locator('#savedCopyBanner76').isVisible()).toBe(false)
+})
+
+test('a diagram that was never looked at is drawn without a connection', async ({ page, expectError }) => {
+  expectError(/ERR_INTERNET_DISCONNECTED/)
+  const drawing = savedChat('two', ['Draw it', '```mermaid\ngraph TD; Home-->Lake;\n```'])
+  await startWith(page, [savedChat('one', ['Hello', 'Hi']), drawing])
+  await page.goto('/')
+  await page.evaluate(() => navigator.serviceWorker.ready)
+  let known = 0
+  const isComplete = async () => {
+    const before = known
+    known = await page.evaluate(async () => {
+      // Whatever a page asks for lets the worker go on.
+      await fetch('/')
+      const [name] = await caches.keys()
+      const kept = await (await caches.open(name!)).keys()
+      return kept.filter(({ url }) => url.includes('/libraries/')).length
+    })
+    return known > 0 && known === before
+  }
+  await expect.poll(isComplete, { interval: 1000, timeout: 30_000 }).toBe(true)
+
+  await page.context().setOffline(true)
+  await page.reload()
+  await page.getByText('Chat two').first().click()
+  await page.locator('.message.assistant svg', { hasText: 'Lake' }).waitFor()
+})
+
+test('what is written without a connection is sent once, in its order, when it is back', async ({
+  page,
+  models,
+  expectError,
+}) => {
+  expectError(/ERR_INTERNET_DISCONNECTED|ERR_FAILED/)
+  // Two are the same, and each belongs to its own chat.
+  const written = { one: 'Which lake is deepest?', two: 'Which lake is deepest?', three: 'Which lake is warmest?' }
+  const questions = Object.values(written)
+  for (const question of questions) models.when(asksFor(question), `About "${question}"`)
+  const chats = Object.keys(written)
+  await startWith(
+    page,
+    chats.map((id) => savedChat(id, ['Hello', 'Hi'])),
+  )
+  await page.goto('/')
+  await page.evaluate(() => navigator.serviceWorker.ready)
+  await page.locator('#vexoNetPill20').waitFor({ state: 'hidden' })
+  await page.context().setOffline(true)
+  await pill(page, 'Connection lost')
+  for (const [chat, question] of Object.entries(written)) {
+    await page.getByText(`Chat ${chat}`).first().click()
+    await ask(page, question)
+    await page.locator('.message.user', { hasText: question }).locator('.send-status').waitFor()
+  }
+  await page.reload()
+  await page.locator('.message.user .send-status').waitFor()
+
+  await page.context().setOffline(false)
+  await answer(page, 'About "Which lake is warmest?"')
+  for (const [chat, question] of Object.entries(written)) {
+    const exchange = ['user: Hello', 'assistant: Hi', `user: ${question}`, `assistant: About "${question}"`]
+    await expect.poll(() => saved(page, chat)).toEqual(exchange)
+  }
+  expect(models.asked.flatMap(({ question }) => questions.find((one) => question.endsWith(one)) ?? [])).toEqual(
+    questions,
+  )
+  expect(await page.evaluate(() => localStorage.getItem('vexora_offline_queue_v1'))).toBe('[]')
+})
+
+test('a server that is killed and started again gets what was written meanwhile', async ({
+  page,
+  app,
+  models,
+  expectError,
+}) => {
+  expectError(/ERR_CONNECTION_REFUSED|ERR_EMPTY_RESPONSE/)
+  models.when(asksFor('Which lake is deepest?'), 'Lake Baikal.')
+  await page.goto('/')
+  await page.locator('#vexoNetPill20').waitFor({ state: 'hidden' })
+  await app.kill()
+  await probe(page, 3)
+  await pill(page, 'Connection lost')
+  await ask(page, 'Which lake is deepest?')
+  await page.locator('.message.user .send-status').waitFor()
+  await app.restart()
+  await probe(page)
+  await answer(page, 'Lake Baikal.')
+  expect(await saved(page)).toEqual(['user: Which lake is deepest?', 'assistant: Lake Baikal.'])
 })

@@ -134,7 +134,7 @@ async function fetchNotification(push: PushMessageData | null): Promise<Record<s
     if (typeof token !== 'string' || !token) return null
     const response = await fetch(`${await relay()}/push/fetch?t=${encodeURIComponent(token)}`)
     const answer = response.ok ? await response.json() : null
-    if (answer?.ok !== true || typeof answer.notification !== 'object') return null
+    if (answer?.ok !== true || !answer.notification || typeof answer.notification !== 'object') return null
     return { ...answer.notification, token }
   } catch {
     return null

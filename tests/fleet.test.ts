@@ -1,0 +1,59 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { type ScriptedNode, testWithNodes as test } from './support/nodes'
+import { savedChat, startWith } from './support/saved-state'
+import { answer, ask, asksFor, saved } from './support/talk'
+
+const question = 'Why is the sky blue?'
+const reply = 'Because air scatters blue light far more than red.'
+const isQuestion = asksFor(question)
+
+async function open(page: Page, nodes: ScriptedNode[]): Promise<void> {
+  await page.goto('/')
+  await expect.poll(() => nodes.every(({ asked }) => asked.includes('GET /health'))).toBe(true)
+  await page.locator('#vexoNetPill20').waitFor({ state: 'hidden' })
+}
+
+test.for([
+  ['hangs', 'hangs'],
+  ['is broken', 503],
+  ['lacks the route', 404],
+] as const)('a node that %s costs no answer', async ([, what], { page, nodes, models, expectError }) => {
+  expectError(/status of (503|404)/)
+  models.when(isQuestion, reply)
+  await open(page, nodes)
+  for (const node of nodes) node.does(what, /^POST/)
+  await ask(page, question)
+  await answer(page, reply)
+  expect(nodes.flatMap(({ asked }) => asked).filter((request) => request.startsWith('POST'))).not.toEqual([])
+  expect(await saved(page)).toEqual([`user: ${question}`, `assistant: ${reply}`])
+})
+
+test('a node that disappears in the middle of its answer is replaced by another', async ({
+  page,
+  nodes,
+  models,
+  expectError,
+}) => {
+  expectError(/ERR_(CONNECTION|INCOMPLETE|EMPTY)/)
+  const replies = [{ text: 'Because the sea is blue and', pace: 300 }, reply]
+  models.when(isQuestion, () => replies.shift() ?? '')
+  await open(page, nodes)
+  await ask(page, question)
+  await page.locator('#typing', { hasText: 'Because' }).waitFor()
+  await nodes[0]!.vanish()
+  await answer(page, reply)
+  expect(await saved(page)).toEqual([`user: ${question}`, `assistant: ${reply}`])
+})
+
+test('the backup goes on at the next node when the first is gone', async ({ page, nodes, expectError }) => {
+  expectError(/ERR_CONNECTION_REFUSED/)
+  const [first, second] = nodes as [ScriptedNode, ScriptedNode]
+  const stored = (node: ScriptedNode) => node.asked.filter((request) => request.startsWith('PUT')).length
+  await startWith(page, [savedChat('a', ['Hello', 'Hi'])])
+  await open(page, nodes)
+  await expect.poll(() => stored(first)).toBeGreaterThan(0)
+  await first.vanish()
+  await ask(page, question)
+  await expect.poll(() => stored(second), { timeout: 20_000 }).toBeGreaterThan(0)
+})
