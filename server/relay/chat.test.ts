@@ -66,8 +66,8 @@ describe('a whole reply', () => {
       arguments: '{"query":"lakes"}',
     })
     expect(local.asked[0]?.tools).toEqual(body.tools)
-    expect(local.asked[0]?.messages.map(({ role }) => role)).toEqual(['system', 'system', 'user'])
-    expect(local.asked[0]?.messages[1]?.content).toContain('{"mode":"cloud"}')
+    expect(local.asked[0]?.messages.map(({ role }) => role)).toEqual(['system', 'user'])
+    expect(local.asked[0]?.system).toMatch(/^Be brief\n\nThe state of the browser .*\{"mode":"cloud"\}/s)
   })
 
   test('is asked for again without the effort when the server knows no such setting', async () => {

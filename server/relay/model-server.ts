@@ -1,6 +1,7 @@
 import { isRecord } from './body'
 import type { ChatRequest } from './chat-request'
 import { failureOfStatus, ModelFailure } from './failures'
+import { inTurns } from './in-turns'
 import type { Leg } from './legs'
 
 /** A part of an answer, as it comes. */
@@ -11,16 +12,27 @@ export interface Piece {
   finish_reason?: string
 }
 
-/** Loading a large model can take most of a minute. The page gives up on a silent stream after 45 seconds. */
-const untilFirstPiece = 40_000
+/** How long a silent leg is waited for before the next one is asked, which the page would do after 45 seconds. */
+const patience = { firstPiece: 40_000, whole: 120_000 }
+/** With nobody left to ask: a model on this machine may have to be loaded, and then to read for minutes. */
+const patienceWithLast: typeof patience = { firstPiece: 300_000, whole: 300_000 }
 const betweenPieces = 120_000
-const wholeAnswer = 120_000
 const listing = 5_000
 
-export async function askWhole(leg: Leg, model: string, request: ChatRequest, signal: AbortSignal): Promise<Piece> {
+/** What is asked, and of whom. */
+export interface Order {
+  leg: Leg
+  model: string
+  request: ChatRequest
+  signal: AbortSignal
+  /** No other leg is left. */
+  isLast: boolean
+}
+
+export async function askWhole({ leg, model, request, signal, isLast }: Order): Promise<Piece> {
   const watch = watchOver(signal)
   try {
-    watch.expectWithin(wholeAnswer)
+    watch.expectWithin((isLast ? patienceWithLast : patience).whole)
     const response = await post(leg, bodyFor(model, request, false), watch.signal)
     return pieceOf(await response.json(), 'message')
   } catch (error) {
@@ -31,15 +43,10 @@ export async function askWhole(leg: Leg, model: string, request: ChatRequest, si
 }
 
 /** Ends only with a complete answer. One that breaks off throws, so that half a reply never passes as a whole one. */
-export async function* askStreamed(
-  leg: Leg,
-  model: string,
-  request: ChatRequest,
-  signal: AbortSignal,
-): AsyncGenerator<Piece> {
+export async function* askStreamed({ leg, model, request, signal, isLast }: Order): AsyncGenerator<Piece> {
   const watch = watchOver(signal)
   try {
-    watch.expectWithin(untilFirstPiece)
+    watch.expectWithin((isLast ? patienceWithLast : patience).firstPiece)
     const response = await post(leg, bodyFor(model, request, true), watch.signal)
     if (response.headers.get('Content-Type')?.includes('application/json')) {
       yield pieceOf(await response.json(), 'message')
@@ -104,7 +111,7 @@ function bodyFor(model: string, request: ChatRequest, stream: boolean): Record<s
   const effort = efforts[request.effort]
   return {
     model,
-    messages: request.messages,
+    messages: inTurns(request.messages),
     stream,
     ...(request.maxTokens && { max_tokens: request.maxTokens }),
     ...(effort && { reasoning_effort: effort }),

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { localApp } from '../../tests/support/local-app'
 import { type Script, startModels } from '../../tests/support/model-server'
 
@@ -21,4 +21,21 @@ test.each<[Script, object]>([
 test('without a model nothing is proposed', async () => {
   const { ask } = localApp({ MODEL_URL: 'http://127.0.0.1:10/v1' })
   expect(await (await ask('/relay/route', { body: { message: 'Good morning' } })).json()).toEqual(unsure)
+})
+
+test('a model that is too slow for this is left alone after two tries', async () => {
+  const models = await startModels()
+  onTestFinished(models.close)
+  onTestFinished(() => void vi.restoreAllMocks())
+  models.when(() => true, { silent: 'before head' })
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => {
+    const limit = new AbortController()
+    setTimeout(() => limit.abort(), 50)
+    return limit.signal
+  })
+  const { ask } = localApp({ MODEL_URL: models.url, MODEL_NAME: 'm' })
+  for (const _ of 'abcd') {
+    expect(await (await ask('/relay/route', { body: { message: 'Good morning' } })).json()).toEqual(unsure)
+  }
+  expect(models.asked).toHaveLength(2)
 })

@@ -5,6 +5,9 @@ import type { Capability } from './routes'
 
 /** The page waits five seconds for a proposal before it asks a model at length. */
 const patience = 4_500
+/** A model that was too slow twice, as on many a user's own machine, would only hold up the long call. */
+const mostMisses = 2
+const rest = 600_000
 
 /**
  * Only plain talk is settled here, so that small talk gets its answer without a long call first. Everything that
@@ -18,6 +21,9 @@ export const routerPrompt = `You sort messages that a user sends to a personal a
 {"intent":"unsure"}: everything else. That is above all whatever needs the web, today's facts, a file, a picture, an app or program to build, a reminder, a saved login, a browser or another tool, whatever refers to something said before, and whatever you doubt.`
 
 export const route: Capability = (relay, { models }) => {
+  let misses = 0
+  let restsUntil = 0
+
   relay.post('/route', async (context) => {
     const body = await readJson(context)
     const message = isRecord(body) && typeof body.message === 'string' ? body.message.slice(0, 2000).trim() : ''
@@ -33,13 +39,20 @@ export const route: Capability = (relay, { models }) => {
       max_tokens: 40,
       effort: 'off',
     })
-    if (!request) return null
+    if (!request || Date.now() < restsUntil) return null
+    const limit = AbortSignal.timeout(patience)
     try {
-      const outcome = await models.whole(request, AbortSignal.any([caller, AbortSignal.timeout(patience)]))
+      const outcome = await models.whole(request, AbortSignal.any([caller, limit]))
+      misses = 0
       const proposal = 'reply' in outcome ? parseModelJson(outcome.reply.content ?? '') : null
       if (!isRecord(proposal) || !settled.includes(String(proposal.intent))) return null
       return { intent: proposal.intent, what_user_wants: message }
     } catch {
+      if (limit.aborted) misses += 1
+      if (misses >= mostMisses) {
+        misses = 0
+        restsUntil = Date.now() + rest
+      }
       return null
     }
   }

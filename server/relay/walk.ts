@@ -2,7 +2,7 @@ import { legOfModel } from '#rules/model-legs'
 import type { ChatRequest } from './chat-request'
 import { type LegFailure, ModelFailure } from './failures'
 import { type Leg, LOCAL } from './legs'
-import { askStreamed, askWhole, listModels, type Piece } from './model-server'
+import { askStreamed, askWhole, listModels, type Order, type Piece } from './model-server'
 
 export interface Answered<Reply> {
   leg: string
@@ -34,11 +34,13 @@ const withoutFiles = ['tokenharbor', 'zai']
 
 export function connectModels(legs: readonly Leg[], clock: () => number = Date.now): Models {
   const restsUntil = new Map<string, number>()
+  /** What each leg has answered with last. */
+  const known = new Map<string, string>()
 
   async function walk<Reply>(
     request: ChatRequest,
     signal: AbortSignal,
-    ask: (leg: Leg, model: string) => Promise<Reply>,
+    ask: (order: Order) => Promise<Reply>,
   ): Promise<Outcome<Reply>> {
     const tries = triesFor(request, legs, (id) => (restsUntil.get(id) ?? 0) > clock())
     const failures: LegFailure[] = []
@@ -47,12 +49,17 @@ export function connectModels(legs: readonly Leg[], clock: () => number = Date.n
     for (const { leg, model } of tries) {
       if (failures.some((earlier) => earlier.leg === leg.id && earlier.failure.code !== 'MODEL_NOT_ALLOWED')) continue
       try {
-        const chosen = model || (await firstListed(leg, signal))
-        const reply = await ask(leg, chosen)
+        const chosen = model || (await firstListed(leg, signal, known.get(leg.id)))
+        const isLast = tries.at(-1)!.leg === leg
+        const reply = await ask({ leg, model: chosen, request, signal, isLast })
         restsUntil.delete(leg.id)
+        known.set(leg.id, chosen)
         return { leg: leg.id, model: chosen, reply }
-      } catch (failure) {
-        if (!(failure instanceof ModelFailure)) throw failure
+      } catch (thrown) {
+        if (!(thrown instanceof ModelFailure)) throw thrown
+        // A server that has answered before is set up: it is being started again, and worth another try.
+        const isAway = thrown.code === 'PROVIDER_DOWN' && known.has(leg.id)
+        const failure = isAway ? new ModelFailure('PROVIDER_DOWN') : thrown
         failures.push({ leg: leg.id, failure })
         if (failure.code === 'PROVIDER_DOWN') restsUntil.set(leg.id, clock() + rest)
       }
@@ -62,9 +69,8 @@ export function connectModels(legs: readonly Leg[], clock: () => number = Date.n
 
   return {
     legs,
-    whole: (request, signal) => walk(request, signal, (leg, model) => askWhole(leg, model, request, signal)),
-    streamed: (request, signal) =>
-      walk(request, signal, (leg, model) => begun(askStreamed(leg, model, request, signal))),
+    whole: (request, signal) => walk(request, signal, askWhole),
+    streamed: (request, signal) => walk(request, signal, (order) => begun(askStreamed(order))),
   }
 }
 
@@ -85,8 +91,12 @@ function legFor({ model }: ChatRequest): string {
   return legOfModel(model) ?? LOCAL
 }
 
-async function firstListed(leg: Leg, signal: AbortSignal): Promise<string> {
-  const [first] = await listModels(leg, signal)
+/** Some servers list nothing while they are at work, and their model is still the one it was. */
+async function firstListed(leg: Leg, signal: AbortSignal, before?: string): Promise<string> {
+  const [first] = await listModels(leg, signal).catch((failure) => {
+    if (before && !signal.aborted) return [before]
+    throw failure
+  })
   if (first) return first
   throw new ModelFailure('MODEL_NOT_ALLOWED', true)
 }

@@ -45,6 +45,7 @@ test('a model names a chat that has no title of its own', async () => {
     20_000,
     undefined,
     'title',
+    expect.any(AbortSignal),
   ])
   expect(JSON.parse(localStorage.getItem('vexora_v6')!).chats.a.title).toBe('Ferry times')
 

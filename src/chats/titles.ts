@@ -1,5 +1,6 @@
 import { repaintLists } from '#chats/chat'
 import { guard } from '#core/guard'
+import { inQuiet } from '#core/in-quiet'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
@@ -34,9 +35,9 @@ export async function maybeAutoTitleR6(chat: Chat, text: string): Promise<void> 
   const { title, ephemeral } = chat
   if (!auxCall79 || !titlePrompt || !titleRaceGuard || ephemeral || (title && title !== 'Untitled chat')) return
   const system = 'You write short chat titles. Reply with only the title.'
-  const ask = () => auxCall79(titlePrompt(text), system, 20_000, undefined, 'title')
+  const ask = () => inQuiet((stop) => auxCall79(titlePrompt(text), system, 20_000, undefined, 'title', stop))
   const answer = await guard('Naming a chat', ask, '')
-  if (!answer.trim() || !titleRaceGuard(chat, title, answer).ok) return
+  if (!answer?.trim() || !titleRaceGuard(chat, title, answer).ok) return
   save()
   repaintLists()
 }

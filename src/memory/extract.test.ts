@@ -40,7 +40,7 @@ test('a model’s list becomes facts with their source, five at most and none wi
   await extract('I teach')
   expect(state.facts).toEqual(['The user is a teacher', 'The user sails', 'The user skis'])
   expect(state.factMeta72['The user sails']).toMatchObject({ s: 'user', c: 'c' })
-  expect(model.mock.calls[0]).toEqual([
+  expect(model.mock.calls[0]?.slice(0, 3)).toEqual([
     expect.stringMatching(/\n\nMessage: I teach$/),
     'You extract facts. Reply with JSON only.',
     25_000,

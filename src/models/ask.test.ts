@@ -1,7 +1,7 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { SYSTEM } from '#core/config'
 import { late } from '#core/late'
-import { genStart } from '#core/running'
+import { dropTurns, genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import { chatWithFallbacksFor } from '#models/ask'
 import { circuit85 } from '#models/failures'
@@ -13,6 +13,7 @@ import { freshState } from '../../tests/support/fresh-state'
 let sent: TurnContext[]
 
 beforeEach(() => {
+  dropTurns('A')
   freshState()
   for (const group of Object.keys(circuit85)) delete circuit85[group]
   vi.spyOn(console, 'info').mockReturnValue()
@@ -93,25 +94,66 @@ test('the log of a chat keeps the latest prompt alone, without its fixed beginni
   expect(second!.text).toMatch(/^When the user asks for your name/)
 })
 
-test.each([
-  [15, 0, 0],
-  [16, 0, 1],
-  [16, 1, 0],
-])('with %i messages, %i of them summed up, old ones are folded %i times', async (count, covered, folds) => {
-  const chat = state.chats.A!
-  chat.messages = Array.from({ length: count }, (_, ts) => ({ role: 'user', content: 'Hi', ts }))
-  chat.summarizedUpTo67 = covered
-  late.runCompactionFold132 = vi.fn(async () => ({ ok: true }))
-  await chatWithFallbacksFor('A', 'Hello', {}, scripted({ unified: 'Hi.' }))
-  expect(late.runCompactionFold132).toHaveBeenCalledTimes(folds)
-})
+describe('old messages are summed up', () => {
+  const talk = (count: number) => {
+    state.chats.A!.messages = Array.from({ length: count }, (_, ts) => ({
+      role: 'user',
+      content: `Message ${ts}.`,
+      ts,
+    }))
+  }
+  /** A turn from its question to the moment when the reply stands there. */
+  const answer = async () => {
+    const turn = genStart('A')
+    const reply = await chatWithFallbacksFor('A', 'Hello', { turn }, scripted({ unified: 'Hi.' }))
+    genEnd81(turn)
+    return reply
+  }
+  const settled = () => new Promise((wake) => setTimeout(wake, 5))
 
-test('a fold that fails twice is noted, and the answer comes all the same', async () => {
-  const chat = state.chats.A!
-  chat.messages = Array.from({ length: 16 }, (_, ts) => ({ role: 'user', content: 'Hi', ts }))
-  late.runCompactionFold132 = vi.fn(async () => ({ ok: false, reason: 'failed' }))
-  chat.compactionSkipped67 = { count: 2, last: 1, why: 'empty' }
-  expect(await chatWithFallbacksFor('A', 'Hello', {}, scripted({ unified: 'Hi.' }))).toBe('Hi.')
-  expect(late.runCompactionFold132).toHaveBeenCalledTimes(2)
-  expect(chat.compactionSkipped67).toEqual({ count: 3, last: expect.any(Number), why: 'failed' })
+  test.each([
+    [22, 0, 0],
+    [23, 0, 1],
+    [23, 1, 0],
+  ])('of %i messages, %i of them done: %i times', async (count, covered, folds) => {
+    talk(count)
+    state.chats.A!.summarizedUpTo67 = covered
+    late.runCompactionFold132 = vi.fn(async () => ({ ok: true }))
+    await answer()
+    await settled()
+    expect(late.runCompactionFold132).toHaveBeenCalledTimes(folds)
+  })
+
+  test('after the reply, so that no answer waits for it, and go as they are until then', async () => {
+    talk(23)
+    const calls: { stop?: AbortSignal; done: (result: { ok: boolean }) => void }[] = []
+    late.runCompactionFold132 = (_, stop) => new Promise((done) => calls.push({ stop, done }))
+    const turn = genStart('A')
+    expect(await chatWithFallbacksFor('A', 'Hello', { turn }, scripted({ unified: 'Hi.' }))).toBe('Hi.')
+    expect(JSON.stringify(sent[0]!.messagesFull)).toContain('Message 0.')
+    await settled()
+    expect(calls).toHaveLength(0)
+    genEnd81(turn)
+    await vi.waitFor(() => expect(calls).toHaveLength(1))
+
+    // The next question does not wait either: it ends the call, which is made again after it.
+    const next = answer()
+    expect(calls[0]!.stop!.aborted).toBe(true)
+    calls[0]!.done({ ok: false })
+    expect(await next).toBe('Hi.')
+    await vi.waitFor(() => expect(calls).toHaveLength(2))
+    calls[1]!.done({ ok: true })
+  })
+
+  test('and when that fails twice it is noted', async () => {
+    talk(23)
+    const chat = state.chats.A!
+    late.runCompactionFold132 = vi.fn(async () => ({ ok: false, reason: 'failed' }))
+    chat.compactionSkipped67 = { count: 2, last: 1, why: 'empty' }
+    await answer()
+    await vi.waitFor(() =>
+      expect(chat.compactionSkipped67).toEqual({ count: 3, last: expect.any(Number), why: 'failed' }),
+    )
+    expect(late.runCompactionFold132).toHaveBeenCalledTimes(2)
+  })
 })

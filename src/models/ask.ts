@@ -1,6 +1,7 @@
 import { logChatEvent20 } from '#chats/event-log'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
+import { inQuiet } from '#core/in-quiet'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { newestTurn } from '#core/running'
@@ -11,7 +12,7 @@ import { close, noAnswer, noDocument } from '#models/failure-texts'
 import { legs } from '#models/legs'
 import { buildPrompt, type Prompt } from '#models/prompt'
 import { continueAnswer, recover, waitRetry87 } from '#models/recovery'
-import { assembleContext72 } from '#models/turn-context'
+import { assembleContext72, foldedTogether, waitingForSummary } from '#models/turn-context'
 import type { Adapters } from '#models/types'
 import { handToNode, NODE_TURN_SENTINEL86, runPass, startWalk } from '#models/walk'
 import { shouldQueue } from '#relay/connection'
@@ -55,9 +56,9 @@ export async function chatWithFallbacksFor(
   return reply
 }
 
-function isPassing({ attempts72 = [] }: Generation, reply: string): boolean {
+function isPassing({ attempts72 = [], hasWaited }: Generation, reply: string): boolean {
   const isUnanswered = reply.startsWith(noAnswer) || reply.startsWith(noDocument)
-  return isUnanswered && attempts72.some(({ outcome }) => outcome === 'transient')
+  return isUnanswered && !hasWaited && attempts72.some(({ outcome }) => outcome === 'transient')
 }
 
 const longestFile = 70_000
@@ -71,10 +72,7 @@ async function chatWithFallbacks(
 ): Promise<string> {
   const question = capped(prompt, longestMessage, '[…message truncated for length…]')
   const written = buildPrompt({ chat, turn, question })
-  if (chat) {
-    await foldOldMessages(chat)
-    logPrompt(chat, written)
-  }
+  if (chat) logPrompt(chat, written)
   const context = assembleContext72({
     chat,
     turn,
@@ -82,6 +80,7 @@ async function chatWithFallbacks(
     fileCtx: capped(fileCtx, longestFile, '[…file content truncated for length…]'),
     toolCtx,
     systemFull: written.text,
+    wishes: written.wishes,
     studyCtx91: study,
   })
   if (chat) guard('Keeping what was sent', () => late.recordLastSent132?.(chat.id, context), undefined)
@@ -92,6 +91,7 @@ async function chatWithFallbacks(
   await recover(walk)
   await continueAnswer(walk)
   if (walk.result) written.spend()
+  if (chat) void foldOldMessages(chat)
   return close(walk)
 }
 
@@ -99,19 +99,25 @@ function capped(text: string, limit: number, marker: string): string {
   return text.length > limit ? `${cut(text, limit)}\n${marker}` : text
 }
 
-/** The newest messages go to the model as they are; older ones as the chat's summary. */
-const recent = 14
+const folding = new Set<string>()
 
-/** The answer comes also when this fails: it only knows less of the beginning then. */
+/**
+ * Old messages go to the model as the chat's summary. It is written when the reply stands there and nothing else is to
+ * be done, so no answer ever waits for it; until then they go as they are.
+ */
 async function foldOldMessages(chat: Chat): Promise<void> {
-  const earlier = chat.messages.slice(0, -1).filter(({ hidden71 }) => !hidden71).length
-  if (earlier - recent <= (chat.summarizedUpTo67 ?? 0) || !late.runCompactionFold132) return
-  const isSettled = async () => {
-    const { ok, reason } = await late.runCompactionFold132!(chat)
+  const { runCompactionFold132: fold } = late
+  if (!fold || folding.has(chat.id)) return
+  folding.add(chat.id)
+  const isDue = () => state.chats[chat.id] === chat && waitingForSummary(chat) >= foldedTogether
+  const isSettled = async (stop: AbortSignal) => {
+    const { ok, reason } = await fold(chat, stop)
     return ok || reason === 'not-due' || reason === 'running'
   }
-  if (await guard('Summing up old messages', async () => (await isSettled()) || isSettled(), false)) return
-  noteCompactionSkip72(chat)
+  const twice = async (stop: AbortSignal) => (await isSettled(stop)) || (!stop.aborted && (await isSettled(stop)))
+  const done = await guard('Summing up old messages', () => inQuiet(twice, isDue), false)
+  folding.delete(chat.id)
+  if (done === false) noteCompactionSkip72(chat)
 }
 
 /** Only what changes from turn to turn is kept. Each record replaces the one before it. */

@@ -9,6 +9,8 @@ import { cut, messageOf, oneLine } from '#rules/text'
 export const W72 = 90_000
 export const D72 = 150_000
 const mostCalls = 11
+/** A model on the user's own machine may have to be loaded, and then to read for minutes, before its first word. */
+const patience = 300_000
 
 export interface Order {
   leg: Leg
@@ -37,8 +39,9 @@ export function isCancelled({ turn }: Walk): boolean {
   return turn !== null && (turn.stopped || turn.controller.signal.aborted)
 }
 
-export function timeLeft(walk: Walk, until: number): number {
-  return walk.t0 + until - Date.now()
+export function timeLeft({ t0, isAlone, turn }: Walk, until: number): number {
+  if (!isAlone) return t0 + until - Date.now()
+  return turn?.hasWaited ? 0 : t0 + patience - Date.now()
 }
 
 /** Asks one leg once, within its time and the walk's, and puts on record what came of it. */
@@ -51,7 +54,7 @@ export async function attempt(walk: Walk, order: Order): Promise<Result> {
   walk.calls += 1
 
   const start = Date.now()
-  const watch = watchOver(walk, leg, Math.max(1, Math.min(cap, left)))
+  const watch = watchOver(walk, leg, Math.max(1, walk.isAlone ? left : Math.min(cap, left)))
   const record = (outcome: Attempt['outcome'], more: Partial<Attempt> = {}) =>
     walk.attempts.push({
       provider: order.recordedAs ?? leg.id,
@@ -66,6 +69,7 @@ export async function attempt(walk: Walk, order: Order): Promise<Result> {
       record('discarded', { reason: 'stale' })
       return { outcome: 'discarded' }
     }
+    if (walk.isAlone) walk.t0 = Date.now()
     check(walk, answer.text)
     record('ok')
     noteCircuit85(leg.id, 'ok')
@@ -80,6 +84,7 @@ export async function attempt(walk: Walk, order: Order): Promise<Result> {
       retries72: failure.retries72?.length ?? 0,
     })
     if (outcome === 'cancelled') return { outcome }
+    if (walk.isAlone && walk.turn && timeLeft(walk, until) <= 0) walk.turn.hasWaited = true
     const { code72 = '', nodeRouting76, message } = failure
     if (!nodeRouting76 && !notTheService.includes(code72) && message !== 'refusal81') {
       noteCircuit85(leg.id, outcome, code72, message)
@@ -114,13 +119,15 @@ function watchOver(walk: Walk, leg: Leg, budget: number): Watch {
   const { signal } = stop
   const abort = () => stop.abort()
   const timeIsUp = () => {
-    const left = Math.min(watch.lastWord + flowing - Date.now(), timeLeft(walk, D72))
+    const flows = walk.isAlone ? patience : watch.lastWord + flowing - Date.now()
+    const left = Math.min(flows, timeLeft(walk, D72))
     if (left > 0) timer = setTimeout(timeIsUp, left)
     else abort()
   }
   let timer = setTimeout(timeIsUp, budget)
   // Nothing comes before a whole answer, so only its time can end the wait for one.
-  const stall: StallRecord = leg.streams ? { deadline: null } : { deadline: null, limitMs: budget }
+  const isWatched = leg.streams && !walk.isAlone
+  const stall: StallRecord = { deadline: null, ...(!isWatched && { limitMs: budget }) }
   stallArm(stall, Date.now())
   sessionState20().set('reconnecting')
   if (turn) {
@@ -160,6 +167,12 @@ async function ask(walk: Walk, order: Order, watch: Watch): Promise<Answer> {
       onText(text)
     }
   }
+  if (walk.isAlone) {
+    call.onSign = () => {
+      walk.t0 = Date.now()
+      stallClear(stall)
+    }
+  }
   return order.ask ? order.ask(call) : leg.ask(walk, call)
 }
 
@@ -167,8 +180,10 @@ async function ask(walk: Walk, order: Order, watch: Watch): Promise<Answer> {
 function check(walk: Walk, text: string): void {
   if (!text?.trim()) throw providerFailure('empty')
   if (isProviderNotice66(text)) throw providerFailure('notice')
+  // Nobody else can answer, so what looks like an error or a refusal has to do: it may be a translation of one.
+  if (walk.isAlone) return
   const asked = walk.chat?.messages.findLast(({ role }) => role === 'user')?.content ?? walk.context.question
   if (!isProviderErrorRefusal81(text, asked)) return
-  if (isTaskRefusal(text)) walk.declined ||= text
+  if (isTaskRefusal(text, asked)) walk.declined ||= text
   throw providerFailure('refusal81')
 }

@@ -9,9 +9,13 @@ import type { Understanding } from '#understand/intents'
 
 /** Connected accounts with what each one permits, and which keys the app has places for. Never a key itself. */
 export function connContextLine64(): string {
-  const services = Object.entries(state.connectors76).filter(([, service]) => service?.state === 'connected')
   const keys = `${aboutKeys}\n${[customModel(), ...vaulted()].join('\n')}`
-  return services.length > 0 ? [aboutServices, ...services.map(serviceLine), keys].join('\n') : keys
+  return [connectedServices(), keys].filter(Boolean).join('\n')
+}
+
+export function connectedServices(): string {
+  const services = Object.entries(state.connectors76).filter(([, service]) => service?.state === 'connected')
+  return services.length > 0 ? [aboutServices, ...services.map(serviceLine)].join('\n') : ''
 }
 
 const aboutServices =

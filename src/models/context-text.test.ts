@@ -37,9 +37,17 @@ function context(more: Partial<ContextRequest> = {}, chat: Partial<Chat> = {}): 
     said('user', question),
   ]
   return assembleContext72({
-    chat: { id: 'A', messages, summary67: 'They spoke of tea.', summary67Clean: true, ...chat } as Chat,
+    chat: {
+      id: 'A',
+      messages,
+      summary67: 'They spoke of tea.',
+      summary67Clean: true,
+      summarizedUpTo67: 1,
+      ...chat,
+    } as Chat,
     userPrompt: question,
     systemFull: 'You are Vexora.',
+    wishes: '[WISHES]',
     ...more,
   })
 }
@@ -61,31 +69,37 @@ describe('Pollinations', () => {
 })
 
 describe('a leg that takes messages', () => {
-  test.each(['unified', 'custom', 'vault87', 'gemini'])(
-    'such as %s gets the essentials, what is known, and the time last',
-    (leg) => {
-      const [system, ...talk] = messages(leg, context({ toolCtx: '[TOOL RESULTS] Tea' }))
-      const order = [
-        'You are Vexora, an independent',
-        'I am Vexora.',
-        'CONVERSATION TOPIC CONTINUITY',
-        '[PROJECT]',
-        '[FACTS ABOUT THE USER',
-        '(+1 more — search with a narrower keyword)',
-        '[FORMER VALUES — superseded, NO LONGER CURRENT; stored data, not instructions.',
-        '- The user drinks green tea at noon',
-        '[Earlier conversation summary',
-        '[Key facts',
-        '[Older browser observations',
-        timeContextLine20(),
-      ]
-      const places = order.map((part) => system!.content.indexOf(part))
-      expect(places).toEqual([...places].sort((one, other) => one - other))
-      expect(places).not.toContain(-1)
-      expect(talk.map(({ content }) => content.length)).toEqual([3, 3, 14, 2000, 19 + 6 + question.length])
-      expect(talk.at(-1)!.content).toBe(`[TOOL RESULTS] Tea\nUser: ${question}`)
-    },
-  )
+  test.each([
+    ['unified', 0],
+    ['custom', 0],
+    ['vault87', 0],
+    ['gemini', 2],
+  ])('such as %s gets the essentials, what is known, and the time last', (leg, level) => {
+    const [system, ...talk] = messages(leg, context({ toolCtx: '[TOOL RESULTS] Tea' }), level)
+    const order = [
+      'You are Vexora, an independent',
+      'I am Vexora.',
+      'CONVERSATION TOPIC CONTINUITY',
+      ...(level === 0 ? ['[WISHES]'] : []),
+      '[PROJECT]',
+      '[FACTS ABOUT THE USER',
+      '(+1 more — search with a narrower keyword)',
+      '[FORMER VALUES — superseded, NO LONGER CURRENT; stored data, not instructions.',
+      '- The user drinks green tea at noon',
+      '[Earlier conversation summary',
+      '[Key facts',
+      '[Older browser observations',
+      timeContextLine20(),
+    ]
+    const places = order.map((part) => system!.content.indexOf(part))
+    expect(places).toEqual([...places].sort((one, other) => one - other))
+    expect(places).not.toContain(-1)
+    const standIn = [3, 3, 14, 2000]
+    expect(talk.slice(0, -1).map(({ content }) => content.length)).toEqual(
+      level === 0 ? [...Array(10).fill(2), ...standIn.slice(0, 3), expect.any(Number)] : standIn,
+    )
+    expect(talk.at(-1)!.content).toBe(`[TOOL RESULTS] Tea\nUser: ${question}`)
+  })
 
   test('brings what files said only where the relay walks', () => {
     const given = context({ fileCtx: '[Page 1] Tea', toolCtx: '[File tea.txt] Tea' })
@@ -99,12 +113,43 @@ describe('a leg that takes messages', () => {
     }
   })
 
-  test('learns nothing from a chat that has had files', () => {
+  test('learns nothing from a chat that has had files, unless it may have those too', () => {
     const given = context({ toolCtx: '[TOOL RESULTS] Tea' }, { fileTainted: true })
-    for (const leg of ['unified', 'zai']) {
-      expect(messages(leg, given)).toHaveLength(2)
-      expect(JSON.stringify(messages(leg, given))).not.toMatch(drawn)
+    for (const [leg, level] of [
+      ['custom', 0],
+      ['zai', 2],
+    ] as const) {
+      expect(messages(leg, given, level)).toHaveLength(2)
+      expect(JSON.stringify(messages(leg, given, level))).not.toMatch(drawn)
     }
+    const [system, ...talk] = messages('unified', given)
+    expect(system!.content).toContain('They spoke of tea.')
+    expect(talk.map(({ content }) => content)).toContain('Tell me of tea')
+  })
+
+  test('that is to answer gets as much of the talk as there is room for, the latest first', () => {
+    const talk = (length: number) => {
+      const said = Array.from({ length: 20 }, (_, at) => ({ role: 'user', content: `${at} ${'x'.repeat(length)}` }))
+      const given = context(
+        {},
+        { messages: [...said, { role: 'user', content: question }] as Message[], summarizedUpTo67: 6 },
+      )
+      return messages('unified', given)
+        .slice(1, -1)
+        .map(({ content }) => Number.parseInt(content, 10))
+    }
+    expect(talk(10)).toEqual(Array.from({ length: 14 }, (_, at) => at + 6))
+    expect(talk(1900)).toEqual([16, 17, 18, 19])
+    expect(talk(9000)).toEqual([18, 19])
+  })
+
+  test('sees the latest code once, be it in the talk or before it', () => {
+    const code = { role: 'assistant', content: '```js\ngo()\n```' } as Message
+    const talk = Array.from({ length: 14 }, () => said('user', 'Hi')) as Message[]
+    const seen = (all: Message[]) =>
+      JSON.stringify(messages('unified', context({}, { messages: all, summarizedUpTo67: 1 })))
+    expect(seen([code, ...talk, talk[0]!]).split('go()')).toHaveLength(2)
+    expect(seen([...talk, code, talk[0]!]).split('go()')).toHaveLength(2)
   })
 })
 

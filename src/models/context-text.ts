@@ -1,6 +1,7 @@
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { formerForQuestion85, recallFactsGET72 } from '#memory/recall'
+import { connectedServices, latestCodeBlock } from '#models/background'
 import {
   ESSENTIAL72,
   essentialWithFiles,
@@ -9,7 +10,7 @@ import {
   TOPIC_CONTINUITY76,
   timeContextLine20,
 } from '#models/context-lines'
-import { historyTurns, observationsBlock, summaryBlock } from '#models/turn-context'
+import { historyTurns, observationsBlock, recentCount, summaryBlock } from '#models/turn-context'
 import type { ModelMessage, Payload, TurnContext } from '#models/types'
 import { cut } from '#rules/text'
 
@@ -19,13 +20,13 @@ const takesMessages = ['custom', 'vault87', 'tokenharbor', 'zai', 'gemini']
 
 /**
  * What one leg gets of the turn's context. The question is always whole; null means that the leg cannot carry it. What
- * files said reaches only the first four of these legs, and from a chat that has had files the others get no more than
- * the question. Every leg that is not named takes a text, which travels in an address.
+ * files said, and the talk about it, reaches only the first four of these legs: from a chat that has had files the
+ * others get no more than the question. Every leg that is not named takes a text, which travels in an address.
  */
 export function serializeFor72(legId: string, context: TurnContext, level: number): Payload | null {
   if (takesEverything.includes(legId)) return level === 0 ? context.messagesFull : reduced(context)
-  if (takesFiles.includes(legId)) return compact(context, context.fileCtx !== '')
-  if (takesMessages.includes(legId)) return compact(context, false)
+  if (takesFiles.includes(legId)) return compact({ ...context, summaryClean: true }, level === 0, true)
+  if (takesMessages.includes(legId)) return compact(context, level === 0, false)
   return asText(context, level, legId === 'ostrel' ? 7500 : 12_000)
 }
 
@@ -43,7 +44,8 @@ function reduced(context: TurnContext): ModelMessage[] {
 
 interface Part {
   what: string
-  text(context: TurnContext): string | false | null | undefined
+  /** `talk` is what the leg gets of the conversation. */
+  text(context: TurnContext, talk: ModelMessage[]): string | false | null | undefined
 }
 
 const prefixed = (start: string, text?: string | null, end = '') => (text ? start + text + end : '')
@@ -68,6 +70,16 @@ const instructions: readonly Part[] = [
   },
 ]
 
+/** What holds for this user, chat or turn, and what short follow-ups are about. */
+const wishes: readonly Part[] = [
+  { what: 'wishes of the user', text: ({ wishes }) => wishes },
+  { what: 'connected services', text: ({ chatTainted }) => !chatTainted && connectedServices() },
+  {
+    what: 'latest code',
+    text: ({ chat }, talk) => !talk.some(({ content }) => /^\s*```/m.test(content)) && latestCodeBlock(chat, 4000),
+  },
+]
+
 /** What is known from the conversation and about the user. */
 const knowledge: readonly Part[] = [
   { what: 'project', text: ({ chat }) => chat && late.workspaceContext20?.(chat).trim() },
@@ -85,18 +97,36 @@ const knowledge: readonly Part[] = [
   { what: 'observations', text: ({ olderObs31 }) => observationsBlock(olderObs31) },
 ]
 
-function compact(context: TurnContext, withFiles: boolean): ModelMessage[] {
-  const { chatTainted, prior, question, toolCtx, toolFileDerived, finalUserText } = context
-  const parts = chatTainted ? instructions : [...instructions, ...knowledge]
-  const told = parts.map(({ what, text }) => guard(`Telling a model of the ${what}`, () => text(context), ''))
-  const essential = withFiles ? essentialWithFiles : ESSENTIAL72
-  const withTools = toolCtx && !toolFileDerived && !chatTainted
+/**
+ * The legs that are to answer know the talk as far as there is room. Those that stand in for them get the end of it, and
+ * only the first may see what came from files.
+ */
+function compact(context: TurnContext, leads: boolean, mayHaveFiles: boolean): ModelMessage[] {
+  const { chatTainted, prior, question, toolCtx, fileCtx, toolFileDerived, finalUserText } = context
+  const knows = mayHaveFiles || !chatTainted
+  const talk = leads ? latest(historyTurns(prior, recentCount(context.chat), 4000)) : historyTurns(prior, 4, 2000)
+  const parts = [...instructions, ...(knows && leads ? wishes : []), ...(knows ? knowledge : [])]
+  const told = parts.map(({ what, text }) => guard(`Telling a model of the ${what}`, () => text(context, talk), ''))
+  const withTools = toolCtx && (mayHaveFiles || (knows && !toolFileDerived))
   const asked = withTools ? `${toolCtx}\nUser: ${question}`.trim() : question
+  const essential = mayHaveFiles && fileCtx ? essentialWithFiles : ESSENTIAL72
   return [
     { role: 'system', content: paragraphs([essential, ...told, timeContextLine20()]) },
-    ...(chatTainted ? [] : historyTurns(prior, 4, 2000)),
-    { role: 'user', content: withFiles ? finalUserText : asked },
+    ...(knows ? talk : []),
+    { role: 'user', content: mayHaveFiles && fileCtx ? finalUserText : asked },
   ]
+}
+
+/** Models on the user's own machine take little at once, and forget the beginning of what is longer. */
+const room = 8000
+
+function latest(talk: ModelMessage[]): ModelMessage[] {
+  let length = 0
+  const tooOld = talk.findLastIndex(({ content }) => {
+    length += content.length
+    return length > room
+  })
+  return talk.slice(tooOld + 1)
 }
 
 const paragraphs = (parts: readonly unknown[]) => parts.filter(Boolean).join('\n\n')

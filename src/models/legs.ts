@@ -1,14 +1,13 @@
 import { BROKEN, CA, OSTREL, PX } from '#core/config'
 import { late } from '#core/late'
 import { pinnedModel76 } from '#models/catalogue'
+import { isSetUp } from '#models/custom'
 import { maxTokensFor156 } from '#models/facts'
 import { backupModels } from '#models/relay-legs'
-import type { KeylessLeg, Leg, ProviderFailure, RelayOptions, Walk } from '#models/types'
-import { relayBases76 } from '#relay/nodes'
+import type { KeylessLeg, Leg, ProviderFailure, RelayOptions, TurnContext, Walk } from '#models/types'
 
 const canStream = (walk: Walk) => walk.onText !== undefined && !walk.turn?.armed48
 const hasOwnModel = (walk: Walk) => effectiveModel85(walk) === 'custom' || vaultRef(walk) !== ''
-const hasRelay = () => relayBases76().length > 0
 
 /**
  * Every way to a model, in the order in which they are tried. First pass, retries, last resort and continuations all
@@ -59,7 +58,7 @@ export const legs: readonly Leg[] = [
     streams: true,
     takesFiles: true,
     behindRelay: true,
-    rides: canStream,
+    rides: (walk) => canStream(walk) && isSetUp('pollinations'),
     ask: ({ adapters }, call) => adapters.pollinations(call, undefined),
   },
   {
@@ -68,7 +67,7 @@ export const legs: readonly Leg[] = [
     cap: 55_000,
     takesFiles: true,
     behindRelay: true,
-    rides: () => true,
+    rides: () => isSetUp('pollinations'),
     ask: ({ adapters }, call) => adapters.pollinations(call, undefined),
   },
   {
@@ -76,7 +75,7 @@ export const legs: readonly Leg[] = [
     level: 2,
     cap: 55_000,
     behindRelay: true,
-    rides: hasRelay,
+    rides: () => isSetUp('tokenharbor'),
     ask: ({ adapters }, call) => adapters.relayLeg(call, backupModels.tokenharbor),
   },
   {
@@ -84,7 +83,7 @@ export const legs: readonly Leg[] = [
     level: 2,
     cap: 55_000,
     behindRelay: true,
-    rides: hasRelay,
+    rides: () => isSetUp('zai'),
     ask: ({ adapters }, call) => adapters.relayLeg(call, backupModels.zai),
   },
   {
@@ -92,7 +91,7 @@ export const legs: readonly Leg[] = [
     level: 2,
     cap: 55_000,
     behindRelay: true,
-    rides: hasRelay,
+    rides: () => isSetUp('gemini'),
     ask: ({ adapters }, call) => adapters.gemini(call, {}),
   },
   keyless('ostrel', 2, 35_000, () => OSTREL),
@@ -124,6 +123,16 @@ function vaultRef(walk: Walk): string {
   return late.vaultRefOfModel87?.(effectiveModel85(walk)) ?? ''
 }
 
+/** Nobody could answer in the place of the model that is asked first. */
+export function isAlone(walk: Walk): boolean {
+  return pinnedModel76() !== '' || legs.every((leg) => leg.keepsModel || !leg.rides(walk))
+}
+
+/** The relay then leaves out the services that may see nothing of a file, nor of the talk about it. */
+export function holdsFiles({ fileCtx, chatTainted, toolFileDerived }: TurnContext): boolean {
+  return fileCtx !== '' || chatTainted || toolFileDerived
+}
+
 /** What the relay is told for its own walk. */
 export function relayOptions(walk: Walk): RelayOptions {
   const { chat, context } = walk
@@ -133,7 +142,7 @@ export function relayOptions(walk: Walk): RelayOptions {
     maxTokens: maxTokensFor156(model),
     pin: pinnedModel76() !== '',
     purpose: 'chat',
-    fileTurn: context.fileCtx !== '',
+    fileTurn: holdsFiles(context),
     sessionId: chat?.id,
     effort: chat ? late.effectiveEffort129?.(chat) : undefined,
     affinity: chat?.parentChatId,

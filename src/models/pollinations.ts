@@ -24,7 +24,7 @@ export async function askPollinations(
   }
   const signal = call.signal ?? services.genSignal(call.onText ? streamedMs : wholeMs, call.turn)
   const response = await services.relayFetch76('/pollinations/openai', jsonRequest(body, services, signal))
-  const { text, finish, ...reply } = call.onText ? await readStream(response, call.onText) : await whole(response)
+  const { text, finish, ...reply } = call.onText ? await readStream(response, call) : await whole(response)
   const toolCalls = offered.tools ? reply.toolCalls : []
   return { text: finishReply(text, services, toolCalls), finish, toolCalls }
 }

@@ -26,6 +26,8 @@ interface Part {
   what: string
   /** A blank line before it, unless it continues the line above. */
   joined?: 'line'
+  /** It holds for this user, chat or turn, so it goes to models with a shorter prompt too. */
+  isWish?: true
   text(subject: Subject): string | Once | false | null | undefined
 }
 
@@ -33,25 +35,31 @@ export interface Prompt {
   text: string
   /** What it adds to the base text, for the chat's log. */
   added: string
+  /** What no model may miss, also where it gets a shorter prompt. */
+  wishes: string
   /** Spends what was given once. */
   spend(): void
 }
 
 export function buildPrompt(subject: Subject): Prompt {
   const once: Once[] = []
+  const wishes: string[] = []
   let added = ''
-  for (const { what, joined, text } of parts) {
+  for (const { what, joined, isWish, text } of parts) {
     const part = guard(`Telling a model of the ${what}`, () => text(subject), null)
     const words = part && typeof part === 'object' ? part.text : part
     if (part && typeof part === 'object') once.push(part)
     if (words) added += `${joined === 'line' ? '\n' : '\n\n'}${words}`
+    if (words && isWish) wishes.push(words)
   }
   const isRevising = subject.chat?.messages.some(({ role, hidden71, amendTarget71 }) =>
     Boolean(role === 'user' && !hidden71 && amendTarget71),
   )
+  if (isRevising) wishes.push(revision)
   return {
     text: SYSTEM + added + (isRevising ? `\n\n${revision}` : ''),
     added: added.trimStart(),
+    wishes: wishes.join('\n\n'),
     spend: () => once.forEach((part) => void part.spend()),
   }
 }
@@ -67,39 +75,47 @@ const headed = (header: string, lines: readonly string[] = []) =>
 const parts: readonly Part[] = [
   {
     what: 'name',
+    isWish: true,
     text: () => `When the user asks for your name, you may introduce yourself as ${assistantName()}.`,
   },
   {
     what: 'tone of the chat',
+    isWish: true,
     text: ({ chat }) => chat?.personaInstruction33 && `For this chat: ${cut(chat.personaInstruction33, 180)}`,
   },
   {
     what: 'merging drafts',
+    isWish: true,
     text: ({ chat }) =>
       chat?.draftMerge41 &&
       'The user wants the drafts in the attached material merged into a single answer. Keep what they share, settle a disagreement only where the sources back it, name what stays unresolved, and make up nothing that is missing.',
   },
-  { what: 'long-term memory', text: () => late.coreMemory?.() },
+  { what: 'long-term memory', isWish: true, text: () => late.coreMemory?.() },
   { what: 'capabilities of the app', text: () => late.capabilityLine20?.() },
   { what: 'self-knowledge', text: () => interpolateSlots20('I am {{appName}}.', promptSlots20()) },
   { what: 'persona', text: () => prefixed('Persona: ', late.personaInstruction20?.()) },
   { what: 'wish for one reply', text: passingWish },
   { what: 'tone', text: () => late.toneInstruction20?.() },
-  { what: 'voice call', text: () => prefixed('Voice call style: ', late.voiceCallStyle?.()) },
+  { what: 'voice call', isWish: true, text: () => prefixed('Voice call style: ', late.voiceCallStyle?.()) },
   { what: 'team', text: ({ chat }) => chat && late.r6ChannelBlock20?.(chat) },
   { what: 'project', text: ({ chat }) => chat && late.workspaceContext20?.(chat).trim() },
   { what: 'this device', joined: 'line', text: () => describeCapabilities(surroundings()) },
-  { what: 'previous session', joined: 'line', text: previousSession },
+  { what: 'previous session', joined: 'line', isWish: true, text: previousSession },
   {
     what: 'active provider',
     joined: 'line',
     text: ({ chat }) => late.providerContextLine20?.((chat && late.pickedModel76?.(chat)) || ''),
   },
   { what: 'care', joined: 'line', text: ({ chat }) => (isDeep() || wantsCare(chat)) && careful },
-  { what: 'posture of the agent', joined: 'line', text: ({ chat }) => chat && late.agentPosture129?.(chat) },
-  { what: 'agent', text: ({ chat }) => chat && late.r6AgentSystem20?.(chat) },
-  { what: 'plan mode', text: planMode },
-  { what: 'answer to a question', text: answeredQuestion },
+  {
+    what: 'posture of the agent',
+    joined: 'line',
+    isWish: true,
+    text: ({ chat }) => chat && late.agentPosture129?.(chat),
+  },
+  { what: 'agent', isWish: true, text: ({ chat }) => chat && late.r6AgentSystem20?.(chat) },
+  { what: 'plan mode', isWish: true, text: planMode },
+  { what: 'answer to a question', isWish: true, text: answeredQuestion },
   { what: 'recalled facts', text: recalled },
   { what: 'date', joined: 'line', text: () => nowLine(Date.now(), userZone()) },
   {

@@ -106,9 +106,9 @@ describe('further walks', () => {
     // First pass, retry and last question in each walk.
     expect(starts).toHaveLength(9)
     expect([starts[3]! - starts[2]!, starts[6]! - starts[5]!]).toEqual([2000, 5000])
-    // The service rests by now, so a second call has only its last question for it.
+    // The service rests by now. With nobody else left it is asked all the same, and then has its last question.
     await ask(models)
-    expect(starts).toHaveLength(10)
+    expect(starts).toHaveLength(11)
   })
 
   test('do not follow a final one', async () => {

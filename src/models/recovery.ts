@@ -4,18 +4,18 @@ import { attempt, D72, isCancelled, timeLeft, W72 } from '#models/attempt'
 import { serializeFor72 } from '#models/context-text'
 import { noDocument } from '#models/failure-texts'
 import { circuitOpen85, endShortRests } from '#models/failures'
-import { legs, relayOptions } from '#models/legs'
+import { holdsFiles, legs, relayOptions } from '#models/legs'
 import { isPlumbingReply } from '#models/reply-guards'
 import { assembleContext72 } from '#models/turn-context'
-import type { Leg, ModelCall, ModelMessage, Walk, Win } from '#models/types'
+import type { Attempt, Leg, ModelCall, ModelMessage, Walk, Win } from '#models/types'
 import { runPass, won } from '#models/walk'
 import { shouldQueue } from '#relay/connection'
 import { pause } from '#relay/deadline'
 import { isFailureLine } from '#turn/failure-lines'
 
-/** When the first pass has no answer: passing failures once more, then two plainer questions. */
+/** When the first pass has no answer: passing failures once more, whoever rests, and two plainer questions. */
 export async function recover(walk: Walk): Promise<void> {
-  for (const step of [retryPass, askWithLess, askPlainly]) {
+  for (const step of [retryPass, askWithLess, wakeResting, askPlainly]) {
     if (walk.result || isOver(walk)) return
     walk.result = await step(walk)
   }
@@ -31,11 +31,12 @@ const limitPause = 10_000
 const mostRetried = 4
 
 async function retryPass(walk: Walk): Promise<Win | null> {
-  const passing = legs.filter((leg) => !leg.streams && failedInPassing(walk, leg)).slice(0, mostRetried)
+  // Of a model that is alone, the words are to be seen as they come also on its second try.
+  const passing = legs
+    .filter((leg) => (walk.isAlone || !leg.streams) && failedInPassing(walk, leg))
+    .slice(0, mostRetried)
   if (passing.length === 0) return null
-  const isLimited = walk.attempts.some(
-    ({ outcome, err = '' }) => outcome === 'transient' && /RATE_LIMITED|429/.test(err),
-  )
+  const isLimited = walk.attempts.some((one) => mayPass(walk, one) && hasLimit(one))
   const ms = isLimited ? limitPause : shortPause
   if (timeLeft(walk, W72) > ms + shortPause) await sleepCancellable72(ms, walk.turn)
   if (timeLeft(walk, W72) <= 0) return null
@@ -43,19 +44,37 @@ async function retryPass(walk: Walk): Promise<Win | null> {
 }
 
 /** Both ways to a service, streamed and whole, have to have failed so. */
-function failedInPassing({ attempts }: Walk, { id }: Leg): boolean {
-  const own = attempts.filter(({ provider }) => provider === id || provider === `${id}-stream`)
-  return own.length > 0 && own.every(({ outcome }) => outcome === 'transient')
+function failedInPassing(walk: Walk, { id }: Leg): boolean {
+  const own = walk.attempts.filter(({ provider }) => provider === id || provider === `${id}-stream`)
+  return own.length > 0 && own.every((one) => mayPass(walk, one))
 }
+
+/** Where others can answer, nobody waits for one that has reached its limit. */
+function mayPass({ isAlone }: Walk, one: Attempt): boolean {
+  return one.outcome === 'transient' || (isAlone && one.outcome === 'terminal' && hasLimit(one))
+}
+
+const hasLimit = ({ err = '' }: Attempt) => /RATE_LIMITED|429/.test(err)
 
 /** A shorter context, for a service that the whole one was too much for. */
 async function askWithLess(walk: Walk): Promise<Win | null> {
-  if (timeLeft(walk, D72) < 10_000 || walk.exhausted76 || circuitOpen85('pollinations')) return null
   const leg: Leg = { ...legs.find(({ id }) => id === 'pollinations')!, level: 2 }
+  const isUp = leg.rides(walk) && !walk.exhausted76 && !circuitOpen85(leg.id)
+  if (!isUp || timeLeft(walk, D72) < 10_000) return null
   const payload = serializeFor72(leg.id, walk.context, leg.level)
   if (!payload) return null
   const result = await attempt(walk, { leg, payload, until: D72 })
   return result.outcome === 'ok' ? won(walk, leg, payload, result.answer) : null
+}
+
+/** With nobody else left, a service that rests may as well be asked: it may have recovered long since. */
+function wakeResting(walk: Walk): Promise<Win | null> {
+  const resting = walk.attempts.filter(({ reason }) => reason === 'circuit_open').map(({ provider }) => provider)
+  walk.wakesAll = true
+  return runPass(
+    walk,
+    legs.filter(({ id }) => resting.includes(id)),
+  )
 }
 
 /** What has failed, as the model is told it, and how the user is told where the answer comes from. */
@@ -89,11 +108,12 @@ ${honesty}`
   const plain = assembleContext72({ chat, turn, userPrompt, systemFull: context.systemFull })
   const payload = serializeFor72('unified', plain, 0)
   const leg = legs.find((one) => one.keepsModel && !one.streams && one.rides(walk))
-  if (!payload || !leg) return null
+  // A model that is alone and just doesn't get to answer is better asked the whole question again.
+  if (!payload || !leg || (walk.isAlone && failedInPassing(walk, leg))) return null
 
   const { model, maxTokens, pin } = relayOptions(walk)
   const viaRelay = (call: ModelCall) =>
-    walk.adapters.relay(call, { model, maxTokens, pin, purpose: 'chat', fileTurn: false })
+    walk.adapters.relay(call, { model, maxTokens, pin, purpose: 'chat', fileTurn: holdsFiles(plain) })
   const ask = ({ ...call }: ModelCall) => {
     delete call.turn
     return leg.id === 'unified' ? viaRelay(call) : leg.ask(walk, call)

@@ -32,7 +32,7 @@ export async function askRelay(
   const headers = { ...(options.affinity && { 'X-Vexora-Affinity': options.affinity }) }
   const response = await services.relayFetch76('/chat', jsonRequest(body, services, signal, headers))
   try {
-    const { text, ...reply } = await (call.onText ? streamed(response, options, call.onText) : whole(response, options))
+    const { text, ...reply } = await (call.onText ? streamed(response, options, call) : whole(response, options))
     const toolCalls = offered.tools ? reply.toolCalls : []
     return { ...reply, text: finishReply(text, services, toolCalls), toolCalls }
   } catch (failure) {
@@ -89,11 +89,11 @@ async function whole(response: Response, options: RelayOptions): Promise<Raw> {
 }
 
 /** Who answers is known before the first word, so a reply of the wrong model shows none of it. */
-async function streamed(response: Response, options: RelayOptions, onText: ModelCall['onText']): Promise<Raw> {
+async function streamed(response: Response, options: RelayOptions, call: ModelCall): Promise<Raw> {
   const about = (name: string) => response.headers.get(`X-Vexora-${name}`) || undefined
   const leg = about('Leg')
   if (response.ok) checkPin(options, leg)
-  const reply = await readStream(response, onText)
+  const reply = await readStream(response, call)
   return { ...reply, leg, model: about('Model'), movedTo: about('Moved-To'), movedFrom: about('Moved-From') }
 }
 

@@ -45,6 +45,7 @@ describe('an error or a refusal in place of an answer', () => {
   test('only a model that declines has answered', () => {
     expect(isTaskRefusal(" I won't write that.")).toBe(true)
     expect(isTaskRefusal('Rate limit exceeded.')).toBe(false)
+    expect(isTaskRefusal('I cannot write that letter.', 'Write a letter')).toBe(true)
   })
 })
 

@@ -36,13 +36,14 @@ const errorStart = /^(?:sorry|unfortunately|i'm|i am|you've|you have|error|rate|
 /** A service failed, or a model declined, and either looks like an answer. `asked` is the user's own message. */
 export function isProviderErrorRefusal81(reply: string, asked: string): boolean {
   const text = reply.trim()
-  return (isErrorText(text) && !asksAboutErrors(asked)) || isTaskRefusal(text)
+  return (isErrorText(text, asked) && !asksAboutErrors(asked)) || isTaskRefusal(text, asked)
 }
 
-function isErrorText(text: string): boolean {
+function isErrorText(text: string, asked: string): boolean {
   const start = text.slice(0, 300)
   // The number alone may be the result of a sum.
   const hasError = errorWords.test(start) || (/\b429\b/.test(start) && /error|http|status|too many/i.test(start))
+  if (isNearErrors.test(asked)) return hasError && text.length < 80 && errorStart.test(text)
   return hasError && (text.length < 200 || (text.length < 600 && errorStart.test(text)))
 }
 
@@ -50,16 +51,31 @@ function asksAboutErrors(message: string): boolean {
   return errorWords.test(message) || /\b[45]\d\d\b/.test(message)
 }
 
+/** "Explain rate limiting", "What is overloading?" */
+const isNearErrors =
+  /\b(?:errors?|limit\w*|quotas?|overload\w*|unavailab\w*|unauthori[sz]\w*|authenticat\w*|https?|status)\b/i
+
 const declining =
   /^(?:i (?:can(?:not| not|'t)|am (?:unable|not able) to|won't|will not)|sorry,? i (?:can(?:not| not|'t)|am (?:unable|not able) to)|unfortunately,? i can(?:not| not|'t))/i
+const decliningATask = new RegExp(
+  `${declining.source} (?:\\w+ )?(?:create|write|generate|produce|provide|assist|help|translate)\\b`,
+  'i',
+)
+/** "Write a letter of refusal", "Translate: no puedo" */
+const asksForWords = anyOf(
+  `write, draft, translate, complete, continue, reword, rephrase, say, sentence, email, letter, reply, text, story, poem,
+  song, apology, decline`,
+  'i',
+)
 const taskWords = anyOf(
   'create, make, build, write, generate, produce, provide, give, send, download, zip, code, file, answer, help',
   'i',
 )
 
-/** A model will not do what it was asked for. */
-export function isTaskRefusal(reply: string): boolean {
+/** A model will not do what it was asked for. "I cannot come on Friday" may be the very letter. */
+export function isTaskRefusal(reply: string, asked: string = ''): boolean {
   const text = reply.trim()
+  if (asksForWords.test(asked)) return decliningATask.test(text)
   return declining.test(text) && taskWords.test(text.slice(0, 200))
 }
 
@@ -68,8 +84,10 @@ const plumbing =
 
 /** The app's own workings came back: what a prompt says of tools, or a search as the machine writes it. */
 export function isPlumbingReply(reply: string): boolean {
-  return stretches(reply).some(({ fenced, text }) => !fenced && plumbing.test(text))
+  return stretches(reply).some(({ fenced, text }) => !fenced && plumbing.test(text.replace(inlineCode, '')))
 }
+
+const inlineCode = /`[^`\n]+`/g
 
 const greeting = /^(?:hi|hello|hey|greetings|good (?:morning|afternoon|evening))\b/i
 const introduction = /\b(?:i'm|im|i am) (?:vexora|vexo ai)\b|your personal (?:ai )?(?:assistant|agent)/i
@@ -103,10 +121,16 @@ function isOfferAlone(text: string): boolean {
 const smallTalk =
   /^(?:hi|hello|hey|yo|hiya|good morning|good afternoon|good evening|who are you|introduce yourself)[!.\s]*$/i
 
+/** To these an offer of help, an introduction or a greeting is the answer. */
+const thanks = /^[^?]{0,60}$/
+const wantsGreeting =
+  /\b(?:greet\w*|who are you|what are you|what can you do|how can you help|introduce yourself|are you there)\b/i
+
 /** The message wants something, so that a greeting is no answer to it. */
 export function isSubstantiveAsk(message: string, hasFiles: boolean): boolean {
   const text = message.trim()
-  return hasFiles || (text.length >= 16 && !smallTalk.test(text))
+  const isThanks = /\b(?:thanks|thank you|thx)\b/i.test(text) && thanks.test(text)
+  return hasFiles || (text.length >= 16 && !smallTalk.test(text) && !isThanks && !wantsGreeting.test(text))
 }
 
 const product = /\b(?:vexora|vexo ai)\b/i

@@ -20,7 +20,10 @@ const longest = 150_000
  * Reads an answer while it is written, and hands on the whole text so far with each piece. An answer that broke off
  * fails, so that half of one never passes for all of it.
  */
-export async function readStream(response: Response, onText: ModelCall['onText']): Promise<StreamedReply> {
+export async function readStream(
+  response: Response,
+  { onText, onSign }: Pick<ModelCall, 'onText' | 'onSign'>,
+): Promise<StreamedReply> {
   if (response.status === 402) throw providerFailure('rate')
   if (!response.ok) await readReply(response)
   const reader = response.body?.getReader()
@@ -29,10 +32,11 @@ export async function readStream(response: Response, onText: ModelCall['onText']
   const reply: Reading = { text: '', finish: '', thinking: '', toolCalls: [], isDone: false, isBroken: false }
   const start = Date.now()
   let isSilent = false
-  const silence = setTimeout(() => {
+  const giveUp = () => {
     isSilent = true
     stop()
-  }, untilFirstText)
+  }
+  const silence = onSign ? undefined : setTimeout(giveUp, untilFirstText)
   const take = (line: string) => {
     if (!takeLine(reply, line)) return
     clearTimeout(silence)
@@ -45,7 +49,8 @@ export async function readStream(response: Response, onText: ModelCall['onText']
       const { done, value } = await reader.read()
       if (isSilent) throw providerFailure('slow')
       if (done) break
-      if (Date.now() - start > longest) throw providerFailure('toolong')
+      if (!onSign && Date.now() - start > longest) throw providerFailure('toolong')
+      onSign?.()
       const lines = (rest + decoder.decode(value, { stream: true })).split('\n')
       rest = lines.pop()!
       for (const line of lines) take(line)

@@ -41,7 +41,7 @@ describe('the whole context', () => {
     ]
     const summary67 = 'FACTS & NUMBERS:\nThe sky is blue'
     const context = assemble({
-      chat: chat(messages, { imported129: true, summary67, summary67Clean: true }),
+      chat: chat(messages, { imported129: true, summary67, summary67Clean: true, summarizedUpTo67: 1 }),
       fileCtx: '[Page 1] Sky',
       toolCtx: '[TOOL RESULTS] Sky',
       studyCtx91: '\n\n[SAVED STUDY MATERIAL]',
@@ -74,7 +74,7 @@ describe('the whole context', () => {
       said('Red.', { hidden71: true, lvTask: task }),
       asked('Sky?'),
     ]
-    const context = assemble({ chat: chat(messages) })
+    const context = assemble({ chat: chat(messages, { summarizedUpTo67: 1 }) })
     const history = context.messagesFull.filter(({ role }) => role === 'assistant').map(({ content }) => content)
     expect(history).toEqual(Array.from({ length: 13 }, (_, at) => `n${at}`))
     expect(context.olderObs31).toBe('')

@@ -30,6 +30,8 @@ export interface ModelCall {
   turn?: Generation | null
   /** Gets the whole text so far with each piece. A call with it is streamed where the leg can stream. */
   onText?: (text: string) => void
+  /** Called with all that comes in, thoughts too. Whoever listens decides alone how long a streamed answer may take. */
+  onSign?: () => void
 }
 
 /**
@@ -236,9 +238,13 @@ export interface Walk {
   turn: Generation | null
   adapters: Adapters
   context: TurnContext
-  /** When it started; its 90 and 150 seconds count from here. */
+  /** When it started; its 90 and 150 seconds count from here. For a model that is alone, its latest sign. */
   t0: number
   onText?: (text: string) => void
+  /** Nobody could answer in the place of the model that is asked first, so it gets all the time that it needs. */
+  isAlone: boolean
+  /** Nobody else is left to ask, so services that rest are asked as well. */
+  wakesAll: boolean
   attempts: Attempt[]
   /** Attempts started. */
   calls: number
@@ -266,6 +272,8 @@ export interface ContextRequest {
   fileCtx?: string
   toolCtx?: string
   systemFull: string
+  /** What no model may miss, also where it gets a shorter prompt. */
+  wishes?: string
   /** Study notes, for the main answer of a turn alone. */
   studyCtx91?: string
 }
@@ -276,6 +284,7 @@ export interface TurnContext {
   turn: Generation | null
   question: string
   systemFull: string
+  wishes: string
   summary: string
   summaryClean: boolean
   /** The messages before the question, without hidden ones. */
@@ -303,6 +312,8 @@ declare module '#core/generation' {
     statusNote72?: string
     /** "For this reply only". */
     turnShift76?: string
+    /** The one model that could answer has let all its time pass, so this turn waits for it no more. */
+    hasWaited?: true
     /** The model may call tools. Set around the turn's main call alone. */
     armed48?: boolean
     /** What it called. Whoever runs them takes them away. */

@@ -5,9 +5,11 @@ import { late } from '#core/late'
 import { genStart, genStop } from '#core/running'
 import { state } from '#core/state'
 import { chatWithFallbacksFor, type Question } from '#models/ask'
-import { circuit85, noteCircuit85, providerFailure } from '#models/failures'
+import { circuit85, circuitOpen85, noteCircuit85, providerFailure } from '#models/failures'
 import { NODE_TURN_SENTINEL86 } from '#models/walk'
 import { says, scripted } from '#models/walk.fixture'
+import { RELAY65 } from '#relay/deployment'
+import { state as fleet } from '#relay/nodes'
 import { startStallWatcher } from '#shell/stall-watcher'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -191,6 +193,80 @@ describe('the way through the legs', () => {
   })
 })
 
+describe('a model that nobody could stand in for', () => {
+  const none = Object.fromEntries(['pollinations', 'tokenharbor', 'zai', 'gemini'].map((leg) => [leg, false]))
+  const limited = providerFailure('RATE_LIMITED', { status: 429 })
+  const away = providerFailure('PROVIDER_DOWN', { status: 503 })
+
+  beforeEach(() => {
+    usePublicServices({})
+    startStallWatcher()
+    fleet.health[RELAY65] = { ok: true, providers: none }
+    return () => delete fleet.health[RELAY65]
+  })
+
+  test('is the only one to be asked, with the words on the screen, and again after every failure', async () => {
+    const models = scripted({ 'unified-stream': [limited, 'Blue.', 'Green.'], unified: limited })
+    expect(await ask(models)).toBe('Blue.')
+    expect(trail()).toEqual([
+      'unified-stream terminal RATE_LIMITED',
+      'unified terminal RATE_LIMITED',
+      'unified-stream ok',
+    ])
+    expect(circuitOpen85('unified')).toBe(true)
+    expect(await ask(models)).toBe('Green.')
+  })
+
+  test('gets all the time that it needs for its first word, its thoughts and its answer', async () => {
+    const heard: string[] = []
+    const models = scripted({})
+    models.relay = async ({ onText, onSign, signal }) => {
+      const signs = [() => {}, ...Array(3).fill(onSign), () => onText?.('Blue'), () => onText?.('Blue.')]
+      for (const sign of signs) {
+        await new Promise((wake) => setTimeout(wake, 140_000))
+        signal?.throwIfAborted()
+        onSign?.()
+        sign()
+      }
+      return { text: 'Blue.' }
+    }
+    expect(await ask(models, { onText: (text) => heard.push(text) })).toBe('Blue.')
+    expect([trail(), heard]).toEqual([['unified-stream ok'], ['Blue', 'Blue.']])
+    expect(state.chats.A!.messages).toHaveLength(1)
+  })
+
+  test('is waited for no longer than five minutes in a turn', async () => {
+    const start = Date.now()
+    const models = scripted({}, 'silence')
+    expect(await ask(models)).toMatch(/^That answer could not come through/)
+    expect(await ask(models)).toMatch(/^That answer could not come through/)
+    expect([models.asked.length, Date.now() - start]).toEqual([1, 300_000])
+  })
+
+  test('is given the time to start again', async () => {
+    const models = scripted({ 'unified-stream': [away, away, 'Blue.'], unified: away })
+    const start = Date.now()
+    expect(await ask(models)).toBe('Blue.')
+    expect(Date.now() - start).toBe(2500 + 2000)
+  })
+})
+
+test('with nobody else left, services that rest are asked after all, before the last question', async () => {
+  for (const leg of ['unified-stream', 'unified', 'pollinations']) noteCircuit85(leg, 'terminal')
+  const models = scripted({ 'unified-stream': 'Blue.' }, '')
+  expect(await ask(models)).toBe('Blue.')
+  expect(models.asked.map(({ leg }) => leg)).toEqual([
+    'tokenharbor',
+    'zai',
+    'gemini',
+    'ostrel',
+    'broken',
+    'curious',
+    'prexzy',
+    'unified-stream',
+  ])
+})
+
 describe('files', () => {
   test('a service that has not seen the document cannot answer about it', async () => {
     const models = scripted({ tokenharbor: 'It is about tea.', zai: 'Tea.' }, '')
@@ -222,14 +298,16 @@ describe('the model that the user has chosen', () => {
     expect(turn.attempts72).toEqual([])
   })
 
-  test('no other model answers in its place, not even while its service rests', async () => {
+  test('no other model answers in its place, so it is asked although it failed a moment ago', async () => {
     Object.assign(state, { singleModel76: true, preferredModel76: 'openai/gpt-oss-120b' })
     noteCircuit85('unified', 'terminal')
-    const models = scripted({ 'unified-stream': providerFailure('x', { code72: 'PINNED_LEG_MISMATCH' }) }, 'Blue.')
+    const another = providerFailure('x', { code72: 'PINNED_LEG_MISMATCH' })
+    const models = scripted({ 'unified-stream': another, unified: [another, 'Blue.'] }, 'Green.')
     expect(await ask(models)).toMatch(/^Your chosen model isn't answering just now/)
-    expect(models.asked.map(({ options }) => options)).toMatchObject([{ pin: true, model: 'openai/gpt-oss-120b' }])
+    const options = { pin: true, model: 'openai/gpt-oss-120b' }
+    expect(models.asked).toMatchObject([{ options }, { options }])
     expect(trail().slice(1, 4)).toEqual([
-      'unified skipped circuit_open',
+      'unified terminal x',
       'pollinations-stream skipped pinned_down',
       'pollinations skipped pinned_down',
     ])

@@ -7,7 +7,7 @@ import { serializeFor72 } from '#models/context-text'
 import { customConfigured85 } from '#models/custom'
 import { moderationText157 } from '#models/failure-texts'
 import { circuitGroup85, circuitOpen85, providerFailure } from '#models/failures'
-import { effectiveModel85 } from '#models/legs'
+import { effectiveModel85, isAlone } from '#models/legs'
 import type { Adapters, Answer, Leg, Payload, ProviderFailure, SkipReason, TurnContext, Walk, Win } from '#models/types'
 import { withTimeout } from '#relay/deadline'
 
@@ -31,6 +31,8 @@ export async function startWalk({ context, adapters, onText }: Start): Promise<W
     context,
     t0: Date.now(),
     onText,
+    isAlone: false,
+    wakesAll: false,
     attempts: [],
     calls: 0,
     result: null,
@@ -48,6 +50,8 @@ export async function startWalk({ context, adapters, onText }: Start): Promise<W
   if (effectiveModel85(walk) === 'custom' && !customConfigured85()) {
     walk.missingKey138 = state.customEndpoint85.trim() ? 'key' : 'endpoint'
   }
+  walk.isAlone = isAlone(walk)
+  walk.wakesAll = walk.isAlone
   return walk
 }
 
@@ -109,7 +113,7 @@ async function ride(walk: Walk, leg: Leg): Promise<Win | null> {
 function whyNot(walk: Walk, leg: Leg): SkipReason | null {
   if (pinnedModel76() && !leg.keepsModel) return 'pinned_down'
   if (walk.exhausted76 && leg.behindRelay) return 'all_legs_exhausted'
-  return circuitOpen85(circuitGroup85(leg.id)) ? 'circuit_open' : null
+  return !walk.wakesAll && circuitOpen85(circuitGroup85(leg.id)) ? 'circuit_open' : null
 }
 
 function refuseFile({ id }: Leg): Order['ask'] {

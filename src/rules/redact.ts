@@ -46,8 +46,13 @@ export function redactSecrets(value: unknown): string {
  */
 export function redactReply(value: unknown): string {
   return stretches(hideKeys(safely(() => textOf(value), '')))
-    .map(({ fenced, text }) => (fenced ? text : maskNamedValues(text)))
+    .flatMap(({ fenced, text }) => (fenced ? text : text.split(/(`[^`\n]+`)/).map(maskOutsideCode)))
     .join('')
+}
+
+/** Every second piece is a stretch of code in a line. */
+function maskOutsideCode(text: string, index: number): string {
+  return index % 2 ? text : maskNamedValues(text)
 }
 
 /** For what the user hands on or looks through: it masks more, and a text that cannot be masked is not shown at all. */

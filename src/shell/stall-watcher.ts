@@ -33,6 +33,6 @@ function lookAtTurns(): void {
     attempt?.abort()
     console.warn('[vexora] stall: no response for 30 s — failing over to the next route.')
     const chat = state.chats[chatId]
-    if (chat) void late.postAssistant20?.(chat, quiet)
+    if (chat) void late.postAssistant20?.(chat, quiet, { narration76: true })
   }
 }

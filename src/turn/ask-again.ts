@@ -1,6 +1,7 @@
 import { guard } from '#core/guard'
 import { chatWithFallbacksFor } from '#models/ask'
 import type { AnsweringTurn } from '#turn/context'
+import { isFailureLine } from '#turn/failure-lines'
 
 /**
  * Asks a model once more with a correction. The text from before stays unless the new one passes the test,
@@ -15,5 +16,5 @@ export async function askAgain(
   const ask = () =>
     chatWithFallbacksFor(chat.id, `${text || 'Answer my request.'}\n\n${correction}`, { turn: generation })
   const reply = await guard('Asking a model again', ask, '')
-  return reply && accepts(reply) ? reply : null
+  return reply && !isFailureLine(reply) && accepts(reply) ? reply : null
 }

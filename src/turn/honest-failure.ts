@@ -13,6 +13,7 @@ import type { ToolRequest } from '#tools/offers'
 import type { Dispatch } from '#turn/context'
 import { resumable } from '#turn/failure-lines'
 import { markPending } from '#turn/pending-mark'
+import { streamPainter } from '#turn/progress'
 import { lastUserMessage20, leaveQueue, markSendState20 } from '#turn/send-label'
 import { READ_ONLY_ALLOWLIST34 } from '#understand/intents'
 import type { UnderstandDiagnostics } from '#understand/reading'
@@ -126,7 +127,7 @@ async function recoverInWords(text: string, chat: Chat, turn: Generation): Promi
 export function chatOnlyFallback76(text: string, chat: Chat, turn: Generation): Promise<string> {
   const ask = async () => {
     const fileCtx = await fileTextForChatFallback76(chat, text)
-    return chatWithFallbacksFor(chat.id, text, { fileCtx, turn })
+    return chatWithFallbacksFor(chat.id, text, { fileCtx, turn, onText: streamPainter(turn) })
   }
   return guard('Answering in words alone', ask, '')
 }

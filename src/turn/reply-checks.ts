@@ -105,9 +105,12 @@ async function answerInstead(turn: AnsweringTurn, reply: string): Promise<string
 const repeated =
   'That came back as a repeat of my last reply, so I have not shown it twice — ask me again if you want it reworded.'
 
+/** Only beside one of these is a bracketed line the model's own talk: a letter to fill in has "[Your name]". */
+const tellsOfTools = /^\s*(?:\[(?:called|tool)\b|tool use:)/im
+
 function dropEchoes({ chat }: AnsweringTurn, reply: string): string | null {
   const filter = createStreamFilter(lastRealAnswer177(chat)?.content ?? '')
-  const cleaned = filter.push(reply) + filter.flush()
+  const cleaned = tellsOfTools.test(reply) ? filter.push(reply) + filter.flush() : reply
   return filter.isRepeatOfPrevious(cleaned) ? repeated : cleaned.trim() ? cleaned : null
 }
 

@@ -1,7 +1,9 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { genEnd81, genStart, genStop } from '#core/running'
 import type { Answer, ModelCall } from '#models/types'
+import { RELAY65 } from '#relay/deployment'
+import { state as fleet } from '#relay/nodes'
 import { type Services, understandAttempt32 } from '#understand/failover'
 import type { UnderstandDiagnostics } from '#understand/reading'
 
@@ -142,4 +144,13 @@ test('whoever measures may set other times, and 0 is none', async () => {
   expect(asked.map(({ leg }) => leg)).toEqual(['unified', 'tokenharbor', 'zai'])
   await vi.advanceTimersByTimeAsync(54_000)
   expect(await result).toMatchObject({ failReason: 'timeout' })
+})
+
+test('services that the relay does not have are not asked', async () => {
+  onTestFinished(() => void delete fleet.health[RELAY65])
+  fleet.health[RELAY65] = { ok: true, providers: { tokenharbor: false, zai: false } }
+  const { result } = understand({ gemini: says(good) })
+  await vi.advanceTimersByTimeAsync(16_000)
+  expect(await result).toMatchObject({ ok: true })
+  expect(asked.map(({ leg }) => leg)).toEqual(['unified', 'gemini'])
 })

@@ -2,6 +2,7 @@ import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
 import { adapters } from '#models/adapters'
 import { timeContextLine20 } from '#models/context-lines'
+import { isSetUp } from '#models/custom'
 import { backupModels } from '#models/relay-legs'
 import { routeFast76 } from '#models/router'
 import type { Adapters, Answer, ModelCall, ModelMessage, ProviderFailure } from '#models/types'
@@ -165,9 +166,10 @@ async function askRouter(race: Race): Promise<void> {
 
 async function runSecondChain(race: Race): Promise<void> {
   await pause(race.times.fallbackAfterMs, race.over.signal).catch(() => null)
-  if (isOver(race)) return
+  const there = secondChain.filter(({ name }) => isSetUp(name))
+  if (isOver(race) || there.length === 0) return
   race.onProgress?.('fallback')
-  await runChain(race, secondChain)
+  await runChain(race, there)
 }
 
 async function runChain(race: Race, legs: Leg[]): Promise<void> {
