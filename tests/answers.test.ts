@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { test } from './support/app'
+import { isLearning } from './support/model-server'
 import { savedChat, startWith } from './support/saved-state'
 
 async function ask(page: Page, question: string): Promise<void> {
@@ -63,4 +64,34 @@ test('two chats answer at once, and Stop ends the one on the screen alone', asyn
   await page.getByText('Chat one').first().click()
   await page.locator('.message.assistant', { hasText: 'a39' }).waitFor()
   expect(await page.locator('#messages').textContent()).not.toContain('b2')
+})
+
+test('the only model answers the next question as usual after a failure, and small questions make room for it', async ({
+  page,
+  models,
+  expectError,
+}) => {
+  expectError(/responded with a status of 402/)
+  models.when(holdsTheQuestion, { status: 402 })
+  models.when(isLearning, { silent: 'before head' })
+  await page.goto('/')
+  await ask(page, 'Why is the sky blue?')
+  await page.getByRole('button', { name: '🔁 Try again' }).waitFor()
+
+  models.reply('The sea mirrors it.', 'About four kilometres.')
+  await ask(page, 'I love the sea. Why is it blue?')
+  const answers = page.locator('.message.assistant:not(#typing) .text')
+  await answers.getByText('The sea mirrors it.', { exact: true }).waitFor()
+  const learning = await models.heard(isLearning)
+  await ask(page, 'How deep is it?')
+  await answers.getByText('About four kilometres.', { exact: true }).waitFor()
+  expect(learning.stopped).toBe(true)
+  const asked = models.asked.find(({ question }) => question === 'How deep is it?')
+  expect(asked?.messages.slice(1).map(({ content }) => content)).toEqual([
+    'Why is the sky blue?',
+    '[This message got no answer.]',
+    'I love the sea. Why is it blue?',
+    'The sea mirrors it.',
+    'How deep is it?',
+  ])
 })

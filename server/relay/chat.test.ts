@@ -70,13 +70,17 @@ describe('a whole reply', () => {
     expect(local.asked[0]?.system).toMatch(/^Be brief\n\nThe state of the browser .*\{"mode":"cloud"\}/s)
   })
 
-  test('is asked for again without the effort when the server knows no such setting', async () => {
+  test('is asked for again without the settings that the server refuses', async () => {
     const local = await models()
-    local.when(({ body }) => 'reasoning_effort' in body, { status: 400 })
+    local.when(({ body }) => 'reasoning_effort' in body || 'max_tokens' in body, { status: 400 })
     local.reply('Hello')
-    const response = await localApp({ MODEL_URL: local.url }).ask('/relay/chat', { body: { messages, effort: 'max' } })
+    const body = { messages, effort: 'max', max_tokens: 8192 }
+    const response = await localApp({ MODEL_URL: local.url }).ask('/relay/chat', { body })
     expect((await response.json()).choices[0].message.content).toBe('Hello')
-    expect(local.asked.map(({ body }) => body.reasoning_effort)).toEqual(['high', undefined])
+    expect(local.asked.map(({ body }) => [body.reasoning_effort, body.max_tokens])).toEqual([
+      ['high', 8192],
+      [undefined, undefined],
+    ])
   })
 })
 

@@ -90,7 +90,7 @@ export async function listModels(leg: Leg, signal: AbortSignal): Promise<string[
   }
 }
 
-/** Servers that know no such setting refuse the whole request, so it is then asked again without it. */
+/** Servers that know no such settings, or less room for an answer, refuse the whole request: it is made again without. */
 async function post(leg: Leg, body: Record<string, unknown>, signal: AbortSignal): Promise<Response> {
   const response = await fetch(`${leg.url}/chat/completions`, {
     method: 'POST',
@@ -100,8 +100,8 @@ async function post(leg: Leg, body: Record<string, unknown>, signal: AbortSignal
   })
   if (response.ok) return response
   await response.body?.cancel()
-  const { reasoning_effort: effort, ...rest } = body
-  if (response.status === 400 && effort) return post(leg, rest, signal)
+  const { reasoning_effort: effort, max_tokens: most, ...rest } = body
+  if (response.status === 400 && (effort || most)) return post(leg, rest, signal)
   throw failureOfStatus(response.status)
 }
 

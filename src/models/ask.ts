@@ -26,6 +26,8 @@ export interface Question {
   onText?: (text: string) => void
   /** The turn that asks; the chat's newest one when it is not given. */
   turn?: Generation | null
+  /** No chat has anything to do with it. */
+  isApart?: true
   study?: string
 }
 
@@ -43,7 +45,7 @@ export async function chatWithFallbacksFor(
   services: Adapters = adapters,
 ): Promise<string> {
   const turn = question.turn ?? newestTurn(chatId)
-  const chat = (chatId && state.chats[chatId]) || openChat()
+  const chat = question.isApart ? null : (chatId && state.chats[chatId]) || openChat()
   const mayWalkAgain = turn !== null && !turn.hasAsked87
   if (turn) turn.hasAsked87 = true
   const ask = () => chatWithFallbacks(chat, prompt, { ...question, turn }, services)

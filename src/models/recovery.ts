@@ -58,9 +58,10 @@ const hasLimit = ({ err = '' }: Attempt) => /RATE_LIMITED|429/.test(err)
 
 /** A shorter context, for a service that the whole one was too much for. */
 async function askWithLess(walk: Walk): Promise<Win | null> {
-  const leg: Leg = { ...legs.find(({ id }) => id === 'pollinations')!, level: 2 }
-  const isUp = leg.rides(walk) && !walk.exhausted76 && !circuitOpen85(leg.id)
+  const asked = legs.find((leg) => (walk.isAlone || leg.id === 'pollinations') && leg.rides(walk))
+  const isUp = asked && (walk.isAlone ? !failedInPassing(walk, asked) : !walk.exhausted76 && !circuitOpen85(asked.id))
   if (!isUp || timeLeft(walk, D72) < 10_000) return null
+  const leg: Leg = { ...asked, level: 2 }
   const payload = serializeFor72(leg.id, walk.context, leg.level)
   if (!payload) return null
   const result = await attempt(walk, { leg, payload, until: D72 })

@@ -26,8 +26,8 @@ export async function vexoraReviewTranslation76(
     `Source text:\n${source.slice(0, 3800)}`,
     `First translation:\n${translated.slice(0, 4000)}`,
   ].join('\n\n')
-  // It belongs to no chat: one that is answering right now must not take it for its own.
-  const reply = parseModelJson(await chatWithFallbacksFor(null, prompt))
+  // One that is answering right now must not take it for its own, and what is said there is no help with the text.
+  const reply = parseModelJson(await chatWithFallbacksFor(null, prompt, { isApart: true }))
   const { text, glossary: terms } = isRecord(reply) ? reply : {}
   const corrected = typeof text === 'string' ? text.trim() : ''
   if (!corrected || corrected.length > longestReview) throw new Error('Translation review was unavailable.')

@@ -243,6 +243,17 @@ describe('a model that nobody could stand in for', () => {
     expect([models.asked.length, Date.now() - start]).toEqual([1, 300_000])
   })
 
+  test('that cannot take the whole talk gets the end of it', async () => {
+    const more = Array.from({ length: 8 }, (_, at) => ({ role: 'user' as const, content: `Message ${at}.`, ts: at }))
+    state.chats.A!.messages.unshift(...more)
+    const tooLong = providerFailure('BAD_REQUEST', { status: 400 })
+    const models = scripted({ 'unified-stream': [tooLong, 'Blue.'], unified: tooLong })
+    expect(await ask(models)).toBe('Blue.')
+    const held = models.asked.map(({ call }) => JSON.stringify(call.payload).match(/Message \d/g)?.length)
+    expect(held).toEqual([8, 8, 4])
+    expect(turn.statusNote72).toMatch(/not the full context/)
+  })
+
   test('is given the time to start again', async () => {
     const models = scripted({ 'unified-stream': [away, away, 'Blue.'], unified: away })
     const start = Date.now()

@@ -1,0 +1,43 @@
+import { expect, test, vi } from 'vitest'
+import { inQuiet } from '#core/in-quiet'
+import { genEnd81, genStart } from '#core/running'
+
+interface Call {
+  name: string
+  stop: AbortSignal
+  done(answer: string): void
+}
+
+test('questions that nobody waits for come one by one, between the turns, and make room for each', async () => {
+  const calls: Call[] = []
+  const ask = (name: string, isWanted?: () => boolean) =>
+    inQuiet((stop) => new Promise<string>((done) => calls.push({ name, stop, done })), isWanted)
+  const names = () => calls.map(({ name }) => name).join('')
+  const reaches = (expected: string) => vi.waitFor(() => expect(names()).toBe(expected))
+
+  const first = genStart('one')
+  let isWanted = true
+  const [a, b, c] = [ask('a'), ask('b', () => isWanted), ask('c')]
+  await new Promise((wake) => setTimeout(wake, 5))
+  expect(names()).toBe('')
+  genEnd81(first)
+  await reaches('a')
+
+  const next = genStart('two')
+  expect(calls[0]!.stop.aborted).toBe(true)
+  calls[0]!.done('half')
+  isWanted = false
+  genEnd81(next)
+  await reaches('ac')
+  calls[1]!.done('C')
+  await reaches('aca')
+  calls[2]!.done('A')
+  expect(await Promise.all([a, b, c])).toEqual(['A', null, 'C'])
+})
+
+test('one that fails holds up no other', async () => {
+  const failed = inQuiet(() => Promise.reject(new Error('gone')))
+  const next = inQuiet(async () => 'B')
+  await expect(failed).rejects.toThrow('gone')
+  expect(await next).toBe('B')
+})
