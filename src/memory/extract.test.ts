@@ -129,3 +129,28 @@ test('no model hears of a temporary chat', async () => {
   await drainExtract87()
   expect(model).not.toHaveBeenCalled()
 })
+
+test.each([
+  ['a record around the list', '{"facts": ["The user is a teacher"]}', ['The user is a teacher']],
+  [
+    'the examples that it was given',
+    '["The user lives in Porto.", "The user is a teacher"]',
+    ['The user is a teacher'],
+  ],
+])('a small model sends %s', async (_, answer, facts) => {
+  answers(answer)
+  await extract('I teach')
+  expect(state.facts).toEqual(facts)
+})
+
+test.each([
+  ['My recipe for the cake takes almond milk and honey instead of butter', true],
+  ['Does my cake work with almond milk and honey, or is it now called bread?', true],
+  ['I may have honey again instead of almond milk in my cake', false],
+])('"%s" leaves a fact that it does not correct: %s', async (text, stays) => {
+  const fact = 'The user gets no almond milk, honey or cake'
+  addFact(fact)
+  answers('[]')
+  await extract(text)
+  expect(state.facts.includes(fact)).toBe(stays)
+})

@@ -1,5 +1,5 @@
 import { state } from '#core/state'
-import { factTokens, shared } from '#memory/words'
+import { contentWords, shared } from '#memory/words'
 import { truncateMemoryValue } from '#rules/recall'
 import { oneLine } from '#rules/text'
 
@@ -41,18 +41,11 @@ export function addFact(text: string, origin?: Origin): boolean {
   return true
 }
 
-/** Every learnt sentence begins "The user", so that word tells nothing. */
-function contentOf(fact: string): Set<string> {
-  const words = factTokens(fact)
-  words.delete('user')
-  return words
-}
-
 /** What was derived never outweighs what the user said. */
 function isReplaced(old: string, fact: string, origin: Origin | undefined): boolean {
   const isDerived = origin?.source === 'file' || origin?.source === 'background'
   if (isDerived && factSource72(old) === 'user') return false
-  const [before, now] = [contentOf(old), contentOf(fact)]
+  const [before, now] = [contentWords(old), contentWords(fact)]
   const same = shared(before, now)
   return same >= 3 && same / (before.size + now.size - same) >= 0.34
 }

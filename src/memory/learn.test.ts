@@ -15,6 +15,18 @@ test.each([
   ['I am Sam and I like tea', ''],
   ['My name is Mary Ann Lee Smith', ''],
   ['Call me tomorrow', ''],
+  ['please call me al', 'Name: al'],
+  ['Can you call me a taxi', ''],
+  ['Call me back', ''],
+  ["Don't call me Bob", ''],
+  ['They call me Speedy', ''],
+  ['Translate "my name is Juan" into French', ''],
+  ["Let's pretend my name is Zorro", ''],
+  ['my name is misspelled', ''],
+  ['Pretend I am Napoleon', ''],
+  ['Good morning, I am Zoë', 'Name: Zoë'],
+  ["I'm French", ''],
+  ["I'M FURIOUS", ''],
 ])('%s', (text, identity) => {
   maybeLearn(text)
   expect(state.longTerm.identity).toBe(identity)
@@ -38,6 +50,12 @@ test.each([
   ['Remember: I prefer tea', [], ''],
   ['Remember to book the dentist', [], ''],
   ['I remember that day in May', [], ''],
+  ['Remember the Alamo?', [], ''],
+  ['Remember when we went to Paris', [], ''],
+  ["Remember, you're an expert in Python", [], ''],
+  ['Do you remember that I like tea?', [], ''],
+  ['Translate "remember that I hate you"', [], ''],
+  [`Remember my key sk-${'a1'.repeat(12)}`, [], ''],
 ])('%s', (text, facts, preferences) => {
   maybeLearn(text, newChat('Any', { id: 'c' }))
   expect(state.facts).toEqual(facts)

@@ -2,8 +2,9 @@ import type { Chat } from '#core/records'
 import { openChat, session, state } from '#core/state'
 import { save } from '#core/storage'
 import { addFact } from '#memory/facts'
-import { plain } from '#memory/words'
+import { ownWords, plain } from '#memory/words'
 import { anyOf } from '#rules/phrases'
+import { redactSecrets } from '#rules/redact'
 
 /** What a message says outright about its writer. */
 export interface SaidOutright {
@@ -32,22 +33,65 @@ export function isTemporary(chat: Chat | null): boolean {
 const leadToName = /(my name is|i am|i'm called|i'm|call me)\s+(\p{L}[\p{L}\p{M}\p{N}\t '-]{1,32})/iu
 const leadToPreference = /remember that i (prefer|like|want|hate|need)\s+(.+)/i
 const leadToFact = /^(?:please\s+)?remember\b[\s,]*(?:that\s+|this\s*:\s*|:\s*)?(.{0,200})/i
-/** A task, a preference, or nothing. */
-const noFact = /^(?:to\s|i\s+(?:prefer|like|want|hate|need)\b|.{0,2}$)/i
+/** A task, a preference, a question ("Remember the Alamo?"), something said before, an order for this chat, or nothing. */
+const noFact =
+  /^(?:to\s|i\s+(?:prefer|like|want|hate|need)\b|(?:what|when|where|who|why|how|me|this|it|you(?:'re|\s+are))(?!\w)|.{0,2}$)|\?\s*$/i
 
 export function saidOutright(message: string): SaidOutright {
   const text = plain(message)
-  const [, lead, capture = ''] = leadToName.exec(text) ?? []
-  const [, verb, rest = ''] = leadToPreference.exec(text) ?? []
+  const own = ownWords(message)
+  const [, verb, rest = ''] = leadToPreference.exec(own.replace(/[^.!?\n]*\?/g, '')) ?? []
   const fact = leadToFact.exec(text)?.[1]?.trim()
-  const name = isNameShaped20(capture) && { text: trimmed(capture), isCertain: !/^i(?: am|'m)$/i.test(lead!) }
   return {
-    name: name || null,
+    name: nameIn(own),
     // Without its verb, what the user hates would read like what the user wants.
     preference: rest.trim() ? `${verb!.toLowerCase() === 'hate' ? 'hates ' : ''}${rest.trim()}` : null,
-    fact: fact && !noFact.test(fact) ? fact : null,
+    // A fact goes to every model that it is recalled for, which is no place for a password.
+    fact: fact && !noFact.test(fact) && redactSecrets(fact) === fact ? fact : null,
   }
 }
+
+/** What may stand before "I'm Ann" for it to be an introduction: "Pretend I'm Napoleon" is none. */
+const greeting =
+  /^(?:(?:hi|hello|hey|good (?:morning|afternoon|evening|day)|greetings|there|vexora|and|well|so|oh)\W+)*$/i
+/** "If my name is Karen, …" names nobody, and "they call me crazy" neither. */
+const supposed = /(?<!\w)(?:if|pretend|imagine|suppose|supposing|assume|say|says|said)\W+(?:that\W+)?$/i
+const mayCall = /(?:^|[.,;:!?\n–—-]\s*|(?<!\w)(?:please|just|you can|you may|and|but|so|that)\s+)$/i
+
+function nameIn(message: string): SaidOutright['name'] {
+  const found = leadToName.exec(message)
+  const [, lead = '', capture = ''] = found ?? []
+  if (!found || !isNameShaped20(capture) || noName.test(capture)) return null
+  const before = message.slice(0, found.index)
+  const name = trimmed(capture)
+  if (/^i(?: am|'m)$/i.test(lead)) {
+    return greeting.test(before) && !isPeople.test(name) ? { text: name, isCertain: false } : null
+  }
+  const isMeant = /^call/i.test(lead) ? mayCall.test(before) : !supposed.test(before)
+  return isMeant ? { text: name, isCertain: true } : null
+}
+
+/** They follow "call me" and "my name is" as often as a name does. */
+const noName = new RegExp(
+  `^${
+    anyOf(
+      `a, an, the, not, no, back, maybe, when, whenever, if, as, asap, soon, again, anytime, that, this, what, whatever,
+      crazy, stupid, old, old-fashioned, paranoid, lazy, weird, wrong, misspelled, misspelt, missing, banned, taken, hard,
+      too, very, spelled, spelt, pronounced`,
+    ).source
+  }`,
+  'i',
+)
+/** "I'm French" is written like "I'm Frank". */
+const isPeople = anyOf(
+  `african, american, arab, argentinian, asian, australian, austrian, belgian, black, brazilian, british, buddhist,
+  canadian, catholic, chilean, chinese, colombian, croatian, cuban, czech, danish, dutch, egyptian, english, ethiopian,
+  european, finnish, french, german, ghanaian, greek, hindu, hungarian, indian, indonesian, iranian, irish, israeli,
+  italian, jamaican, japanese, jewish, kenyan, korean, latina, latino, mexican, moroccan, muslim, nigerian, norwegian,
+  pakistani, peruvian, polish, portuguese, protestant, romanian, russian, scottish, serbian, spanish, swedish, swiss,
+  tanzanian, thai, turkish, ugandan, ukrainian, vietnamese, welsh`,
+  'i',
+)
 
 const joining = anyOf('to, with, for, at, on, in, of, from, about, and, but, so', 'i')
 const whenOrWhere = anyOf('today, tomorrow, yesterday, tonight, now, later, here, there', 'i')
@@ -74,7 +118,8 @@ const namePiece = /(?<=^|[;\n]\s*)name:[^;\n]*/i
 /** The rest of the identity is what the user wrote there. */
 function withName(identity: string, { text, isCertain }: NonNullable<SaidOutright['name']>): string {
   const piece = `Name: ${text}`
-  if (!identity.trim()) return isCertain || text.split(/\s+/).every((word) => /^\p{Lu}/u.test(word)) ? piece : identity
+  if (!identity.trim())
+    return isCertain || text.split(/\s+/).every((word) => /^\p{Lu}(?!\p{Lu}+$)/u.test(word)) ? piece : identity
   if (!isCertain) return identity
   return namePiece.test(identity) ? identity.replace(namePiece, () => piece) : `${piece}; ${identity}`
 }

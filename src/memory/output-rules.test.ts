@@ -56,3 +56,21 @@ test.each([
 ])('the one number in "%.40s" is %s', (reply, number) => {
   expect(onlyNumberIn(reply)).toBe(number)
 })
+
+test.each([
+  'I only have his phone number, how do I find him?',
+  'Why is 2 the only even prime number?',
+  'How do I return JSON from Flask?',
+  'Why does my API return JSON with nulls?',
+  'What happens in one line of code?',
+  'How many words are in one sentence?',
+])('"%s" asks for no form', (text) => {
+  expect(constraints85(text)).toBeNull()
+})
+
+test.each(['List three planets and return JSON', 'Please output only JSON', 'Give me only the number'])(
+  '"%s" asks for one',
+  (text) => {
+    expect(constraints85(text)).not.toBeNull()
+  },
+)

@@ -19,11 +19,20 @@ interface Kind {
   fault(reply: string, count: number): string | false
 }
 
+/** An order stands at the start of its clause: "How do I return JSON from Flask?" wants words. */
+const wantsJson =
+  /\b(?:json only|only json)\b|(?:^|[.,;:!?\n–—-]\s*|\b(?:and|then|please|just|must|always|only|you to)\s+)(?:(?:return|output)(?: only)? json|respond(?: only)? with json)\b/i
+const aboutCode = /\b(?:api|code|endpoint|function|handler|method|program|route|script|server)s?\b/i
+
 type KindName = Exclude<keyof OutputRules, 'rule'>
 
 const kinds: Record<KindName, Kind> = {
   numberOnly: {
-    asked: (text) => /\bonly\b[^.?!]{0,30}\bnumber\b|\bnumber only\b/i.test(text),
+    // "I only have his number" and "the only even number" ask for no form.
+    asked: (text) =>
+      /(?<!\b(?:i|we|he|she|they|it|the|an|my|is|are|was|have|has)\s)\bonly\b[^.?!]{0,30}\bnumber\b|\bnumber only\b/i.test(
+        text,
+      ),
     rule: () => 'Answer with ONLY the number — no words, no units, no punctuation beyond the number itself.',
     fault: (reply) => !/^[+-]?\d+(?:\.\d+)?%?$/.test(reply) && 'the reply was not just a number',
   },
@@ -50,13 +59,12 @@ const kinds: Record<KindName, Kind> = {
     },
   },
   oneLine: {
-    asked: (text) => /\bin one line\b|\bone[ -]line (?:answer|reply|response)\b/i.test(text),
+    asked: (text) => /\bin one line\b(?! of\b)|\bone[ -]line (?:answer|reply|response)\b/i.test(text),
     rule: () => 'Reply in ONE line only — no line breaks.',
     fault: (reply) => reply.includes('\n') && 'the reply had line breaks',
   },
   jsonOnly: {
-    asked: (text) =>
-      /\b(?:json only|only json|(?:return|output)(?: only)? json|respond(?: only)? with json)\b/i.test(text),
+    asked: (text) => wantsJson.test(text) && !aboutCode.test(text),
     rule: () => 'Output ONLY valid JSON — no prose, no code fences.',
     fault: (reply) => !isJson(reply) && 'the reply was not valid JSON only',
   },
@@ -107,7 +115,10 @@ function sentences(count: number): string {
 const numbers = ['one', 'two', 'three', 'four', 'five']
 
 function sentencesAsked(text: string, lead: 'exactly' | 'in'): number | undefined {
-  const count = new RegExp(`\\b${lead} (${numbers.join('|')}|\\d{1,2}) sentences?\\b`, 'i').exec(text)?.[1]
+  const count = new RegExp(
+    `(?<!\\bhow many\\b[^.,;:?!]{0,60})\\b${lead} (${numbers.join('|')}|\\d{1,2}) sentences?\\b`,
+    'i',
+  ).exec(text)?.[1]
   return count ? numbers.indexOf(count.toLowerCase()) + 1 || Number(count) : undefined
 }
 

@@ -19,6 +19,8 @@ test.each([
   ['Did I mention a boat?', true, false],
   ['What did it say?', false, false],
   ['Show other chatter', false, false],
+  ['Tell me what you know', true, true],
+  ['Tell me what you know about black holes', false, false],
 ])('%s', (text, isOfMemory, isOfAll) => {
   expect([memoryShape80(text), knowAboutMe76(text)]).toEqual([isOfMemory, isOfAll])
 })
@@ -64,4 +66,21 @@ test('a question about what was never said is known to have no answer', () => {
   retireFact('The name of the sister is Ann')
   expect(isUnknown(asks)).toBe(true)
   expect(isUnknown('Did I mention the former name of my sister?')).toBe(false)
+})
+
+test.each([
+  'What did I do wrong?',
+  'Did I say that right?',
+  'What did I just say?',
+  'What is the middle name of John F. Kennedy?',
+  'Do you remember the plot of Titanic?',
+  'Which other chat apps are good?',
+])('"%s" is left to whoever reads the chat', (text) => {
+  expect(memoryUnknown80(text, chatOf('How do I sort a list?', text), [])).toBe(false)
+})
+
+test('what was said in other words is not called unknown', () => {
+  const asks = "What's my name?"
+  expect(memoryUnknown80(asks, chatOf("Hi, I'm Ann", asks), [])).toBe(false)
+  expect(memoryUnknown80(asks, chatOf('How do magnets work?', asks), [])).toBe(true)
 })

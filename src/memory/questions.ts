@@ -7,9 +7,14 @@ import { messageText103 } from '#rules/words'
 
 type Conversation = Pick<Chat, 'messages'>
 
-const aboutMe = anyOf(
-  `what do you know about me, what do you remember about me, tell me what you know, tell me what you remember,
-  what's in your memory, what is in your memory, what have you remembered about me`,
+/** "Tell me what you know about Mars" asks for nothing that is stored. */
+const aboutMe = new RegExp(
+  [
+    anyOf('what do you know about me, what do you remember about me, what have you remembered about me').source,
+    `${
+      anyOf("tell me what you know, tell me what you remember, what's in your memory, what is in your memory").source
+    }(?=\\s+about\\s+me(?!\\w)|\\s*(?:[.,;:!?]|$))`,
+  ].join('|'),
   'i',
 )
 
@@ -68,6 +73,13 @@ export function researchBypass80(text: string): boolean {
   return memoryShape80(text) || noResearch.test(plain(text))
 }
 
+/** "Which other chat apps are good?" and "Do you remember Titanic?" are no questions about the user. */
+const ofUser = anyOf("i, i'm, i've, my, mine, me, we, us, our, secret", 'i')
+/** "What did I do wrong?" wants a judgement of what stands in the chat. */
+const judged = anyOf('right, wrong, correct, correctly, properly, miss, break, forget, deserve', 'i')
+/** A question of nothing but these, such as "What did I just say?", is about the chat itself. */
+const asking = new Set(['did', 'remember', 'tell', 'mention', 'ask', 'asked', 'first', 'last', 'before', 'earlier'])
+
 const asksForOne = /\?|^(?:what|who|which)(?!\w)|(?<!\w)what (?:was|is) the name(?!\w)/i
 
 /**
@@ -77,12 +89,20 @@ const asksForOne = /\?|^(?:what|who|which)(?!\w)|(?<!\w)what (?:was|is) the name
 export function memoryUnknown80(question: string, chat: Conversation | null, recalled: readonly string[]): boolean {
   const text = plain(question)
   if (!text || text.length > 400 || !memoryShape80(text) || !asksForOne.test(text) || recalled.length > 0) return false
+  if (!ofUser.test(text) || judged.test(text)) return false
   const asked = factTokens(text)
-  if (asked.size === 0) return false
+  const telling = [...asked].filter((word) => !asking.has(word))
+  if (telling.length === 0 || (telling.length === 1 && hasToldOfUser(chat))) return false
   const { identity, preferences, relationships, notes } = state.longTerm
   const known = factTokens([identity, preferences, relationships, notes].join(' '))
   if (shared(asked, known) >= (asked.size >= 3 ? 2 : 1)) return false
   return formerForQuestion85(text).length === 0 && !wasDiscussed(text, chat)
+}
+
+/** "I'm Ann" answers "What's my name?" without a word in common: whoever reads the chat can tell. */
+function hasToldOfUser(chat: Conversation | null): boolean {
+  const before = chat?.messages.slice(0, -1) ?? []
+  return before.some((message) => message.role === 'user' && ofUser.test(plain(messageText103(message))))
 }
 
 /** Some message before the question itself speaks of the same thing. */

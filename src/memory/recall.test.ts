@@ -58,3 +58,10 @@ test('recall holds up no turn, even with a full memory and a long message', () =
   // The best of them: on a busy machine the others wait for their turn.
   expect(Math.min(...times)).toBeLessThan(5)
 })
+
+test('a question about users in general brings up nothing about this one', () => {
+  for (const fact of ['The user takes medication', 'The user lives in Porto']) addFact(fact, user)
+  expect(recallFacts('What is a user agent?')).toEqual([])
+  expect([...recallFactsGET72('Write a user story')]).toEqual([])
+  expect(recallFacts('What can a user see in Porto?')).toEqual(['The user lives in Porto'])
+})

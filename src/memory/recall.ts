@@ -1,6 +1,6 @@
 import { state } from '#core/state'
 import { factSource72 } from '#memory/facts'
-import { factTokens, shared } from '#memory/words'
+import { contentWords, shared } from '#memory/words'
 import { anyOf } from '#rules/phrases'
 
 const most = 3
@@ -24,10 +24,10 @@ export function recallFactsGET72(question: string): string[] & { more247: number
 }
 
 function matching(facts: readonly string[], question: string): { fact: string; place: number; score: number }[] {
-  const asked = factTokens(question)
+  const asked = contentWords(question)
   const needed = asked.size >= 4 ? 2 : 1
   return facts
-    .map((fact, place) => ({ fact, place, score: shared(factTokens(fact), asked) }))
+    .map((fact, place) => ({ fact, place, score: shared(contentWords(fact), asked) }))
     .filter(({ score }) => score >= needed)
 }
 
@@ -44,9 +44,11 @@ export function pastTense85(text: string): boolean {
 /** What was true before, for questions about the past alone. */
 export function formerForQuestion85(question: string, userOnly = false): string[] {
   if (state.formerFacts85.length === 0 || !pastTense85(question)) return []
-  const asked = factTokens(question)
+  const asked = contentWords(question)
   return state.formerFacts85
-    .filter(({ t, s }) => !state.facts.includes(t) && (!userOnly || s === 'user') && shared(factTokens(t), asked) >= 2)
+    .filter(
+      ({ t, s }) => !state.facts.includes(t) && (!userOnly || s === 'user') && shared(contentWords(t), asked) >= 2,
+    )
     .slice(-most)
     .map(({ t }) => t)
 }

@@ -12,11 +12,26 @@ export function factTokens(text: string): Set<string> {
   return new Set(words.filter((word) => !common.has(word)))
 }
 
+/** Every learnt sentence begins "The user", so that word tells nothing. */
+export function contentWords(text: string): Set<string> {
+  const words = factTokens(text)
+  words.delete('user')
+  return words
+}
+
 /** How many words of the first set are in the second. Give the smaller one first. */
 export function shared(words: ReadonlySet<string>, others: ReadonlySet<string>): number {
   let count = 0
   for (const word of words) if (others.has(word)) count += 1
   return count
+}
+
+const quotations =
+  /```[\s\S]*?(?:```|$)|`[^`\n]*`|"[^"\n]*"|“[^”\n]*”|„[^“”\n]*[“”]|«[^»\n]*»|(?<![\w'])'[^\n]*'(?!\w)/g
+
+/** Quotations and code are the words of somebody else. */
+export function ownWords(text: string): string {
+  return plain(text).replace(quotations, '""')
 }
 
 /** For finding phrases: phones write curly apostrophes. */

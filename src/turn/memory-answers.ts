@@ -1,10 +1,11 @@
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
+import { mayBeReplaced, statementsIn } from '#memory/corrections'
 import { addFact, factSource72, retireWhere } from '#memory/facts'
 import { getSummary67, listFacts76 } from '#memory/memory'
 import { knowAboutMe76, memoryUnknown80 } from '#memory/questions'
-import { factTokens, shared } from '#memory/words'
+import { contentWords, factTokens, shared } from '#memory/words'
 import type { AnsweringTurn, Outcome } from '#turn/context'
 import { endWith } from '#turn/direct-answer'
 
@@ -28,13 +29,16 @@ const corrects =
 const renames = /\b(?:(?:now|currently|is now) (?:named|called)|current name is|renamed to)\b/i
 const newValue = /\b(?:named|called|renamed to|name is)\s+(\p{L}+(?:\s+\p{L}+){0,3})/iu
 const isNamed = /\b(?:named|called)\b/i
+/** That both are called something doesn't make the dog the boat. */
+const subjectOf = (text: string) => contentWords(text.replace(/\b(?:named?|called|renamed|now|currently)\b/gi, ' '))
 const stands = /\b(?:still|remains?)\s+(?:called|named)\b/i
 
 /** "It is now called Lumen": what spoke of the old name goes, and the new one is kept. */
-function correct(text: string, chat: Chat): void {
+function correct(message: string, chat: Chat): void {
+  const text = statementsIn(message)
   if (!corrects.test(text)) return
   const words = factTokens(text)
-  let changed = retireWhere((fact) => shared(factTokens(fact), words) >= 2)
+  let changed = retireWhere((fact) => mayBeReplaced(fact, text) && shared(contentWords(fact), words) >= 2)
   if (renames.test(text)) changed = learnName(text, chat) || changed
   if (changed) save()
 }
@@ -50,7 +54,7 @@ function learnName(text: string, chat: Chat): boolean {
     const isStale = (fact: string) =>
       !said.startsWith(fact) &&
       isNamed.test(fact) &&
-      shared(factTokens(fact), factTokens(said)) >= 1 &&
+      shared(subjectOf(fact), subjectOf(said)) >= 1 &&
       shared(factTokens(fact), value) < value.size
     retireWhere(isStale)
   }

@@ -11,6 +11,7 @@ test.each([
   ['draft a letter', { primary: 'writing', standDown: true }],
   ["what's the weather today", { primary: 'direct', conflict: false, requires_tools: null }],
   ['find something and write anything', { primary: 'direct', vague: true, conflict: true }],
+  ['Find something to eat and make a list', { vague: false, conflict: false }],
   ['', { primary: 'direct', vague: false }],
 ])('"%s"', (message, intent) => {
   expect(intentShape74(message)).toMatchObject(intent)

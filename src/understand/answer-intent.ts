@@ -57,7 +57,8 @@ const wantsToday = [
 const vagueWords = [
   anyOf('find, get, search, look up, fetch', 'i'),
   anyOf('write, create, make, produce', 'i'),
-  anyOf('something, anything, whatever', 'i'),
+  // "Something to eat" says what it is about.
+  /(?<!\w)(?:something|anything|whatever)(?=\s*(?:$|[.,;:!?\n]|(?:and|then|or|please|for me)(?!\w)))/i,
 ]
 const software = anyOf('program, app, application, script, function, system, software, bot, website, code', 'i')
 const fiction = anyOf('story, poem, tale, song, speech', 'i')

@@ -122,6 +122,13 @@ test('a device is chosen by its name, and the rest of the message is not forgott
   })
 })
 
+test('what a small model makes up changes nothing', async () => {
+  expect(await dispatch('How are you?', ok({ device150: { target: 'Tablet' } }))).toEqual({ handled: false, said: [] })
+  const rename = { name: 'Ann' }
+  expect((await dispatch('My name is Ann', ok({ intent: 'rename_assistant', rename }))).handled).toBe(false)
+  expect(state.assistantName76).toBe('')
+})
+
 test('a sign-in code is passed on once and kept nowhere', async () => {
   const reading = ok({ intent: 'chat', what_user_wants: 'pass on 482913', code: '482913' })
   late.lvFeedCode74 = async () => false

@@ -154,3 +154,12 @@ test('services that the relay does not have are not asked', async () => {
   expect(await result).toMatchObject({ ok: true })
   expect(asked.map(({ leg }) => leg)).toEqual(['unified', 'gemini'])
 })
+
+test('of an answer that was cut short no piece is taken for the whole', async () => {
+  const cut = '{"intent": "question", "search": {"query": "tide"}, "what_user_w'
+  const answers = [cut, good]
+  const { result, told } = understand({ unified: async () => ({ text: answers.shift()! }) })
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(await result).toMatchObject({ ok: true, understanding: { what_user_wants: 'the tide' } })
+  expect(told().map(([provider]) => provider)).toEqual(['route-fast', 'unified', 'unified-correction'])
+})

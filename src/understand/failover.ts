@@ -1,4 +1,5 @@
 import type { Generation } from '#core/generation'
+import { isRecord } from '#core/readers'
 import type { Chat } from '#core/records'
 import { adapters } from '#models/adapters'
 import { timeContextLine20 } from '#models/context-lines'
@@ -218,7 +219,7 @@ async function ask(race: Race, leg: Leg, attempt: number, prompt: string, cap: n
     if (!text.trim()) throw new Error('empty')
     const entry = note('RECEIVED', { responseLen: text.length })
     if (isOver(race)) return 'late'
-    const proposal = parseModelJson(text)
+    const proposal = proposalIn(text)
     logDescribeFirstTrace35(race.turn.trace35, 'C', { parsed: proposal !== null, reason: proposal ? '' : 'bad-json' })
     entry.parse = proposal === null ? 'bad-json' : check(race, proposal)
     return entry.parse === 'OK' ? 'OK' : keep(entry.parse)
@@ -234,6 +235,13 @@ async function ask(race: Race, leg: Leg, attempt: number, prompt: string, cap: n
   } finally {
     limit.met()
   }
+}
+
+/** Of an answer that was cut short, the reader finds some inner record: that is no proposal, and is asked for again. */
+function proposalIn(text: string): unknown {
+  const found = parseModelJson(text)
+  const isPiece = !isRecord(found) || (!('intent' in found) && text.includes('"intent"'))
+  return isPiece ? null : found
 }
 
 /** The first proposal that holds wins the race; the latest other one is kept as a trace of what was meant. */

@@ -82,13 +82,16 @@ export const approvals: readonly Intent[] = ['confirm_spec', 'approve_plan', 'bu
 
 /**
  * A short message with one of these may ask for a feature, so a model reads it first. One word too many costs a call; a
- * missing one loses the request.
+ * missing one loses the request. Reminders are asked for in many languages, and are the worst to lose.
  */
 export const FEATURE_WORDS = `remind, reminder, schedule, scheduled, every, daily, watch, undo, revert, goal, goals, track, tracking, task, tasks,
   feed, idea, ideas, note, notes, meeting, meetings, recap, connect, connected, disconnect, mail, email, inbox, send,
   reply, calendar, issue, repo, branch, commit, merge, document, sheet, slides, run, execute, command, install, build,
   project, app, describe, podcast, episode, voice, aloud, transcribe, qr, password, login, logins, key, api, model,
-  photo, picture, edit, name, dance, open, browser, tab`
+  photo, picture, edit, name, dance, open, browser, tab, alarm, timer, wake me, don't forget, don't let me forget,
+  erinnere, erinner, erinnern, weck, rappelle, rappelle-moi, réveille-moi, recuérdame, recuerdame, despiértame, avísame,
+  lembre-me, lembra-me, me lembre, me lembra, ricordami, svegliami, herinner, przypomnij, hatırlat, напомни, напомните,
+  разбуди, нагадай, 提醒, リマインド, 알려줘, ذكرني, याद दिला`
 
 /** The tools that may run for a message that was not understood: they only read. */
 export const READ_ONLY_ALLOWLIST34: readonly string[] = listed(
@@ -200,7 +203,13 @@ export const fields = {
       'a reminder: "kind" is "say", "text" holds its words. "args" may also name a chat to deliver in ("deliverChat"), a page to check ("pageUrl") and hours of silence ("quietHours": HH:MM-HH:MM), and have "speak" true to be read aloud',
   },
   terminal: {
-    kind: record({ command: words(), source: words(), target: words(), directory: words(), purpose: words() }),
+    kind: record({
+      command: words(),
+      source: like(/\S/, 'text'),
+      target: words(),
+      directory: words(),
+      purpose: words(),
+    }),
     about: 'the exact command. "source" is "none" when the user gave no command',
   },
   rename: { kind: record({ name: words(), newName: words() }), about: 'your new name' },

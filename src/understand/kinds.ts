@@ -37,11 +37,15 @@ export function choice<const T extends string>(...words: T[]): Kind<T> {
   }
 }
 
+/** Small models fill in every field, also those that have nothing to say. */
+const nothing = /^\s*(?:null|none|undefined|n\/a)\s*$/i
+
 /** A text that says something. Its length counts with the blanks around it, which are then taken off. */
 export function words(limit: number = Number.POSITIVE_INFINITY): Kind<string> {
   return {
     says: Number.isFinite(limit) ? `text ≤ ${limit}` : 'text',
-    read: (value) => (typeof value === 'string' && value.length <= limit && value.trim()) || undefined,
+    read: (value) =>
+      (typeof value === 'string' && value.length <= limit && !nothing.test(value) && value.trim()) || undefined,
   }
 }
 

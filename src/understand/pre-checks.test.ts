@@ -42,6 +42,8 @@ test('a denied build corrects an answer, where there is one', () => {
   expect(negatedBuildTurn176("Don't build anything, answer my question again", chat)).toBe(true)
   expect(negatedBuildTurn176("This isn't a build", chat)).toBe(false)
   expect(negatedBuildTurn176("don't build an app, just fix your answer", chat)).toBe(false)
+  expect(negatedBuildTurn176('I don’t build muscle easily, why?', chat)).toBe(false)
+  expect(negatedBuildTurn176("It's not a build error", chat)).toBe(false)
 })
 
 test.each([
@@ -97,6 +99,10 @@ test.each([
   ['What is the capital of Kenya?', true],
   ['Remind me tomorrow at 8 to call Mum', false],
   ['undo', false],
+  ['Set an alarm for 7', false],
+  ['Erinnere mich morgen an den Zahnarzt', false],
+  ['Напомни мне завтра позвонить маме', false],
+  ['¿Cuál es la capital de Perú?', true],
   ['use my groq key', false],
   ['I must pay the rent', false],
   ['https://a.example', false],

@@ -172,3 +172,9 @@ test('no proposal breaks the checks, and what they leave needs no second look', 
     { numRuns: 300 },
   )
 })
+
+test('a field that a small model has only filled in counts as absent', () => {
+  const { search, url, code } = checked({ search: { query: 'none' }, url: 'null', code: ' N/A ' })
+  expect([search, url, code]).toEqual([{}, undefined, undefined])
+  expect(checked({ terminal: { source: 'none' } }).terminal).toEqual({ source: 'none' })
+})

@@ -8,7 +8,7 @@ import type { Asked, Outcome } from '#understand/asked'
 import { say } from '#understand/say'
 
 /** Where the results of a chat go. What else the message asks for is done as well. */
-export async function chooseDevice({ chat, understanding }: Asked): Promise<Outcome> {
+export async function chooseDevice({ text, chat, understanding }: Asked): Promise<Outcome> {
   const name = understanding.device150?.target
   if (!name) return null
   const { list } = state.devices150
@@ -18,6 +18,8 @@ export async function chooseDevice({ chat, understanding }: Asked): Promise<Outc
     save()
     return null
   }
+  // A small model fills in a device that the user never spoke of.
+  if (!text.toLowerCase().includes(name.toLowerCase())) return null
   const paired = list.map((device) => `"${device.name}"`).join(', ') || 'none yet'
   await say(
     chat,

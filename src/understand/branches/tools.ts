@@ -2,6 +2,7 @@ import { late } from '#core/late'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { parseRename103 } from '#memory/identity'
+import { saidOutright } from '#memory/learn'
 import { classifyUrlIntent, isBareUrlTurn } from '#rules/urls'
 import type { Asked, Outcome } from '#understand/asked'
 import { say } from '#understand/say'
@@ -22,8 +23,10 @@ export async function answerLogins({ text, chat, understanding }: Asked): Promis
   return answer ? say(chat, answer) : null
 }
 
-export function renameAssistant({ text, chat, understanding }: Asked): Promise<Outcome> {
+export async function renameAssistant({ text, chat, understanding }: Asked): Promise<Outcome> {
   const name = parseRename103(understanding.rename, text)
+  // "My name is Ann" is easily taken for an order.
+  if (name && saidOutright(text).name?.text.toLowerCase() === name.toLowerCase()) return { handled: false }
   if (!name)
     return say(chat, "That name doesn't work as a name — give me a name of 1 to 40 characters and I'll use it.")
   state.assistantName76 = name
