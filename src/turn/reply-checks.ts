@@ -34,7 +34,9 @@ export async function checkReply(turn: AnsweringTurn): Promise<void> {
   for (const { name, improve } of checks) {
     const reply = answer.content
     if (!reply || generation.stopped) return
-    answer.content = (await guard(`Check: ${name}`, async () => improve(turn, reply), null)) || reply
+    const better = await guard(`Check: ${name}`, async () => improve(turn, reply), null)
+    // Stop ends the looking for a better one, and what is written stays.
+    if (better && !generation.stopped) answer.content = better
   }
   if (hasOpenFence(answer.content)) answer.truncated = true
 }
