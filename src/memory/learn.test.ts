@@ -54,6 +54,7 @@ test.each([
   ['Remember when we went to Paris', [], ''],
   ["Remember, you're an expert in Python", [], ''],
   ['Do you remember that I like tea?', [], ''],
+  ['Could you remember that I like tea?', [], 'tea'],
   ['Translate "remember that I hate you"', [], ''],
   [`Remember my key sk-${'a1'.repeat(12)}`, [], ''],
 ])('%s', (text, facts, preferences) => {

@@ -31,7 +31,9 @@ export function isTemporary(chat: Chat | null): boolean {
 }
 
 const leadToName = /(my name is|i am|i'm called|i'm|call me)\s+(\p{L}[\p{L}\p{M}\p{N}\t '-]{1,32})/iu
-const leadToPreference = /remember that i (prefer|like|want|hate|need)\s+(.+)/i
+/** "Do you remember that I like tea?" is none; "Could you remember …?" is. */
+const leadToPreference =
+  /((?:can|could|will|would) you (?:please )?)?(?<!\b(?:do|did|don't|didn't) you (?:still )?)remember that i (prefer|like|want|hate|need)\s+(.+)/i
 const leadToFact = /^(?:please\s+)?remember\b[\s,]*(?:that\s+|this\s*:\s*|:\s*)?(.{0,200})/i
 /** A task, a preference, a question ("Remember the Alamo?"), something said before, an order for this chat, or nothing. */
 const noFact =
@@ -40,7 +42,8 @@ const noFact =
 export function saidOutright(message: string): SaidOutright {
   const text = plain(message)
   const own = ownWords(message)
-  const [, verb, rest = ''] = leadToPreference.exec(own.replace(/[^.!?\n]*\?/g, '')) ?? []
+  const [, request, verb, said = ''] = leadToPreference.exec(own) ?? []
+  const rest = said.includes('?') && !request ? '' : said.split('?')[0]!
   const fact = leadToFact.exec(text)?.[1]?.trim()
   return {
     name: nameIn(own),
@@ -56,7 +59,7 @@ const greeting =
   /^(?:(?:hi|hello|hey|good (?:morning|afternoon|evening|day)|greetings|there|vexora|and|well|so|oh)\W+)*$/i
 /** "If my name is Karen, …" names nobody, and "they call me crazy" neither. */
 const supposed = /(?<!\w)(?:if|pretend|imagine|suppose|supposing|assume|say|says|said)\W+(?:that\W+)?$/i
-const mayCall = /(?:^|[.,;:!?\n–—-]\s*|(?<!\w)(?:please|just|you can|you may|and|but|so|that)\s+)$/i
+const mayCall = /(?:^|[.,;:!?\n–—-]\s{0,3}|(?<!\w)(?:please|just|you can|you may|and|but|so|that)\s+)$/i
 
 function nameIn(message: string): SaidOutright['name'] {
   const found = leadToName.exec(message)

@@ -74,3 +74,9 @@ test.each(['List three planets and return JSON', 'Please output only JSON', 'Giv
     expect(constraints85(text)).not.toBeNull()
   },
 )
+
+test('a long paste of blank lines holds nobody up', () => {
+  const start = performance.now()
+  expect(constraints85('\n'.repeat(100_000))).toBeNull()
+  expect(performance.now() - start).toBeLessThan(1000)
+})

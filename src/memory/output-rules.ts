@@ -21,7 +21,7 @@ interface Kind {
 
 /** An order stands at the start of its clause: "How do I return JSON from Flask?" wants words. */
 const wantsJson =
-  /\b(?:json only|only json)\b|(?:^|[.,;:!?\n–—-]\s*|\b(?:and|then|please|just|must|always|only|you to)\s+)(?:(?:return|output)(?: only)? json|respond(?: only)? with json)\b/i
+  /\b(?:json only|only json)\b|(?:^|[.,;:!?\n–—-]\s{0,3}|\b(?:and|then|please|just|must|always|only|you to)\s+)(?:(?:return|output)(?: only)? json|respond(?: only)? with json)\b/i
 const aboutCode = /\b(?:api|code|endpoint|function|handler|method|program|route|script|server)s?\b/i
 
 type KindName = Exclude<keyof OutputRules, 'rule'>

@@ -27,7 +27,7 @@ export function shared(words: ReadonlySet<string>, others: ReadonlySet<string>):
 }
 
 const quotations =
-  /```[\s\S]*?(?:```|$)|`[^`\n]*`|"[^"\n]*"|“[^”\n]*”|„[^“”\n]*[“”]|«[^»\n]*»|(?<![\w'])'[^\n]*'(?!\w)/g
+  /```[\s\S]*?(?:```|$)|`[^`\n]{0,200}`|"[^"\n]{0,200}"|“[^”\n]{0,200}”|„[^“”\n]{0,200}[“”]|«[^»\n]{0,200}»|(?<![\w'])'[^\n]{0,200}?'(?!\w)/g
 
 /** Quotations and code are the words of somebody else. */
 export function ownWords(text: string): string {

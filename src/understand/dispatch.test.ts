@@ -4,7 +4,7 @@ import type { Generation } from '#core/generation'
 import { failureLog } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
-import { genEnd81, genStart } from '#core/running'
+import { genEnd81, genStart, genStop } from '#core/running'
 import { state } from '#core/state'
 import { transitionConversationState20 } from '#turn/conversation'
 import { applyUnderstanding20 } from '#understand/dispatch'
@@ -63,6 +63,16 @@ test('a branch that breaks is told as a failure', async () => {
   late.undoLastEdit20 = () => Promise.reject(new Error('broken'))
   expect((await dispatch('undo', ok({ intent: 'undo' }))).note).toContain('has failed')
   expect(report).toHaveBeenCalledOnce()
+})
+
+test('Stop also ends the order of what is tried', async () => {
+  late.lvFeedCode74 = async () => {
+    genStop(chat.id)
+    return false
+  }
+  const reading = ok({ intent: 'rename_assistant', code: '4821', rename: { name: 'Ada' } })
+  expect(await dispatch('4821, and your name is Ada', reading)).toEqual({ handled: false, said: [] })
+  expect(state.assistantName76).toBe('')
 })
 
 test('only the user can say yes', async () => {
@@ -125,8 +135,14 @@ test('a device is chosen by its name, and the rest of the message is not forgott
 test('what a small model makes up changes nothing', async () => {
   expect(await dispatch('How are you?', ok({ device150: { target: 'Tablet' } }))).toEqual({ handled: false, said: [] })
   const rename = { name: 'Ann' }
-  expect((await dispatch('My name is Ann', ok({ intent: 'rename_assistant', rename }))).handled).toBe(false)
+  const called = (text: string) => dispatch(text, ok({ intent: 'rename_assistant', rename }))
+  expect([(await called('My name is Ann')).handled, (await called("What's your name?")).handled]).toEqual([
+    false,
+    false,
+  ])
   expect(state.assistantName76).toBe('')
+  await called('Can I call you Ann?')
+  expect(state.assistantName76).toBe('Ann')
 })
 
 test('a sign-in code is passed on once and kept nowhere', async () => {

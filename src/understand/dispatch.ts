@@ -60,6 +60,8 @@ const bareUndo = /^\s*(?:please\s+)?(?:undo|revert|put\s+(?:it|that)\s+back)(?:\
 
 async function actOn(asked: Asked): Promise<Dispatch> {
   for (const branch of branches) {
+    // A branch may have waited for minutes, for a browser or an answer.
+    if (asked.turn.stopped) return { handled: false }
     const outcome = await run(branch, asked)
     if (outcome) return outcome
   }

@@ -163,3 +163,15 @@ test('of an answer that was cut short no piece is taken for the whole', async ()
   expect(await result).toMatchObject({ ok: true, understanding: { what_user_wants: 'the tide' } })
   expect(told().map(([provider]) => provider)).toEqual(['route-fast', 'unified', 'unified-correction'])
 })
+
+test('a question needs no second telling, and nobody waits for services that are not there', async () => {
+  const short = understand({ unified: says('{"intent": "question"}') })
+  await vi.advanceTimersByTimeAsync(1)
+  expect(await short.result).toMatchObject({ ok: true, understanding: { what_user_wants: 'When is the tide?' } })
+
+  onTestFinished(() => void delete fleet.health[RELAY65])
+  fleet.health[RELAY65] = { ok: true, providers: { tokenharbor: false, zai: false, gemini: false } }
+  const { result } = understand({ unified: says('{"intent": "everything"}') })
+  await vi.advanceTimersByTimeAsync(1)
+  expect(await result).toMatchObject({ ok: false, failReason: 'bad-intent' })
+})

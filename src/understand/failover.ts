@@ -166,6 +166,8 @@ async function askRouter(race: Race): Promise<void> {
 }
 
 async function runSecondChain(race: Race): Promise<void> {
+  // Whoever has a single model would only wait here for nobody.
+  if (!secondChain.some(({ name }) => isSetUp(name))) return
   await pause(race.times.fallbackAfterMs, race.over.signal).catch(() => null)
   const there = secondChain.filter(({ name }) => isSetUp(name))
   if (isOver(race) || there.length === 0) return
@@ -219,7 +221,7 @@ async function ask(race: Race, leg: Leg, attempt: number, prompt: string, cap: n
     if (!text.trim()) throw new Error('empty')
     const entry = note('RECEIVED', { responseLen: text.length })
     if (isOver(race)) return 'late'
-    const proposal = proposalIn(text)
+    const proposal = proposalIn(text, race.text)
     logDescribeFirstTrace35(race.turn.trace35, 'C', { parsed: proposal !== null, reason: proposal ? '' : 'bad-json' })
     entry.parse = proposal === null ? 'bad-json' : check(race, proposal)
     return entry.parse === 'OK' ? 'OK' : keep(entry.parse)
@@ -237,11 +239,15 @@ async function ask(race: Race, leg: Leg, attempt: number, prompt: string, cap: n
   }
 }
 
-/** Of an answer that was cut short, the reader finds some inner record: that is no proposal, and is asked for again. */
-function proposalIn(text: string): unknown {
+/**
+ * Of an answer that was cut short, the reader finds some inner record: that is no proposal, and is asked for again. What
+ * a question wants is the question, so a small model may leave that out.
+ */
+function proposalIn(text: string, message: string): unknown {
   const found = parseModelJson(text)
   const isPiece = !isRecord(found) || (!('intent' in found) && text.includes('"intent"'))
-  return isPiece ? null : found
+  if (isPiece) return null
+  return found.intent === 'question' && !found.what_user_wants ? { ...found, what_user_wants: message } : found
 }
 
 /** The first proposal that holds wins the race; the latest other one is kept as a trace of what was meant. */

@@ -25,11 +25,16 @@ export async function answerLogins({ text, chat, understanding }: Asked): Promis
 
 export async function renameAssistant({ text, chat, understanding }: Asked): Promise<Outcome> {
   const name = parseRename103(understanding.rename, text)
-  // "My name is Ann" is easily taken for an order.
-  if (name && saidOutright(text).name?.text.toLowerCase() === name.toLowerCase()) return { handled: false }
+  if (isNoOrder(text, name?.toLowerCase())) return { handled: false }
   if (!name)
     return say(chat, "That name doesn't work as a name — give me a name of 1 to 40 characters and I'll use it.")
   state.assistantName76 = name
   save()
   return say(chat, `Done — I'll answer as ${name} from now on.`)
+}
+
+/** "My name is Ann" and "What's your name?" are easily taken for one. */
+function isNoOrder(text: string, name = ''): boolean {
+  if (name && saidOutright(text).name?.text.toLowerCase() === name) return true
+  return text.trim().endsWith('?') && !(name && text.toLowerCase().includes(name))
 }
