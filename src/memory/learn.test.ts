@@ -27,6 +27,7 @@ test.each([
   ['Good morning, I am Zoë', 'Name: Zoë'],
   ["I'm French", ''],
   ["I'M FURIOUS", ''],
+  ["I'm Pregnant", ''],
 ])('%s', (text, identity) => {
   maybeLearn(text)
   expect(state.longTerm.identity).toBe(identity)
@@ -48,6 +49,7 @@ test.each([
   ['remember that I prefer short answers', [], 'short answers'],
   ['Remember that I hate coriander', [], 'hates coriander'],
   ['Remember: I prefer tea', [], ''],
+  ['Remember that I want to cry', [], ''],
   ['Remember to book the dentist', [], ''],
   ['I remember that day in May', [], ''],
   ['Remember the Alamo?', [], ''],

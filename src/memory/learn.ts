@@ -15,9 +15,10 @@ export interface SaidOutright {
 }
 
 /** Takes a name, a preference and a leading "remember …" from a message, without asking a model. */
-export function maybeLearn(text: string, chat: Chat | null = openChat()): void {
+export function maybeLearn(text: string, chat: Chat | null = openChat(), mayName = true): void {
   if (isTemporary(chat)) return
-  const { name, preference, fact } = saidOutright(text)
+  const { name: found, preference, fact } = saidOutright(text)
+  const name = mayName ? found : null
   const { longTerm } = state
   if (name) longTerm.identity = withName(longTerm.identity, name)
   if (preference) longTerm.preferences = withPreference(longTerm.preferences, preference)
@@ -43,7 +44,9 @@ export function saidOutright(message: string): SaidOutright {
   const text = plain(message)
   const own = ownWords(message)
   const [, request, verb, said = ''] = leadToPreference.exec(own) ?? []
-  const rest = said.includes('?') && !request ? '' : said.split('?')[0]!
+  // "I want to …" is a plan, and nothing to tell every model for good.
+  const isPlan = /^(?:want|need)$/i.test(verb ?? '') && /^to\s/i.test(said)
+  const rest = isPlan || (said.includes('?') && !request) ? '' : said.split('?')[0]!
   const fact = leadToFact.exec(text)?.[1]?.trim()
   return {
     name: nameIn(own),
@@ -85,14 +88,15 @@ const noName = new RegExp(
   }`,
   'i',
 )
-/** "I'm French" is written like "I'm Frank". */
+/** "I'm French" and "I'm Vegan" are written like "I'm Frank". */
 const isPeople = anyOf(
   `african, american, arab, argentinian, asian, australian, austrian, belgian, black, brazilian, british, buddhist,
   canadian, catholic, chilean, chinese, colombian, croatian, cuban, czech, danish, dutch, egyptian, english, ethiopian,
   european, finnish, french, german, ghanaian, greek, hindu, hungarian, indian, indonesian, iranian, irish, israeli,
   italian, jamaican, japanese, jewish, kenyan, korean, latina, latino, mexican, moroccan, muslim, nigerian, norwegian,
   pakistani, peruvian, polish, portuguese, protestant, romanian, russian, scottish, serbian, spanish, swedish, swiss,
-  tanzanian, thai, turkish, ugandan, ukrainian, vietnamese, welsh`,
+  tanzanian, thai, turkish, ugandan, ukrainian, vietnamese, welsh, vegan, vegetarian, gay, lesbian, bisexual, trans,
+  pregnant, diabetic, autistic, single, married, divorced, widowed, retired, unemployed, done, lost, back, ready, fine`,
   'i',
 )
 

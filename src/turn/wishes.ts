@@ -49,10 +49,9 @@ export function isNameShaped(capture: string): boolean {
 export function learnFrom(chat: Chat, text: string, message: Message): void {
   if (chat.ephemeral) return
   const capture = namesSomeone.exec(text)?.[1]
-  if (!capture || isNameShaped(capture)) {
-    late.maybeLearn?.(text, chat)
-    noteLearnt(chat, message)
-  }
+  // "Remember that I'm allergic to nuts" names nobody either, and is still to be remembered.
+  late.maybeLearn?.(text, chat, !capture || isNameShaped(capture))
+  noteLearnt(chat, message)
   late.teachCapture87?.(text)
 }
 

@@ -44,6 +44,7 @@ test('a denied build corrects an answer, where there is one', () => {
   expect(negatedBuildTurn176("don't build an app, just fix your answer", chat)).toBe(false)
   expect(negatedBuildTurn176('I don’t build muscle easily, why?', chat)).toBe(false)
   expect(negatedBuildTurn176("It's not a build error", chat)).toBe(false)
+  expect(negatedBuildTurn176("Don't build up my hopes", chat)).toBe(false)
 })
 
 test.each([

@@ -39,7 +39,7 @@ export function approvalShaped20(text: string): boolean {
 const deniesBuild = anyOf('this is not a build, not a build, dont build, do not build')
 /** "I don't build muscle" and "not a build error" speak of something else. */
 const tellsOfBuild =
-  /(?<!\w)(?:i|we|you|they|who|that|which|\w+s)\s+(?:don't|dont|do not)\s+build(?!\w)|(?<!\w)not a build\s+(?!request|order|job|task|project|and|but|just|so|please)\w/i
+  /(?<!\w)(?:i|we|you|they|who|that|which|\w+s)\s+(?:don't|dont|do not)\s+build(?!\w)|(?<!\w)build\s+(?:up|on|upon)(?!\w)|(?<!\w)not a build\s+(?!request|order|job|task|project|and|but|just|so|please)\w/i
 
 /** The user corrects an answer that was taken for a build. A model would read "build" and start one. */
 export function negatedBuildTurn176(text: string, chat: Chat): boolean {
