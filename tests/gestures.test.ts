@@ -128,6 +128,19 @@ test('a finger answers by a swipe and loves by a double tap, and scrolls all the
   await expect.poll(() => chips(page, 0).allInnerTexts()).toEqual(['❤️ 1'])
 })
 
+test('with Tab alone, the user reacts to what they have said', async ({ page }) => {
+  await open(page)
+  await row(page, 0).getByRole('button', { name: 'Copy' }).focus()
+  await page.keyboard.press('Tab')
+  const button = row(page, 0).getByRole('button', { name: 'React' })
+  expect(await button.evaluate((one) => [one === document.activeElement, one.clientWidth > 20])).toEqual([true, true])
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => chips(page, 0).allInnerTexts()).toEqual(['❤️ 1'])
+  expect(await button.evaluate((one) => one === document.activeElement)).toBe(true)
+})
+
 test('a mouse selects text in a message as anywhere, and what it selected is quoted', async ({ page }) => {
   await open(page)
   const { x, y, height } = (await row(page, 1).locator('p').boundingBox())!

@@ -1,5 +1,4 @@
 import { isSystemEntry, shownIn } from '#chats/message-row'
-import { whenRowStands } from '#chats/row-parts'
 import type { Chat, Message } from '#core/records'
 import { icon } from '#kit/icons'
 import { paint } from '#kit/markup'
@@ -75,6 +74,15 @@ export function wireRowGestures(): void {
     if ((event as PointerEvent).pointerType === 'touch') return
     openTray105(pressed.row, pressed.message, pressed.chat, event.clientY)
   })
+
+  // The user's messages have no menu, so whoever can neither press long nor click right finds this button by Tab. It
+  // gets its look when somebody comes there: drawing it in each row would be for nothing.
+  list.addEventListener('focusin', ({ target }) => {
+    const button = target as HTMLElement
+    if (button.childElementCount > 0 || !button.matches('.user [data-open-react105]')) return
+    button.classList.add('icon-button')
+    paint(button, icon('react'))
+  })
 }
 
 function isSwipe({ right, down, time }: Trail): boolean {
@@ -93,14 +101,6 @@ function rowAt(event: MouseEvent): Shown | null {
 function isMenuKey({ type, button, ctrlKey, target }: MouseEvent): boolean {
   return type === 'contextmenu' && button < 1 && !ctrlKey && (target as Element).matches('button')
 }
-
-/** The user's messages have no menu, so whoever can neither press long nor click right finds this button by Tab. */
-whenRowStands((row, { role }) => {
-  const button = role === 'user' && row.querySelector('[data-open-react105]')
-  if (!button) return
-  button.classList.add('icon-button', 'by-key')
-  paint(button, icon('react'))
-})
 
 /** The row goes along with the finger, and shows what letting go will do. */
 function pullBy(row: HTMLElement): { follow(trail: Trail): void; end(): void } {

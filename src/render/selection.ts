@@ -98,4 +98,4 @@ function offerBox(row: HTMLElement): void {
 
 addMarks({ 'is-selected105': isSelected })
 addPresses({ 'data-select105': ({ message }) => toggleSelect105(message) })
-whenRowStands(offerBox)
+whenRowStands((row) => selected105.length > 0 && offerBox(row))
