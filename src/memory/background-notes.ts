@@ -28,7 +28,8 @@ export function runBackgroundNotes103(): void {
     for (const message of chat.messages.slice(-latestMessages)) {
       const text = message.content?.trim() ?? ''
       const id = messageId103(chat, message)
-      if (message.role !== 'user' || text.length < shortest || known.has(withoutPlace(id))) continue
+      const isOfUser = message.role === 'user' && (message.origin107 ?? 'user') === 'user'
+      if (!isOfUser || text.length < shortest || known.has(withoutPlace(id))) continue
       if (stored === mostStored) break
       done.push(id)
       if (keep(text, chat)) stored += 1

@@ -21,6 +21,7 @@ import { genHide15, hideTyping, showTyping } from '#turn/progress'
 import { hasOpenFence } from '#turn/reply-checks'
 import { findMessage, isSentAnew, leaveQueue, setLabel } from '#turn/send-label'
 import { announceReply, connectionLost, setStatus } from '#turn/status'
+import { isOfUser } from '#turn/wishes'
 
 declare module '#core/records' {
   interface Message {
@@ -56,13 +57,15 @@ export async function land(started: Turn): Promise<Outcome> {
 
 /** What follows a reply is waited for by nobody: the next message must not be held up. */
 export function afterTurn(started: Turn): Outcome {
-  const { chat, text, answer, confirmed } = started as AnsweringTurn
+  const { chat, text, answer, confirmed, message } = started as AnsweringTurn
   if (confirmed) late.drainQueuedTurns70?.(chat.id)
   void late.writeSelfChat160?.(chat)
   if (isOpen(chat)) invite()
   const plain = answer.content && !answer.imageUrl && !answer.sources?.length && !isFailureLine(answer.content)
   if (plain && !chat.ephemeral && text) {
-    void guard('Learning from a turn', async () => void (await late.extractFacts?.(text, chat)), undefined)
+    if (isOfUser(message ?? {})) {
+      void guard('Learning from a turn', async () => void (await late.extractFacts?.(text, chat)), undefined)
+    }
     if (chat.title && chat.title !== 'New Chat' && chat.title !== 'New Build') void late.maybeAutoTitleR6?.(chat, text)
   }
   if (plain && isOpen(chat) && !answer.terminal?.length) void late.maybeSuggest?.(chat, text, answer)

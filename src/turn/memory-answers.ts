@@ -8,6 +8,7 @@ import { knowAboutMe76, memoryUnknown80 } from '#memory/questions'
 import { contentWords, factTokens, shared } from '#memory/words'
 import type { AnsweringTurn, Outcome } from '#turn/context'
 import { endWith } from '#turn/direct-answer'
+import { isOfUser } from '#turn/wishes'
 
 const nothingStored =
   "I don't have anything stored about you yet — tell me something and I'll remember it for next time."
@@ -16,8 +17,9 @@ const neverMentioned =
 
 /** Questions about the memory are answered from it, never from a model's idea of it. */
 export function memoryAnswers(turn: AnsweringTurn): Outcome {
-  const { text, chat, generation, files } = turn
-  if (!chat.ephemeral) guard('Correcting what is remembered', () => correct(text, chat), undefined)
+  const { text, chat, generation, files, message } = turn
+  if (!chat.ephemeral && isOfUser(message ?? {}))
+    guard('Correcting what is remembered', () => correct(text, chat), undefined)
   if (knowAboutMe76(text)) return endWith(turn, whatIsKnown())
   const mayStandInAFile = files.length > 0 || chat.messages.some(hasFiles)
   if (mayStandInAFile || !memoryUnknown80(text, chat, generation.recall)) return 'next'

@@ -45,9 +45,14 @@ export function isNameShaped(capture: string): boolean {
   return words.length <= 3 && words.every((word) => word && !noName.has(word.toLowerCase()))
 }
 
+/** A schedule or another chat may write in the user's name, and a web page may have told it what. */
+export function isOfUser({ origin107 = 'user' }: Pick<Message, 'origin107'>): boolean {
+  return origin107 === 'user'
+}
+
 /** Nothing of a temporary chat is learnt. */
 export function learnFrom(chat: Chat, text: string, message: Message): void {
-  if (chat.ephemeral) return
+  if (chat.ephemeral || !isOfUser(message)) return
   const capture = namesSomeone.exec(text)?.[1]
   // "Remember that I'm allergic to nuts" names nobody either, and is still to be remembered.
   late.maybeLearn?.(text, chat, !capture || isNameShaped(capture))
