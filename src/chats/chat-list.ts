@@ -7,7 +7,8 @@ import { chatHits, chatSearch, mainChatMatches, titleHolds } from '#chats/search
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { icon } from '#kit/icons'
-import { type KeyedRow, paintRow, paintRows } from '#kit/keyed-rows'
+import { paintRow } from '#kit/keyed-rows'
+import { type LazyRow, paintLongList } from '#kit/long-list'
 import { html } from '#kit/markup'
 import { findId } from '#kit/page'
 
@@ -64,7 +65,7 @@ export function paintChatBadge(chatId: string): void {
 }
 
 /** While something is searched for, only the projects that hold some of it are shown. */
-function projectRows(): KeyedRow[] {
+function projectRows(): LazyRow[] {
   const chats = Object.values(state.chats)
     .filter((chat) => chat.projectId && !chat.ephemeral && titleHolds(chat))
     .sort(sortChatRows164)
@@ -73,7 +74,7 @@ function projectRows(): KeyedRow[] {
     const own = chats.filter(({ projectId }) => projectId === id).map(toRow)
     if (own.length === 0 && chatSearch()) return []
     const head = html`<div class="project-head"><span class="cp-title175" title="${name}" dir="auto"><span class="project-sign">📁 </span>${name}</span><button type="button" class="icon-button" data-project-new="${id}" title="New chat in project" aria-label="New chat in ${name}">${icon('add')}</button><button type="button" class="icon-button" data-project-more="${id}" title="More" aria-label="More options for ${name}" aria-haspopup="menu">${icon('more')}</button></div>`
-    return [[`project ${id}`, head] as const, ...(own.length > 0 ? own : [note('Empty — move a chat here', id)])]
+    return [() => [`project ${id}`, head] as const, ...(own.length > 0 ? own : [note('Empty — move a chat here', id)])]
   })
   // Their project is on another device.
   const others = chats.filter(({ projectId }) => !projects.some(({ id }) => id === projectId)).map(toRow)
@@ -81,18 +82,18 @@ function projectRows(): KeyedRow[] {
   return [note('No projects yet')]
 }
 
-function toRow(chat: Chat): KeyedRow {
-  return [chat.id, chatRow(chat)]
+function toRow(chat: Chat): LazyRow {
+  return () => [chat.id, chatRow(chat)]
 }
 
-function note(text: string, of = ''): KeyedRow {
-  return [`note ${of}`, html`<p class="cp-empty175">${text}</p>`]
+function note(text: string, of = ''): LazyRow {
+  return () => [`note ${of}`, html`<p class="cp-empty175">${text}</p>`]
 }
 
-function show(id: string, rows: KeyedRow[]): void {
+function show(id: string, rows: LazyRow[]): void {
   const list = findId(id)
   if (!list) return
-  paintRows(list, rows)
+  paintLongList(list, rows)
   // A heading over nothing would only be in the way of what was found.
   list.closest('.chat-group')?.classList.toggle('hidden', rows.length === 0 && chatSearch() !== '')
 }

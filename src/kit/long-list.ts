@@ -1,0 +1,38 @@
+import { type KeyedRow, paintRows } from '#kit/keyed-rows'
+import { html } from '#kit/markup'
+
+/** About what a window shows. */
+const atOnce = 24
+/** More of them with each look further down. */
+const more = 60
+
+/** Made only when it is built. */
+export type LazyRow = () => KeyedRow
+
+const lists = new WeakMap<Element, { rows: readonly LazyRow[]; count: number }>()
+const end: KeyedRow = ['end of what is built', html`<div class="more-follows"></div>`]
+
+/** Like `paintRows`, for a list that may be hundreds of rows long: the others follow when the reader comes near them. */
+export function paintLongList(list: Element, rows: readonly LazyRow[]): void {
+  // A list that was short for a while begins anew.
+  const count = Math.max(atOnce, Math.min(lists.get(list)?.count ?? 0, rows.length))
+  lists.set(list, { rows, count })
+  const isCut = rows.length > count && typeof IntersectionObserver !== 'undefined'
+  const built = (isCut ? rows.slice(0, count) : rows).map((row) => row())
+  paintRows(list, isCut ? [...built, end] : built)
+  if (!isCut) return
+  watch ??= new IntersectionObserver(showMore)
+  watch.observe(list.lastElementChild!)
+}
+
+let watch: IntersectionObserver | undefined
+
+function showMore(entries: IntersectionObserverEntry[]): void {
+  for (const { isIntersecting, target } of entries) {
+    const list = target.parentElement
+    const shown = list && lists.get(list)
+    if (!isIntersecting || !shown) continue
+    shown.count += more
+    paintLongList(list, shown.rows)
+  }
+}
