@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { phone, test } from './support/app'
@@ -69,6 +71,10 @@ const hasFocus = (page: Page, box: string) =>
 test('with the keyboard alone, all that opens has the keys and gives them back', async ({ newDevice }) => {
   const page = await newDevice(still)
   await start(page)
+  const sections = await page
+    .locator('[data-rail173]:visible')
+    .evaluateAll((all: HTMLElement[]) => all.map(({ title }) => title))
+  for (const title of sections) await tabTo(page, `[data-rail173][title="${title}"]`)
   for (const { name, box, desk } of overlays.filter(({ desk }) => desk.length > 0)) {
     const controls = typeof desk === 'string' ? [] : desk
     await page.locator('#promptInput').focus()
@@ -136,3 +142,48 @@ function tooWide(box: Element): string[] {
     .filter((part) => scrolls(part) || isCut(part))
     .map(({ tagName, id, className }) => `${tagName} ${id} ${className}`)
 }
+
+test('what is half written stays with its chat, whatever is searched, sent or opened meanwhile', async ({
+  page,
+  models,
+}) => {
+  models.reply('Blue.')
+  await start(page)
+  const composer = page.locator('#promptInput')
+  await composer.click()
+  await page.keyboard.type('Dear Ann')
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('which colour has the sky')
+  await page.keyboard.press('Enter')
+  await page.locator('#messages').getByText('Blue.').waitFor()
+  expect(await composer.inputValue()).toBe('Dear Ann')
+
+  await page.keyboard.press('Control+j')
+  await page.keyboard.type('plan')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  expect(await composer.inputValue()).toBe('')
+  await page.locator('#chatsPanelList175 [data-panel-chat175="a"] button').first().click()
+  expect(await composer.inputValue()).toBe('Dear Ann')
+  await page.reload()
+  await page.locator('#splash').waitFor({ state: 'hidden' })
+  await expect.poll(() => composer.inputValue()).toBe('Dear Ann')
+})
+
+test('a chat comes in from a file, and the app goes out as one', async ({ page, app }) => {
+  writeFileSync(join(app.dataDir, 'Vexora.apk'), 'an app')
+  await start(page)
+  const picker = page.waitForEvent('filechooser')
+  await page.locator('#chatsPanelImport177').click()
+  const chat = { title: 'From <Ann>', messages: [{ role: 'user', content: 'Hello <img src=x onerror=alert(1)>' }] }
+  await (await picker).setFiles({ name: 'a.json', mimeType: 'text/json', buffer: Buffer.from(JSON.stringify(chat)) })
+  await page.locator('#messages').getByText('Hello').waitFor()
+  expect(await page.locator('#chatsPanelList175 .is-active').innerText()).toContain('From <Ann>')
+
+  const download = page.waitForEvent('download')
+  await page.locator('[data-rail173="getapp"]').click()
+  await page.locator('#getAppBtn175').click()
+  expect((await download).suggestedFilename()).toBe('Vexora.apk')
+  await page.getByText('Your download should have started').waitFor()
+})

@@ -13,20 +13,33 @@ export function wireSidebar(): void {
   removeDevice('vexora_sidebar161')
   byId('menuBtn').addEventListener('click', toggleSidebar161)
   byId('sidebarScrim').addEventListener('click', closeSidebar)
-  syncSidebarBtn176(!isDrawer())
-  // On a narrow page the sidebar is a drawer, which a collapse would keep shut.
-  window.matchMedia('(max-width: 999px)').addEventListener('change', ({ matches: narrow }) => {
-    if (narrow && document.body.classList.contains(collapsed)) toggleCollapse()
+  syncSidebarBtn176(isShown())
+  // What was put away or opened at one width would be stuck at another.
+  window.matchMedia('(max-width: 999px)').addEventListener('change', ({ matches: narrow }) => narrow && bringBack())
+  window.matchMedia(wide).addEventListener('change', () => {
+    closeSidebar()
+    bringBack()
   })
   wireScrollDown()
   new MutationObserver(followDrawer).observe(byId('sidebar'), { attributeFilter: ['class'] })
 }
 
-const isDrawer = () => !matches('(min-width: 900px)')
+/** From here on the chats stand beside the conversation; on a narrower page they are in a drawer. */
+const wide = '(min-width: 900px)'
+const isDrawer = () => !matches(wide)
+
+function isShown(): boolean {
+  return isDrawer() ? byId('sidebar').classList.contains('open') : !document.body.classList.contains(collapsed)
+}
 
 export function toggleSidebar161(): void {
   if (isDrawer()) byId('sidebar').classList.toggle('open')
   else toggleCollapse()
+}
+
+function bringBack(): void {
+  document.body.classList.remove(collapsed)
+  syncSidebarBtn176(isShown())
 }
 
 let lower: (() => void) | undefined
@@ -34,9 +47,8 @@ let lower: (() => void) | undefined
 /** The open drawer lies over the page, so it has the keys until it closes. */
 function followDrawer(): void {
   const drawer = byId('sidebar')
-  const isOpen = drawer.classList.contains('open')
-  if (isDrawer()) syncSidebarBtn176(isOpen)
-  if (isOpen) {
+  syncSidebarBtn176(isShown())
+  if (drawer.classList.contains('open')) {
     lower ??= raise(drawer, { close: closeSidebar, focus: drawer })
   } else {
     lower?.()
