@@ -3,6 +3,8 @@ interface Layer {
   element: HTMLElement
   close?: () => void
   focusBefore: Element | null
+  /** Browsers on phones tell it of their Back. */
+  watcher: CloseWatcher | null
 }
 
 interface LayerOptions {
@@ -20,8 +22,10 @@ const layers: Layer[] = []
  * The answer takes it off again and puts the focus back.
  */
 export function raise(element: HTMLElement, { close, focus }: LayerOptions = {}): () => void {
-  const layer: Layer = { element, close, focusBefore: document.activeElement }
-  if (layers.length === 0) window.addEventListener('keydown', onKey, true)
+  const watcher = close && typeof CloseWatcher !== 'undefined' ? new CloseWatcher() : null
+  if (watcher) watcher.onclose = close!
+  const layer: Layer = { element, close, focusBefore: document.activeElement, watcher }
+  if (layers.length === 0) listen(true)
   layers.push(layer)
   ;(focus ?? controlsIn(element)[0] ?? element).focus()
   return () => lower(layer)
@@ -54,9 +58,33 @@ function lower(layer: Layer): void {
   if (place < 0) return
   const wasTop = place === layers.length - 1
   layers.splice(place, 1)
-  if (layers.length === 0) window.removeEventListener('keydown', onKey, true)
+  layer.watcher?.destroy()
+  if (layers.length === 0) listen(false)
   if (!wasTop || !isLeftBehind(layer.element)) return
   if (layer.focusBefore instanceof HTMLElement && layer.focusBefore.isConnected) layer.focusBefore.focus()
+}
+
+/** On the window and on the way down, so that they come before every other listener of the page. */
+const listeners = { keydown: onKey, pointerdown: notePress, click: dropStrayClick } as const
+
+function listen(on: boolean): void {
+  for (const [type, listener] of Object.entries(listeners)) {
+    if (on) window.addEventListener(type, listener as EventListener, true)
+    else window.removeEventListener(type, listener as EventListener, true)
+  }
+}
+
+let pressed: EventTarget | null = null
+
+function notePress({ target }: Event): void {
+  pressed = target
+}
+
+/** A text that is selected in a dialog may be let go of beside it, which is no press there. */
+function dropStrayClick(event: Event): void {
+  const { target } = event
+  if (pressed && pressed !== target && (target as Element).matches?.('.backdrop')) event.stopPropagation()
+  pressed = null
 }
 
 /** Whoever closes a layer may have given the focus to something else already. */
@@ -65,7 +93,6 @@ function isLeftBehind(element: HTMLElement): boolean {
   return !activeElement || activeElement === body || element.contains(activeElement)
 }
 
-/** On the window and on the way down, so that it comes before every other listener of the page. */
 function onKey(event: KeyboardEvent): void {
   const top = layers.at(-1)!
   if (event.key === 'Escape' && !event.isComposing) {
