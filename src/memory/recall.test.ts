@@ -65,3 +65,9 @@ test('a question about users in general brings up nothing about this one', () =>
   expect([...recallFactsGET72('Write a user story')]).toEqual([])
   expect(recallFacts('What can a user see in Porto?')).toEqual(['The user lives in Porto'])
 })
+
+test('what the user cannot eat counts for every meal, and only there', () => {
+  state.facts = ['The user is vegetarian', 'The user has an allergy to nuts', 'The user plays chess']
+  expect(recallFacts('Suggest a quick dinner for six hungry friends')).toEqual(state.facts.slice(0, 2).reverse())
+  expect(recallFacts('Suggest a quick game for six bored friends')).toEqual([])
+})

@@ -1,9 +1,20 @@
 import { state } from '#core/state'
 import { factSource72 } from '#memory/facts'
 import { contentWords, shared } from '#memory/words'
-import { anyOf } from '#rules/phrases'
+import { anyOf, listed } from '#rules/phrases'
 
 const most = 3
+
+/** "Suggest a dinner" has no word in common with "The user is vegetarian", which must count there all the same. */
+const meals = listed(
+  `recipe, recipes, cook, cooking, bake, baking, dinner, lunch, breakfast, brunch, supper, snack, snacks, meal, meals,
+  dish, dishes, menu, restaurant, restaurants, eat, eating, food`,
+)
+const diets = listed(
+  `vegetarian, vegan, pescatarian, allergic, allergy, allergies, intolerant, intolerance, coeliac, celiac, gluten,
+  lactose, halal, kosher, diet`,
+)
+const speaksOf = (words: ReadonlySet<string>, topic: readonly string[]) => topic.some((word) => words.has(word))
 
 /** The facts that matter for a question, the best first. Runs at the start of every turn. */
 export function recallFacts(question: string): string[] {
@@ -26,8 +37,12 @@ export function recallFactsGET72(question: string): string[] & { more247: number
 function matching(facts: readonly string[], question: string): { fact: string; place: number; score: number }[] {
   const asked = contentWords(question)
   const needed = asked.size >= 4 ? 2 : 1
+  const isOfMeals = speaksOf(asked, meals)
   return facts
-    .map((fact, place) => ({ fact, place, score: shared(contentWords(fact), asked) }))
+    .map((fact, place) => {
+      const words = contentWords(fact)
+      return { fact, place, score: shared(words, asked) + (isOfMeals && speaksOf(words, diets) ? needed : 0) }
+    })
     .filter(({ score }) => score >= needed)
 }
 
