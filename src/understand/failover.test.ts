@@ -175,3 +175,19 @@ test('a question needs no second telling, and nobody waits for services that are
   await vi.advanceTimersByTimeAsync(1)
   expect(await result).toMatchObject({ ok: false, failReason: 'bad-intent' })
 })
+
+test('a model that is alone and too slow for this twice is spared it for a while', async () => {
+  onTestFinished(() => void delete fleet.health[RELAY65])
+  fleet.health[RELAY65] = { ok: true, providers: { tokenharbor: false, zai: false, gemini: false } }
+  const times: number[] = []
+  for (const _ of 'abc') {
+    const begun = Date.now()
+    const { result } = understand({})
+    await vi.runAllTimersAsync()
+    expect(await result).toMatchObject({ ok: false, failReason: 'timeout' })
+    times.push(Date.now() - begun)
+  }
+  expect(times).toEqual([45_000, 45_000, 0])
+  vi.setSystemTime(Date.now() + 1_800_000)
+  expect(await understand({ unified: says(good) }).result).toMatchObject({ ok: true })
+})

@@ -98,6 +98,7 @@ interface Race extends Question {
  * then, and what they still answer counts for nothing.
  */
 export async function understandAttempt32(question: Question): Promise<Result> {
+  if (Date.now() < slow.until) return { ok: false, failReason: 'timeout', candidate76: null }
   const race: Race = {
     ...question,
     services: question.services ?? { ...adapters, route: routeFast76 },
@@ -133,8 +134,23 @@ export async function understandAttempt32(question: Question): Promise<Result> {
     turn.controller.signal.removeEventListener('abort', stop)
     over.abort()
   }
+  noteSpeed(race)
   if (race.winner) return { ...race.winner, failReason: null }
   return { ok: false, failReason: race.reason, candidate76: race.candidate }
+}
+
+const mostMisses = 2
+const rest = 1_800_000
+const slow = { misses: 0, until: 0 }
+
+/**
+ * Many a model on the user's own machine never gets through the long question in time. Where no other could, the next
+ * messages are answered at once instead of a minute later.
+ */
+function noteSpeed({ winner, reason }: Race): void {
+  if (winner || reason !== 'timeout' || secondChain.some(({ name }) => isSetUp(name))) slow.misses = 0
+  else slow.misses += 1
+  if (slow.misses >= mostMisses) slow.until = Date.now() + rest
 }
 
 const isOver = ({ over }: Race) => over.signal.aborted
