@@ -3,6 +3,7 @@ import '#memory/offers'
 import '#render/offers'
 import '#tools/offers'
 import '#turn/offers'
+import { late } from '#core/late'
 import { dropTurns, genStart } from '#core/running'
 import { state } from '#core/state'
 import { chatWithFallbacksFor } from '#models/ask'
@@ -14,9 +15,12 @@ import { shapeReply } from '#turn/late-shaping'
 import { checkReply } from '#turn/reply-checks'
 import { freshState } from '../../tests/support/fresh-state'
 
+const rooms = { ...late }
+
 beforeEach(() => {
   dropTurns('A')
   freshState()
+  Object.assign(late, rooms)
   for (const group of Object.keys(circuit85)) delete circuit85[group]
   vi.spyOn(console, 'info').mockReturnValue()
 })
