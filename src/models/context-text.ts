@@ -80,7 +80,7 @@ const wishes: readonly Part[] = [
   },
 ]
 
-/** What is known from the conversation and about the user. */
+/** What is known from the conversation and about the user. The key facts stand in here already: each is one or the other. */
 const knowledge: readonly Part[] = [
   { what: 'project', text: ({ chat }) => chat && late.workspaceContext20?.(chat).trim() },
   { what: 'facts', text: ({ question }) => factsBlock(question) },
@@ -93,7 +93,6 @@ const knowledge: readonly Part[] = [
       ),
   },
   { what: 'summary', text: ({ summary, summaryClean }) => summaryClean && summaryBlock(summary) },
-  { what: 'key facts', text: ({ keyFacts176 }) => keyFacts176 },
   { what: 'observations', text: ({ olderObs31 }) => observationsBlock(olderObs31) },
 ]
 
