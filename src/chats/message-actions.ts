@@ -1,5 +1,6 @@
 import { openMore } from '#chats/action-bar'
 import { changed } from '#chats/changed'
+import { renderChatList } from '#chats/chat-list'
 import { startEditMessage } from '#chats/edit-message'
 import { messageKey } from '#chats/message'
 import { switchVariant58 } from '#chats/message-versions'
@@ -293,7 +294,7 @@ async function remove({ message, chat }: Press): Promise<void> {
     notify20('done', 'Message deleted.')
   }
   late.renderMessages?.()
-  late.renderChatList?.()
+  renderChatList()
 }
 
 const longestShared = 5000

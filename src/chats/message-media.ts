@@ -3,6 +3,7 @@ import { addPieces } from '#chats/row-parts'
 import { late } from '#core/late'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
+import { previewCardHtml159 } from '#render/file-cards'
 import { loadsByItself, safeHref } from '#render/links'
 
 // Files, pictures and video of a message. What it takes to show and save them stands in media-controls.ts.
@@ -40,7 +41,7 @@ addPieces({
 
   pdf: (message) => (message.pdfBlobUrl || message.pdfName) && late.fileCardHtml76?.(message, 'pdf'),
   file: (message) => (message.fileBlobUrl || message.fileName) && late.fileCardHtml76?.(message, 'file'),
-  'link-preview': ({ preview159 }) => preview159?.url && late.previewCardHtml159?.(preview159),
+  'link-preview': ({ preview159 }) => preview159?.url && previewCardHtml159(preview159),
 
   recording: ({ role, voiceAudio63 }) =>
     role === 'user' &&

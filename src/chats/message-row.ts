@@ -1,4 +1,6 @@
 import { feedRowsFor83, stepIcon } from '#chats/activity-feed'
+import { maybeFetchPreview159 } from '#chats/link-preview'
+import { renderSysCard78 } from '#chats/main-chat'
 import { messageKey } from '#chats/message'
 import { badge, count } from '#chats/row-bits'
 import { addPieces, type Place, places, rowMarks, rowPieces, rowWorks } from '#chats/row-parts'
@@ -35,9 +37,9 @@ export const shownIn: WeakMap<HTMLElement, { message: Message; chat: Chat }> = n
 export function settleRow(row: HTMLElement, message: Message, chat: Chat): void {
   shownIn.set(row, { message, chat })
   if (isSystemEntry(message)) {
-    return void guard('Drawing a system entry', () => late.renderSysCard78?.(row, message), undefined)
+    return void guard('Drawing a system entry', () => renderSysCard78(row, message), undefined)
   }
-  void guard('Looking for a link preview', () => late.maybeFetchPreview159?.(message), undefined)
+  void guard('Looking for a link preview', () => maybeFetchPreview159(message), undefined)
   for (const work of rowWorks) void guard('Finishing a row', () => work(row, message, chat), undefined)
 }
 

@@ -1,8 +1,10 @@
+import { renderChatList } from '#chats/chat-list'
 import type { MessageVersion } from '#chats/message-fields'
 import { forgetUnsent } from '#chats/unsent'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { dropTurns } from '#core/running'
 import { openChat } from '#core/state'
 import { save } from '#core/storage'
 
@@ -26,7 +28,7 @@ export function switchVariant58(message: Message, step: number): void {
   delete chat.pendingGen57
   late.hideTyping?.()
   save()
-  late.renderChatList?.()
+  renderChatList()
   late.renderMessages?.()
   if (chat.build) late.buildRefresh?.(chat.id)
   // A build that was under way in that version goes on by itself.
@@ -36,7 +38,7 @@ export function switchVariant58(message: Message, step: number): void {
 /** What still works for a conversation that is about to be rewritten must not land in it. */
 export function stopWork(chat: Chat, message: Message): void {
   guard('Stopping a build', () => late.buildStop?.(chat.id), undefined)
-  guard('Stopping answers', () => late.dropTurns?.(chat.id), undefined)
+  guard('Stopping answers', () => dropTurns(chat.id), undefined)
   forgetUnsent(chat, message)
 }
 

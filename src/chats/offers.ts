@@ -1,11 +1,9 @@
 import { resolveAsk74 } from '#chats/ask-once'
-import { closeSidebar, createChat, switchChat } from '#chats/chat'
+import { switchChat } from '#chats/chat'
 import { paintChatBadge, renderChatList, renderProjects } from '#chats/chat-list'
 import { maybeFetchPreview159 } from '#chats/link-preview'
-import { postMainChatSystem78, renderSysCard78 } from '#chats/main-chat'
+import { renderSysCard78 } from '#chats/main-chat'
 import { renderMessages } from '#chats/message-list'
-import { openMessageById103 } from '#chats/open-message'
-import { rehydratePdfCards185 } from '#chats/pdf-links'
 import { postAssistant20 } from '#chats/post'
 import { clearChatSearch } from '#chats/search-panel'
 import { showShareChooser159 } from '#chats/share'
@@ -16,16 +14,11 @@ import { offer } from '#core/late'
 const chats = {
   clearChatNew76,
   clearChatSearch,
-  closeSidebar,
-  createChat,
   markChatNew76,
   maybeAutoTitleR6,
   maybeFetchPreview159,
-  openMessageById103,
   paintChatBadge,
   postAssistant20,
-  postMainChatSystem78,
-  rehydratePdfCards185,
   renderChatList,
   renderMessages,
   renderProjects,

@@ -8,8 +8,10 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { byId } from '#kit/page'
 import { sayFor } from '#kit/say-for'
+import { rescue87 } from '#models/failure-texts'
 import { choosePicture } from '#render/links'
 import { forgetMarkup } from '#render/markdown'
+import { openSourcesSheet } from '#render/sources-sheet'
 
 // What the controls within a row's text and cards do. Those of the action bar stand in message-actions.ts.
 addPresses({
@@ -39,15 +41,15 @@ addPresses({
     element.parentElement?.replaceWith(picture)
   },
 
-  'data-sources': ({ message }) => late.openSourcesSheet?.(message.sources ?? [], 0),
-  'data-cite': ({ value, message }) => late.openSourcesSheet?.(message.sources ?? [], Number(value) || 0),
+  'data-sources': ({ message }) => openSourcesSheet(message.sources ?? [], 0),
+  'data-cite': ({ value, message }) => openSourcesSheet(message.sources ?? [], Number(value) || 0),
 
   'data-sugg': ({ value }) => fillComposer(value),
   // An option is an answer, so it's sent. Whatever is being written stays where it is.
   'data-opt104': ({ element, chat }) => void late.sendText?.(element.dataset.optText ?? '', chat.id),
 
   'data-retry-send': ({ message }) => late.retrySend20?.(message),
-  'data-rescue87': ({ element, message }) => late.rescue87?.(element as HTMLButtonElement, message),
+  'data-rescue87': ({ element, message }) => rescue87(element as HTMLButtonElement, message),
 
   'data-pw40-reveal': ({ element, row, message }) => {
     const value = late.Password40?.retrieve(message)

@@ -2,7 +2,6 @@ import { offer } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'
 import { clearAttachments } from '#files/attachment'
-import { trackBlob } from '#files/blobs'
 import { downloadBlob } from '#files/downloads'
 import { loadHighlighter76 } from '#files/libraries'
 import { blobToBase6476, createExpiringFileLink76 } from '#files/share'
@@ -17,7 +16,6 @@ const files = {
   downloadBlob,
   loadHighlighter76,
   maybeShowSharedBanner159,
-  trackBlob,
 }
 type Files = typeof files
 

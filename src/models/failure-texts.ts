@@ -1,7 +1,9 @@
 import { changed } from '#chats/changed'
+import { switchChat } from '#chats/chat'
 import { vexoChatOfMsg70 } from '#chats/message'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
+import { genStop } from '#core/running'
 import { state } from '#core/state'
 import { notify20, sessionState20 } from '#kit/notices'
 import { statusNote72 } from '#models/turn-context'
@@ -162,9 +164,9 @@ export function rescue87(button: HTMLButtonElement, notice: Message): void {
   }
   button.disabled = true
   button.textContent = 'Answering…'
-  if (chat.id !== state.currentChatId) late.switchChat?.(chat.id)
+  if (chat.id !== state.currentChatId) switchChat(chat.id)
   chat.messages.splice(place, 1)
   changed(chat)
-  late.genStop?.(chat.id)
+  genStop(chat.id)
   late.retrySend20?.(question)
 }

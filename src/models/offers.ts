@@ -1,12 +1,10 @@
 import { offer } from '#core/late'
 import { rescue87 } from '#models/failure-texts'
-import { lastTurnNetworkFailed20 } from '#models/failures'
 import { providerBroken, providerOstrel } from '#models/keyless'
 import { auxCall79 } from '#models/small-calls'
 
 const models = {
   auxCall79,
-  lastTurnNetworkFailed20,
   providerBroken,
   providerOstrel,
   rescue87,

@@ -1,3 +1,4 @@
+import { renderMessages } from '#chats/message-list'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -152,7 +153,7 @@ export async function deleteFile105(): Promise<void> {
     save()
   }
   closeFileSheet()
-  late.renderMessages?.()
+  renderMessages()
 }
 
 async function annotateFile105(): Promise<void> {

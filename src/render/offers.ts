@@ -7,20 +7,15 @@ import { sanitize, stripToolTail } from '#render/clean-up'
 import { deleteGate105 } from '#render/delete-gate'
 import { fileCardHtml76, imgFallback68, previewCardHtml159, resolveImageDisplay76 } from '#render/file-cards'
 import { openFilePreview } from '#render/file-preview'
-import { closeLightbox, openLightbox } from '#render/lightbox'
+import { openLightbox } from '#render/lightbox'
 import { VexoraViewer105 } from '#render/media-viewer'
-import { Weakness17QuoteSelection } from '#render/quotes'
 import { openTray105 } from '#render/reaction-tray'
 import { commitRegenCandidate177 } from '#render/regenerate'
 import { setReply105, takePending105 } from '#render/replies'
-import { clearSelection105 } from '#render/selection'
 import { openSourcesSheet } from '#render/sources-sheet'
 
 const render = {
   VexoraViewer105,
-  Weakness17QuoteSelection,
-  clearSelection105,
-  closeLightbox,
   commitRegenCandidate177,
   deleteGate105,
   fileCardHtml76,

@@ -9,11 +9,13 @@ import { late } from '#core/late'
 import { isMainTab, whenMainTab } from '#core/main-tab'
 import { openChat } from '#core/state'
 import { save } from '#core/storage'
+import { loadHighlighter76 } from '#files/libraries'
 import { byId, takeParameter } from '#kit/page'
 import { startConnectionMonitor } from '#relay/connection'
 import { wireImageViewer } from '#render/lightbox'
 import { wireRowGestures } from '#render/row-gestures'
 import { wireSourcesSheet } from '#render/sources-sheet'
+import { applyVexoraLayout } from '#settings/appearance'
 import { wireAttachMenu } from '#shell/attach-menu'
 import { wireChatLists } from '#shell/chat-lists'
 import { wireFind } from '#shell/find'
@@ -74,8 +76,8 @@ export const wirings: Wiring[] = [
   { name: 'image viewer', run: wireImageViewer, vital: true },
   { name: 'sources sheet', run: wireSourcesSheet, vital: true },
   { name: 'theme', run: applyStoredTheme },
-  { name: 'layout', run: () => late.applyVexoraLayout?.() },
-  { name: 'code colours', run: () => void late.loadHighlighter76?.() },
+  { name: 'layout', run: () => applyVexoraLayout() },
+  { name: 'code colours', run: () => void loadHighlighter76() },
   { name: 'sidebar', run: wireSidebar, vital: true },
   { name: 'Chat and Work', run: wireAppMode, vital: true },
   { name: 'memory clear', run: wireMemoryClear, vital: true },

@@ -1,4 +1,4 @@
-import { late } from '#core/late'
+import { switchChat } from '#chats/chat'
 import { state } from '#core/state'
 
 const mark = '#chat='
@@ -8,6 +8,6 @@ export function openLinkedChat(): void {
   if (!location.hash.startsWith(mark)) return
   const id = decodeURIComponent(location.hash.slice(mark.length)).trim()
   if (!id || !Object.hasOwn(state.chats, id)) return
-  late.switchChat?.(id)
+  switchChat(id)
   history.replaceState(history.state, '', location.pathname + location.search)
 }

@@ -1,7 +1,8 @@
 import { closeSidebar, createChat, fillComposer, switchChat } from '#chats/chat'
+import { renderChatList } from '#chats/chat-list'
 import { removeChat } from '#chats/delete-chat'
+import { renderMessages } from '#chats/message-list'
 import { newChat } from '#chats/new-chat'
-import { late } from '#core/late'
 import { openChat, session, state } from '#core/state'
 import { icon } from '#kit/icons'
 import { paint } from '#kit/markup'
@@ -19,7 +20,7 @@ export function wireNewChat(): void {
 
 export function startNewChat(): void {
   const chat = state.chats[createChat()]!
-  late.renderMessages?.()
+  renderMessages()
   closeSidebar()
   fillComposer(chat, '')
   byId('promptInput').focus()
@@ -41,8 +42,8 @@ function startTemporaryChat(): void {
   const subtitle = byId('welcomeSub184')
   subtitle.textContent = "This chat won't appear in your history."
   subtitle.classList.remove('hidden')
-  late.renderMessages?.()
-  late.renderChatList?.()
+  renderMessages()
+  renderChatList()
   closeSidebar()
   byId('promptInput').focus()
 }

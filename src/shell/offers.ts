@@ -1,23 +1,19 @@
 import { offer } from '#core/late'
 import { findAnew } from '#shell/find'
 import { paintTempTick76, syncTempBanner187 } from '#shell/new-chat'
-import { syncPhoneNav175 } from '#shell/rail'
 import { offerRestore76 } from '#shell/restore-offer'
 import { openTab105 } from '#shell/sections'
 import { updateSendBtnState } from '#shell/send-button'
 import { sessionSummary, spendSessionSummary } from '#shell/session-summary'
-import { openSpaceChannel175, openSpaceProject175, openSpacesPanel175 } from '#shell/spaces'
+import { openSpaceProject175 } from '#shell/spaces'
 import { hideStorageFull54, showSavingHeld, showStorageFull54, showStorageNearlyFull } from '#shell/storage-banners'
 
 const shell = {
   findAnew,
-  openSpaceChannel175,
   openSpaceProject175,
-  openSpacesPanel175,
   offerRestore76,
   openTab105,
   paintTempTick76,
-  syncPhoneNav175,
   syncTempBanner187,
   sessionSummary,
   spendSessionSummary,

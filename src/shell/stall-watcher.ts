@@ -1,5 +1,5 @@
+import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
-import { late } from '#core/late'
 import { runningTurns } from '#core/running'
 import { state } from '#core/state'
 import { sessionState20 } from '#kit/notices'
@@ -33,6 +33,6 @@ function lookAtTurns(): void {
     attempt?.abort()
     console.warn('[vexora] stall: no response for 30 s — failing over to the next route.')
     const chat = state.chats[chatId]
-    if (chat) void late.postAssistant20?.(chat, quiet, { narration76: true })
+    if (chat) void postAssistant20(chat, quiet, { narration76: true })
   }
 }

@@ -3,6 +3,7 @@ import { late } from '#core/late'
 import { attachedFiles } from '#files/attachment'
 import { notify20 } from '#kit/notices'
 import { byId } from '#kit/page'
+import { renderPreview } from '#render/attachment-tiles'
 import { updateSendBtnState } from '#shell/send-button'
 
 /** A file that stays on this device, as its store lists it. */
@@ -39,7 +40,7 @@ async function attach({ id, name, size, type }: StoredFile): Promise<boolean | '
     text: record.text,
     attachmentId20: id,
   })
-  late.renderPreview?.()
+  renderPreview()
   updateSendBtnState()
   byId('promptInput').focus()
   return true

@@ -2,6 +2,8 @@ import { late } from '#core/late'
 import { session, state } from '#core/state'
 import { html, paint } from '#kit/markup'
 import { byId, onPress } from '#kit/page'
+import { openTab105 } from '#shell/sections'
+import { openSpaceProject175 } from '#shell/spaces'
 
 let wired = false
 
@@ -18,8 +20,8 @@ export function syncWelcomeMode184(): void {
   if (!wired) {
     wired = true
     onPress(block, {
-      'data-open-project': (id) => late.openSpaceProject175?.(id),
-      'data-open-goals': () => late.openTab105?.('goals'),
+      'data-open-project': (id) => openSpaceProject175(id),
+      'data-open-goals': () => openTab105('goals'),
     })
   }
   paint(block, html`<h3 class="section-head">Recent projects</h3>${projects()}${goals()}`)

@@ -1,6 +1,7 @@
 import { late } from '#core/late'
 import { openChat } from '#core/state'
 import { findId } from '#kit/page'
+import { isBusyChat } from '#turn/stop'
 
 const reloaded = 'vexora-sw-controller-reload-175'
 const pause = 5000
@@ -46,6 +47,6 @@ function reloadWhenIdle(left: number): void {
 
 function isAnythingRunning(): boolean {
   const open = openChat()
-  if (open && late.isBusyChat?.(open)) return true
+  if (open && isBusyChat(open)) return true
   return late.isAnyTurnRunning?.() || late.isGenerating?.() || false
 }

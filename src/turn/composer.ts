@@ -1,7 +1,9 @@
 import { keepDraft } from '#chats/composer-draft'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { clearAttachments } from '#files/attachment'
 import { findId } from '#kit/page'
+import { autosizeComposer76 } from '#turn/composer-size'
 
 const input = () => findId<HTMLTextAreaElement>('promptInput')
 
@@ -14,11 +16,11 @@ export function emptyComposer(chat: Chat): void {
   const field = input()
   if (field) field.value = ''
   keepDraft(chat, '')
-  late.clearAttachments?.()
+  clearAttachments()
   refreshComposer()
 }
 
 export function refreshComposer(): void {
-  late.autosizeComposer76?.()
+  autosizeComposer76()
   late.updateSendBtnState?.()
 }

@@ -1,4 +1,5 @@
 import { createChat } from '#chats/chat'
+import { renderMessages } from '#chats/message-list'
 import type { Generation } from '#core/generation'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -65,7 +66,7 @@ function tryWithAuto(): void {
 function startAnew(): void {
   hideCapBanner156()
   createChat()
-  late.renderMessages?.()
+  renderMessages()
 }
 
 /** Answers a message of the user anew with another model; null stands for Auto. The old answer stays until then. */

@@ -6,17 +6,13 @@ import type { Attachment } from '#files/attachment'
 import { sendBackground81 } from '#turn/background'
 import { autosizeComposer76 } from '#turn/composer-size'
 import type { AnsweringTurn, PreparedTurn } from '#turn/context'
-import { logTurnEvent83 } from '#turn/events'
 import { flushQueue } from '#turn/flush'
-import { regenWithModel156, showCapBanner156 } from '#turn/model-cap'
-import { sendPanelText78 } from '#turn/panel'
 import { hideTyping, showTyping } from '#turn/progress'
 import { drainQueuedTurns70 } from '#turn/queued'
 import { quoteSelection20 } from '#turn/quote'
 import { resumePending57, resumeSoon } from '#turn/resume'
 import { retrySend20 } from '#turn/retry'
 import { sendText } from '#turn/send'
-import { settleSendLabels20 } from '#turn/send-label'
 import { keepFiles } from '#turn/sent-files'
 import { seenReply } from '#turn/status'
 import { isBusyChat } from '#turn/stop'
@@ -33,20 +29,15 @@ const turn = {
   isAnswering,
   isAnyTurnRunning,
   isBusyChat,
-  logTurnEvent83,
   keepFiles,
   maybeSuggest,
   quoteSelection20,
-  regenWithModel156,
   resumePending57,
   resumeSoon,
   retrySend20,
   seenReply,
   sendBackground81,
-  sendPanelText78,
   sendText,
-  settleSendLabels20,
-  showCapBanner156,
   showTyping,
 }
 type TurnOffers = typeof turn

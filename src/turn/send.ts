@@ -1,5 +1,6 @@
 import { cancelPendingAsks74 } from '#chats/ask-once'
 import { changed } from '#chats/changed'
+import { renderChatList } from '#chats/chat-list'
 import { appendChatMessage20 } from '#chats/message'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -98,7 +99,7 @@ function queue(order: Order): boolean {
   appendChatMessage20(chat, { role: 'user', content: order.text, ts: Date.now(), ...queued })
   chat.updated = Date.now()
   changed(chat)
-  late.renderChatList?.()
+  renderChatList()
   if (order.fromComposer) emptyComposer(chat)
   notify20('action', "No connection — I'll send this when you're back online.")
   return true
