@@ -126,6 +126,15 @@ test('a finger answers by a swipe and loves by a double tap, and scrolls all the
   await touch(row(page, 0).locator('.text'))
   await touch(row(page, 0).locator('.text'))
   await expect.poll(() => chips(page, 0).allInnerTexts()).toEqual(['❤️ 1'])
+
+  // The device's keyboard takes a part of the height, and must not take the menu along.
+  await page.getByRole('textbox', { name: 'Message' }).tap()
+  await touch(row(page, 0).locator('.text'), { rest: 700 })
+  await page.setViewportSize({ width: 390, height: 500 })
+  await page.waitForTimeout(200)
+  expect(await tray(page).isVisible()).toBe(true)
+  await page.setViewportSize({ width: 500, height: 390 })
+  await expect.poll(() => tray(page).count()).toBe(0)
 })
 
 test('with Tab alone, the user reacts to what they have said', async ({ page }) => {

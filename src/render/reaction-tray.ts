@@ -64,16 +64,20 @@ export function openTray105(row: HTMLElement, message: Message, chat: Chat, pres
   )
   document.body.append(overlay)
   row.classList.add('has-tray')
-  place(overlay, row, message.role === 'user', pressedAt)
+  let { top } = row.getBoundingClientRect()
+  const settle = () => {
+    place(overlay, row, message.role === 'user', pressedAt)
+    top = row.getBoundingClientRect().top
+  }
+  settle()
 
   const listening = new AbortController()
   const listen = (target: EventTarget, type: string, act: (event: Event) => void) =>
     target.addEventListener(type, act, { capture: true, passive: true, signal: listening.signal })
-  const bar = overlay.firstElementChild as HTMLElement
-  // Whoever comes by keyboard begins at the first reaction; for others, none of them is to look chosen.
-  const byKeyboard = document.activeElement?.matches('button:focus-visible')
-  const lower = raise(overlay, { close: closeTray105, focus: byKeyboard ? null : bar })
-  const { top } = row.getBoundingClientRect()
+  // Whoever comes by keyboard begins at the first reaction. For others, none of them is to look chosen, and the composer
+  // keeps the focus, or a phone's keyboard would go and take the row with it.
+  const focused = document.activeElement as HTMLElement
+  const lower = raise(overlay, { close: closeTray105, focus: focused.matches('button:focus-visible') ? null : focused })
   close = () => {
     close = undefined
     listening.abort()
@@ -86,7 +90,9 @@ export function openTray105(row: HTMLElement, message: Message, chat: Chat, pres
     // Rows further up that turn out higher than thought are no reason: the browser holds the view still.
     if (Math.abs(row.getBoundingClientRect().top - top) > leastMove) closeTray105()
   })
-  listen(window, 'resize', closeTray105)
+  const width = window.innerWidth
+  // A phone's keyboard changes the height alone.
+  listen(window, 'resize', () => (window.innerWidth === width ? settle() : closeTray105()))
   walkByArrows(overlay)
   // It closes first, so that the focus is back in its row before that row is painted anew.
   onPress(overlay, {

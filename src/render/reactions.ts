@@ -23,8 +23,6 @@ export interface Reactions {
 /** What is stored for the usual ones. Any other emoji is stored as it is. */
 const kinds = { heart: '❤️', plus: '👍', laugh: '😂', wow: '😮', sad: '😢', pray: '🙏', fire: '🔥' } as const
 
-export const REACT_KINDS105: string[] = Object.keys(kinds)
-
 /** Those that are always at hand. */
 export const BAR_EMOJI173: readonly string[] = ['👍', '❤️', '😂', '😮', '😢', '🙏']
 

@@ -2,6 +2,7 @@ import { isSystemEntry, shownIn } from '#chats/message-row'
 import type { Chat, Message } from '#core/records'
 import { icon } from '#kit/icons'
 import { paint } from '#kit/markup'
+import { exitTime } from '#kit/media'
 import { byId } from '#kit/page'
 import { type Gesture, onPresses, type Trail } from '#kit/presses'
 import { openTray105 } from '#render/reaction-tray'
@@ -107,17 +108,18 @@ function pullBy(row: HTMLElement): { follow(trail: Trail): void; end(): void } {
   let sign: HTMLElement | undefined
   let late: ReturnType<typeof setTimeout> | undefined
   const end = () => {
+    if (!sign) return
     clearTimeout(late)
     row.style.removeProperty('--pull')
     delete row.dataset.pulled
     const old = sign
     sign = undefined
-    setTimeout(() => old?.remove(), 200)
+    setTimeout(() => old.remove(), exitTime)
   }
   return {
     follow(trail) {
       const { right, down, time } = trail
-      if (right <= 10 || Math.abs(down) >= SWIPE_MAX_DY105 || time >= SWIPE_MAX_MS105) return sign && end()
+      if (right <= 10 || Math.abs(down) >= SWIPE_MAX_DY105 || time >= SWIPE_MAX_MS105) return end()
       if (!sign) {
         sign = document.createElement('span')
         sign.className = 'swipe-sign105'

@@ -22,6 +22,7 @@ const isSelected = (message: Message) => selected105.includes(messageKey(message
 /** Adds the message to the selection, or takes it out. */
 export function toggleSelect105(message: Message): void {
   const key = messageKey(message)
+  if (!key) return
   const place = selected105.indexOf(key)
   if (place >= 0) selected105.splice(place, 1)
   else selected105.push(key)

@@ -133,10 +133,26 @@ function answer(frame: HTMLIFrameElement, id: string, { type, state: next, h }: 
   if (type === 'ready') {
     frame.contentWindow?.postMessage({ widget104: true, id, type: 'state', state: getWidgetState104(states, id) }, '*')
   } else if (type === 'state' && next) {
-    if (!setWidgetState104(states, id, next).error) save()
+    if (!setWidgetState104(states, id, next).error) saveInTurn()
   } else if (type === 'height' && typeof h === 'number') {
     const height = Math.min(600, Math.max(120, h))
     heights.set(id, height)
     setHeight(frame, height)
   }
+}
+
+/** In milliseconds: a widget that never stops telling must not keep the page busy with saving. */
+const pause = 300
+let pausing: ReturnType<typeof setTimeout> | undefined
+let isUnsaved = false
+
+function saveInTurn(): void {
+  isUnsaved = true
+  if (pausing) return
+  isUnsaved = false
+  save()
+  pausing = setTimeout(() => {
+    pausing = undefined
+    if (isUnsaved) saveInTurn()
+  }, pause)
 }
