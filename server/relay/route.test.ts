@@ -28,9 +28,11 @@ test('a model that is too slow for this is left alone after two tries', async ()
   onTestFinished(models.close)
   onTestFinished(() => void vi.restoreAllMocks())
   models.when(() => true, { silent: 'before head' })
+  // The time is up as soon as the model has been asked.
   vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => {
     const limit = new AbortController()
-    setTimeout(() => limit.abort(), 50)
+    const before = models.asked.length
+    void models.heard(() => models.asked.length > before).then(() => limit.abort())
     return limit.signal
   })
   const { ask } = localApp({ MODEL_URL: models.url, MODEL_NAME: 'm' })
