@@ -8,5 +8,3 @@ export async function readJson(context: Context): Promise<unknown> {
     return undefined
   }
 }
-
-export { isRecord } from '#rules/record'

@@ -1,5 +1,5 @@
 import { purposeFor } from '#rules/provider-routes'
-import { isRecord } from './body'
+import { isRecord } from '#rules/record'
 
 export interface Message {
   role: string
@@ -42,6 +42,19 @@ export function readChatRequest(body: unknown): ChatRequest | null {
     tools,
     toolChoice: body.tool_choice,
   }
+}
+
+/** A task of the relay's own: what a model is to do, and the text that it is to do it with. */
+export function taskFor(
+  system: string,
+  text: string,
+  more: { purpose?: string; max_tokens?: number } = {},
+): ChatRequest {
+  const messages = [
+    { role: 'system', content: system },
+    { role: 'user', content: text },
+  ]
+  return readChatRequest({ messages, effort: 'off', ...more })!
 }
 
 function isMessage(value: unknown): value is Message {

@@ -1,6 +1,7 @@
+import { isRecord } from '#rules/record'
 import { parseModelJson } from '#rules/replies'
-import { isRecord, readJson } from './body'
-import { readChatRequest } from './chat-request'
+import { readJson } from './body'
+import { taskFor } from './chat-request'
 import { refusal } from './failures'
 import type { Capability } from './routes'
 
@@ -18,16 +19,8 @@ export const decision: Capability = (relay, { models }) => {
     const start = Date.now()
     const body = await readJson(context)
     const message = isRecord(body) && typeof body.message === 'string' ? body.message.slice(0, longestMessage) : ''
-    const request = readChatRequest({
-      messages: [
-        { role: 'system', content: prompt },
-        { role: 'user', content: message },
-      ],
-      max_tokens: 300,
-      effort: 'off',
-    })
-    if (!request || !message.trim()) return context.json({ userMessage: 'There is no message to judge.' }, 400)
-    const outcome = await models.whole(request, context.req.raw.signal)
+    if (!message.trim()) return context.json({ userMessage: 'There is no message to judge.' }, 400)
+    const outcome = await models.whole(taskFor(prompt, message, { max_tokens: 300 }), context.req.raw.signal)
     if ('failures' in outcome) {
       const { status } = refusal(outcome.failures)
       return context.json({ userMessage: 'No model could judge this message just now. Please try again.' }, status)

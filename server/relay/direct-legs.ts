@@ -1,5 +1,6 @@
 import type { Context } from 'hono'
-import { isRecord, readJson } from './body'
+import { isRecord } from '#rules/record'
+import { readJson } from './body'
 import { type Message, readChatRequest } from './chat-request'
 import { eventStream } from './event-stream'
 import { refused } from './failures'

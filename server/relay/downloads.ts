@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { bodyLimit } from 'hono/body-limit'
-import { isRecord, readJson } from './body'
+import { isRecord } from '#rules/record'
+import { readJson } from './body'
 import type { Capability, Ground } from './routes'
 
 const lifetime = 10 * 60 * 1000

@@ -1,5 +1,6 @@
 import { bodyLimit } from 'hono/body-limit'
-import { isRecord, readJson } from './body'
+import { isRecord } from '#rules/record'
+import { readJson } from './body'
 import type { Capability } from './routes'
 
 const key = '/history/:key{[\\w-]{16,64}}'

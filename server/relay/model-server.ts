@@ -1,4 +1,4 @@
-import { isRecord } from './body'
+import { isRecord } from '#rules/record'
 import type { ChatRequest } from './chat-request'
 import { failureOfStatus, ModelFailure } from './failures'
 import { inTurns } from './in-turns'

@@ -24,7 +24,7 @@ There are two ways to connect one:
 \`\`\`ini
 MODEL_URL=https://models.example/v1
 MODEL_KEY=your key
-MODEL_NAME=the model's name
+MODEL_NAME=name of the model
 \`\`\`
 
 Then send your message once more.`

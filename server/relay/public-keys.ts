@@ -1,6 +1,7 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto'
 import type { Context } from 'hono'
-import { isRecord, readJson } from './body'
+import { isRecord } from '#rules/record'
+import { readJson } from './body'
 import type { Capability } from './routes'
 
 interface KeyRow {

@@ -1,6 +1,7 @@
+import { isRecord } from '#rules/record'
 import { parseModelJson } from '#rules/replies'
-import { isRecord, readJson } from './body'
-import { readChatRequest } from './chat-request'
+import { readJson } from './body'
+import { taskFor } from './chat-request'
 import type { Capability } from './routes'
 
 /** The page waits five seconds for a proposal before it asks a model at length. */
@@ -31,18 +32,13 @@ export const route: Capability = (relay, { models }) => {
   })
 
   async function propose(message: string, caller: AbortSignal): Promise<object | null> {
-    const request = readChatRequest({
-      messages: [
-        { role: 'system', content: routerPrompt },
-        { role: 'user', content: message },
-      ],
-      max_tokens: 40,
-      effort: 'off',
-    })
-    if (!request || Date.now() < restsUntil) return null
+    if (Date.now() < restsUntil) return null
     const limit = AbortSignal.timeout(patience)
     try {
-      const outcome = await models.whole(request, AbortSignal.any([caller, limit]))
+      const outcome = await models.whole(
+        taskFor(routerPrompt, message, { max_tokens: 40 }),
+        AbortSignal.any([caller, limit]),
+      )
       misses = 0
       const proposal = 'reply' in outcome ? parseModelJson(outcome.reply.content ?? '') : null
       if (!isRecord(proposal) || !settled.includes(String(proposal.intent))) return null

@@ -1,8 +1,9 @@
 import { randomInt } from 'node:crypto'
 import { bodyLimit } from 'hono/body-limit'
 import { DAY_MS } from '#rules/calendar'
+import { isRecord } from '#rules/record'
 import { relayAddress, siteOrigin } from '../site/facts'
-import { isRecord, readJson } from './body'
+import { readJson } from './body'
 import type { Capability, Ground } from './routes'
 import { type SharedChat, sharePage, sharePolicy } from './share-page'
 

@@ -1,7 +1,8 @@
 import { cleanTerms, type Term } from '#rules/glossary'
 import { langName76 } from '#rules/languages'
-import { isRecord, readJson } from './body'
-import { readChatRequest } from './chat-request'
+import { isRecord } from '#rules/record'
+import { readJson } from './body'
+import { taskFor } from './chat-request'
 import { refused } from './failures'
 import type { Capability } from './routes'
 
@@ -16,15 +17,9 @@ export const translate: Capability = (relay, { models }) => {
       return context.json({ ok: false, error: `A text of 1 to ${longestText} characters is wanted.` }, 400)
     }
     const terms = cleanTerms(glossary).filter(({ source }) => holds(text, source))
-    const request = readChatRequest({
-      messages: [
-        { role: 'system', content: order(codeOf(targetLanguage) || 'en', codeOf(sourceLanguage), terms) },
-        { role: 'user', content: text },
-      ],
-      purpose: 'translate',
-      effort: 'off',
-    })
-    const outcome = await models.whole(request!, context.req.raw.signal)
+    const task = order(codeOf(targetLanguage) || 'en', codeOf(sourceLanguage), terms)
+    const request = taskFor(task, text, { purpose: 'translate' })
+    const outcome = await models.whole(request, context.req.raw.signal)
     if ('failures' in outcome) return refused(context, outcome.failures)
     const translation = (outcome.reply.content ?? '').trim()
     const kept = terms.filter(({ translated }) => holds(translation, translated))
