@@ -6,3 +6,11 @@ export function trackBlob(url: string, blob?: Blob | null): string {
   if (url && blob) blobRegistry.set(url, blob)
   return url
 }
+
+/** The file that the Android app hands over as a data address. Null for any other text. */
+export function fileFrom(address: string, name: string, type = ''): File | null {
+  const [, head, content] = /^data:([^,]*),(.*)$/s.exec(address) ?? []
+  if (head === undefined || content === undefined) return null
+  const bytes = Uint8Array.from(atob(content), (sign) => sign.charCodeAt(0))
+  return new File([bytes], name, { type: type || head.split(';')[0] || 'application/octet-stream' })
+}

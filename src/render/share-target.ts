@@ -1,6 +1,7 @@
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { isRecord } from '#core/readers'
+import { fileFrom } from '#files/blobs'
 import { findId } from '#kit/page'
 import { safely, textOf } from '#rules/text'
 
@@ -44,13 +45,9 @@ function addToComposer(text: string): boolean {
   return true
 }
 
-function toFile(entry: unknown): File[] {
+function toFile(entry: unknown): File | [] {
   const { name, type, dataUrl } = isRecord(entry) ? entry : {}
-  const [, head, content] = /^data:([^,]*),(.*)$/s.exec(textOf(dataUrl)) ?? []
-  if (head === undefined || content === undefined) return []
-  const bytes = Uint8Array.from(atob(content), (sign) => sign.charCodeAt(0))
-  const kind = textOf(type) || head.split(';')[0] || 'application/octet-stream'
-  return [new File([bytes], textOf(name) || 'shared-file', { type: kind })]
+  return fileFrom(textOf(dataUrl), textOf(name) || 'shared-file', textOf(type)) ?? []
 }
 
 const parameters = ['share101', 'title', 'text', 'url']

@@ -1,13 +1,13 @@
 import { readDeviceText, writeDeviceText } from '#core/device-store'
 import { applyTheme76, followDeviceTheme, syncTextSize76 } from '#settings/appearance'
-import { storedTheme76 } from '#settings/theme'
+import { storedTheme76, themeKey } from '#settings/theme'
 
 const moved = 'vexora_theme_migrated705'
 
 /** Once for each device, everyone begins with the look of the system; a choice made later stays. */
 export function applyStoredTheme(): void {
   if (readDeviceText(moved) === null) {
-    writeDeviceText('vexora_theme', 'system')
+    writeDeviceText(themeKey, 'system')
     writeDeviceText(moved, '1')
   }
   applyTheme76(storedTheme76())
