@@ -1,5 +1,8 @@
 import { late } from '#core/late'
+import { isAnyTurnRunning } from '#core/running'
 import { openChat } from '#core/state'
+import { page } from '#core/storage'
+import { attachedFiles } from '#files/attachment'
 import { findId } from '#kit/page'
 import { isBusyChat } from '#turn/stop'
 
@@ -42,11 +45,12 @@ function reloadWhenIdle(left: number): void {
     return
   }
   sessionStorage.setItem(reloaded, '1')
-  location.reload()
+  page.reload()
 }
 
 function isAnythingRunning(): boolean {
   const open = openChat()
-  if (open && isBusyChat(open)) return true
-  return late.isAnyTurnRunning?.() || late.isGenerating?.() || false
+  if (isBusyChat(open) || isAnyTurnRunning() || late.isGenerating?.()) return true
+  // A reload would end these as well: nothing of them is stored.
+  return attachedFiles.length > 0 || Boolean(open?.ephemeral && open.messages.length > 0)
 }

@@ -1,0 +1,164 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import { late } from '#core/late'
+import { genEnd81, genStart } from '#core/running'
+import { state } from '#core/state'
+import { page } from '#core/storage'
+import { userZone } from '#core/zone'
+import { byId, takeParameter } from '#kit/page'
+import { openLinkedChat } from '#shell/chat-link'
+import { showDownloaded } from '#shell/download-bar'
+import { pickMode111, wireModeMenu } from '#shell/mode-menu'
+
+import { pasteImage } from '#shell/pasted-image'
+import { rememberLastSession, sessionSummary, spendSessionSummary } from '#shell/session-summary'
+import { applyStoredTheme } from '#shell/theme-at-start'
+import { registerWorker } from '#shell/worker'
+import { deviceWith } from '../../tests/support/device'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+import { savedChat } from '../../tests/support/saved-state'
+
+beforeEach(() => {
+  freshState()
+  openPage()
+  deviceWith()
+})
+
+describe('a new version of the app', () => {
+  const minute = 60_000
+
+  /** The worker that controls the page changes, after the page had one or on a first visit. */
+  function update(controller: object | null = {}): void {
+    vi.stubEnv('DEV', false)
+    vi.useFakeTimers()
+    vi.spyOn(page, 'reload').mockReturnValue()
+    const register = () => new Promise(() => {})
+    const worker = Object.assign(new EventTarget(), { controller, register })
+    Object.defineProperty(navigator, 'serviceWorker', { value: worker, configurable: true })
+    registerWorker()
+    worker.controller = {}
+    worker.dispatchEvent(new Event('controllerchange'))
+  }
+
+  test('is loaded at once, but not on the first visit, and not twice in a row', () => {
+    update(null)
+    expect(page.reload).not.toHaveBeenCalled()
+    update()
+    expect(page.reload).toHaveBeenCalledOnce()
+    update()
+    expect(page.reload).toHaveBeenCalledOnce()
+  })
+
+  test('waits for the end of a reply, and for no more than a minute', () => {
+    const turn = genStart('a')
+    update()
+    vi.advanceTimersByTime(20_000)
+    expect(page.reload).not.toHaveBeenCalled()
+    genEnd81(turn)
+    vi.advanceTimersByTime(5000)
+    expect(page.reload).toHaveBeenCalledOnce()
+
+    sessionStorage.clear()
+    const longer = genStart('a')
+    update()
+    vi.advanceTimersByTime(2 * minute)
+    genEnd81(longer)
+    vi.advanceTimersByTime(minute)
+    expect(page.reload).toHaveBeenCalledOnce()
+  })
+
+  test('does not end a temporary chat', () => {
+    state.chats.t = savedChat('t', ['Between us'], { ephemeral: true })
+    state.currentChatId = 't'
+    update()
+    vi.advanceTimersByTime(minute)
+    expect(page.reload).not.toHaveBeenCalled()
+  })
+})
+
+describe('the mode of the composer', () => {
+  test.each([
+    ['expert', 'fast', 'Expert'],
+    ['auto', 'deep', 'Deep'],
+    ['', '', 'Fast'],
+  ])('is "%s" with the depth "%s"', (mode, depth, label) => {
+    localStorage.setItem('vexora_mode111', mode)
+    localStorage.setItem('vexora_effort68', depth)
+    wireModeMenu()
+    expect(byId('effortLabel68').textContent).toBe(label)
+  })
+
+  test('Expert goes deep, and Research opens one chat however often it is picked', () => {
+    pickMode111('expert')
+    expect(localStorage.getItem('vexora_effort68')).toBe('deep')
+    pickMode111('research')
+    pickMode111('research')
+    expect(Object.values(state.chats).map(({ title, mode }) => [title, mode])).toEqual([['Research', 'research']])
+    expect(byId<HTMLTextAreaElement>('promptInput').placeholder).toBe('Research a topic…')
+    expect(localStorage.getItem('vexora_effort68')).toBe('deep')
+  })
+})
+
+test('the last session is summed up for the first answer of the next one', () => {
+  const stored = () => JSON.parse(localStorage.getItem('vexora-sessions20') ?? '[]')
+  state.chats.a = savedChat('a', ['One?', 'Yes', 'Two?', 'No'])
+  rememberLastSession()
+  expect(stored()).toEqual([])
+  state.chats.b = savedChat('b', ['One?', 'Yes', 'Two?', 'No', 'Three?', 'Maybe'])
+  for (let start = 0; start < 4; start += 1) rememberLastSession()
+  expect(stored()).toHaveLength(3)
+  expect(sessionSummary()).toContain('Three?')
+  spendSessionSummary()
+  spendSessionSummary()
+  expect([stored().length, sessionSummary()]).toEqual([2, ''])
+})
+
+test('everyone begins with the look of the system, once', () => {
+  localStorage.setItem('vexora_theme', 'dark')
+  applyStoredTheme()
+  expect(localStorage.getItem('vexora_theme')).toBe('system')
+  localStorage.setItem('vexora_theme', 'dark')
+  applyStoredTheme()
+  expect(localStorage.getItem('vexora_theme')).toBe('dark')
+})
+
+test('an image from the Android clipboard is attached, anything else is not', async () => {
+  const taken: File[] = []
+  late.handleFiles = async (files: Iterable<File>) => void taken.push(...files)
+  expect(await pasteImage('data:text/plain;base64,AAAA')).toBe(false)
+  expect(await pasteImage('data:image/png;base64,AAAA')).toBe(true)
+  expect(taken.map(({ name, type, size }) => [name, type, size])).toEqual([['pasted-image.png', 'image/png', 3]])
+})
+
+test('one bar tells of the last download, for nine seconds', () => {
+  vi.useFakeTimers()
+  showDownloaded('a.pdf')
+  vi.advanceTimersByTime(5000)
+  showDownloaded('b.pdf')
+  vi.advanceTimersByTime(8000)
+  const bars = document.querySelectorAll<HTMLElement>('#dlBar62')
+  expect([bars.length, bars[0]!.hidden, bars[0]!.textContent]).toEqual([1, false, expect.stringContaining('b.pdf')])
+  vi.advanceTimersByTime(1000)
+  expect(bars[0]!.hidden).toBe(true)
+})
+
+test('addresses lose what has been taken from them, and nothing else', () => {
+  history.replaceState(null, '', '/?v=9&model=x#chat=lost')
+  takeParameter('v')
+  openLinkedChat()
+  expect(location.search + location.hash).toBe('?model=x#chat=lost')
+  const chat = newChat('Trip', { id: 'a b' })
+  state.chats[chat.id] = chat
+  history.replaceState(null, '', '/?model=x#chat=a%20b')
+  openLinkedChat()
+  expect([state.currentChatId, location.search + location.hash]).toEqual(['a b', '?model=x'])
+})
+
+test.each([
+  ['Asia/Tokyo', 'Asia/Tokyo'],
+  ['Tokyo', Intl.DateTimeFormat().resolvedOptions().timeZone],
+])('with the zone "%s" the time is that of %s', (zone, used) => {
+  state.longTerm.tz = zone
+  expect(userZone()).toBe(used)
+})
