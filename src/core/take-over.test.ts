@@ -91,6 +91,14 @@ test.each([
   }
 })
 
+test('what an older version in another tab doesn’t know of is kept', () => {
+  state.facts = ['learnt']
+  const before = stored()
+  const { facts, ...theirs } = before
+  expect(takeOver(before, { ...theirs, assistantName76: 'Nova' })).toEqual(new Set(['assistantName76']))
+  expect(state.facts).toEqual(facts)
+})
+
 test('a reply ends with its chat, wherever that is deleted', () => {
   const turn = genStart('a')
   meet(

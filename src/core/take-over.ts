@@ -18,7 +18,8 @@ export function takeOver(before: BlobRecord, theirs: BlobRecord): ReadonlySet<st
     // Each tab has a chat of its own open.
     if (name === 'chats' || name === 'currentChatId') continue
     const key = fields[name].stored ?? name
-    if (isSame(theirs[key], before[key])) continue
+    // A tab that still runs an older version of the app doesn't know every field.
+    if (theirs[key] === undefined || isSame(theirs[key], before[key])) continue
     const mine: BlobRecord = { value: storedValue(name) }
     join(mine, { value: before[key] }, { value: theirs[key] }, true)
     put(state, name, fields[name].read(mine.value) ?? fields[name].first())
