@@ -15,5 +15,6 @@ export default defineConfig({
     maxWorkers: isMeasuring ? 1 : 4,
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    expect: { poll: { timeout: 15_000 } },
   },
 })

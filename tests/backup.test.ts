@@ -63,14 +63,16 @@ test('paired devices know each other, and what is read on one is read on the oth
     await device.goto('/')
   }
   const isUnread = async (device: Page) => Boolean((await saved(device)).chats.lakes?.hasNew76)
-  await expect.poll(async () => (await saved(other)).devices150.list).toHaveLength(2)
+  // As each time when the user comes back to the page.
+  const comeBack = (device: Page) => device.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  for (const device of [page, other]) {
+    const known = () => comeBack(device).then(async () => (await saved(device)).devices150.list.length)
+    await expect.poll(known, { interval: 500 }).toBe(2)
+  }
   await other.getByText('Chat lakes').first().click()
   await expect.poll(() => isUnread(other)).toBe(false)
   expect(await isUnread(page)).toBe(true)
-  // As each time when the user comes back to the page.
-  const comeBack = () => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-  await expect.poll(() => comeBack().then(() => isUnread(page)), { interval: 500, timeout: 15_000 }).toBe(false)
-  expect((await saved(page)).devices150.list).toHaveLength(2)
+  await expect.poll(() => comeBack(page).then(() => isUnread(page)), { interval: 500 }).toBe(false)
 })
 
 test('two hundred long chats are backed up without a pause in the typing', async ({ page }) => {

@@ -1,5 +1,7 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { expect } from 'vitest'
+import { expect, inject } from 'vitest'
 import { test } from './support/app'
 import { savedChat, startWith } from './support/saved-state'
 import { answer, ask, asksFor, saved } from './support/talk'
@@ -34,19 +36,16 @@ test('a diagram that was never looked at is drawn without a connection', async (
   await startWith(page, [savedChat('one', ['Hello', 'Hi']), drawing])
   await page.goto('/')
   await page.evaluate(() => navigator.serviceWorker.ready)
-  let known = 0
-  const isComplete = async () => {
-    const before = known
-    known = await page.evaluate(async () => {
-      // Whatever a page asks for lets the worker go on.
-      await fetch('/')
+  // Whatever a page asks for wakes the worker, which goes on when it is quiet again.
+  await page.evaluate(() => fetch('/').then(() => undefined))
+  const kept = () =>
+    page.evaluate(async () => {
       const [name] = await caches.keys()
-      const kept = await (await caches.open(name!)).keys()
-      return kept.filter(({ url }) => url.includes('/libraries/')).length
+      const files = await (await caches.open(name!)).keys()
+      return files.filter(({ url }) => url.includes('/libraries/')).length
     })
-    return known > 0 && known === before
-  }
-  await expect.poll(isComplete, { interval: 1000, timeout: 30_000 }).toBe(true)
+  const built = readdirSync(join(inject('build'), 'page/built/libraries')).filter((name) => name.endsWith('.js'))
+  await expect.poll(kept, { timeout: 40_000 }).toBe(built.length)
 
   await page.context().setOffline(true)
   await page.reload()

@@ -138,7 +138,8 @@ async function probeHealth76(base: string, ms: number): Promise<boolean> {
       return true
     }
   } catch {
-    // Silence and a broken answer mean the same: not there now.
+    // What the relay has said of its services still holds while it is slow. A node is simply not there now.
+    if (base === RELAY65) return false
   }
   delete state.health[base]
   return false

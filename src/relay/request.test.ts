@@ -98,6 +98,15 @@ test('a node without the route is passed over, and stays', async () => {
   expect(await nodeFetch76('/zai')).toBe(null)
 })
 
+test('while the relay is slow, what it has said of its services still holds', async () => {
+  answers[`${relay}/health`] = 'silent'
+  answers[`${node}/health`] = 'silent'
+  const probed = probeNodes76()
+  await vi.advanceTimersByTimeAsync(5000)
+  await probed
+  expect(Object.keys(state.health)).toEqual([relay])
+})
+
 test('a list with wrong entries', async () => {
   await useList({ nodes: [`${node}/`, 'http://b.example', 7], exec: 'true', historySync: true })
   expect(relayBases76()).toEqual([node, relay])

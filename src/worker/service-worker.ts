@@ -11,6 +11,7 @@ declare const __LATER_FILES__: string[]
 declare const __BUILD__: string
 
 const anyCopy = 'vexora-shell-'
+const quietMs = 3000
 /** Each build has its own copy, since a page runs only with the scripts that were made with it. */
 const cacheName = `${anyCopy}web${VERSION.webVersion}-${__BUILD__}`
 
@@ -29,6 +30,7 @@ self.addEventListener('activate', (event) => {
 
 self.addEventListener('fetch', (event) => {
   if (isAppFile(event.request, scope)) event.respondWith(answer(event.request))
+  lastAsked = Date.now()
   rest ??= fillUp().catch(() => undefined)
   event.waitUntil(rest)
 })
@@ -68,13 +70,15 @@ async function fill(): Promise<void> {
 }
 
 let rest: Promise<void> | undefined
+let lastAsked = 0
 
-/** A few at a time, and from where an earlier worker was ended: the page's own requests go first. */
+/** While no page asks for anything, since a start would wait behind it. Goes on where an earlier worker was ended. */
 async function fillUp(): Promise<void> {
   const cache = await caches.open(cacheName)
   const kept = new Set((await cache.keys()).map(({ url }) => url))
   const missing = __LATER_FILES__.map(absolute).filter((file) => !kept.has(file))
   while (missing.length > 0) {
+    while (Date.now() - lastAsked < quietMs) await new Promise((goOn) => setTimeout(goOn, quietMs))
     const results = await Promise.allSettled(missing.splice(0, 4).map((file) => store(cache, file)))
     if (results.every(({ status }) => status === 'rejected')) return
   }
