@@ -250,6 +250,17 @@ test('a store that can’t be read for a moment is no reset', async () => {
   expect(tab.save()).toBe(true)
 })
 
+test('what breaks off because the page is left is not stored', async () => {
+  const tab = await openTab()
+  tab.saveOnLeaving()
+  tab.state.tone20 = 'warm'
+  dispatchEvent(new Event('pagehide'))
+  tab.state.chats = { a: chat('a', { title: 'Failed' }) }
+  expect([tab.save(), stored().tone, stored().chats]).toEqual([false, 'warm', {}])
+  dispatchEvent(new Event('pageshow'))
+  expect(tab.save()).toBe(true)
+})
+
 test('the browser is asked to keep the chats once there is one', async () => {
   const persist = vi.fn().mockResolvedValue(true)
   vi.stubGlobal('navigator', { storage: { persist } })

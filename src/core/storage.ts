@@ -20,6 +20,7 @@ const untilLoaded = 3000
 
 let hold: Hold | null = null
 let askedToPersist = false
+let hasLeft = false
 /** What this tab last read or wrote: anything else in the store is another tab's. */
 let known: string | null = null
 /** The last written text up to its time, so that a save without a change costs no write. */
@@ -30,7 +31,7 @@ export const MIGRATION_COPY = 'vexora_v6.bak'
 
 /** Writes the whole state. True when the text is stored, which is so when it returns. */
 export function save(): boolean {
-  if (session.resetting76) return false
+  if (session.resetting76 || hasLeft) return false
   if (window.__vexoraBuildRunner20) return saveRunner(window.__vexoraBuildRunner20.jobId)
   if (!followOtherTabs()) return false
   const saved = guard('Saving', write, false)
@@ -46,6 +47,21 @@ export function save(): boolean {
   }
   late.scheduleSync76?.()
   return saved
+}
+
+/**
+ * A page that is left saves once more, and then nothing: its requests break off, which looks like failures, and the next
+ * page is to take them up.
+ */
+export function saveOnLeaving(): void {
+  window.addEventListener('pagehide', () => {
+    save()
+    hasLeft = true
+  })
+  // The browser may bring the page back as it was.
+  window.addEventListener('pageshow', () => {
+    hasLeft = false
+  })
 }
 
 /** Fills the state from the store. A text that it can't use stays untouched, and `save` is held. */

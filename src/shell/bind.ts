@@ -8,7 +8,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { isMainTab, whenMainTab } from '#core/main-tab'
 import { openChat } from '#core/state'
-import { save } from '#core/storage'
+import { saveOnLeaving } from '#core/storage'
 import { loadHighlighter76 } from '#files/libraries'
 import { byId, takeParameter } from '#kit/page'
 import { startConnectionMonitor } from '#relay/connection'
@@ -90,7 +90,7 @@ export const wirings: Wiring[] = [
   { name: 'address after an update', run: () => takeParameter('v') },
   { name: 'update check', run: () => void late.checkAppUpdates76?.(true) },
   { name: 'due reminders', run: watchDueReminders },
-  { name: 'last save', run: () => window.addEventListener('pagehide', () => void save()) },
+  { name: 'last save', run: saveOnLeaving },
   { name: 'settings rows', run: () => late.wireSettingsRows76?.(), vital: true },
   { name: 'shortcuts', run: wireShortcuts, vital: true },
 ]
