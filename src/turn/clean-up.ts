@@ -12,7 +12,7 @@ import { turnState20 } from '#turn/conversation'
 import { holdFlush } from '#turn/flush-lock'
 import { unmarkPending } from '#turn/pending-mark'
 import { hideTyping } from '#turn/progress'
-import { isSentAnew, keepMessage, leaveQueue, setLabel, settle, turnAlreadyReplied81 } from '#turn/send-label'
+import { isSentAnew, leaveQueue, setLabel, settle, turnAlreadyReplied81 } from '#turn/send-label'
 import { setStatus } from '#turn/status'
 
 /** Runs however a turn ended. It posts nothing. */
@@ -24,7 +24,6 @@ export function cleanUp(turn: Turn): void {
   const chat = chatId ? state.chats[chatId] : undefined
   if (!pending || !chat) clearTimeout(turn.deadline)
   if (!chat) return
-  keepMessage(turn)
   if (!pending && !generation?.dropped && !isSentAnew(turn) && settleMessage(turn, chat)) changed(chat)
   if (!isAnswering(chat.id) && state.currentChatId === chat.id) hideTyping()
   if (!turn.ending && state.currentChatId === chat.id) turnCleanup20(chat, generation)

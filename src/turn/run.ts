@@ -1,7 +1,6 @@
 import { failureLog, isStop } from '#core/guard'
 import { cleanUp } from '#turn/clean-up'
 import type { Order, Turn } from '#turn/context'
-import { keepMessage } from '#turn/send-label'
 import { stages } from '#turn/stages'
 
 /**
@@ -22,7 +21,6 @@ export async function runTurn(order: Order): Promise<void> {
     for (const stage of stages) {
       const outcome = stage.run(turn)
       if ((outcome instanceof Promise ? await outcome : outcome) === 'ended') return
-      keepMessage(turn)
     }
   } catch (error) {
     // Nobody waits for a turn, so nobody else would hear of it.

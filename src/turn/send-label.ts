@@ -47,14 +47,6 @@ export function findMessage(chat: Chat, id: string | null | undefined): Message 
   return (id && chat.messages.findLast((message) => messageKey(message) === id)) || null
 }
 
-/** A change in another tab puts copies in the place of a chat's messages. */
-export function keepMessage(turn: Turn): void {
-  const { chatId, message } = turn
-  const chat = chatId && state.chats[chatId]
-  if (!chat || !message || chat.messages.lastIndexOf(message) >= 0) return
-  turn.message = findMessage(chat, message.id20) ?? message
-}
-
 /** The same message has been sent again since, so its label and its answer are the other turn's. */
 export function isSentAnew({ generation, message }: Turn): boolean {
   return runningTurns().some((other) => other !== generation && message?.id20 && other.messageId20 === message.id20)
