@@ -6,6 +6,7 @@ import { isDesktop19 } from '#kit/media'
 import { byId } from '#kit/page'
 import { clearSelection105, selected105 } from '#render/selection'
 import { closeFind103 } from '#shell/find'
+import { isDrawer } from '#shell/sidebar'
 
 /**
  * Back on a phone, and the last thing that Escape does: closes what lies on top, or takes a step back.
@@ -35,7 +36,7 @@ const views: (() => boolean)[] = [
   },
   () => late.foldBuildLog?.() ?? false,
   () => {
-    if (isDesktop19() || state.currentChatId === null) return false
+    if (isDesktop19() || !isDrawer() || state.currentChatId === null) return false
     byId('sidebar').classList.add('open')
     return true
   },

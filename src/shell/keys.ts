@@ -30,13 +30,19 @@ const shortcuts: Shortcut[] = [
   },
   { key: 'k', shift: true, keys: 'Ctrl/⌘ + Shift + K', does: 'Search inside this chat', act: openFind103 },
   { key: 'j', keys: 'Ctrl/⌘ + J', does: 'Jump to a chat', act: () => openPalette103('jump') },
-  { key: 'p', keys: 'Ctrl/⌘ + P', does: 'Open a file (Enter attaches it)', act: () => openPalette103('files') },
+  { key: 'p', keys: 'Ctrl/⌘ + P', does: 'Open a file (Enter attaches it)', act: openFiles },
   { key: '/', keys: 'Ctrl/⌘ + /', does: 'Show this shortcuts list', act: showShortcuts },
   { key: 'b', keys: 'Ctrl/⌘ + B', does: 'Toggle the sidebar', act: toggleSidebar161 },
 ]
 
+const hasFiles = () => Boolean(late.fileStore20?.listAll)
+
+function openFiles(): void {
+  openPalette103(hasFiles() ? 'files' : 'palette')
+}
+
 function showShortcuts(): void {
-  const built = shortcuts.filter(({ key }) => key !== 'p' || late.fileStore20?.listAll)
+  const built = shortcuts.filter(({ act }) => act !== openFiles || hasFiles())
   openShortcuts103([...built, { keys: 'Shift + Esc', does: 'Close the palette, search, or find bar' }])
 }
 

@@ -26,7 +26,10 @@ export function wireSidebar(): void {
 
 /** From here on the chats stand beside the conversation; on a narrower page they are in a drawer. */
 const wide = '(min-width: 900px)'
-const isDrawer = () => !matches(wide)
+
+export function isDrawer(): boolean {
+  return !matches(wide)
+}
 
 function isShown(): boolean {
   return isDrawer() ? byId('sidebar').classList.contains('open') : !document.body.classList.contains(collapsed)
