@@ -73,8 +73,10 @@ function windowOf(chat: Chat, isOpening: boolean): number {
   const { length } = chat.messages
   const count = isOpening ? step : (chat._renderedCount129 ?? step)
   lastRenderedChat129 = chat.id
-  chat._renderedCount129 = Math.min(length, Math.max(step, count))
-  return chat._renderedCount129
+  const value = Math.min(length, Math.max(step, count))
+  // Left out of what is saved: another tab would take it for a change of the chat.
+  Object.defineProperty(chat, '_renderedCount129', { value, writable: true, configurable: true, enumerable: false })
+  return value
 }
 
 /** What others have put into the list and what goes on while its rows come and go. */
