@@ -74,14 +74,15 @@ export function followsEnd(): boolean {
 
 /**
  * Repaints the list around the reader: what was being typed in a row, loaded pictures and the focus come back, and
- * what the reader looks at or has just pressed stays where it was on the screen.
+ * what the reader looks at or has just pressed stays where it was on the screen. For who follows the end, nothing is
+ * measured: the view is about to move there.
  */
-export function repaintInPlace(list: HTMLElement, repaint: () => void): void {
-  const view = findId('chatContainer')
+export function repaintInPlace(list: HTMLElement, repaint: () => void, follows = false): void {
+  const view = follows ? null : findId('chatContainer')
   const active = list.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null
-  const anchor = active && placeOf(active) ? active : firstInView(list, view)
+  const anchor = (active && placeOf(active)) || follows ? active : firstInView(list, view)
   const place = anchor && placeOf(anchor)
-  const top = anchor?.getBoundingClientRect().top ?? 0
+  const top = follows ? 0 : (anchor?.getBoundingClientRect().top ?? 0)
   const scrolled = view?.scrollTop ?? 0
   const typed = typedIn(list)
   const pictures = Array.from(list.querySelectorAll<HTMLImageElement>(loadedPictures))

@@ -58,7 +58,7 @@ export function renderMessages(): void {
   lastSaid = said
   const shown = chat.messages.slice(-windowOf(chat, isOpening)).filter((message) => message && !message.hidden71)
   if (isOpening) paintMessages(list, chat, shown)
-  else repaintInPlace(list, () => paintMessages(list, chat, shown))
+  else repaintInPlace(list, () => paintMessages(list, chat, shown), follows)
   finishRest(list, chat, shown)
   if (follows) pinBottomSettled()
 }

@@ -55,7 +55,11 @@ function restate(chat: Chat, message: Message): void {
     message.thread105 = thread
     delete chat.pendingThread105
   }
-  void guard('Restating a message', async () => void (await late.postAssistant20?.(chat, text)), undefined)
+  void guard(
+    'Restating a message',
+    async () => void (await late.postAssistant20?.(chat, text, { narration76: true })),
+    undefined,
+  )
 }
 
 /**

@@ -17,7 +17,8 @@ const chats = {
   markChatNew76,
   maybeAutoTitleR6,
   maybeFetchPreview159,
-  paintChatBadge,
+  // A message that was just sent is shown before the lists are.
+  paintChatBadge: (chatId: string) => void setTimeout(paintChatBadge, 0, chatId),
   postAssistant20,
   renderChatList,
   renderMessages,

@@ -1,3 +1,4 @@
+import { followsEnd, scrollBottom } from '#chats/list-view'
 import type { Generation } from '#core/generation'
 import { newestTurn } from '#core/running'
 import { openChat, state } from '#core/state'
@@ -27,7 +28,6 @@ export function showTyping(): void {
   list.append(bubble)
   const partial = newestTurn(state.currentChatId)?.partial
   if (partial) paintPartial(partial)
-  toBottom()
   startTimeline()
 }
 
@@ -47,13 +47,19 @@ export function paintPartial(text: string): void {
   const element = part('stream-text', 'text stream-text streaming161')
   if (!element) return
   element.dir = 'auto'
-  element.textContent = text
+  writeLines(element, text)
   findId('typing')?.querySelector('.typing')?.remove()
 }
 
-export function toBottom(): void {
-  const list = findId('chatContainer')
-  if (list) list.scrollTop = list.scrollHeight
+/** Each line is a block of its own, and only the last one grows: so a long answer is laid out as quickly as a short one. */
+function writeLines(element: HTMLElement, text: string): void {
+  // A service that was given up is followed by another, whose answer begins anew.
+  if (!text.startsWith(element.textContent ?? '')) element.replaceChildren()
+  const lines = text.match(/[^\n]*\n|[^\n]+$/g) ?? []
+  for (let place = Math.max(0, element.childElementCount - 1); place < lines.length; place += 1) {
+    const line = element.children[place] ?? element.appendChild(document.createElement('div'))
+    line.textContent = lines[place]!
+  }
 }
 
 declare module '#core/generation' {
@@ -73,10 +79,9 @@ export function streamPainter(generation: Generation): (text: string) => void {
     const now = Date.now()
     if (now < next || newestTurn(state.currentChatId) !== generation) return
     next = now + paintEvery
-    const list = findId('chatContainer')
-    const follows = list && list.scrollHeight - list.scrollTop - list.clientHeight < 120
+    const follows = followsEnd()
     paintPartial(text)
-    if (follows) toBottom()
+    if (follows) scrollBottom()
   }
 }
 
@@ -138,6 +143,7 @@ export function genShow15(kind: Kind, chatId: string): void {
   const repaint = () => {
     if (openChat()?.id !== chatId) return
     const { stage, pct } = genStage15(kind, Date.now() - start)
+    const follows = followsEnd()
     const element = part('gen-prog15', 'gen-prog15')
     if (!element) return
     paint(
@@ -146,7 +152,7 @@ export function genShow15(kind: Kind, chatId: string): void {
         <div class="gen-dots15 gen-dots-${kind}"><span class="gen-pct15">${pct}%</span></div>`,
     )
     setStatus('')
-    toBottom()
+    if (follows) scrollBottom()
   }
   repaint()
   overlay = setInterval(repaint, 250)

@@ -7,6 +7,7 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { genStart } from '#core/running'
 import { state } from '#core/state'
+import { save } from '#core/storage'
 import type { Attachment } from '#files/attachment'
 import { sessionState20 } from '#kit/notices'
 import { clearStaleHold, createRequest } from '#rules/requests'
@@ -67,7 +68,7 @@ function register(turn: Turn, chat: Chat): Outcome {
  * The user's words are in the chat, on the screen and stored before anything is waited for: also before the files that
  * come with them have been read.
  */
-export function record(turn: Turn): Outcome {
+export function record(turn: Turn): Outcome | Promise<Outcome> {
   const ready = turn as PreparedTurn
   const { chat, text, generation, order } = ready
   const message = answered(ready) ?? write(ready)
@@ -81,18 +82,31 @@ export function record(turn: Turn): Outcome {
   if (!isGesture(text)) stampPending(ready)
   title(chat, text)
   chat.updated = Date.now()
-  if (state.currentChatId === chat.id) showTyping()
-  changed(chat)
   if (order.fromComposer) emptyComposer(chat)
   else refreshComposer()
   watchDeadline(ready)
-  return 'next'
+  if (state.currentChatId !== chat.id || document.hidden) {
+    save()
+    return 'next'
+  }
+  // In this order: a row that is put between others has all of them styled anew.
+  late.renderMessages?.()
+  showTyping()
+  return onceShown(save)
 }
 
-/** What comes now keeps the page busy for a moment, so the browser may show the message first. */
-export function untilShown({ chatId }: Turn): Outcome | Promise<Outcome> {
-  if (document.hidden || state.currentChatId !== chatId) return 'next'
-  return new Promise((go) => requestAnimationFrame(() => setTimeout(() => go('next'))))
+/**
+ * Storing and understanding keep the page busy, so the browser may show the message first. A page that is left or loaded
+ * again before its next frame stores everything on its way out.
+ */
+async function onceShown(work: () => void): Promise<Outcome> {
+  await new Promise<void>((go) => {
+    requestAnimationFrame(() => setTimeout(go))
+    // No frame comes while the page is hidden.
+    setTimeout(go, 100)
+  })
+  work()
+  return 'next'
 }
 
 /** What the message tells by itself: of the user, and that the user is here. */

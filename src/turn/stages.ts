@@ -2,13 +2,12 @@ import { answer } from '#turn/answer'
 import type { Stage } from '#turn/context'
 import { handOff } from '#turn/hand-off'
 import { afterTurn, land } from '#turn/landing'
-import { begin, gestures, record, takeFiles, takeNote, untilShown } from '#turn/set-up'
+import { begin, gestures, record, takeFiles, takeNote } from '#turn/set-up'
 
 /** The way of a message to its saved reply, from top to bottom. */
 export const stages: Stage[] = [
   { name: 'chat and registration', run: begin },
   { name: 'the user’s message', run: record },
-  { name: 'a frame that shows it', run: untilShown },
   { name: 'what it tells by itself', run: takeNote },
   { name: 'its files', run: takeFiles },
   { name: 'gestures', run: gestures },

@@ -57,10 +57,12 @@ function slowly(): (reply: string) => void {
   return (reply) => answer(reply)
 }
 
-test('the first message makes a chat, is registered and stored at once, and ends as a saved exchange', async () => {
+test('the first message makes a chat, is registered at once and stored before it is answered, and ends as a saved exchange', async () => {
+  const answer = slowly()
   const turn = start(order)
   expect([openChat()?.title, isAnswering(state.currentChatId)]).toEqual([question, true])
-  expect(localStorage.getItem('vexora_v6')).toContain(question)
+  await vi.waitFor(() => expect(localStorage.getItem('vexora_v6') ?? '').toContain(question))
+  answer('Because it scatters.')
   await turn
   expect(lines()).toEqual([
     ['user', question, undefined],
