@@ -29,6 +29,6 @@ export function exportChatMarkdown159(chatId: string): boolean {
 
 export function downloadText129(text: string, name: string, type = 'application/json'): void {
   const url = URL.createObjectURL(new Blob([text], { type }))
-  startDownload(url, name, 1000)
+  startDownload(url, name)
   setTimeout(() => URL.revokeObjectURL(url), 1000)
 }

@@ -66,7 +66,7 @@ const ways: Way[] = [
   async (blob, name) => {
     const url = await stageDownload51(blob, name)
     if (!url) return null
-    startDownload(url, name, 4000)
+    startDownload(url, name)
     return { route: 'https', url }
   },
   async (blob, name) => {
@@ -84,23 +84,23 @@ const ways: Way[] = [
   async (blob, name) => {
     if (blob.size > largestInAddress) return null
     const url = await blobToDataUrl(blob)
-    startDownload(url, name, 4000)
+    startDownload(url, name)
     return { route: 'data', url }
   },
   async (blob, name) => {
     const url = URL.createObjectURL(blob)
-    startDownload(url, name, 60_000)
+    startDownload(url, name)
     setTimeout(() => URL.revokeObjectURL(url), 60_000)
     return { route: 'blob', url }
   },
 ]
 
-/** As if the user had pressed a link to the file. */
-export function startDownload(url: string, name: string, ms: number): void {
-  const link = Object.assign(document.createElement('a'), { href: url, download: name, hidden: true })
-  document.body.append(link)
-  link.click()
-  setTimeout(() => link.remove(), ms)
+/**
+ * As if the user had pressed a link to the file. The link stands nowhere in the page, where a press outside of an open menu
+ * would close it.
+ */
+export function startDownload(url: string, name: string): void {
+  Object.assign(document.createElement('a'), { href: url, download: name }).click()
 }
 
 async function shareFile(blob: Blob, name: string): Promise<boolean> {

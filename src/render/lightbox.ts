@@ -105,6 +105,8 @@ function wire(viewer: HTMLElement): Zoom {
     close: closeLightbox,
     turn,
     staysPut: true,
+    // The second press of two belongs to the first: whoever presses twice wants to see more.
+    tap: (tap) => tap.isOnPicture && !tap.isSecond && toggle(tap),
     whenEnlarged(factor) {
       viewer.classList.toggle('enlarged68', factor > 1)
       button.ariaPressed = String(factor > 1)
@@ -112,10 +114,8 @@ function wire(viewer: HTMLElement): Zoom {
   })
   zooms.set(viewer, zoom)
   const toggle = (around?: { x: number; y: number }) => zoom.enlarge(zoom.factor > 1 ? 1 : enlarged, around)
-  picture.addEventListener('click', ({ clientX, clientY, detail }) => {
-    // The second press of two belongs to the first: whoever presses twice wants to see more.
-    if (detail < 2) toggle({ x: clientX, y: clientY })
-  })
+  // One that no pointer has made: it comes from a screen reader.
+  picture.addEventListener('click', ({ detail }) => detail === 0 && toggle())
   picture.addEventListener('error', () => lbUrl && byId('lbFailed').classList.remove('hidden'))
   button.addEventListener('click', () => toggle())
   byId('lbPrevious').addEventListener('click', () => turn(-1))

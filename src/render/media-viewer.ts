@@ -62,7 +62,12 @@ export function bindViewer105(): void {
     button.hidden = !item.fits(filePreview)
   }
   if (zoom?.body !== body) {
-    zoom = { body, view: bindZoom(body, { picture: () => shownIn(body), close: closeFileSheet, doubleTap: true }) }
+    const view: Zoom = bindZoom(body, {
+      picture: () => shownIn(body),
+      close: closeFileSheet,
+      tap: ({ isSecond }) => isSecond && view.enlarge(view.factor > 1 ? 1 : 2),
+    })
+    zoom = { body, view }
     bindContextMenu(body)
     // Whatever comes next into the sheet has a size of its own.
     new MutationObserver(() => zoom?.view.reset()).observe(body, { childList: true })

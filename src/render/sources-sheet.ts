@@ -16,9 +16,9 @@ export function openSourcesSheet(sources: readonly Source[], focus = 0): void {
   const list = findId('sourcesList')
   if (!sheet || !list || !Array.isArray(sources)) return
   const sites = new Map<string, Source[]>()
-  for (const source of sources) {
+  for (const [place, source] of sources.entries()) {
     const host = hostOf(source.url)
-    sites.set(host, [...(sites.get(host) ?? []), source])
+    sites.set(host, [...(sites.get(host) ?? []), { n: place + 1, ...source }])
   }
   paint(
     list,

@@ -12,7 +12,11 @@ beforeEach(() => {
   area = document.querySelector('div')!
   picture = document.querySelector('img')!
   close.mockClear()
-  zoom = bindZoom(area, { picture: () => picture, close, doubleTap: true })
+  zoom = bindZoom(area, {
+    picture: () => picture,
+    close,
+    tap: ({ isSecond }) => isSecond && zoom.enlarge(zoom.factor > 1 ? 1 : 2),
+  })
 })
 afterEach(() => void vi.useRealTimers())
 

@@ -1,6 +1,15 @@
+import { onPresses, type Trail } from '#kit/presses'
+
 interface Point {
   x: number
   y: number
+}
+
+/** A short press that moves nothing. */
+interface Tap extends Point {
+  /** It follows another one at once. */
+  isSecond: boolean
+  isOnPicture: boolean
 }
 
 export interface ZoomOptions {
@@ -12,8 +21,7 @@ export interface ZoomOptions {
   turn?(step: 1 | -1): void
   /** An enlarged picture stays where it was let go, instead of going back to the middle. */
   staysPut?: boolean
-  /** Without it, whoever owns the area says what a tap does. */
-  doubleTap?: boolean
+  tap(tap: Tap): void
   whenEnlarged?(factor: number): void
 }
 
@@ -29,19 +37,14 @@ export interface Zoom {
 export const PAN_DISMISS105 = 120
 const furthestPull = 200
 const largest = 4
-const leastMove = 8
 const leastSwipe = 60
 const tapMs = 300
 
 /** Two fingers enlarge, one moves about, pulls down or taps twice; a mouse does the same on a picture. */
 export function bindZoom(area: HTMLElement, options: ZoomOptions): Zoom {
-  const { picture, close, turn, staysPut, doubleTap, whenEnlarged } = options
-  const down = new Map<number, Point>()
+  const { picture, close, turn, staysPut, tap, whenEnlarged } = options
   let factor = 1
   let pan: Point = { x: 0, y: 0 }
-  let pinch: { distance: number; factor: number } | null = null
-  let start = { x: 0, y: 0, at: 0, pan, canTap: false }
-  let hasMoved = false
   let lastTap = Number.NEGATIVE_INFINITY
 
   const show = () => {
@@ -66,10 +69,11 @@ export function bindZoom(area: HTMLElement, options: ZoomOptions): Zoom {
   /** Never so far that the picture leaves the view. */
   const within = ({ x, y }: Point): Point => {
     const { offsetWidth, offsetHeight } = picture()
-    const [width, height] = [offsetWidth * factor - area.clientWidth, offsetHeight * factor - area.clientHeight]
-    const limit = (value: number, room: number) =>
-      Math.min(Math.max(value, -Math.max(room, 0) / 2), Math.max(room, 0) / 2)
-    return { x: limit(x, width), y: limit(y, height) }
+    const limit = (value: number, size: number, view: number) => {
+      const room = Math.max(0, size * factor - view) / 2
+      return Math.min(room, Math.max(-room, value))
+    }
+    return { x: limit(x, offsetWidth, area.clientWidth), y: limit(y, offsetHeight, area.clientHeight) }
   }
 
   const enlarge = (wanted: number, around?: Point) => {
@@ -87,105 +91,54 @@ export function bindZoom(area: HTMLElement, options: ZoomOptions): Zoom {
   }
 
   const reset = () => {
-    factor = 1
     pan = { x: 0, y: 0 }
-    show()
     pull(0)
-    whenEnlarged?.(1)
+    enlarge(1)
   }
 
-  const begin = (id: number, canTap: boolean) => {
-    start = { ...down.get(id)!, at: performance.now(), pan, canTap }
-  }
-
-  const follow = (id: number, { x, y }: Point) => {
-    const [right, below] = [x - start.x, y - start.y]
-    if (!hasMoved && Math.max(Math.abs(right), Math.abs(below)) > leastMove) {
-      hasMoved = true
-      // From here on it comes here too when it leaves the area.
-      area.setPointerCapture?.(id)
-    }
-    if (!hasMoved) return
-    if (factor > 1) {
-      pan = staysPut ? within({ x: start.pan.x + right, y: start.pan.y + below }) : { x: right, y: below }
-      show()
-    } else if (turn && Math.abs(right) > Math.abs(below)) {
-      pull(0)
-      pan = { x: right, y: 0 }
-      show()
-    } else {
-      pull(below)
-    }
-  }
-
-  const letGo = ({ x, y }: Point) => {
-    const [right, below] = [x - start.x, y - start.y]
-    const isSideways = Math.abs(right) > Math.abs(below)
-    pull(0)
-    if (!hasMoved) return tap()
-    swallowClick(area)
-    if (factor === 1 && turn && isSideways) {
-      reset()
-      if (Math.abs(right) > leastSwipe) turn(right < 0 ? 1 : -1)
-    } else if (factor === 1 && below > PAN_DISMISS105) {
-      close()
-    } else if (!staysPut || factor === 1) {
-      pan = { x: 0, y: 0 }
-      show()
-    }
-  }
-
-  const tap = () => {
+  const countTap = ({ x, y }: Point, isOnPicture: boolean) => {
     const now = performance.now()
-    if (!doubleTap || !start.canTap || now - start.at >= tapMs) return
-    if (now - lastTap >= tapMs) {
-      lastTap = now
-      return
-    }
-    lastTap = Number.NEGATIVE_INFINITY
-    pan = { x: 0, y: 0 }
-    enlarge(factor > 1 ? 1 : 2)
+    const isSecond = now - lastTap < tapMs
+    lastTap = isSecond ? Number.NEGATIVE_INFINITY : now
+    tap({ x, y, isSecond, isOnPicture })
   }
 
-  area.addEventListener('pointerdown', (event) => {
-    const target = event.target as Element
+  onPresses(area, ({ pointerType, target }) => {
     // Elsewhere a mouse selects text.
-    if (event.pointerType === 'mouse' && (event.button !== 0 || !target.matches('img'))) return
-    if (event.isPrimary) down.clear()
-    down.set(event.pointerId, { x: event.clientX, y: event.clientY })
-    hasMoved = down.size > 1
-    pinch = down.size === 2 ? { distance: spread(down), factor } : null
-    if (down.size === 1) begin(event.pointerId, !target.closest('button, a, audio, video'))
+    if (pointerType === 'mouse' && !(target as Element).matches('img')) return null
+    const canTap = !(target as Element).closest('button, a, audio, video')
+    const before = pan
+    const isSideways = ({ right, down }: Trail) => turn !== undefined && Math.abs(right) > Math.abs(down)
+    return {
+      slack: 8,
+      move(trail) {
+        const { right, down, hasMoved } = trail
+        if (!hasMoved) return
+        if (factor > 1) pan = staysPut ? within({ x: before.x + right, y: before.y + down }) : { x: right, y: down }
+        else pan = { x: isSideways(trail) ? right : 0, y: 0 }
+        show()
+        pull(factor === 1 && !isSideways(trail) ? down : 0)
+      },
+      cancel: () => pull(0),
+      end(trail) {
+        const { right, down, hasMoved, time } = trail
+        pull(0)
+        if (!hasMoved) return canTap && time < tapMs ? countTap(trail, target === picture()) : undefined
+        swallowClick(area)
+        if (factor > 1 && staysPut) return
+        pan = { x: 0, y: 0 }
+        show()
+        if (factor > 1) return
+        if (!isSideways(trail)) return down > PAN_DISMISS105 ? close() : undefined
+        if (Math.abs(right) > leastSwipe) turn?.(right < 0 ? 1 : -1)
+      },
+    }
   })
-  area.addEventListener('pointermove', (event) => {
-    if (!down.has(event.pointerId)) return
-    const point = { x: event.clientX, y: event.clientY }
-    down.set(event.pointerId, point)
-    if (pinch) enlarge((pinch.factor * spread(down)) / pinch.distance, middle(down))
-    else if (down.size === 1) follow(event.pointerId, point)
+
+  onPinch(area, () => {
+    const before = factor
+    return (growth, middle) => enlarge(before * growth, middle)
   })
-  area.addEventListener('pointerup', (event) => {
-    if (!down.delete(event.pointerId)) return
-    pinch = null
-    const [left] = down.keys()
-    if (left === undefined) letGo({ x: event.clientX, y: event.clientY })
-    else begin(left, false)
-  })
-  area.addEventListener('pointercancel', (event) => {
-    down.delete(event.pointerId)
-    pinch = null
-    pull(0)
-  })
-  // Trackpads tell of a pinch in this way.
-  area.addEventListener(
-    'wheel',
-    (event) => {
-      if (!event.ctrlKey) return
-      event.preventDefault()
-      enlarge(factor * Math.exp(-event.deltaY / 100), { x: event.clientX, y: event.clientY })
-    },
-    { passive: false },
-  )
   area.addEventListener('dragstart', (event) => event.preventDefault())
   area.addEventListener('scroll', settleTouch, { passive: true })
   area.addEventListener('load', settleTouch, true)
@@ -203,14 +156,41 @@ export function bindZoom(area: HTMLElement, options: ZoomOptions): Zoom {
   }
 }
 
-function spread(points: ReadonlyMap<number, Point>): number {
-  const [one, other] = Array.from(points.values()) as [Point, Point]
-  return Math.hypot(one.x - other.x, one.y - other.y) || 1
-}
+type Growing = (growth: number, middle: Point) => void
 
-function middle(points: ReadonlyMap<number, Point>): Point {
-  const [one, other] = Array.from(points.values()) as [Point, Point]
-  return { x: (one.x + other.x) / 2, y: (one.y + other.y) / 2 }
+function onPinch(area: HTMLElement, begin: () => Growing): void {
+  const fingers = new Map<number, Point>()
+  let pinch: { distance: number; grow: Growing } | null = null
+  const note = ({ pointerId, clientX: x, clientY: y }: PointerEvent) => fingers.set(pointerId, { x, y })
+  const spread = () => {
+    const [one, other] = Array.from(fingers.values()) as [Point, Point]
+    const middle = { x: (one.x + other.x) / 2, y: (one.y + other.y) / 2 }
+    return { distance: Math.hypot(one.x - other.x, one.y - other.y) || 1, middle }
+  }
+  area.addEventListener('pointerdown', (event) => {
+    if (event.isPrimary) fingers.clear()
+    note(event)
+    pinch = fingers.size === 2 ? { distance: spread().distance, grow: begin() } : null
+  })
+  area.addEventListener('pointermove', (event) => {
+    if (!pinch || !fingers.has(event.pointerId)) return
+    note(event)
+    const { distance, middle } = spread()
+    pinch.grow(distance / pinch.distance, middle)
+  })
+  for (const type of ['pointerup', 'pointercancel'] as const) {
+    area.addEventListener(type, ({ pointerId }) => {
+      fingers.delete(pointerId)
+      pinch = null
+    })
+  }
+  // Trackpads tell of a pinch in this way.
+  const turnWheel = (event: WheelEvent) => {
+    if (!event.ctrlKey) return
+    event.preventDefault()
+    begin()(Math.exp(-event.deltaY / 100), { x: event.clientX, y: event.clientY })
+  }
+  area.addEventListener('wheel', turnWheel, { passive: false })
 }
 
 /** A mouse that has moved something sends one when it is let go. It comes at once or not at all. */

@@ -1,0 +1,27 @@
+/** A PDF with one line of text on each page. */
+export function pdfWith(lines: string[]): Uint8Array<ArrayBuffer> {
+  const pages = lines.map((_, place) => 4 + place * 2)
+  const objects = [
+    '<< /Type /Catalog /Pages 2 0 R >>',
+    `<< /Type /Pages /Count ${lines.length} /Kids [${pages.map((number) => `${number} 0 R`).join(' ')}] >>`,
+    '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>',
+    ...lines.flatMap((line, place) => {
+      const drawing = `BT /F1 24 Tf 40 240 Td (${line}) Tj ET`
+      const content = `${pages[place]! + 1} 0 R`
+      return [
+        `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 200 280] /Resources << /Font << /F1 3 0 R >> >> /Contents ${content} >>`,
+        `<< /Length ${drawing.length} >>\nstream\n${drawing}\nendstream`,
+      ]
+    }),
+  ]
+  let text = '%PDF-1.4\n'
+  const places = objects.map((object, index) => {
+    const { length } = text
+    text += `${index + 1} 0 obj\n${object}\nendobj\n`
+    return length
+  })
+  const rows = places.map((place) => `${String(place).padStart(10, '0')} 00000 n \n`)
+  const size = objects.length + 1
+  text += `xref\n0 ${size}\n0000000000 65535 f \n${rows.join('')}trailer << /Size ${size} /Root 1 0 R >>\nstartxref\n${text.length}\n%%EOF`
+  return new TextEncoder().encode(text)
+}
