@@ -38,6 +38,7 @@ export function showShareChooser159(button: HTMLElement, chat: Chat, message: Me
   })
   document.body.append(chooser)
   openMenu(chooser, shown, () => chooser.remove())
+  chooser.querySelector<HTMLElement>('.share-head ~ button')!.focus()
 }
 
 /** The button itself may be out of view, behind the one that opens the More menu. */
