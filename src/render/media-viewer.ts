@@ -183,6 +183,8 @@ async function annotateFile105(): Promise<void> {
 
 function bindContextMenu(body: HTMLElement): void {
   body.addEventListener('contextmenu', (event) => {
+    // For selected text, the browser's own menu has the better offers.
+    if (window.getSelection()?.isCollapsed === false) return
     event.preventDefault()
     closeMenu()
     const menu = document.createElement('div')
