@@ -7,7 +7,7 @@ import { chatHits, chatSearch, mainChatMatches, titleHolds } from '#chats/search
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { icon } from '#kit/icons'
-import { paintRow } from '#kit/keyed-rows'
+import { paintRow, paintRows } from '#kit/keyed-rows'
 import { type LazyRow, paintLongList } from '#kit/long-list'
 import { html } from '#kit/markup'
 import { findId } from '#kit/page'
@@ -93,7 +93,14 @@ function note(text: string, of = ''): LazyRow {
 function show(id: string, rows: LazyRow[]): void {
   const list = findId(id)
   if (!list) return
-  paintLongList(list, rows)
+  // What comes with the next frames would push down whatever stands below.
+  const isLast = id === panel.side || id === drawer.side
+  if (isLast) paintLongList(list, rows)
+  else
+    paintRows(
+      list,
+      Array.from(rows, (row) => row()),
+    )
   // A heading over nothing would only be in the way of what was found.
   list.closest('.chat-group')?.classList.toggle('hidden', rows.length === 0 && chatSearch() !== '')
 }

@@ -2,18 +2,19 @@ import { renderChatList } from '#chats/chat-list'
 import { railPanelChats175 } from '#chats/listed-chats'
 import { openMessageById103 } from '#chats/open-message'
 import { chatHits, chatSearch, type Hit, mostShown, prepareSearch, setChatSearch, titleHolds } from '#chats/search'
-import { html, type Markup, paint } from '#kit/markup'
+import { type LazyRow, paintLongList } from '#kit/long-list'
+import { html, type Markup } from '#kit/markup'
 import { byId, onPress } from '#kit/page'
 import { excerpt103, wordsOf103 } from '#rules/words'
 
-/** One beside the conversation, one in the drawer: never are both in view. */
-const fields = ['chatsPanelSearch175', 'chatSearchInput']
+/** One beside the conversation, one in the drawer: never are both in view. Each has its own place for what is found. */
+const places: Record<string, () => void> = { chatsPanelSearch175: showBeside, chatSearchInput: renderChatSearch74 }
 
 export function wireSearch(): void {
-  for (const id of fields) {
+  for (const [id, show] of Object.entries(places)) {
     const field = byId<HTMLInputElement>(id)
     field.addEventListener('focus', () => prepareSearch())
-    field.addEventListener('input', () => searchChats(field.value))
+    field.addEventListener('input', () => searchChats(field.value, show))
     field.addEventListener('keydown', (event) => {
       if (event.key !== 'Escape' || !chatSearch()) return
       // It ends the search, not the reply that is being written.
@@ -36,35 +37,46 @@ export function wireSearch(): void {
 
 export function clearChatSearch(): void {
   if (!chatSearch()) return
-  for (const id of fields) byId<HTMLInputElement>(id).value = ''
-  searchChats('')
+  for (const id of Object.keys(places)) byId<HTMLInputElement>(id).value = ''
+  searchChats('', () => {
+    showBeside()
+    renderChatSearch74()
+  })
 }
 
 /** Follows each letter: the lists keep the titles that hold the text, and messages are found by its words. */
-function searchChats(text: string): void {
+function searchChats(text: string, show: () => void): void {
   setChatSearch(text)
   byId('chatSearchClear74').classList.toggle('hidden', !chatSearch())
   renderChatList()
-  renderChatSearch74()
+  show()
+}
+
+function showBeside(): void {
+  const { messages, messageCount } = chatHits()
+  paintLongList(byId('chatsPanelHits'), results(messages, messageCount))
 }
 
 /** In the drawer the results take the place of the lists, so the titles stand among them. */
 function renderChatSearch74(): void {
   const { titles, messages, messageCount } = chatHits()
-  paint(byId('chatsPanelHits'), results(messages, messageCount))
   const all = results([...titles, ...messages], titles.length + messageCount)
   // When no title holds it either, the lists say so.
   const isMissed = chatSearch() && all.length === 0 && railPanelChats175().some(titleHolds)
   const missed = html`<p class="cp-empty175">No messages match "${chatSearch()}".</p>`
-  paint(byId('chatSearchResults'), isMissed ? missed : all)
+  paintLongList(byId('chatSearchResults'), isMissed ? [() => ['none', missed]] : all)
 }
 
-function results(hits: Hit[], count: number): Markup[] {
+function results(hits: Hit[], count: number): LazyRow[] {
   if (count === 0) return []
   const more = count > mostShown ? ` — showing ${mostShown}` : ''
+  const head = html`<p class="section-head">${count} ${count === 1 ? 'result' : 'results'}${more}</p>`
   return [
-    html`<p class="section-head">${count} ${count === 1 ? 'result' : 'results'}${more}</p>`,
-    ...hits.slice(0, mostShown).map(hitRow),
+    () => ['head', head],
+    ...hits.slice(0, mostShown).map(
+      (hit, place): LazyRow =>
+        () => [`hit ${place}`, hitRow(hit)],
+    ),
   ]
 }
 

@@ -1,7 +1,7 @@
 import { messageKey } from '#chats/message'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
-import { holdsWords, isSearchable103, messageText103, searchForm, searchWords } from '#rules/words'
+import { holdsWords, isSearchable103, messageText103, searchForm, searchWords, wordsOf103 } from '#rules/words'
 
 /** Something that was found: a chat by its title, or one message. */
 export interface Hit {
@@ -56,7 +56,7 @@ function findHits(): Hits {
       found.titles.push({ chat, messageId: '', time: chat.updated || 0 })
       continue
     }
-    for (const { message, text, form } of formsOf(chat)) {
+    for (const { message, text, form } of formsOf(chat, words)) {
       if (!holdsWords(form, words) || !isSearchable103(message)) continue
       found.messageCount += 1
       const time = message.ts || chat.updated || 0
@@ -76,13 +76,13 @@ export function mainChatMatches(chat: Chat | undefined): boolean {
   const words = searchWords(query)
   return (
     (chat.title || 'Main chat').toLowerCase().includes(query) ||
-    formsOf(chat).some(({ form }) => holdsWords(form, words))
+    formsOf(chat, words).some(({ form }) => holdsWords(form, words))
   )
 }
 
 /** The messages of one chat that hold every word, oldest first. */
 export function findInChat103(chat: Chat, words: readonly string[]): Message[] {
-  return formsOf(chat).flatMap(({ message, form }) =>
+  return formsOf(chat, words).flatMap(({ message, form }) =>
     holdsWords(form, words) && isSearchable103(message) ? message : [],
   )
 }
@@ -90,31 +90,43 @@ export function findInChat103(chat: Chat, words: readonly string[]): Message[] {
 /** Gets ready while the user turns to the search field, a little at a time. */
 export function prepareSearch(chats: Chat[] = Object.values(state.chats)): void {
   const end = performance.now() + 10
-  while (chats.length > 0 && performance.now() < end) formsOf(chats.pop()!)
+  while (chats.length > 0 && performance.now() < end) {
+    const forms = formsOf(chats.pop()!)
+    forms.words ??= new Set(forms.flatMap(({ form }) => wordsOf103(form)))
+  }
   if (chats.length > 0) setTimeout(() => prepareSearch(chats))
 }
 
 interface Form {
   message: Message
+  /** Told apart from what it says now without reading it. */
+  content: unknown
   text: string
   form: string
 }
 
-const known = new WeakMap<Chat, Form[]>()
+/** Once it is known which words they hold, chats without the wanted ones need no reading. */
+type Forms = Form[] & { words?: Set<string> | undefined }
+
+const known = new WeakMap<Chat, Forms>()
 
 /** Kept for each message as long as it says the same, so that a keystroke only looks words up. */
-function formsOf(chat: Chat): Form[] {
-  const forms = known.get(chat) ?? []
+function formsOf(chat: Chat, wanted: readonly string[] = []): Forms {
+  const forms: Forms = known.get(chat) ?? []
   known.set(chat, forms)
   const { messages } = chat
   forms.length = messages.length
   for (let place = 0; place < messages.length; place++) {
     const message = messages[place]!
+    const { content } = message
+    const before = forms[place]
+    if (before?.message === message && before.content === content) continue
     const text = messageText103(message)
-    const form = forms[place]
-    if (form?.message !== message || form.text !== text) forms[place] = { message, text, form: searchForm(text) }
+    forms[place] = { message, content, text, form: searchForm(text) }
+    forms.words = undefined
   }
-  return forms
+  const { words } = forms
+  return words && !wanted.every((word) => words.has(word)) ? [] : forms
 }
 
 function newestFirst(a: Hit, b: Hit): number {

@@ -12,6 +12,7 @@ test('rows far down are made when somebody comes near them', () => {
         look = callback
       }
       observe() {}
+      unobserve() {}
     },
   )
   const list = document.createElement('div')
@@ -19,11 +20,11 @@ test('rows far down are made when somebody comes near them', () => {
   const rows = (count: number) => Array.from({ length: count }, (_, place) => () => made(place))
   const shown = () => list.querySelectorAll('p').length
   paintLongList(list, rows(500))
-  expect([shown(), made.mock.calls.length]).toEqual([24, 24])
+  expect([shown(), made.mock.calls.length]).toEqual([12, 12])
   look([{ isIntersecting: true, target: list.lastElementChild }])
-  expect(shown()).toBe(84)
+  expect(shown()).toBe(36)
   paintLongList(list, rows(3))
   expect(list.children).toHaveLength(3)
   paintLongList(list, rows(500))
-  expect(shown()).toBe(24)
+  expect(shown()).toBe(12)
 })

@@ -1,10 +1,9 @@
 import { type KeyedRow, paintRows } from '#kit/keyed-rows'
 import { html } from '#kit/markup'
 
-/** About what a window shows. */
-const atOnce = 24
-/** More of them with each look further down. */
-const more = 60
+/** So few that they answer a key at once; what else the window has room for follows with the next frames. */
+const atOnce = 12
+const more = 24
 
 /** Made only when it is built. */
 export type LazyRow = () => KeyedRow
@@ -33,6 +32,8 @@ function showMore(entries: IntersectionObserverEntry[]): void {
     const shown = list && lists.get(list)
     if (!isIntersecting || !shown) continue
     shown.count += more
+    // Where the end is still in view afterwards, only a new look tells so.
+    watch?.unobserve(target)
     paintLongList(list, shown.rows)
   }
 }

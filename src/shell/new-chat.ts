@@ -7,6 +7,7 @@ import { openChat, session, state } from '#core/state'
 import { icon } from '#kit/icons'
 import { paint } from '#kit/markup'
 import { byId, onPress } from '#kit/page'
+import { findAnew } from '#shell/find'
 import { syncWelcomeMode184 } from '#shell/welcome'
 
 export function wireNewChat(): void {
@@ -21,6 +22,7 @@ export function wireNewChat(): void {
 export function startNewChat(): void {
   const chat = state.chats[createChat()]!
   renderMessages()
+  findAnew()
   closeSidebar()
   fillComposer(chat, '')
   byId('promptInput').focus()
@@ -43,6 +45,7 @@ function startTemporaryChat(): void {
   subtitle.textContent = "This chat won't appear in your history."
   subtitle.classList.remove('hidden')
   renderMessages()
+  findAnew()
   renderChatList()
   closeSidebar()
   byId('promptInput').focus()
