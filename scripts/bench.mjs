@@ -16,7 +16,7 @@ const table = {
       const { value, limit, unit } = measure
       const found = `${value.toFixed(value < 10 ? 1 : 0)} ${unit}`
       const verdict = value > limit ? '   TOO MUCH' : ''
-      console.log(`${test.name.padEnd(44)}${found.padStart(10)}   limit ${limit} ${unit}${verdict}`)
+      console.log(`${test.name.padEnd(48)}${found.padStart(10)}   limit ${limit} ${unit}${verdict}`)
       if (verdict) process.exitCode = 1
     }
     if (errors.length > 0) {

@@ -21,16 +21,17 @@ measure('Second visit, until something shows', { limit: 1000, unit: 'ms' }, asyn
 
 measure('Saving a million characters', { limit: 50, unit: 'ms' }, async ({ page }) => {
   const said = Array.from({ length: 50 }, (_, index) => `${index} A walk around the lake.`.repeat(8).slice(0, 100))
-  await startWith(
-    page,
-    Array.from({ length: 200 }, (_, index) => savedChat(`chat-${index}`, said)),
-  )
+  const chats = Array.from({ length: 200 }, (_, index) => savedChat(`chat-${index}`, said))
+  chats[0]!.messages.at(-1)!.steps = ['Looked at the map']
+  await startWith(page, chats)
   await page.goto('/', { waitUntil: 'networkidle' })
+  await page.locator('.steps-head').waitFor()
   const { length, time, isWritten } = await page.evaluate((key) => {
     const before = localStorage.getItem(key)
+    // Whether the steps of an answer are open is remembered.
+    const head = document.querySelector<HTMLElement>('.steps-head')!
     const start = performance.now()
-    // The page saves when it is left.
-    window.dispatchEvent(new Event('pagehide'))
+    head.click()
     const time = performance.now() - start
     const after = localStorage.getItem(key) ?? ''
     return { time, length: after.length, isWritten: after !== before }

@@ -30,7 +30,7 @@ test('Stop before the first word leaves the question alone', async ({ page, mode
 })
 
 test('Stop in the middle keeps what was written, and the next message goes on', async ({ page, models }) => {
-  models.when(isStory, { text: story, pace: 60 })
+  models.when(isStory, { text: story, pace: 200 })
   await page.goto('/')
   await ask(page, question)
   await page.locator('#typing', { hasText: 'by the lake' }).waitFor()

@@ -25,7 +25,8 @@ export function pinBottomSettled(): void {
   const pin = pinSeq
   const ended = new AbortController()
   const listening = { passive: true, signal: ended.signal }
-  let { scrollTop: top, scrollHeight: height } = view
+  let top = 0
+  let height = 0
   const leave = () => {
     if (pin === pinSeq) pinSeq += 1
     ended.abort()
@@ -46,7 +47,7 @@ export function pinBottomSettled(): void {
   const goOn = () => {
     if (pin === pinSeq) view.scrollTop = view.scrollHeight
   }
-  goOn()
+  // Not at once: the page is laid out when all that changes together has changed.
   requestAnimationFrame(goOn)
   for (const time of pinTimes) setTimeout(goOn, time)
   setTimeout(() => ended.abort(), pinEnd)
