@@ -1,13 +1,18 @@
+import { activeProviderLine } from '#assistant/routes/config'
+import { offer } from '#core/late'
 import type { Message } from '#core/records'
 
+const assistant = { providerContextLine20: activeProviderLine }
+type Assistant = typeof assistant
+
 declare module '#core/late' {
-  interface Offers {
+  interface Offers extends Assistant {
     syncModelChip76(): void
-    /** Tells the model which service answers. */
-    providerContextLine20(model: string): string
     renderModelDesktop76(): void
     openModelPicker76(): void
     /** Lets the user choose another model, which then answers the message anew. */
     openRegenPicker156(message: Message): void
   }
 }
+
+offer(assistant)

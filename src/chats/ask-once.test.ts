@@ -2,8 +2,9 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { askOnce74, cancelPendingAsks74, resolveAsk74 } from '#chats/ask-once'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
-import type { Approval, Chat } from '#core/records'
+import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { decideApproval105, dropResolver105, recordApproval105 } from '#settings/status/records'
 import { freshState } from '../../tests/support/fresh-state'
 
 let chat: Chat
@@ -11,6 +12,7 @@ let chat: Chat
 beforeEach(() => {
   vi.useFakeTimers()
   freshState()
+  Object.assign(late, { recordApproval105, dropResolver105 })
   chat = newChat()
   state.chats[chat.id] = chat
 })
@@ -20,19 +22,6 @@ const buttons = [
   { id: 'yes', label: 'Send it' },
   { id: 'no', label: 'Don’t' },
 ]
-
-/** The Status screen, as far as questions need it. */
-function withStatusScreen(): Record<string, (decision: 'allow' | 'deny') => boolean> {
-  const resolvers: Record<string, (decision: 'allow' | 'deny') => boolean> = {}
-  late.recordApproval105 = (store, raw, resolve) => {
-    const approval: Approval = { ...raw, id: `ap${store.list.length}`, status: 'pending' }
-    store.list.unshift(approval)
-    resolvers[approval.id!] = resolve
-    return approval
-  }
-  late.dropResolver105 = (id) => void delete resolvers[id]
-  return resolvers
-}
 
 test('the button that is pressed is the answer, and the first decision counts', async () => {
   const answer = askOnce74(chat, { text: 'Send this mail?', buttons })
@@ -63,7 +52,6 @@ test('without a place for the question the answer is no, and after ten minutes a
 })
 
 test('whoever goes on in the chat takes its questions back, and no others', async () => {
-  withStatusScreen()
   const other = newChat('Other', { id: 'other' })
   state.chats.other = other
   const [first, second] = [askOnce74(chat, { text: 'May I?' }), askOnce74(other, { text: 'And I?' })]
@@ -75,20 +63,14 @@ test('whoever goes on in the chat takes its questions back, and no others', asyn
   expect([await second, state.approvals105.list[0]!.status]).toEqual(['allow', 'allowed'])
 })
 
-test('the Status screen answers with the first button or a no, and learns whether it was in time', async () => {
-  const resolvers = withStatusScreen()
-  const ask = async () => {
+test('the Status screen answers with the first button or a no, and says when that came too late', async () => {
+  const decide = async (decision: string, after = 0) => {
     const answer = askOnce74(chat, { kind: 'connector-write', buttons })
-    await vi.advanceTimersByTimeAsync(0)
-    return { answer, decide: resolvers[state.approvals105.list[0]!.id!]! }
+    await vi.advanceTimersByTimeAsync(after)
+    const approval = decideApproval105(state.approvals105, state.approvals105.list[0]!.id, decision)!
+    return [await answer, approval.status, approval.late]
   }
-  const [yes, no, late] = [await ask(), await ask(), await ask()]
-  expect([yes.decide('allow'), await yes.answer, no.decide('deny'), await no.answer]).toEqual([
-    true,
-    'yes',
-    true,
-    'deny',
-  ])
-  await vi.advanceTimersByTimeAsync(600_001)
-  expect([late.decide('allow'), await late.answer]).toEqual([false, 'expired'])
+  expect(await decide('allowed')).toEqual(['yes', 'allowed', undefined])
+  expect(await decide('denied')).toEqual(['deny', 'denied', undefined])
+  expect(await decide('allowed', 600_001)).toEqual(['expired', 'allowed', true])
 })

@@ -9,6 +9,8 @@
 
 export type { CalendarEntry, Contact } from '#rules/device-data'
 export type { Device } from '#rules/devices'
+export type { ItemRules } from '#rules/item-rules'
+export type { Approval, TaskRun, Watch } from '#rules/status-records'
 
 export interface Chat {
   id: string
@@ -118,9 +120,6 @@ export interface Goal extends Owned {}
 export interface TrackedItem extends Owned {}
 export interface Idea extends Owned {}
 export interface MeetingRecap extends Owned {}
-export interface Approval extends Owned {}
-export interface TaskRun extends Owned {}
-export interface Watch extends Owned {}
 export interface FeedPost extends Owned {}
 export interface AutoReplyRule extends Owned {}
 export interface Hook extends Owned {}
@@ -159,12 +158,6 @@ export interface NavStore {
 
 export interface LibraryPreferences {
   pinned?: string[]
-}
-
-export interface Permissions {
-  items: Record<string, { read?: boolean; write?: boolean }>
-  websites: unknown
-  trainingOptOut: boolean
 }
 
 export interface GenerationChoice {

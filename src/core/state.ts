@@ -3,7 +3,9 @@ import type * as records from '#core/records'
 import { readChannels, readChats, readFactSources, readRuns, readTextSize } from '#core/stored-forms'
 import { type DeviceData, normDeviceData150 } from '#rules/device-data'
 import { type Devices, normDevices150 } from '#rules/devices'
+import { normPerms105 } from '#rules/item-rules'
 import { type ProvidersConfig, validateProvidersConfig20 } from '#rules/provider-routes'
+import { normApproval105, normRun105, normWatch105, readRecords } from '#rules/status-records'
 
 type ListOf<T> = records.ListOf<T>
 
@@ -31,7 +33,7 @@ export interface State {
   autoReplyRules127: records.AutoReplyRule[]
   runs105: ListOf<records.TaskRun>
   watches105: ListOf<records.Watch>
-  perms105: records.Permissions
+  perms105: records.ItemRules
   hooks147: { list: records.Hook[]; logs: unknown[] }
   projects: Record<string, records.Project>
   devices150: Devices
@@ -126,11 +128,11 @@ export const fields: { [Name in keyof State]: Field<State[Name]> } = {
   library105: record({}),
   ideas105: record(emptyList()),
   meetings105: record(emptyList()),
-  approvals105: record(emptyList()),
+  approvals105: { first: emptyList, read: (value) => readRecords(value, normApproval105, Date.now()) },
   autoReplyRules127: rows,
-  runs105: record(emptyList()),
-  watches105: record(emptyList()),
-  perms105: record({ items: {}, websites: null, trainingOptOut: false }),
+  runs105: { first: emptyList, read: (value) => readRecords(value, normRun105, Date.now()) },
+  watches105: { first: emptyList, read: (value) => readRecords(value, normWatch105, Date.now()) },
+  perms105: { first: () => normPerms105(null, 0), read: (value) => normPerms105(value, Date.now()) },
   hooks147: record({ list: [], logs: [] }),
   projects: { first: () => ({}), read: map, reset: true },
   devices150: { first: () => normDevices150(null, 0), read: (value) => normDevices150(value, Date.now()) },

@@ -1,30 +1,12 @@
 import { offer } from '#core/late'
-import type { Approval, ListOf } from '#core/records'
 import { applyVexoraLayout } from '#settings/appearance'
+import { dropResolver105, recordApproval105 } from '#settings/status/records'
 
-const settings = { applyVexoraLayout }
+const settings = { applyVexoraLayout, dropResolver105, recordApproval105 }
 type Settings = typeof settings
-
-declare module '#core/records' {
-  interface Approval {
-    kind?: string
-    title?: string
-    detail?: string
-    chatId?: string
-    status?: 'pending' | 'allowed' | 'denied'
-    decidedAt?: number
-  }
-}
 
 declare module '#core/late' {
   interface Offers extends Settings {
-    /** Lists a question on the Status screen. The resolver carries out what is decided there, and says whether it was in time. */
-    recordApproval105(
-      store: ListOf<Approval>,
-      raw: Approval,
-      resolve: (decision: 'allow' | 'deny') => boolean,
-    ): Approval | undefined
-    dropResolver105(id: string): void
     leaveSettings(): boolean
     syncPrivacyHistory189(): void
     openSettings76(): void

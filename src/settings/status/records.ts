@@ -1,0 +1,70 @@
+import { newId } from '#core/ids'
+import type { ListOf } from '#core/records'
+import {
+  type Approval,
+  normApproval105,
+  normRun105,
+  normWatch105,
+  type TaskRun,
+  type Watch,
+} from '#rules/status-records'
+
+/** Carries out what was decided, and says whether anybody still waited for it. */
+export type Resolver = (decision: 'allow' | 'deny') => boolean
+
+/** Those of this page. After a reload nobody waits for an answer any more. */
+const resolvers = new Map<string, Resolver>()
+
+const most = { approvals: 200, runs: 200, watches: 100 }
+
+/** Lists a question on the Status screen, which may then answer it as well. */
+export function recordApproval105(store: ListOf<Approval>, raw: unknown, resolve?: Resolver): Approval {
+  const approval = add(store, normApproval105(raw, Date.now()), 'ap105-', most.approvals)
+  if (resolve) resolvers.set(approval.id, resolve)
+  return approval
+}
+
+/** Only a question that waits can be decided, and only once. */
+export function decideApproval105(store: ListOf<Approval>, id: string, decision: string): Approval | undefined {
+  const approval = store.list.findLast((one) => one.id === id)
+  if (approval?.status !== 'pending') return approval
+  const isAllowed = decision === 'allowed'
+  Object.assign(approval, { status: isAllowed ? 'allowed' : 'denied', decidedAt: Date.now() })
+  const resolve = resolvers.get(id)
+  resolvers.delete(id)
+  const wasInTime = resolve?.(isAllowed ? 'allow' : 'deny') ?? false
+  if (isAllowed && !wasInTime) approval.late = true
+  return approval
+}
+
+export function dropResolver105(id: string): void {
+  resolvers.delete(id)
+}
+
+export function pendingApprovals105({ list }: ListOf<Approval>): Approval[] {
+  return list.filter(({ status }) => status === 'pending')
+}
+
+export function recordRun105(store: ListOf<TaskRun>, raw: unknown): TaskRun {
+  return add(store, normRun105(raw, Date.now()), 'run105-', most.runs)
+}
+
+export function runsForTask105({ list }: ListOf<TaskRun>, taskId: unknown): TaskRun[] {
+  return list.filter((run) => run.taskId === String(taskId))
+}
+
+export function addWatch105(store: ListOf<Watch>, raw: unknown): Watch {
+  return add(store, normWatch105(raw, Date.now()), 'watch105-', most.watches)
+}
+
+export function removeWatch105(store: ListOf<Watch>, id: unknown): void {
+  store.list = store.list.filter((watch) => watch.id !== String(id))
+}
+
+/** The newest stands first, and the oldest goes when there are too many. */
+function add<T extends { id: string }>(store: ListOf<T>, record: T, prefix: string, most: number): T {
+  record.id ||= newId(prefix)
+  store.list.unshift(record)
+  store.list.splice(most)
+  return record
+}
