@@ -2,8 +2,9 @@ import { claimMainTab } from '#core/main-tab'
 import { loadDeployment } from '#relay/deployment'
 import { init } from '#shell/boot'
 
-// Every room's offers and styles are taken up by being there: a new room touches no other file.
+// Every room's offers, rows of Settings and styles are taken up by being there: a new room touches no other file.
 import.meta.glob('./*/offers.ts', { eager: true })
+import.meta.glob('./*/screens.ts', { eager: true })
 import.meta.glob('./*/**/*.css', { eager: true })
 
 await Promise.all([claimMainTab(), loadDeployment()])

@@ -30,6 +30,12 @@ const overlays: Overlay[] = [
   { name: 'list of modes', box: '#effortMenu177', desk: ['#effortBtn68'], phone: ['#effortBtn68'] },
   { name: 'spaces', box: '#spacesPanel175', desk: ['[data-rail173="more"]'] },
   { name: 'Work', box: '#custom', desk: ['[data-rail173="more"]', '[data-space175="channel:work"]'] },
+  {
+    name: 'settings',
+    box: ':is(#settings, #settingsDesktop76).open',
+    desk: ['[data-rail173="settings"]'],
+    phone: ['#menuBtn', '#drawerSettings176'],
+  },
   { name: 'apps', box: '#getAppModal175', desk: ['[data-rail173="getapp"]'] },
   {
     name: 'new project',

@@ -4,7 +4,6 @@ import { late } from '#core/late'
 import type { ChannelId } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { raise } from '#kit/layers'
 import { html, paint } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { byId, onPress } from '#kit/page'
@@ -29,21 +28,18 @@ const styles: Record<string, string> = {
 }
 
 let shown: ChannelId = 'personal'
-let lower: (() => void) | undefined
 
 export function wireChannelScreen(): void {
   onPress(byId('custom'), { 'data-channel': fill, 'data-style': chooseStyle })
-  byId('customBack76').addEventListener('click', close)
   byId('chanSave76').addEventListener('click', keep)
   byId('chanNewChat76').addEventListener('click', newChatHere)
 }
 
 /** What Vexora is told in all chats of Work or of Personal, and whom the space is for. */
 export function openChannelSheet76(id: string): void {
-  late.openSettings76?.()
   fill(id)
-  byId('custom').classList.add('open')
-  lower ??= raise(byId('custom'), { close, focus: byId('custom') })
+  late.openSettings76?.()
+  late.openSettingsScreen76?.('custom')
 }
 
 function fill(id: string): void {
@@ -86,7 +82,7 @@ function keep(): void {
       .slice(0, mostMembers),
   })
   const saved = save()
-  close()
+  late.closeSettingsScreen76?.('custom')
   if (saved) notify20('done', 'Saved')
 }
 
@@ -94,12 +90,6 @@ function newChatHere(): void {
   const chat = state.chats[createChat('New Chat')]!
   Object.assign(chat, { channel76: shown, projectId: null })
   save()
-  close()
+  late.closeSettings76?.()
   switchChat(chat.id)
-}
-
-function close(): void {
-  byId('custom').classList.remove('open')
-  lower?.()
-  lower = undefined
 }

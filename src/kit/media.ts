@@ -7,6 +7,11 @@ export function matches(query: string): boolean {
   }
 }
 
+/** The page has room for settings in a window, with their list at the side. */
+export function isWide(): boolean {
+  return matches('(min-width: 768px)')
+}
+
 /** The device's main pointer is a mouse or trackpad, whatever the width of the window. */
 export function isDesktop19(): boolean {
   return matches('(hover: hover) and (pointer: fine)')

@@ -85,7 +85,7 @@ test('with less motion a dismissed notice is gone at once', () => {
 })
 
 test('the stack lies above open settings until it is empty', () => {
-  document.body.insertAdjacentHTML('beforeend', '<div id="settingsDesktop76" class="open"></div>')
+  document.getElementById('settingsDesktop76')!.classList.add('open')
   notify20('Saved')
   expect(stack().classList).toContain('notify-above191')
   vi.advanceTimersByTime(4180)

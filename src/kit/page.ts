@@ -10,6 +10,11 @@ export function findId<T extends HTMLElement = HTMLElement>(id: string): T | nul
   return document.getElementById(id) as T | null
 }
 
+/** Writes a text that may stand in several places: in the element, and in its copies, which name it in `data-parity-id`. */
+export function setText(id: string, text: string): void {
+  for (const place of document.querySelectorAll(`[id="${id}"], [data-parity-id="${id}"]`)) place.textContent = text
+}
+
 type Press = (value: string, element: HTMLElement, event: MouseEvent) => void
 
 /**

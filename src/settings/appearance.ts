@@ -14,7 +14,7 @@ import {
   themeKey,
 } from '#settings/theme'
 
-const themeNames: Record<Theme, string> = { system: 'System', foryou: 'For You', dark: 'Dark', light: 'Light' }
+export const themeNames: Record<Theme, string> = { system: 'System', foryou: 'For You', dark: 'Dark', light: 'Light' }
 const settingsSurfaces =
   '#settings, #settingsDesktop76, .appear, .voicelib, .custom, .connectors, .customconn, .subscreen76'
 

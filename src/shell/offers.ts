@@ -1,6 +1,7 @@
 import { offer } from '#core/late'
 import { findAnew } from '#shell/find'
 import { paintTempTick76, syncTempBanner187 } from '#shell/new-chat'
+import { syncPhoneNav175 } from '#shell/rail'
 import { offerRestore76 } from '#shell/restore-offer'
 import { openTab105 } from '#shell/sections'
 import { updateSendBtnState } from '#shell/send-button'
@@ -17,6 +18,7 @@ const shell = {
   syncTempBanner187,
   sessionSummary,
   spendSessionSummary,
+  syncPhoneNav175,
   updateSendBtnState,
   hideStorageFull54,
   showSavingHeld,

@@ -1,5 +1,6 @@
 import { late } from '#core/late'
 import { findId } from '#kit/page'
+import { settingNamed } from '#kit/settings-table'
 import { startNewChat } from '#shell/new-chat'
 import { openTab105 } from '#shell/sections'
 
@@ -23,12 +24,12 @@ const commands: Command[] = [
   {
     title: 'Open Identity',
     detail: 'Edit the MEMORY, SOUL and IDENTITY files',
-    act: () => onScreen('settings-identity', () => late.renderIdentity103?.()),
+    act: () => onScreen('settings-identity'),
   },
   {
     title: 'Open Study notes',
     detail: 'Your course notes shelf',
-    act: () => onScreen('settings-study76', () => late.renderStudyShelf91?.()),
+    act: () => onScreen('settings-study76'),
   },
   {
     title: 'Open Activity',
@@ -38,7 +39,7 @@ const commands: Command[] = [
   {
     title: 'Open finished builds',
     detail: 'Your saved builds',
-    act: () => findId('libraryRow105') && (() => openTab105('library')),
+    act: () => settingNamed('settings-library105') && (() => openTab105('library')),
   },
   { title: 'Export chats & device data', detail: 'Move to another device', act: () => late.exportChats76 },
   { title: 'Import chats', detail: 'Bring chats in from a file', act: () => pickFor('importChatsFile76') },
@@ -51,12 +52,12 @@ export function builtCommands(): { title: string; detail: string; open: Act }[] 
   })
 }
 
-function onScreen(id: string, draw: () => void): Act | null | undefined {
+function onScreen(id: string, draw?: () => void): Act | null {
   const { openSettingsScreen76: open } = late
-  if (!open || !findId(id)) return null
+  if (!open || !settingNamed(id)) return null
   return () => {
     open(id)
-    draw()
+    draw?.()
   }
 }
 

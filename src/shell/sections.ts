@@ -1,30 +1,30 @@
 import { pinBottomSettled } from '#chats/list-view'
 import { late } from '#core/late'
 import { closeLayers } from '#kit/layers'
-import { findId } from '#kit/page'
+import { settingNamed } from '#kit/settings-table'
 
 interface Section {
   key: string
   label: string
-  /** The row of Settings that opens it. */
-  row?: string
+  /** The screen that it is. */
+  screen?: string
 }
 
 /**
- * The parts of the app that the rail, the tab strip and the phone's bar lead to. One is built as soon as the page has
- * its row: until then it is shown nowhere.
+ * The parts of the app that the rail, the tab strip and the phone's bar lead to. One is built as soon as its screen is
+ * among the settings: until then it is shown nowhere.
  */
 export const sections: readonly Section[] = [
   { key: 'chat', label: 'Chat' },
-  { key: 'feed', label: 'Feed', row: 'feedRow104' },
-  { key: 'goals', label: 'Goals', row: 'goalsRow104' },
-  { key: 'library', label: 'Library', row: 'libraryRow105' },
-  { key: 'ideas', label: 'Ideas', row: 'ideasRow105' },
-  { key: 'status', label: 'Status', row: 'statusRow105' },
+  { key: 'feed', label: 'Feed', screen: 'settings-feed104' },
+  { key: 'goals', label: 'Goals', screen: 'settings-goals104' },
+  { key: 'library', label: 'Library', screen: 'settings-library105' },
+  { key: 'ideas', label: 'Ideas', screen: 'settings-ideas105' },
+  { key: 'status', label: 'Status', screen: 'settings-status105' },
 ]
 
-export function isBuilt({ row }: Section): boolean {
-  return !row || findId(row)?.hidden === false
+export function isBuilt({ screen }: Section): boolean {
+  return !screen || settingNamed(screen) !== undefined
 }
 
 /** False when there is no such section. */
@@ -33,7 +33,7 @@ export function openTab105(key: string): boolean {
   if (!section || !isBuilt(section)) return false
   closeLayers()
   if (key !== 'goals') document.body.classList.remove('goals-docked175')
-  if (section.row) findId(section.row)!.click()
+  if (section.screen) late.openSettingsScreen76?.(section.screen)
   else {
     late.closeSettings76?.()
     pinBottomSettled()

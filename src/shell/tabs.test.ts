@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { late } from '#core/late'
 import { state } from '#core/state'
+import { addSettings } from '#kit/settings-table'
 import { openTab105 } from '#shell/sections'
 import { hideTab105, moveTab105, normNav105, renderStrip105, showTab105, visibleTabs105, wireTabs } from '#shell/tabs'
 import { freshState } from '../../tests/support/fresh-state'
@@ -32,7 +34,7 @@ test('a tab changes places with its neighbour, and Chat stays first', () => {
   expect(visibleTabs105(showTab105(hidden, 'feed'))).toEqual(all)
 })
 
-test('a section shows as soon as Settings have its row', () => {
+test('a section shows as soon as Settings have its screen', () => {
   freshState()
   openPage()
   wireTabs()
@@ -40,13 +42,12 @@ test('a section shows as soon as Settings have its row', () => {
   const shown = () => Array.from(strip.children, (tab) => tab.textContent).join(' ')
   renderStrip105()
   expect([strip.classList.contains('hidden'), openTab105('goals')]).toEqual([true, false])
-  document.body.insertAdjacentHTML('beforeend', '<button id="goalsRow104"></button><button id="ideasRow105"></button>')
-  let opened = 0
-  document.getElementById('goalsRow104')!.addEventListener('click', () => opened++)
+  for (const id of ['settings-goals104', 'settings-ideas105']) addSettings({ id, title: id, icon: 'goals' })
+  late.openSettingsScreen76 = vi.fn()
   renderStrip105()
   expect(shown()).toBe('Chat Goals Ideas +')
   strip.querySelector<HTMLElement>('[data-tab105="goals"]')!.click()
-  expect(opened).toBe(1)
+  expect(late.openSettingsScreen76).toHaveBeenCalledWith('settings-goals104')
   strip.querySelector('[data-tab105="ideas"]')!.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true }))
   document.querySelector<HTMLElement>('#navManage105 [data-entry="Remove tab"]')!.click()
   expect([shown(), state.nav105.hidden]).toEqual(['Chat Goals +', ['ideas']])

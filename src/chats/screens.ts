@@ -1,0 +1,35 @@
+import { openChannelSheet76 } from '#chats/channel-screen'
+import type { ChannelId } from '#core/records'
+import { state } from '#core/state'
+import { isWide } from '#kit/media'
+import { addSettings } from '#kit/settings-table'
+
+const chatsIn = (id: ChannelId) =>
+  String(Object.values(state.chats).filter(({ channel76 }) => (channel76 === 'work') === (id === 'work')).length)
+
+addSettings(
+  {
+    id: 'custom',
+    panel: 'custom',
+    title: 'Customize Vexora',
+    icon: 'edit',
+    group: 'assistant',
+    place: 1,
+    words: 'instructions persona tone style work personal members',
+    // A phone leads to each of the two by a row of its own.
+    isShown: isWide,
+  },
+  ...(['work', 'personal'] as const).map((id, place) => ({
+    id: `${id}Row`,
+    title: id === 'work' ? 'Work' : 'Personal',
+    about: 'How Vexora answers there',
+    icon: 'channel' as const,
+    group: 'assistant' as const,
+    place,
+    value: () => chatsIn(id),
+    valueId: `${id}Val`,
+    words: 'customize instructions persona tone style members',
+    isShown: () => !isWide(),
+    press: () => openChannelSheet76(id),
+  })),
+)

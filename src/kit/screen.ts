@@ -1,0 +1,95 @@
+import { guard } from '#core/guard'
+import { icon } from '#kit/icons'
+import { html, paint } from '#kit/markup'
+import { findId } from '#kit/page'
+import { renew, settleField } from '#kit/renew'
+import { type ScreenRow, type ScreenView, settingNamed } from '#kit/settings-table'
+
+/** The files of the screens that have been opened. */
+const views = new Map<string, ScreenView>()
+
+/** Draws a screen again, if it is in view. */
+export function paintScreen(id: string): void {
+  const view = views.get(id)
+  const body = bodyOf(id)
+  if (view && body && isScreenShown(id)) renew(body, view.draw())
+}
+
+/** Open by itself, or in the window of a desk. What ticks or comes late asks this before it draws. */
+export function isScreenShown(id: string): boolean {
+  return findId(id)?.classList.contains('open') ?? false
+}
+
+/** The element of a screen: made when it is first opened, unless it stands in the page. */
+export function screenElement(screen: ScreenRow): HTMLElement {
+  const present = findId(screen.id)
+  if (present) return present
+  const holder = document.createElement('template')
+  paint(
+    holder,
+    html`<section id="${screen.id}" class="screen subscreen76" role="dialog" aria-labelledby="${screen.id}-title" aria-hidden="true" tabindex="-1">
+      <div class="screen-head">
+        <button type="button" id="${screen.back ?? `${screen.id}-back`}" class="icon-button" data-screen-back title="Back" aria-label="Back to settings">${icon('back')}</button>
+        <h1 id="${screen.id}-title">${screen.title}</h1>
+      </div>
+      <div class="screen-body"></div>
+    </section>`,
+  )
+  const element = holder.content.firstElementChild as HTMLElement
+  document.body.append(element)
+  return element
+}
+
+/** Its content, once its file is there. Whoever shows it has made it visible before. */
+export async function fillScreen({ id, load }: ScreenRow): Promise<void> {
+  const body = bodyOf(id)
+  if (!load || !body) return
+  if (!views.has(id)) {
+    const view = await load()
+    if (!views.has(id)) listen(id, body, view)
+    views.set(id, view)
+  }
+  paintScreen(id)
+  if (isScreenShown(id)) await views.get(id)!.opened?.(body)
+}
+
+export function leaveScreen(id: string): void {
+  guard('Leaving a screen', () => views.get(id)?.closed?.(), undefined)
+}
+
+function bodyOf(id: string): HTMLElement | null {
+  return findId(id)?.querySelector<HTMLElement>('.screen-body') ?? null
+}
+
+function listen(id: string, body: HTMLElement, { presses = {}, changes = {}, inputs = {} }: ScreenView): void {
+  body.addEventListener('click', (event) => {
+    const button = (event.target as Element).closest<HTMLElement>('[data-press]')
+    const act = button && presses[button.dataset.press!]
+    if (act) void thenPaint(id, () => act(button.dataset.id ?? '', button))
+  })
+  body.addEventListener('submit', (event) => {
+    event.preventDefault()
+    const form = event.target as HTMLFormElement
+    const act = presses[form.dataset.submit ?? '']
+    if (act) void thenPaint(id, () => act(form.dataset.id ?? '', form))
+  })
+  body.addEventListener('input', ({ target }) => {
+    const field = target as HTMLInputElement
+    const act = inputs[field.name]
+    if (act) void thenPaint(id, () => act(field.value, field))
+  })
+  body.addEventListener('change', async ({ target }) => {
+    const field = target as HTMLInputElement
+    const act = changes[field.name]
+    if (!act) return
+    const isTick = field.type === 'checkbox'
+    await thenPaint(id, () => act(isTick && !field.checked ? '' : field.value, field))
+    // What was refused or corrected shows.
+    settleField(field)
+  })
+}
+
+async function thenPaint(id: string, act: () => unknown): Promise<void> {
+  await guard(`An action of "${settingNamed(id)?.title}"`, async () => void (await act()), undefined)
+  paintScreen(id)
+}

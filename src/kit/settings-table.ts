@@ -1,0 +1,141 @@
+import type { IconName } from '#kit/icons'
+import type { Markup } from '#kit/markup'
+
+/**
+ * Settings are this table. A room brings its rows in a file `screens.ts` of its own, which the page takes up by itself;
+ * nothing in `settings` changes. That file is part of the start, so it stays small: what a screen shows is loaded when
+ * the screen is first opened.
+ *
+ *   // src/memory/screens.ts
+ *   addSettings({
+ *     id: 'settings-memory',
+ *     title: 'Memory',
+ *     about: 'What Vexora knows about you',
+ *     icon: 'memory',
+ *     group: 'stuff',
+ *     value: () => `${state.facts.length} facts`,
+ *     load: () => import('#memory/memory-screen'),
+ *   })
+ *
+ *   // src/memory/memory-screen.ts: the same markup serves a phone and a desk
+ *   export function draw(): Markup {
+ *     const facts = state.facts.map((fact) => actionRow({ title: fact, press: 'forget', id: fact, value: 'Forget' }))
+ *     return html`
+ *       ${settingGroup('Facts', facts, 'A model is told those that its question needs.')}
+ *       ${settingGroup('Learning', [switchRow({ title: 'Learn from chats', name: 'learns', on: state.learns })])}
+ *     `
+ *   }
+ *
+ *   export const presses = { forget: (fact: string) => forgetFact(fact) }
+ *   export const changes = { learns: (value: string) => setLearning(value === 'on') }
+ *
+ * After a press or a change the screen is drawn again by itself, and only what is different is touched. Whoever else
+ * changes what it shows calls `paintScreen('settings-memory')` of `#kit/screen`, which does nothing while it is closed.
+ * `late.openSettingsScreen76?.('settings-memory')` opens it from anywhere. The pieces to draw with are in
+ * `#kit/setting-rows`; `settings/appearance-screen.ts` is a short screen to look at.
+ */
+export function addSettings(...added: Setting[]): void {
+  for (const row of added) rows.set(row.id, row)
+}
+
+export type Setting = ScreenRow | ControlRow
+
+/** In the order in which they stand on a phone. On a desk they are the parts of the list at the side. */
+export const settingGroups = {
+  you: { phone: 'App', desk: 'You' },
+  assistant: { phone: 'Vexora', desk: 'Assistant' },
+  connections: { phone: 'Vexora', desk: 'Connections' },
+  stuff: { phone: 'Chats & data', desk: 'Your stuff' },
+  about: { phone: 'About', desk: 'About' },
+  reset: { phone: 'Reset', desk: 'Danger zone' },
+} as const
+
+export type SettingGroup = keyof typeof settingGroups
+
+interface Row {
+  title: string
+  icon: IconName
+  /** A line below the title. */
+  about?: string
+  /** Smaller ones stand higher. Rows without a place follow, in the order of their titles. */
+  place?: number
+  /** What is set now, at the end of the row. */
+  value?(): string
+  /** For those who write there themselves, with `setText(valueId, …)`. */
+  valueId?: string
+  /** Further words by which the search finds it, as in "dark light colour". */
+  words?: string
+  /** While it answers false, the row isn't there. */
+  isShown?(): boolean
+}
+
+/** A row that leads to a screen. */
+export interface ScreenRow extends Row {
+  /** The id of the screen's element, by which it is opened. */
+  id: string
+  /** Without a group no row leads to it: other screens do. */
+  group?: SettingGroup
+  /** The id of its row on a phone. */
+  row?: string
+  /** The id of its back button. */
+  back?: string
+  /** The screen to which that leads, when it isn't the list of settings. */
+  under?: string
+  /** The name of its panel on a desk; else it is its id. */
+  panel?: string
+  /** A class that the body has while the screen stands beside the rail, as a place of its own. */
+  dock?: string
+  /** Its file. A screen that stands in the page already, with all that it does, needs none. */
+  load?(): Promise<ScreenView>
+}
+
+/** A row that does something where it stands: one of `press`, `toggle` and `choice`. On a desk it stands in "General". */
+export interface ControlRow extends Row {
+  id: string
+  group: SettingGroup
+  isDanger?: true
+  press?(): unknown
+  toggle?: { isOn(): boolean; set(on: boolean): unknown }
+  choice?: { options: readonly (readonly [value: string, name: string])[]; get(): string; set(value: string): unknown }
+}
+
+/** What the file of a screen exports. */
+export interface ScreenView {
+  /** All that it shows, from what is known now. */
+  draw(): Markup | readonly Markup[]
+  /** By the name in `data-press`, or in `data-submit` of a form. They are given what stands in `data-id`. */
+  presses?: Record<string, (id: string, element: HTMLElement) => unknown>
+  /** By the `name` of a field that has been filled in. A switch gives "on" or nothing. */
+  changes?: Record<string, (value: string, field: HTMLElement) => unknown>
+  /** By the `name` of a field, at each key or move: for a search, or a slider whose effect is seen at once. */
+  inputs?: Record<string, (value: string, field: HTMLElement) => unknown>
+  /** Each time it has come into view, drawn from what is known: the place to ask a server for news. */
+  opened?(body: HTMLElement): unknown
+  /** Each time it goes out of view: ends what runs for it alone. */
+  closed?(): void
+}
+
+const rows = new Map<string, Setting>()
+
+export function settingNamed(id: string): Setting | undefined {
+  return rows.get(id)
+}
+
+export function isScreen(row: Setting | undefined): row is ScreenRow {
+  return row !== undefined && !('press' in row || 'toggle' in row || 'choice' in row)
+}
+
+/** Those that are there now, in their order. */
+export function settingsIn(group: SettingGroup): Setting[] {
+  const last = Number.POSITIVE_INFINITY
+  const placeOf = ({ place = last }: Setting) => place
+  return Array.from(rows.values())
+    .filter((row) => row.group === group && row.isShown?.() !== false)
+    .sort((one, other) =>
+      placeOf(one) === placeOf(other) ? one.title.localeCompare(other.title) : placeOf(one) - placeOf(other),
+    )
+}
+
+export function allScreens(): ScreenRow[] {
+  return Array.from(rows.values()).filter(isScreen)
+}

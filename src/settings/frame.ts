@@ -1,0 +1,229 @@
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import { walkByArrows } from '#kit/arrows'
+import { icon } from '#kit/icons'
+import { raise } from '#kit/layers'
+import { html, type Markup, paint } from '#kit/markup'
+import { isWide } from '#kit/media'
+import { closeModal177 } from '#kit/modals'
+import { byId, findId, onPress } from '#kit/page'
+import { fillScreen, isScreenShown, leaveScreen, screenElement } from '#kit/screen'
+import {
+  allScreens,
+  isScreen,
+  type ScreenRow,
+  type SettingGroup,
+  settingGroups,
+  settingNamed,
+  settingsIn,
+} from '#kit/settings-table'
+import { syncAppearance76 } from '#settings/appearance'
+import { listenToRows, syncSettingsHome76 } from '#settings/home'
+import { filterSettingsDesktop189, filterSettingsHome189, wireSearch } from '#settings/search'
+
+/** What gives the keys back, for each part that is open. */
+const lowers = new Map<string, () => void>()
+
+/**
+ * Settings are one at two widths: on a phone a list over which a screen slides in, on a desk a window with the list at
+ * its side. A screen is one element, which stands where it is looked at. It also opens by itself, from the rail or from
+ * a command, and then leads back to the chats.
+ */
+export function openSettings76(): void {
+  if (isWide()) openSettingsDesktop76()
+  else openPhoneList()
+}
+
+function openPhoneList(): void {
+  const list = byId('settings')
+  filterSettingsHome189('')
+  syncAppearance76()
+  syncSettingsHome76()
+  show(list, closeSettings76)
+  list.querySelector('.screen-body')!.scrollTop = 0
+}
+
+export function openSettingsDesktop76(): void {
+  closeSettings76()
+  paint(byId('settingsNav'), deskList())
+  filterSettingsDesktop189('')
+  syncAppearance76()
+  const desk = byId('settingsDesktop76')
+  show(desk, closeSettingsDesktop76)
+  showDesktopPanel76('general')
+}
+
+export function closeSettingsDesktop76(): void {
+  const desk = byId('settingsDesktop76')
+  if (!desk.classList.contains('open')) return
+  closeModal177()
+  putBack()
+  hide(desk)
+}
+
+/** The screens that have a place in the list at the side. */
+function deskList(): Markup[] {
+  return (Object.keys(settingGroups) as SettingGroup[]).flatMap((group) => {
+    const screens = settingsIn(group).filter(isScreen)
+    if (screens.length === 0) return []
+    const rows = screens.map(
+      (screen) =>
+        html`<button type="button" class="row sd-row76" data-p="${panelOf(screen)}" data-words="${screen.words}">${icon(screen.icon)}<span class="row-text">${screen.title}</span></button>`,
+    )
+    return [
+      html`<section class="setting-group"><h2 class="sd-nav-group76">${settingGroups[group].desk}</h2>${rows}</section>`,
+    ]
+  })
+}
+
+const panelOf = ({ id, panel }: ScreenRow) => panel ?? id
+
+/** An unknown panel is the first one. */
+export function showDesktopPanel76(key: string): void {
+  const screen =
+    allScreens().find((one) => panelOf(one) === key) ?? allScreens().find((one) => panelOf(one) === 'general')!
+  const element = screenElement(screen)
+  if (isScreenShown(screen.id) && element.closest('#settingsDesktop76')) return
+  putBack()
+  for (const row of byId('settingsNav').querySelectorAll<HTMLElement>('.sd-row76')) {
+    const isCurrent = row.dataset.p === panelOf(screen)
+    row.classList.toggle('on', isCurrent)
+    if (isCurrent) row.setAttribute('aria-current', 'page')
+    else row.removeAttribute('aria-current')
+  }
+  byId('settingsDesktopTitle76').textContent = screen.title
+  const content = byId('settingsDesktop76').querySelector('.sd-content76')!
+  element.setAttribute('role', 'region')
+  element.setAttribute('aria-hidden', 'false')
+  element.classList.add('open')
+  content.append(element)
+  void guard('Filling a screen', () => fillScreen(screen), undefined)
+}
+
+/** The screen in the window becomes one of the page again. */
+function putBack(): void {
+  const element = byId('settingsDesktop76').querySelector<HTMLElement>('.sd-content76 > *')
+  if (!element) return
+  leaveScreen(element.id)
+  element.classList.remove('open')
+  element.setAttribute('role', 'dialog')
+  element.setAttribute('aria-hidden', 'true')
+  document.body.append(element)
+}
+
+/** Opens a screen from wherever the user is. */
+export function openSettingsScreen76(id: string): void {
+  const screen = settingNamed(id)
+  if (!isScreen(screen)) return
+  if (isOpen('settingsDesktop76')) {
+    showDesktopPanel76(panelOf(screen))
+    byId(id).focus()
+  } else slideIn(screen)
+}
+
+function slideIn(screen: ScreenRow): void {
+  const { id } = screen
+  closeScreens(id)
+  const element = screenElement(screen)
+  syncBackLabel184(element)
+  if (screen.dock) document.body.classList.add(screen.dock)
+  show(element, () => closeSettingsScreen76(id))
+  element.scrollTop = 0
+  void guard('Filling a screen', () => fillScreen(screen), undefined)
+}
+
+export function closeSettingsScreen76(id: string): void {
+  const screen = settingNamed(id)
+  if (!isScreen(screen) || !isScreenShown(id)) return
+  if (isOpen('settingsDesktop76')) return void showDesktopPanel76('general')
+  const above = settingNamed(screen.under ?? '')
+  // First, so that the focus can go back to the row that led here.
+  if (isScreen(above)) slideIn(above)
+  else if (isOpen('settings')) openPhoneList()
+  else late.syncPhoneNav175?.('chat')
+  hideScreen(screen)
+}
+
+export function closeSettings76(): void {
+  closeSettingsDesktop76()
+  closeScreens()
+  hide(byId('settings'))
+}
+
+/** For Back: true when something of Settings was open, of which the uppermost has then been closed. */
+export function leaveSettings(): boolean {
+  const screen = allScreens().find(({ id }) => isScreenShown(id))
+  if (isOpen('settingsDesktop76')) closeSettingsDesktop76()
+  else if (screen) closeSettingsScreen76(screen.id)
+  else if (isOpen('settings')) closeSettings76()
+  else return false
+  return true
+}
+
+/** Where a screen leads back to depends on where it was opened from. */
+export function syncBackLabel184(screen: HTMLElement): void {
+  const label = isOpen('settings') ? 'Back to settings' : 'Back to chats'
+  for (const back of screen.querySelectorAll('[aria-label="Back to settings"], [aria-label="Back to chats"]')) {
+    back.setAttribute('aria-label', label)
+  }
+}
+
+function closeScreens(except?: string): void {
+  for (const screen of allScreens()) if (screen.id !== except && isScreenShown(screen.id)) hideScreen(screen)
+}
+
+function hideScreen(screen: ScreenRow): void {
+  leaveScreen(screen.id)
+  hide(byId(screen.id))
+  if (screen.dock) document.body.classList.remove(screen.dock)
+}
+
+const isOpen = (id: string) => findId(id)?.classList.contains('open') ?? false
+
+function show(element: HTMLElement, close: () => void): void {
+  element.classList.add('open')
+  element.setAttribute('aria-hidden', 'false')
+  if (!lowers.has(element.id))
+    lowers.set(
+      element.id,
+      raise(element, { close, focus: element.querySelector<HTMLElement>('.settings-window') ?? element }),
+    )
+}
+
+function hide(element: HTMLElement): void {
+  element.classList.remove('open')
+  element.setAttribute('aria-hidden', 'true')
+  lowers.get(element.id)?.()
+  lowers.delete(element.id)
+}
+
+const settled = 150
+
+export function wireSettings(): void {
+  for (const id of ['settings', 'settingsDesktop76']) listenToRows(byId(id), openSettingsScreen76)
+  byId('closeBtn').addEventListener('click', closeSettings76)
+  byId('settingsDesktopClose76').addEventListener('click', closeSettingsDesktop76)
+  byId('settingsDesktop76').addEventListener('click', ({ target, currentTarget }) => {
+    if (target === currentTarget) closeSettingsDesktop76()
+  })
+  onPress(byId('settingsNav'), { 'data-p': showDesktopPanel76 })
+  onPress(document.body, {
+    'data-screen-back': (_, button) => closeSettingsScreen76(button.closest('.screen')!.id),
+  })
+  for (const id of ['settingsHomeFilter189', 'settingsDesktopFilter189']) wireSearch(byId<HTMLInputElement>(id))
+  walkByArrows(byId('settingsNav').parentElement!)
+  let timer: ReturnType<typeof setTimeout> | undefined
+  window.addEventListener('resize', () => {
+    clearTimeout(timer)
+    timer = setTimeout(followWidth, settled)
+  })
+}
+
+/** A window that is drawn wider or narrower shows the settings of its new width. */
+function followWidth(): void {
+  if (!isOpen(isWide() ? 'settings' : 'settingsDesktop76')) return
+  closeSettings76()
+  openSettings76()
+}
+
+export { syncSettingsHome76 }

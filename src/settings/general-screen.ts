@@ -1,0 +1,1 @@
+export { drawControls as draw } from '#settings/home'

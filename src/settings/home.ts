@@ -1,0 +1,93 @@
+import { guard } from '#core/guard'
+import { icon } from '#kit/icons'
+import { html, type Markup } from '#kit/markup'
+import { byId } from '#kit/page'
+import { renew } from '#kit/renew'
+import { paintScreen } from '#kit/screen'
+import { choiceField, rowText, settingGroup } from '#kit/setting-rows'
+import { isScreen, type Setting, settingGroups, settingNamed, settingsIn } from '#kit/settings-table'
+import { filterSettingsHome189 } from '#settings/search'
+
+const groups = Object.entries(settingGroups) as [keyof typeof settingGroups, { phone: string }][]
+
+/** The answer of what was done last in Settings, which stands there and not over the chat. */
+let notice = ''
+
+export function settingsNotice76(message: unknown): void {
+  notice = String(message ?? '')
+  syncSettingsHome76()
+  for (const line of document.querySelectorAll('.settings-notice')) line.scrollIntoView({ block: 'nearest' })
+}
+
+/** Every row shows what is set now. Whoever changes something that a row shows calls this. */
+export function syncSettingsHome76(): void {
+  renew(byId('settingsList'), homeGroups(groups.map(([key]) => settingsIn(key))))
+  filterSettingsHome189(byId<HTMLInputElement>('settingsHomeFilter189').value)
+  paintScreen('settings-general')
+}
+
+/** On a desk the screens stand in the list at the side, so this is what is left. */
+export function drawControls(): Markup[] {
+  return homeGroups(
+    groups.map(([key]) => settingsIn(key).filter((row) => !isScreen(row))),
+    true,
+  )
+}
+
+/** Two of the groups are one on a phone. */
+function homeGroups(rows: Setting[][], isCopy = false): Markup[] {
+  const headings = Array.from(new Set(groups.map(([, { phone }]) => phone)))
+  const drawn = headings.map((heading) => {
+    const own = rows.filter((_, place) => groups[place]![1].phone === heading).flat()
+    return settingGroup(
+      heading,
+      own.map((row) => settingRow(row, isCopy)),
+    )
+  })
+  const said = html`<p class="setting-note settings-notice" role="status" ${notice ? '' : html`hidden`}>${notice}</p>`
+  return [...drawn.filter((group) => group !== null), said]
+}
+
+/** A copy on a desk is found by `data-parity-id`, so that no id is there twice. */
+function settingRow(row: Setting, isCopy: boolean): Markup {
+  const name = (id: string | undefined) => id && (isCopy ? html`data-parity-id="${id}"` : html`id="${id}"`)
+  const text = rowText(row)
+  const value = row.value?.()
+  const end = (value || row.valueId) && html`<span class="row-end" ${name(row.valueId)}>${value}</span>`
+  const shared = html`data-setting="${row.id}" data-words="${row.words}"`
+  if (isScreen(row)) {
+    return html`<button type="button" class="row" ${name(row.row ?? `${row.id}-row`)} ${shared}>${text}${end}${icon('forward')}</button>`
+  }
+  if (row.toggle) {
+    return html`<label class="row" ${name(row.id)} ${shared}>${text}<input type="checkbox" role="switch" class="switch" ${row.toggle.isOn() && html`checked`} /></label>`
+  }
+  if (row.choice) {
+    return html`<label class="row" ${name(row.id)} ${shared}>${text}${choiceField(`${row.id}Choice`, row.choice.options, row.choice.get())}</label>`
+  }
+  return html`<button type="button" class="row${row.isDanger && ' danger'}" ${name(row.id)} ${shared}>${text}${end}</button>`
+}
+
+/** What the rows do, wherever they stand. */
+export function listenToRows(root: HTMLElement, open: (id: string) => void): void {
+  const rowAt = (target: EventTarget | null) => {
+    const id = (target as Element).closest<HTMLElement>('[data-setting]')?.dataset.setting
+    return id === undefined ? undefined : settingNamed(id)
+  }
+  root.addEventListener('click', ({ target }) => {
+    const row = rowAt(target)
+    if (!row) return
+    if (isScreen(row)) open(row.id)
+    else if (row.press) void act(row, row.press)
+  })
+  root.addEventListener('change', ({ target }) => {
+    const row = rowAt(target)
+    if (!row || isScreen(row)) return
+    const field = target as HTMLInputElement
+    void act(row, () => (row.toggle ? row.toggle.set(field.checked) : row.choice?.set(field.value)))
+  })
+}
+
+async function act({ title }: Setting, work: () => unknown): Promise<void> {
+  await guard(`"${title}" in Settings`, async () => void (await work()), undefined)
+  syncSettingsHome76()
+}

@@ -1,0 +1,57 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { phone, test } from './support/app'
+import { obstacles } from './support/obstacles'
+
+async function start(page: Page): Promise<void> {
+  await page.goto('/')
+  await page.locator('#splash').waitFor({ state: 'hidden' })
+}
+
+test('on a desk a setting is found, opened and changed with the keyboard', async ({ page }) => {
+  await start(page)
+  await page.locator('[data-rail173="settings"]').press('Enter')
+  await page.getByRole('heading', { name: 'General' }).waitFor()
+  await page.locator('#settingsDesktopFilter189').fill('colour')
+  expect(await page.locator('.sd-row76:visible').allInnerTexts()).toEqual(['Appearance'])
+  await page.keyboard.press('Enter')
+  await page.locator('#appear').getByRole('button', { name: 'Light' }).press('Enter')
+  expect(await page.evaluate(() => document.documentElement.dataset.theme)).toBe('light')
+  expect(await page.locator('#appear [aria-pressed="true"]').innerText()).toBe('Light')
+  expect(await obstacles(page)).toEqual([])
+  await page.keyboard.press('Escape')
+  await page.locator('#settingsDesktop76').waitFor({ state: 'hidden' })
+  expect(await page.evaluate(() => document.activeElement?.getAttribute('data-rail173'))).toBe('settings')
+})
+
+test('on a phone Back leads from a screen to the list, and from there to the chat', async ({ newDevice }) => {
+  const page = await newDevice(phone)
+  await start(page)
+  await page.locator('#menuBtn').tap()
+  await page.locator('#drawerSettings176').tap()
+  await page.locator('#appearanceRow').tap()
+  await page.locator('#appear').getByText('Dark').tap()
+  expect(await obstacles(page)).toEqual([])
+  expect(await page.locator('#appearBack').getAttribute('aria-label')).toBe('Back to settings')
+  const back = () => page.evaluate('__vexoraHandleBack()')
+  expect(await back()).toBe(true)
+  await page.locator('#appear').waitFor({ state: 'hidden' })
+  expect(await page.locator('#appearanceVal').innerText()).toBe('Dark')
+  expect(await back()).toBe(true)
+  await page.locator('#settings').waitFor({ state: 'hidden' })
+})
+
+test('a window that is drawn wider shows the settings of a desk, and back', async ({ page }) => {
+  await page.setViewportSize({ width: 700, height: 800 })
+  await start(page)
+  await page.locator('#menuBtn').click()
+  await page.locator('#drawerSettings176').click()
+  await page.locator('#appearanceRow').click()
+  for (let width = 720; width <= 900; width += 20) await page.setViewportSize({ width, height: 800 })
+  await page.locator('#settingsDesktop76').waitFor()
+  expect(await page.locator('#settingsDesktopTitle76').innerText()).toBe('General')
+  expect(await page.locator('#settings').isVisible()).toBe(false)
+  await page.setViewportSize({ width: 700, height: 800 })
+  await page.locator('#settings').waitFor()
+  expect(await page.locator('#settingsDesktop76').isVisible()).toBe(false)
+})
