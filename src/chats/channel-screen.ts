@@ -4,9 +4,10 @@ import { late } from '#core/late'
 import type { ChannelId } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { html, paint } from '#kit/markup'
+import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
-import { byId, onPress } from '#kit/page'
+import { byId } from '#kit/page'
+import { paintScreen } from '#kit/screen'
 import { cut } from '#rules/text'
 
 declare module '#core/records' {
@@ -28,48 +29,63 @@ const styles: Record<string, string> = {
 }
 
 let shown: ChannelId = 'personal'
-
-export function wireChannelScreen(): void {
-  onPress(byId('custom'), { 'data-channel': fill, 'data-style': chooseStyle })
-  byId('chanSave76').addEventListener('click', keep)
-  byId('chanNewChat76').addEventListener('click', newChatHere)
-}
+/** The chip that was pressed, until something else is shown. */
+let style: string | null = null
 
 /** What Vexora is told in all chats of Work or of Personal, and whom the space is for. */
 export function openChannelSheet76(id: string): void {
-  fill(id)
+  show(id)
   late.openSettings76?.()
   late.openSettingsScreen76?.('custom')
 }
 
-function fill(id: string): void {
+function show(id: string): void {
   shown = id === 'work' ? 'work' : 'personal'
-  const { instructions, members, routines = [] } = state.channels76[shown]
-  byId('customTitle76').textContent = `Customize ${channelName(shown)}`
-  byId('spaceName').textContent = channelName(shown)
-  byId('segWork').setAttribute('aria-pressed', String(shown === 'work'))
-  byId('segPersonal').setAttribute('aria-pressed', String(shown === 'personal'))
-  byId<HTMLTextAreaElement>('chanInstr76').value = instructions
-  byId<HTMLInputElement>('chanMembers76').value = members.join(', ')
-  const rows = routines.map(({ name, paused }) => html`<p>${name}${paused && ' · paused'}</p>`)
-  paint(byId('chanRoutines76'), rows.length > 0 ? rows : html`<p>No routines yet — add one from a chat.</p>`)
-  paintStyles(Object.keys(styles).find((name) => name !== 'Custom' && styles[name] === instructions) ?? 'Custom')
+  style = null
+  paintScreen('custom')
 }
 
-function paintStyles(chosen: string): void {
-  paint(
-    byId('chanChips76'),
-    Object.keys(styles).map(
-      (name) =>
-        html`<button type="button" class="chip" data-style="${name}" aria-pressed="${String(name === chosen)}">${name}</button>`,
-    ),
+export function draw(): Markup {
+  const { instructions, members, routines = [] } = state.channels76[shown]
+  const chosen = style ?? Object.keys(styles).find((name) => styles[name] === instructions && name !== 'Custom')
+  const spaces = (['work', 'personal'] as const).map(
+    (id) =>
+      html`<button type="button" data-press="space" data-id="${id}" aria-pressed="${String(id === shown)}">${channelName(id)}</button>`,
   )
+  const chips = Object.keys(styles).map(
+    (name) =>
+      html`<button type="button" class="chip" data-press="style" data-id="${name}" aria-pressed="${String(name === (chosen ?? 'Custom'))}">${name}</button>`,
+  )
+  // The key makes the form anew for another space: what was half written for the first one isn't meant for it.
+  return html`
+    <div class="segments" role="group" aria-label="Space">${spaces}</div>
+    <form class="channel-form" data-key="${shown}" data-submit="keep">
+      <label class="field">Instructions <textarea id="chanInstr76" class="input" maxlength="${longestInstructions}" rows="6" placeholder="How should Vexora behave?" dir="auto">${instructions}</textarea></label>
+      <div>
+        <div id="chanChips76" class="chips" role="group" aria-label="Style">${chips}</div>
+        <p class="setting-note">Changes will only apply to new conversations, not existing ones.</p>
+      </div>
+      <label class="field">Members <input id="chanMembers76" class="input" placeholder="Names, comma separated" value="${members.join(', ')}" autocomplete="off" dir="auto" /></label>
+      <section class="field">
+        <h2>Routines</h2>
+        <div id="chanRoutines76" class="channel-text">${
+          routines.length > 0
+            ? routines.map(({ name, paused }) => html`<p>${name}${paused && ' · paused'}</p>`)
+            : html`<p>No routines yet — add one from a chat.</p>`
+        }</div>
+      </section>
+      <div class="setting-buttons">
+        <button id="chanSave76" class="button primary">Save</button>
+        <button type="button" id="chanNewChat76" class="button" data-press="newChat">+ New chat here</button>
+      </div>
+    </form>`
 }
+
+export const presses = { space: show, style: chooseStyle, keep, newChat: newChatHere }
 
 function chooseStyle(name: string): void {
+  style = name
   if (styles[name]) byId<HTMLTextAreaElement>('chanInstr76').value = styles[name]
-  paintStyles(name)
-  byId('chanChips76').querySelector<HTMLElement>('[aria-pressed="true"]')?.focus()
 }
 
 function keep(): void {

@@ -1,9 +1,9 @@
-import { openChannelSheet76 } from '#chats/channel-screen'
 import type { ChannelId } from '#core/records'
 import { state } from '#core/state'
 import { isWide } from '#kit/media'
 import { addSettings } from '#kit/settings-table'
 
+const screen = () => import('#chats/channel-screen')
 const chatsIn = (id: ChannelId) =>
   String(Object.values(state.chats).filter(({ channel76 }) => (channel76 === 'work') === (id === 'work')).length)
 
@@ -18,6 +18,7 @@ addSettings(
     words: 'instructions persona tone style work personal members',
     // A phone leads to each of the two by a row of its own.
     isShown: isWide,
+    load: screen,
   },
   ...(['work', 'personal'] as const).map((id, place) => ({
     id: `${id}Row`,
@@ -30,6 +31,7 @@ addSettings(
     valueId: `${id}Val`,
     words: 'customize instructions persona tone style members',
     isShown: () => !isWide(),
-    press: () => openChannelSheet76(id),
+    leads: true as const,
+    press: async () => (await screen()).openChannelSheet76(id),
   })),
 )

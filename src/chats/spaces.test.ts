@@ -1,11 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { openChannelSheet76, wireChannelScreen } from '#chats/channel-screen'
+import { draw, openChannelSheet76, presses } from '#chats/channel-screen'
 import { openCtx } from '#chats/context-menu'
 import { checkDueReminders78, MAIN_CHAT_ID78, postMainChatSystem78, renderSysCard78 } from '#chats/main-chat'
 import { newChat } from '#chats/new-chat'
 import { openProjectModal, renameProject, wireProjectDialogs } from '#chats/project-dialogs'
 import { deleteProject, moveChatToChannel76, moveChatToProject, newChatInProject } from '#chats/projects'
 import { openChat, session, state } from '#core/state'
+import { paint } from '#kit/markup'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
@@ -13,7 +14,6 @@ beforeEach(() => {
   freshState()
   openPage()
   wireProjectDialogs()
-  wireChannelScreen()
 })
 
 const byId = <T extends HTMLElement = HTMLElement>(id: string) => document.getElementById(id) as T
@@ -93,16 +93,20 @@ test('the menu of a chat offers what can be done with it', () => {
 test('Work keeps its routines when its instructions change', () => {
   state.channels76.work.routines = [{ name: 'Standup', paused: true }]
   openChannelSheet76('work')
+  const body = document.body.appendChild(document.createElement('div'))
+  const show = () => paint(body, draw())
+  show()
   expect(byId('chanRoutines76').textContent).toBe('Standup · paused')
-  byId('chanChips76').querySelector<HTMLElement>('[data-style="Formal"]')!.click()
+  presses.style('Formal')
   field('chanMembers76').value = ' Ann, , Ben '
-  byId('chanSave76').click()
+  presses.keep()
   expect(state.channels76.work).toEqual({
     instructions: 'Answer in a formal, professional tone.',
     members: ['Ann', 'Ben'],
     routines: [{ name: 'Standup', paused: true }],
   })
   openChannelSheet76('work')
+  show()
   expect(byId('chanChips76').querySelector('[aria-pressed="true"]')?.textContent).toBe('Formal')
 })
 

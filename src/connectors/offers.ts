@@ -13,6 +13,8 @@ declare module '#core/records' {
 
 declare module '#core/late' {
   interface Offers {
+    /** Before a reset, which removes what a sign-out needs. The names of the services that could not be reached. */
+    signOutOfServices(): Promise<string[]>
     connFind76(service: string): boolean
     openConnDetail64(service: string): void
   }

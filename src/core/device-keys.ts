@@ -25,6 +25,7 @@ export const deviceKeys = {
   vexora_react_freq173: 'reset',
   vexora_del_notice105_v1: 'reset',
   vexora_perms_v1: 'reset',
+  'vexora-update-required20': 'reset',
   'vexora-voice-lang20': 'reset',
   'vexora-vision-caps20': 'reset',
 

@@ -38,6 +38,8 @@ declare module '#core/late' {
       /** The text goes with the last who refers to it. */
       releaseRef?(id: string): Promise<number | null>
       addRef?(id: string): Promise<number | null>
+      /** A new text begins with one reference. False when it couldn't be stored for good. */
+      put?(id: string, record: { text: string; [field: string]: unknown }): Promise<boolean>
       listAll?(): Promise<{ id: string; name: string; size: number; type: string }[]>
     }
     /** The archives that wait in the composer or were sent, by their keys. */

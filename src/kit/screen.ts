@@ -20,7 +20,7 @@ export function isScreenShown(id: string): boolean {
   return findId(id)?.classList.contains('open') ?? false
 }
 
-/** The element of a screen: made when it is first opened, unless it stands in the page. */
+/** The element of a screen, made when it is first opened. */
 export function screenElement(screen: ScreenRow): HTMLElement {
   const present = findId(screen.id)
   if (present) return present
@@ -43,7 +43,7 @@ export function screenElement(screen: ScreenRow): HTMLElement {
 /** Its content, once its file is there. Whoever shows it has made it visible before. */
 export async function fillScreen({ id, load }: ScreenRow): Promise<void> {
   const body = bodyOf(id)
-  if (!load || !body) return
+  if (!body) return
   if (!views.has(id)) {
     const view = await load()
     if (!views.has(id)) listen(id, body, view)

@@ -85,8 +85,8 @@ export interface ScreenRow extends Row {
   panel?: string
   /** A class that the body has while the screen stands beside the rail, as a place of its own. */
   dock?: string
-  /** Its file. A screen that stands in the page already, with all that it does, needs none. */
-  load?(): Promise<ScreenView>
+  /** Its file. */
+  load(): Promise<ScreenView>
 }
 
 /** A row that does something where it stands: one of `press`, `toggle` and `choice`. On a desk it stands in "General". */
@@ -94,6 +94,8 @@ export interface ControlRow extends Row {
   id: string
   group: SettingGroup
   isDanger?: true
+  /** Its press opens something else: it ends in an arrow. */
+  leads?: true
   press?(): unknown
   toggle?: { isOn(): boolean; set(on: boolean): unknown }
   choice?: { options: readonly (readonly [value: string, name: string])[]; get(): string; set(value: string): unknown }
@@ -122,7 +124,7 @@ export function settingNamed(id: string): Setting | undefined {
 }
 
 export function isScreen(row: Setting | undefined): row is ScreenRow {
-  return row !== undefined && !('press' in row || 'toggle' in row || 'choice' in row)
+  return row !== undefined && 'load' in row
 }
 
 /** Those that are there now, in their order. */

@@ -118,10 +118,6 @@ export function sessionNode84(skip?: string): string | null {
 
 async function probeAll(ms: number): Promise<string[]> {
   const bases = state.cfg.nodes.map(nodeBase76).filter(Boolean)
-  if (bases.length === 0) {
-    state.live = []
-    return state.live
-  }
   const healthy = await Promise.all(bases.map((base) => probeHealth76(base, ms)))
   state.live = bases.filter((_, index) => healthy[index])
   if (!bases.includes(RELAY65)) await probeHealth76(RELAY65, ms)

@@ -6,6 +6,8 @@ export interface PendingJob {
   chatId: string
   jobId?: string | null
   status: string
+  /** "turn" for the answer to a message. */
+  type?: string
 }
 
 declare module '#core/late' {

@@ -125,6 +125,8 @@ function slideIn(screen: ScreenRow): void {
   const { id } = screen
   closeScreens(id)
   const element = screenElement(screen)
+  // What is opened last lies on top.
+  document.body.append(element)
   syncBackLabel184(element)
   if (screen.dock) document.body.classList.add(screen.dock)
   show(element, () => closeSettingsScreen76(id))

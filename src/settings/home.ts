@@ -6,15 +6,14 @@ import { renew } from '#kit/renew'
 import { paintScreen } from '#kit/screen'
 import { choiceField, rowText, settingGroup } from '#kit/setting-rows'
 import { isScreen, type Setting, settingGroups, settingNamed, settingsIn } from '#kit/settings-table'
+import { answers } from '#settings/answers'
 import { filterSettingsHome189 } from '#settings/search'
 
 const groups = Object.entries(settingGroups) as [keyof typeof settingGroups, { phone: string }][]
 
-/** The answer of what was done last in Settings, which stands there and not over the chat. */
-let notice = ''
-
-export function settingsNotice76(message: unknown): void {
-  notice = String(message ?? '')
+/** What was done last in Settings is answered there and not over the chat. */
+export function settingsNotice76(message: string): void {
+  answers.notice = message
   syncSettingsHome76()
   for (const line of document.querySelectorAll('.settings-notice')) line.scrollIntoView({ block: 'nearest' })
 }
@@ -44,7 +43,7 @@ function homeGroups(rows: Setting[][], isCopy = false): Markup[] {
       own.map((row) => settingRow(row, isCopy)),
     )
   })
-  const said = html`<p class="setting-note settings-notice" role="status" ${notice ? '' : html`hidden`}>${notice}</p>`
+  const said = html`<p class="setting-note settings-notice" role="status" ${answers.notice ? '' : html`hidden`}>${answers.notice}</p>`
   return [...drawn.filter((group) => group !== null), said]
 }
 
@@ -64,7 +63,7 @@ function settingRow(row: Setting, isCopy: boolean): Markup {
   if (row.choice) {
     return html`<label class="row" ${name(row.id)} ${shared}>${text}${choiceField(`${row.id}Choice`, row.choice.options, row.choice.get())}</label>`
   }
-  return html`<button type="button" class="row${row.isDanger && ' danger'}" ${name(row.id)} ${shared}>${text}${end}</button>`
+  return html`<button type="button" class="row${row.isDanger && ' danger'}" ${name(row.id)} ${shared}>${text}${end}${row.leads && icon('forward')}</button>`
 }
 
 /** What the rows do, wherever they stand. */

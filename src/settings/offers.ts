@@ -1,4 +1,5 @@
 import { offer } from '#core/late'
+import { paintScreen } from '#kit/screen'
 import { applyVexoraLayout } from '#settings/appearance'
 import { dropResolver105, recordApproval105 } from '#settings/status/records'
 
@@ -21,24 +22,20 @@ const settings = {
   closeSettings76: () => frame?.closeSettings76(),
   closeSettingsScreen76: (id: string) => frame?.closeSettingsScreen76(id),
   leaveSettings: () => frame?.leaveSettings() ?? false,
+  checkAppUpdates76: async (quiet: boolean) => (await import('#settings/updates')).checkAppUpdates76(quiet),
+  exportChats76: async () => (await import('#settings/transfer')).exportChats76(),
+  importChats76: async (data: unknown) => (await import('#settings/transfer')).importChats76(data),
+  openProblemReport: async (text: string) => (await import('#settings/problem-report')).openProblemReport(text),
   openSettings76: () => void load().then(({ openSettings76 }) => openSettings76()),
   openSettingsScreen76: (id: string) => void load().then(({ openSettingsScreen76 }) => openSettingsScreen76(id)),
+  syncPrivacyHistory189: () => paintScreen('settings-privacy161'),
   syncSettingsHome76: () => frame?.syncSettingsHome76(),
   wireSettingsRows76: () => void setTimeout(load, quietAfter),
 }
 type Settings = typeof settings
 
 declare module '#core/late' {
-  interface Offers extends Settings {
-    syncPrivacyHistory189(): void
-    /** Hands the user a file with everything that another device needs. */
-    exportChats76(): void
-    /** Asks, merges and tells how it went. False when it could not be read. */
-    importChats76(data: unknown): Promise<boolean>
-    checkAppUpdates76(quiet: boolean): Promise<void>
-    /** Shows what a report would say, for the user to copy. */
-    openProblemReport(text: string): void
-  }
+  interface Offers extends Settings {}
 }
 
 offer(settings)

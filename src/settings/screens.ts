@@ -1,9 +1,8 @@
-import { state } from '#core/state'
-import { save } from '#core/storage'
+import '#settings/controls'
 import { isWide } from '#kit/media'
-import { notify20 } from '#kit/notices'
 import { addSettings, isScreen, type SettingGroup, settingGroups, settingsIn } from '#kit/settings-table'
 import { themeNames } from '#settings/appearance'
+import { displayName } from '#settings/display-name'
 import { storedTheme76 } from '#settings/theme'
 
 addSettings(
@@ -37,34 +36,49 @@ addSettings(
     load: () => import('#settings/appearance-screen'),
   },
   {
-    id: 'translationLanguageRow76',
-    title: 'Translation language',
-    icon: 'translate',
+    id: 'settings-profile',
+    panel: 'profile',
+    title: 'Profile',
+    icon: 'user',
     group: 'you',
-    place: 5,
-    choice: {
-      options: [
-        ['', 'Device language'],
-        ['en', 'English'],
-        ['sw', 'Swahili'],
-        ['fr', 'French'],
-        ['es', 'Spanish'],
-        ['de', 'German'],
-        ['zh', 'Chinese'],
-        ['ja', 'Japanese'],
-        ['ko', 'Korean'],
-        ['ar', 'Arabic'],
-        ['hi', 'Hindi'],
-        ['pt', 'Portuguese'],
-        ['it', 'Italian'],
-        ['nl', 'Dutch'],
-        ['ru', 'Russian'],
-      ],
-      get: () => state.translationLanguage76,
-      set(code) {
-        state.translationLanguage76 = code
-        if (save()) notify20('action', 'Translation language updated.')
-      },
-    },
+    place: 1,
+    value: displayName,
+    words: 'name',
+    load: () => import('#settings/profile-screen'),
+  },
+  {
+    id: 'settings-privacy161',
+    panel: 'privacy',
+    back: 'privacyBack161',
+    title: 'Privacy',
+    icon: 'lock',
+    group: 'connections',
+    place: 90,
+    words: 'history sync data server',
+    load: () => import('#settings/privacy-screen'),
+  },
+  {
+    id: 'settings-limits163',
+    panel: 'limits163',
+    row: 'limitsRow163',
+    back: 'limitsBack163',
+    title: 'Limits',
+    about: 'Daily usage, leg caps and browser time',
+    icon: 'limits',
+    group: 'connections',
+    place: 80,
+    words: 'usage tokens calls budget quota',
+    load: () => import('#settings/limits-screen'),
+  },
+  {
+    id: 'settings-about',
+    panel: 'about',
+    row: 'aboutRow',
+    title: 'About Vexora',
+    icon: 'info',
+    group: 'about',
+    place: 99,
+    words: 'version',
+    load: () => import('#settings/about-screen'),
   },
 )

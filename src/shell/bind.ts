@@ -1,5 +1,4 @@
 import { wireUndoKey } from '#chats/archive'
-import { wireChannelScreen } from '#chats/channel-screen'
 import { checkDueReminders78 } from '#chats/main-chat'
 import { wirePinDrag } from '#chats/pin-drag'
 import { wireProjectDialogs } from '#chats/project-dialogs'
@@ -72,7 +71,6 @@ export const wirings: Wiring[] = [
   { name: 'import of chats', run: wireImport, vital: true },
   { name: 'new chat', run: wireNewChat, vital: true },
   { name: 'project dialogs', run: wireProjectDialogs, vital: true },
-  { name: 'Work and Personal', run: wireChannelScreen, vital: true },
   { name: 'image viewer', run: wireImageViewer, vital: true },
   { name: 'sources sheet', run: wireSourcesSheet, vital: true },
   { name: 'theme', run: applyStoredTheme },

@@ -1,6 +1,5 @@
 import { late } from '#core/late'
-import { findId } from '#kit/page'
-import { settingNamed } from '#kit/settings-table'
+import { isScreen, settingNamed } from '#kit/settings-table'
 import { startNewChat } from '#shell/new-chat'
 import { openTab105 } from '#shell/sections'
 
@@ -42,7 +41,7 @@ const commands: Command[] = [
     act: () => settingNamed('settings-library105') && (() => openTab105('library')),
   },
   { title: 'Export chats & device data', detail: 'Move to another device', act: () => late.exportChats76 },
-  { title: 'Import chats', detail: 'Bring chats in from a file', act: () => pickFor('importChatsFile76') },
+  { title: 'Import chats', detail: 'Bring chats in from a file', act: () => pressOf('importChatsRow76') },
 ]
 
 export function builtCommands(): { title: string; detail: string; open: Act }[] {
@@ -66,12 +65,8 @@ function drawMemory(tab: 'facts' | 'activity'): void {
   late.renderMemory69?.()
 }
 
-/** Emptied first, so that the file of the last time can be chosen again. */
-function pickFor(id: string): Act | null {
-  const input = findId<HTMLInputElement>(id)
-  if (!input) return null
-  return () => {
-    input.value = ''
-    input.click()
-  }
+/** What a row of Settings does where it stands. */
+function pressOf(id: string): Act | undefined {
+  const row = settingNamed(id)
+  return isScreen(row) ? undefined : row?.press
 }

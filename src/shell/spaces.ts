@@ -1,4 +1,3 @@
-import { openChannelSheet76 } from '#chats/channel-screen'
 import { openProjectModal } from '#chats/project-dialogs'
 import { channelName, namedProjects, openProject } from '#chats/projects'
 import { late } from '#core/late'
@@ -52,7 +51,7 @@ export function closeSpacesPanel175(): void {
 
 export function openSpaceChannel175(id: string): void {
   closeSpacesPanel175()
-  openChannelSheet76(id)
+  void import('#chats/channel-screen').then(({ openChannelSheet76 }) => openChannelSheet76(id))
 }
 
 export function openSpaceProject175(id: string): void {

@@ -1,0 +1,27 @@
+import type { Chat } from '#core/records'
+
+/** Work that belongs to the chat it was begun in. */
+const unfinished = ['pendingGen57', 'queuedTurns70', 'pendingAcks20', 'pendingAck20', 'conv20', 'queueId20']
+
+/**
+ * A copy of a chat shows what was done in the first one, and goes on with none of it: otherwise the next start would
+ * drive a browser, send a message or build something a second time.
+ */
+export function settleCopy(chat: Chat): Chat {
+  const records: Record<string, unknown>[] = [chat, ...chat.messages] as never
+  for (const record of records) for (const name of unfinished) delete record[name]
+  for (const message of chat.messages) {
+    if (message.sendState20 === 'sending') delete message.sendState20
+    const task = message.lvTask as Record<string, unknown> | undefined
+    if (!task) continue
+    delete task.sessionId
+    task.ended = true
+    if (task.status === 'working' || task.status === 'needs-you') task.status = 'cancelled'
+  }
+  const job = chat.buildJob as Record<string, unknown> | undefined
+  if (job && ['planning', 'building', 'verifying'].includes(String(job.status))) {
+    job.status = 'paused'
+    delete job.authorization20
+  }
+  return chat
+}

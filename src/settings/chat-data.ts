@@ -1,0 +1,78 @@
+import { createChat, switchChat } from '#chats/chat'
+import { removeChat } from '#chats/delete-chat'
+import type { Chat } from '#core/records'
+import { openChat, state } from '#core/state'
+import { page, save } from '#core/storage'
+import { copyText } from '#kit/clipboard'
+import { confirmDlg132 } from '#kit/dialogs'
+import { notify20 } from '#kit/notices'
+import { RELAY65, relayHeaders65 } from '#relay/request'
+import { closeSettings76 } from '#settings/frame'
+
+const patience = 12_000
+
+export async function copyCurrentChat64(): Promise<void> {
+  const chat = openChat()
+  if (!chat) return void notify20('action', 'Open a chat first.')
+  const copied = await copyText(plainText(chat))
+  notify20('action', copied ? 'Chat copied.' : 'Could not copy this chat.')
+}
+
+function plainText({ title, messages }: Chat): string {
+  const entries = [title || 'Chat', '']
+  for (const { role, content, files = [], hidden71 } of messages) {
+    if (hidden71) continue
+    const lines = [(content ?? '').trim(), ...files.map(({ name }) => name && `[File: ${name}]`)].filter(Boolean)
+    const speaker = role === 'user' ? 'You' : state.assistantName76 || 'Vexo'
+    if (lines.length > 0) entries.push(`${speaker}:\n${lines.join('\n')}`)
+  }
+  return entries.join('\n\n')
+}
+
+/** Whoever has one of its links can then read the chat no longer. */
+export async function revokeShareLinks76(): Promise<void> {
+  const chat = openChat()
+  if (!chat) return void notify20('action', 'Open a chat first.')
+  const links = [...(chat.shareLinks76 ?? []), ...(chat.sharedLink76 ? [chat.sharedLink76] : [])]
+  const ids = Array.from(new Set(links.map(({ id }) => id).filter((id) => /^[a-z\d]{12}$/i.test(id))))
+  if (ids.length === 0) return void notify20('action', 'This chat has no saved share links to revoke.')
+  const question = `Revoke ${ids.length} saved share link(s) for this chat? Anyone using them will lose access.`
+  if (!(await confirmDlg132('Revoke share links?', question, 'Revoke'))) return
+  const revoked: string[] = []
+  for (const id of ids) if (await revoke(id)) revoked.push(id)
+  if (revoked.length === 0) {
+    return void notify20('fail', 'Could not reach the sharing service. Try again when you are online.')
+  }
+  chat.shareLinks76 = chat.shareLinks76?.filter(({ id }) => !revoked.includes(id))
+  if (chat.sharedLink76 && revoked.includes(chat.sharedLink76.id)) chat.sharedLink76 = null
+  save()
+  notify20(`Revoked ${revoked.length} share link(s).`)
+}
+
+async function revoke(id: string): Promise<boolean> {
+  const request = { method: 'DELETE', headers: relayHeaders65(), signal: AbortSignal.timeout(patience) }
+  const answer = await fetch(`${RELAY65}/share/${encodeURIComponent(id)}`, request).catch(() => null)
+  // What isn't there any more can't be read either.
+  return answer !== null && (answer.ok || answer.status === 404)
+}
+
+export async function clearAllChats76(): Promise<void> {
+  const ids = Object.keys(state.chats)
+  const question = `All ${ids.length} chats are deleted from this device, with their files. Your memory stays.`
+  if (!(await confirmDlg132('Clear all chats?', question, 'Clear all'))) return
+  for (const id of ids) removeChat(id)
+  switchChat(createChat('New Chat'))
+  const saved = save()
+  closeSettings76()
+  notify20(saved ? 'done' : 'fail', saved ? 'All chats cleared' : "Couldn't clear chats")
+}
+
+/** Nothing is deleted: the next start asks who is there. */
+export async function signOut76(): Promise<void> {
+  const question =
+    'Your chats, memory and saved website logins stay on this device. When you come back, I’ll ask who you are again.'
+  if (!(await confirmDlg132('Sign out of your local profile?', question, 'Sign out'))) return
+  state.signedOut76 = true
+  save()
+  page.reload()
+}

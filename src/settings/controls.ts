@@ -1,0 +1,182 @@
+import { updatesEnabledGet131, updatesEnabledSet131 } from '#agents/settings-file'
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { chooseFile } from '#kit/choose-file'
+import { isWide } from '#kit/media'
+import { notify20 } from '#kit/notices'
+import { byId } from '#kit/page'
+import { addSettings } from '#kit/settings-table'
+import { answers } from '#settings/answers'
+
+const languages =
+  `=Device language,en=English,sw=Swahili,fr=French,es=Spanish,de=German,zh=Chinese,ja=Japanese,ko=Korean,ar=Arabic,hi=Hindi,pt=Portuguese,it=Italian,nl=Dutch,ru=Russian`
+    .split(',')
+    .map((language) => language.split('=') as [string, string])
+
+const chatData = () => import('#settings/chat-data')
+const transfer = () => import('#settings/transfer')
+const json = '.json,application/json'
+
+/** What needs no screen of its own. */
+addSettings(
+  {
+    id: 'translationLanguageRow76',
+    title: 'Translation language',
+    icon: 'translate',
+    group: 'you',
+    place: 5,
+    choice: { options: languages, get: () => state.translationLanguage76, set: setTranslationLanguage },
+  },
+  {
+    id: 'historyRow',
+    title: 'Chats',
+    icon: 'chat',
+    group: 'stuff',
+    place: 0,
+    words: 'history',
+    // On a desk they stand beside the conversation all the time.
+    isShown: () => !isWide(),
+    press: showChats,
+  },
+  {
+    id: 'exportRow',
+    title: 'Export chats & device data',
+    about: 'One file with all chats and memories, for another device',
+    icon: 'download',
+    group: 'stuff',
+    place: 80,
+    words: 'backup save transfer move',
+    press: async () => (await transfer()).exportChats76(),
+  },
+  {
+    id: 'importChatsRow76',
+    title: 'Import chats or memory',
+    about: 'Adds them to what is here',
+    icon: 'import',
+    group: 'stuff',
+    place: 81,
+    words: 'restore transfer move',
+    async press() {
+      const file = await chooseFile(json)
+      if (file) await (await transfer()).importTransferFile(file)
+    },
+  },
+  {
+    id: 'copyChatRow64',
+    title: 'Copy current chat',
+    icon: 'copy',
+    group: 'stuff',
+    place: 82,
+    press: async () => (await chatData()).copyCurrentChat64(),
+  },
+  {
+    id: 'revokeSharesRow76',
+    title: 'Revoke share links for this chat',
+    icon: 'link',
+    group: 'stuff',
+    place: 83,
+    press: async () => (await chatData()).revokeShareLinks76(),
+  },
+  {
+    id: 'serviceStatusRow76',
+    title: 'Service status',
+    icon: 'web',
+    group: 'about',
+    place: 10,
+    value: () => answers.services,
+    valueId: 'serviceStatusSummary76',
+    words: 'connection relay node online',
+    press: async () => (await import('#settings/service-status')).openServiceStatus(),
+  },
+  {
+    id: 'problemReportRow76',
+    title: 'Report a problem',
+    icon: 'warning',
+    group: 'about',
+    place: 11,
+    words: 'bug feedback help',
+    press: async () => (await import('#settings/problem-report')).openProblemReport(),
+  },
+  {
+    id: 'updatesRow',
+    title: 'App updates',
+    icon: 'retry',
+    group: 'about',
+    place: 12,
+    value: () => answers.updates || 'Check now',
+    words: 'version new',
+    press: () => late.checkAppUpdates76?.(false),
+  },
+  {
+    id: 'updatesToggle131Row',
+    title: 'Check for updates automatically',
+    icon: 'bell',
+    group: 'about',
+    place: 13,
+    toggle: { isOn: updatesEnabledGet131, set: updatesEnabledSet131 },
+  },
+  {
+    id: 'exportSettings131Row',
+    title: 'Export settings',
+    about: 'A backup of all that is saved on this device',
+    icon: 'download',
+    group: 'about',
+    place: 14,
+    words: 'backup save',
+    press: async () => (await import('#settings/backup-file')).exportBackup(),
+  },
+  {
+    id: 'importSettings131Row',
+    title: 'Import settings',
+    about: 'Replaces everything on this device with a backup',
+    icon: 'import',
+    group: 'about',
+    place: 15,
+    words: 'restore backup',
+    async press() {
+      const file = await chooseFile(json)
+      if (file) await (await import('#settings/backup-file')).importBackup(file)
+    },
+  },
+  {
+    id: 'clearChatsRow',
+    title: 'Clear all chats',
+    icon: 'delete',
+    group: 'reset',
+    place: 0,
+    isDanger: true,
+    words: 'delete remove history',
+    press: async () => (await chatData()).clearAllChats76(),
+  },
+  {
+    id: 'resetRow',
+    title: 'Reset Vexora',
+    about: 'Back to defaults, without chats and memory',
+    icon: 'undo',
+    group: 'reset',
+    place: 1,
+    isDanger: true,
+    words: 'delete everything wipe',
+    press: async () => (await import('#settings/reset')).askToReset(),
+  },
+  {
+    id: 'signOutRow',
+    title: 'Sign out',
+    icon: 'user',
+    group: 'reset',
+    place: 2,
+    words: 'log out profile',
+    press: async () => (await chatData()).signOut76(),
+  },
+)
+
+function setTranslationLanguage(code: string): void {
+  state.translationLanguage76 = code
+  if (save()) notify20('action', 'Translation language updated.')
+}
+
+function showChats(): void {
+  late.closeSettings76?.()
+  byId('sidebar').classList.add('open')
+}

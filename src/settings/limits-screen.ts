@@ -1,0 +1,106 @@
+import { guard } from '#core/guard'
+import { html, type Markup } from '#kit/markup'
+import { paintScreen } from '#kit/screen'
+import { settingGroup, textRow } from '#kit/setting-rows'
+import { LV_BASE102 } from '#relay/deployment'
+import { relayFetch76, relayHeaders65 } from '#relay/request'
+import { isRecord, recordOf } from '#rules/record'
+
+const patience = 10_000
+/** What the cloud browser allows in a day, in seconds. */
+const browserTime = 600
+
+/** As last heard: a source that doesn't answer leaves what it said before. */
+const known: {
+  usage: Record<string, unknown>
+  budgets: Record<string, unknown>
+  browser: number | null
+} = { usage: {}, budgets: {}, browser: null }
+
+export function draw(): Markup {
+  const legs = getLegs163()
+  const isComplete = legs.length > 0 && known.browser !== null
+  return html`
+    ${settingGroup('Today', [
+      textRow({ title: 'Calls', value: shown(known.usage.calls) }),
+      textRow({ title: 'Tokens', value: shown(known.usage.total_tokens) }),
+    ])}
+    ${settingGroup('Usage limits', legs.length > 0 ? legs.map(textRow) : [missing('Limits are not available right now.')])}
+    ${browserGroup()}
+    ${!isComplete && html`<button type="button" class="button" data-press="retry">Retry</button>`}
+    <p class="setting-note">Resets daily at 03:00.</p>`
+}
+
+export const opened = refresh163
+export const presses = { retry: refresh163 }
+
+/** Each source has its own time, and shows as soon as it has come. */
+export async function refresh163(): Promise<void> {
+  await Promise.all([
+    ask('/usage?days=1').then(acceptUsage163),
+    ask('/budgets').then(acceptBudgets163),
+    refreshBrowser163(),
+  ])
+}
+
+/** Whoever else asks for the usage hands it on, so that both show the same. */
+export function acceptUsage163(answer: unknown): void {
+  const { totals } = recordOf(answer)
+  if (!isRecord(totals)) return
+  known.usage = totals
+  paintScreen('settings-limits163')
+}
+
+export function acceptBudgets163(answer: unknown): void {
+  const budgets = recordOf(answer).budgets ?? answer
+  if (!isRecord(budgets)) return
+  known.budgets = budgets
+  paintScreen('settings-limits163')
+}
+
+async function refreshBrowser163(): Promise<void> {
+  const answer = recordOf(await askAt(`${LV_BASE102}/limits`, () => fetch(`${LV_BASE102}/limits`, request())))
+  const { usedBrowserTimeSeconds: seconds } = recordOf(answer.limits)
+  known.browser = Number.isFinite(seconds) ? (seconds as number) : null
+  paintScreen('settings-limits163')
+}
+
+const request = () => ({ headers: relayHeaders65(), signal: AbortSignal.timeout(patience) })
+const ask = (path: string) => askAt(path, () => relayFetch76(path, request()))
+
+async function askAt(place: string, fetching: () => Promise<Response>): Promise<unknown> {
+  const read = async () => {
+    const answer = await fetching().catch(() => null)
+    return answer?.ok ? ((await answer.json()) as unknown) : null
+  }
+  return guard(`Asking ${place}`, read, null)
+}
+
+/** The relay's own names of its services mean nothing to anybody else. */
+export function getLegs163(): { title: string; value: string }[] {
+  return Object.keys(known.budgets)
+    .sort()
+    .map((key, place) => {
+      const { spent, used, usedCount, limit, cap } = recordOf(known.budgets[key])
+      const amount = [spent, used, usedCount].find(Number.isFinite)
+      const most = [limit, cap].find(Number.isFinite)
+      const isKnown = amount !== undefined && most !== undefined
+      return { title: `Leg ${place + 1}`, value: isKnown ? `${shown(amount)} of ${shown(most)}` : 'Usage unavailable' }
+    })
+}
+
+function browserGroup(): Markup | null {
+  if (known.browser === null) {
+    return settingGroup('Cloud browser', [missing('Browser time is not available right now.')])
+  }
+  const seconds = Math.round(known.browser)
+  const excess = known.browser > browserTime ? `${seconds - browserTime}s over today's 600s — resets 03:00.` : ''
+  const row = textRow({ title: 'Time used', value: `${seconds} of ${browserTime} seconds` })
+  return settingGroup('Cloud browser', [row], excess)
+}
+
+const missing = (text: string) => html`<p class="row setting-missing">${text}</p>`
+
+function shown(amount: unknown): string {
+  return Number.isFinite(amount) ? (amount as number).toLocaleString('en-GB') : '—'
+}

@@ -1,0 +1,85 @@
+import { syncState76 } from '#core/backup'
+import { readDevice, removeDevice, writeDevice, writeDeviceText } from '#core/device-store'
+import { forgetDevice } from '#core/forget-device'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import { resetState, session } from '#core/state'
+import { page } from '#core/storage'
+import { syncKey150 } from '#core/sync-key'
+import { clearAttachments } from '#files/attachment'
+import { confirmDlg132 } from '#kit/dialogs'
+import { deleteBlob } from '#relay/history'
+import { relayBases76 } from '#relay/nodes'
+import { RELAY65, relayHeaders65 } from '#relay/request'
+import { isRecord, listOf } from '#rules/record'
+import { applyTheme76, syncTextSize76 } from '#settings/appearance'
+import { closeSettings76 } from '#settings/frame'
+
+const patience = 8000
+/** A page that is still there then has not been loaded anew, and saves again. */
+const untilLoaded = 3000
+
+export async function askToReset(): Promise<void> {
+  const detail =
+    'This puts everything back to defaults: chats are cleared, memory and Work / Personal customisation are wiped, and the model and voice go back to Auto and Vexo. Saved logins & keys are kept.'
+  if (await confirmDlg132('Reset Vexora?', detail, 'Reset')) await resetVexora76()
+}
+
+/**
+ * The device first, at once and whatever else fails; then the copies elsewhere, as far as they confirm it. What they
+ * don't confirm stays noted, so that it is deleted later.
+ */
+export async function resetVexora76(): Promise<void> {
+  // While their records are still there.
+  const stuck = await guard('Signing out of services', async () => (await late.signOutOfServices?.()) ?? [], [])
+  session.resetting76 = true
+  const { pushed = {} } = syncState76()
+  const key = syncKey150()
+  const tasks = readDevice('vexora-reminders20', listOf).filter(isRecord)
+  resetState()
+  clearAttachments()
+  removeDevice('vexora-reminders20')
+  if (stuck.length > 0) writeDevice('vexora_reset_stuck64', stuck)
+  await forgetDevice()
+  repaint()
+  await deleteCopies(Object.keys(pushed), key)
+  await deleteTasks(tasks)
+  page.reload()
+  setTimeout(() => {
+    session.resetting76 = false
+  }, untilLoaded)
+}
+
+function repaint(): void {
+  const steps: [string, () => unknown][] = [
+    ['look', () => applyTheme76('system')],
+    ['text size', syncTextSize76],
+    ['model', () => late.syncModelChip76?.()],
+    ['chats', () => late.renderChatList?.()],
+    ['conversation', () => late.renderMessages?.()],
+    ['settings', closeSettings76],
+  ]
+  for (const [name, step] of steps) guard(`Repainting after a reset: ${name}`, step, undefined)
+}
+
+async function deleteCopies(ids: string[], key: string): Promise<void> {
+  const bases = relayBases76()
+  const deleted = await Promise.all(bases.flatMap((base) => ids.map((id) => deleteBlob(base, key, id))))
+  if (ids.length > 0 && (bases.length === 0 || deleted.includes(false))) return
+  // Nothing is left there to be offered at the next start.
+  writeDeviceText('vexora_pull76', 'done')
+  removeDevice('vexora_sync76')
+}
+
+async function deleteTasks(tasks: Record<string, unknown>[]): Promise<void> {
+  const known = tasks.filter(({ workerId }) => typeof workerId === 'string' && workerId)
+  const deleted = await Promise.all(known.map(({ workerId }) => deleteTask(String(workerId))))
+  const left = known.filter((_, place) => !deleted[place])
+  if (left.length > 0) writeDevice('vexora-reminders20', left)
+}
+
+async function deleteTask(id: string): Promise<boolean> {
+  const request = { method: 'DELETE', headers: relayHeaders65(), signal: AbortSignal.timeout(patience) }
+  const answer = await fetch(`${RELAY65}/scheduler/tasks/${encodeURIComponent(id)}`, request).catch(() => null)
+  return answer !== null && (answer.ok || answer.status === 404)
+}

@@ -1,0 +1,87 @@
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import { closeSheet132, openSheet132 } from '#kit/dialogs'
+import { html, type Markup, paint } from '#kit/markup'
+import { findId } from '#kit/page'
+import { RELAY65 } from '#relay/deployment'
+import { loadNodes76, state as relay } from '#relay/nodes'
+import { answers } from '#settings/answers'
+
+const patience = 5000
+
+/** By the name that the relay gives each of its services. */
+const services: Record<string, string> = {
+  pollinations: 'Pollinations',
+  gemini: 'Gemini',
+  tavily: 'Tavily',
+  firecrawl: 'Firecrawl',
+  tokenharbor: 'TokenHarbor',
+  zai: 'Z.ai',
+  browse: 'Browser',
+  deepseek: 'DeepSeek',
+  openai: 'OpenAI',
+  anthropic: 'Anthropic',
+  groq: 'Groq',
+  toptools: 'Top Tools',
+  openrouter: 'OpenRouter',
+  opencode: 'OpenCode',
+  workersai: 'Workers AI',
+}
+
+export function openServiceStatus(): void {
+  const body = openSheet132(
+    'Service status',
+    html`<div id="serviceStatusBody76" class="service-status" aria-live="polite"><p>Checking services…</p></div>
+      <div class="dialog-buttons">
+        <button type="button" class="button" data-refresh>Refresh</button>
+        <button type="button" class="button primary" data-done>Done</button>
+      </div>`,
+  )
+  body?.querySelector('[data-refresh]')?.addEventListener('click', refreshServiceStatus76)
+  body?.querySelector('[data-done]')?.addEventListener('click', closeSheet132)
+  void refreshServiceStatus76()
+}
+
+export async function refreshServiceStatus76(): Promise<void> {
+  const body = findId('serviceStatusBody76')
+  if (body) paint(body, html`<p>Checking relay and service setup…</p>`)
+  const isChecked = await guard('Checking the services', async () => Boolean(await loadNodes76(patience)), false)
+  const health = relay.health[RELAY65]
+  const isUp = health?.ok === true
+  answers.services = isChecked ? (relay.live.length > 0 || isUp ? 'Online' : 'Check') : 'Unknown'
+  late.syncSettingsHome76?.()
+  if (!body) return
+  paint(
+    body,
+    isChecked
+      ? describe(isUp)
+      : html`<p>Could not check the service status right now. Check your connection and try again.</p>`,
+  )
+}
+
+function describe(isUp: boolean): Markup {
+  const { live, health } = relay
+  const { providers = {} } = health[RELAY65] ?? Object.values(health)[0] ?? {}
+  const reached =
+    live.length > 0 || isUp
+      ? `${live.length} fleet node(s) responded; main backend ${isUp ? 'responded' : 'did not respond'}.`
+      : 'No relay node responded to the latest check.'
+  const lines = Object.entries(services).map(([key, name]) => {
+    const word = { true: 'configured', false: 'not configured' }[String(providers[key])] ?? 'status unknown'
+    return html`<li>${name}: ${word}</li>`
+  })
+  return html`<p>${reached}</p>
+    <p>${nodeReplies()}</p>
+    <h3>Service setup</h3>
+    <ul>${lines}</ul>
+    <p>This checks relay reachability and whether service credentials are configured. It does not guarantee that an upstream provider is currently answering.</p>`
+}
+
+function nodeReplies(): string {
+  if (!relay.live.some((base) => base !== RELAY65)) {
+    return 'Node replies are off — no fleet node is up, so questions answer here.'
+  }
+  const waiting = late.VexoJobs20?._readPending().filter(({ type }) => type === 'turn').length ?? 0
+  const told = waiting > 0 ? ` ${waiting} node ${waiting === 1 ? 'reply' : 'replies'} waiting.` : ''
+  return `Node replies are on — a plain question can be answered by a fleet node and the reply waits for you.${told}`
+}

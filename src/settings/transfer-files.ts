@@ -1,0 +1,101 @@
+import { guard } from '#core/guard'
+import { newId } from '#core/ids'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { isRecord, recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
+import { fileIdOf, filesOf } from '#settings/transfer-merge'
+
+/** In characters. */
+const most = { text: 20_000_000, all: 40_000_000 }
+
+interface Restored {
+  /** By the id in the file: under which one the text lies here. */
+  ids: Map<string, string>
+  restored: number
+  lost: number
+  /** Gives back what was taken, when the chats can't be kept. */
+  undo(): Promise<void>
+}
+
+/** How many messages refer to each attached file. */
+function referencesIn(chats: Iterable<Chat>): Map<string, number> {
+  const references = new Map<string, number>()
+  for (const { messages } of chats) {
+    for (const message of messages) {
+      for (const id of new Set(filesOf(message).map(fileIdOf)))
+        if (id) references.set(id, (references.get(id) ?? 0) + 1)
+    }
+  }
+  return references
+}
+
+/** What was read from the attached files. `isWhole` is false when some of it was too large or couldn't be had. */
+export async function collectFiles(
+  chats: Iterable<Chat>,
+): Promise<{ records: Record<string, unknown>; isWhole: boolean }> {
+  const records: Record<string, unknown> = {}
+  const wanted = referencesIn(chats)
+  let [length, isWhole] = [0, true]
+  const collect = async () => {
+    for (const row of (await late.fileStore20?.listAll?.()) ?? []) {
+      if (!wanted.has(row.id)) continue
+      const record = recordOf(await late.fileStore20?.get(row.id))
+      const { text } = record
+      if (typeof text !== 'string' || text.length > most.text || length + text.length > most.all) isWhole = false
+      else {
+        length += text.length
+        records[row.id] = { text, ...describe({ ...row, ...record }) }
+      }
+    }
+    return isWhole
+  }
+  isWhole = await guard('Collecting attached files', collect, false)
+  return { records, isWhole }
+}
+
+function describe(record: Record<string, unknown>): Record<string, unknown> {
+  const { name, type, size, status, readStatus, pageCount, memberCount, partial } = record
+  return {
+    name: textOf(name),
+    type: textOf(type),
+    size: Number(size) || 0,
+    status: textOf(status) || 'read',
+    readStatus: textOf(readStatus),
+    pageCount: Number(pageCount) || 0,
+    memberCount: Number(memberCount) || 0,
+    partial: partial === true,
+  }
+}
+
+/** A text that is here already gains references; another one under the same id gets a new id. */
+export async function restoreFiles(chats: Iterable<Chat>, file: unknown): Promise<Restored> {
+  const records = recordOf(file)
+  const ids = new Map<string, string>()
+  const taken: string[] = []
+  let [length, restored, lost] = [0, 0, 0]
+  for (const [id, count] of referencesIn(chats)) {
+    const record = Object.hasOwn(records, id) && isRecord(records[id]) ? records[id] : {}
+    const { text } = record
+    const fits = typeof text === 'string' && text.length <= most.text && length + text.length <= most.all
+    if (fits) length += text.length
+    const restore = async () => {
+      const store = late.fileStore20
+      if (!fits || !store?.put || !store.addRef) return false
+      const present = await store.get(id)
+      const target = present && present.text !== text ? newId('imp_', 9).replaceAll('-', '_') : id
+      ids.set(id, target)
+      const isNew = target !== id || !present
+      if (isNew && !(await store.put(target, { text, ...describe(record) }))) return false
+      for (let more = isNew ? 1 : 0; more < count; more++) await store.addRef(target)
+      taken.push(...Array<string>(count).fill(target))
+      return true
+    }
+    if (await guard('Restoring an attached file', restore, false)) restored += 1
+    else lost += 1
+  }
+  const undo = async () => {
+    for (const id of taken) await late.fileStore20?.releaseRef?.(id)
+  }
+  return { ids, restored, lost, undo }
+}

@@ -1,0 +1,140 @@
+import { settleCopy } from '#chats/settle-copy'
+import type { Chat, LongTerm } from '#core/records'
+import type { State } from '#core/state'
+import { readChats } from '#core/stored-forms'
+import { isRecord, listOf, recordOf } from '#rules/record'
+import { cut } from '#rules/text'
+
+/** What a device can take from the file of another one. */
+export const limits = {
+  file: 50 * 1024 * 1024,
+  messages: 5000,
+  message: 200_000,
+  chatId: 120,
+  longTerm: 5000,
+  facts: 60,
+  terms: 20,
+  term: 100,
+}
+
+const unsafe = ['__proto__', 'constructor', 'prototype']
+const voices = ['vexo', 'ara', 'eve', 'leo', 'rex', 'sal', 'gork', 'carina', 'zagan']
+const tones = ['balanced', 'concise', 'warm'] as const
+const longTermNames = ['identity', 'preferences', 'relationships', 'notes'] as const
+
+type Known = Pick<State, 'chats' | 'longTerm' | 'facts' | 'factMeta72'>
+
+export interface Merged extends Known {
+  preferences: Partial<State>
+  added: number
+  /** Those of the added chats that were here already. */
+  copies: number
+  /** Facts and long-term texts that were taken over. */
+  memories: number
+  /** Long-term texts that this device has written itself. */
+  kept: number
+}
+
+/** Whole chats alone: of a broken one nothing is taken. */
+export function validChats(chats: Record<string, unknown>): Record<string, Chat> {
+  const isValid = ([id, chat]: [string, unknown]) =>
+    id.length > 0 &&
+    id.length <= limits.chatId &&
+    !unsafe.includes(id) &&
+    isRecord(chat) &&
+    Array.isArray(chat.messages) &&
+    chat.messages.length <= limits.messages &&
+    chat.messages.every(isRecord)
+  return readChats(structuredClone(Object.fromEntries(Object.entries(chats).filter(isValid)))) ?? {}
+}
+
+/**
+ * Puts what a file brings beside what the device knows, and replaces none of it. Nothing is changed before the caller
+ * takes the outcome over. `fileIds` says under which id an attached file now lies.
+ */
+export function mergeTransfer(
+  file: Record<string, unknown>,
+  chats: Record<string, Chat>,
+  known: Known,
+  fileIds: ReadonlyMap<string, string>,
+  newId: () => string,
+): Merged {
+  const merged: Merged = {
+    chats: { ...known.chats },
+    ...mergeMemory(recordOf(file.memory), known),
+    preferences: readPreferences(recordOf(file.preferences)),
+    added: 0,
+    copies: 0,
+  }
+  for (const chat of Object.values(chats)) {
+    const isHere = Object.hasOwn(merged.chats, chat.id)
+    const id = isHere ? newId() : chat.id
+    merged.chats[id] = settleCopy({ ...chat, id, ephemeral: false, projectId: null })
+    for (const message of chat.messages) {
+      if (typeof message.content === 'string') message.content = cut(message.content, limits.message)
+      for (const item of filesOf(message)) {
+        for (const name of ['attachmentId20', 'attachmentId']) {
+          if (item[name]) item[name] = fileIds.get(String(item[name])) ?? item[name]
+        }
+      }
+    }
+    merged.added += 1
+    if (isHere) merged.copies += 1
+  }
+  return merged
+}
+
+/** The entries by which a message refers to attached files. */
+export function filesOf(message: object): Record<string, unknown>[] {
+  const { files, fileManifest20 } = message as Record<string, unknown>
+  return [...listOf(files), ...listOf(fileManifest20)].filter(isRecord)
+}
+
+export function fileIdOf({ attachmentId20, attachmentId }: Record<string, unknown>): string {
+  return String(attachmentId20 || attachmentId || '')
+}
+
+function mergeMemory(memory: Record<string, unknown>, known: Known) {
+  const longTerm: LongTerm = { ...known.longTerm }
+  const facts = [...known.facts]
+  const factMeta72 = Object.assign(Object.create(null), known.factMeta72)
+  let [memories, kept] = [0, 0]
+  const brought = recordOf(memory.longTerm)
+  for (const name of longTermNames) {
+    const text = brought[name]
+    if (typeof text !== 'string' || !text.trim()) continue
+    if (longTerm[name].trim()) kept += 1
+    else {
+      longTerm[name] = cut(text, limits.longTerm)
+      memories += 1
+    }
+  }
+  const sources = recordOf(memory.factMeta72 ?? memory.factMeta)
+  for (const fact of listOf(memory.facts)) {
+    if (typeof fact !== 'string' || fact.length < 8 || fact.length > 200 || unsafe.includes(fact)) continue
+    if (facts.includes(fact) || facts.length >= limits.facts) continue
+    facts.push(fact)
+    if (Object.hasOwn(sources, fact) && isRecord(sources[fact])) factMeta72[fact] = sources[fact]
+    memories += 1
+  }
+  return { longTerm, facts, factMeta72, memories, kept }
+}
+
+function readPreferences({ voice76, tone, translationLanguage76, translationGlossary76 }: Record<string, unknown>) {
+  const preferences: Partial<State> = {}
+  if (typeof voice76 === 'string' && voices.includes(voice76)) preferences.voice76 = voice76
+  const known = tones.find((one) => one === tone)
+  if (known) preferences.tone20 = known
+  if (typeof translationLanguage76 === 'string' && /^[a-z]{2}$/i.test(translationLanguage76)) {
+    preferences.translationLanguage76 = translationLanguage76.toLowerCase()
+  }
+  const terms = listOf(translationGlossary76).filter(isRecord).flatMap(readTerm).slice(0, limits.terms)
+  if (terms.length > 0) preferences.translationGlossary76 = terms
+  return preferences
+}
+
+function readTerm({ source, translated }: Record<string, unknown>): State['translationGlossary76'] {
+  const isTerm = (text: unknown): text is string =>
+    typeof text === 'string' && text.trim() !== '' && text.trim().length <= limits.term
+  return isTerm(source) && isTerm(translated) ? [{ source: source.trim(), translated: translated.trim() }] : []
+}

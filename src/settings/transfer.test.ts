@@ -1,0 +1,102 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import { late } from '#core/late'
+import type { Message } from '#core/records'
+import { state } from '#core/state'
+import { byId } from '#kit/page'
+import { exportChats76, importChats76, importTransferFile } from '#settings/transfer'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+
+const handed = vi.hoisted(() => ({ text: '' }))
+vi.mock('#agents/export', () => ({ downloadText129: (text: string) => (handed.text = text) }))
+
+const texts = new Map<string, { text: string; refs: number }>()
+
+beforeEach(newDevice)
+
+function newDevice(): void {
+  freshState()
+  openPage()
+  texts.clear()
+  late.fileStore20 = {
+    get: async (id) => texts.get(id) ?? null,
+    put: async (id, { text }) => Boolean(texts.set(id, { text, refs: 1 })),
+    addRef: async (id) => (texts.get(id)!.refs += 1),
+    releaseRef: async (id) => (texts.get(id)!.refs -= 1),
+    listAll: async () => Array.from(texts.keys(), (id) => ({ id, name: id, size: 1, type: '' })),
+  }
+}
+
+const said = () => byId('notify20').lastElementChild?.querySelector('span')?.textContent
+
+async function importing(data: unknown, answer = 'confirmOk132'): Promise<void> {
+  const done = importChats76(data)
+  await vi.waitFor(() => expect(byId('confirmModal132').classList.contains('hidden')).toBe(false))
+  byId(answer).click()
+  await done
+}
+
+function withOneChat(): void {
+  const message = {
+    role: 'user',
+    content: 'Hello',
+    ts: 1,
+    files: [{ name: 'a.txt', attachmentId20: 'att_1' }],
+  } as Message
+  state.chats = { a: newChat('Trip', { id: 'a', messages: [message] }) }
+  state.longTerm.notes = 'Likes ferries'
+  texts.set('att_1', { text: 'Timetable', refs: 1 })
+}
+
+test('a file that comes home adds its chats as copies, and changes nothing else', async () => {
+  withOneChat()
+  state.chats.secret = newChat('Temporary', { id: 'secret', ephemeral: true })
+  await exportChats76()
+  const file = JSON.parse(handed.text)
+  expect([said(), Object.keys(file.chats)]).toEqual(['Device transfer file exported', ['a']])
+  await importing(file)
+  expect(said()).toBe(
+    'Imported 1 chat(s) (1 added as copies — they were already here); 1 long-term field(s) kept their existing value; preferences updated, restored 1 attachment record(s). Saved logins were not imported.',
+  )
+  expect([Object.keys(state.chats).length, texts.size, texts.get('att_1')!.refs]).toEqual([3, 1, 2])
+})
+
+test('another device takes over chats, memory and attached texts, but none of the work that was under way', async () => {
+  withOneChat()
+  Object.assign(state.chats.a!, { pendingGen57: { t: 1 }, projectId: 'p', buildJob: { status: 'building' } })
+  state.facts = ['The user is a vegetarian']
+  await exportChats76()
+  newDevice()
+  texts.set('att_1', { text: 'Another text', refs: 1 })
+  await importing(JSON.parse(handed.text))
+  const chat = state.chats.a!
+  expect(chat).toMatchObject({ projectId: null, buildJob: { status: 'paused' } })
+  expect(chat).not.toHaveProperty('pendingGen57')
+  const id = chat.messages[0]!.files![0]!.attachmentId20!
+  expect([id.startsWith('imp_'), texts.get(id)?.text]).toEqual([true, 'Timetable'])
+  expect([state.longTerm.notes, state.facts]).toEqual(['Likes ferries', ['The user is a vegetarian']])
+})
+
+test('without room for it the device stays as it was', async () => {
+  withOneChat()
+  const { chats, facts } = state
+  await exportChats76()
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError')
+  })
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined)
+  await importing(JSON.parse(handed.text))
+  expect(said()).toBe('There is not enough room on this device for that import — nothing was changed.')
+  expect([state.chats, state.facts, texts.get('att_1')!.refs]).toEqual([chats, facts, 1])
+})
+
+test.each([
+  ['{', 'That is not a readable Vexora transfer file.'],
+  ['{"format":"vexora-device-transfer","version":2,"chats":{}}', 'That file is not a Vexora transfer file.'],
+  ['{"format":"vexora-device-transfer","version":1}', 'That file does not contain chat history.'],
+  ['{"chats":{"a":{"messages":[[]]},"__proto__":{"messages":[]}}}', 'No valid chats were found in that file.'],
+])('%s is refused without a question', async (text, reason) => {
+  await importTransferFile(new File([text], 'a.json'))
+  expect(said()).toBe(reason)
+})

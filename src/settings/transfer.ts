@@ -1,0 +1,118 @@
+import { downloadText129 } from '#agents/export'
+import { guard } from '#core/guard'
+import { newId } from '#core/ids'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { confirmDlg132 } from '#kit/dialogs'
+import { notify20 } from '#kit/notices'
+import { isRecord } from '#rules/record'
+import { collectFiles, restoreFiles } from '#settings/transfer-files'
+import { limits, type Merged, mergeTransfer, validChats } from '#settings/transfer-merge'
+
+const format = 'vexora-device-transfer'
+
+/** Hands the user a file with the chats, the memory and a few preferences. Keys and logins stay on the device. */
+export async function exportChats76(): Promise<void> {
+  const [type, text] = await guard<Said>('Exporting the chats', writeFile, ['fail', "Couldn't export chats"])
+  notify20(type, text)
+}
+
+type Said = [type: 'done' | 'fail', text: string]
+
+async function writeFile(): Promise<Said> {
+  const { longTerm, facts, factMeta72, formerFacts85, pendingFacts87 } = state
+  const { voice76, tone20: tone, translationLanguage76, translationGlossary76 } = state
+  const chats = Object.fromEntries(Object.entries(state.chats).filter(([, { ephemeral }]) => !ephemeral))
+  const { records, isWhole } = await collectFiles(Object.values(chats))
+  const file = {
+    format,
+    version: 1,
+    exportedAt: new Date().toISOString(),
+    chats,
+    memory: { longTerm, facts, factMeta72, formerFacts85, pendingFacts87 },
+    preferences: { voice76, tone, translationLanguage76, translationGlossary76 },
+    attachments: records,
+    ...(!isWhole && {
+      attachmentsNote: 'Some attachment text was too large or could not be read for this export.',
+    }),
+  }
+  const text = JSON.stringify(file, null, 2)
+  if (text.length > limits.file) {
+    return ['fail', 'This transfer is over 50 MB. Remove older chats or attachments, then export again.']
+  }
+  downloadText129(text, 'vexora-device-transfer.json')
+  return [
+    'done',
+    isWhole ? 'Device transfer file exported' : 'Transfer exported — attachment text could not be included',
+  ]
+}
+
+export async function importTransferFile(file: File): Promise<void> {
+  if (file.size > limits.file) return void notify20('fail', 'That transfer file is over the 50 MB limit.')
+  const data = await file
+    .text()
+    .then(JSON.parse)
+    .catch(() => undefined)
+  if (data === undefined) notify20('fail', 'That is not a readable Vexora transfer file.')
+  else await importChats76(data)
+}
+
+/** Asks, merges and tells how it went. False when it is no file of another device. */
+export async function importChats76(data: unknown): Promise<boolean> {
+  const chats = readTransfer(data)
+  if (typeof chats === 'string') {
+    notify20('fail', chats)
+    return true
+  }
+  const count = Object.keys(chats).length
+  const question = `Import ${count} chat(s) and merge their memory and voice preferences? Existing chats will be kept. The file contains private conversation data.`
+  if (await confirmDlg132('Import chats?', question, 'Import')) await take(data as Record<string, unknown>, chats)
+  return true
+}
+
+/** The chats of a file, or why it can't be taken. */
+function readTransfer(data: unknown): Record<string, Chat> | string {
+  if (!isRecord(data)) return 'That file is not a Vexora transfer file.'
+  const isFormer = !data.format && isRecord(data.chats)
+  if (!isFormer && !(data.format === format && data.version === 1)) return 'That file is not a Vexora transfer file.'
+  if (!isRecord(data.chats)) return 'That file does not contain chat history.'
+  const chats = validChats(data.chats)
+  return Object.keys(chats).length > 0 ? chats : 'No valid chats were found in that file.'
+}
+
+/** Worked out first and applied in one step, so that a device without room for it stays as it was. */
+async function take(data: Record<string, unknown>, chats: Record<string, Chat>): Promise<void> {
+  const files = await restoreFiles(Object.values(chats), data.attachments)
+  const merged = mergeTransfer(data, chats, state, files.ids, () => newId('c_import_', 7))
+  const { longTerm, facts, factMeta72, preferences } = merged
+  const next = { chats: merged.chats, longTerm, facts, factMeta72, ...preferences }
+  const before = Object.fromEntries(Object.keys(next).map((name) => [name, state[name as keyof typeof next]]))
+  Object.assign(state, next)
+  const isSaved = save()
+  if (!isSaved) {
+    Object.assign(state, before)
+    await files.undo()
+  }
+  late.renderChatList?.()
+  late.renderMessages?.()
+  late.syncSettingsHome76?.()
+  if (isSaved) notify20(summary(merged, files.restored, files.lost))
+  else notify20('fail', 'There is not enough room on this device for that import — nothing was changed.')
+}
+
+function summary({ added, copies, memories, kept, preferences }: Merged, restored: number, lost: number): string {
+  return [
+    `Imported ${added} chat(s)`,
+    copies && ` (${copies} added as copies — they were already here)`,
+    memories && `, ${memories} memory item(s)`,
+    kept && `; ${kept} long-term field(s) kept their existing value`,
+    Object.keys(preferences).length > 0 && '; preferences updated',
+    restored && `, restored ${restored} attachment record(s)`,
+    lost && `; ${lost} attachment(s) could not be restored`,
+    '. Saved logins were not imported.',
+  ]
+    .filter(Boolean)
+    .join('')
+}
