@@ -1,7 +1,9 @@
+import { readFile } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { phone, test } from './support/app'
 import { obstacles } from './support/obstacles'
+import { savedChat } from './support/saved-state'
 
 async function start(page: Page): Promise<void> {
   await page.goto('/')
@@ -54,4 +56,58 @@ test('a window that is drawn wider shows the settings of a desk, and back', asyn
   await page.setViewportSize({ width: 700, height: 800 })
   await page.locator('#settings').waitFor()
   expect(await page.locator('#settingsDesktop76').isVisible()).toBe(false)
+})
+
+/** What a row of General hands to the user. */
+async function fileFrom(page: Page, row: string): Promise<string> {
+  const download = page.waitForEvent('download')
+  await page.locator(`#settings-general [data-setting="${row}"]`).click()
+  return readFile(await (await download).path(), 'utf8')
+}
+
+async function give(page: Page, row: string, text: string, answer: string): Promise<void> {
+  const picker = page.waitForEvent('filechooser')
+  await page.locator(`#settings-general [data-setting="${row}"]`).click()
+  await (await picker).setFiles({ name: 'vexora.json', mimeType: 'application/json', buffer: Buffer.from(text) })
+  await page.locator('#confirmOk132').getByText(answer).click()
+}
+
+async function openGeneral(page: Page): Promise<void> {
+  await page.locator('#splash').waitFor({ state: 'hidden' })
+  await page.locator('[data-rail173="settings"]').click()
+  await page.locator('#settings-general .row').first().waitFor()
+}
+
+test('all that is saved survives a backup, a reset and the way back, and the chats reach another device', async ({
+  page,
+  newDevice,
+}) => {
+  const chats = [savedChat('a', ['Where to?', 'Lisbon 🇵🇹']), savedChat('b', ['Grüße', '…'], { pinned: true })]
+  await page.goto('/')
+  await openGeneral(page)
+  const first = { chats: Object.fromEntries(chats.map((chat) => [chat.id, chat])) }
+  await give(page, 'importChatsRow76', JSON.stringify(first), 'Import')
+  await page.getByText('Imported 2 chat(s)').first().waitFor()
+  await page.getByLabel('Translation language').selectOption('sw')
+  const transfer = await fileFrom(page, 'exportRow')
+  const backup = await fileFrom(page, 'exportSettings131Row')
+
+  await page.locator('#settings-general [data-setting="resetRow"]').click()
+  await Promise.all([page.waitForEvent('load'), page.locator('#confirmOk132').click()])
+  await openGeneral(page)
+  expect(await page.getByLabel('Translation language').inputValue()).toBe('')
+  expect(Object.keys(JSON.parse(await fileFrom(page, 'exportSettings131Row')).chats ?? {})).not.toContain('a')
+
+  await Promise.all([page.waitForEvent('load'), give(page, 'importSettings131Row', backup, 'Import')])
+  await openGeneral(page)
+  const untimed = (text: string) => JSON.parse(text.replace(/"(t|lastSeen)":\d+/g, '"$1":0'))
+  expect(untimed(await fileFrom(page, 'exportSettings131Row'))).toEqual(untimed(backup))
+
+  const other = await newDevice()
+  await other.goto('/')
+  await openGeneral(other)
+  await give(other, 'importChatsRow76', transfer, 'Import')
+  await other.getByText('Imported 2 chat(s)').first().waitFor()
+  const taken = JSON.parse(await fileFrom(other, 'exportRow')).chats
+  expect(taken.b.messages).toEqual(JSON.parse(transfer).chats.b.messages)
 })

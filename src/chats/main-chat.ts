@@ -162,9 +162,8 @@ const actions: Record<string, (entry: SystemEntry) => void> = {
     changed(ensureMainChat78())
   },
   'open-connectors': () => {
-    const row = findId('connectorsRow')
-    if (row) row.click()
-    else late.openSettings76?.()
+    late.openSettings76?.()
+    late.openSettingsScreen76?.('connectors')
   },
   'see-changes': () => {
     late.openSettings76?.()

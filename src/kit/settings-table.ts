@@ -138,6 +138,11 @@ export function settingsIn(group: SettingGroup): Setting[] {
     )
 }
 
+/** Every row that is there now. */
+export function allSettings(): Setting[] {
+  return (Object.keys(settingGroups) as SettingGroup[]).flatMap(settingsIn)
+}
+
 export function allScreens(): ScreenRow[] {
   return Array.from(rows.values()).filter(isScreen)
 }

@@ -121,8 +121,8 @@ addSettings(
     title: 'Export settings',
     about: 'A backup of all that is saved on this device',
     icon: 'download',
-    group: 'about',
-    place: 14,
+    group: 'stuff',
+    place: 84,
     words: 'backup save',
     press: async () => (await import('#settings/backup-file')).exportBackup(),
   },
@@ -131,8 +131,8 @@ addSettings(
     title: 'Import settings',
     about: 'Replaces everything on this device with a backup',
     icon: 'import',
-    group: 'about',
-    place: 15,
+    group: 'stuff',
+    place: 85,
     words: 'restore backup',
     async press() {
       const file = await chooseFile(json)

@@ -19,7 +19,7 @@ import {
 } from '#kit/settings-table'
 import { syncAppearance76 } from '#settings/appearance'
 import { listenToRows, syncSettingsHome76 } from '#settings/home'
-import { filterSettingsDesktop189, filterSettingsHome189, wireSearch } from '#settings/search'
+import { endSearch, filterSettingsDesktop189, filterSettingsHome189, markFound, wireSearch } from '#settings/search'
 
 /** What gives the keys back, for each part that is open. */
 const lowers = new Map<string, () => void>()
@@ -36,10 +36,10 @@ export function openSettings76(): void {
 
 function openPhoneList(): void {
   const list = byId('settings')
+  show(list, () => endSearch() || closeSettings76())
+  syncSettingsHome76()
   filterSettingsHome189('')
   syncAppearance76()
-  syncSettingsHome76()
-  show(list, closeSettings76)
   list.querySelector('.screen-body')!.scrollTop = 0
 }
 
@@ -49,7 +49,7 @@ export function openSettingsDesktop76(): void {
   filterSettingsDesktop189('')
   syncAppearance76()
   const desk = byId('settingsDesktop76')
-  show(desk, closeSettingsDesktop76)
+  show(desk, () => endSearch() || closeSettingsDesktop76())
   showDesktopPanel76('general')
 }
 
@@ -97,7 +97,7 @@ export function showDesktopPanel76(key: string): void {
   element.setAttribute('aria-hidden', 'false')
   element.classList.add('open')
   content.append(element)
-  void guard('Filling a screen', () => fillScreen(screen), undefined)
+  void guard('Filling a screen', () => fillScreen(screen).then(() => markFound(element)), undefined)
 }
 
 /** The screen in the window becomes one of the page again. */
@@ -125,6 +125,7 @@ function slideIn(screen: ScreenRow): void {
   const { id } = screen
   closeScreens(id)
   const element = screenElement(screen)
+  late.ttsStop20?.()
   // What is opened last lies on top.
   document.body.append(element)
   syncBackLabel184(element)
@@ -175,6 +176,7 @@ function closeScreens(except?: string): void {
 }
 
 function hideScreen(screen: ScreenRow): void {
+  late.ttsStop20?.()
   leaveScreen(screen.id)
   hide(byId(screen.id))
   if (screen.dock) document.body.classList.remove(screen.dock)
@@ -182,7 +184,7 @@ function hideScreen(screen: ScreenRow): void {
 
 const isOpen = (id: string) => findId(id)?.classList.contains('open') ?? false
 
-function show(element: HTMLElement, close: () => void): void {
+function show(element: HTMLElement, close: () => unknown): void {
   element.classList.add('open')
   element.setAttribute('aria-hidden', 'false')
   if (!lowers.has(element.id))

@@ -3,7 +3,7 @@ import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { byId } from '#kit/page'
 import { renew } from '#kit/renew'
-import { paintScreen } from '#kit/screen'
+import { isScreenShown, paintScreen } from '#kit/screen'
 import { choiceField, rowText, settingGroup } from '#kit/setting-rows'
 import { isScreen, type Setting, settingGroups, settingNamed, settingsIn } from '#kit/settings-table'
 import { answers } from '#settings/answers'
@@ -18,10 +18,12 @@ export function settingsNotice76(message: string): void {
   for (const line of document.querySelectorAll('.settings-notice')) line.scrollIntoView({ block: 'nearest' })
 }
 
-/** Every row shows what is set now. Whoever changes something that a row shows calls this. */
+/** Every row in view shows what is set now. Whoever changes something that a row shows calls this. */
 export function syncSettingsHome76(): void {
-  renew(byId('settingsList'), homeGroups(groups.map(([key]) => settingsIn(key))))
-  filterSettingsHome189(byId<HTMLInputElement>('settingsHomeFilter189').value)
+  if (isScreenShown('settings')) {
+    renew(byId('settingsList'), homeGroups(groups.map(([key]) => settingsIn(key))))
+    filterSettingsHome189(byId<HTMLInputElement>('settingsHomeFilter189').value)
+  }
   paintScreen('settings-general')
 }
 

@@ -1,6 +1,6 @@
 import '#settings/controls'
 import { isWide } from '#kit/media'
-import { addSettings, isScreen, type SettingGroup, settingGroups, settingsIn } from '#kit/settings-table'
+import { addSettings, allSettings, isScreen } from '#kit/settings-table'
 import { themeNames } from '#settings/appearance'
 import { displayName } from '#settings/display-name'
 import { storedTheme76 } from '#settings/theme'
@@ -16,8 +16,9 @@ addSettings(
     // A phone has all rows in one list.
     isShown: isWide,
     get words() {
-      const rows = (Object.keys(settingGroups) as SettingGroup[]).flatMap(settingsIn)
-      return rows.flatMap((row) => (isScreen(row) ? [] : [row.title, row.words])).join(' ')
+      return allSettings()
+        .flatMap((row) => (isScreen(row) ? [] : [row.title, row.words]))
+        .join(' ')
     },
     load: () => import('#settings/general-screen'),
   },

@@ -14,26 +14,45 @@ const lists: Record<string, string> = { settingsHomeFilter189: 'settingsList', s
 
 function filter(field: string, query: string): void {
   byId<HTMLInputElement>(field).value = query
-  const wanted = fold(query).split(/\s+/).filter(Boolean)
-  for (const row of rowsOf(field)) {
-    const words = fold(`${row.textContent} ${row.dataset.words}`)
-    row.hidden = !wanted.every((word) => words.includes(word))
-  }
+  for (const row of rowsOf(byId(lists[field]!))) row.hidden = !has(row, query)
+}
+
+/** On a desk the search leads to "General", which then shows which of its rows was meant. */
+export function markFound(screen: HTMLElement): void {
+  const query = byId<HTMLInputElement>('settingsDesktopFilter189').value
+  const found = query.trim() ? rowsOf(screen).filter((row) => has(row, query)) : []
+  for (const row of found) row.classList.add('found')
+  found[0]?.scrollIntoView({ block: 'center' })
+}
+
+/** For Escape: true when there was a search, which is then over. */
+export function endSearch(): boolean {
+  const field = document.activeElement as HTMLInputElement | null
+  if (!field?.value || !Object.hasOwn(lists, field.id)) return false
+  filter(field.id, '')
+  return true
+}
+
+function has(row: HTMLElement, query: string): boolean {
+  const words = fold(`${row.textContent} ${row.dataset.words ?? ''}`)
+  return fold(query)
+    .split(/\s+/)
+    .every((word) => words.includes(word))
 }
 
 /** Enter opens the first row that is left. */
 export function wireSearch(field: HTMLInputElement): void {
   field.addEventListener('input', () => filter(field.id, field.value))
   field.addEventListener('keydown', (event) => {
-    if (event.key === 'Enter' && !event.isComposing && field.value)
-      rowsOf(field.id)
-        .find(({ hidden }) => !hidden)
-        ?.click()
+    if (event.key !== 'Enter' || event.isComposing || !field.value) return
+    rowsOf(byId(lists[field.id]!))
+      .find(({ hidden }) => !hidden)
+      ?.click()
   })
 }
 
-function rowsOf(field: string): HTMLElement[] {
-  return Array.from(byId(lists[field]!).querySelectorAll<HTMLElement>('.row'))
+function rowsOf(list: HTMLElement): HTMLElement[] {
+  return Array.from(list.querySelectorAll<HTMLElement>('.row'))
 }
 
 const fold = (text: string) => withoutAccents(text).toLowerCase().trim()

@@ -80,11 +80,13 @@ const modes = {
 }
 
 export function wireAppMode(): void {
-  onPress(byId('modeToggle'), { 'data-mode': (mode) => chooseMode(mode === 'work' ? 'work' : 'chat') })
+  onPress(byId('modeToggle'), { 'data-mode': setAppMode76 })
   syncWelcomeMode184()
 }
 
-function chooseMode(mode: 'chat' | 'work'): void {
+/** Any other word than "work" means "chat". */
+export function setAppMode76(name: string): void {
+  const mode = name === 'work' ? 'work' : 'chat'
   session.appMode = mode
   for (const button of byId('modeToggle').querySelectorAll<HTMLElement>('.mode-btn')) {
     const chosen = button.dataset.mode === mode

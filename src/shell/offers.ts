@@ -1,6 +1,6 @@
 import { offer } from '#core/late'
 import { findAnew } from '#shell/find'
-import { paintTempTick76, syncTempBanner187 } from '#shell/new-chat'
+import { paintTempTick76, setAppMode76, syncTempBanner187 } from '#shell/new-chat'
 import { syncPhoneNav175 } from '#shell/rail'
 import { offerRestore76 } from '#shell/restore-offer'
 import { openTab105 } from '#shell/sections'
@@ -17,6 +17,7 @@ const shell = {
   paintTempTick76,
   syncTempBanner187,
   sessionSummary,
+  setAppMode76,
   spendSessionSummary,
   syncPhoneNav175,
   updateSendBtnState,

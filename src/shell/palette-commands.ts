@@ -1,5 +1,5 @@
 import { late } from '#core/late'
-import { isScreen, settingNamed } from '#kit/settings-table'
+import { allSettings, isScreen, settingNamed } from '#kit/settings-table'
 import { startNewChat } from '#shell/new-chat'
 import { openTab105 } from '#shell/sections'
 
@@ -44,11 +44,32 @@ const commands: Command[] = [
   { title: 'Import chats', detail: 'Bring chats in from a file', act: () => pressOf('importChatsRow76') },
 ]
 
-export function builtCommands(): { title: string; detail: string; open: Act }[] {
-  return commands.flatMap(({ title, detail, act }) => {
+interface BuiltCommand {
+  title: string
+  detail: string
+  open: Act
+}
+
+export function builtCommands(): BuiltCommand[] {
+  const built = commands.flatMap(({ title, detail, act }) => {
     const open = act()
-    return open ? { title, detail, open: () => open() } : []
+    return open ? [{ title, detail, open: () => open() }] : []
   })
+  const known = new Set(built.map(({ title }) => title.replace(/^Open /, '')))
+  return [...built, ...everySetting().filter(({ title }) => !known.has(title))]
+}
+
+/** Whoever knows the name of a setting needn't know where it stands. */
+function everySetting(): BuiltCommand[] {
+  return allSettings().flatMap((row) => {
+    const open = isScreen(row) ? () => openInSettings(row.id) : row.press
+    return open ? [{ title: row.title, detail: row.about ?? 'Settings', open }] : []
+  })
+}
+
+function openInSettings(id: string): void {
+  late.openSettings76?.()
+  late.openSettingsScreen76?.(id)
 }
 
 function onScreen(id: string, draw?: () => void): Act | null {
