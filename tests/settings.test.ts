@@ -111,3 +111,15 @@ test('all that is saved survives a backup, a reset and the way back, and the cha
   const taken = JSON.parse(await fileFrom(other, 'exportRow')).chats
   expect(taken.b.messages).toEqual(JSON.parse(transfer).chats.b.messages)
 })
+
+test('every row of the list leads to a screen that shows something and that everybody can use', async ({ page }) => {
+  await start(page)
+  await page.locator('[data-rail173="settings"]').click()
+  for (const row of await page.locator('.sd-row76').all()) {
+    const name = await row.innerText()
+    await row.click()
+    await page.locator('.sd-content76 .screen-body > *').first().waitFor()
+    expect.soft(await page.locator('#settingsDesktopTitle76').innerText()).toBe(name)
+    expect.soft(await obstacles(page), name).toEqual([])
+  }
+})

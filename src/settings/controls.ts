@@ -7,6 +7,8 @@ import { isWide } from '#kit/media'
 import { notify20 } from '#kit/notices'
 import { byId } from '#kit/page'
 import { addSettings } from '#kit/settings-table'
+import { RELAY65 } from '#relay/deployment'
+import { nodeBase76, state as relay, setNodeOverride129 } from '#relay/nodes'
 import { answers } from '#settings/answers'
 
 const languages =
@@ -27,6 +29,28 @@ addSettings(
     group: 'you',
     place: 5,
     choice: { options: languages, get: () => state.translationLanguage76, set: setTranslationLanguage },
+  },
+  {
+    id: 'nodeOverrideRow129',
+    title: 'Relay / node',
+    about: 'Which relay answers chat turns',
+    icon: 'web',
+    group: 'assistant',
+    place: 30,
+    words: 'server fleet',
+    isShown: () => otherNodes().length > 0,
+    choice: {
+      get options() {
+        const nodes = otherNodes().map((node): [string, string] => [node, node.replace(/^https?:\/\//, '')])
+        return [['auto', 'Auto'], ...nodes, ['worker', 'Worker only']] as const
+      },
+      get: () => state.nodeOverride129 || 'auto',
+      set(choice) {
+        state.nodeOverride129 = choice
+        setNodeOverride129(choice)
+        save()
+      },
+    },
   },
   {
     id: 'historyRow',
@@ -170,6 +194,10 @@ addSettings(
     press: async () => (await chatData()).signOut76(),
   },
 )
+
+function otherNodes(): string[] {
+  return relay.cfg.nodes.map(nodeBase76).filter((node) => node !== RELAY65)
+}
 
 function setTranslationLanguage(code: string): void {
   state.translationLanguage76 = code

@@ -78,31 +78,37 @@ function deskList(): Markup[] {
 
 const panelOf = ({ id, panel }: ScreenRow) => panel ?? id
 
-/** An unknown panel is the first one. */
+/** An unknown panel is "General". */
 export function showDesktopPanel76(key: string): void {
-  const screen =
-    allScreens().find((one) => panelOf(one) === key) ?? allScreens().find((one) => panelOf(one) === 'general')!
+  const named = (panel: string) => allScreens().find((screen) => panelOf(screen) === panel)
+  const screen = named(key) ?? named('general')!
   const element = screenElement(screen)
-  if (isScreenShown(screen.id) && element.closest('#settingsDesktop76')) return
-  putBack()
+  if (element.parentElement !== deskContent()) {
+    putBack()
+    markCurrent(screen)
+    element.setAttribute('role', 'region')
+    element.setAttribute('aria-hidden', 'false')
+    element.classList.add('open')
+    deskContent().append(element)
+  }
+  void guard('Filling a screen', () => fillScreen(screen).then(() => markFound(element)), undefined)
+}
+
+const deskContent = () => byId('settingsDesktop76').querySelector<HTMLElement>('.sd-content76')!
+
+function markCurrent(screen: ScreenRow): void {
+  byId('settingsDesktopTitle76').textContent = screen.title
   for (const row of byId('settingsNav').querySelectorAll<HTMLElement>('.sd-row76')) {
     const isCurrent = row.dataset.p === panelOf(screen)
     row.classList.toggle('on', isCurrent)
     if (isCurrent) row.setAttribute('aria-current', 'page')
     else row.removeAttribute('aria-current')
   }
-  byId('settingsDesktopTitle76').textContent = screen.title
-  const content = byId('settingsDesktop76').querySelector('.sd-content76')!
-  element.setAttribute('role', 'region')
-  element.setAttribute('aria-hidden', 'false')
-  element.classList.add('open')
-  content.append(element)
-  void guard('Filling a screen', () => fillScreen(screen).then(() => markFound(element)), undefined)
 }
 
 /** The screen in the window becomes one of the page again. */
 function putBack(): void {
-  const element = byId('settingsDesktop76').querySelector<HTMLElement>('.sd-content76 > *')
+  const element = deskContent().firstElementChild
   if (!element) return
   leaveScreen(element.id)
   element.classList.remove('open')

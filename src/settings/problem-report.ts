@@ -10,8 +10,8 @@ import { versionLine } from '#settings/version-line'
 export function openProblemReport(text = ''): void {
   const body = openSheet132(
     'Report a problem',
-    html`<p>Describe what happened. Review the report before copying it; it is not sent automatically.</p>
-      <textarea id="problemReportText76" class="input" rows="5" maxlength="3000" placeholder="What happened, and what did you expect?" aria-label="What happened" dir="auto">${text}</textarea>
+    html`<div class="sheet-text"><p>Describe what happened. Review the report before copying it; it is not sent automatically.</p>
+      <textarea id="problemReportText76" class="input" rows="5" maxlength="3000" placeholder="What happened, and what did you expect?" aria-label="What happened" dir="auto">${text}</textarea></div>
       <div class="dialog-buttons">
         <button type="button" class="button" data-cancel>Cancel</button>
         <button type="button" class="button primary" data-copy>Copy report</button>

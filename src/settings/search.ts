@@ -21,7 +21,7 @@ function filter(field: string, query: string): void {
 export function markFound(screen: HTMLElement): void {
   const query = byId<HTMLInputElement>('settingsDesktopFilter189').value
   const found = query.trim() ? rowsOf(screen).filter((row) => has(row, query)) : []
-  for (const row of found) row.classList.add('found')
+  for (const row of rowsOf(screen)) row.classList.toggle('found', found.includes(row))
   found[0]?.scrollIntoView({ block: 'center' })
 }
 

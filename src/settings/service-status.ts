@@ -31,7 +31,7 @@ const services: Record<string, string> = {
 export function openServiceStatus(): void {
   const body = openSheet132(
     'Service status',
-    html`<div id="serviceStatusBody76" class="service-status" aria-live="polite"><p>Checking services…</p></div>
+    html`<div id="serviceStatusBody76" class="sheet-text service-status" aria-live="polite"><p>Checking services…</p></div>
       <div class="dialog-buttons">
         <button type="button" class="button" data-refresh>Refresh</button>
         <button type="button" class="button primary" data-done>Done</button>

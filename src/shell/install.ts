@@ -1,3 +1,4 @@
+import { late } from '#core/late'
 import { findId } from '#kit/page'
 
 /** The browser's own banner is held back until the user asks for it. */
@@ -6,7 +7,8 @@ interface InstallPrompt extends Event {
   userChoice: Promise<unknown>
 }
 
-const controls = ['installRow93', 'installAppBtn93']
+/** Where the page has one. */
+const button = 'installAppBtn93'
 let held: InstallPrompt | null = null
 
 // At once: the browser makes its offer once, and that may be before the page is ready.
@@ -22,7 +24,7 @@ window.addEventListener('appinstalled', () => {
 
 export function wireInstall(): void {
   revealInstallButtons93()
-  for (const id of controls) findId(id)?.addEventListener('click', () => void promptInstall93())
+  findId(button)?.addEventListener('click', () => void promptInstall93())
 }
 
 export function canInstall(): boolean {
@@ -30,7 +32,8 @@ export function canInstall(): boolean {
 }
 
 export function revealInstallButtons93(): void {
-  for (const id of controls) findId(id)?.toggleAttribute('hidden', !held)
+  findId(button)?.toggleAttribute('hidden', !held)
+  late.syncSettingsHome76?.()
 }
 
 /** A prompt can be shown once; the browser offers another when it sees fit. False when there is none. */
