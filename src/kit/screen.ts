@@ -42,15 +42,17 @@ export function screenElement(screen: ScreenRow): HTMLElement {
 
 /** Its content, once its file is there. Whoever shows it has made it visible before. */
 export async function fillScreen({ id, load }: ScreenRow): Promise<void> {
-  const body = bodyOf(id)
-  if (!body) return
-  if (!views.has(id)) {
-    const view = await load()
-    if (!views.has(id)) listen(id, body, view)
-    views.set(id, view)
-  }
+  const view = views.get(id) ?? (await load().catch(() => null))
+  const body = bodyOf(id)!
+  if (!view)
+    return paint(
+      body,
+      html`<p class="empty">This part could not be loaded. Check your connection, then open it again.</p>`,
+    )
+  listen(id, body, view)
+  views.set(id, view)
   paintScreen(id)
-  if (isScreenShown(id)) await views.get(id)!.opened?.(body)
+  if (isScreenShown(id)) await view.opened?.(body)
 }
 
 export function leaveScreen(id: string): void {
@@ -61,7 +63,11 @@ function bodyOf(id: string): HTMLElement | null {
   return findId(id)?.querySelector<HTMLElement>('.screen-body') ?? null
 }
 
+const listening = new WeakSet<HTMLElement>()
+
 function listen(id: string, body: HTMLElement, { presses = {}, changes = {}, inputs = {} }: ScreenView): void {
+  if (listening.has(body)) return
+  listening.add(body)
   body.addEventListener('click', (event) => {
     const button = (event.target as Element).closest<HTMLElement>('[data-press]')
     const act = button && presses[button.dataset.press!]

@@ -19,7 +19,6 @@ export function wireGetApp(): void {
 export function openGetAppModal175(): void {
   closeLayers()
   late.closeSettings76?.()
-  document.body.classList.remove('goals-docked175')
   const [goal] = late.listGoals104?.(state.goals104, { topOnly: true }) ?? []
   byId('getAppGoal175').textContent = cut(goal?.title ?? '', longestGoal) || 'Your goals, on the go.'
   say('')

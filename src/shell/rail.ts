@@ -27,7 +27,6 @@ export function wireRail(): void {
       const act = actions[key]
       if (act) return act()
       if (key === 'chat' && document.body.classList.contains('collapsed161')) toggleSidebar161()
-      document.body.classList.toggle('goals-docked175', key === 'goals')
       openSection(key)
     },
   })
@@ -56,8 +55,9 @@ export function createSpace(): void {
 }
 
 function openSection(key: string): void {
-  syncPhoneNav175(key)
   openTab105(key)
+  // Afterwards, since the section that it closes leads back to the chats.
+  syncPhoneNav175(key)
 }
 
 function buttonsOf(key: string): HTMLElement[] {

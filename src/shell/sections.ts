@@ -32,7 +32,6 @@ export function openTab105(key: string): boolean {
   const section = sections.find((one) => one.key === key)
   if (!section || !isBuilt(section)) return false
   closeLayers()
-  if (key !== 'goals') document.body.classList.remove('goals-docked175')
   if (section.screen) late.openSettingsScreen76?.(section.screen)
   else {
     late.closeSettings76?.()

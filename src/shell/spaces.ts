@@ -31,7 +31,6 @@ export function toggleSpacesPanel175(): void {
 /** Work, Personal and the projects: each a place for its own chats. */
 export function openSpacesPanel175(): void {
   late.closeSettings76?.()
-  document.body.classList.remove('goals-docked175')
   paint(byId('spacesPanelList175'), [
     ...Object.keys(state.channels76).map((id) => spaceRow(`channel:${id}`, 'channel', channelName(id), 'Channel')),
     ...namedProjects().map(({ id, name }) => spaceRow(`project:${id}`, 'folder', name, 'Project')),

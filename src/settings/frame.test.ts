@@ -1,0 +1,114 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { late } from '#core/late'
+import { html } from '#kit/markup'
+import { byId, findId, setText } from '#kit/page'
+import { isScreenShown, paintScreen } from '#kit/screen'
+import { addSettings, type ScreenView } from '#kit/settings-table'
+import {
+  closeSettingsScreen76,
+  leaveSettings,
+  openSettings76,
+  openSettingsScreen76,
+  showDesktopPanel76,
+  wireSettings,
+} from '#settings/frame'
+import '#settings/screens'
+import { deviceWith } from '../../tests/support/device'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+
+const wide = '(min-width: 768px)'
+let goals: string[]
+
+const view: ScreenView = {
+  draw: () =>
+    html`${goals.map((goal) => html`<button data-press="drop" data-id="${goal}" data-key="${goal}">${goal}</button>`)}<input name="add" />`,
+  presses: { drop: (goal) => (goals = goals.filter((one) => one !== goal)) },
+  changes: { add: (goal) => void goals.push(goal) },
+  opened: vi.fn(),
+  closed: vi.fn(),
+}
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  freshState()
+  openPage()
+  deviceWith()
+  late.syncPhoneNav175 = vi.fn()
+  goals = ['Swim', 'Sing']
+  addSettings({
+    id: 'settings-goals104',
+    title: 'Goals',
+    icon: 'goals',
+    group: 'stuff',
+    row: 'goalsRow104',
+    back: 'goalsBack104',
+    panel: 'goals163',
+    dock: 'goals-docked175',
+    value: () => String(goals.length),
+    valueId: 'goalsCount104',
+    load: async () => view,
+  })
+  wireSettings()
+})
+
+const texts = () => Array.from(byId('settings-goals104').querySelectorAll('[data-press]'), (one) => one.textContent)
+const isDocked = () => document.body.classList.contains('goals-docked175')
+
+async function openGoals(): Promise<void> {
+  openSettingsScreen76('settings-goals104')
+  await vi.waitFor(() => expect(texts()).toEqual(goals))
+}
+
+test('a screen that was opened by itself leads back to the chats', async () => {
+  await openGoals()
+  const back = byId('goalsBack104')
+  expect([back.getAttribute('aria-label'), isDocked()]).toEqual(['Back to chats', true])
+  back.click()
+  expect([isScreenShown('settings'), isScreenShown('settingsDesktop76'), isDocked()]).toEqual([false, false, false])
+  expect(late.syncPhoneNav175).toHaveBeenCalledWith('chat')
+  expect(view.closed).toHaveBeenCalledOnce()
+})
+
+test('one that was opened from the list leads back there, where its row shows what is set now', async () => {
+  openSettings76()
+  byId('settingsHomeFilter189').focus()
+  byId('goalsRow104').click()
+  await vi.waitFor(() => expect(texts()).toEqual(goals))
+  byId('settings-goals104').querySelector<HTMLElement>('[data-id="Swim"]')!.click()
+  await vi.waitFor(() => expect(texts()).toEqual(['Sing']))
+  expect(byId('goalsBack104').getAttribute('aria-label')).toBe('Back to settings')
+  closeSettingsScreen76('settings-goals104')
+  expect([byId('goalsCount104').textContent, late.syncPhoneNav175]).toEqual([
+    '1',
+    expect.not.objectContaining({ calls: [] }),
+  ])
+  expect([leaveSettings(), leaveSettings()]).toEqual([true, false])
+})
+
+test('the window of a desk holds the same screen, and an unknown panel is "General"', async () => {
+  deviceWith(wide)
+  openSettings76()
+  showDesktopPanel76('goals163')
+  await vi.waitFor(() => expect(texts()).toEqual(goals))
+  expect(byId('settings-goals104').closest('#settingsDesktop76')).not.toBeNull()
+  const field = byId('settings-goals104').querySelector('input')!
+  field.value = 'Ski'
+  field.dispatchEvent(new Event('change', { bubbles: true }))
+  await vi.waitFor(() => expect(texts()).toEqual(['Swim', 'Sing', 'Ski']))
+  showDesktopPanel76('nonsense')
+  expect(byId('settingsDesktopTitle76').textContent).toBe('General')
+  expect([isScreenShown('settings-goals104'), document.querySelectorAll('#settings-goals104').length]).toEqual([
+    false,
+    1,
+  ])
+  goals = []
+  paintScreen('settings-goals104')
+  expect(texts()).toHaveLength(3)
+})
+
+test('a text is written in all places where it stands', () => {
+  document.body.insertAdjacentHTML('beforeend', '<i id="x"></i><i data-parity-id="x"></i>')
+  setText('x', 'On')
+  expect([findId('x')!.textContent, findId('x')!.nextElementSibling!.textContent]).toEqual(['On', 'On'])
+})
