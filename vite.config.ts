@@ -24,9 +24,13 @@ export default defineConfig({
       input: ['index', 'privacy', 'terms'].map((name) => resolve(import.meta.dirname, `web/${name}.html`)),
       output: {
         // Apart, since the copy for the time without a connection holds the app, not all that it could ever need.
-        chunkFileNames: ({ moduleIds }) =>
-          `built/${moduleIds.every((id) => id.includes('node_modules')) ? 'libraries/' : ''}[name]-[hash].js`,
+        chunkFileNames: ({ moduleIds }) => `built/${isLibrary(moduleIds) ? 'libraries/' : ''}[name]-[hash].js`,
       },
     },
   },
 })
+
+/** A file without modules of its own only leads on to others. */
+function isLibrary(modules: readonly string[]): boolean {
+  return modules.length > 0 && modules.every((id) => id.includes('node_modules'))
+}

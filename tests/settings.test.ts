@@ -112,7 +112,12 @@ test('all that is saved survives a backup, a reset and the way back, and the cha
   expect(taken.b.messages).toEqual(JSON.parse(transfer).chats.b.messages)
 })
 
-test('every row of the list leads to a screen that shows something and that everybody can use', async ({ page }) => {
+test('every row of the list leads to a screen that shows something and that everybody can use', async ({
+  page,
+  expectError,
+}) => {
+  // A relay may know nothing of its usage.
+  expectError(/\/relay\/(usage|budgets)/)
   await start(page)
   await page.locator('[data-rail173="settings"]').click()
   for (const row of await page.locator('.sd-row76').all()) {

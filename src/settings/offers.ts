@@ -30,7 +30,7 @@ const settings = {
   openSettingsScreen76: (id: string) => void load().then(({ openSettingsScreen76 }) => openSettingsScreen76(id)),
   syncPrivacyHistory189: () => paintScreen('settings-privacy161'),
   syncSettingsHome76: () => frame?.syncSettingsHome76(),
-  wireSettingsRows76: () => void setTimeout(load, quietAfter),
+  wireSettingsRows76: () => void setTimeout(() => load().catch(() => undefined), quietAfter),
 }
 type Settings = typeof settings
 

@@ -64,6 +64,7 @@ export async function checkAppUpdates76(quiet: boolean): Promise<GateResult | nu
 }
 
 async function readPublished(): Promise<Published | null> {
+  if (!navigator.onLine) return null
   try {
     const answer = await fetch(`${APP_ORIGIN}/vexora-version.json`, {
       cache: 'no-store',
