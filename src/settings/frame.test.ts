@@ -96,6 +96,11 @@ test('the window of a desk holds the same screen, and an unknown panel is "Gener
   field.value = 'Ski'
   field.dispatchEvent(new Event('change', { bubbles: true }))
   await vi.waitFor(() => expect(texts()).toEqual(['Swim', 'Sing', 'Ski']))
+  addSettings({ id: 'goal', title: 'One goal', icon: 'goals', under: 'settings-goals104', load: async () => view })
+  openSettingsScreen76('goal')
+  expect(document.querySelector('.sd-row76.on')!.textContent).toBe('Goals')
+  byId('settingsDesktopBack').click()
+  expect([isScreenShown('goal'), isScreenShown('settings-goals104')]).toEqual([false, true])
   showDesktopPanel76('nonsense')
   expect(byId('settingsDesktopTitle76').textContent).toBe('General')
   expect([isScreenShown('settings-goals104'), document.querySelectorAll('#settings-goals104').length]).toEqual([

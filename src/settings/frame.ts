@@ -7,7 +7,7 @@ import { raise } from '#kit/layers'
 import { html, type Markup, paint } from '#kit/markup'
 import { isWide } from '#kit/media'
 import { closeModal177 } from '#kit/modals'
-import { byId, findId, onPress } from '#kit/page'
+import { byId, onPress } from '#kit/page'
 import { fillScreen, isScreenShown, leaveScreen, paintScreen, screenElement } from '#kit/screen'
 import {
   allScreens,
@@ -56,7 +56,7 @@ export function openSettingsDesktop76(): void {
 
 export function closeSettingsDesktop76(): void {
   const desk = byId('settingsDesktop76')
-  if (!desk.classList.contains('open')) return
+  if (!isScreenShown(desk.id)) return
   closeModal177()
   putBack()
   hide(desk)
@@ -99,8 +99,10 @@ const deskContent = () => byId('settingsDesktop76').querySelector<HTMLElement>('
 
 function markCurrent(screen: ScreenRow): void {
   byId('settingsDesktopTitle76').textContent = screen.title
+  const above = screenAbove(screen)
+  byId('settingsDesktopBack').hidden = !above
   for (const row of byId('settingsNav').querySelectorAll<HTMLElement>('.sd-row76')) {
-    const isCurrent = row.dataset.p === panelOf(screen)
+    const isCurrent = row.dataset.p === panelOf(above ?? screen)
     row.classList.toggle('on', isCurrent)
     if (isCurrent) row.setAttribute('aria-current', 'page')
     else row.removeAttribute('aria-current')
@@ -122,7 +124,7 @@ function putBack(): void {
 export function openSettingsScreen76(id: string): void {
   const screen = settingNamed(id)
   if (!isScreen(screen)) return
-  if (isOpen('settingsDesktop76')) {
+  if (isScreenShown('settingsDesktop76')) {
     showDesktopPanel76(panelOf(screen))
     byId(id).focus()
   } else slideIn(screen)
@@ -145,13 +147,18 @@ function slideIn(screen: ScreenRow): void {
 export function closeSettingsScreen76(id: string): void {
   const screen = settingNamed(id)
   if (!isScreen(screen) || !isScreenShown(id)) return
-  if (isOpen('settingsDesktop76')) return void showDesktopPanel76('general')
-  const above = settingNamed(screen.under ?? '')
-  // First, so that the focus can go back to the row that led here.
-  if (isScreen(above)) slideIn(above)
-  else if (isOpen('settings')) openPhoneList()
+  const above = screenAbove(screen)
+  // The screen itself goes last, so that the focus can go back to the row that led here.
+  if (isScreenShown('settingsDesktop76')) showDesktopPanel76(above ? panelOf(above) : 'general')
+  else if (above) slideIn(above)
+  else if (isScreenShown('settings')) openPhoneList()
   else late.syncPhoneNav175?.('chat')
   hideScreen(screen)
+}
+
+function screenAbove({ under = '' }: ScreenRow): ScreenRow | undefined {
+  const above = settingNamed(under)
+  return isScreen(above) ? above : undefined
 }
 
 export function closeSettings76(): void {
@@ -163,33 +170,32 @@ export function closeSettings76(): void {
 /** For Back: true when something of Settings was open, of which the uppermost has then been closed. */
 export function leaveSettings(): boolean {
   const screen = allScreens().find(({ id }) => isScreenShown(id))
-  if (isOpen('settingsDesktop76')) closeSettingsDesktop76()
+  if (isScreenShown('settingsDesktop76')) closeSettingsDesktop76()
   else if (screen) closeSettingsScreen76(screen.id)
-  else if (isOpen('settings')) closeSettings76()
+  else if (isScreenShown('settings')) closeSettings76()
   else return false
   return true
 }
 
 /** Where a screen leads back to depends on where it was opened from. */
 export function syncBackLabel184(screen: HTMLElement): void {
-  const label = isOpen('settings') ? 'Back to settings' : 'Back to chats'
+  const label = isScreenShown('settings') ? 'Back to settings' : 'Back to chats'
   for (const back of screen.querySelectorAll('[aria-label="Back to settings"], [aria-label="Back to chats"]')) {
     back.setAttribute('aria-label', label)
   }
 }
 
 function closeScreens(except?: string): void {
-  for (const screen of allScreens()) if (screen.id !== except && isScreenShown(screen.id)) hideScreen(screen)
+  for (const screen of allScreens()) if (screen.id !== except) hideScreen(screen)
 }
 
 function hideScreen(screen: ScreenRow): void {
+  if (!isScreenShown(screen.id)) return
   late.ttsStop20?.()
   leaveScreen(screen.id)
   hide(byId(screen.id))
   if (screen.dock) document.body.classList.remove(screen.dock)
 }
-
-const isOpen = (id: string) => findId(id)?.classList.contains('open') ?? false
 
 function show(element: HTMLElement, close: () => unknown): void {
   element.classList.add('open')
@@ -213,6 +219,9 @@ const settled = 150
 export function wireSettings(): void {
   for (const id of ['settings', 'settingsDesktop76']) listenToRows(byId(id), openSettingsScreen76)
   byId('closeBtn').addEventListener('click', closeSettings76)
+  byId('settingsDesktopBack').addEventListener('click', () =>
+    closeSettingsScreen76(deskContent().firstElementChild!.id),
+  )
   byId('settingsDesktopClose76').addEventListener('click', closeSettingsDesktop76)
   byId('settingsDesktop76').addEventListener('click', ({ target, currentTarget }) => {
     if (target === currentTarget) closeSettingsDesktop76()
@@ -236,7 +245,7 @@ export function wireSettings(): void {
 
 /** A window that is drawn wider or narrower shows the settings of its new width. */
 function followWidth(): void {
-  if (!isOpen(isWide() ? 'settings' : 'settingsDesktop76')) return
+  if (!isScreenShown(isWide() ? 'settings' : 'settingsDesktop76')) return
   closeSettings76()
   openSettings76()
 }

@@ -11,13 +11,6 @@ import { filterSettingsHome189 } from '#settings/search'
 
 const groups = Object.entries(settingGroups) as [keyof typeof settingGroups, { phone: string }][]
 
-/** What was done last in Settings is answered there and not over the chat. */
-export function settingsNotice76(message: string): void {
-  answers.notice = message
-  syncSettingsHome76()
-  for (const line of document.querySelectorAll('.settings-notice')) line.scrollIntoView({ block: 'nearest' })
-}
-
 /** Every row in view shows what is set now. Whoever changes something that a row shows calls this. */
 export function syncSettingsHome76(): void {
   if (isScreenShown('settings')) {
