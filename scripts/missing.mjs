@@ -1,15 +1,15 @@
 // Lists the calls between rooms that nobody answers yet. A room that is built states its offers by its own functions,
-// so whatever is written out in an `interface Offers { … }` is a wish.
+// so whatever is written out in an `interface Wishes { … }` is a wish.
 import { readdirSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 
 const source = resolve(import.meta.dirname, '../src')
 
-/** The names written out in a file's `interface Offers`. */
+/** The names written out in a file's `interface Wishes`. */
 export function wishesIn(text) {
   const code = text.replace(/\/\*[\s\S]*?\*\/|\/\/.*|\breadonly\b/g, '')
   const names = []
-  for (const { 0: opening, index } of code.matchAll(/interface Offers\b[^{]*\{/g)) {
+  for (const { 0: opening, index } of code.matchAll(/interface Wishes\b[^{]*\{/g)) {
     let depth = 1
     let isStart = true
     for (const [token] of code.slice(index + opening.length).matchAll(/[\w$]+|=>|[^\s\w$]|\n/g)) {

@@ -3,7 +3,7 @@ import { wishesIn } from './missing.mjs'
 
 test('finds what is written out, in whatever form', () => {
   const wishes = `declare module '#core/late' {
-  interface Offers {
+  interface Wishes {
     /** Not this: word(). */
     speak(text: string, options?: { fast: boolean }): Promise<void>
     find<T>(

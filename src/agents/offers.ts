@@ -1,5 +1,4 @@
-import { exportChatMarkdown159 } from '#agents/export'
-import { offer } from '#core/late'
+import { offer, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import type { Attempt, TurnContext } from '#models/types'
 
@@ -12,11 +11,13 @@ declare module '#core/records' {
   }
 }
 
-const agents = { exportChatMarkdown159 }
+const agents = onFirstCall(() => import('#agents/export'), 'exportChatMarkdown159')
 type Agents = typeof agents
 
 declare module '#core/late' {
-  interface Offers extends Agents {
+  interface Offers extends Agents {}
+
+  interface Wishes {
     r6AnswerQuestion20(chat: Chat, text: string): void
     r6DrainInbox20(chatId: string, scope: 'input' | 'steer'): Promise<unknown>
     /** Posts the reports that a reload has kept back. */

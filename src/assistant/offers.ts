@@ -6,7 +6,9 @@ const assistant = { providerContextLine20: activeProviderLine }
 type Assistant = typeof assistant
 
 declare module '#core/late' {
-  interface Offers extends Assistant {
+  interface Offers extends Assistant {}
+
+  interface Wishes {
     syncModelChip76(): void
     renderModelDesktop76(): void
     openModelPicker76(): void

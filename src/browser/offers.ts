@@ -17,7 +17,7 @@ declare module '#chats/browser-cards' {
 }
 
 declare module '#core/late' {
-  interface Offers {
+  interface Wishes {
     /** Hides the browser beside the chat. */
     bpHide95(): void
     /** Puts the page that the turn has read beside its answer. */

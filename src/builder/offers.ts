@@ -34,7 +34,7 @@ declare module '#turn/conversation' {
 }
 
 declare module '#core/late' {
-  interface Offers {
+  interface Wishes {
     /** No reply offers a download from anywhere but the app itself. */
     scrubModelDownloadLinks99(answer: Message): void
     foldBuildLog(): boolean

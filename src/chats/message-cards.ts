@@ -48,9 +48,7 @@ addPieces({
 
   rescue: answer(
     ({ content }) =>
-      content.startsWith(noAnswer) &&
-      late.rescue87 &&
-      html`<button type="button" class="button" data-rescue87>🔁 Try again</button>`,
+      content.startsWith(noAnswer) && html`<button type="button" class="button" data-rescue87>🔁 Try again</button>`,
   ),
 
   archive: (message) => {
@@ -62,7 +60,6 @@ addPieces({
   sources: answer(
     ({ sources = [] }) =>
       sources.length > 0 &&
-      late.openSourcesSheet &&
       html`<button type="button" class="chip sources" data-sources>🌐 Web results · ${count(sources.length, 'source')}</button>`,
   ),
 
@@ -128,7 +125,6 @@ addPieces({
     const data = chartOf(message)
     return (
       data &&
-      late.renderChart68 &&
       html`<figure class="chart-card"><div class="chart-space"><canvas class="chart68" height="220"></canvas></div><figcaption>Chart from: ${String(data.source || 'Terminal')}</figcaption></figure>`
     )
   }),

@@ -33,10 +33,7 @@ addPieces({
   'device-picture': ({ localImage40 }) => {
     const { blobUrl, name, caption } = localImage40 ?? {}
     if (!blobUrl || !/^(?:blob:|data:image\/)/i.test(blobUrl)) return null
-    return html`<div class="img-card"><img src="${blobUrl}" alt="${caption}" loading="lazy">${captionLine(caption)}<div class="img-actions">${
-      late.openLightbox &&
-      html`<button type="button" class="button quiet" data-local-view40="${blobUrl}">View full</button>`
-    }<a class="button quiet" href="${blobUrl}" download="${name || 'image.png'}">Download</a></div></div>`
+    return html`<div class="img-card"><img src="${blobUrl}" alt="${caption}" loading="lazy">${captionLine(caption)}<div class="img-actions"><button type="button" class="button quiet" data-local-view40="${blobUrl}">View full</button><a class="button quiet" href="${blobUrl}" download="${name || 'image.png'}">Download</a></div></div>`
   },
 
   pdf: (message) => (message.pdfBlobUrl || message.pdfName) && late.fileCardHtml76?.(message, 'pdf'),
@@ -71,13 +68,7 @@ function fileTile(file: SentFile): Markup {
  */
 function pictureCard(address: string, caption: string | undefined, name: string): Markup {
   const source = withoutToken(address)
-  return html`<div class="img-card"><img data-image-source76="${source}" alt="${caption}" loading="lazy">${captionLine(caption)}<div class="img-actions">${
-    late.openLightbox &&
-    html`<button type="button" class="button quiet" data-view-source76="${source}">View full</button>`
-  }${
-    late.downloadBlob &&
-    html`<button type="button" class="button quiet" data-dl-source76="${source}" data-name="${name}">Download</button>`
-  }</div></div>`
+  return html`<div class="img-card"><img data-image-source76="${source}" alt="${caption}" loading="lazy">${captionLine(caption)}<div class="img-actions"><button type="button" class="button quiet" data-view-source76="${source}">View full</button><button type="button" class="button quiet" data-dl-source76="${source}" data-name="${name}">Download</button></div></div>`
 }
 
 function captionLine(caption?: string): Markup | '' {

@@ -6,10 +6,9 @@ import { renderSysCard78 } from '#chats/main-chat'
 import { renderMessages } from '#chats/message-list'
 import { postAssistant20 } from '#chats/post'
 import { clearChatSearch } from '#chats/search-panel'
-import { showShareChooser159 } from '#chats/share'
 import { maybeAutoTitleR6 } from '#chats/titles'
 import { clearChatNew76, markChatNew76 } from '#chats/unseen'
-import { offer } from '#core/late'
+import { offer, onFirstCall } from '#core/late'
 
 const chats = {
   clearChatNew76,
@@ -25,13 +24,15 @@ const chats = {
   renderProjects,
   renderSysCard78,
   resolveAsk74,
-  showShareChooser159,
   switchChat,
+  ...onFirstCall(() => import('#chats/share'), 'showShareChooser159'),
 }
 type Chats = typeof chats
 
 declare module '#core/late' {
-  interface Offers extends Chats {
+  interface Offers extends Chats {}
+
+  interface Wishes {
     updateMemInfo(): void
   }
 }

@@ -42,7 +42,7 @@ test('a chat is shared inside its link, or as a text too long for one', async ()
   expect(notes()).toEqual(['Link copied — nothing was uploaded'])
 
   vi.spyOn(files, 'encodeFragmentShare159').mockResolvedValue({ ok: false, reason: 'toolong' })
-  late.exportChatMarkdown159 = vi.fn(() => true)
+  late.exportChatMarkdown159 = vi.fn(async () => true)
   choose('fragment')
   await vi.waitFor(() => press(document, '[data-share-export]'))
   expect(late.exportChatMarkdown159).toHaveBeenCalledWith(chat.id)

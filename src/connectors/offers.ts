@@ -12,7 +12,7 @@ declare module '#core/records' {
 }
 
 declare module '#core/late' {
-  interface Offers {
+  interface Wishes {
     /** Before a reset, which removes what a sign-out needs. The names of the services that could not be reached. */
     signOutOfServices(): Promise<string[]>
     connFind76(service: string): boolean

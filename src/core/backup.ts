@@ -56,7 +56,7 @@ export function scheduleSync76(): void {
 
 /** Brings the copy up to date. Of passes that are asked for while one runs, one more follows. */
 export function syncPush76(): Promise<void> {
-  if (running) {
+  if (running !== null) {
     next ??= running.then(() => {
       next = null
       return syncPush76()

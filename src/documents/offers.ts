@@ -13,7 +13,7 @@ export interface PhotoEditing {
 }
 
 declare module '#core/late' {
-  interface Offers {
+  interface Wishes {
     releaseImageObjectUrl76(source: string): boolean
     /** The password made for a message. It's held in memory alone; empty after a reload. */
     Password40: { retrieve(message: Message): string }

@@ -27,7 +27,9 @@ export interface OfficeText {
 }
 
 declare module '#core/late' {
-  interface Offers extends Files {
+  interface Offers extends Files {}
+
+  interface Wishes {
     /** Writes the files of a reply into the archive they belong to. */
     applyZipEdits(chat: Chat, text: string, answer: Message): Promise<void>
     attachAskedFile52(chat: Chat, text: string, answer: Message): Promise<void>

@@ -20,7 +20,9 @@ declare module '#core/records' {
 }
 
 declare module '#core/late' {
-  interface Offers extends Memory {
+  interface Offers extends Memory {}
+
+  interface Wishes {
     /** On the tab that it shows, unless another one is named. */
     renderMemoryPane20(tab?: 'facts' | 'activity'): void
     renderMemory69(): void

@@ -1,5 +1,5 @@
 import type { Generation } from '#core/generation'
-import type { Offers } from '#core/late'
+import type { Late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import type { lvPost5 } from '#relay/live-view'
 import type { relayBases76 } from '#relay/nodes'
@@ -135,10 +135,10 @@ export interface AdapterServices {
   PERM_LOCKED6: readonly string[]
   permsLoad6: typeof permsLoad6
   permsSave6: typeof permsSave6
-  permAsk6: Offers['permAsk6']
+  permAsk6: Late['permAsk6']
   lvPost5: typeof lvPost5
-  lvVaultId5: Offers['lvVaultId5']
-  vaultAuth76: Offers['vaultAuth76']
+  lvVaultId5: Late['lvVaultId5']
+  vaultAuth76: Late['vaultAuth76']
 }
 
 // Failures

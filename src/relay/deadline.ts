@@ -39,7 +39,7 @@ export function untilStopped<T>(promise: Promise<T>, signal?: AbortSignal | null
   return new Promise((resolve, reject) => {
     const stop = () => reject(signal?.reason)
     const done = () => signal?.removeEventListener('abort', stop)
-    promise.then(resolve, reject).then(done)
+    void promise.then(resolve, reject).then(done)
     if (signal?.aborted) stop()
     else signal?.addEventListener('abort', stop, { once: true })
   })

@@ -72,7 +72,7 @@ export function noteNodeDown76(base: string): void {
   delete state.health[base]
   const again = () => void probeNodes76()
   // A running pass may have asked the node before it failed.
-  if (state.probing) state.probing.then(again, again)
+  if (state.probing !== null) state.probing.then(again, again)
   else again()
 }
 

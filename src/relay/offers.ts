@@ -1,5 +1,5 @@
 declare module '#core/late' {
-  interface Offers {
+  interface Wishes {
     postEventBus132(row: Record<string, unknown>): void
     sessionsActivePost132(chatId: string): void
   }

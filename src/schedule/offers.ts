@@ -11,7 +11,7 @@ export interface PendingJob {
 }
 
 declare module '#core/late' {
-  interface Offers {
+  interface Wishes {
     VexoJobs20: { _readPending(): PendingJob[] }
     activeGoals(): number
     /** A node works for the message, and its answer is still to come. */

@@ -19,6 +19,7 @@ import { bind } from '#shell/bind'
 import { openLinkedChat } from '#shell/chat-link'
 import { bootFleet76 } from '#shell/fleet'
 import { wireInstall } from '#shell/install'
+import { tellOfMissingParts } from '#shell/missing-parts'
 import { wireModeMenu } from '#shell/mode-menu'
 import { publish } from '#shell/publish'
 import { wireShake105 } from '#shell/shake'
@@ -47,6 +48,7 @@ interface Step {
 export const steps: Step[] = [
   { name: 'drop the record of the former app lock', run: () => removeDevice('vexora_app_lock_v1') },
   { name: 'hold the install prompt', run: wireInstall },
+  { name: 'tell of parts that do not come', run: tellOfMissingParts },
   { name: 'register the worker', run: registerWorker },
   { name: 'wire the mode menu', run: wireModeMenu },
   { name: 'answer the app around the page', run: publish },

@@ -22,7 +22,7 @@ declare module '#core/records' {
 }
 
 declare module '#core/late' {
-  interface Offers {
+  interface Wishes {
     /** Asks a script of the site. Null on any failure. */
     apiPost(path: string, body: object, ms?: number): Promise<unknown>
     /** Whether an address may be fetched. */

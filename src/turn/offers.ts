@@ -43,7 +43,9 @@ const turn = {
 type TurnOffers = typeof turn
 
 declare module '#core/late' {
-  interface Offers extends TurnOffers {
+  interface Offers extends TurnOffers {}
+
+  interface Wishes {
     /** Skills and the canvas: true when the gesture was the whole turn. */
     runGesture(chat: Chat, text: string, files: Attachment[]): Promise<boolean> | null
     runBackgroundGesture(turn: PreparedTurn): Promise<boolean>

@@ -1,8 +1,9 @@
 import { afterEach, expect, test } from 'vitest'
 import { late } from '#core/late'
 import { clarifyText74, classifyIntent74, intentShape74, parseIntent74 } from '#understand/answer-intent'
+import { freshState } from '../../tests/support/fresh-state'
 
-afterEach(() => void delete late.auxCall79)
+afterEach(freshState)
 
 test.each([
   ['Write a script that fetches the latest prices', { primary: 'writing', conflict: true, standDown: false }],

@@ -21,7 +21,7 @@ declare module '#core/records' {
 }
 
 declare module '#core/late' {
-  interface Offers {
+  interface Wishes {
     /** What a sign-in to a service will ask for, in its own words. */
     consentText125(service: string, permissions: string[]): string
     /** Offers to add the key that a reply says is missing. */

@@ -1,7 +1,7 @@
 import type { Message } from '#core/records'
 
 declare module '#core/late' {
-  interface Offers {
+  interface Wishes {
     bindDictation105(): void
     wireMic20(): void
     /** How to speak in the call that is under way. */
