@@ -16,6 +16,7 @@ export interface SharedChat {
  * there in full, so that everybody sees where a link leads.
  */
 function format(text: string): string {
+  if (text.length > longestFormatted) return asWritten(text)
   try {
     return inTextOnly(parseMarkdown(text, { outsideText: true }), (words) =>
       words.replace(
@@ -25,9 +26,17 @@ function format(text: string): string {
     )
   } catch {
     // Nested deeper than the parser can go.
-    return `<pre>${escapeText(text)}</pre>`
+    return asWritten(text)
   }
 }
+
+function asWritten(text: string): string {
+  return `<pre>${escapeText(text)}</pre>`
+}
+
+/** Everybody waits while a page is made. What is left after this long is shown as it was written. */
+const patienceMs = 300
+const longestFormatted = 100_000
 
 const light = /\[data-theme="light"\] (\{[^}]*\})/.exec(tokens)?.[1] ?? ''
 
@@ -71,9 +80,11 @@ const names = { user: 'The user', assistant: 'Vexora' }
 /** What people see who open the link. `home` is where Vexora itself is. */
 export function sharePage(chat: SharedChat | null, home: string): string {
   const { title, notice, messages } = chat ?? missing
+  const end = performance.now() + patienceMs
   const rows = messages.map(({ role, content, files = [] }) => {
+    const text = performance.now() < end ? format(content) : asWritten(content)
     const list = files.length > 0 ? `<p class="files">${files.map(escapeText).join(' · ')}</p>` : ''
-    return `<article class="${role}" dir="auto"><p class="name">${names[role]}</p>${format(content)}${list}</article>`
+    return `<article class="${role}" dir="auto"><p class="name">${names[role]}</p>${text}${list}</article>`
   })
   return `<!doctype html>
 <html lang="en-GB">

@@ -55,6 +55,18 @@ test('a share ends after 90 days, and an empty one never begins', async () => {
   vi.restoreAllMocks()
 })
 
+test('nobody waits long for a shared chat that was made to be slow', async () => {
+  const { ask, request } = localApp()
+  const table = `${'|a'.repeat(100)}|\n${'|-'.repeat(100)}|\n${'|b|\n'.repeat(190)}`
+  const texts = [...Array(150).fill(table), `${'*a_ '.repeat(500_000)}`, 'The **end**']
+  const { id } = await (await ask('/relay/share', { body: { messages: texts.map((content) => ({ content })) } })).json()
+  const start = process.cpuUsage()
+  const markup = await (await request(`/relay/share/${id}`)).text()
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(1500)
+  expect(markup).toContain('<table')
+  expect(markup).toContain('<pre>The **end**</pre>')
+})
+
 test('a staged file is given once, to whoever takes all of it', async () => {
   const { ask, request } = localApp()
   const content = Buffer.from('x'.repeat(200_000))

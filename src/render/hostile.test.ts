@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { fmt } from '#render/markdown'
 import { sanitiseMarkup } from '#render/sanitise'
 import { attacks } from '../../tests/support/attacks'
+import { expectLittleWork } from '../../tests/support/hostile'
 
 const elements = new Set(
   [
@@ -53,4 +54,23 @@ test.each(attacks.map((attack) => [attack.slice(0, 90), attack]))('harmless as m
 test('a source with a script for an address is no link', () => {
   const sources = [{ url: 'javascript:alert(1)', title: '<img src=x onerror=alert(1)>', date: '<b onclick=alert(1)>' }]
   expect(dangers(fmt('See javascript:alert(1)', { sources }).text)).toEqual([])
+})
+
+const table = (columns: number, rows: number) =>
+  `${'|a'.repeat(columns)}|\n${'|-'.repeat(columns)}|\n${'|b|\n'.repeat(rows)}\n`
+
+test.each([
+  ['a formula that repeats what it names', `$$\\def\\a{${'x'.repeat(600)}}${'\\a'.repeat(490)}$$`],
+  ['a formula that repeats its number', `$$\\tag{${'x'.repeat(600)}}${'\\df@tag'.repeat(490)}$$`],
+  ['wide formulas', `$$\\begin{matrix}${'&'.repeat(2400)}${'\\\\'.repeat(1200)}\\end{matrix}$$\n\n`.repeat(50)],
+  ['a table of short rows', table(10_000, 10_000)],
+  ['many tables of short rows', table(130, 130).repeat(100)],
+  ['tables without end', '|a|\n|-|\n'.repeat(10_000)],
+])('%s stays small', (_, text) => {
+  expectLittleWork(() => expect(fmt(text).text.length).toBeLessThan(5_000_000))
+})
+
+test('a table as large as people have them is one, and what follows a larger one is formatted', () => {
+  expect(fmt(table(10, 1500)).text).toContain('<table')
+  expect(fmt(`${table(200, 200)}**Done**, and more words`).text).toMatch(/^<p>(?!.*<table).*<strong>Done<\/strong>/s)
 })

@@ -21,10 +21,12 @@ interface Formula {
 export function extractMath68(text: string): { text: string; spans: MathsSpan[] } {
   const spans: MathsSpan[] = []
   let tried = 0
+  let room = mostMarkup
   const take = ({ source, body, display }: Formula) => {
     tried += 1
-    const markup = tried <= mostFormulas && typeset(body, display)
+    const markup = tried <= mostFormulas && room > 0 && typeset(body, display)
     if (!markup) return source
+    room -= markup.length
     const token = `KTX68P${spans.length}KTX`
     spans.push({ token, markup, source })
     return token
@@ -47,10 +49,16 @@ export function restoreMath68(markup: string, spans: MathsSpan[]): string {
 
 /** Text from outside may not cover the page with one huge sign, or keep it busy. */
 const mostFormulas = 2000
+const mostMarkup = 2_000_000
 const limits = { maxSize: 20, maxExpand: 500, longest: 5000 }
+/**
+ * Whoever can name a piece of a formula can repeat it until the page hangs: the limit above counts how often, not how
+ * much. Names with "@" are the typesetter's own, and one of them holds what the writer has put there.
+ */
+const definition = /\\(?:(?:[egx]?def|let|futurelet|(?:re)?newcommand|providecommand)(?![A-Za-z@])|[A-Za-z]*@)/
 
 function typeset(body: string, displayMode: boolean): string {
-  if (body.length > limits.longest) return ''
+  if (body.length > limits.longest || definition.test(body)) return ''
   try {
     return katex.renderToString(body, { ...limits, displayMode, throwOnError: true, strict: 'ignore' })
   } catch {

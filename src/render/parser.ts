@@ -49,11 +49,36 @@ const endlessMarks: TokenizerExtension = {
   },
 }
 
+const mostCells = 20_000
+const cellsSoFar = new WeakMap<object, number>()
+
+/**
+ * Each short row is filled up to the width of the head, so a few lines can grow into millions of cells. What is too large
+ * stays text.
+ */
+const hugeTable: TokenizerExtension = {
+  name: 'paragraph',
+  level: 'block',
+  tokenizer(source) {
+    const head = /^([^\n]+)\n[ \t|:-]+(?:\n|$)/.exec(source)?.[1]
+    if (!head?.includes('|')) return
+    const end = source.indexOf('\n\n')
+    const text = end < 0 ? source : source.slice(0, end)
+    const cells = (cellsSoFar.get(this.lexer) ?? 0) + (head.split('|').length - 1) * text.split('\n').length
+    if (cells > mostCells) return { type: 'paragraph', raw: text, text, tokens: this.lexer.inline(text) }
+    cellsSoFar.set(this.lexer, cells)
+    return
+  },
+}
+
 function asText(sign: string): Tokens.Text {
   return { type: 'text', raw: sign, text: sign }
 }
 
-const markdown = new Marked({ gfm: true, breaks: true }, { extensions: [wideBold, lonelyTilde, endlessMarks] })
+const markdown = new Marked(
+  { gfm: true, breaks: true },
+  { extensions: [hugeTable, wideBold, lonelyTilde, endlessMarks] },
+)
 
 /** Fifty lists or quotes in one another: nobody writes that, and the parser takes seconds until it gives up. */
 const tooDeep = /^(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])[ \t])){50}/m
