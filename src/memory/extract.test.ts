@@ -5,6 +5,7 @@ import { session, state } from '#core/state'
 import { drainExtract87, extractFacts, queueExtract87 } from '#memory/extract'
 import { addFact } from '#memory/facts'
 import { clearMemory } from '#memory/forget'
+import { maybeLearn } from '#memory/learn'
 import { freshState } from '../../tests/support/fresh-state'
 
 const chat = newChat('Any', { id: 'c' })
@@ -28,27 +29,97 @@ async function extract(text: string): Promise<void> {
   await done
 }
 
-test('a model’s list becomes facts with their source, five at most and none with a key in it', async () => {
-  const many = [
-    'The user is a teacher.',
-    7,
-    `The user's key is sk-${'a1'.repeat(12)}`,
-    'The user sails',
-    'The user skis',
-  ]
-  answers(`Sure! ${JSON.stringify([...many, 'The user is the sixth'])}`)
-  await extract('I teach')
-  expect(state.facts).toEqual(['The user is a teacher', 'The user sails', 'The user skis'])
-  expect(state.factMeta72['The user sails']).toMatchObject({ s: 'user', c: 'c' })
+const learnt = (fact: string, quote: string, ...replaces: unknown[]) => ({ fact, quote, replaces })
+
+test('a fact is kept when the message proves it, five at most and none with a key in it', async () => {
+  const key = `sk-${'a1'.repeat(12)}`
+  answers(
+    `Sure! ${JSON.stringify([
+      learnt('The user is a teacher.', 'I TEACH'),
+      learnt('The user lives in Porto', 'moved to Porto'),
+      learnt(`The user's key is ${key}`, 'I teach'),
+      7,
+      learnt('The user has a cat', 'a “cat”'),
+      learnt('The user is the sixth', 'I teach'),
+    ])}`,
+  )
+  await extract('I teach, and I have a cat')
+  expect(state.facts).toEqual(['The user is a teacher', 'The user has a cat'])
+  expect(state.factMeta72['The user is a teacher']).toMatchObject({ s: 'user', c: 'c' })
   expect(model.mock.calls[0]?.slice(0, 3)).toEqual([
-    expect.stringMatching(/\n\nMessage: I teach$/),
+    expect.stringMatching(/\n\nMessage: I teach, and I have a cat$/),
     'You extract facts. Reply with JSON only.',
     25_000,
   ])
 })
 
+const cowsMilk = "The user is allergic to cow's milk"
+const bergen = 'The user lives in Bergen'
+
+test.each([
+  [
+    'Actually, I moved to Oslo',
+    [learnt('The user lives in Oslo', 'moved to Oslo', 3)],
+    [cowsMilk, 'The user lives in Oslo'],
+  ],
+  [
+    'Ich bin nach Oslo gezogen',
+    [learnt('The user lives in Oslo', 'nach Oslo gezogen', '3')],
+    [cowsMilk, 'The user lives in Oslo'],
+  ],
+  ['Please forget where I live', [learnt('', 'forget where I live', 3)], [cowsMilk]],
+  ["My milk is oat milk instead of cow's milk", [learnt('', "instead of cow's milk", 2)], [cowsMilk, bergen]],
+  ["I'm no longer allergic to milk", [learnt('', 'no longer allergic', 2)], [bergen]],
+  ['My mother lives there too', [learnt('', 'words of somebody else', 3)], [cowsMilk, bergen]],
+  ['I live there too', [learnt(bergen, 'I live there', 3, 99)], [cowsMilk, bergen]],
+])('"%s" changes what it says and nothing else', async (text, answer, facts) => {
+  state.longTerm.identity = 'Name: Ann'
+  for (const fact of [cowsMilk, bergen]) addFact(fact)
+  answers(JSON.stringify(answer))
+  await extract(text)
+  expect(model.mock.calls[0]?.[0]).toContain(`1. The user's name is Ann\n2. ${cowsMilk}\n3. ${bergen}\n`)
+  expect([state.facts, state.longTerm.identity]).toEqual([facts, 'Name: Ann'])
+})
+
+test('what a model has taken away comes back with Undo', async () => {
+  document.body.innerHTML = '<div id="toastWrap132"></div>'
+  state.longTerm.identity = 'Name: Ann; Nurse'
+  addFact(bergen)
+  answers(JSON.stringify([learnt("The user's name is Eva", 'call myself Eva', 1), learnt('', 'left Bergen', 2)]))
+  await extract('I call myself Eva now, and I left Bergen')
+  expect([state.facts, state.longTerm.identity]).toEqual([[], 'Name: Eva; Nurse'])
+  document.querySelector('button')!.click()
+  expect([state.facts, state.longTerm.identity]).toEqual([[bergen], 'Name: Ann; Nurse'])
+})
+
+test('what was kept word for word makes room for the fact', async () => {
+  const text = 'Merk dir, dass ich keine Nüsse vertrage'
+  maybeLearn(text, chat)
+  answers(JSON.stringify([learnt('The user is allergic to nuts', 'keine Nüsse vertrage')]))
+  await extract(text)
+  expect(state.facts).toEqual(['The user is allergic to nuts'])
+  expect(state.formerFacts85).toEqual([])
+})
+
+test('a short answer is read with what was asked before it', async () => {
+  const messages = ['Do you remember my birthday?', 'No. Tell me.', "It's on 3 May."].map((content, place) => ({
+    role: place % 2 ? ('assistant' as const) : ('user' as const),
+    content,
+    ts: place,
+  }))
+  state.chats.c = newChat('Any', { id: 'c', messages })
+  answers(JSON.stringify([learnt("The user's birthday is on 3 May", 'on 3 May')]))
+  await extract("It's on 3 May.")
+  expect(model.mock.calls[0]?.[0]).toContain('USER: Do you remember my birthday?\nASSISTANT: No. Tell me.')
+  expect(state.facts).toEqual(["The user's birthday is on 3 May"])
+})
+
 test.each([
   ['What is the weather like?', 0],
+  ['Write a poem about the sea', 0],
+  ['¿Qué tiempo hace en Lugo?', 0],
+  ['Vivo en Lugo desde 2019', 1],
+  ['Merk dir, dass Ida meine Schwester ist', 1],
   ['The boat is now called Lumen', 1],
   [`I ${'x'.repeat(1999)}`, 0],
   [`Dear Madam, I apply. ${'My work '.repeat(90)}`, 0],
@@ -101,16 +172,6 @@ test('owed messages are tried again until one fails, three times each at most', 
   expect(state.pendingFacts87.map(({ t }) => t)).toEqual(Array.from({ length: 10 }, (_, index) => `I row ${index + 1}`))
 })
 
-test('a correction takes out what it makes stale, and leaves what already says the new value', async () => {
-  const telescope = 'The old telescope on the balcony is called'
-  addFact(`${telescope} Orion`)
-  state.facts.push(`${telescope} Mica`, 'The balcony faces a river')
-  answers('[]')
-  await extract('Correction: the old telescope on the balcony is now called Mica')
-  expect(state.facts).toEqual([`${telescope} Mica`, 'The balcony faces a river'])
-  expect(state.formerFacts85).toMatchObject([{ t: `${telescope} Orion` }])
-})
-
 test('what is learnt while the user clears the memory does not fill it again', async () => {
   model.mockImplementation(async () => {
     clearMemory()
@@ -141,16 +202,4 @@ test.each([
   answers(answer)
   await extract('I teach')
   expect(state.facts).toEqual(facts)
-})
-
-test.each([
-  ['My recipe for the cake takes almond milk and honey instead of butter', true],
-  ['Does my cake work with almond milk and honey, or is it now called bread?', true],
-  ['I may have honey again instead of almond milk in my cake', false],
-])('"%s" leaves a fact that it does not correct: %s', async (text, stays) => {
-  const fact = 'The user gets no almond milk, honey or cake'
-  addFact(fact)
-  answers('[]')
-  await extract(text)
-  expect(state.facts.includes(fact)).toBe(stays)
 })

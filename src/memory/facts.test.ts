@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { state } from '#core/state'
 import { load, save } from '#core/storage'
-import { addFact, factSource72, mayPresentAsFact20, type Origin } from '#memory/facts'
+import { addFact, factSource72, mayPresentAsFact20, type Origin, restore, retire } from '#memory/facts'
 import { factTokens } from '#memory/words'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -10,32 +10,24 @@ const background: Origin = { source: 'background', chatId: null }
 
 beforeEach(freshState)
 
-test('a correction takes the place of the old fact, a guess does not', () => {
-  vi.spyOn(Date, 'now').mockReturnValue(7)
-  addFact('The user owns a red wooden rowing boat', user)
-  addFact('The user owns a blue wooden rowing boat.', user)
-  const blue = 'The user owns a blue wooden rowing boat'
-  expect(state.facts).toEqual([blue])
-  expect(state.formerFacts85).toEqual([{ t: 'The user owns a red wooden rowing boat', at: 7, s: 'user', by: blue }])
-  expect(Object.keys(state.factMeta72)).toEqual([blue])
-
-  const green = 'The user owns a green wooden rowing boat'
-  addFact(green, background)
-  expect(state.facts).toEqual([blue, green])
-  expect(state.formerFacts85).toHaveLength(1)
-
-  addFact('The user owns a black wooden rowing boat')
-  expect(state.facts).toHaveLength(1)
-  expect(state.formerFacts85.map(({ s }) => s)).toEqual(['user', 'background', 'user'])
+test.each([
+  ['The user is allergic to peanuts and raw apples', 'The user is allergic to raw carrots and apples', 2],
+  ["The user's sister Ida lives in Porto", "The user's sister Eva lives in Porto", 2],
+  ['The user has 2 cats', 'The user has 3 cats', 2],
+  ['my dog is called Rex', "The user's dog is called Rex.", 1],
+])('what is alike is not the same: "%s" and "%s"', (one, other, count) => {
+  addFact(one, user)
+  addFact(other, user)
+  expect(state.facts).toHaveLength(count)
 })
 
-test.each([
-  ['river castle garden north south east', 1],
-  ['river castle garden north south east west', 2],
-])('three common words out of eight replace a fact, out of nine they do not: %s', (next, count) => {
-  addFact('river castle garden bridge valley')
-  addFact(next)
-  expect(state.facts).toHaveLength(count)
+test('a fact that was hidden comes back with its source', () => {
+  addFact('The user is vegetarian', user)
+  retire('The user is vegetarian', undefined, true)
+  expect([state.facts, state.formerFacts85]).toMatchObject([[], [{ t: 'The user is vegetarian', forgotten: true }]])
+  restore('The user is vegetarian')
+  expect([state.facts, state.formerFacts85]).toEqual([['The user is vegetarian'], []])
+  expect(factSource72('The user is vegetarian')).toBe('user')
 })
 
 test('a fact that is told again stays as it was, and its source can only become more trusted', () => {
@@ -59,18 +51,22 @@ test.each([
   expect(addFact(text)).toBe(isTaken)
 })
 
-test('the oldest fact makes room, and counts as no former one', () => {
-  for (let index = 0; index <= 60; index += 1) addFact(`Fact${index} about${index}`, user)
+test('the oldest fact makes room, and counts as no former one; an allergy never does', () => {
+  addFact('The user is allergic to nuts', user)
+  for (let index = 0; index < 60; index += 1) addFact(`Fact${index} about${index}`, user)
   expect(state.facts).toHaveLength(60)
-  expect(state.facts[0]).toBe('Fact1 about1')
+  expect(state.facts.slice(0, 2)).toEqual(['The user is allergic to nuts', 'Fact1 about1'])
   expect(Object.keys(state.factMeta72)).toHaveLength(60)
   expect(state.formerFacts85).toEqual([])
 })
 
 test('only the last 30 former facts are kept', () => {
-  for (let index = 0; index < 33; index += 1) addFact(`The garden has ${index + 100} apple trees`, user)
+  for (let index = 0; index < 33; index += 1) {
+    addFact(`The garden has ${index + 100} apple trees`, user)
+    retire(state.facts[0]!)
+  }
   expect(state.formerFacts85).toHaveLength(30)
-  expect(state.formerFacts85[0]?.t).toContain('102')
+  expect(state.formerFacts85[0]?.t).toContain('103')
 })
 
 test('a fact may have any words, also those that every record knows', () => {

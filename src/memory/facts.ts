@@ -1,5 +1,5 @@
 import { state } from '#core/state'
-import { contentWords, shared } from '#memory/words'
+import { isVital, sameFact } from '#memory/words'
 import { truncateMemoryValue } from '#rules/recall'
 import { oneLine } from '#rules/text'
 
@@ -23,52 +23,56 @@ export interface Origin {
   chatId: string | null
 }
 
-/** True when the fact is new. It takes the place of older ones that say something else about the same thing. */
+/** True when the fact is new. Which older ones it replaces can't be told from its words: who adds it says so. */
 export function addFact(text: string, origin?: Origin): boolean {
   const fact = oneLine(text).replace(/\.+$/, '')
   if (fact.length < 8 || fact.length > 200) return false
-  const known = state.facts.find((one) => one.toLowerCase() === fact.toLowerCase())
+  const known = state.facts.find((one) => sameFact(one, fact))
   if (known !== undefined) {
     if (origin) tagFact72(known, origin.source, origin.chatId)
     const tag = state.factMeta72[known]
     if (tag) tag.last = Date.now()
     return false
   }
-  retireWhere((old) => isReplaced(old, fact, origin), fact)
   state.facts.push(truncateMemoryValue(fact))
   if (origin) tagFact72(fact, origin.source, origin.chatId)
-  while (state.facts.length > mostFacts) pruneFactMeta72(state.facts.shift())
+  while (state.facts.length > mostFacts) drop(state.facts.find((one) => !isVital(one)) ?? state.facts[0]!)
   return true
 }
 
-/** What was derived never outweighs what the user said. */
-function isReplaced(old: string, fact: string, origin: Origin | undefined): boolean {
-  const isDerived = origin?.source === 'file' || origin?.source === 'background'
-  if (isDerived && factSource72(old) === 'user') return false
-  const [before, now] = [contentWords(old), contentWords(fact)]
-  const same = shared(before, now)
-  return same >= 3 && same / (before.size + now.size - same) >= 0.34
-}
-
-/** Takes out what is no longer true. The newest go first. */
-export function retireWhere(isStale: (fact: string) => boolean, replacement?: string): boolean {
-  const stale = state.facts.filter(isStale).reverse()
-  for (const fact of stale) retire(fact, replacement)
-  return stale.length > 0
-}
-
-export function retire(fact: string, replacement?: string): void {
-  state.facts.splice(state.facts.indexOf(fact), 1)
-  // Before its source is dropped, since the note names it.
-  noteFormer85(fact, replacement)
+/** Without a trace, unlike `retire`. */
+export function drop(fact: string): void {
+  state.facts = state.facts.filter((one) => one !== fact)
   pruneFactMeta72(fact)
 }
 
+/** It is no longer true, or no longer to be known. The way back is `restore`. */
+export function retire(fact: string, replacement?: string, isForgotten?: true): void {
+  state.facts.splice(state.facts.indexOf(fact), 1)
+  // Before its source is dropped, since the note names it.
+  noteFormer85(fact, replacement, isForgotten)
+  pruneFactMeta72(fact)
+}
+
+export function restore(fact: string): void {
+  const former = state.formerFacts85.find(({ t }) => t === fact)
+  if (!former || state.facts.includes(fact)) return
+  state.formerFacts85 = state.formerFacts85.filter((one) => one !== former)
+  state.facts.push(fact)
+  tagFact72(fact, former.s, null)
+}
+
 /** Questions about the past are answered from these. The first retirement of a text stands. */
-export function noteFormer85(text: string, replacement?: string): void {
+export function noteFormer85(text: string, replacement?: string, isForgotten?: true): void {
   const former = state.formerFacts85
   if (!text || state.facts.includes(text) || former.some(({ t }) => t === text)) return
-  former.push({ t: text, at: Date.now(), s: factSource72(text), ...(replacement && { by: replacement }) })
+  former.push({
+    t: text,
+    at: Date.now(),
+    s: factSource72(text),
+    ...(replacement && { by: replacement }),
+    ...(isForgotten && { forgotten: true }),
+  })
   if (former.length > mostFormer) former.splice(0, former.length - mostFormer)
 }
 

@@ -1,3 +1,6 @@
+import { anyOf } from '#rules/phrases'
+import { redactSecrets } from '#rules/redact'
+
 /** Words that say nothing about what a sentence is about. */
 const common = new Set(
   `about all also and any are back been being bit but can could does even for from get got had has have here into its
@@ -26,15 +29,71 @@ export function shared(words: ReadonlySet<string>, others: ReadonlySet<string>):
   return count
 }
 
+/** What may cost somebody's health when it is missing. */
+const vital =
+  /aller[gj]|alerg|intoleran|anaphyla|unvertr|c(?:o)?eliac|zöliak|cel[ií]ac|diabet|epilep|penicillin|penicilin|medicat|medikament|medicaci|pacemaker|pregnan|schwanger|embaraza/i
+
+export function isVital(text: string): boolean {
+  return vital.test(text)
+}
+
+/** "My dog is called Rex" and "The user's dog is called Rex." say the same. */
+export function sameFact(one: string, other: string): boolean {
+  return one.toLowerCase() === other.toLowerCase() || (bare(one) !== '' && bare(one) === bare(other))
+}
+
+const framing = anyOf("the user's, the user, user's, user, my, a, an, the", 'gi')
+
+function bare(text: string): string {
+  return folded(text.replace(framing, ' '))
+}
+
+export function words(text: string): string[] {
+  return text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
+}
+
+/** Letters and digits alone, so that a quotation is found whatever became of its case, accents and punctuation. */
+export function folded(text: string): string {
+  return text
+    .normalize('NFKD')
+    .replace(/[^\p{L}\p{N}]+/gu, '')
+    .toLowerCase()
+}
+
 const quotations =
   /```[\s\S]*?(?:```|$)|`[^`\n]{0,200}`|"[^"\n]{0,200}"|“[^”\n]{0,200}”|„[^“”\n]{0,200}[“”]|«[^»\n]{0,200}»|(?<![\w'])'[^\n]{0,200}?'(?!\w)/g
 
-/** Quotations and code are the words of somebody else. */
+/** "Correct this for my pupil: My name is Pedro": what follows the colon is material, and its "I" is somebody else. */
+const material = new RegExp(
+  `${
+    anyOf(
+      `translate, translation, correct, proofread, rewrite, rephrase, summarise, summarize, lyrics, song, poem, quote, write,
+      draft, übersetze, übersetz, korrigiere, korrigier, schreibe, schreib, formuliere, verfasse, traduce, corrige, escribe,
+      redacta, reescribe, canción, traduis, écris`,
+    ).source
+  }\\s[^:.!?\\n]{1,120}:[\\s\\S]*`,
+  'i',
+)
+
+/** Without quotations, code and texts to work on: they are the words of somebody else. */
 export function ownWords(text: string): string {
-  return plain(text).replace(quotations, '""')
+  return plain(text).replace(quotations, '""').replace(material, '""')
 }
 
 /** For finding phrases: phones write curly apostrophes. */
 export function plain(text: string): string {
   return text.trim().replaceAll('’', "'")
+}
+
+const secrets = new RegExp(
+  `${
+    anyOf(`password, passwords, passcode, passphrase, pass code, pin, pin code, cvv, cvc, passwort, kennwort, geheimzahl, contraseña,
+    clave, mot de passe, api key, secret key, private key, seed phrase`).source
+  }[^.!?\\n]{0,40}?(?:\\b(?:is|are|was|ist|lautet|es|est)\\b|[:=])\\s*\\S`,
+  'i',
+)
+
+/** What is remembered goes to every model, which is no place for a key or a password. */
+export function holdsSecret(text: string): boolean {
+  return secrets.test(text) || redactSecrets(text) !== text
 }

@@ -5,14 +5,7 @@ import type { AnsweringTurn } from '#turn/context'
 import { memoryAnswers } from '#turn/memory-answers'
 import { freshState } from '../../tests/support/fresh-state'
 
-const rex = 'The user has a dog called Rex'
-const allergy = 'The user is allergic to almond milk'
-const boat = 'The boat is called Grey Heron'
-
-beforeEach(() => {
-  freshState()
-  state.facts = [rex, allergy, boat]
-})
+beforeEach(freshState)
 
 function say(text: string): string | undefined {
   const chat = newChat('Any', { messages: [{ role: 'user', content: text, ts: 1 }] })
@@ -21,20 +14,20 @@ function say(text: string): string | undefined {
   return chat.messages[1]?.content
 }
 
-test.each([
-  ['Can I use almond milk instead of butter?', [rex, allergy, boat]],
-  ['The cake takes almond milk instead of butter.', [rex, allergy, boat]],
-  ['Is Burma now called Myanmar?', [rex, allergy, boat]],
-  ['Correction: it was called Grey Heron. It is now called Lumen.', [rex, allergy, 'It is now called Lumen']],
-  ['My dog is now called Max', [allergy, boat, 'My dog is now called Max']],
-])('"%s" leaves %j', (text, facts) => {
-  say(text)
-  expect(state.facts).toEqual(facts)
+test('all that is stored is told to whoever asks for it, and for nothing else', () => {
+  Object.assign(state.longTerm, { identity: 'Name: Ann', preferences: 'hates coriander' })
+  state.facts = ['The user has a dog called Rex']
+  expect(say('What do you know about me?')).toBe(
+    'Here is what I remember about you:\n- Name: Ann\n- Preferences: hates coriander\n- The user has a dog called Rex',
+  )
+  expect(say('Tell me what you know about dogs')).toBeUndefined()
 })
 
-test('what is stored is told to whoever asks for it, and for nothing else', () => {
-  expect(say('What do you know about me?')).toContain(`- ${rex}`)
-  expect(say('Tell me what you know about dogs')).toBeUndefined()
+test('nothing is called unknown that a model may find among the facts', () => {
   expect(say('What did I tell you about my sister?')).toContain('that was never mentioned')
   expect(say('What did I do wrong?')).toBeUndefined()
+  state.facts = ['Preferred language: English']
+  expect(say("What's my name?")).toContain('that was never mentioned')
+  state.facts.push('The user is called Robert')
+  expect(say("What's my name?")).toBeUndefined()
 })

@@ -1,14 +1,11 @@
-import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
-import { save } from '#core/storage'
-import { mayBeReplaced, statementsIn } from '#memory/corrections'
-import { addFact, factSource72, retireWhere } from '#memory/facts'
-import { getSummary67, listFacts76 } from '#memory/memory'
+import { state } from '#core/state'
+import { isLearning } from '#memory/extract'
+import { factSource72 } from '#memory/facts'
+import { coreMemory, getSummary67, listFacts76, readLongTerm } from '#memory/memory'
 import { knowAboutMe76, memoryUnknown80 } from '#memory/questions'
-import { contentWords, factTokens, shared } from '#memory/words'
 import type { AnsweringTurn, Outcome } from '#turn/context'
 import { endWith } from '#turn/direct-answer'
-import { isOfUser } from '#turn/wishes'
 
 const nothingStored =
   "I don't have anything stored about you yet — tell me something and I'll remember it for next time."
@@ -17,51 +14,18 @@ const neverMentioned =
 
 /** Questions about the memory are answered from it, never from a model's idea of it. */
 export function memoryAnswers(turn: AnsweringTurn): Outcome {
-  const { text, chat, generation, files, message } = turn
-  if (!chat.ephemeral && isOfUser(message ?? {}))
-    guard('Correcting what is remembered', () => correct(text, chat), undefined)
+  const { text, chat, generation, files } = turn
   if (knowAboutMe76(text)) return endWith(turn, whatIsKnown())
   const mayStandInAFile = files.length > 0 || chat.messages.some(hasFiles)
-  if (mayStandInAFile || !memoryUnknown80(text, chat, generation.recall)) return 'next'
+  // Words can't tell whether "What's my job?" is answered by "is a nurse": a model that sees all facts can.
+  if (mayStandInAFile || knowsTheUser() || !memoryUnknown80(text, chat, generation.recall)) return 'next'
   return endWith(turn, neverMentioned)
 }
 
-const corrects =
-  /\b(?:correction|replacing|instead of|used to be|(?:now|previously) (?:named|called))\b|\bcorrect:(?=\w)/i
-const renames = /\b(?:(?:now|currently|is now) (?:named|called)|current name is|renamed to)\b/i
-const newValue = /\b(?:named|called|renamed to|name is)\s+(\p{L}+(?:\s+\p{L}+){0,3})/iu
-const isNamed = /\b(?:named|called)\b/i
-/** That both are called something doesn't make the dog the boat. */
-const subjectOf = (text: string) => contentWords(text.replace(/\b(?:named?|called|renamed|now|currently)\b/gi, ' '))
-const stands = /\b(?:still|remains?)\s+(?:called|named)\b/i
-
-/** "It is now called Lumen": what spoke of the old name goes, and the new one is kept. */
-function correct(message: string, chat: Chat): void {
-  const text = statementsIn(message)
-  if (!corrects.test(text)) return
-  const words = factTokens(text)
-  let changed = retireWhere((fact) => mayBeReplaced(fact, text) && shared(contentWords(fact), words) >= 2)
-  if (renames.test(text)) changed = learnName(text, chat) || changed
-  if (changed) save()
-}
-
-function learnName(text: string, chat: Chat): boolean {
-  const sentences = text.split(/(?<=[.!?])\s+/).map((sentence) => sentence.trim().slice(0, 200))
-  const told = { source: 'user', chatId: chat.id } as const
-  const learn = (sentence: string) => sentence.length >= 12 && addFact(sentence, told)
-  const said = sentences.find((sentence) => renames.test(sentence)) ?? sentences[0]!
-  const learnt = learn(said)
-  const value = learnt && factTokens(newValue.exec(said)?.[1] ?? '')
-  if (value && value.size > 0) {
-    const isStale = (fact: string) =>
-      !said.startsWith(fact) &&
-      isNamed.test(fact) &&
-      shared(subjectOf(fact), subjectOf(said)) >= 1 &&
-      shared(factTokens(fact), value) < value.size
-    retireWhere(isStale)
-  }
-  const confirmed = sentences.slice(1).filter((sentence) => sentence !== said && stands.test(sentence))
-  return confirmed.map(learn).some(Boolean) || learnt
+/** Also when something said just now has not been learnt yet. */
+function knowsTheUser(): boolean {
+  const facts = state.facts.filter((fact) => !fact.startsWith('Preferred language:'))
+  return facts.length + state.pendingFacts87.length > 0 || coreMemory() !== '' || isLearning()
 }
 
 const labels: Record<string, string> = { user: '(you told me)', file: '(from a file)' }
@@ -70,13 +34,17 @@ const day = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'short', y
 function whatIsKnown(): string {
   const facts = listFacts76()
   const summary = getSummary67().text
-  if (facts.length === 0 && !summary) return nothingStored
+  const stated = Object.entries(readLongTerm()).flatMap(([name, text]) => {
+    const label = name === 'identity' ? '' : `${name[0]!.toUpperCase()}${name.slice(1)}: `
+    return text.trim() ? `- ${label}${text.trim()}` : []
+  })
+  if (facts.length + stated.length === 0 && !summary) return nothingStored
   const lines = facts.map(({ text, date }) => {
     const when = date ? `— ${day.format(new Date(date))}` : ''
     return ['-', text, labels[factSource72(text)], when].filter(Boolean).join(' ')
   })
   const ofChat = summary ? ['', 'How I remember this chat:', summary] : []
-  return ['Here is what I remember about you:', ...lines, ...ofChat].join('\n')
+  return ['Here is what I remember about you:', ...stated, ...lines, ...ofChat].join('\n')
 }
 
 function hasFiles({ role, fileManifest20, files }: Chat['messages'][number]): boolean {

@@ -29,22 +29,6 @@ export function toneRequest(text: string): string | undefined {
   return word && tones[word.toLowerCase()]
 }
 
-const namesSomeone = /\b(?:my name is|i am|i'm called|i'm|call me)\s+([a-z][a-z0-9 '-]{0,32})/i
-/** "I am happy with it" names nobody. */
-const noName = new Set(
-  `with to for about going coming feeling happy tired sad busy glad sorry today tomorrow yesterday now very really just
-  trying working looking thinking wondering getting being here there so too much and but because when while after before
-  then still already always never not`.split(/\s+/),
-)
-
-export function isNameShaped(capture: string): boolean {
-  const words = capture
-    .trim()
-    .replace(/[.,!?]+$/, '')
-    .split(/\s+/)
-  return words.length <= 3 && words.every((word) => word && !noName.has(word.toLowerCase()))
-}
-
 /** A schedule or another chat may write in the user's name, and a web page may have told it what. */
 export function isOfUser({ origin107 = 'user' }: Pick<Message, 'origin107'>): boolean {
   return origin107 === 'user'
@@ -53,9 +37,7 @@ export function isOfUser({ origin107 = 'user' }: Pick<Message, 'origin107'>): bo
 /** Nothing of a temporary chat is learnt. */
 export function learnFrom(chat: Chat, text: string, message: Message): void {
   if (chat.ephemeral || !isOfUser(message)) return
-  const capture = namesSomeone.exec(text)?.[1]
-  // "Remember that I'm allergic to nuts" names nobody either, and is still to be remembered.
-  late.maybeLearn?.(text, chat, !capture || isNameShaped(capture))
+  late.maybeLearn?.(text, chat)
   noteLearnt(chat, message)
   late.teachCapture87?.(text)
 }

@@ -1,0 +1,41 @@
+import { state } from '#core/state'
+import { restore, retire } from '#memory/facts'
+import { withoutPreference } from '#memory/learn'
+import { nameOf, withoutName } from '#memory/names'
+
+/** One thing that is remembered of the user, wherever it is kept. */
+export interface Known {
+  text: string
+  /** It is no longer true, or to be forgotten. The answer takes that back. */
+  hide(replacement?: string): () => void
+}
+
+/** In a fixed order, so that each can be called by its number. */
+export function allKnown(): Known[] {
+  const { longTerm, facts } = state
+  const name = nameOf(longTerm.identity)
+  const preferences = longTerm.preferences.split('; ').filter(Boolean)
+  return [
+    ...(name ? [{ text: `The user's name is ${name}`, hide: hides('identity', withoutName) }] : []),
+    ...preferences.map((preference) => ({
+      text: `The user's preference: ${preference}`,
+      hide: hides('preferences', (all) => withoutPreference(all, preference)),
+    })),
+    ...facts.map((text) => ({ text, hide: (replacement?: string) => hideFact(text, replacement) })),
+  ]
+}
+
+function hides(field: 'identity' | 'preferences', without: (text: string) => string): Known['hide'] {
+  return () => {
+    const before = state.longTerm[field]
+    state.longTerm[field] = without(before)
+    return () => {
+      state.longTerm[field] = before
+    }
+  }
+}
+
+function hideFact(text: string, replacement?: string): () => void {
+  if (state.facts.includes(text)) retire(text, replacement, replacement ? undefined : true)
+  return () => restore(text)
+}
