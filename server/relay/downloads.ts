@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { bodyLimit } from 'hono/body-limit'
 import { isRecord } from '#rules/record'
+import { keepTable } from '../tables'
 import { readJson } from './body'
 import type { Capability, Ground } from './routes'
 
@@ -11,12 +12,14 @@ const chunk = 64 * 1024
 
 /** Files that wait to be fetched once. */
 function openShelf({ store }: Ground) {
-  store.exec(`create table if not exists downloads (
-    token text primary key,
-    name text not null,
-    bytes blob not null,
-    until integer not null
-  ) without rowid`)
+  keepTable(store, 'downloads', [
+    `create table if not exists downloads (
+      token text primary key,
+      name text not null,
+      bytes blob not null,
+      until integer not null
+    ) without rowid`,
+  ])
   return {
     clear: store.prepare<[number]>('delete from downloads where until <= ?'),
     put: store.prepare('insert into downloads (token, name, bytes, until) values (?, ?, ?, ?)'),

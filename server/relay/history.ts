@@ -1,19 +1,20 @@
-import { bodyLimit } from 'hono/body-limit'
 import { isRecord } from '#rules/record'
+import { keepTable } from '../tables'
 import { readJson } from './body'
 import type { Capability } from './routes'
 
 const key = '/history/:key{[\\w-]{16,64}}'
-const largestChat = 64 * 1024 * 1024
 
 /** The backup of the user's chats. Each device or pair of devices has a key, and nothing here can list the keys. */
 export const history: Capability = (relay, { store }) => {
-  store.exec(`create table if not exists history (
-    key text not null,
-    id text not null,
-    blob text not null,
-    primary key (key, id)
-  ) without rowid`)
+  keepTable(store, 'history', [
+    `create table if not exists history (
+      key text not null,
+      id text not null,
+      blob text not null,
+      primary key (key, id)
+    ) without rowid`,
+  ])
   const all = store.prepare<[string], { id: string; blob: string }>('select id, blob from history where key = ?')
   const one = store.prepare<[string, string], { blob: string }>('select blob from history where key = ? and id = ?')
   const put = store.prepare('insert or replace into history (key, id, blob) values (?, ?, ?)')
@@ -31,7 +32,7 @@ export const history: Capability = (relay, { store }) => {
     return context.body(`{"ok":true,"chats":{${chats.join(',')}}}`, 200, { 'Content-Type': 'application/json' })
   })
 
-  relay.put(key, bodyLimit({ maxSize: largestChat }), async (context) => {
+  relay.put(key, async (context) => {
     const body = await readJson(context)
     if (!isRecord(body) || typeof body.chatId !== 'string' || !body.chatId || !isRecord(body.chat)) {
       return context.json({ ok: false, error: 'A chat is stored as {chatId, chat}.' }, 400)

@@ -1,6 +1,7 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto'
 import type { Context } from 'hono'
 import { isRecord } from '#rules/record'
+import { keepTable } from '../tables'
 import { readJson } from './body'
 import type { Capability } from './routes'
 
@@ -18,17 +19,19 @@ const longestName = 60
 
 /** The keys with which the user's own programs may call Vexora. A key is known by its print alone, once it is handed out. */
 export const publicKeys: Capability = (relay, { store }) => {
-  store.exec(`create table if not exists public_keys (
-    id text primary key,
-    owner text not null,
-    name text not null,
-    prefix text not null,
-    print text not null unique,
-    createdAt integer not null,
-    lastUsedAt integer,
-    calls integer not null default 0,
-    revoked integer not null default 0
-  )`)
+  keepTable(store, 'public_keys', [
+    `create table if not exists public_keys (
+      id text primary key,
+      owner text not null,
+      name text not null,
+      prefix text not null,
+      print text not null unique,
+      createdAt integer not null,
+      lastUsedAt integer,
+      calls integer not null default 0,
+      revoked integer not null default 0
+    )`,
+  ])
   const add = store.prepare(
     'insert into public_keys (id, owner, name, prefix, print, createdAt) values (?, ?, ?, ?, ?, ?)',
   )

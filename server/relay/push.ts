@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { DAY_MS } from '#rules/calendar'
 import { recordOf } from '#rules/record'
 import type { Store } from '../store'
+import { keepTable } from '../tables'
 import { readJson } from './body'
 import type { Capability } from './routes'
 
@@ -75,16 +76,20 @@ export function decisionOn(store: Store, approvalId: string): 'allow' | 'deny' |
 }
 
 function prepare(store: Store): void {
-  store.exec(`create table if not exists notifications (
-    token text primary key,
-    notification text not null,
-    approvalId text not null,
-    fetched integer not null default 0,
-    createdAt integer not null
-  );
-  create table if not exists decisions (
-    approvalId text primary key,
-    action text not null,
-    decidedAt integer not null
-  )`)
+  keepTable(store, 'notifications', [
+    `create table if not exists notifications (
+      token text primary key,
+      notification text not null,
+      approvalId text not null,
+      fetched integer not null default 0,
+      createdAt integer not null
+    )`,
+  ])
+  keepTable(store, 'decisions', [
+    `create table if not exists decisions (
+      approvalId text primary key,
+      action text not null,
+      decidedAt integer not null
+    )`,
+  ])
 }

@@ -3,6 +3,7 @@ import type { Context } from 'hono'
 import { html, raw } from 'hono/html'
 import { recordOf } from '#rules/record'
 import { relayAddress, siteOrigin } from '../site/facts'
+import { keepTable } from '../tables'
 import { readJson } from './body'
 import type { Capability } from './routes'
 
@@ -38,16 +39,18 @@ const routes = ['mobile', 'oauth'] as const
  * for the account's name. The one provider that needs no contract is this server itself, which plays all of them.
  */
 export const signIn: Capability = (relay, { store, settings }) => {
-  store.exec(`create table if not exists sign_ins (
-    id text primary key,
-    provider text not null,
-    service text not null,
-    level text not null,
-    state text not null,
-    callback text not null,
-    handoff text not null default '',
-    startedAt integer not null
-  )`)
+  keepTable(store, 'sign_ins', [
+    `create table if not exists sign_ins (
+      id text primary key,
+      provider text not null,
+      service text not null,
+      level text not null,
+      state text not null,
+      callback text not null,
+      handoff text not null default '',
+      startedAt integer not null
+    )`,
+  ])
   const begin = store.prepare(
     'insert into sign_ins (id, provider, service, level, state, callback, startedAt) values (?, ?, ?, ?, ?, ?, ?)',
   )
