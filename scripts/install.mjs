@@ -15,7 +15,9 @@ export function installMissing() {
     shell: process.platform === 'win32',
   })
   if (status !== 0) {
-    console.error('The packages could not be installed. Above stands why; `npm start` tries again.')
+    console.error(`The packages could not be installed. Above stands why; \`npm start\` tries again.
+Should it speak of better-sqlite3 or node-gyp: its ready-made file could not be fetched. Check the connection or the
+proxy, or install a C++ compiler, make and Python, with which it is built here.`)
     process.exit(1)
   }
 }

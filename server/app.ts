@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { Hono, type MiddlewareHandler } from 'hono'
 import { onOurHost } from './entry'
 import { createLiveView } from './live-view/routes'
+import { withinLimits } from './relay/body'
 import { createRelay, type Ground } from './relay/routes'
 import { connectModels } from './relay/walk'
 import type { Settings } from './settings'
@@ -29,6 +30,7 @@ export function createApp(settings: Settings, builtPage?: string): App {
   const app = new Hono()
   app.use(onOurHost(settings))
   app.use(safeHeaders)
+  app.use(withinLimits(ground.token))
   app.route('/relay', createRelay(ground))
   app.route('/live-view', createLiveView(ground))
   app.route('/', siteFacts(ground))

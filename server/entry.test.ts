@@ -1,5 +1,9 @@
-import { describe, expect, test } from 'vitest'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { describe, expect, onTestFinished, test } from 'vitest'
 import { localApp } from '../tests/support/local-app'
+import { namesOf } from './settings'
 
 describe('who is let in', () => {
   test.each(['/relay/history/0123456789abcdef', '/relay/preview?url=x', '/live-view/limits', '/relay/nothing'])(
@@ -81,4 +85,59 @@ test('the client token stays the same, readable by its owner alone', async () =>
   expect(token).toMatch(/^[0-9a-f]{24}$/)
   expect(await tokenOf(localApp({ DATA_DIR: first.dataDir }))).toBe(token)
   expect(statSync(`${first.dataDir}/client-token`).mode & 0o777).toBe(0o600)
+})
+
+describe('a body that is too large', () => {
+  test.each([
+    ['without a token', '/relay/push/action', 200_000, {}],
+    ['in pieces', '/relay/push/action', 200_000, { 'Transfer-Encoding': 'chunked' }],
+    ['for a share', '/relay/share', 17 * 1024 * 1024, { 'X-Vexora-Client': 'own' }],
+  ])('is refused with a sentence: %s', async (_, path, size, headers) => {
+    const { ask, request } = localApp()
+    const body = { text: 'x'.repeat(size) }
+    const response = await ('X-Vexora-Client' in headers
+      ? ask(path, { body })
+      : request(path, { method: 'POST', body: JSON.stringify(body), headers }))
+    expect([response.status, (await response.json()).error]).toEqual([413, expect.stringContaining('too large')])
+  })
+
+  test('and a long chat is not', async () => {
+    const body = { chatId: 'a', chat: { text: 'x'.repeat(20 * 1024 * 1024) } }
+    expect((await localApp().ask('/relay/history/0123456789abcdef', { method: 'PUT', body })).status).toBe(200)
+  })
+})
+
+describe('a start that fails names the file and what to do', () => {
+  const folder = () => {
+    const made = mkdtempSync(join(tmpdir(), 'vexora-'))
+    onTestFinished(() => rmSync(made, { recursive: true, force: true }))
+    return made
+  }
+  test('a damaged store', () => {
+    const dataDir = folder()
+    writeFileSync(join(dataDir, 'vexora.db'), 'x'.repeat(5000))
+    expect(() => localApp({ DATA_DIR: dataDir })).toThrow(/vexora\.db is damaged\. Move it/)
+  })
+  test('a folder that is none', () => {
+    const file = join(folder(), 'file')
+    writeFileSync(file, '')
+    expect(() => localApp({ DATA_DIR: file })).toThrow(/can't be written\..* DATA_DIR/)
+  })
+})
+
+test('what is deleted is gone from the file too', async () => {
+  const { ask, dataDir, close } = localApp()
+  const path = '/relay/history/0123456789abcdef'
+  await ask(path, { method: 'PUT', body: { chatId: 'a', chat: { text: 'a rare capercaillie' } } })
+  await ask(`${path}/a`, { method: 'DELETE' })
+  close()
+  expect(readFileSync(join(dataDir, 'vexora.db')).includes('capercaillie')).toBe(false)
+})
+
+test('open to the network, a server names the addresses that other devices can open', () => {
+  const at = (address: string, internal = false) =>
+    ({ address, internal, family: 'IPv4', netmask: '', mac: '', cidr: null }) as const
+  const networks = { lo: [at('127.0.0.1', true)], wlan: [at('192.168.1.20')] }
+  expect(namesOf('0.0.0.0', networks)).toEqual(['localhost', '192.168.1.20'])
+  expect(namesOf('::1', networks)).toEqual(['[::1]'])
 })

@@ -13,8 +13,9 @@ export function onOurHost(settings: Settings): MiddlewareHandler {
   return async (context, next) => {
     const host = hostOf(context)
     if (isOurs(nameOf(host))) return next()
+    const scheme = context.req.header('X-Forwarded-Proto') === 'https' ? 'https' : 'http'
     return context.text(
-      `Vexora doesn't answer under the name "${nameOf(host)}". If it should, start it with APP_ORIGIN=https://${host}`,
+      `Vexora doesn't answer under the name "${nameOf(host)}". If it should, start it with APP_ORIGIN=${scheme}://${host}`,
       403,
     )
   }
@@ -90,11 +91,14 @@ export function fromOurPages(settings: Settings): MiddlewareHandler {
 }
 
 export function withClientToken(token: string): MiddlewareHandler {
-  const expected = digest(token)
   return async (context, next) => {
-    if (timingSafeEqual(digest(context.req.header('X-Vexora-Client') ?? ''), expected)) return next()
+    if (showsToken(context, token)) return next()
     return context.json({ ok: false, error: 'The client token is missing or wrong. Reload the page.' }, 401)
   }
+}
+
+export function showsToken(context: Context, token: string): boolean {
+  return timingSafeEqual(digest(context.req.header('X-Vexora-Client') ?? ''), digest(token))
 }
 
 /** Of one length whatever comes in, as the comparison needs it. */

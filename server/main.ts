@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { serve } from '@hono/node-server'
 import { createApp } from './app'
-import { readSettings } from './settings'
+import { namesOf, readSettings } from './settings'
 
 if (existsSync('.env')) process.loadEnvFile('.env')
 
@@ -10,9 +10,9 @@ try {
   const settings = readSettings(process.env)
   const app = createApp(settings, join(import.meta.dirname, '../page'))
   const server = serve({ fetch: app.fetch, hostname: settings.host, port: settings.port }, ({ port }) => {
-    const everywhere = ['0.0.0.0', '::'].includes(settings.host)
-    const name = everywhere ? 'localhost' : settings.host.includes(':') ? `[${settings.host}]` : settings.host
-    console.log(`Vexora is ready: http://${name}:${port}`)
+    const [first, ...others] = namesOf(settings.host).map((name) => `http://${name}:${port}`)
+    console.log(`Vexora is ready: ${first}`)
+    if (others.length > 0) console.log(`From other devices on your network: ${others.join(' or ')}`)
   })
   server.on('error', (error: NodeJS.ErrnoException) => {
     end(

@@ -1,3 +1,4 @@
+import { networkInterfaces } from 'node:os'
 import { resolve } from 'node:path'
 import { type Leg, readLegs } from './relay/legs'
 
@@ -58,6 +59,16 @@ export function readSettings(environment: Environment): Settings {
     legs: readLegs(environment),
     testSignIn: isOn('TEST_SIGN_IN'),
   }
+}
+
+/** What to open in a browser: this machine's own name for the server first, then those that other devices know. */
+export function namesOf(host: string, networks = networkInterfaces()): string[] {
+  if (!['0.0.0.0', '::'].includes(host)) return [host.includes(':') ? `[${host}]` : host]
+  const addresses = Object.values(networks).flatMap((found) => found ?? [])
+  return [
+    'localhost',
+    ...addresses.filter(({ family, internal }) => family === 'IPv4' && !internal).map(({ address }) => address),
+  ]
 }
 
 function port(text: string): number {

@@ -1,4 +1,6 @@
-import type { Context } from 'hono'
+import type { Context, MiddlewareHandler } from 'hono'
+import { bodyLimit } from 'hono/body-limit'
+import { showsToken } from '../entry'
 
 /** The request's JSON, or undefined when it has none that can be read. */
 export async function readJson(context: Context): Promise<unknown> {
@@ -6,5 +8,26 @@ export async function readJson(context: Context): Promise<unknown> {
     return await context.req.json()
   } catch {
     return undefined
+  }
+}
+
+const MB = 1024 * 1024
+const ofStrangers = 0.1 * MB
+
+/** Whole chats and their backup may be larger than the rest. The first row that fits holds. */
+const ofOurPages: readonly [path: RegExp, bytes: number][] = [
+  [/\/history\//, 64 * MB],
+  [/\/share$/, 16 * MB],
+  [/./, 32 * MB],
+]
+
+/** No request can fill the memory, and whoever shows no token may send next to nothing. */
+export function withinLimits(token: string): MiddlewareHandler {
+  return (context, next) => {
+    const isOurs = showsToken(context, token)
+    const maxSize = isOurs ? ofOurPages.find(([path]) => path.test(context.req.path))![1] : ofStrangers
+    const most = isOurs ? `${maxSize / MB} MB` : '100 KB without a client token'
+    const error = `This is too large: the server takes up to ${most} here.`
+    return bodyLimit({ maxSize, onError: (refused) => refused.json({ ok: false, error }, 413) })(context, next)
   }
 }

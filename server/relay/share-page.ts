@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { runInNewContext } from 'node:vm'
 import { escapeText } from '#kit/markup'
 import { parseMarkdown } from '#render/parser'
 import { inTextOnly } from '#render/passes'
@@ -15,19 +16,26 @@ export interface SharedChat {
  * As the app shows what strangers have written: none of its markup comes through, and nothing is loaded. Addresses stand
  * there in full, so that everybody sees where a link leads.
  */
-function format(text: string): string {
-  if (text.length > longestFormatted) return asWritten(text)
+function format(text: string, milliseconds: number): string {
+  if (text.length > longestFormatted || milliseconds < 1) return asWritten(text)
   try {
-    return inTextOnly(parseMarkdown(text, { outsideText: true }), (words) =>
-      words.replace(
-        /https?:\/\/(?:&amp;|[^\s<&)])+(?<![.,;:!?])/gi,
-        '<a href="$&" rel="noopener noreferrer nofollow">$&</a>',
+    return within(milliseconds, () =>
+      inTextOnly(parseMarkdown(text, { outsideText: true }), (words) =>
+        words.replace(
+          /https?:\/\/(?:&amp;|[^\s<&)])+(?<![.,;:!?])/gi,
+          '<a href="$&" rel="noopener noreferrer nofollow">$&</a>',
+        ),
       ),
     )
   } catch {
-    // Nested deeper than the parser can go.
+    // Nested deeper than the parser can go, or made to keep it busy.
     return asWritten(text)
   }
+}
+
+/** Ends the work when its time is over, wherever it stands. */
+function within<Result>(milliseconds: number, work: () => Result): Result {
+  return runInNewContext('work()', { work }, { timeout: Math.ceil(milliseconds) })
 }
 
 function asWritten(text: string): string {
@@ -82,7 +90,7 @@ export function sharePage(chat: SharedChat | null, home: string): string {
   const { title, notice, messages } = chat ?? missing
   const end = performance.now() + patienceMs
   const rows = messages.map(({ role, content, files = [] }) => {
-    const text = performance.now() < end ? format(content) : asWritten(content)
+    const text = format(content, end - performance.now())
     const list = files.length > 0 ? `<p class="files">${files.map(escapeText).join(' · ')}</p>` : ''
     return `<article class="${role}" dir="auto"><p class="name">${names[role]}</p>${text}${list}</article>`
   })

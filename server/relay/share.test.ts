@@ -18,7 +18,11 @@ const snapshot = {
 test('a shared chat can be read by everybody who has its link, until it is taken back', async () => {
   const { ask, request } = localApp({ APP_ORIGIN: 'https://vexora.example' })
   const { ok, id, url } = await (await ask('/relay/share', { body: snapshot })).json()
-  expect([ok, id, url]).toEqual([true, expect.stringMatching(/^[A-Za-z\d]{12}$/), `http://localhost/relay/share/${id}`])
+  expect([ok, id, url]).toEqual([
+    true,
+    expect.stringMatching(/^[A-Za-z\d]{12}$/),
+    `https://vexora.example/relay/share/${id}`,
+  ])
   expect(await (await request(`/relay/share/${id}?format=json`)).json()).toEqual({
     title: snapshot.title,
     notice: snapshot.notice,
@@ -41,6 +45,19 @@ test('a shared chat can be read by everybody who has its link, until it is taken
   expect((await ask(`/relay/share/${id}`, { method: 'DELETE' })).status).toBe(404)
   expect((await request(`/relay/share/${id}`)).status).toBe(404)
   expect((await request(`/relay/share/${id}?format=json`)).status).toBe(404)
+})
+
+test.each([
+  ['brackets without an end', '[a]('.repeat(40_000)],
+  ['quotes in quotes', `${'>'.repeat(20_000)} a\n`.repeat(5)],
+])('%s keeps nobody else waiting', async (_, content) => {
+  const { ask, request } = localApp()
+  const messages = Array.from({ length: 20 }, () => ({ role: 'user', content }))
+  const { id } = await (await ask('/relay/share', { body: { title: 'x', messages } })).json()
+  const start = performance.now()
+  const page = await request(`/relay/share/${id}`)
+  expect([page.status, await page.text()]).toEqual([200, expect.stringContaining('<pre>')])
+  expect(performance.now() - start).toBeLessThan(3000)
 })
 
 test('a share ends after 90 days, and an empty one never begins', async () => {

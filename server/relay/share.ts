@@ -1,23 +1,24 @@
 import { randomInt } from 'node:crypto'
-import { bodyLimit } from 'hono/body-limit'
 import { DAY_MS } from '#rules/calendar'
 import { isRecord } from '#rules/record'
 import { relayAddress, siteOrigin } from '../site/facts'
+import { keepTable } from '../tables'
 import { readJson } from './body'
 import type { Capability, Ground } from './routes'
 import { type SharedChat, sharePage, sharePolicy } from './share-page'
 
 const lifetime = 90 * DAY_MS
-const largest = 16 * 1024 * 1024
 const mostMessages = 200
 
 /** Chats that users share, as texts of their own: what changes in the chat afterwards doesn't reach them. */
 function openShelf({ store }: Ground) {
-  store.exec(`create table if not exists shares (
-    id text primary key,
-    chat text not null,
-    until integer not null
-  ) without rowid`)
+  keepTable(store, 'shares', [
+    `create table if not exists shares (
+      id text primary key,
+      chat text not null,
+      until integer not null
+    ) without rowid`,
+  ])
   const clear = store.prepare('delete from shares where until <= ?')
   const put = store.prepare('insert into shares (id, chat, until) values (?, ?, ?)')
   const get = store.prepare<[string, number], { chat: string }>('select chat from shares where id = ? and until > ?')
@@ -49,7 +50,7 @@ const route = '/share/:id{[A-Za-z0-9]{12}}'
 export const sharing: Capability = (relay, ground) => {
   const shelf = openShelf(ground)
 
-  relay.post('/share', bodyLimit({ maxSize: largest }), async (context) => {
+  relay.post('/share', async (context) => {
     const chat = readChat(await readJson(context))
     if (!chat) return context.json({ ok: false, error: 'There is no message to share.' }, 400)
     const id = shelf.put(chat)

@@ -20,10 +20,16 @@ export function relayAddress(context: Context, { relay, origin }: Settings): str
   return new URL(relay, siteOrigin(context, origin)).href
 }
 
-/** Behind a proxy the request does not tell that the page came encrypted. */
+/**
+ * Where the page stands for whoever asks. A proxy may send a name of its own and tell nothing of the encryption, so the
+ * page's own word counts first, as far as it can be ours, and then the address that was set.
+ */
 export function siteOrigin(context: Context, origin: string): string {
   const asked = new URL(context.req.url)
-  return origin && new URL(origin).host === asked.host ? origin : asked.origin
+  const page = context.req.header('Origin') ?? context.req.header('Referer') ?? ''
+  const from = URL.canParse(page) ? new URL(page) : null
+  if (from && (from.origin === origin || from.host === asked.host)) return from.origin
+  return origin || asked.origin
 }
 
 function fresh(context: Context, value: object): Response {

@@ -46,6 +46,16 @@ test('the settings, nodes and version that the page reads', async () => {
   expect((await read({}, '/vexora-version.json')).webVersion).toBeGreaterThan(0)
 })
 
+test.each([
+  ['a proxy that sends a name of its own', 'https://vexora.example', {}, 'https://vexora.example'],
+  ['a page that says where it is', 'https://vexora.example', { Referer: 'http://localhost/?a' }, 'http://localhost'],
+  ['a proxy that encrypts', '', { Referer: 'https://localhost/' }, 'https://localhost'],
+  ["somebody else's page", '', { Referer: 'https://evil.example/' }, 'http://localhost'],
+])('the backup is kept where the page can reach it: %s', async (_, APP_ORIGIN, headers, origin) => {
+  const nodes = await (await localApp({ APP_ORIGIN }).request('/vexora-nodes.json', { headers })).json()
+  expect(nodes.nodes).toEqual([`${origin}/relay`])
+})
+
 test('the policy lets run what the build has written and nothing else', async () => {
   const response = await localApp({ RELAY_URL: 'https://relay.example/path' }, built()).request('/')
   const policy = response.headers.get('Content-Security-Policy') ?? ''
