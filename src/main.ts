@@ -1,3 +1,4 @@
+import { readLatest } from '#core/latest'
 import { claimMainTab } from '#core/main-tab'
 import { loadDeployment } from '#relay/deployment'
 import { init } from '#shell/boot'
@@ -7,5 +8,5 @@ import.meta.glob('./*/offers.ts', { eager: true })
 import.meta.glob('./*/screens.ts', { eager: true })
 import.meta.glob(['./*/**/*.css', '!./**/*.late.css'], { eager: true })
 
-await Promise.all([claimMainTab(), loadDeployment()])
+await Promise.all([claimMainTab(), loadDeployment(), readLatest()])
 init()

@@ -34,7 +34,7 @@ test('the saved text holds every field in order, and nothing that ends with the 
 
   const blob = stored()
   const names = Object.keys(blob)
-  expect(names).toHaveLength(74)
+  expect(names).toHaveLength(75)
   expect([names[0], blob.formatVersion, names.at(-1)]).toEqual(['formatVersion', 4, 't'])
   expect(Object.keys(blob.chats)).toEqual(['a'])
   expect(blob.r6Outbox.map((row: { id: string }) => row.id)).toEqual(
@@ -177,6 +177,25 @@ test('two tabs: neither undoes the other', async () => {
   expect(stored().chats).not.toHaveProperty('b')
   expect(second.followOtherTabs()).toBe(true)
   expect(second.state).toMatchObject({ tone20: 'warm', chats: { c: { title: 'newer' }, d: {} } })
+})
+
+test('what another tab writes before it has seen this one’s words takes none of them away', async () => {
+  const first = await openTab()
+  first.state.chats = { a: chat('a', { messages: [said('Lakes?')] }) }
+  first.save()
+  const second = await openTab()
+  second.load()
+  const former = localStorage.getItem(STORAGE)
+  second.state.chats.a!.messages.push({ ...said('Deep ones?'), id20: 'x' })
+  second.save()
+  const late = vi.spyOn(Storage.prototype, 'getItem').mockReturnValue(former)
+  first.state.tone20 = 'warm'
+  first.save()
+  late.mockRestore()
+  second.followOtherTabs()
+  expect(second.state.chats.a!.messages).toHaveLength(2)
+  expect(second.state.tone20).toBe('warm')
+  await vi.waitFor(() => expect(stored()).toMatchObject({ tone: 'warm', chats: { a: { messages: [{}, {}] } } }))
 })
 
 test('after a reset in another tab this one writes nothing', async () => {

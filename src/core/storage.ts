@@ -2,12 +2,15 @@ import { STORAGE } from '#core/config'
 import { keepCopy } from '#core/copies'
 import { readDeviceText, removeDevice, writeDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
+import { newId } from '#core/ids'
 import { late } from '#core/late'
+import { dropLatest, keepLatest, latestBeyond, noteLatest } from '#core/latest'
 import { isRecord } from '#core/readers'
 import { fieldNames, fields, put, session, state } from '#core/state'
 import { storedText } from '#core/stored-text'
 import { takeOver } from '#core/take-over'
 import { type BlobRecord, classifyBlob, FORMAT_VERSION, migrateBlob, type StoredRead, triStateRead } from '#rules/blob'
+import { recordOf } from '#rules/record'
 
 /** Why nothing is saved: the stored state must not be overwritten before the user has chosen what to do. */
 export type Hold = 'unreadable' | 'newer' | 'copying'
@@ -27,6 +30,15 @@ let known: string | null = null
 let knownBody = ''
 let lastWriteHeld = true
 
+/** Names this page among the tabs that write. */
+const tab = newId('tab')
+/** How many writes of each tab what is held here includes: a text may have been built on an older one. */
+let included: Record<string, number> = {}
+/** This tab's latest texts by their number: what another tab has built upon. */
+const written = new Map<number, string>()
+const mostWritten = 5
+const mostTabs = 100
+
 export const MIGRATION_COPY = 'vexora_v6.bak'
 
 /** Writes the whole state. True when the text is stored, which is so when it returns. */
@@ -37,6 +49,7 @@ export function save(): boolean {
   const saved = guard('Saving', write, false)
   lastWriteHeld = saved
   if (saved) {
+    keepLatest(state.chats, tab, included[tab] ?? 0)
     late.updateMemInfo?.()
     late.hideStorageFull54?.()
     warnBeforeFull()
@@ -68,11 +81,27 @@ export function saveOnLeaving(): void {
 export function load(): void {
   const stored = readStored()
   known = null
-  if (stored.state === 'absent') return
-  const blob = stored.state === 'present' ? readBlob(stored.value) : holdSaving('unreadable')
-  if (!blob) return
-  known = stored.value
-  hydrate(blob)
+  if (stored.state === 'unavailable') return void holdSaving('unreadable')
+  if (stored.state === 'present') {
+    const blob = readBlob(stored.value)
+    if (!blob) return
+    known = stored.value
+    // The counts of tabs that are long gone would pile up.
+    included = Object.fromEntries(Object.entries(writesIn(blob)).slice(-mostTabs))
+    written.set(0, stored.value)
+    hydrate(blob)
+  }
+  takeLatest()
+}
+
+/** What the browser had not written to the disk when it was killed. */
+function takeLatest(): void {
+  const chats = latestBeyond(included)
+  if (Object.keys(chats).length > 0) {
+    takeOver({}, { chats })
+    setTimeout(save)
+  }
+  noteLatest(Object.keys(chats).length > 0 ? {} : state.chats)
 }
 
 export function savingHeld(): Hold | null {
@@ -97,14 +126,37 @@ export function followOtherTabs(): boolean {
   }
   const theirs = readBlob(text)
   if (!theirs) return false
-  const changed = takeOver(parse(known) ?? {}, theirs)
+  takeText(theirs)
   known = text
-  knownBody = ''
-  if (changed.size > 0) {
-    for (const repaint of repaints) guard('Repainting after another tab’s change', () => repaint(changed), undefined)
-    late.scheduleSync76?.()
-  }
   return savingHeld() === null
+}
+
+/**
+ * The browser shows a tab the others' writes late, so another tab's text may lack what this one has written since.
+ * That is no deletion: the two are compared with the last text that both had, and the next write holds what both say.
+ */
+function takeText(theirs: BlobRecord): void {
+  const writes = writesIn(theirs)
+  const isBehind = theirs.writes !== undefined && isNewer(included, writes)
+  const common = isBehind ? (written.get(writes[tab] ?? 0) ?? null) : known
+  const changed = takeOver(parse(common) ?? {}, theirs)
+  for (const [name, count] of Object.entries(writes)) included[name] = Math.max(count, included[name] ?? 0)
+  knownBody = ''
+  if (isBehind) setTimeout(save)
+  if (changed.size === 0) return
+  for (const repaint of repaints) guard('Repainting after another tab’s change', () => repaint(changed), undefined)
+  late.scheduleSync76?.()
+}
+
+/** Whether one includes a write that the other lacks. */
+function isNewer(one: Record<string, number>, other: Record<string, number>): boolean {
+  return Object.entries(one).some(([name, count]) => count > (other[name] ?? 0))
+}
+
+function writesIn({ writes }: BlobRecord): Record<string, number> {
+  return Object.fromEntries(
+    Object.entries(recordOf(writes)).filter((entry): entry is [string, number] => Number.isFinite(entry[1])),
+  )
 }
 
 /** By the ids of the chats and the names of the fields that another tab has changed. */
@@ -120,15 +172,26 @@ const repaints: Repaint[] = []
 /** The window that other tabs tell of their writes; many small ones are taken over at once. */
 export function watchOtherTabs(): void {
   let wait: ReturnType<typeof setTimeout> | undefined
+  const arrived = new Set<string>()
   window.addEventListener('storage', (event) => {
     if (event.key !== null && event.key !== STORAGE) return
+    if (event.newValue) arrived.add(event.newValue)
     clearTimeout(wait)
     wait = setTimeout(() => {
       if (session.resetting76) return
-      if (hold) reloadWhenSettled()
-      else followOtherTabs()
+      if (hold) return reloadWhenSettled()
+      for (const text of arrived) takeOverwritten(text)
+      arrived.clear()
+      followOtherTabs()
     }, 200)
   })
+}
+
+/** Of a text that has been written over since, the event holds the only copy. */
+function takeOverwritten(text: string): void {
+  if (text === known || text === readStored().value) return
+  const theirs = parse(text)
+  if (theirs?.formatVersion === FORMAT_VERSION && isNewer(writesIn(theirs), included)) takeText(theirs)
 }
 
 /** The user has chosen in another tab: what this one still offers would undo that. */
@@ -142,6 +205,7 @@ function reloadWhenSettled(): void {
 /** The user has chosen to begin anew: the backup is offered again after the reload, not deleted. */
 export function startAfresh(): void {
   session.resetting76 = true
+  dropLatest()
   for (const key of [STORAGE, 'vexora_sync76', 'vexora_pull76'] as const) removeDevice(key)
   page.reload()
 }
@@ -149,6 +213,7 @@ export function startAfresh(): void {
 /** Puts another text in the place of the saved state. Nothing is saved over it until the page has loaded it. */
 export function replaceStored(text: string): boolean {
   if (!writeDeviceText(STORAGE, text)) return false
+  dropLatest()
   session.resetting76 = true
   setTimeout(() => {
     session.resetting76 = false
@@ -162,8 +227,12 @@ export const page: { reload(): void } = { reload: () => location.reload() }
 function write(): boolean {
   const body = storedText().slice(0, -1)
   if (known !== null && body === knownBody) return true
-  const text = `${body},"t":${Date.now()}}`
+  const number = (included[tab] ?? 0) + 1
+  const writes = { ...included, [tab]: number }
+  const text = `${body},"writes":${JSON.stringify(writes)},"t":${Date.now()}}`
   localStorage.setItem(STORAGE, text)
+  included = writes
+  written.set(number, text).delete(number - mostWritten)
   known = text
   knownBody = body
   return true

@@ -1,0 +1,36 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium } from 'playwright-core'
+import { expect, inject } from 'vitest'
+import { test } from './support/app'
+import { answer, ask } from './support/talk'
+
+test('a browser that is killed right after an answer has forgotten nothing', async ({ app, models }) => {
+  models.reply('Lake Como.', 'The deep end.')
+  const profile = mkdtempSync(join(tmpdir(), 'vexora-profile-'))
+  const launch = () =>
+    chromium.launchPersistentContext(profile, { executablePath: inject('chromium'), baseURL: app.address })
+  const first = await launch()
+  const page = await first.newPage()
+  await page.goto('/')
+  await ask(page, 'Which lakes are near?')
+  await answer(page, 'Lake Como.')
+  await ask(page, 'Where is it deep?')
+  await answer(page, 'The deep end.')
+  await page.waitForTimeout(1000)
+  const tools = await first.browser()!.newBrowserCDPSession()
+  const { processInfo } = await tools.send('SystemInfo.getProcessInfo')
+  const gone = first.waitForEvent('close')
+  process.kill(processInfo.find(({ type }) => type === 'browser')!.id, 'SIGKILL')
+  await gone
+
+  const second = await launch()
+  const next = await second.newPage()
+  await next.goto('/')
+  await next.getByText('Which lakes are near?').first().click()
+  for (const text of ['Lake Como.', 'The deep end.']) await answer(next, text)
+  expect(await next.locator('.message.user').count()).toBe(2)
+  await second.close()
+  rmSync(profile, { recursive: true, force: true })
+})
