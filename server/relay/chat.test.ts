@@ -1,3 +1,5 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { localApp } from '../../tests/support/local-app'
 import { type ScriptedModels, startModels } from '../../tests/support/model-server'
@@ -99,6 +101,17 @@ describe('a streamed reply', () => {
     expect(events.slice(-2)).toEqual([{ choices: [{ delta: {}, finish_reason: 'stop' }] }, '[DONE]'])
   })
 
+  test('has its thoughts in tags told apart, streaming or not', async () => {
+    const local = await models()
+    local.when(() => true, '<think>Easy one</think>\n\nYes, it is')
+    const { ask } = localApp({ MODEL_URL: local.url })
+    expect(textIn(await eventsOf(await ask('/relay/chat', { body })))).toBe('Yes, it is')
+    expect(await (await ask('/relay/chat', { body: { messages } })).json()).toMatchObject({
+      choices: [{ message: { content: 'Yes, it is' } }],
+      _vexora: { thinking: 'Easy one' },
+    })
+  })
+
   test.each([{ breaksAfter: 2 }, { unended: true }])('ends with an error when it is cut: %o', async (fault) => {
     const local = await models()
     local.reply({ text: 'one two three', ...fault })
@@ -192,6 +205,29 @@ describe('without a model', () => {
     const local = await models()
     local.when(() => true, { status: 500 })
     expect((await ask({ messages, purpose: 'chat' }, { MODEL_URL: local.url })).status).toBe(503)
+  })
+
+  test.each([
+    ['a web page', 200, '<!doctype html>'],
+    ['a page that is missing', 404, '<h1>Not found</h1>'],
+  ])('an address that leads to %s is named with its setting', async (_, status, page) => {
+    const site = createServer((_, response) => response.writeHead(status, { 'Content-Type': 'text/html' }).end(page))
+    await new Promise<void>((ready) => site.listen(0, '127.0.0.1', ready))
+    onTestFinished(() => void site.close())
+    const address = `127.0.0.1:${(site.address() as AddressInfo).port}`
+    const told = async (settings: Record<string, string>) => (await ask({ messages, purpose: 'chat' }, settings)).text()
+    expect(await told({ MODEL_URL: `http://${address}` })).toContain('look at the address in `MODEL_URL`')
+    expect(await told({ MODEL_URL: `http://${address}`, MODEL_NAME: 'm' })).toContain('the address in `MODEL_URL`')
+    expect(await told({ MODEL_URL: `https://${address}` })).toContain('try `http://` in `MODEL_URL`')
+  })
+
+  test('a misspelt model is named, with those that are there', async () => {
+    const local = await models()
+    local.when(() => true, { status: 404 })
+    const settings = { MODEL_URL: local.url, MODEL_NAME: 'smal' }
+    expect(await (await ask({ messages, purpose: 'chat' }, settings)).text()).toContain(
+      'has no model called `smal`, the name in `MODEL_NAME`. It offers `scripted-model`.',
+    )
   })
 
   test('a refused key is named by its setting, never by itself', async () => {

@@ -18,14 +18,14 @@ export const chat: Capability = (relay, { models }) => {
       const outcome = await models.streamed(request, AbortSignal.any([signal, stop.signal]))
       if ('reply' in outcome) return streamed(outcome, request, stop)
       if (!isSetUpMissing(request, outcome.failures)) return refused(context, outcome.failures)
-      const pieces = [{ content: howToConnect(models.legs, outcome.failures) }, { finish_reason: 'stop' }]
+      const pieces = [{ content: await howToConnect(models.legs, outcome.failures, signal) }, { finish_reason: 'stop' }]
       return streamed({ leg: '', model: '', reply: pieces }, request, stop)
     }
 
     const outcome = await models.whole(request, signal)
     if ('reply' in outcome) return context.json(whole(outcome, request))
     if (!isSetUpMissing(request, outcome.failures)) return refused(context, outcome.failures)
-    const reply = { content: howToConnect(models.legs, outcome.failures), finish_reason: 'stop' }
+    const reply = { content: await howToConnect(models.legs, outcome.failures, signal), finish_reason: 'stop' }
     return context.json(whole({ leg: '', model: '', reply }, request))
   })
 }

@@ -10,7 +10,7 @@ export function eventStream(pieces: Pieces, stop: AbortController, headers: Reco
     async pull(controller) {
       const { done, value } = await events.next()
       if (done) controller.close()
-      else controller.enqueue(encoder.encode(`data: ${value}\n\n`))
+      else controller.enqueue(encoder.encode(`${value}\n\n`))
     },
     // The model's server is still writing, and the next piece may be minutes away.
     cancel: () => stop.abort(),
@@ -22,11 +22,17 @@ export function eventStream(pieces: Pieces, stop: AbortController, headers: Reco
 
 async function* eventsOf(pieces: Pieces): AsyncGenerator<string> {
   try {
-    for await (const { finish_reason, ...delta } of pieces) {
-      yield JSON.stringify({ choices: [{ delta, ...(finish_reason && { finish_reason }) }] })
+    for await (const piece of pieces) {
+      const { finish_reason, ...delta } = piece
+      const isSign = Object.keys(piece).length === 0
+      yield isSign ? ': at work' : data({ choices: [{ delta, ...(finish_reason && { finish_reason }) }] })
     }
-    yield '[DONE]'
+    yield 'data: [DONE]'
   } catch {
-    yield JSON.stringify({ vexora_stream_error: true })
+    yield data({ vexora_stream_error: true })
   }
+}
+
+function data(event: object): string {
+  return `data: ${JSON.stringify(event)}`
 }

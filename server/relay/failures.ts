@@ -18,6 +18,10 @@ export class ModelFailure extends Error {
     readonly code: Code,
     /** Waiting won't help: there is no server, no model or no valid key until somebody sees to it. */
     readonly needsSetUp: boolean = false,
+    /** What else is known of a server that gave no answer: it is none for models, or speaks http instead of https. */
+    readonly finding: 'stranger' | 'no handshake' | null = null,
+    /** The server has asked for this much time, in milliseconds. */
+    readonly restMs: number = 0,
   ) {
     super(code)
   }
@@ -32,9 +36,19 @@ const codeOfStatus: Readonly<Record<number, Code>> = {
   429: 'RATE_LIMITED',
 }
 
-export function failureOfStatus(status: number): ModelFailure {
+export function failureOfStatus(status: number, retryAfter: string | null = null): ModelFailure {
   const code = codeOfStatus[status] ?? (status >= 500 ? 'PROVIDER_DOWN' : 'BAD_REQUEST')
-  return new ModelFailure(code, code === 'PROVIDER_AUTH' || code === 'MODEL_NOT_ALLOWED')
+  const needsSetUp = code === 'PROVIDER_AUTH' || code === 'MODEL_NOT_ALLOWED'
+  return new ModelFailure(code, needsSetUp, null, code === 'RATE_LIMITED' ? millisecondsOf(retryAfter) : 0)
+}
+
+const longestRest = 3_600_000
+
+/** Written as seconds or as a date. */
+function millisecondsOf(retryAfter: string | null): number {
+  if (!retryAfter) return 0
+  const rest = /^\d+$/.test(retryAfter) ? Number(retryAfter) * 1000 : Date.parse(retryAfter) - Date.now()
+  return rest > 0 ? Math.min(rest, longestRest) : 0
 }
 
 export interface LegFailure {
@@ -44,6 +58,8 @@ export interface LegFailure {
 
 export interface Refusal {
   status: ContentfulStatusCode
+  /** Seconds until it is worth asking again, where every service has named a time. */
+  retryAfter: number
   /** The error body of every model route. */
   body: { status: 'provider_error'; code: string; retryable: boolean; legs: { leg: string; code: string }[] }
 }
@@ -56,6 +72,7 @@ export function refusal(all: readonly LegFailure[]): Refusal {
   const first = found.find((code) => codes[code].retryable) ?? found[0] ?? 'PROVIDER_DOWN'
   return {
     status: codes[first].status,
+    retryAfter: Math.ceil(Math.min(...failures.map(({ failure }) => failure.restMs)) / 1000),
     body: {
       status: 'provider_error',
       code: found.every((code) => code === first) ? first : 'ALL_LEGS_EXHAUSTED',
@@ -66,6 +83,6 @@ export function refusal(all: readonly LegFailure[]): Refusal {
 }
 
 export function refused(context: Context, failures: readonly LegFailure[]): Response {
-  const { status, body } = refusal(failures)
-  return context.json(body, status)
+  const { status, body, retryAfter } = refusal(failures)
+  return context.json(body, status, retryAfter > 0 ? { 'Retry-After': String(retryAfter) } : {})
 }

@@ -1,8 +1,10 @@
+import { PATIENCE } from '#rules/patience'
 import { isRecord } from '#rules/record'
 import type { ChatRequest } from './chat-request'
 import { failureOfStatus, ModelFailure } from './failures'
 import { inTurns } from './in-turns'
 import type { Leg } from './legs'
+import { Thoughts } from './thoughts'
 
 /** A part of an answer, as it comes. */
 export interface Piece {
@@ -12,12 +14,7 @@ export interface Piece {
   finish_reason?: string
 }
 
-/** How long a silent leg is waited for before the next one is asked, which the page would do after 45 seconds. */
-const patience = { firstPiece: 40_000, whole: 120_000 }
-/** With nobody left to ask: a model on this machine may have to be loaded, and then to read for minutes. */
-const patienceWithLast: typeof patience = { firstPiece: 300_000, whole: 300_000 }
-const betweenPieces = 120_000
-const listing = 5_000
+const patience = PATIENCE.relay
 
 /** What is asked, and of whom. */
 export interface Order {
@@ -25,16 +22,14 @@ export interface Order {
   model: string
   request: ChatRequest
   signal: AbortSignal
-  /** No other leg is left. */
-  isLast: boolean
 }
 
-export async function askWhole({ leg, model, request, signal, isLast }: Order): Promise<Piece> {
+export async function askWhole({ leg, model, request, signal }: Order): Promise<Piece> {
   const watch = watchOver(signal)
   try {
-    watch.expectWithin((isLast ? patienceWithLast : patience).whole)
+    watch.expectWithin(patience.answer)
     const response = await post(leg, bodyFor(model, request, false), watch.signal)
-    return pieceOf(await response.json(), 'message')
+    return new Thoughts().take({ finish_reason: 'stop', ...pieceOf(await response.json(), 'message') })
   } catch (error) {
     throw asFailure(error, signal)
   } finally {
@@ -43,30 +38,36 @@ export async function askWhole({ leg, model, request, signal, isLast }: Order): 
 }
 
 /** Ends only with a complete answer. One that breaks off throws, so that half a reply never passes as a whole one. */
-export async function* askStreamed({ leg, model, request, signal, isLast }: Order): AsyncGenerator<Piece> {
+export async function* askStreamed({ leg, model, request, signal }: Order): AsyncGenerator<Piece> {
   const watch = watchOver(signal)
   try {
-    watch.expectWithin((isLast ? patienceWithLast : patience).firstPiece)
+    watch.expectWithin(patience.answer)
     const response = await post(leg, bodyFor(model, request, true), watch.signal)
     if (response.headers.get('Content-Type')?.includes('application/json')) {
-      yield pieceOf(await response.json(), 'message')
+      yield new Thoughts().take({ finish_reason: 'stop', ...pieceOf(await response.json(), 'message') })
       return
     }
+    const thoughts = new Thoughts()
     let isComplete = false
+    let hasBegun = false
     for await (const line of linesOf(response)) {
       const data = /^data:(.*)/s.exec(line)?.[1]?.trim()
       if (!data) continue
+      hasBegun = true
       if (data === '[DONE]') {
         isComplete = true
         break
       }
-      const piece = pieceOf(parse(data), 'delta')
-      if (Object.keys(piece).length === 0) continue
-      if (piece.finish_reason) isComplete = true
-      watch.expectWithin(betweenPieces)
-      yield piece
+      const said = pieceOf(parse(data), 'delta')
+      if (Object.keys(said).length === 0) continue
+      if (said.finish_reason) isComplete = true
+      watch.expectWithin(patience.betweenPieces)
+      const piece = thoughts.take(said)
+      if (Object.keys(piece).length > 0) yield piece
     }
-    if (!isComplete) throw new ModelFailure('PROVIDER_DOWN')
+    if (!isComplete) throw new ModelFailure('PROVIDER_DOWN', !hasBegun && isPage(response), 'stranger')
+    const rest = thoughts.end()
+    if (rest.content || rest.reasoning_content) yield rest
   } catch (error) {
     throw asFailure(error, signal)
   } finally {
@@ -76,17 +77,18 @@ export async function* askStreamed({ leg, model, request, signal, isLast }: Orde
 
 /** The names of the models that the server offers, the one it likes best first. */
 export async function listModels(leg: Leg, signal: AbortSignal): Promise<string[]> {
+  const watch = watchOver(signal)
   try {
-    const response = await fetch(`${leg.url}/models`, {
-      headers: keyHeader(leg),
-      signal: AbortSignal.any([signal, AbortSignal.timeout(listing)]),
-    })
-    if (!response.ok) throw failureOfStatus(response.status)
+    watch.expectWithin(patience.list)
+    const response = await fetch(`${leg.url}/models`, { headers: keyHeader(leg), signal: watch.signal })
+    if (!response.ok) throw failureOf(response)
     const body: unknown = await response.json()
     const models = isRecord(body) && Array.isArray(body.data) ? body.data : []
     return models.flatMap((model: unknown) => (isRecord(model) && typeof model.id === 'string' ? [model.id] : []))
   } catch (error) {
     throw asFailure(error, signal)
+  } finally {
+    watch.end()
   }
 }
 
@@ -102,7 +104,18 @@ async function post(leg: Leg, body: Record<string, unknown>, signal: AbortSignal
   await response.body?.cancel()
   const { reasoning_effort: effort, max_tokens: most, ...rest } = body
   if (response.status === 400 && (effort || most)) return post(leg, rest, signal)
-  throw failureOfStatus(response.status)
+  throw failureOf(response)
+}
+
+function failureOf(response: Response): ModelFailure {
+  // Web servers say so of a page that they don't have, or that takes no questions.
+  const isElsewhere = isPage(response) && [404, 405].includes(response.status)
+  if (isElsewhere) return new ModelFailure('PROVIDER_DOWN', true, 'stranger')
+  return failureOfStatus(response.status, response.headers.get('Retry-After'))
+}
+
+function isPage(response: Response): boolean {
+  return response.headers.get('Content-Type')?.includes('text/html') ?? false
 }
 
 const efforts: Readonly<Record<string, string>> = { off: 'none', low: 'low', high: 'high', max: 'high' }
@@ -186,6 +199,8 @@ function watchOver(caller: AbortSignal): Watch {
 }
 
 const nobodyThere = ['ECONNREFUSED', 'ENOTFOUND', 'EHOSTUNREACH', 'ENETUNREACH', 'EAI_AGAIN']
+/** One side speaks http and the other https, or the certificate is not to be trusted. */
+const noHandshake = /^(ERR_SSL|ERR_TLS|EPROTO|HPE_|CERT_|DEPTH_ZERO|SELF_SIGNED|UNABLE_TO)/
 
 /** A stop by the caller stays one; everything else is the leg's failure. */
 function asFailure(error: unknown, caller: AbortSignal): unknown {
@@ -193,5 +208,7 @@ function asFailure(error: unknown, caller: AbortSignal): unknown {
   if (error instanceof ModelFailure) return error
   const cause = error instanceof Error ? error.cause : undefined
   const code = isRecord(cause) && typeof cause.code === 'string' ? cause.code : ''
+  if (error instanceof SyntaxError) return new ModelFailure('PROVIDER_DOWN', true, 'stranger')
+  if (noHandshake.test(code)) return new ModelFailure('PROVIDER_DOWN', true, 'no handshake')
   return new ModelFailure('PROVIDER_DOWN', nobodyThere.includes(code))
 }

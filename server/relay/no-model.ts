@@ -1,19 +1,19 @@
-import type { Code, LegFailure } from './failures'
+import type { LegFailure, ModelFailure } from './failures'
 import { type Leg, LOCAL } from './legs'
-
-const findings: Partial<Record<Code, (address: string, leg: string) => string>> = {
-  PROVIDER_DOWN: (address) => `Nothing answers at ${address}.`,
-  PROVIDER_AUTH: (address, leg) =>
-    `The server at ${address} doesn't accept the key in \`${leg === LOCAL ? 'MODEL' : leg.toUpperCase()}_KEY\`.`,
-  MODEL_NOT_ALLOWED: (address) => `The server at ${address} answers, but has no model to offer yet.`,
-}
+import { listModels } from './model-server'
 
 /** Read by someone who has just started Vexora for the first time. */
-export function howToConnect(legs: readonly Leg[], failures: readonly LegFailure[]): string {
-  const found = failures.flatMap(({ leg: id, failure }) => {
-    const leg = legs.find((leg) => leg.id === id)
-    return leg ? [findings[failure.code]?.(leg.url, id) ?? ''] : []
-  })
+export async function howToConnect(
+  legs: readonly Leg[],
+  failures: readonly LegFailure[],
+  signal: AbortSignal,
+): Promise<string> {
+  const found = await Promise.all(
+    failures.map(({ leg: id, failure }) => {
+      const leg = legs.find((leg) => leg.id === id)
+      return leg ? findingFor(leg, failure, signal) : ''
+    }),
+  )
   return `Vexora is running, but no language model is connected to it yet. ${[...new Set(found)].join(' ')}
 
 There are two ways to connect one:
@@ -28,4 +28,26 @@ MODEL_NAME=name of the model
 \`\`\`
 
 Then send your message once more.`
+}
+
+/** What stands in the way, with the setting that it depends on. */
+async function findingFor(leg: Leg, failure: ModelFailure, signal: AbortSignal): Promise<string> {
+  const { url, model } = leg
+  const isLocal = leg.id === LOCAL
+  const setting = (name: string) => `\`${isLocal ? 'MODEL' : leg.id.toUpperCase()}_${name}\``
+  if (failure.finding === 'stranger') {
+    return `What answers at ${url} is no server for language models: look at the address in ${setting('URL')}. Most end in \`/v1\`.`
+  }
+  if (failure.finding === 'no handshake') {
+    const other = url.startsWith('https') ? 'http' : 'https'
+    return `The server at ${url} can't be talked to under this kind of address: try \`${other}://\` in ${setting('URL')}.`
+  }
+  if (failure.code === 'PROVIDER_DOWN') return `Nothing answers at ${url}.`
+  if (failure.code === 'PROVIDER_AUTH') return `The server at ${url} doesn't accept the key in ${setting('KEY')}.`
+  if (failure.code !== 'MODEL_NOT_ALLOWED') return ''
+  if (!model) return `The server at ${url} answers, but has no model to offer yet.`
+  const offered = await listModels(leg, signal).catch(() => [])
+  const others = offered.slice(0, 10).map((name) => `\`${name}\``)
+  const missing = `The server at ${url} has no model called \`${model}\`, the name in ${setting(isLocal ? 'NAME' : 'MODEL')}.`
+  return others.length > 0 ? `${missing} It offers ${others.join(', ')}.` : missing
 }

@@ -3,6 +3,10 @@ import { startModels } from '../../tests/support/model-server'
 import { readChatRequest } from './chat-request'
 import { connectModels } from './walk'
 
+vi.mock('#rules/patience', () => ({
+  PATIENCE: { relay: { silence: 50, list: 100, signs: 20, answer: 5000, betweenPieces: 5000 } },
+}))
+
 test('a leg that was down comes last for a minute', async () => {
   const [first, second] = [await startModels(), await startModels()]
   onTestFinished(() => Promise.all([first.close(), second.close()]).then(() => undefined))
@@ -36,21 +40,66 @@ test('a server that has answered before is away for a moment, not missing', asyn
   })
 })
 
-test('silence is waited for longer when nobody else is left to ask', async () => {
-  const silent = await startModels()
-  onTestFinished(silent.close)
-  silent.when(() => true, { silent: 'after head' })
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  onTestFinished(() => void vi.useRealTimers())
-  const legs = ['first', 'last'].map((id) => ({ id, url: silent.url, key: '', model: 'm' }))
-  const request = readChatRequest({ messages: [{ role: 'user', content: 'Hi' }], stream: true })!
-  const outcome = connectModels(legs).streamed(request, new AbortController().signal)
-  const asked = (count: number) => vi.waitFor(() => expect(silent.asked).toHaveLength(count), 5000)
-  await asked(1)
-  await vi.advanceTimersByTimeAsync(40_000)
-  await asked(2)
-  await vi.advanceTimersByTimeAsync(280_000)
-  expect(silent.asked.map(({ stopped }) => stopped)).toEqual([true, false])
-  await vi.advanceTimersByTimeAsync(20_000)
-  expect(await outcome).toMatchObject({ failures: [{ leg: 'first' }, { leg: 'last' }] })
+const request = readChatRequest({ messages: [{ role: 'user', content: 'I found a lump' }], stream: true })!
+
+/** The first leg is the user's own model, the second a service elsewhere. */
+async function twoModels() {
+  const [own, service] = [await startModels(), await startModels()]
+  onTestFinished(async () => {
+    await Promise.all([own.close(), service.close()])
+  })
+  const legs = [own, service].map(({ url }, index) => ({ id: index ? 'zai' : 'local', url, key: '', model: 'm' }))
+  return { own, service, models: connectModels(legs) }
+}
+
+test('a slow model keeps the question, and says meanwhile that it is at work', async () => {
+  const { own, service, models } = await twoModels()
+  own.when(() => true, { text: 'See a doctor', pace: 300 })
+  const outcome = await models.streamed(request, new AbortController().signal)
+  expect(outcome).toMatchObject({ leg: 'local' })
+  const pieces = []
+  for await (const piece of 'reply' in outcome ? outcome.reply : []) pieces.push(piece)
+  expect(pieces[0]).toEqual({})
+  expect(pieces.map(({ content = '' }) => content).join('')).toBe('See a doctor')
+  expect(await models.whole(request, new AbortController().signal)).toMatchObject({ leg: 'local' })
+  expect(service.asked).toEqual([])
+})
+
+test('a server that says nothing at all is passed over at once, and next time not asked first', async () => {
+  const { own, service, models } = await twoModels()
+  own.when(() => true, { silent: 'before head' })
+  own.listsNothing = true
+  for (const ask of [models.streamed, models.whole]) {
+    expect(await ask(request, new AbortController().signal)).toMatchObject({ leg: 'zai' })
+  }
+  expect([own.asked.length, service.asked.length]).toEqual([1, 2])
+  await vi.waitFor(() => expect(own.asked[0]?.stopped).toBe(true))
+})
+
+test("what the user's own model refuses is not tried elsewhere", async () => {
+  const { own, service, models } = await twoModels()
+  own.when(() => true, { status: 400 })
+  expect(await models.whole(request, new AbortController().signal)).toMatchObject({
+    failures: [{ leg: 'local', failure: { code: 'BAD_REQUEST' } }],
+  })
+  expect(service.asked).toEqual([])
+})
+
+test('a service that asks for time gets it', async () => {
+  const limited = await startModels()
+  onTestFinished(limited.close)
+  limited.when(() => true, { status: 429, headers: { 'Retry-After': '60' } })
+  let now = 0
+  const models = connectModels([{ id: 'local', url: limited.url, key: '', model: 'm' }], () => now)
+  const restMs = async () => {
+    const outcome = await models.whole(request, new AbortController().signal)
+    return 'failures' in outcome && outcome.failures[0]?.failure.restMs
+  }
+  expect(await restMs()).toBe(60_000)
+  now = 40_000
+  expect(await restMs()).toBe(20_000)
+  expect(limited.asked).toHaveLength(1)
+  now = 61_000
+  await restMs()
+  expect(limited.asked).toHaveLength(2)
 })

@@ -1,4 +1,5 @@
 import { legOfModel } from '#rules/model-legs'
+import { PATIENCE } from '#rules/patience'
 import type { ChatRequest } from './chat-request'
 import { type LegFailure, ModelFailure } from './failures'
 import { type Leg, LOCAL } from './legs'
@@ -34,24 +35,30 @@ const withoutFiles = ['tokenharbor', 'zai']
 
 export function connectModels(legs: readonly Leg[], clock: () => number = Date.now): Models {
   const restsUntil = new Map<string, number>()
+  /** Asking earlier than a service wants only makes it refuse for longer. */
+  const limitedUntil = new Map<string, number>()
   /** What each leg has answered with last. */
   const known = new Map<string, string>()
 
-  async function walk<Reply>(
-    request: ChatRequest,
-    signal: AbortSignal,
-    ask: (order: Order) => Promise<Reply>,
-  ): Promise<Outcome<Reply>> {
+  async function walk<Reply>(request: ChatRequest, signal: AbortSignal, ask: Ask<Reply>): Promise<Outcome<Reply>> {
     const tries = triesFor(request, legs, (id) => (restsUntil.get(id) ?? 0) > clock())
     const failures: LegFailure[] = []
     if (tries.length === 0)
       failures.push({ leg: legFor(request), failure: new ModelFailure('MODEL_NOT_ALLOWED', true) })
     for (const { leg, model } of tries) {
       if (failures.some((earlier) => earlier.leg === leg.id && earlier.failure.code !== 'MODEL_NOT_ALLOWED')) continue
+      const limited = (limitedUntil.get(leg.id) ?? 0) - clock()
+      if (limited > 0) {
+        failures.push({ leg: leg.id, failure: new ModelFailure('RATE_LIMITED', false, null, limited) })
+        continue
+      }
       try {
         const chosen = model || (await firstListed(leg, signal, known.get(leg.id)))
+        const order = { leg, model: chosen, request, signal }
+        // Some servers list nothing while they are at work, and this one has worked before.
+        const isThere = async () => known.has(leg.id) || (await answers(leg, signal))
         const isLast = tries.at(-1)!.leg === leg
-        const reply = await ask({ leg, model: chosen, request, signal, isLast })
+        const reply = await (isLast ? ask(order) : unlessDown(order, isThere, ask))
         restsUntil.delete(leg.id)
         known.set(leg.id, chosen)
         return { leg: leg.id, model: chosen, reply }
@@ -62,6 +69,9 @@ export function connectModels(legs: readonly Leg[], clock: () => number = Date.n
         const failure = isAway ? new ModelFailure('PROVIDER_DOWN') : thrown
         failures.push({ leg: leg.id, failure })
         if (failure.code === 'PROVIDER_DOWN') restsUntil.set(leg.id, clock() + rest)
+        if (failure.restMs) limitedUntil.set(leg.id, clock() + failure.restMs)
+        // It is there and read the words. They go no further only because it didn't like them.
+        if (leg.id === LOCAL && failure.code === 'BAD_REQUEST') break
       }
     }
     return { failures }
@@ -70,7 +80,7 @@ export function connectModels(legs: readonly Leg[], clock: () => number = Date.n
   return {
     legs,
     whole: (request, signal) => walk(request, signal, askWhole),
-    streamed: (request, signal) => walk(request, signal, (order) => begun(askStreamed(order))),
+    streamed: (request, signal) => walk(request, signal, (order, isSlow) => begun(askStreamed(order), isSlow)),
   }
 }
 
@@ -101,13 +111,64 @@ async function firstListed(leg: Leg, signal: AbortSignal, before?: string): Prom
   throw new ModelFailure('MODEL_NOT_ALLOWED', true)
 }
 
-async function begun(pieces: AsyncGenerator<Piece>): Promise<AsyncIterable<Piece>> {
-  const first = await pieces.next()
+/** `isSlow` settles when the server is known to be there and is still silent. */
+type Ask<Reply> = (order: Order, isSlow?: Promise<void>) => Promise<Reply>
+
+/**
+ * A slow model keeps the question for as long as it needs: only when its server is down do the user's words go on to
+ * the next service.
+ */
+async function unlessDown<Reply>(order: Order, isThere: () => Promise<boolean>, ask: Ask<Reply>): Promise<Reply> {
+  const down = new AbortController()
+  const signal = AbortSignal.any([order.signal, down.signal])
+  let isWaiting = true
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const isSlow = new Promise<void>((say) => {
+    timer = setTimeout(async () => {
+      const goesOn = await isThere()
+      if (goesOn) say()
+      else if (isWaiting) down.abort(new ModelFailure('PROVIDER_DOWN'))
+    }, PATIENCE.relay.silence)
+  })
+  try {
+    return await ask({ ...order, signal }, isSlow)
+  } finally {
+    isWaiting = false
+    clearTimeout(timer)
+  }
+}
+
+/** Whatever it says to the question for its models, it is there. */
+function answers(leg: Leg, signal: AbortSignal): Promise<boolean> {
+  return listModels(leg, signal).then(
+    () => true,
+    (failure) => failure instanceof ModelFailure && failure.code !== 'PROVIDER_DOWN',
+  )
+}
+
+/** Empty pieces are signs that a slow model is at work, so that whoever waits for it needn't give up. */
+async function begun(pieces: AsyncGenerator<Piece>, isSlow?: Promise<void>): Promise<AsyncIterable<Piece>> {
+  const first = pieces.next()
+  await Promise.race([first, isSlow ?? first])
   return {
     async *[Symbol.asyncIterator]() {
-      if (first.done) return
-      yield first.value
+      yield* signsUntil(first)
+      const { done, value } = await first
+      if (done) return
+      yield value
       yield* pieces
     },
   }
+}
+
+async function* signsUntil(settled: Promise<unknown>): AsyncGenerator<Piece> {
+  const over = settled.then(
+    () => true,
+    () => true,
+  )
+  while (!(await Promise.race([over, pause(PATIENCE.relay.signs)]))) yield {}
+}
+
+function pause(milliseconds: number): Promise<false> {
+  return new Promise((end) => setTimeout(end, milliseconds, false).unref())
 }

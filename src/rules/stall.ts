@@ -1,3 +1,4 @@
+import { PATIENCE } from '#rules/patience'
 import { safely } from '#rules/text'
 
 /** The watch over one attempt of a model call. */
@@ -10,7 +11,7 @@ export interface StallRecord {
   stalled?: boolean
 }
 
-const USUAL_LIMIT_MS = 30_000
+const USUAL_LIMIT_MS = PATIENCE.page.silence
 
 /** A running deadline stays where it is: only what comes in from the other side clears it. */
 export function stallArm(record: StallRecord | null | undefined, now: number): number | null {

@@ -17,6 +17,8 @@ export interface ScriptedModels {
   reply(...replies: Reply[]): void
   /** The rule that was added last is asked first. */
   when(fits: (request: Asked) => boolean, reply: Reply | ((request: Asked) => Reply)): void
+  /** Also the question for its models is left without an answer. */
+  listsNothing: boolean
   /** Every request so far, also those that were answered by a rule. */
   asked: Asked[]
   /** Waits for a request that fits, be it there already or yet to come. */
@@ -53,6 +55,7 @@ export interface Script {
   finish?: string
   /** An error instead of an answer. */
   status?: number
+  headers?: Record<string, string>
   /** Says nothing, before its head or after it. */
   silent?: 'before head' | 'after head'
   /** Milliseconds before each piece of a streamed answer, or before a whole one. */
@@ -101,7 +104,10 @@ export async function startModels(): Promise<ScriptedModels> {
   })
 
   async function handle(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
-    if (incoming.url === '/v1/models') return sendJson(response, 200, { data: [{ id: 'scripted-model' }] })
+    if (incoming.url === '/v1/models') {
+      if (models.listsNothing) return
+      return sendJson(response, 200, { data: [{ id: 'scripted-model' }] })
+    }
     if (incoming.url !== '/v1/chat/completions') return sendJson(response, 404, { error: { message: 'No such path' } })
     const asked = await read(incoming)
     response.on('close', () => {
@@ -116,6 +122,7 @@ export async function startModels(): Promise<ScriptedModels> {
   await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
   const models: ScriptedModels = {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`,
+    listsNothing: false,
     asked: [],
     reply: (...replies) => void queue.push(...replies),
     when: (fits, reply) => void rules.unshift({ fits, reply }),
@@ -170,7 +177,9 @@ async function perform(script: Script, { stream }: Asked, response: ServerRespon
   const finish = script.finish ?? (calls ? 'tool_calls' : 'stop')
 
   if (script.silent === 'before head') return
-  if (script.status) return sendJson(response, script.status, { error: { message: `Error ${script.status}` } })
+  if (script.status) {
+    return sendJson(response, script.status, { error: { message: `Error ${script.status}` } }, script.headers)
+  }
   if (!stream) {
     if (script.silent) return response.writeHead(200, { 'Content-Type': 'application/json' }).flushHeaders()
     if (script.pace) await pause(script.pace)
@@ -199,6 +208,6 @@ async function perform(script: Script, { stream }: Asked, response: ServerRespon
   response.end('data: [DONE]\n\n')
 }
 
-function sendJson(response: ServerResponse, status: number, body: object): void {
-  response.writeHead(status, { 'Content-Type': 'application/json' }).end(JSON.stringify(body))
+function sendJson(response: ServerResponse, status: number, body: object, headers: Record<string, string> = {}): void {
+  response.writeHead(status, { 'Content-Type': 'application/json', ...headers }).end(JSON.stringify(body))
 }

@@ -1,0 +1,21 @@
+/**
+ * How long silence is waited for, in milliseconds. The page waits for the relay, and the relay for a model's server, so
+ * each inner wait has to end well before the one around it: else nobody gets to ask the next service.
+ */
+export const PATIENCE = {
+  relay: {
+    /** Then the relay looks whether the server is there at all. One that is may take its time: slow is not down. */
+    silence: 12_000,
+    /** For the list of the models that a server offers. */
+    list: 5_000,
+    /** How often a stream says that a slow model is at work. */
+    signs: 5_000,
+    /** A model on the user's own machine may have to be loaded, and then to read for minutes. */
+    answer: 300_000,
+    betweenPieces: 120_000,
+  },
+  page: {
+    /** Without a sign from the relay the page asks the next service. */
+    silence: 30_000,
+  },
+} as const
