@@ -4,8 +4,10 @@ import { Hono, type MiddlewareHandler } from 'hono'
 import { onOurHost } from './entry'
 import { createLiveView } from './live-view/routes'
 import { withinLimits } from './relay/body'
+import { keptModel } from './relay/connect-model'
 import { createRelay, type Ground } from './relay/routes'
 import { connectModels } from './relay/walk'
+import { openSecrets } from './secrets'
 import type { Settings } from './settings'
 import { siteFacts } from './site/facts'
 import { builtFiles } from './site/files'
@@ -21,12 +23,16 @@ export interface App {
 
 /** Site, relay and live-view worker behind one address. Without a built page, something else has to serve it. */
 export function createApp(settings: Settings, builtPage?: string): App {
+  const store = openStore(settings.dataDir)
   const ground: Ground = {
     settings,
-    store: openStore(settings.dataDir),
+    store,
+    secrets: openSecrets(store, settings.dataDir),
     models: connectModels(settings.legs),
     token: settings.token || clientToken(settings.dataDir),
   }
+  const kept = keptModel(ground.secrets)
+  if (kept && !settings.legs.some(({ id, isSet }) => id === kept.id && isSet)) ground.models.connect(kept)
   const app = new Hono()
   app.use(onOurHost(settings))
   app.use(safeHeaders)

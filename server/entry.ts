@@ -97,6 +97,20 @@ export function withClientToken(token: string): MiddlewareHandler {
   }
 }
 
+/**
+ * Whoever sits at this machine may say where everybody's words go. Everybody else on the network may not, nor may a
+ * visitor of a public address, behind which all requests come from the proxy beside us.
+ */
+export function isAtHome(context: Context, { host, origin }: Settings): boolean {
+  const incoming: { socket?: { remoteAddress?: string } } | undefined = context.env?.incoming
+  const isPublic = origin !== '' && !isThisMachine(nameOf(new URL(origin).host))
+  return !isPublic && isThisMachine(incoming?.socket?.remoteAddress ?? host)
+}
+
+function isThisMachine(name: string): boolean {
+  return name === 'localhost' || name === '::1' || /^(::ffff:)?127\./.test(name)
+}
+
 export function showsToken(context: Context, token: string): boolean {
   return timingSafeEqual(digest(context.req.header('X-Vexora-Client') ?? ''), digest(token))
 }

@@ -44,14 +44,19 @@ function explained(error: unknown, file: string): unknown {
 
 /** The token that the page shows the relay. It stays the same, so that open pages survive a restart. */
 export function clientToken(folder: string): string {
-  const file = join(folder, 'client-token')
+  return ownFile(folder, 'client-token', () => randomBytes(12).toString('hex'), /^[0-9a-f]{24}$/)
+}
+
+/** A line that the first start has written, for this server alone. */
+export function ownFile(folder: string, name: string, make: () => string, form: RegExp): string {
+  const file = join(folder, name)
   try {
     mkdirSync(folder, { recursive: true, mode: 0o700 })
-    writeFileSync(file, randomBytes(12).toString('hex'), { mode: 0o600, flag: 'wx' })
+    writeFileSync(file, make(), { mode: 0o600, flag: 'wx' })
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw explained(error, file)
   }
-  const token = readFileSync(file, 'utf8').trim()
-  if (/^[0-9a-f]{24}$/.test(token)) return token
-  throw new Error(`${file} holds no client token. Delete it, and the next start makes a new one.`)
+  const line = readFileSync(file, 'utf8').trim()
+  if (form.test(line)) return line
+  throw new Error(`${file} is damaged. Delete it, and the next start makes a new one.`)
 }

@@ -1,9 +1,11 @@
 import { Hono } from 'hono'
 import { fromOurPages, withClientToken } from '../entry'
 import type { Ground } from '../relay/routes'
+import { customModel } from './custom-model'
 
 /** Stands in for the worker that runs browsers in the cloud. It has none yet, so nothing of a day's share is used. */
-export function createLiveView({ settings, token }: Pick<Ground, 'settings' | 'token'>): Hono {
+export function createLiveView(ground: Pick<Ground, 'settings' | 'token' | 'secrets'>): Hono {
+  const { settings, token } = ground
   const liveView = new Hono()
   liveView.use(fromOurPages(settings))
   liveView.use(withClientToken(token))
@@ -16,6 +18,7 @@ export function createLiveView({ settings, token }: Pick<Ground, 'settings' | 't
       engines: { hyperbrowser: false, browserbase: false, browserless: false },
     }),
   )
+  customModel(liveView, ground)
   liveView.all('*', (context) =>
     context.json({ ok: false, error: 'This live-view worker runs no browsers.', code: 'NOT_FOUND' }, 404),
   )

@@ -8,6 +8,8 @@ export interface Leg {
   key: string
   /** What the leg answers with when nobody asks for one of its models. Empty: the first that the server lists. */
   model: string
+  /** Somebody has named its address; otherwise it is only tried. */
+  isSet?: boolean
 }
 
 export const LOCAL = 'local'
@@ -26,6 +28,7 @@ export function readLegs(environment: Environment): Leg[] {
     url: address('MODEL_URL', text('MODEL_URL') || usualUrl),
     key: text('MODEL_KEY'),
     model: text('MODEL_NAME'),
+    isSet: text('MODEL_URL') !== '',
   }
   const others = relayLegs.flatMap(({ leg, models }) => {
     const name = leg.toUpperCase()
@@ -45,11 +48,15 @@ export function readLegs(environment: Environment): Leg[] {
 export const relayLegs: typeof MODEL_LEGS = MODEL_LEGS.filter(({ leg }) => leg !== 'custom')
 
 /** These addresses are shown to the user, so no key may hide in one. */
+export function plainAddress(text: string): string {
+  if (!URL.canParse(text) || !/^https?:\/\//i.test(text)) return ''
+  const { username, search, hash } = new URL(text)
+  return username || search || hash ? '' : text.replace(/\/+$/, '').replace(/\/chat\/completions$/, '')
+}
+
 function address(name: string, text: string): string {
-  if (URL.canParse(text) && /^https?:/i.test(text)) {
-    const { username, search, hash } = new URL(text)
-    if (!username && !search && !hash) return text.replace(/\/+$/, '').replace(/\/chat\/completions$/, '')
-  }
+  const plain = plainAddress(text)
+  if (plain) return plain
   throw new Error(
     `${name} has to be a plain address such as ${usualUrl}. A key goes into ${name.replace('URL', 'KEY')}.`,
   )

@@ -1,8 +1,10 @@
 import { Hono } from 'hono'
 import { fromOurPages, withClientToken } from '../entry'
+import type { Secrets } from '../secrets'
 import type { Settings } from '../settings'
 import type { Store } from '../store'
 import { chat } from './chat'
+import { connectModel } from './connect-model'
 import { decision } from './decision'
 import { directLegs } from './direct-legs'
 import { stagedFiles, staging } from './downloads'
@@ -21,6 +23,7 @@ export interface Ground {
   settings: Settings
   store: Store
   models: Models
+  secrets: Secrets
   /** What the page shows to be let in. */
   token: string
 }
@@ -33,6 +36,7 @@ const open: Capability[] = [health, push, signInPage, sharedChats, stagedFiles]
 
 const forThePage: Capability[] = [
   chat,
+  connectModel,
   directLegs,
   route,
   decision,

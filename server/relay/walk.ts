@@ -15,7 +15,9 @@ export type Outcome<Reply> = Answered<Reply> | { failures: LegFailure[] }
 
 /** The models that this server can reach, asked one after another until one answers. */
 export interface Models {
-  legs: readonly Leg[]
+  readonly legs: readonly Leg[]
+  /** From now on this leg answers in the place of the one with its name. */
+  connect(leg: Leg): void
   whole(request: ChatRequest, signal: AbortSignal): Promise<Outcome<Piece>>
   /** Settles once the first piece has come, so that a leg that stays silent can still be passed over. */
   streamed(request: ChatRequest, signal: AbortSignal): Promise<Outcome<AsyncIterable<Piece>>>
@@ -33,7 +35,8 @@ const rest = 60_000
 /** These two take no files. */
 const withoutFiles = ['tokenharbor', 'zai']
 
-export function connectModels(legs: readonly Leg[], clock: () => number = Date.now): Models {
+export function connectModels(all: readonly Leg[], clock: () => number = Date.now): Models {
+  let legs = all
   const restsUntil = new Map<string, number>()
   /** Asking earlier than a service wants only makes it refuse for longer. */
   const limitedUntil = new Map<string, number>()
@@ -78,7 +81,13 @@ export function connectModels(legs: readonly Leg[], clock: () => number = Date.n
   }
 
   return {
-    legs,
+    get legs() {
+      return legs
+    },
+    connect(leg) {
+      legs = legs.map((other) => (other.id === leg.id ? leg : other))
+      for (const learned of [restsUntil, limitedUntil, known]) learned.delete(leg.id)
+    },
     whole: (request, signal) => walk(request, signal, askWhole),
     streamed: (request, signal) => walk(request, signal, (order, isSlow) => begun(askStreamed(order), isSlow)),
   }

@@ -13,9 +13,12 @@ export const PATIENCE = {
     /** A model on the user's own machine may have to be loaded, and then to read for minutes. */
     answer: 300_000,
     betweenPieces: 120_000,
+    /** For the first answer of a model that is being connected. */
+    trial: 45_000,
   },
   page: {
     /** Without a sign from the relay the page asks the next service. */
     silence: 30_000,
+    trial: 60_000,
   },
 } as const
