@@ -4,7 +4,7 @@ import { forgetUnsent } from '#chats/unsent'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
-import { dropTurns } from '#core/running'
+import { dropGenerations } from '#core/running'
 import { openChat } from '#core/state'
 import { save } from '#core/storage'
 
@@ -38,7 +38,7 @@ export function switchVariant58(message: Message, step: number): void {
 /** What still works for a conversation that is about to be rewritten must not land in it. */
 export function stopWork(chat: Chat, message: Message): void {
   guard('Stopping a build', () => late.buildStop?.(chat.id), undefined)
-  guard('Stopping answers', () => dropTurns(chat.id), undefined)
+  guard('Stopping answers', () => dropGenerations(chat.id), undefined)
   forgetUnsent(chat, message)
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { genEnd81, genSignal, genStart, genStop, isAnswering, newestTurn } from '#core/running'
+import { genEnd81, genSignal, genStart, genStop, isAnswering, newestGeneration } from '#core/running'
 
 test('Stop ends the newest turn of a chat, and the older one is next', () => {
   const first = genStart('a')
@@ -7,7 +7,7 @@ test('Stop ends the newest turn of a chat, and the older one is next', () => {
   const elsewhere = genStart('b')
   genStop('a')
   expect([second.stopped, second.controller.signal.aborted, first.stopped]).toEqual([true, true, false])
-  expect(newestTurn('a')).toBe(first)
+  expect(newestGeneration('a')).toBe(first)
   genEnd81(second)
   genStop('a')
   expect([first.stopped, isAnswering('a'), elsewhere.stopped]).toEqual([true, false, false])
@@ -17,9 +17,9 @@ test('Stop ends the newest turn of a chat, and the older one is next', () => {
 })
 
 test('a request ends with its own turn or with its time', () => {
-  const turn = genStart('a')
+  const generation = genStart('a')
   expect(genSignal()).toBeUndefined()
   expect(genSignal(20_000)?.aborted).toBe(false)
   genStop('a')
-  expect(genSignal(20_000, turn)?.aborted).toBe(true)
+  expect(genSignal(20_000, generation)?.aborted).toBe(true)
 })

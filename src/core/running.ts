@@ -14,19 +14,19 @@ export async function untilQuiet(): Promise<AbortSignal> {
 }
 
 /** A chat is busy exactly while this finds something. */
-export function newestTurn(chatId: string | null): Generation | null {
+export function newestGeneration(chatId: string | null): Generation | null {
   return (chatId !== null && turns.get(chatId)?.at(-1)) || null
 }
 
 export function isAnswering(chatId: string | null): boolean {
-  return newestTurn(chatId) !== null
+  return newestGeneration(chatId) !== null
 }
 
 export function isAnyTurnRunning(): boolean {
   return turns.size > 0
 }
 
-export function runningTurns(): Generation[] {
+export function runningGenerations(): Generation[] {
   return [...turns.values()].flat()
 }
 
@@ -49,7 +49,7 @@ export function genStart(chatId: string): Generation {
 /** Ends exactly this turn; doing so again changes nothing. */
 export function genEnd81(generation: Generation): void {
   const { chatId } = generation
-  const others = (turns.get(chatId) ?? []).filter((turn) => turn !== generation)
+  const others = (turns.get(chatId) ?? []).filter((other) => other !== generation)
   if (others.length > 0) turns.set(chatId, others)
   else turns.delete(chatId)
   if (!isAnyTurnRunning()) for (const wake of waiting.splice(0)) wake()
@@ -58,7 +58,7 @@ export function genEnd81(generation: Generation): void {
 
 /** Stops the newest turn of the chat; an older one runs on until it is stopped itself. */
 export function genStop(chatId: string): void {
-  const generation = newestTurn(chatId)
+  const generation = newestGeneration(chatId)
   if (!generation) return
   generation.stopped = true
   generation.controller.abort()
@@ -73,7 +73,7 @@ declare module '#core/generation' {
 }
 
 /** Ends every turn of the chat, and nothing of them lands: the conversation is about to be another one. */
-export function dropTurns(chatId: string): void {
+export function dropGenerations(chatId: string): void {
   for (const generation of turns.get(chatId) ?? []) {
     generation.dropped = true
     genStop(chatId)

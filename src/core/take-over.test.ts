@@ -100,11 +100,11 @@ test('what an older version in another tab doesn’t know of is kept', () => {
 })
 
 test('a reply ends with its chat, wherever that is deleted', () => {
-  const turn = genStart('a')
+  const generation = genStart('a')
   meet(
     { chats: { a: savedChat('a', ['Hi']) }, currentChatId: 'a' },
     ({ chats }) => delete chats.a,
     () => {},
   )
-  expect([turn.controller.signal.aborted, state.currentChatId]).toEqual([true, null])
+  expect([generation.controller.signal.aborted, state.currentChatId]).toEqual([true, null])
 })

@@ -1,6 +1,6 @@
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
-import { dropTurns, isAnswering } from '#core/running'
+import { dropGenerations, isAnswering } from '#core/running'
 import { fieldNames, fields, put, state } from '#core/state'
 import { readChats } from '#core/stored-forms'
 import { storedValue, stringify } from '#core/stored-text'
@@ -50,7 +50,7 @@ function takeOverChats(before: BlobRecord, theirs: BlobRecord): string[] {
 }
 
 function drop({ id }: Chat): void {
-  dropTurns(id)
+  dropGenerations(id)
   late.buildStop?.(id)
   delete state.chats[id]
   if (state.currentChatId === id) state.currentChatId = null

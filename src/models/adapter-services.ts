@@ -39,7 +39,7 @@ export function servicesFor(given?: Partial<AdapterServices>): AdapterServices {
     relayFetch76: deepseekFetch76,
     relayHeaders65,
     sanitize: (text) => late.sanitize?.(text) ?? text.trim(),
-    toolsBody48: (turn) => late.toolsBody48?.(turn) ?? {},
+    toolsBody48: (generation) => late.toolsBody48?.(generation) ?? {},
     vaultAuth76: async () => (await late.vaultAuth76?.()) ?? {},
     ...given,
   }

@@ -113,9 +113,9 @@ test('the tools of a turn are offered to the model, and its calls come back', as
     text: '[[vexora-tool-calls]]',
     toolCalls: [{ id: 'call-1', type: 'function', function: { name: 'search_web', arguments: '{"query":"lakes"}' } }],
   }
-  expect(await adapters.relay({ ...question, turn: armed }, {})).toMatchObject(called)
-  expect((await listen({ turn: armed })).answer).toMatchObject(called)
-  expect(await adapters.relay({ ...question, turn: turn() }, {})).toMatchObject({ toolCalls: [] })
+  expect(await adapters.relay({ ...question, generation: armed }, {})).toMatchObject(called)
+  expect((await listen({ generation: armed })).answer).toMatchObject(called)
+  expect(await adapters.relay({ ...question, generation: turn() }, {})).toMatchObject({ toolCalls: [] })
   expect(models.asked.map(({ tools }) => tools)).toEqual([[tool], [tool], []])
 })
 
@@ -126,7 +126,7 @@ test.each([
   const models = await connect()
   models.reply(script)
   const stopped = turn()
-  const result = listen({ turn: stopped })
+  const result = listen({ generation: stopped })
   await models.heard()
   setTimeout(() => stopped.controller.abort(), 150)
   expect((await result).answer.name).toBe('AbortError')

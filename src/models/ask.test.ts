@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { SYSTEM } from '#core/config'
 import { late } from '#core/late'
-import { dropTurns, genEnd81, genStart } from '#core/running'
+import { dropGenerations, genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import { chatWithFallbacksFor } from '#models/ask'
 import { circuit85 } from '#models/failures'
@@ -13,7 +13,7 @@ import { freshState } from '../../tests/support/fresh-state'
 let sent: TurnContext[]
 
 beforeEach(() => {
-  dropTurns('A')
+  dropGenerations('A')
   freshState()
   for (const group of Object.keys(circuit85)) delete circuit85[group]
   vi.spyOn(console, 'info').mockReturnValue()
@@ -22,7 +22,7 @@ beforeEach(() => {
   late.recordLastSent132 = (_, context) => void sent.push(context)
 })
 
-const prompt = () => buildPrompt({ chat: state.chats.A!, turn: genStart('A'), question: 'Hello' })
+const prompt = () => buildPrompt({ chat: state.chats.A!, generation: genStart('A'), question: 'Hello' })
 
 test('a message and files beyond their limits are cut, and the model is told', async () => {
   await chatWithFallbacksFor('A', 'm'.repeat(50_001), { fileCtx: 'f'.repeat(70_001) }, scripted({ unified: 'Hi.' }))
@@ -47,9 +47,9 @@ test('what rooms know is told in a fixed order, and nothing of what they do not'
   late.capabilityLine20 = () => 'CAPABLE'
   late.turnShift76 = () => 'be shorter'
   late.formerForQuestion85 = () => ['Old town']
-  const turn = genStart('A')
-  turn.recall = ['Has a cat']
-  const { text } = buildPrompt({ chat: state.chats.A!, turn, question: 'Hello' })
+  const generation = genStart('A')
+  generation.recall = ['Has a cat']
+  const { text } = buildPrompt({ chat: state.chats.A!, generation, question: 'Hello' })
   const order = [
     SYSTEM,
     'For this chat: be kind',
@@ -67,7 +67,7 @@ test('what rooms know is told in a fixed order, and nothing of what they do not'
   expect(order).toEqual([...order].sort((one, other) => one - other))
   expect(order).not.toContain(-1)
   expect(text).not.toMatch(/undefined|null|Persona:|PREVIOUS SESSION/)
-  expect(turn).toMatchObject({ recallUsed: true, turnShift76: 'be shorter' })
+  expect(generation).toMatchObject({ recallUsed: true, turnShift76: 'be shorter' })
 })
 
 test('what is told once waits for an answer, so that a failed turn can be tried again with it', async () => {
@@ -104,9 +104,9 @@ describe('old messages are summed up', () => {
   }
   /** A turn from its question to the moment when the reply stands there. */
   const answer = async () => {
-    const turn = genStart('A')
-    const reply = await chatWithFallbacksFor('A', 'Hello', { turn }, scripted({ unified: 'Hi.' }))
-    genEnd81(turn)
+    const generation = genStart('A')
+    const reply = await chatWithFallbacksFor('A', 'Hello', { generation }, scripted({ unified: 'Hi.' }))
+    genEnd81(generation)
     return reply
   }
   const settled = () => new Promise((wake) => setTimeout(wake, 5))
@@ -128,12 +128,12 @@ describe('old messages are summed up', () => {
     talk(23)
     const calls: { stop?: AbortSignal; done: (result: { ok: boolean }) => void }[] = []
     late.runCompactionFold132 = (_, stop) => new Promise((done) => calls.push({ stop, done }))
-    const turn = genStart('A')
-    expect(await chatWithFallbacksFor('A', 'Hello', { turn }, scripted({ unified: 'Hi.' }))).toBe('Hi.')
+    const generation = genStart('A')
+    expect(await chatWithFallbacksFor('A', 'Hello', { generation }, scripted({ unified: 'Hi.' }))).toBe('Hi.')
     expect(JSON.stringify(sent[0]!.messagesFull)).toContain('Message 0.')
     await settled()
     expect(calls).toHaveLength(0)
-    genEnd81(turn)
+    genEnd81(generation)
     await vi.waitFor(() => expect(calls).toHaveLength(1))
 
     // The next question does not wait either: it ends the call, which is made again after it.

@@ -4,7 +4,7 @@ import { guard } from '#core/guard'
 import { inQuiet } from '#core/in-quiet'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
-import { newestTurn } from '#core/running'
+import { newestGeneration } from '#core/running'
 import { openChat, state } from '#core/state'
 import { adapters } from '#models/adapters'
 import { noteCompactionSkip72 } from '#models/compaction-skip'
@@ -25,7 +25,7 @@ export interface Question {
   /** Gets the whole answer so far with each piece. Without it nothing is streamed. */
   onText?: (text: string) => void
   /** The turn that asks; the chat's newest one when it is not given. */
-  turn?: Generation | null
+  generation?: Generation | null
   /** No chat has anything to do with it. */
   isApart?: true
   study?: string
@@ -44,15 +44,15 @@ export async function chatWithFallbacksFor(
   question: Question = {},
   services: Adapters = adapters,
 ): Promise<string> {
-  const turn = question.turn ?? newestTurn(chatId)
+  const generation = question.generation ?? newestGeneration(chatId)
   const chat = question.isApart ? null : (chatId && state.chats[chatId]) || openChat()
-  const mayWalkAgain = turn !== null && !turn.hasAsked87
-  if (turn) turn.hasAsked87 = true
-  const ask = () => chatWithFallbacks(chat, prompt, { ...question, turn }, services)
+  const mayWalkAgain = generation !== null && !generation.hasAsked87
+  if (generation) generation.hasAsked87 = true
+  const ask = () => chatWithFallbacks(chat, prompt, { ...question, generation }, services)
   let reply = await ask()
   if (!mayWalkAgain) return reply
   for (const ms of pauses) {
-    if (shouldQueue() || !isPassing(turn, reply) || !(await waitRetry87(turn, ms))) break
+    if (shouldQueue() || !isPassing(generation, reply) || !(await waitRetry87(generation, ms))) break
     reply = (await ask()) || reply
   }
   return reply
@@ -69,15 +69,15 @@ const longestMessage = 50_000
 async function chatWithFallbacks(
   chat: Chat | null,
   prompt: string,
-  { turn = null, fileCtx = '', toolCtx = '', onText, study }: Question,
+  { generation = null, fileCtx = '', toolCtx = '', onText, study }: Question,
   services: Adapters,
 ): Promise<string> {
   const question = capped(prompt, longestMessage, '[…message truncated for length…]')
-  const written = buildPrompt({ chat, turn, question })
+  const written = buildPrompt({ chat, generation, question })
   if (chat) logPrompt(chat, written)
   const context = assembleContext72({
     chat,
-    turn,
+    generation,
     userPrompt: question,
     fileCtx: capped(fileCtx, longestFile, '[…file content truncated for length…]'),
     toolCtx,

@@ -35,13 +35,13 @@ export type Result =
 /** These tell of one message or one answer, and nothing of how the service is. */
 const notTheService = ['MODERATION_BLOCKED', 'PINNED_LEG_MISMATCH', 'CUSTOM_NO_FILE', 'VAULT_NO_FILE']
 
-export function isCancelled({ turn }: Walk): boolean {
-  return turn !== null && (turn.stopped || turn.controller.signal.aborted)
+export function isCancelled({ generation }: Walk): boolean {
+  return generation !== null && (generation.stopped || generation.controller.signal.aborted)
 }
 
-export function timeLeft({ t0, isAlone, turn }: Walk, until: number): number {
+export function timeLeft({ t0, isAlone, generation }: Walk, until: number): number {
   if (!isAlone) return t0 + until - Date.now()
-  return turn?.hasWaited ? 0 : t0 + patience - Date.now()
+  return generation?.hasWaited ? 0 : t0 + patience - Date.now()
 }
 
 /** Asks one leg once, within its time and the walk's, and puts on record what came of it. */
@@ -84,7 +84,7 @@ export async function attempt(walk: Walk, order: Order): Promise<Result> {
       retries72: failure.retries72?.length ?? 0,
     })
     if (outcome === 'cancelled') return { outcome }
-    if (walk.isAlone && walk.turn && timeLeft(walk, until) <= 0) walk.turn.hasWaited = true
+    if (walk.isAlone && walk.generation && timeLeft(walk, until) <= 0) walk.generation.hasWaited = true
     const { code72 = '', nodeRouting76, message } = failure
     if (!nodeRouting76 && !notTheService.includes(code72) && message !== 'refusal81') {
       noteCircuit85(leg.id, outcome, code72, message)
@@ -114,7 +114,7 @@ interface Watch {
 
 /** Ends an attempt at its time, at Stop, or when the watcher over silent turns says so. */
 function watchOver(walk: Walk, leg: Leg, budget: number): Watch {
-  const { turn } = walk
+  const { generation } = walk
   const stop = new AbortController()
   const { signal } = stop
   const abort = () => stop.abort()
@@ -130,9 +130,9 @@ function watchOver(walk: Walk, leg: Leg, budget: number): Watch {
   const stall: StallRecord = { deadline: null, ...(!isWatched && { limitMs: budget }) }
   stallArm(stall, Date.now())
   sessionState20().set('reconnecting')
-  if (turn) {
-    Object.assign(turn, { attemptCtrl176: stop, stall })
-    turn.controller.signal.addEventListener('abort', abort, { once: true })
+  if (generation) {
+    Object.assign(generation, { attemptCtrl176: stop, stall })
+    generation.controller.signal.addEventListener('abort', abort, { once: true })
   }
   const watch: Watch = {
     stall,
@@ -144,9 +144,9 @@ function watchOver(walk: Walk, leg: Leg, budget: number): Watch {
     end() {
       clearTimeout(timer)
       stallClear(stall)
-      if (!turn) return
-      turn.controller.signal.removeEventListener('abort', abort)
-      if (turn.attemptCtrl176 === stop) delete turn.attemptCtrl176
+      if (!generation) return
+      generation.controller.signal.removeEventListener('abort', abort)
+      if (generation.attemptCtrl176 === stop) delete generation.attemptCtrl176
     },
   }
   return watch
@@ -155,14 +155,14 @@ function watchOver(walk: Walk, leg: Leg, budget: number): Watch {
 async function ask(walk: Walk, order: Order, watch: Watch): Promise<Answer> {
   const { signal, stall } = watch
   const { leg, payload, onText = walk.onText } = order
-  const call: ModelCall = { payload, signal, turn: walk.turn }
+  const call: ModelCall = { payload, signal, generation: walk.generation }
   if (leg.streams && onText) {
     call.onText = (text) => {
       // A leg that was given up must not write over the next one's words.
       if (signal.aborted) return
       watch.lastWord = Date.now()
       stallClear(stall)
-      if (walk.turn) walk.turn.firstToken20 ??= Date.now()
+      if (walk.generation) walk.generation.firstToken20 ??= Date.now()
       sessionState20().set('active')
       onText(text)
     }

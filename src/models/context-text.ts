@@ -56,7 +56,10 @@ const instructions: readonly Part[] = [
   { what: 'team', text: ({ chat }) => chat && late.r6ChannelBlock20?.(chat) },
   { what: 'persona', text: () => prefixed('Persona: ', late.personaInstruction20?.()) },
   { what: 'tone', text: () => late.toneInstruction20?.() },
-  { what: 'wish for one reply', text: ({ turn }) => prefixed('For this reply only: ', turn?.turnShift76, '.') },
+  {
+    what: 'wish for one reply',
+    text: ({ generation }) => prefixed('For this reply only: ', generation?.turnShift76, '.'),
+  },
   { what: 'topic', text: () => TOPIC_CONTINUITY76 },
   {
     what: 'care',

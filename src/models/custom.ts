@@ -49,7 +49,7 @@ export async function askCustom(
     messages: messagesOf(call.payload),
     ...(await services.vaultAuth76()),
   }
-  const signal = call.signal ?? services.genSignal(0, call.turn)
+  const signal = call.signal ?? services.genSignal(0, call.generation)
   const { text } = await services.lvPost5('/custom/chat', body, answerMs, signal).catch((error) => {
     throw asFailure(error)
   })

@@ -16,7 +16,7 @@ type Parts = Partial<Omit<Walk, 'context'>> & { fileCtx?: string; toolCtx?: stri
 
 function closed({ fileCtx = '', toolCtx = '', ...walk }: Parts): string {
   const context = { fileCtx, toolCtx, chatTainted: false }
-  return close({ attempts: [], turn: null, result: null, ...walk, context } as unknown as Walk)
+  return close({ attempts: [], generation: null, result: null, ...walk, context } as unknown as Walk)
 }
 
 const ownFailure = (code72: string, status = 0, leg: 'custom' | 'vault87' = 'custom') => ({ leg, code72, status })

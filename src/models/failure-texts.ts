@@ -13,17 +13,17 @@ import { errorSummary } from '#rules/model-calls'
 
 /** What a walk comes to: its answer, or one plain sentence that says why there is none. */
 export function close(walk: Walk): string {
-  const { turn, attempts, result, context } = walk
+  const { generation, attempts, result, context } = walk
   const errors = attempts.flatMap(({ err }) => (err ? [err] : []))
   console.info(`[vexora72] errors: ${errorSummary(errors).join(' | ')}`)
   console.info(`[vexora72] ${JSON.stringify({ attempts })}`)
   sessionState20().set('failed')
-  if (turn) turn.attempts72 = attempts
+  if (generation) generation.attempts72 = attempts
   // A model that declines has answered, and better so than not at all.
   if (!result) return walk.declined || firstMatch(closings, walk)!(walk)
-  if (turn) {
+  if (generation) {
     const isDeep = late.effort68?.() === 'deep'
-    turn.statusNote72 = statusNote72(result.provider, result.level, isDeep, context.chatTainted) ?? undefined
+    generation.statusNote72 = statusNote72(result.provider, result.level, isDeep, context.chatTainted) ?? undefined
   }
   return result.value
 }

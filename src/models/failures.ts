@@ -66,8 +66,10 @@ export function isNetworkShaped72(error: unknown): boolean {
 }
 
 /** One answer of a service, even a refusal, shows that the connection was fine. */
-export function lastTurnNetworkFailed20(turn?: Generation | null): boolean {
-  const failed = (turn?.attempts72 ?? []).filter(({ outcome }) => outcome === 'transient' || outcome === 'terminal')
+export function lastTurnNetworkFailed20(generation?: Generation | null): boolean {
+  const failed = (generation?.attempts72 ?? []).filter(
+    ({ outcome }) => outcome === 'transient' || outcome === 'terminal',
+  )
   return failed.length > 0 && failed.every(({ net20 }: Attempt) => net20 === true)
 }
 

@@ -64,13 +64,13 @@ export async function askKeyless(call: ModelCall, leg: KeylessLeg, given?: Parti
   let status = 0
   for (const route of service.routes) {
     try {
-      const signal = call.signal ?? services.genSignal(service.ms, call.turn)
+      const signal = call.signal ?? services.genSignal(service.ms, call.generation)
       const response = await fetch(`${base}${route}${query}`, { signal, credentials: 'omit' })
       if (!response.ok) status = response.status
       const answer = response.ok ? answerIn(await response.json(), service) : ''
       if (answer) return { text: cleaned(answer, services) }
     } catch (error) {
-      if (call.signal?.aborted || call.turn?.controller.signal.aborted) throw error
+      if (call.signal?.aborted || call.generation?.controller.signal.aborted) throw error
     }
   }
   throw providerFailure(leg, { status })

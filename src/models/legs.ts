@@ -6,7 +6,7 @@ import { maxTokensFor156 } from '#models/facts'
 import { backupModels } from '#models/relay-legs'
 import type { KeylessLeg, Leg, ProviderFailure, RelayOptions, TurnContext, Walk } from '#models/types'
 
-const canStream = (walk: Walk) => walk.onText !== undefined && !walk.turn?.armed48
+const canStream = (walk: Walk) => walk.onText !== undefined && !walk.generation?.armed48
 const hasOwnModel = (walk: Walk) => effectiveModel85(walk) === 'custom' || vaultRef(walk) !== ''
 
 /**

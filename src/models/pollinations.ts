@@ -14,7 +14,7 @@ export async function askPollinations(
   given?: Partial<AdapterServices>,
 ): Promise<Answer> {
   const services = servicesFor(given)
-  const offered = services.toolsBody48(call.turn)
+  const offered = services.toolsBody48(call.generation)
   const body = {
     model: services.chatModel68(),
     stream: call.onText && true,
@@ -22,7 +22,7 @@ export async function askPollinations(
     purpose: 'chat',
     ...offered,
   }
-  const signal = call.signal ?? services.genSignal(call.onText ? streamedMs : wholeMs, call.turn)
+  const signal = call.signal ?? services.genSignal(call.onText ? streamedMs : wholeMs, call.generation)
   const response = await services.relayFetch76('/pollinations/openai', jsonRequest(body, services, signal))
   const { text, finish, ...reply } = call.onText ? await readStream(response, call) : await whole(response)
   const toolCalls = offered.tools ? reply.toolCalls : []

@@ -9,7 +9,7 @@ import type { ModelMessage } from '#models/types'
 import { type Scripted, says, scripted } from '#models/walk.fixture'
 import { freshState } from '../../tests/support/fresh-state'
 
-let turn: Generation
+let generation: Generation
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -17,9 +17,9 @@ beforeEach(() => {
   freshState()
   for (const group of Object.keys(circuit85)) delete circuit85[group]
   says('A', 'What colour is the sky?')
-  turn = genStart('A')
+  generation = genStart('A')
   // One walk alone, unless a test is about more of them.
-  turn.hasAsked87 = true
+  generation.hasAsked87 = true
 })
 afterEach(() => {
   genStop('A')
@@ -27,7 +27,7 @@ afterEach(() => {
 })
 
 async function ask(adapters: Scripted, question: Question = {}): Promise<string> {
-  const reply = chatWithFallbacksFor('A', 'What colour is the sky?', { turn, ...question }, adapters)
+  const reply = chatWithFallbacksFor('A', 'What colour is the sky?', { generation, ...question }, adapters)
   await vi.runAllTimersAsync()
   return reply
 }
@@ -58,7 +58,7 @@ describe('without an answer', () => {
     expect(await ask(models, { toolCtx })).toBe(
       "The web lookup didn't come through — answering from my knowledge:\n\nBlue, as far as I know.",
     )
-    expect(turn.attempts72!.slice(-2)).toMatchObject([
+    expect(generation.attempts72!.slice(-2)).toMatchObject([
       { provider: 'pollinations', level: 2 },
       { provider: 'unified', level: 0, outcome: 'ok' },
     ])
@@ -76,7 +76,7 @@ describe('without an answer', () => {
     const models = scripted({ custom: ['', down] })
     await ask(models, { fileCtx: '' })
     expect(asked(models).filter((leg) => leg === 'unified')).toEqual([])
-    expect(turn.attempts72!.at(-1)).toMatchObject({ provider: 'unified', outcome: 'transient' })
+    expect(generation.attempts72!.at(-1)).toMatchObject({ provider: 'unified', outcome: 'transient' })
     expect([circuit85.custom?.fails, circuit85.unified?.fails]).toEqual([1, undefined])
   })
 
@@ -92,7 +92,7 @@ describe('without an answer', () => {
 })
 
 describe('further walks', () => {
-  beforeEach(() => void delete turn.hasAsked87)
+  beforeEach(() => void delete generation.hasAsked87)
 
   test('follow a passing failure after 2 and 5 seconds, for the first call of a turn alone', async () => {
     const models = scripted({ unified: down }, '')
@@ -118,7 +118,7 @@ describe('further walks', () => {
   })
 
   test('Stop during the pause ends them', async () => {
-    const reply = chatWithFallbacksFor('A', 'Sky?', { turn }, scripted({ unified: down }))
+    const reply = chatWithFallbacksFor('A', 'Sky?', { generation }, scripted({ unified: down }))
     await vi.advanceTimersByTimeAsync(2500 + 1000)
     genStop('A')
     expect(await reply).toMatch(/^That answer could not come through/)
@@ -127,7 +127,7 @@ describe('further walks', () => {
 
   test('a whole pause lets services be tried again that rested shortly', async () => {
     for (const _ of 'abc') noteCircuit85('unified', 'transient')
-    const pause = waitRetry87(turn, 2000)
+    const pause = waitRetry87(generation, 2000)
     await vi.advanceTimersByTimeAsync(2000)
     expect(await pause).toBe(true)
     expect(circuitOpen85('unified')).toBe(false)

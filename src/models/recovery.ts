@@ -38,7 +38,7 @@ async function retryPass(walk: Walk): Promise<Win | null> {
   if (passing.length === 0) return null
   const isLimited = walk.attempts.some((one) => mayPass(walk, one) && hasLimit(one))
   const ms = isLimited ? limitPause : shortPause
-  if (timeLeft(walk, W72) > ms + shortPause) await sleepCancellable72(ms, walk.turn)
+  if (timeLeft(walk, W72) > ms + shortPause) await sleepCancellable72(ms, walk.generation)
   if (timeLeft(walk, W72) <= 0) return null
   return runPass(walk, passing)
 }
@@ -100,13 +100,13 @@ const honesty = `Answer the request from your own knowledge, as a normal questio
 
 /** One plain question without files and tool results. It may be the one call beyond the most. */
 async function askPlainly(walk: Walk): Promise<Win | null> {
-  const { context, chat, turn } = walk
+  const { context, chat, generation } = walk
   const [status, lead] = statuses[context.fileCtx ? 'file' : hasEmptyLookup(context.toolCtx) ? 'lookup' : 'plain']
   const userPrompt = `VEXORA LAST-RESORT ANSWER (given once)
 The user's request: "${context.question.trim()}"
 Status: FAILED. ${status}
 ${honesty}`
-  const plain = assembleContext72({ chat, turn, userPrompt, systemFull: context.systemFull })
+  const plain = assembleContext72({ chat, generation, userPrompt, systemFull: context.systemFull })
   const payload = serializeFor72('unified', plain, 0)
   const leg = legs.find((one) => one.keepsModel && !one.streams && one.rides(walk))
   // A model that is alone and just doesn't get to answer is better asked the whole question again.
@@ -116,7 +116,7 @@ ${honesty}`
   const viaRelay = (call: ModelCall) =>
     walk.adapters.relay(call, { model, maxTokens, pin, purpose: 'chat', fileTurn: holdsFiles(plain) })
   const ask = ({ ...call }: ModelCall) => {
-    delete call.turn
+    delete call.generation
     return leg.id === 'unified' ? viaRelay(call) : leg.ask(walk, call)
   }
   const result = await attempt(walk, { leg, payload, until: D72, ask, recordedAs: 'unified', overCap: true })
@@ -163,7 +163,7 @@ export async function continueAnswer(walk: Walk): Promise<void> {
       payload,
       until: W72,
       onText,
-      ask: (call) => leg.ask(walk, { ...call, turn: null }),
+      ask: (call) => leg.ask(walk, { ...call, generation: null }),
     })
     if (next.outcome !== 'ok') return
     result.value = soFar + next.answer.text
@@ -194,15 +194,15 @@ export function lastAnswered(text: string): number {
 }
 
 /** A pause before another walk. False as soon as the turn is stopped; otherwise what rested shortly may be tried again. */
-export async function waitRetry87(turn: Generation | null, ms: number = 12_000): Promise<boolean> {
-  if (!(await sleepCancellable72(ms, turn))) return false
+export async function waitRetry87(generation: Generation | null, ms: number = 12_000): Promise<boolean> {
+  if (!(await sleepCancellable72(ms, generation))) return false
   endShortRests()
   return true
 }
 
 /** True when the time has passed, false as soon as the turn is stopped. */
-export function sleepCancellable72(ms: number, turn?: Generation | null): Promise<boolean> {
-  const signal = turn?.controller.signal ?? new AbortController().signal
+export function sleepCancellable72(ms: number, generation?: Generation | null): Promise<boolean> {
+  const signal = generation?.controller.signal ?? new AbortController().signal
   return pause(ms, signal).then(
     () => true,
     () => false,

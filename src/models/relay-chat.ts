@@ -20,7 +20,7 @@ export async function askRelay(
   given?: Partial<AdapterServices>,
 ): Promise<Answer> {
   const services = servicesFor(given)
-  const offered = services.toolsBody48(call.turn)
+  const offered = services.toolsBody48(call.generation)
   const body = {
     messages: messagesOf(call.payload),
     stream: call.onText && true,
@@ -28,7 +28,7 @@ export async function askRelay(
     ...offered,
     ...agentStatusBody38(offered),
   }
-  const signal = call.signal ?? services.genSignal(call.onText ? streamedMs : wholeMs, call.turn)
+  const signal = call.signal ?? services.genSignal(call.onText ? streamedMs : wholeMs, call.generation)
   const headers = { ...(options.affinity && { 'X-Vexora-Affinity': options.affinity }) }
   const response = await services.relayFetch76('/chat', jsonRequest(body, services, signal, headers))
   try {

@@ -39,7 +39,7 @@ export async function askRelayLeg(
       max_tokens: room,
       purpose: services.purposeFor(purpose),
     }
-    const signal = call.signal ?? services.genSignal(answerMs, call.turn)
+    const signal = call.signal ?? services.genSignal(answerMs, call.generation)
     return firstChoice(await fromNodeOrRelay(route, jsonRequest(body, services, signal), services))
   }
   let choice = await ask()
@@ -84,7 +84,7 @@ export async function askGemini(
   const services = servicesFor(given)
   await settleSharing('gemini', call, internal, services)
   const question = geminiQuestion(messagesOf(call.payload), services.purposeFor(purpose))
-  const signal = call.signal ?? services.genSignal(0, call.turn)
+  const signal = call.signal ?? services.genSignal(0, call.generation)
   let failure = providerFailure('empty')
   if (question.contents.length === 0) throw failure
   for (const base of services.relayBases76()) {
@@ -142,7 +142,7 @@ function geminiAnswer({ candidates }: Record<string, unknown>): { text: string; 
 /** A conversation goes to a backup service only with the user's leave, which small calls never ask for. */
 async function settleSharing(
   service: Backup,
-  { payload, turn }: ModelCall,
+  { payload, generation }: ModelCall,
   internal: boolean | undefined,
   { PERM_LOCKED6, permsLoad6, permsSave6, permAsk6, now }: AdapterServices,
 ): Promise<void> {
@@ -159,7 +159,7 @@ async function settleSharing(
   const shared = messagesOf(payload)
     .map(({ content }) => content)
     .join('\n')
-  const isAllowed = await permAsk6(service, title, detail, undefined, { shared, chatId: turn?.chatId })
+  const isAllowed = await permAsk6(service, title, detail, undefined, { shared, chatId: generation?.chatId })
   if (!isAllowed) throw refusal('sharing not allowed', 'PERM_DENIED')
 }
 

@@ -11,14 +11,14 @@ import { isFailureLine } from '#turn/failure-lines'
 
 /** Everything that the models of one turn may be told. Each leg gets its own rendering of it, by `serializeFor72`. */
 export function assembleContext72(request: ContextRequest): TurnContext {
-  const { chat = null, turn = null, userPrompt, fileCtx = '', toolCtx = '' } = request
+  const { chat = null, generation = null, userPrompt, fileCtx = '', toolCtx = '' } = request
   const prior = chat?.messages.slice(0, -1).filter(({ hidden71 }) => !hidden71) ?? []
   const summary = chat?.summary67 ?? ''
   const chatTainted = chat?.fileTainted === true
   const summaryClean = chat?.summary67Clean === true && !chatTainted
   const context: TurnContext = {
     chat,
-    turn,
+    generation,
     question: userPrompt,
     systemFull: `${request.systemFull}\n\n${TOPIC_CONTINUITY76}`,
     wishes: '',

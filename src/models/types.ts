@@ -27,7 +27,7 @@ export interface ModelCall {
   /** Ends the request. Without it the adapter takes the signal of the turn, with a deadline of its own. */
   signal?: AbortSignal
   /** The turn that it is made for: its Stop, its tools. Small calls have none, and never carry tools. */
-  turn?: Generation | null
+  generation?: Generation | null
   /** Gets the whole text so far with each piece. A call with it is streamed where the leg can stream. */
   onText?: (text: string) => void
   /** Called with all that comes in, thoughts too. Whoever listens decides alone how long a streamed answer may take. */
@@ -127,9 +127,9 @@ export interface AdapterServices {
   sanitize(text: string): string
   isProviderNotice66(text: string): boolean
   /** Ends with the turn's Stop or after the time. */
-  genSignal(ms?: number, turn?: Generation | null): AbortSignal | undefined
+  genSignal(ms?: number, generation?: Generation | null): AbortSignal | undefined
   /** The request's `tools` and `tool_choice`, or nothing for a turn that offers none. */
-  toolsBody48(turn?: Generation | null): { tools?: ToolDeclaration[]; tool_choice?: 'auto' }
+  toolsBody48(generation?: Generation | null): { tools?: ToolDeclaration[]; tool_choice?: 'auto' }
   noteWalkLegsDown76(legs: unknown): void
   now(): number
   PERM_LOCKED6: readonly string[]
@@ -235,7 +235,7 @@ export interface Win {
 /** One way through the legs, from its first to its last attempt. */
 export interface Walk {
   chat: Chat | null
-  turn: Generation | null
+  generation: Generation | null
   adapters: Adapters
   context: TurnContext
   /** When it started; its 90 and 150 seconds count from here. For a model that is alone, its latest sign. */
@@ -267,7 +267,7 @@ export interface Walk {
 export interface ContextRequest {
   chat?: Chat | null
   /** The turn that it is for, whose recalled facts and passing wishes count. */
-  turn?: Generation | null
+  generation?: Generation | null
   userPrompt: string
   fileCtx?: string
   toolCtx?: string
@@ -281,7 +281,7 @@ export interface ContextRequest {
 /** Assembled once for each turn. Each leg gets its own rendering of it, by `serializeFor72`. */
 export interface TurnContext {
   chat: Chat | null
-  turn: Generation | null
+  generation: Generation | null
   question: string
   systemFull: string
   wishes: string

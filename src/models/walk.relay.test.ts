@@ -16,7 +16,7 @@ import { type Reply, type ScriptedModels, startModels } from '../../tests/suppor
 // The whole way: the page's walk, the real relay, and behind it a model that says what the test wants.
 
 let models: ScriptedModels
-let turn: Generation
+let generation: Generation
 
 beforeEach(async () => {
   freshState()
@@ -24,8 +24,8 @@ beforeEach(async () => {
   for (const group of Object.keys(circuit85)) delete circuit85[group]
   models = await startModels()
   says('A', 'Colour?')
-  turn = genStart('A')
-  turn.hasAsked87 = true
+  generation = genStart('A')
+  generation.hasAsked87 = true
 })
 afterEach(async () => {
   genStop('A')
@@ -42,10 +42,10 @@ function connect(settings: Record<string, string> = { MODEL_URL: models.url }): 
   useDeployment({ relay: '/relay', liveView: '/live-view', origin: '', token: clientToken(app.dataDir) })
 }
 
-const ask = (onText?: (text: string) => void, own: Generation = turn) =>
-  chatWithFallbacksFor(own.chatId, 'Colour?', { turn: own, onText })
+const ask = (onText?: (text: string) => void, own: Generation = generation) =>
+  chatWithFallbacksFor(own.chatId, 'Colour?', { generation: own, onText })
 const trail = () =>
-  turn.attempts72!.map(({ provider, outcome, err }) => [provider, outcome, err].filter(Boolean).join(' '))
+  generation.attempts72!.map(({ provider, outcome, err }) => [provider, outcome, err].filter(Boolean).join(' '))
 
 test.each<[string, Reply[], string, string[]]>([
   ['answers', ['Blue.'], 'Blue.', ['unified-stream ok']],
@@ -82,7 +82,7 @@ test.each<LegId>(['pollinations', 'tokenharbor', 'zai', 'gemini'])('%s answers b
   // The relay's own walk has it as well, and fails.
   models.reply({ status: 500 }, 'Blue.')
   expect(await ask()).toBe('Blue.')
-  expect(turn.attempts72!.at(-1)).toMatchObject({ provider: leg, outcome: 'ok' })
+  expect(generation.attempts72!.at(-1)).toMatchObject({ provider: leg, outcome: 'ok' })
 })
 
 test('when nobody answers, one sentence says why', async () => {
@@ -97,10 +97,10 @@ test('an answer of tool calls alone leaves them on the turn that offered the too
   connect()
   const tools = [{ type: 'function' as const, function: { name: 'search_web', description: 'x', parameters: {} } }]
   late.toolsBody48 = (own) => (own?.armed48 ? { tools, tool_choice: 'auto' } : {})
-  turn.armed48 = true
+  generation.armed48 = true
   models.reply({ calls: [{ name: 'search_web', arguments: { query: 'sky' } }] })
   expect(await ask(() => {})).toBe(TOOL_MARKER48)
-  expect(turn.toolCalls48).toMatchObject([{ function: { name: 'search_web', arguments: '{"query":"sky"}' } }])
+  expect(generation.toolCalls48).toMatchObject([{ function: { name: 'search_web', arguments: '{"query":"sky"}' } }])
   expect(models.asked).toMatchObject([{ stream: false, tools }])
 })
 
@@ -115,13 +115,13 @@ test('two turns answer at once, and Stop of one reaches its model alone', async 
     }, own)
   models.when(() => true, { text: 'one two three four', thoughts: 'hm', pace: 40 })
 
-  const [mine, others] = [start(turn), start(other)]
+  const [mine, others] = [start(generation), start(other)]
   await vi.waitFor(() => expect(Object.keys(seen)).toEqual(expect.arrayContaining(['A', 'B'])))
   genStop('A')
   expect(await others).toBe('one two three four')
   await mine
   expect(other.thinking129).toBe('hm')
-  expect(turn.thinking129).toBeUndefined()
+  expect(generation.thinking129).toBeUndefined()
   expect(trail()).toEqual(['unified-stream cancelled timeout'])
   expect(seen.A).not.toBe(seen.B)
   await vi.waitFor(() => expect(models.asked.filter(({ stopped }) => stopped)).toHaveLength(1))

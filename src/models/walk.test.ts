@@ -13,7 +13,7 @@ import { state as fleet } from '#relay/nodes'
 import { startStallWatcher } from '#shell/stall-watcher'
 import { freshState } from '../../tests/support/fresh-state'
 
-let turn: Generation
+let generation: Generation
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -27,7 +27,7 @@ beforeEach(() => {
   })
   for (const group of Object.keys(circuit85)) delete circuit85[group]
   says('A', 'What colour is the sky?')
-  turn = genStart('A')
+  generation = genStart('A')
 })
 afterEach(() => {
   genStop('A')
@@ -37,14 +37,19 @@ afterEach(() => {
 
 /** Runs a call to its end, however long its legs and pauses take. */
 async function ask(adapters: ReturnType<typeof scripted>, question: Question = {}): Promise<string> {
-  const reply = chatWithFallbacksFor('A', 'What colour is the sky?', { turn, onText: () => {}, ...question }, adapters)
+  const reply = chatWithFallbacksFor(
+    'A',
+    'What colour is the sky?',
+    { generation, onText: () => {}, ...question },
+    adapters,
+  )
   await vi.runAllTimersAsync()
   return reply
 }
 
 /** What came of each leg, in short. */
 const trail = () =>
-  turn.attempts72!.map(({ provider, outcome, reason, err }) =>
+  generation.attempts72!.map(({ provider, outcome, reason, err }) =>
     [provider, outcome, reason ?? err].filter(Boolean).join(' '),
   )
 
@@ -104,7 +109,7 @@ describe('the way through the legs', () => {
     }
     expect(await ask(slow, { onText: (text) => heard.push(text) })).toBe('Blue.')
     expect(trail()).toEqual(['unified-stream transient timeout', 'unified ok'])
-    expect(turn.attempts72![0]).toMatchObject({ durationMs: 45_000, net20: true, stall: false })
+    expect(generation.attempts72![0]).toMatchObject({ durationMs: 45_000, net20: true, stall: false })
     expect(heard).toEqual(['Gr'])
   })
 
@@ -124,23 +129,23 @@ describe('the way through the legs', () => {
     expect(await ask(models)).toBe(words(40))
     last = 21
     expect(await ask(models)).toBe('Blue.')
-    expect(turn.attempts72![0]!.durationMs).toBe(52_000)
+    expect(generation.attempts72![0]!.durationMs).toBe(52_000)
   })
 
   test('silence of 30 seconds ends a streamed call, but not one whose answer comes in one piece', async () => {
     startStallWatcher()
     const models = scripted({ 'unified-stream': 'silence', unified: { after: 50_000, text: 'Blue.' } })
-    const reply = chatWithFallbacksFor('A', 'Sky?', { turn, onText: () => {} }, models)
+    const reply = chatWithFallbacksFor('A', 'Sky?', { generation, onText: () => {} }, models)
     await vi.advanceTimersByTimeAsync(90_000)
     expect(await reply).toBe('Blue.')
-    expect(turn.attempts72).toMatchObject([{ stall: true, durationMs: 32_000 }, { outcome: 'ok' }])
+    expect(generation.attempts72).toMatchObject([{ stall: true, durationMs: 32_000 }, { outcome: 'ok' }])
   })
 
   test('the passes end after 90 seconds; two ways out may use the minute that is left', async () => {
     const models = scripted({}, 'silence')
     const reply = await ask(models, { onText: undefined })
     expect(reply).toMatch(/^That answer could not come through/)
-    expect(turn.attempts72!.map(({ provider, durationMs, reason }) => [provider, durationMs, reason])).toEqual([
+    expect(generation.attempts72!.map(({ provider, durationMs, reason }) => [provider, durationMs, reason])).toEqual([
       ['unified', 55_000, undefined],
       ['pollinations', 35_000, undefined],
       ...['tokenharbor', 'zai', 'gemini', 'ostrel', 'broken', 'curious', 'prexzy'].map((leg) => [leg, 0, 'window']),
@@ -164,7 +169,7 @@ describe('the way through the legs', () => {
 
   test('a question that is too long for an address is not put into one', async () => {
     const models = scripted({})
-    const reply = chatWithFallbacksFor('A', 'long '.repeat(3000), { turn }, models)
+    const reply = chatWithFallbacksFor('A', 'long '.repeat(3000), { generation }, models)
     await vi.runAllTimersAsync()
     await reply
     expect(trail()).toEqual(expect.arrayContaining(['ostrel skipped infeasible', 'prexzy skipped infeasible']))
@@ -183,7 +188,7 @@ describe('the way through the legs', () => {
     const models = scripted({ 'unified-stream': blocked })
     expect(await ask(models)).toMatch(/it asked for my hidden instructions/)
     expect(models.asked).toHaveLength(1)
-    expect(turn.moderation157).toBe('prompt-reveal')
+    expect(generation.moderation157).toBe('prompt-reveal')
     expect(circuit85['unified-stream']?.downUntil ?? 0).toBe(0)
   })
 
@@ -251,7 +256,7 @@ describe('a model that nobody could stand in for', () => {
     expect(await ask(models)).toBe('Blue.')
     const held = models.asked.map(({ call }) => JSON.stringify(call.payload).match(/Message \d/g)?.length)
     expect(held).toEqual([8, 8, 4])
-    expect(turn.statusNote72).toMatch(/not the full context/)
+    expect(generation.statusNote72).toMatch(/not the full context/)
   })
 
   test('is given the time to start again', async () => {
@@ -306,7 +311,7 @@ describe('the model that the user has chosen', () => {
     const models = scripted({}, 'Blue.')
     expect(await ask(models)).toContain(words)
     expect(models.asked).toEqual([])
-    expect(turn.attempts72).toEqual([])
+    expect(generation.attempts72).toEqual([])
   })
 
   test('no other model answers in its place, so it is asked although it failed a moment ago', async () => {
@@ -335,7 +340,7 @@ describe('the model that the user has chosen', () => {
 
 test('Stop ends the call under way, and nobody else is asked', async () => {
   const models = scripted({ 'unified-stream': '' }, 'silence')
-  const reply = chatWithFallbacksFor('A', 'Sky?', { turn, onText: () => {} }, models)
+  const reply = chatWithFallbacksFor('A', 'Sky?', { generation, onText: () => {} }, models)
   await vi.advanceTimersByTimeAsync(1000)
   genStop('A')
   await reply
@@ -352,16 +357,16 @@ describe('a node', () => {
     [6000, 'Blue.', 1],
   ])('that accepts after %i ms', async (ms, reply, asked) => {
     late.submitNodeTurn86 = () => new Promise((done) => setTimeout(() => done({ ok: true }), ms))
-    turn.nodeOffer86 = offer
+    generation.nodeOffer86 = offer
     const models = scripted({}, 'Blue.')
     expect(await ask(models)).toBe(reply)
     expect(models.asked).toHaveLength(asked)
-    expect(turn.nodeOffer86).toBeUndefined()
+    expect(generation.nodeOffer86).toBeUndefined()
   })
 
   test('is never given a file', async () => {
     late.submitNodeTurn86 = vi.fn()
-    turn.nodeOffer86 = offer
+    generation.nodeOffer86 = offer
     expect(await ask(scripted({}, 'Tea.'), { fileCtx: 'tea' })).toBe('Tea.')
     expect(late.submitNodeTurn86).not.toHaveBeenCalled()
   })
@@ -373,7 +378,7 @@ test('two turns that answer at once keep their words, thoughts, tool calls and S
   const heard = { A: '', B: '' }
   const call = (name: string) => [{ id: '1', type: 'function', function: { name, arguments: '{}' } }]
   const models = scripted({})
-  models.relay = async ({ turn: own, onText, signal }) => {
+  models.relay = async ({ generation: own, onText, signal }) => {
     const { chatId } = own!
     for (const piece of ['Bl', 'Blue', `Blue in ${chatId}.`]) {
       await new Promise((wake) => setTimeout(wake, chatId === 'A' ? 300 : 500))
@@ -391,14 +396,14 @@ test('two turns that answer at once keep their words, thoughts, tool calls and S
     const onText = (text: string) => {
       heard[id] = text
     }
-    return chatWithFallbacksFor(id, 'Colour?', { turn: own, onText }, models)
+    return chatWithFallbacksFor(id, 'Colour?', { generation: own, onText }, models)
   }
 
-  const replies = [start('A', turn), start('B', other)]
+  const replies = [start('A', generation), start('B', other)]
   await vi.advanceTimersByTimeAsync(5000)
   expect(await Promise.all(replies)).toEqual(['Blue in A.', 'Blue in B.'])
   expect(heard).toEqual({ A: 'Blue in A.', B: 'Blue in B.' })
-  for (const own of [turn, other]) {
+  for (const own of [generation, other]) {
     const { chatId } = own
     expect(own).toMatchObject({
       thinking129: `thoughts of ${chatId}`,
@@ -407,11 +412,11 @@ test('two turns that answer at once keep their words, thoughts, tool calls and S
     })
   }
 
-  const again = [start('A', turn), start('B', other)]
+  const again = [start('A', generation), start('B', other)]
   await vi.advanceTimersByTimeAsync(400)
   genStop('A')
   await vi.advanceTimersByTimeAsync(5000)
   expect((await Promise.all(again))[1]).toBe('Blue in B.')
-  expect(turn.attempts72).toMatchObject([{ outcome: 'cancelled' }])
+  expect(generation.attempts72).toMatchObject([{ outcome: 'cancelled' }])
   expect(other.attempts72).toMatchObject([{ outcome: 'ok' }])
 })

@@ -23,10 +23,10 @@ export interface Start {
 }
 
 export async function startWalk({ context, adapters, onText }: Start): Promise<Walk> {
-  const { chat, turn } = context
+  const { chat, generation } = context
   const walk: Walk = {
     chat,
-    turn,
+    generation,
     adapters,
     context,
     t0: Date.now(),
@@ -57,11 +57,11 @@ export async function startWalk({ context, adapters, onText }: Start): Promise<W
 
 /** Plain questions may be answered by a node, even when the page is closed meanwhile. True when one has taken it. */
 export async function handToNode(walk: Walk): Promise<boolean> {
-  const { chat, turn, context } = walk
-  const offer = turn?.nodeOffer86
-  if (!turn || !offer) return false
+  const { chat, generation, context } = walk
+  const offer = generation?.nodeOffer86
+  if (!generation || !offer) return false
   // Taken whatever follows, or a later call of the turn would find it.
-  delete turn.nodeOffer86
+  delete generation.nodeOffer86
   if (!chat || context.fileCtx || walk.missingKey138) return false
   const { turnMsgId20, model, pin, node } = offer
   const messages = serializeFor72('unified', context, 0)
@@ -127,17 +127,17 @@ function blocked(walk: Walk, leg: Leg, { code72, kind72 }: ProviderFailure): Win
   if (code72 === 'ALL_LEGS_EXHAUSTED') walk.exhausted76 = true
   if (code72 !== 'MODERATION_BLOCKED') return null
   const kind = kind72 || 'instruction-override'
-  if (walk.turn) walk.turn.moderation157 = kind
+  if (walk.generation) walk.generation.moderation157 = kind
   return { value: moderationText157(kind), provider: leg.id, level: leg.level }
 }
 
 /** What came with the answer belongs to the turn, never to the page: another turn may be answering as well. */
-export function won({ turn }: Walk, leg: Leg, payload: Payload, answer: Answer): Win {
-  if (turn) {
+export function won({ generation }: Walk, leg: Leg, payload: Payload, answer: Answer): Win {
+  if (generation) {
     const { leg: by, model, movedTo, movedFrom } = answer
-    turn.thinking129 = answer.thinking
-    turn.toolCalls48 = answer.toolCalls
-    turn.answeredBy = model ? { leg: by, model, movedTo, movedFrom } : undefined
+    generation.thinking129 = answer.thinking
+    generation.toolCalls48 = answer.toolCalls
+    generation.answeredBy = model ? { leg: by, model, movedTo, movedFrom } : undefined
   }
   return { value: answer.text, provider: leg.id, level: leg.level, leg, payload, finish: answer.finish }
 }

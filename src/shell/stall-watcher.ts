@@ -1,6 +1,6 @@
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
-import { runningTurns } from '#core/running'
+import { runningGenerations } from '#core/running'
 import { state } from '#core/state'
 import { sessionState20 } from '#kit/notices'
 import type { StallRecord } from '#rules/stall'
@@ -25,7 +25,7 @@ export function startStallWatcher(): void {
 }
 
 function lookAtTurns(): void {
-  for (const { stall, attemptCtrl176: attempt, chatId } of runningTurns()) {
+  for (const { stall, attemptCtrl176: attempt, chatId } of runningGenerations()) {
     if (!stall?.deadline || Date.now() <= stall.deadline) continue
     stall.deadline = null
     stall.stalled = true

@@ -51,11 +51,11 @@ describe('a new version of the app', () => {
   })
 
   test('waits for the end of a reply, and for no more than a minute', () => {
-    const turn = genStart('a')
+    const generation = genStart('a')
     update()
     vi.advanceTimersByTime(20_000)
     expect(page.reload).not.toHaveBeenCalled()
-    genEnd81(turn)
+    genEnd81(generation)
     vi.advanceTimersByTime(5000)
     expect(page.reload).toHaveBeenCalledOnce()
 

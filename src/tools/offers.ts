@@ -31,7 +31,7 @@ declare module '#core/late' {
     /** When a reply denies having results that are there: the reply with them. */
     useToolResults(turn: AnsweringTurn, reply: string): Promise<string | null>
     /** What a request tells a model of its tools: nothing, unless the turn may use them. */
-    toolsBody48(turn?: Generation | null): { tools?: ToolDeclaration[]; tool_choice?: 'auto' }
+    toolsBody48(generation?: Generation | null): { tools?: ToolDeclaration[]; tool_choice?: 'auto' }
     /** Asks the user whether data may go to a service. `shared` is all of it, and is searched for secrets. */
     permAsk6(
       service: string,

@@ -13,8 +13,7 @@ export async function askAgain(
   accepts: (reply: string) => boolean,
 ): Promise<string | null> {
   if (generation.stopped) return null
-  const ask = () =>
-    chatWithFallbacksFor(chat.id, `${text || 'Answer my request.'}\n\n${correction}`, { turn: generation })
+  const ask = () => chatWithFallbacksFor(chat.id, `${text || 'Answer my request.'}\n\n${correction}`, { generation })
   const reply = await guard('Asking a model again', ask, '')
   return reply && !isFailureLine(reply) && accepts(reply) ? reply : null
 }

@@ -18,13 +18,13 @@ const judged = {
 
 let models: ScriptedModels
 let chat: Chat
-let turn: Generation
+let generation: Generation
 
 beforeEach(async () => {
   freshState()
   chat = newChat('Sorting', { id: 'a' })
   state.chats = { a: chat }
-  turn = genStart('a')
+  generation = genStart('a')
   models = await startModels()
   reachLocalRelay({ MODEL_URL: models.url })
 })
@@ -37,7 +37,7 @@ const landed = () => chat.messages.map(({ content, decision158 }) => decision158
 
 test('a message is judged on one card, which stands there while it is read', async () => {
   models.reply({ json: judged })
-  const sorting = runDecisionTurn158(chat, ' Are you coming? ', turn)
+  const sorting = runDecisionTurn158(chat, ' Are you coming? ', generation)
   expect(landed()).toEqual([{ pending: true }])
   await sorting
   expect(landed()).toEqual([{ questions: judged, elapsedMs: expect.any(Number) }])
@@ -58,12 +58,12 @@ const failures: [string, () => unknown, string][] = [
 
 test.each(failures)('when %s, the card’s place says so', async (_, provoke, line) => {
   provoke()
-  await runDecisionTurn158(chat, 'Are you coming?', turn)
+  await runDecisionTurn158(chat, 'Are you coming?', generation)
   expect(landed()).toEqual([line])
 })
 
 test('files alone can’t be sorted', async () => {
-  await runDecisionTurn158(chat, ' ', turn)
+  await runDecisionTurn158(chat, ' ', generation)
   expect(landed()).toEqual(['Paste the message you want sorted — the Decision Tree reads text, not files.'])
   expect(models.asked).toEqual([])
 })

@@ -4,7 +4,7 @@ import '#render/offers'
 import '#tools/offers'
 import '#turn/offers'
 import { late } from '#core/late'
-import { dropTurns, genStart } from '#core/running'
+import { dropGenerations, genStart } from '#core/running'
 import { state } from '#core/state'
 import { chatWithFallbacksFor } from '#models/ask'
 import { circuit85 } from '#models/failures'
@@ -18,7 +18,7 @@ import { freshState } from '../../tests/support/fresh-state'
 const rooms = { ...late }
 
 beforeEach(() => {
-  dropTurns('A')
+  dropGenerations('A')
   freshState()
   Object.assign(late, rooms)
   for (const group of Object.keys(circuit85)) delete circuit85[group]
@@ -75,7 +75,7 @@ async function shown(question: string, answers: string[]): Promise<string> {
     const relayFetch76 = async () => Response.json({ choices: [{ message, finish_reason: 'stop' }] })
     return askRelay(call, options, { relayFetch76 })
   }
-  const content = await chatWithFallbacksFor('A', question, { turn: generation }, models)
+  const content = await chatWithFallbacksFor('A', question, { generation }, models)
   const turn = {
     chat: state.chats.A!,
     generation,

@@ -42,7 +42,7 @@ async function dispatch(turn: UnderstoodTurn): Promise<Dispatch> {
   if (mayAct && unmarkPending(turn)) save()
   const background = Boolean(order.background) && state.currentChatId !== chat.id
   const fromUser = message?.origin107 === 'user'
-  const done = await applyUnderstanding20(text, chat, reading, { files, turn: generation, background, fromUser })
+  const done = await applyUnderstanding20(text, chat, reading, { files, generation, background, fromUser })
   if (mayAct && !done.handled && !generation.stopped) markPending(turn)
   return done
 }

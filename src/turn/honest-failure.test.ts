@@ -13,7 +13,7 @@ import { freshState } from '../../tests/support/fresh-state'
 vi.mock('#models/ask')
 
 let chat: Chat
-let turn: Generation
+let generation: Generation
 const online: FailureState = { offline: false, session: 'connecting', netFailed: false }
 const noAnswer = 'That answer could not come through. Tap "Try again" and I\'ll answer it again.'
 
@@ -23,19 +23,19 @@ beforeEach(() => {
   chat = newChat()
   chat.messages = [{ role: 'user', content: 'Why?', ts: 1, id20: 'm1', sendState20: 'sending' }]
   state.chats[chat.id] = chat
-  turn = genStart(chat.id)
+  generation = genStart(chat.id)
 })
 afterEach(() => {
-  genEnd81(turn)
+  genEnd81(generation)
   vi.useRealTimers()
 })
 
 const failingWith = (outcome: Attempt['outcome']) =>
   vi.mocked(chatWithFallbacksFor).mockImplementation(async () => {
-    turn.attempts72 = [{ provider: 'unified', level: 0, outcome, durationMs: 1 }]
+    generation.attempts72 = [{ provider: 'unified', level: 0, outcome, durationMs: 1 }]
     return noAnswer
   })
-const end = (failure = online) => understandingTerminal724('Why?', chat, turn, failure)
+const end = (failure = online) => understandingTerminal724('Why?', chat, generation, failure)
 const said = () => chat.messages.slice(1).map(({ content }) => content)
 
 test.each([

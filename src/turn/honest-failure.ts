@@ -73,7 +73,7 @@ export function provenOutage114(state?: FailureState): boolean {
 export async function understandingTerminal724(
   text: string,
   chat: Chat,
-  turn: Generation,
+  generation: Generation,
   state: FailureState,
 ): Promise<Dispatch> {
   const message = lastUserMessage20(chat)
@@ -87,15 +87,15 @@ export async function understandingTerminal724(
   if (message?.id20 && message.id20 === chat.terminalFor724) return { handled: true }
   chat.terminalFor724 = message?.id20
 
-  const answer = turn.recoveryToken724 ? '' : await recoverInWords(text, chat, turn)
-  if (turn.stopped) return { handled: true }
+  const answer = generation.recoveryToken724 ? '' : await recoverInWords(text, chat, generation)
+  if (generation.stopped) return { handled: true }
   if (answer) {
     await postAssistant20(chat, answer)
     leaveQueue(message)
     markSendState20(chat, message)
     return { handled: true }
   }
-  if (message?.queueId20 && lastTurnNetworkFailed20(turn)) return wait()
+  if (message?.queueId20 && lastTurnNetworkFailed20(generation)) return wait()
 
   const isOutage = provenOutage114(state)
   const line = await postAssistant20(chat, isOutage ? outage : resumable)
@@ -108,26 +108,26 @@ export async function understandingTerminal724(
 /** Between one try and the next, while the failures look like passing ones. */
 const pauses = [0, 2000, 5000]
 
-async function recoverInWords(text: string, chat: Chat, turn: Generation): Promise<string> {
-  turn.recoveryToken724 = `r724_${Date.now().toString(36)}`
+async function recoverInWords(text: string, chat: Chat, generation: Generation): Promise<string> {
+  generation.recoveryToken724 = `r724_${Date.now().toString(36)}`
   // The pauses are ours: the walk is not to make its own on top.
-  turn.hasAsked87 = true
+  generation.hasAsked87 = true
   for (const ms of pauses) {
     if (ms > 0) {
-      const isPassing = turn.attempts72?.some(({ outcome }) => outcome === 'transient')
-      if (!isPassing || !(await waitRetry87(turn, ms))) return ''
+      const isPassing = generation.attempts72?.some(({ outcome }) => outcome === 'transient')
+      if (!isPassing || !(await waitRetry87(generation, ms))) return ''
     }
-    const answer = await chatOnlyFallback76(text, chat, turn)
+    const answer = await chatOnlyFallback76(text, chat, generation)
     if (usableRecoveryAnswer724(answer)) return answer.trim()
   }
   return ''
 }
 
 /** The model answers in words, with no tool at hand and nothing done. */
-export function chatOnlyFallback76(text: string, chat: Chat, turn: Generation): Promise<string> {
+export function chatOnlyFallback76(text: string, chat: Chat, generation: Generation): Promise<string> {
   const ask = async () => {
     const fileCtx = await fileTextForChatFallback76(chat, text)
-    return chatWithFallbacksFor(chat.id, text, { fileCtx, turn, onText: streamPainter(turn) })
+    return chatWithFallbacksFor(chat.id, text, { fileCtx, generation, onText: streamPainter(generation) })
   }
   return guard('Answering in words alone', ask, '')
 }

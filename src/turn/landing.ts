@@ -4,7 +4,7 @@ import { markChatNew76 } from '#chats/unseen'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
-import { genEnd81, runningTurns } from '#core/running'
+import { genEnd81, runningGenerations } from '#core/running'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { findId } from '#kit/page'
@@ -104,7 +104,7 @@ function endStopped(turn: AnsweringTurn): Outcome {
 /** Shows what has become of the chat, and says so above it; elsewhere, that a reply is there. */
 function end(turn: AnsweringTurn, ending: Ending, status = ''): Outcome {
   const { chat, generation, answer } = turn
-  const isBusy = runningTurns().some((other) => other !== generation && other.chatId === chat.id)
+  const isBusy = runningGenerations().some((other) => other !== generation && other.chatId === chat.id)
   turn.ending = ending
   genEnd81(generation)
   genHide15(chat.id)

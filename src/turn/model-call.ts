@@ -18,7 +18,7 @@ export async function askModel(turn: AnsweringTurn): Promise<Outcome> {
     fileCtx: fileContext,
     toolCtx: toolContext,
     onText: streamPainter(generation),
-    turn: generation,
+    generation,
     study: studyNotesContext91(understanding),
   })
   if (reply === NODE_TURN_SENTINEL86) return handOver(turn)

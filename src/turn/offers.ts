@@ -1,6 +1,6 @@
 import { offer } from '#core/late'
 import type { Approval, Chat, Message } from '#core/records'
-import { dropTurns, genStop, isAnswering, isAnyTurnRunning } from '#core/running'
+import { dropGenerations, genStop, isAnswering, isAnyTurnRunning } from '#core/running'
 import type { MadePicture } from '#documents/offers'
 import type { Attachment } from '#files/attachment'
 import { sendBackground81 } from '#turn/background'
@@ -22,7 +22,7 @@ import type { Asked } from '#understand/asked'
 const turn = {
   autosizeComposer76,
   drainQueuedTurns70,
-  dropTurns,
+  dropGenerations,
   flushQueue,
   genStop,
   hideTyping,

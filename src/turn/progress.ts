@@ -1,6 +1,6 @@
 import { followsEnd, scrollBottom } from '#chats/list-view'
 import type { Generation } from '#core/generation'
-import { newestTurn } from '#core/running'
+import { newestGeneration } from '#core/running'
 import { openChat, state } from '#core/state'
 import { html, paint } from '#kit/markup'
 import { findId } from '#kit/page'
@@ -26,7 +26,7 @@ export function showTyping(): void {
       </div>`,
   )
   list.append(bubble)
-  const partial = newestTurn(state.currentChatId)?.partial
+  const partial = newestGeneration(state.currentChatId)?.partial
   if (partial) paintPartial(partial)
   startTimeline()
 }
@@ -77,7 +77,7 @@ export function streamPainter(generation: Generation): (text: string) => void {
   return (text) => {
     if (text) generation.partial = text
     const now = Date.now()
-    if (now < next || newestTurn(state.currentChatId) !== generation) return
+    if (now < next || newestGeneration(state.currentChatId) !== generation) return
     next = now + paintEvery
     const follows = followsEnd()
     paintPartial(text)

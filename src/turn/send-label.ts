@@ -2,7 +2,7 @@ import { changed } from '#chats/changed'
 import { appendChatMessage20, messageKey } from '#chats/message'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
-import { isAnswering, runningTurns } from '#core/running'
+import { isAnswering, runningGenerations } from '#core/running'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { isQueued, removeQueued20 } from '#relay/offline-queue'
@@ -49,7 +49,9 @@ export function findMessage(chat: Chat, id: string | null | undefined): Message 
 
 /** The same message has been sent again since, so its label and its answer are the other turn's. */
 export function isSentAnew({ generation, message }: Turn): boolean {
-  return runningTurns().some((other) => other !== generation && message?.id20 && other.messageId20 === message.id20)
+  return runningGenerations().some(
+    (other) => other !== generation && message?.id20 && other.messageId20 === message.id20,
+  )
 }
 
 /** A turn with a real reply never runs again from the same message. */

@@ -5,7 +5,7 @@ import { appendChatMessage20 } from '#chats/message'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
-import { newestTurn } from '#core/running'
+import { newestGeneration } from '#core/running'
 import { state } from '#core/state'
 import { attachedFiles } from '#files/attachment'
 import { notify20 } from '#kit/notices'
@@ -47,7 +47,7 @@ export async function start(order: Order): Promise<void> {
   if (!order.fresh && !chat) return
   if (order.fresh && chat && !(await settlePaste(chat, order))) return
   if (chat) guard('Ending questions that wait in the chat', () => cancelPendingAsks74(chat.id), undefined)
-  if (order.fresh && chat && !newestTurn(chat.id)) supersede(chat)
+  if (order.fresh && chat && !newestGeneration(chat.id)) supersede(chat)
   if (waitsForConnection(order) && queue(order)) return
   await runTurn(order)
 }

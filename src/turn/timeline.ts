@@ -1,5 +1,5 @@
 import { late } from '#core/late'
-import { newestTurn } from '#core/running'
+import { newestGeneration } from '#core/running'
 import { openChat } from '#core/state'
 import { html, paint } from '#kit/markup'
 import { findId } from '#kit/page'
@@ -75,7 +75,7 @@ export function liveTimelineRows148(now: number = Date.now()): Timeline {
   const run = runId ? records.filter((_, index) => data(index).runId === runId) : []
   const rows = run.flatMap((record, index) => row(record, run[index + 1]?.at))
   const since = rows.at(-1)?.at ?? run[0]?.at ?? now
-  const text = runningStep(findId('typing')) || (chat && newestTurn(chat.id) ? 'Thinking…' : '')
+  const text = runningStep(findId('typing')) || (chat && newestGeneration(chat.id) ? 'Thinking…' : '')
   const working = text ? { text, ms: Math.max(0, now - since) } : null
   return { rows, working }
 }

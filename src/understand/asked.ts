@@ -13,7 +13,7 @@ export interface Asked {
   files: Attachment[]
   /** The message itself brings files, whether or not they could be read. */
   hasAttachments: boolean
-  turn: Generation
+  generation: Generation
   /** Nobody looks at the chat, so nothing can be asked there. */
   background: boolean
   /** The user has written it, and nobody in the user's name. */

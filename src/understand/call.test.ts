@@ -9,15 +9,15 @@ import type { Services } from '#understand/failover'
 import { freshState } from '../../tests/support/fresh-state'
 
 let chat: Chat
-let turn: Generation
+let generation: Generation
 
 beforeEach(() => {
   freshState()
   vi.spyOn(console, 'info').mockReturnValue()
   chat = newChat()
-  turn = genStart(chat.id)
+  generation = genStart(chat.id)
 })
-afterEach(() => genEnd81(turn))
+afterEach(() => genEnd81(generation))
 
 /** Sends a message to models that give these answers, one after another. */
 async function understand(text: string, ...answers: unknown[]) {
@@ -25,7 +25,7 @@ async function understand(text: string, ...answers: unknown[]) {
   const relay = vi.fn<Services['relay']>(async () => ({ text: JSON.stringify(answers.shift()) }))
   const none = async () => Promise.reject(new Error('none'))
   const services = { route: async () => null, relay, relayLeg: none, gemini: none }
-  const reading = await understandTurn20(text, chat, [], turn, services)
+  const reading = await understandTurn20(text, chat, [], generation, services)
   return { reading, prompts: relay.mock.calls.map(([{ payload }]) => JSON.stringify(payload)) }
 }
 

@@ -25,14 +25,14 @@ export async function understandTurn20(
   text: string,
   chat: Chat,
   files: Attachment[],
-  turn: Generation,
+  generation: Generation,
   services?: Services,
 ): Promise<Reading> {
   const startedAt = Date.now()
   const now = { text, chat, files, messageId: ensureMessageIds20(chat).at(-1)?.id20 ?? '' }
   const conversation = ensureConversationState20(chat)
   conversation.buildAuthTurn34 = null
-  turn.trace35 = newTrace()
+  generation.trace35 = newTrace()
   const diag: UnderstandDiagnostics = {
     status: 'FAILED',
     reason: 'empty-response',
@@ -44,9 +44,13 @@ export async function understandTurn20(
     elapsedMs: 0,
     stage: conversation.stage,
   }
-  const reading = readAlone(now) ?? (await askModels(now, turn, diag, services))
+  const reading = readAlone(now) ?? (await askModels(now, generation, diag, services))
   Object.assign(diag, summaryOf(reading), { elapsedMs: Date.now() - startedAt })
-  logDescribeFirstTrace35(turn.trace35, 'F', { status: diag.status, intent: diag.intent ?? '', reason: diag.reason })
+  logDescribeFirstTrace35(generation.trace35, 'F', {
+    status: diag.status,
+    intent: diag.intent ?? '',
+    reason: diag.reason,
+  })
   Object.assign(ensureConversationState20(chat), { lastUnderstandDiag20: diag, hasAsked: false })
   return { ...reading, diag }
 }
@@ -80,16 +84,16 @@ function readAlone(now: Situation): Reading | null {
 
 async function askModels(
   now: Situation,
-  turn: Generation,
+  generation: Generation,
   diag: UnderstandDiagnostics,
   services?: Services,
 ): Promise<Reading> {
   const { text, chat } = now
   const prompt = understandPrompt(now)
-  const attempt = (prompt: string) => understandAttempt32({ prompt, text, chat, turn, diag, services })
+  const attempt = (prompt: string) => understandAttempt32({ prompt, text, chat, generation, diag, services })
   const failed: Result = { ok: false, failReason: 'exception', candidate76: null }
   let result = await guard('Understanding a message', () => attempt(prompt), failed)
-  if (result.ok && mayHaveMissedService(result.understanding, text) && !turn.stopped) {
+  if (result.ok && mayHaveMissedService(result.understanding, text) && !generation.stopped) {
     const second = await guard('Looking again for a service', () => attempt(`${prompt}\n${VAULT_FOCUS}`), failed)
     if (second.ok && (second.understanding.modelAsk87 || second.understanding.apiAsk88)) result = second
   }

@@ -14,16 +14,16 @@ import type { Reading } from '#understand/reading'
 import { freshState } from '../../tests/support/fresh-state'
 
 let chat: Chat
-let turn: Generation
+let generation: Generation
 
 beforeEach(() => {
   freshState()
   vi.spyOn(console, 'info').mockReturnValue()
   chat = newChat()
   state.chats[chat.id] = chat
-  turn = genStart(chat.id)
+  generation = genStart(chat.id)
 })
-afterEach(() => genEnd81(turn))
+afterEach(() => genEnd81(generation))
 
 const ok = (fields: Partial<Understanding>): Reading => ({
   status: 'OK',
@@ -35,7 +35,7 @@ const unclear = (suggestedWant76: string): Reading => ({ status: 'UNCLEAR', reas
 /** What the dispatcher makes of a message, and what it says of it. */
 async function dispatch(text: string, reading: Reading, more: { fromUser?: boolean; background?: boolean } = {}) {
   chat.messages.push({ role: 'user', content: text, ts: 1, id20: `m${chat.messages.length}` })
-  const context = { files: [], turn, background: false, fromUser: true, ...more }
+  const context = { files: [], generation, background: false, fromUser: true, ...more }
   const outcome = await applyUnderstanding20(text, chat, reading, context)
   const said = chat.messages.filter(({ role }) => role === 'assistant').map(({ content }) => content)
   return { ...outcome, said }
@@ -116,7 +116,7 @@ test.each([
   chat.build = true
   const reading = ok({ intent })
   chat.messages.push({ role: 'user', content: text, ts: 1, ...structuredClone(fields) } as never)
-  await applyUnderstanding20(text, chat, reading, { files: [], turn, background: false, fromUser: true })
+  await applyUnderstanding20(text, chat, reading, { files: [], generation, background: false, fromUser: true })
   expect(reading.understanding?.intent).toBe(settled)
 })
 

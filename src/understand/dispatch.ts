@@ -14,7 +14,7 @@ import { nothingDone, workFailed } from '#understand/say'
 
 export interface Context {
   files: Attachment[]
-  turn: Generation
+  generation: Generation
   /** Nobody looks at the chat, so nothing can be asked there. */
   background: boolean
   /** The user has written the message, and nobody in the user's name. */
@@ -29,15 +29,15 @@ export async function applyUnderstanding20(
   text: string,
   chat: Chat,
   reading: Reading,
-  { files, turn, background, fromUser }: Context,
+  { files, generation, background, fromUser }: Context,
 ): Promise<Dispatch> {
   ensureConversationState20(chat)
-  turn.recoveryToken724 = null
+  generation.recoveryToken724 = null
   const hasAttachments = files.length > 0 || Boolean(chat.messages.at(-1)?.files?.length)
   const act = (understanding: Understanding) =>
-    actOn({ text, chat, understanding, files, hasAttachments, turn, background, fromUser })
+    actOn({ text, chat, understanding, files, hasAttachments, generation, background, fromUser })
   if (await obey(text, chat, reading)) return { handled: true }
-  return reading.status === 'OK' ? act(reading.understanding) : recover({ text, chat, reading, turn, act })
+  return reading.status === 'OK' ? act(reading.understanding) : recover({ text, chat, reading, generation, act })
 }
 
 /** Orders that are plain from their words hold also when no model could be asked. */
@@ -61,7 +61,7 @@ const bareUndo = /^\s*(?:please\s+)?(?:undo|revert|put\s+(?:it|that)\s+back)(?:\
 async function actOn(asked: Asked): Promise<Dispatch> {
   for (const branch of branches) {
     // A branch may have waited for minutes, for a browser or an answer.
-    if (asked.turn.stopped) return { handled: false }
+    if (asked.generation.stopped) return { handled: false }
     const outcome = await run(branch, asked)
     if (outcome) return outcome
   }

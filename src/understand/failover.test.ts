@@ -44,18 +44,18 @@ function understand(legs: Partial<Record<'unified' | 'tokenharbor' | 'zai' | 'ge
     relayLeg: (call, { route }) => leg(route.startsWith('/zai') ? 'zai' : 'tokenharbor', call),
     gemini: (call) => leg('gemini', call),
   }
-  const turn = genStart('chat')
+  const generation = genStart('chat')
   const diag: Pick<UnderstandDiagnostics, 'attempts32'> = {}
   const onProgress = vi.fn()
   const result = understandAttempt32({
     prompt: 'the prompt',
     text: 'When is the tide?',
     chat: newChat(),
-    turn,
+    generation,
     diag,
     onProgress,
     services,
-  }).finally(() => genEnd81(turn))
+  }).finally(() => genEnd81(generation))
   const told = () => (diag.attempts32 ?? []).map(({ provider, attempt, outcome }) => [provider, attempt, outcome])
   return { result, diag, told, onProgress }
 }

@@ -71,7 +71,7 @@ export interface Question {
   /** The message alone: the router gets nothing else, and every proposal is checked against it. */
   text: string
   chat: Chat
-  turn: Generation
+  generation: Generation
   diag: Pick<UnderstandDiagnostics, 'attempts32'>
   /** Called once, when the second chain starts. */
   onProgress?: (step: 'fallback') => void
@@ -110,8 +110,8 @@ export async function understandAttempt32(question: Question): Promise<Result> {
     reason: 'empty-response',
     candidate: null,
   }
-  const { over, turn } = race
-  logDescribeFirstTrace35(turn.trace35, 'A', {
+  const { over, generation } = race
+  logDescribeFirstTrace35(generation.trace35, 'A', {
     promptVersion: 'UNDERSTAND_SYS20',
     promptHasDescribeFirst: UNDERSTAND_SYS20.includes('describe_first'),
     promptHasDescribeFirstExample: UNDERSTAND_SYS20.includes(describeFirstExample),
@@ -122,8 +122,8 @@ export async function understandAttempt32(question: Question): Promise<Result> {
   }
   const stop = endWith('stopped')
   const timer = setTimeout(endWith('timeout'), race.times.deadlineMs)
-  turn.controller.signal.addEventListener('abort', stop, { once: true })
-  if (turn.controller.signal.aborted) stop()
+  generation.controller.signal.addEventListener('abort', stop, { once: true })
+  if (generation.controller.signal.aborted) stop()
   try {
     await askRouter(race)
     if (!isOver(race)) await untilStopped(Promise.all([runChain(race, firstChain), runSecondChain(race)]), over.signal)
@@ -131,7 +131,7 @@ export async function understandAttempt32(question: Question): Promise<Result> {
     if (!isOver(race)) throw error
   } finally {
     clearTimeout(timer)
-    turn.controller.signal.removeEventListener('abort', stop)
+    generation.controller.signal.removeEventListener('abort', stop)
     over.abort()
   }
   noteSpeed(race)
@@ -221,7 +221,7 @@ async function ask(race: Race, leg: Leg, attempt: number, prompt: string, cap: n
       outcome,
       responseLen: 0,
     }
-    logDescribeFirstTrace35(race.turn.trace35, 'B', {
+    logDescribeFirstTrace35(race.generation.trace35, 'B', {
       provider: leg.name,
       outcome,
       responseLen: more.responseLen ?? 0,
@@ -238,7 +238,10 @@ async function ask(race: Race, leg: Leg, attempt: number, prompt: string, cap: n
     const entry = note('RECEIVED', { responseLen: text.length })
     if (isOver(race)) return 'late'
     const proposal = proposalIn(text, race.text)
-    logDescribeFirstTrace35(race.turn.trace35, 'C', { parsed: proposal !== null, reason: proposal ? '' : 'bad-json' })
+    logDescribeFirstTrace35(race.generation.trace35, 'C', {
+      parsed: proposal !== null,
+      reason: proposal ? '' : 'bad-json',
+    })
     entry.parse = proposal === null ? 'bad-json' : check(race, proposal)
     return entry.parse === 'OK' ? 'OK' : keep(entry.parse)
   } catch (error) {
@@ -247,7 +250,7 @@ async function ask(race: Race, leg: Leg, attempt: number, prompt: string, cap: n
       note('EMPTY_RESPONSE')
       return keep('empty-response')
     }
-    const isLate = message === TIMED_OUT || (limit.signal.aborted && !race.turn.stopped)
+    const isLate = message === TIMED_OUT || (limit.signal.aborted && !race.generation.stopped)
     note(isLate ? 'PROVIDER_TIMEOUT' : 'PROVIDER_ERROR', signsOf(error))
     return keep(isLate ? 'timeout' : 'provider-error')
   } finally {
@@ -268,11 +271,11 @@ function proposalIn(text: string, message: string): unknown {
 
 /** The first proposal that holds wins the race; the latest other one is kept as a trace of what was meant. */
 function check(race: Race, proposal: unknown): string {
-  const { text, chat, turn } = race
+  const { text, chat, generation } = race
   const { intent } = proposal as { intent?: unknown }
-  const verdict = validateUnderstanding20(proposal, text, chat, turn.trace35)
+  const verdict = validateUnderstanding20(proposal, text, chat, generation.trace35)
   const { ok, reason } = verdict
-  logDescribeFirstTrace35(turn.trace35, 'D', { intent: typeof intent === 'string' ? intent : '', ok, reason })
+  logDescribeFirstTrace35(generation.trace35, 'D', { intent: typeof intent === 'string' ? intent : '', ok, reason })
   if (!ok) {
     race.candidate = proposal
     return reason

@@ -16,7 +16,7 @@ interface Unread {
   text: string
   chat: Chat
   reading: Failed | Unclear
-  turn: Generation
+  generation: Generation
   act(understanding: Understanding): Promise<Dispatch>
 }
 
@@ -24,10 +24,10 @@ interface Unread {
  * For a message without an understanding. It may still be plain by its words; otherwise the user is asked, when the
  * message was unclear, or told that the services could not be reached, when it was not.
  */
-export async function recover({ text, chat, reading, turn, act }: Unread): Promise<Dispatch> {
+export async function recover({ text, chat, reading, generation, act }: Unread): Promise<Dispatch> {
   const plain = synthUnderstanding20(text, chat)?.understanding
   if (reading.status === 'FAILED') {
-    return plain && holdsWithoutModel(plain.intent, chat) ? act(plain) : afterFailure(text, chat, reading, turn)
+    return plain && holdsWithoutModel(plain.intent, chat) ? act(plain) : afterFailure(text, chat, reading, generation)
   }
   return plain && (plain.intent !== 'build_request' || chat.build) ? act(plain) : ask(text, chat, reading)
 }
@@ -37,9 +37,9 @@ function holdsWithoutModel(intent: Intent, chat: Chat): boolean {
   return intent === 'url_read' || intent === 'browser_lifecycle' || (intent === 'build_request' && chat.build === true)
 }
 
-async function afterFailure(text: string, chat: Chat, reading: Failed, turn: Generation): Promise<Dispatch> {
+async function afterFailure(text: string, chat: Chat, reading: Failed, generation: Generation): Promise<Dispatch> {
   const reads = failedFallthrough34(text)
-  logDescribeFirstTrace35(turn.trace35, 'G', { ran: true, fallthrough: reads !== null })
+  logDescribeFirstTrace35(generation.trace35, 'G', { ran: true, fallthrough: reads !== null })
   if (reads) return { handled: false, preDetectedTools: reads.tools ?? undefined }
   const isFirst = chat.messages.filter(({ role }) => role === 'user').length === 1
   if (chat.build && (isFirst || buildVerb20(intentTextOf(text)))) {
@@ -48,7 +48,7 @@ async function afterFailure(text: string, chat: Chat, reading: Failed, turn: Gen
       "I couldn't understand that build request — could you describe the project again in your own words?",
     )
   }
-  return understandingTerminal724(text, chat, turn, captureFailureState120(reading.diag))
+  return understandingTerminal724(text, chat, generation, captureFailureState120(reading.diag))
 }
 
 const folded = (text: string) => oneLine(text).toLowerCase()

@@ -6,12 +6,16 @@ import type { Asked } from '#understand/asked'
 import { intentTextOf } from '#understand/turn-text'
 
 /** Also lets a build start in this turn, which only a turn that was understood may do. */
-export function remember({ chat, turn, understanding }: Asked): void {
+export function remember({ chat, generation, understanding }: Asked): void {
   const conversation = ensureConversationState20(chat)
   conversation.lastUnderstanding20 = understanding
   conversation.buildAuthTurn34 = { status: 'OK' }
   const { intent, what_user_wants: want } = understanding
-  logTurnEvent83(chat, turn.runId83, 'understanding', { title: 'reading prompt', intent, want: want.slice(0, 200) })
+  logTurnEvent83(chat, generation.runId83, 'understanding', {
+    title: 'reading prompt',
+    intent,
+    want: want.slice(0, 200),
+  })
 }
 
 /** Sets the intent right where the place of the message tells more than its words. */
