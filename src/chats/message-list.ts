@@ -5,6 +5,7 @@ import '#chats/message-actions'
 import '#chats/message-cards'
 import '#chats/message-media'
 import '#chats/row-controls'
+import { noteOpening } from '#chats/hung-chat'
 import { followsEnd, pinBottomSettled, repaintInPlace } from '#chats/list-view'
 import { dayStamp, isSystemEntry, shownIn } from '#chats/message-row'
 import { finishNext, isFinished, notePress, rowOf, takeElement } from '#chats/painted-rows'
@@ -57,6 +58,7 @@ export function renderMessages(): void {
   const follows = isOpening || said > lastSaid || followsEnd()
   lastSaid = said
   const shown = chat.messages.slice(-windowOf(chat, isOpening)).filter((message) => message && !message.hidden71)
+  if (isOpening) noteOpening(chat)
   if (isOpening) paintMessages(list, chat, shown)
   else repaintInPlace(list, () => paintMessages(list, chat, shown), follows)
   finishRest(list, chat, shown)

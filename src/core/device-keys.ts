@@ -10,6 +10,7 @@ export const deviceKeys = {
   vexora_deployment: 'reset',
   vexora_app_lock_v1: 'reset',
 
+  vexora_opening: 'reset',
   vexora_drafts103_v1: 'reset',
   vexora_offline_queue_v1: 'reset',
   vexora_activity102_v1: 'reset',

@@ -27,6 +27,7 @@ export function extractMath68(text: string): { text: string; spans: MathsSpan[] 
     const markup = tried <= mostFormulas && room > 0 && typeset(body, display)
     if (!markup) return source
     room -= markup.length
+    if (room < 0) return source
     const token = `KTX68P${spans.length}KTX`
     spans.push({ token, markup, source })
     return token
@@ -49,7 +50,8 @@ export function restoreMath68(markup: string, spans: MathsSpan[]): string {
 
 /** Text from outside may not cover the page with one huge sign, or keep it busy. */
 const mostFormulas = 2000
-const mostMarkup = 2_000_000
+const mostMarkup = 1_000_000
+const mostCells = 2500
 const limits = { maxSize: 20, maxExpand: 500, longest: 5000 }
 /**
  * Whoever can name a piece of a formula can repeat it until the page hangs: the limit above counts how often, not how
@@ -58,12 +60,18 @@ const limits = { maxSize: 20, maxExpand: 500, longest: 5000 }
 const definition = /\\(?:(?:[egx]?def|let|futurelet|(?:re)?newcommand|providecommand)(?![A-Za-z@])|[A-Za-z]*@)/
 
 function typeset(body: string, displayMode: boolean): string {
-  if (body.length > limits.longest || definition.test(body)) return ''
+  if (body.length > limits.longest || definition.test(body) || cellsOf(body) > mostCells) return ''
   try {
     return katex.renderToString(body, { ...limits, displayMode, throwOnError: true, strict: 'ignore' })
   } catch {
     return ''
   }
+}
+
+/** The browser lays out a matrix as a grid in which each row is as wide as the widest. */
+function cellsOf(body: string): number {
+  const rows = body.split(/\\\\|\\cr(?![A-Za-z])/)
+  return rows.length * Math.max(...rows.map((row) => row.split('&').length))
 }
 
 /**

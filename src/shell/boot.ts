@@ -1,5 +1,6 @@
 import { checkPromptDeepLink129, checkShareDeepLink159 } from '#agents/start-links'
 import { renderChatList } from '#chats/chat-list'
+import { leaveHungChat } from '#chats/hung-chat'
 import { renderMessages } from '#chats/message-list'
 import { rehydratePdfCards185 } from '#chats/pdf-links'
 import { dropCopy } from '#core/copies'
@@ -70,6 +71,7 @@ export const steps: Step[] = [
   { name: 'tell whether the profile is fresh', run: (start) => Object.assign(start, { fresh: isFresh() }) },
   { name: 'resume when back online', run: watchForResumes, in: 'app' },
   { name: 'wire the page', run: bind, vital: true },
+  { name: 'leave a chat that held up the page', run: leaveHungChat, in: 'app' },
   { name: 'draw the chats', run: renderChatList, vital: true },
   { name: 'draw the open chat', run: renderMessages, vital: true },
   { name: 'redraw after other tabs', run: redrawAfterOtherTabs },
