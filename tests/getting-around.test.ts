@@ -160,6 +160,7 @@ test('what is half written stays with its chat, whatever is searched, sent or op
   await page.keyboard.type('Dear Ann')
   await page.keyboard.press('Control+k')
   await page.keyboard.type('which colour has the sky')
+  await page.keyboard.press('ArrowUp')
   await page.keyboard.press('Enter')
   await page.locator('#messages').getByText('Blue.').waitFor()
   expect(await composer.inputValue()).toBe('Dear Ann')

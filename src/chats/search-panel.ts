@@ -5,7 +5,7 @@ import { chatHits, chatSearch, type Hit, mostShown, prepareSearch, setChatSearch
 import { type LazyRow, paintLongList } from '#kit/long-list'
 import { html, type Markup } from '#kit/markup'
 import { byId, onPress } from '#kit/page'
-import { excerpt103, wordsOf103 } from '#rules/words'
+import { excerpt103, searchPattern, searchWords } from '#rules/words'
 
 /** One beside the conversation, one in the drawer: never are both in view. Each has its own place for what is found. */
 const places: Record<string, () => void> = { chatsPanelSearch175: showBeside, chatSearchInput: renderChatSearch74 }
@@ -89,10 +89,15 @@ function hitRow({ chat, messageId, text }: Hit): Markup {
   return html`<button type="button" class="hit" data-hit-chat="${chat.id}" data-hit-message="${messageId}"><span class="cp-title175" dir="auto">${chat.title || 'Chat'}</span><small dir="auto">${excerpt}</small></button>`
 }
 
-/** Marks whole words, as they were searched for. */
-function highlightSnip189(excerpt: string): Markup[] {
-  const words = new Set(wordsOf103(chatSearch()).filter((word) => word.length > 1))
-  return excerpt
-    .split(/([^\p{L}\p{N}]+)/u)
-    .map((run) => (words.has(run.toLowerCase()) ? html`<mark>${run}</mark>` : html`${run}`))
+/** A single letter would be marked everywhere. */
+function highlightSnip189(excerpt: string): Markup {
+  const pattern = searchPattern(searchWords(chatSearch()).filter(({ text, as }) => as === 'part' || text.length > 1))
+  const hits = pattern ? [...excerpt.matchAll(pattern)] : []
+  let end = 0
+  const pieces = hits.map(({ 0: hit, index }) => {
+    const before = excerpt.slice(end, index)
+    end = index + hit.length
+    return html`${before}<mark>${hit}</mark>`
+  })
+  return html`${pieces}${excerpt.slice(end)}`
 }

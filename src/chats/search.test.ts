@@ -29,11 +29,29 @@ function search(text: string, field = 'chatSearchInput'): void {
 
 const found = () => Array.from(byId('chatSearchResults').children, (row) => row.textContent)
 
-test('messages are found by whole words', () => {
-  addChat('a', ['cat food', 'a catalogue'])
+test('messages are found by the beginnings of their words, and parts of Chinese ones', () => {
+  addChat('a', ['concatenate', 'Catalogue of cats', '我喜欢北京的秋天，北京很大'])
+  const marked = () => Array.from(byId('chatSearchResults').querySelectorAll('mark'), (mark) => mark.textContent)
   search('cat')
-  expect(found()).toEqual(['1 result', 'acat food'])
-  expect(byId('chatSearchResults').querySelector('mark')?.textContent).toBe('cat')
+  expect([found(), marked()]).toEqual([
+    ['1 result', 'aCatalogue of cats'],
+    ['Cat', 'cat'],
+  ])
+  search('北京')
+  expect([found(), marked()]).toEqual([
+    ['1 result', 'a我喜欢北京的秋天，北京很大'],
+    ['北京', '北京'],
+  ])
+})
+
+test('chats that were read in advance are searched alike', () => {
+  addChat('a', ['A boat to Lisbon', '我喜欢北京'])
+  byId('chatSearchInput').dispatchEvent(new Event('focus'))
+  const count = (text: string) => {
+    search(text)
+    return found().length
+  }
+  expect(['boat lisb', '喜欢', 'boa lisbon', 'oat'].map(count)).toEqual([2, 2, 0, 0])
 })
 
 test('of many, the newest are shown', () => {
@@ -58,8 +76,8 @@ test('titles come first, archived chats are found, and what is hidden is not', (
 test('the lists follow each letter, and there is one empty state at most', () => {
   addChat('Lisbon', ['hello'])
   const list = () => byId('drawerChatsList176').textContent
-  search('lis')
-  expect([found(), list()]).toEqual([['No messages match "lis".'], expect.stringContaining('Lisbon')])
+  search('isb')
+  expect([found(), list()]).toEqual([['No messages match "isb".'], expect.stringContaining('Lisbon')])
   search('zebra')
   expect([found(), list()]).toEqual([[], 'No chats match that search.'])
   clearChatSearch()

@@ -1,7 +1,15 @@
 import { messageKey } from '#chats/message'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
-import { holdsWords, isSearchable103, messageText103, searchForm, searchWords, wordsOf103 } from '#rules/words'
+import {
+  holdsWords,
+  isSearchable103,
+  messageText103,
+  type SearchWord,
+  searchForm,
+  searchWords,
+  vocabulary,
+} from '#rules/words'
 
 /** Something that was found: a chat by its title, or one message. */
 export interface Hit {
@@ -40,7 +48,7 @@ export function setChatSearch(text: string): void {
   hits = findHits()
 }
 
-/** The lists follow each letter that is typed; messages are found by whole words. */
+/** The lists follow each letter that is typed, wherever it stands in a title. */
 export function titleHolds(chat: Chat): boolean {
   return !query || (chat.title || 'New Chat').toLowerCase().includes(query)
 }
@@ -61,8 +69,9 @@ function findHits(): Hits {
       found.messageCount += 1
       const time = message.ts || chat.updated || 0
       if (found.messages.length === mostShown && time <= found.messages.at(-1)!.time) continue
-      found.messages.push({ chat, messageId: messageKey(message), time, text })
-      found.messages.sort(newestFirst).splice(mostShown)
+      const place = found.messages.findLastIndex((other) => other.time >= time) + 1
+      found.messages.splice(place, 0, { chat, messageId: messageKey(message), time, text })
+      found.messages.length = Math.min(found.messages.length, mostShown)
     }
   }
   found.titles.sort(newestFirst)
@@ -81,7 +90,7 @@ export function mainChatMatches(chat: Chat | undefined): boolean {
 }
 
 /** The messages of one chat that hold every word, oldest first. */
-export function findInChat103(chat: Chat, words: readonly string[]): Message[] {
+export function findInChat103(chat: Chat, words: readonly SearchWord[]): Message[] {
   return formsOf(chat, words).flatMap(({ message, form }) =>
     holdsWords(form, words) && isSearchable103(message) ? message : [],
   )
@@ -92,7 +101,7 @@ export function prepareSearch(chats: Chat[] = Object.values(state.chats)): void 
   const end = performance.now() + 10
   while (chats.length > 0 && performance.now() < end) {
     const forms = formsOf(chats.pop()!)
-    forms.words ??= new Set(forms.flatMap(({ form }) => wordsOf103(form)))
+    forms.words ??= vocabulary(forms.map(({ form }) => form))
   }
   if (chats.length > 0) setTimeout(() => prepareSearch(chats))
 }
@@ -106,12 +115,12 @@ interface Form {
 }
 
 /** Once it is known which words they hold, chats without the wanted ones need no reading. */
-type Forms = Form[] & { words?: Set<string> | undefined }
+type Forms = Form[] & { words?: string | undefined }
 
 const known = new WeakMap<Chat, Forms>()
 
 /** Kept for each message as long as it says the same, so that a keystroke only looks words up. */
-function formsOf(chat: Chat, wanted: readonly string[] = []): Forms {
+function formsOf(chat: Chat, wanted: readonly SearchWord[] = []): Forms {
   const forms: Forms = known.get(chat) ?? []
   known.set(chat, forms)
   const { messages } = chat
@@ -126,7 +135,7 @@ function formsOf(chat: Chat, wanted: readonly string[] = []): Forms {
     forms.words = undefined
   }
   const { words } = forms
-  return words && !wanted.every((word) => words.has(word)) ? [] : forms
+  return words !== undefined && wanted.length > 0 && !holdsWords(words, wanted) ? [] : forms
 }
 
 function newestFirst(a: Hit, b: Hit): number {

@@ -12,7 +12,17 @@ test.each([
 })
 
 test.each([
-  ['Catalogue of concatenated education', 'cat', false],
+  ['concatenated education', 'cat', false],
+  ['Three days in Lisbon', 'lisb', true],
+  ['Three days in Lisbon', 'days lisb', true],
+  ['Three days in Lisbon', 'lisb days', false],
+  ['我喜欢北京的秋天', '北京', true],
+  ['我喜欢北京的秋天', '南京', false],
+  ['我的iPhone手机', 'iphone', true],
+  ['東京でコーヒーを飲む', 'コーヒー 東京', true],
+  ['ฉันชอบกรุงเทพมาก', 'กรุงเทพ', true],
+  ['हिन्दी सीखो', 'हिन्दी', true],
+  ['हद से हद न', 'हिन्दी', false],
   ['A cat sat', 'cat', true],
   ['the sat cat', 'Cat SAT cat', true],
   ['the cat', 'cat sat', false],
@@ -44,6 +54,13 @@ const a = (count: number) => 'a'.repeat(count)
 test.each([
   ['a hit far in', `${a(300)} cat ${a(195)}`, 'cat', `…${a(40)} cat ${a(75)}…`],
   ['a hit near the start', `${a(10)} cat ${a(485)}`, 'cat', `${a(10)} cat ${a(75)}…`],
+  [
+    'a word cut at its front',
+    `sourdough starter${' '.repeat(3)}${'b'.repeat(30)} cat`,
+    'cat',
+    `…starter   ${'b'.repeat(30)} cat`,
+  ],
+  ['a hit inside a line without blanks', `${'我'.repeat(60)}北京`, '北京', `…${'我'.repeat(41)}北京`],
   ['the earliest of two', `dog ${a(50)} cat`, 'cat dog', `dog ${a(50)} cat`],
   ['none', a(500), 'cat', a(120)],
   ['no word in the query', a(500), '!', a(120)],
@@ -64,5 +81,5 @@ test('hostile text takes no time', () => {
 })
 
 test('a word is whole beside letters that take two signs', () => {
-  expect(['𠮷野 river', 'river 野𠮷', '𠮷 野'].map((text) => wordMatch103(text, '野'))).toEqual([false, false, true])
+  expect(['𐐨a c', 'a𐐨 c', '𐐨 a c'].map((text) => wordMatch103(text, 'a c'))).toEqual([false, false, true])
 })

@@ -15,7 +15,7 @@ beforeEach(() => {
   const chat = newChat('Cats', {
     messages: [
       says('A cat sat'),
-      says('Catalogue'),
+      says('Concatenate'),
       says('cat', { hidden71: true }),
       says('cat', { role: 'system' }),
       says('The CAT.'),

@@ -1,22 +1,20 @@
-import { searchForm } from '#rules/words'
+import { type SearchWord, searchPattern } from '#rules/words'
 
 const name = 'found-words'
-const word = /[\p{L}\p{N}]+/gu
 
 /**
  * Marks the words in what an element shows, without a change to its markup. The answer is where the first one stands;
  * nothing where the browser can't mark words, or where none is shown as it is written.
  */
-export function markWords(element: Element, words: readonly string[]): Range | undefined {
+export function markWords(element: Element, words: readonly SearchWord[]): Range | undefined {
   unmarkWords()
-  if (typeof Highlight === 'undefined') return undefined
-  const wanted = new Set(words)
+  const pattern = searchPattern(words)
+  if (!pattern || typeof Highlight === 'undefined') return undefined
   const ranges: Range[] = []
   const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
   while (texts.nextNode()) {
     const text = texts.currentNode as Text
-    for (const { 0: found, index } of text.data.matchAll(word)) {
-      if (!wanted.has(searchForm(found))) continue
+    for (const { 0: found, index } of text.data.matchAll(pattern)) {
       const range = document.createRange()
       range.setStart(text, index)
       range.setEnd(text, index + found.length)

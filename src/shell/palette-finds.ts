@@ -15,6 +15,8 @@ export interface Found {
   title: string
   detail?: string
   open(): unknown
+  /** Enter alone doesn't open it. */
+  mustBeChosen?: true
 }
 
 export interface PaletteSection {

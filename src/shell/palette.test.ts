@@ -11,6 +11,9 @@ import { deviceWith } from '../../tests/support/device'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
+const sendText = vi.hoisted(() => vi.fn())
+vi.mock('#turn/send', async (original) => ({ ...(await original<object>()), sendText }))
+
 let time = 0
 
 beforeEach(() => {
@@ -38,9 +41,10 @@ function find(query: string, mode: 'palette' | 'jump' | 'files' = 'palette', fil
 
 const file = { id: 'att_1', name: 'plan.pdf', size: 1_048_577, type: 'application/pdf' }
 
-test('whole words find a chat, wherever they stand in its title', () => {
+test('words find a chat, wherever they stand in its title, and the last one while it is typed', () => {
   for (const title of ['Catalogue ideas', 'Trip plan', 'Plan']) chat(title)
-  expect(find('cat', 'jump')).toEqual([])
+  expect(find('cat', 'jump')).toEqual(['Conversations: Catalogue ideas'])
+  expect(find('cat ideas', 'jump')).toEqual([])
   expect(find('plan trip', 'jump')).toEqual(['Conversations: Trip plan'])
   expect(find('PLAN')).toEqual(['Conversations: Plan, Trip plan', 'Files: plan.pdf (1.0 MB)'])
   expect(find('?!')).toEqual([])
@@ -87,11 +91,26 @@ test('the arrow keys choose, Enter opens, and the keys are back in the composer'
   const [first, second] = [chat('Plan A'), chat('Plan B')]
   state.currentChatId = second.id
   openPalette103('palette', 'plan')
-  press('ArrowUp')
+  press('ArrowDown')
+  press('ArrowDown')
   expect(byId('paletteInput103').getAttribute('aria-activedescendant')).toBe('paletteRow1')
   press('Enter')
   expect([openChat()?.id, byId('palette103').classList.contains('hidden')]).toEqual([first.id, true])
   expect(document.activeElement).toBe(byId('promptInput'))
+})
+
+test('what is typed is sent as a message only when that is chosen', () => {
+  const rows = () => Array.from(byId('paletteResults103').querySelectorAll('[data-row103]'), (row) => row.textContent)
+  chat('Lisbon')
+  openPalette103('jump', 'lisb')
+  expect(rows()).toEqual(['Lisbon', 'Send “lisb” as a message'])
+  openPalette103('jump', 'zebra')
+  expect(rows()).toEqual(['Send “zebra” as a message'])
+  press('Enter')
+  expect([byId('palette103').classList.contains('hidden'), sendText.mock.calls]).toEqual([false, []])
+  press('ArrowDown')
+  press('Enter')
+  expect([byId('palette103').classList.contains('hidden'), sendText.mock.calls]).toEqual([true, [['zebra']]])
 })
 
 test('a stored file goes into the composer, unless it is gone', async () => {

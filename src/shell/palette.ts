@@ -73,7 +73,8 @@ function renderPalette103(): void {
   if (!shown) return
   const query = field().value.trim()
   const sections = guard('Searching', () => buildPaletteSections103(query, shown!.mode, files), [])
-  shown.rows = sections.flatMap(({ found }) => found)
+  const message = query ? [asMessage(query)] : []
+  shown.rows = [...sections.flatMap(({ found }) => found), ...message]
   let place = 0
   const groups = sections.map(
     ({ name, icon: drawing, found }) =>
@@ -81,21 +82,23 @@ function renderPalette103(): void {
         (one) => rowOf(one, place++, icon(drawing)),
       )}</div>`,
   )
-  const none = query
-    ? `Nothing matches "${query}" — press Enter to send it as a message.`
-    : 'Type to search chats, goals, builds, files and commands.'
-  paint(
-    byId('paletteResults103'),
-    groups.length > 0
-      ? html`<div id="paletteRows" role="listbox" aria-label="Results">${groups}</div>`
-      : html`<p class="palette-none" role="status">${none}</p>`,
-  )
-  field().setAttribute('aria-expanded', String(groups.length > 0))
+  const none = query ? `Nothing matches "${query}".` : 'Type to search chats, goals, builds, files and commands.'
+  const rows = [...groups, ...message.map((one) => rowOf(one, place++, icon('send')))]
+  paint(byId('paletteResults103'), [
+    html`${groups.length === 0 && html`<p class="palette-none" role="status">${none}</p>`}`,
+    html`${rows.length > 0 && html`<div id="paletteRows" role="listbox" aria-label="Results">${rows}</div>`}`,
+  ])
+  field().setAttribute('aria-expanded', String(rows.length > 0))
   select(Math.min(shown.selected, shown.rows.length - 1))
 }
 
-function rowOf({ title, detail }: Found, place: number, drawing: Markup): Markup {
-  return html`<button type="button" id="paletteRow${place}" class="row" role="option" tabindex="-1" data-row103="${place}">${drawing}<span class="row-text" dir="auto">${title}</span>${detail && html`<span class="row-end">${detail}</span>`}</button>`
+/** A message of its own: what waits in the composer stays there. */
+function asMessage(text: string): Found {
+  return { title: `Send “${text}” as a message`, open: () => sendText(text), mustBeChosen: true }
+}
+
+function rowOf({ title, detail, mustBeChosen }: Found, place: number, drawing: Markup): Markup {
+  return html`<button type="button" id="paletteRow${place}" class="row${mustBeChosen && ' palette-send'}" role="option" tabindex="-1" data-row103="${place}">${drawing}<span class="row-text" dir="auto">${title}</span>${detail && html`<span class="row-end">${detail}</span>`}</button>`
 }
 
 /** The focus stays in the field: this is where the arrow keys are, and what Enter opens. */
@@ -126,8 +129,7 @@ function onKey(event: KeyboardEvent): void {
   if (step) {
     select(moveSelection103(shown.selected, step, shown.rows.length))
     byId('paletteResults103').querySelector('.selected')?.scrollIntoView({ block: 'nearest' })
-  } else if (shown.rows.length > 0) paletteActivate103(Math.max(0, shown.selected))
-  else sendQuery()
+  } else if (shown.selected >= 0 || !shown.rows[0]?.mustBeChosen) paletteActivate103(Math.max(0, shown.selected))
 }
 
 /** Closed first, so that whatever the row opens finds the page as it was. */
@@ -136,11 +138,4 @@ function paletteActivate103(place: number): void {
   if (!row) return
   closePalette103()
   void guard('Opening what was found', async () => row.open(), undefined)
-}
-
-/** A message of its own: what waits in the composer stays there. */
-function sendQuery(): void {
-  const text = field().value.trim()
-  closePalette103()
-  if (text) void sendText(text)
 }
