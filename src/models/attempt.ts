@@ -1,6 +1,7 @@
 import { sessionState20 } from '#kit/notices'
 import { classifyError72, isNetworkShaped72, noteCircuit85, providerFailure } from '#models/failures'
 import { isProviderErrorRefusal81, isProviderNotice66, isTaskRefusal } from '#models/reply-guards'
+import { questionPlace } from '#models/turn-context'
 import type { Answer, Attempt, FailureClass, Leg, ModelCall, Payload, ProviderFailure, Walk } from '#models/types'
 import { type StallRecord, stallArm, stallClear } from '#rules/stall'
 import { cut, messageOf, oneLine } from '#rules/text'
@@ -182,7 +183,8 @@ function check(walk: Walk, text: string): void {
   if (isProviderNotice66(text)) throw providerFailure('notice')
   // Nobody else can answer, so what looks like an error or a refusal has to do: it may be a translation of one.
   if (walk.isAlone) return
-  const asked = walk.chat?.messages.findLast(({ role }) => role === 'user')?.content ?? walk.context.question
+  const { chat, generation, context } = walk
+  const asked = chat?.messages[questionPlace(chat, generation)]?.content ?? context.question
   if (!isProviderErrorRefusal81(text, asked)) return
   if (isTaskRefusal(text, asked)) walk.declined ||= text
   throw providerFailure('refusal81')

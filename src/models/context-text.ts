@@ -79,7 +79,9 @@ const wishes: readonly Part[] = [
   { what: 'connected services', text: ({ chatTainted }) => !chatTainted && connectedServices() },
   {
     what: 'latest code',
-    text: ({ chat }, talk) => !talk.some(({ content }) => /^\s*```/m.test(content)) && latestCodeBlock(chat, 4000),
+    text: ({ chat, prior }, talk) =>
+      !talk.some(({ content }) => /^\s*```/m.test(content)) &&
+      latestCodeBlock(chat && { ...chat, messages: prior }, 4000),
   },
 ]
 

@@ -184,3 +184,22 @@ test('the context of 2,000 messages is there within 20 ms', () => {
   // The best of nine: on a busy machine the others wait for their turn.
   expect(Math.min(...times)).toBeLessThan(20)
 })
+
+test('a message that is asked again is asked with what stood before it alone', () => {
+  const messages = [
+    asked('Capital of France?', { id20: 'm1' }),
+    said('Paris.'),
+    asked('And of Spain?', { id20: 'm2' }),
+    said('Madrid.\n```js\ngo()\n```'),
+    asked('And of Italy?', { id20: 'm3' }),
+  ]
+  const more = { summary67: 'They spoke of Italy.', summary67Clean: true, summarizedUpTo67: 4 }
+  const talkFor = (messageId20: string) => {
+    const generation = { messageId20 } as ContextRequest['generation']
+    const { messagesFull } = assemble({ chat: chat(messages, more), generation, userPrompt: '?' })
+    return messagesFull.slice(1).map(({ content }) => content)
+  }
+  expect(talkFor('m2').slice(-3)).toEqual(['Capital of France?', 'Paris.', 'User: ?'])
+  expect(talkFor('m2').join()).not.toMatch(/Italy|Madrid|go\(\)/)
+  expect(talkFor('m3').join()).toMatch(/They spoke of Italy.*Madrid/s)
+})

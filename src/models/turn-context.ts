@@ -1,3 +1,5 @@
+import { messageKey } from '#chats/message'
+import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -12,8 +14,9 @@ import { isFailureLine } from '#turn/failure-lines'
 /** Everything that the models of one turn may be told. Each leg gets its own rendering of it, by `serializeFor72`. */
 export function assembleContext72(request: ContextRequest): TurnContext {
   const { chat = null, generation = null, userPrompt, fileCtx = '', toolCtx = '' } = request
-  const prior = chat?.messages.slice(0, -1).filter(({ hidden71 }) => !hidden71) ?? []
-  const summary = chat?.summary67 ?? ''
+  const prior = earlierThan(chat, generation)
+  // Of a message that is asked again, the summary may already tell what came after it.
+  const summary = chat && prior.length >= (chat.summarizedUpTo67 ?? 0) ? (chat.summary67 ?? '') : ''
   const chatTainted = chat?.fileTainted === true
   const summaryClean = chat?.summary67Clean === true && !chatTainted
   const context: TurnContext = {
@@ -44,6 +47,18 @@ export function assembleContext72(request: ContextRequest): TurnContext {
     { role: 'user', content: context.finalUserText },
   ]
   return context
+}
+
+/** The message that is answered. Others may stand behind it: it may be asked again, or not be the newest. */
+export function questionPlace({ messages }: Chat, generation: Generation | null): number {
+  const id = generation?.messageId20
+  const place = id ? messages.findLastIndex((message) => messageKey(message) === id) : -1
+  return place < 0 ? messages.length - 1 : place
+}
+
+function earlierThan(chat: Chat | null, generation: Generation | null): Message[] {
+  if (!chat) return []
+  return chat.messages.slice(0, Math.max(0, questionPlace(chat, generation))).filter(({ hidden71 }) => !hidden71)
 }
 
 /** So many old messages are summed up together, since each time the whole summary is written anew. */
@@ -81,7 +96,7 @@ const entries: readonly Entry[] = [
   },
   // What a file said may steer the model, which then need not know what there is to steer.
   { what: 'connected services', text: ({ chatTainted }) => !chatTainted && connContextLine64() },
-  { what: 'the latest code', text: ({ chat }) => latestCodeBlock(chat, 4000) },
+  { what: 'the latest code', text: ({ chat, prior }) => latestCodeBlock(chat && { ...chat, messages: prior }, 4000) },
   { what: 'the user’s browser', text: () => late.myChromeContextLine143?.() },
   { what: 'study notes', isWish: true, text: (_, studyNotes) => studyNotes.trim() },
   {

@@ -62,8 +62,8 @@ test('an honest line stands for what a service greets about twice', async () => 
   expect(model).toHaveBeenCalledOnce()
 })
 
-test('the last answer is not given twice, unless it is short', async () => {
-  const last = 'Air scatters blue light.'
-  expect(await checked('And the sea?', last, '', last)).toMatch(/^That came back as a repeat/)
-  expect(await checked('3+3', '6', '', '6')).toBe('6')
+test('two questions may have the same answer', async () => {
+  const last = 'Yes, it is a prime number.'
+  expect(await checked('Is 11 a prime number?', last, '', last)).toBe(last)
+  expect(model).not.toHaveBeenCalled()
 })

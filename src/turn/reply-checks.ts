@@ -3,7 +3,6 @@ import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { constraints85, onlyNumberIn, validate85 } from '#memory/output-rules'
 import { isGreetingReply, isPlumbingReply, isSubstantiveAsk } from '#models/reply-guards'
-import { lastRealAnswer177 } from '#render/failure-answers'
 import { redactReply } from '#rules/redact'
 import { createStreamFilter } from '#rules/speech'
 import { askAgain } from '#turn/ask-again'
@@ -23,7 +22,7 @@ export const checks: Check[] = [
   { name: 'links', improve: checkLinks },
   { name: 'internal data', improve: hideInternals },
   { name: 'a greeting for an answer', improve: answerInstead },
-  { name: 'echoes and repeats', improve: dropEchoes },
+  { name: 'echoes of tools', improve: dropEchoes },
   { name: 'tool talk and secrets', improve: (_, reply) => redactReply(late.stripToolTail?.(reply) ?? reply) },
   { name: 'an offer for a refusal', improve: offerVault },
   { name: 'results that were not used', improve: (turn, reply) => late.useToolResults?.(turn, reply) },
@@ -104,16 +103,14 @@ async function answerInstead(turn: AnsweringTurn, reply: string): Promise<string
   return better ?? late.answerFromFiles?.(turn) ?? greeted
 }
 
-const repeated =
-  'That came back as a repeat of my last reply, so I have not shown it twice — ask me again if you want it reworded.'
-
 /** Only beside one of these is a bracketed line the model's own talk: a letter to fill in has "[Your name]". */
 const tellsOfTools = /^\s*(?:\[(?:called|tool)\b|tool use:)/im
 
-function dropEchoes({ chat }: AnsweringTurn, reply: string): string | null {
-  const filter = createStreamFilter(lastRealAnswer177(chat)?.content ?? '')
-  const cleaned = tellsOfTools.test(reply) ? filter.push(reply) + filter.flush() : reply
-  return filter.isRepeatOfPrevious(cleaned) ? repeated : cleaned.trim() ? cleaned : null
+/** Two questions may well have the same answer, so one that equals the last is shown like any other. */
+function dropEchoes(_: AnsweringTurn, reply: string): string | null {
+  if (!tellsOfTools.test(reply)) return null
+  const filter = createStreamFilter('')
+  return filter.push(reply) + filter.flush()
 }
 
 function offerVault({ understanding, dispatch }: AnsweringTurn, reply: string): string | null | undefined {
