@@ -6,6 +6,7 @@ import { createLiveView } from './live-view/routes'
 import { withinLimits } from './relay/body'
 import { keptModel } from './relay/connect-model'
 import { createRelay, type Ground } from './relay/routes'
+import { openUsage } from './relay/usage'
 import { connectModels } from './relay/walk'
 import { openSecrets } from './secrets'
 import type { Settings } from './settings'
@@ -24,11 +25,13 @@ export interface App {
 /** Site, relay and live-view worker behind one address. Without a built page, something else has to serve it. */
 export function createApp(settings: Settings, builtPage?: string): App {
   const store = openStore(settings.dataDir)
+  const usage = openUsage(store)
   const ground: Ground = {
     settings,
     store,
     secrets: openSecrets(store, settings.dataDir),
-    models: connectModels(settings.legs),
+    usage,
+    models: connectModels(settings.legs, { note: usage.note }),
     token: settings.token || clientToken(settings.dataDir),
   }
   const kept = keptModel(ground.secrets)

@@ -1,6 +1,7 @@
 import { networkInterfaces } from 'node:os'
 import { resolve } from 'node:path'
 import { type Leg, readLegs } from './relay/legs'
+import { type Providers, readProviders } from './relay/provider-routes'
 
 /** Everything that whoever runs Vexora can set. Names are those of the environment and of `.env`. */
 export interface Settings {
@@ -18,6 +19,7 @@ export interface Settings {
   /** Public services that the page asks by itself. They get the user's words, so none is there unless it is named. */
   services: Record<string, string>
   legs: Leg[]
+  providers: Providers
   /** Accounts are signed into at a provider that this server plays itself. */
   testSignIn: boolean
 }
@@ -57,6 +59,7 @@ export function readSettings(environment: Environment): Settings {
         .filter(([, address]) => address),
     ),
     legs: readLegs(environment),
+    providers: readProviders(environment),
     testSignIn: isOn('TEST_SIGN_IN'),
   }
 }

@@ -1,4 +1,5 @@
 import { Hono } from 'hono'
+import type { BrowserLimits } from '#rules/relay-routes'
 import { fromOurPages, withClientToken } from '../entry'
 import type { Ground } from '../relay/routes'
 import { customModel } from './custom-model'
@@ -16,7 +17,7 @@ export function createLiveView(ground: Pick<Ground, 'settings' | 'token' | 'secr
       budget: { cap: 1000, refuseAt: 900 },
       limits: { usedBrowserTimeSeconds: 0, engines: {} },
       engines: { hyperbrowser: false, browserbase: false, browserless: false },
-    }),
+    } satisfies BrowserLimits),
   )
   customModel(liveView, ground)
   liveView.all('*', (context) =>

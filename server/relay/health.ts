@@ -1,12 +1,18 @@
+import type { RelayHealth } from '#rules/relay-routes'
 import { relayLegs } from './legs'
 import type { Capability } from './routes'
 
-export const health: Capability = (relay, { models }) => {
-  const providers = Object.fromEntries(
-    relayLegs.map(({ leg }) => [leg, models.legs.some(({ id }) => id === leg)] as const),
-  )
+export const health: Capability = (relay, { models, settings }) => {
+  const { deepseek, openai, anthropic } = settings.providers
+  const providers = {
+    ...Object.fromEntries(relayLegs.map(({ leg }) => [leg, models.legs.some(({ id }) => id === leg)] as const)),
+    deepseek: deepseek !== undefined,
+    deepseekFiles: deepseek?.takesFiles === true,
+    openai: openai !== undefined,
+    anthropic: anthropic !== undefined,
+  }
   // No word on capacity or retention: those are promises of services that this relay knows nothing of.
   relay.get('/health', (context) =>
-    context.json({ ok: true, backgroundJobs: false, providers, capacity: {}, retention: {} }),
+    context.json({ ok: true, backgroundJobs: false, providers, capacity: {}, retention: {} } satisfies RelayHealth),
   )
 }

@@ -54,7 +54,7 @@ export function plainAddress(text: string): string {
   return username || search || hash ? '' : text.replace(/\/+$/, '').replace(/\/chat\/completions$/, '')
 }
 
-function address(name: string, text: string): string {
+export function address(name: string, text: string): string {
   const plain = plainAddress(text)
   if (plain) return plain
   throw new Error(

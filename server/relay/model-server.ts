@@ -1,5 +1,5 @@
 import { PATIENCE } from '#rules/patience'
-import { isRecord } from '#rules/record'
+import { isRecord, recordOf } from '#rules/record'
 import type { ChatRequest } from './chat-request'
 import { failureOfStatus, ModelFailure } from './failures'
 import { inTurns } from './in-turns'
@@ -12,6 +12,8 @@ export interface Piece {
   reasoning_content?: string
   tool_calls?: unknown[]
   finish_reason?: string
+  /** What the server has counted. Stays in the relay. */
+  usage?: { prompt: number; completion: number }
 }
 
 const patience = PATIENCE.relay
@@ -139,7 +141,8 @@ function keyHeader({ key }: Leg): Record<string, string> {
 function pieceOf(reply: unknown, part: 'delta' | 'message'): Piece {
   if (isRecord(reply) && reply.error) throw new ModelFailure('PROVIDER_DOWN')
   const choice: unknown = isRecord(reply) && Array.isArray(reply.choices) ? reply.choices[0] : undefined
-  if (!isRecord(choice)) return {}
+  const usage = usageOf(reply)
+  if (!isRecord(choice)) return usage
   const said = isRecord(choice[part]) ? choice[part] : {}
   const thoughts = said.reasoning_content ?? said.reasoning
   return {
@@ -147,7 +150,13 @@ function pieceOf(reply: unknown, part: 'delta' | 'message'): Piece {
     ...(isFilled(thoughts) && { reasoning_content: thoughts }),
     ...(Array.isArray(said.tool_calls) && said.tool_calls.length > 0 && { tool_calls: said.tool_calls }),
     ...(isFilled(choice.finish_reason) && { finish_reason: choice.finish_reason }),
+    ...usage,
   }
+}
+
+function usageOf(reply: unknown): Pick<Piece, 'usage'> {
+  const { prompt_tokens: prompt, completion_tokens: completion } = recordOf(recordOf(reply).usage)
+  return typeof prompt === 'number' && typeof completion === 'number' ? { usage: { prompt, completion } } : {}
 }
 
 function isFilled(value: unknown): value is string {
@@ -181,7 +190,7 @@ interface Watch {
   end(): void
 }
 
-function watchOver(caller: AbortSignal): Watch {
+export function watchOver(caller: AbortSignal): Watch {
   const own = new AbortController()
   let timer: ReturnType<typeof setTimeout> | undefined
   const stop = () => own.abort()

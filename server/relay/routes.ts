@@ -11,12 +11,14 @@ import { stagedFiles, staging } from './downloads'
 import { health } from './health'
 import { history } from './history'
 import { preview } from './preview'
+import { providerRoutes } from './provider-routes'
 import { publicKeys } from './public-keys'
 import { push } from './push'
 import { route } from './route'
 import { sharedChats, sharing } from './share'
 import { signIn, signInPage } from './sign-in'
 import { translate } from './translate'
+import { type openUsage, usage } from './usage'
 import type { Models } from './walk'
 
 export interface Ground {
@@ -24,6 +26,7 @@ export interface Ground {
   store: Store
   models: Models
   secrets: Secrets
+  usage: ReturnType<typeof openUsage>
   /** What the page shows to be let in. */
   token: string
 }
@@ -38,6 +41,8 @@ const forThePage: Capability[] = [
   chat,
   connectModel,
   directLegs,
+  providerRoutes,
+  usage,
   route,
   decision,
   translate,

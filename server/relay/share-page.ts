@@ -43,7 +43,7 @@ function asWritten(text: string): string {
 }
 
 /** Everybody waits while a page is made. What is left after this long is shown as it was written. */
-const patienceMs = 300
+const patienceMs = 800
 const longestFormatted = 100_000
 
 const light = /\[data-theme="light"\] (\{[^}]*\})/.exec(tokens)?.[1] ?? ''

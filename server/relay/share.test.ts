@@ -80,8 +80,8 @@ test('nobody waits long for a shared chat that was made to be slow', async () =>
   const start = process.cpuUsage()
   const markup = await (await request(`/relay/share/${id}`)).text()
   expect(process.cpuUsage(start).user / 1000).toBeLessThan(1500)
-  expect(markup).toContain('<table')
-  expect(markup).toContain('<pre>The **end**</pre>')
+  expect(markup.includes('<table')).toBe(true)
+  expect(markup.includes('<pre>The **end**</pre>')).toBe(true)
 })
 
 test('a staged file is given once, to whoever takes all of it', async () => {

@@ -13,7 +13,7 @@ test('a leg that was down comes last for a minute', async () => {
   first.when(() => true, { status: 503 })
   let now = 0
   const legs = [first, second].map(({ url }, index) => ({ id: `leg-${index}`, url, key: '', model: 'm' }))
-  const models = connectModels(legs, () => now)
+  const models = connectModels(legs, { clock: () => now })
   const request = readChatRequest({ messages: [{ role: 'user', content: 'Hi' }] })!
   const ask = () => models.whole(request, new AbortController().signal)
 
@@ -90,7 +90,7 @@ test('a service that asks for time gets it', async () => {
   onTestFinished(limited.close)
   limited.when(() => true, { status: 429, headers: { 'Retry-After': '60' } })
   let now = 0
-  const models = connectModels([{ id: 'local', url: limited.url, key: '', model: 'm' }], () => now)
+  const models = connectModels([{ id: 'local', url: limited.url, key: '', model: 'm' }], { clock: () => now })
   const restMs = async () => {
     const outcome = await models.whole(request, new AbortController().signal)
     return 'failures' in outcome && outcome.failures[0]?.failure.restMs

@@ -4,6 +4,7 @@ import type { ChatRequest } from './chat-request'
 import { type LegFailure, ModelFailure } from './failures'
 import { type Leg, LOCAL } from './legs'
 import { askStreamed, askWhole, listModels, type Order, type Piece } from './model-server'
+import type { Spent } from './usage'
 
 export interface Answered<Reply> {
   leg: string
@@ -18,6 +19,8 @@ export interface Models {
   readonly legs: readonly Leg[]
   /** From now on this leg answers in the place of the one with its name. */
   connect(leg: Leg): void
+  /** Its service has asked for a pause. */
+  isLimited(leg: string): boolean
   whole(request: ChatRequest, signal: AbortSignal): Promise<Outcome<Piece>>
   /** Settles once the first piece has come, so that a leg that stays silent can still be passed over. */
   streamed(request: ChatRequest, signal: AbortSignal): Promise<Outcome<AsyncIterable<Piece>>>
@@ -35,8 +38,15 @@ const rest = 60_000
 /** These two take no files. */
 const withoutFiles = ['tokenharbor', 'zai']
 
-export function connectModels(all: readonly Leg[], clock: () => number = Date.now): Models {
+interface Tools {
+  clock?: () => number
+  /** Hears what each answer has cost. */
+  note?: (spent: Spent) => void
+}
+
+export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
   let legs = all
+  const { clock = Date.now, note = () => {} } = tools
   const restsUntil = new Map<string, number>()
   /** Asking earlier than a service wants only makes it refuse for longer. */
   const limitedUntil = new Map<string, number>()
@@ -88,9 +98,46 @@ export function connectModels(all: readonly Leg[], clock: () => number = Date.no
       legs = legs.map((other) => (other.id === leg.id ? leg : other))
       for (const learned of [restsUntil, limitedUntil, known]) learned.delete(leg.id)
     },
-    whole: (request, signal) => walk(request, signal, askWhole),
-    streamed: (request, signal) => walk(request, signal, (order, isSlow) => begun(askStreamed(order), isSlow)),
+    isLimited: (leg) => (limitedUntil.get(leg) ?? 0) > clock(),
+    async whole(request, signal) {
+      return walk(request, signal, async (order) => {
+        const { usage, ...reply } = await askWhole(order)
+        note(spentOn(order, lengthOf(reply), usage))
+        return reply
+      })
+    },
+    async streamed(request, signal) {
+      return walk(request, signal, (order, isSlow) => begun(counted(order, note), isSlow))
+    },
   }
+}
+
+async function* counted(order: Order, note: (spent: Spent) => void): AsyncGenerator<Piece> {
+  let length = 0
+  let told: Piece['usage']
+  try {
+    for await (const { usage, ...piece } of askStreamed(order)) {
+      told = usage ?? told
+      length += lengthOf(piece)
+      if (Object.keys(piece).length > 0) yield piece
+    }
+  } finally {
+    if (length > 0) note(spentOn(order, length, told))
+  }
+}
+
+function lengthOf({ content = '', reasoning_content: thoughts = '' }: Piece): number {
+  return content.length + thoughts.length
+}
+
+/** Many servers don't count. Then four signs are taken for a token. */
+function spentOn({ leg, model, request }: Order, length: number, usage: Piece['usage']): Spent {
+  const asked = request.messages.reduce(
+    (total, { content }) => total + (typeof content === 'string' ? content.length : 0),
+    0,
+  )
+  const tokens = usage ?? { prompt: Math.ceil(asked / 4), completion: Math.ceil(length / 4) }
+  return { leg: leg.id, model, ...tokens }
 }
 
 /** The asked model first; a pinned one alone. */

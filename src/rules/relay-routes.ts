@@ -47,3 +47,96 @@ export interface VaultProof {
 export interface CustomKeyToSave extends VaultProof {
   key: string
 }
+
+/** GET `/health` of the relay. */
+export interface RelayHealth {
+  ok: true
+  backgroundJobs: boolean
+  /** Which legs and provider routes are set up, and `deepseekFiles`. */
+  providers: Record<string, boolean>
+  /** A model that can't be had at the moment. */
+  capacity: Record<string, 'adding' | 'soon'>
+  /** What a leg keeps of the words that it gets, where that is known. */
+  retention: Record<string, 'zero' | 'may-log' | null>
+}
+
+export interface UsageTotals {
+  calls: number
+  total_tokens: number
+  prompt_tokens: number
+  completion_tokens: number
+}
+
+/** GET `/usage?days=&model=` of the relay, for 1 to 30 days. */
+export interface Usage {
+  ok: true
+  totals: UsageTotals
+  /** By leg, then by model. */
+  byModel: Record<string, Record<string, UsageTotals>>
+  /** The oldest first, as "20261223" in UTC. */
+  days: { day: string; totals: UsageTotals }[]
+}
+
+/** GET `/budgets` of the relay: today's calls of each leg. A limit that is not known is null. */
+export interface Budgets {
+  ok: true
+  budgets: Record<string, { limit: number | null; spent: number; status: 'ok' | 'rate-limited' }>
+}
+
+/** GET `/limits` of the live-view worker. */
+export interface BrowserLimits {
+  ok: true
+  budgetUsed77: number
+  budget: { cap: number; refuseAt: number }
+  limits: { usedBrowserTimeSeconds: number; engines: Record<string, unknown> }
+  engines: Record<string, boolean>
+}
+
+/**
+ * POST `/deepseek/messages` and `/anthropic/v1/messages` take the Messages body, `/openai/chat/completions` that of chat
+ * completions, each with `purpose` and perhaps `route`. They give the provider's own event stream. A refusal has the
+ * provider's status, `Retry-After` and `request-id`; a route that is not set up says 401 with this code.
+ */
+export interface RouteNotSetUp extends Refused {
+  code: 'MISSING_CREDENTIAL'
+}
+
+/** POST `/deepseek/files`; `data` is Base64. */
+export interface FileToHandOn {
+  filename: string
+  mime: string
+  data: string
+  purpose: string
+}
+export interface FileHandedOn {
+  ok: true
+  file_id: string
+}
+
+/** GET `/deepseek/models`. What the provider doesn't tell is missing. */
+export interface OfferedModels {
+  ok: true
+  models: { id: string; name: string; ctx?: number; maxTokens?: number; modalities?: string[] }[]
+}
+
+/** POST `/deepseek/tools/search`. */
+export interface SearchToHandOn {
+  query: string
+  count: number
+  need_content: false
+  ori_question: string
+  purpose: 'search'
+}
+export interface SearchHandedOn {
+  results: { title?: string; url: string; snippet?: string; summary?: string }[]
+}
+
+/** POST `/deepseek/tools/fetch`; the text is Markdown. */
+export interface PageToFetch {
+  url: string
+  purpose: 'fetch'
+}
+export interface PageFetched {
+  text: string
+  url?: string
+}

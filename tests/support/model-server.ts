@@ -53,6 +53,8 @@ export interface Script {
   thoughts?: string
   calls?: { name: string; arguments: unknown }[]
   finish?: string
+  /** What the server has counted, in a whole answer. */
+  usage?: { prompt_tokens: number; completion_tokens: number }
   /** An error instead of an answer. */
   status?: number
   headers?: Record<string, string>
@@ -184,7 +186,7 @@ async function perform(script: Script, { stream }: Asked, response: ServerRespon
     if (script.silent) return response.writeHead(200, { 'Content-Type': 'application/json' }).flushHeaders()
     if (script.pace) await pause(script.pace)
     const message = { role: 'assistant', content: text, reasoning_content: script.thoughts, tool_calls: calls }
-    return sendJson(response, 200, { choices: [{ message, finish_reason: finish }] })
+    return sendJson(response, 200, { choices: [{ message, finish_reason: finish }], usage: script.usage })
   }
 
   response.writeHead(200, { 'Content-Type': 'text/event-stream' }).flushHeaders()
