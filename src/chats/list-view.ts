@@ -1,4 +1,3 @@
-import { wantsLessMotion } from '#kit/media'
 import { findId } from '#kit/page'
 
 // Where the reader is in the conversation, and how it stays so while everything in the list is made anew.
@@ -53,19 +52,39 @@ export function pinBottomSettled(): void {
   setTimeout(() => ended.abort(), pinEnd)
 }
 
+/** For how many frames a place has to stand still before it counts as reached, and how long that may take. */
+const stillFrames = 5
+const settleTime = 1500
+
 /**
- * Brings a place into the middle of the view, where it stays while the rows around it take their heights. A long way
- * isn't scrolled: every change of a row would break off the movement.
+ * Brings a place into the middle of the view and keeps it there while the rows around it take their heights, unless the
+ * reader moves on meanwhile.
  */
 export function showPlace(place: Element | Range): void {
   const view = findId('chatContainer')
   if (!view) return
   pinSeq += 1
+  const pin = pinSeq
+  const ended = new AbortController()
+  const until = performance.now() + settleTime
+  let still = 0
+  const settle = () => {
+    if (pin !== pinSeq || still >= stillFrames || performance.now() > until) return ended.abort()
+    const before = view.scrollTop
+    view.scrollTop += wayToMiddle(place, view)
+    still = Math.abs(view.scrollTop - before) < 1 ? still + 1 : 0
+    requestAnimationFrame(settle)
+  }
+  for (const type of ['wheel', 'touchmove', 'keydown']) {
+    view.addEventListener(type, () => (still = stillFrames), { passive: true, signal: ended.signal })
+  }
+  settle()
+}
+
+function wayToMiddle(place: Element | Range, view: HTMLElement): number {
   const { top, height } = place.getBoundingClientRect()
   const frame = view.getBoundingClientRect()
-  const way = top - frame.top - Math.max(0, frame.height - height) / 2
-  const isNear = Math.abs(way) < 2 * frame.height && !wantsLessMotion()
-  view.scrollTo({ top: view.scrollTop + way, behavior: isNear ? 'smooth' : 'instant' })
+  return top - frame.top - Math.max(0, frame.height - height) / 2
 }
 
 export function followsEnd(): boolean {

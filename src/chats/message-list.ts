@@ -17,7 +17,7 @@ import type { Chat, Message } from '#core/records'
 import { openChat, state } from '#core/state'
 import { type KeyedRow, paintRows } from '#kit/keyed-rows'
 import { html } from '#kit/markup'
-import { closeMenu } from '#kit/menus'
+import { closeMenuLeftOver } from '#kit/menus'
 import { findId } from '#kit/page'
 
 declare module '#core/records' {
@@ -85,13 +85,13 @@ function windowOf(chat: Chat, isOpening: boolean): number {
 const isGuest = ({ id }: Element) => id === 'typing' || id === 'builderRunner20'
 
 function paintMessages(list: HTMLElement, chat: Chat, messages: Message[], near: number = onScreen(messages)): void {
-  closeMenu()
   const rows = messages.map((message, place): KeyedRow => rowOf(message, chat, place >= messages.length - near))
   const markups = rows.map(([, markup]) => markup)
   const above = lead(chat)
   const first = messages.findIndex((message) => !isSystemEntry(message))
   if (first >= 0) rows.splice(first, 0, ['stamp', dayStamp()])
   paintRows(list, [...above, ...rows], isGuest)
+  closeMenuLeftOver()
   const elements = Array.from(list.children as HTMLCollectionOf<HTMLElement>).slice(above.length)
   if (first >= 0) elements.splice(first, 1)
   for (const [place, message] of messages.entries()) takeElement(message, elements[place]!, markups[place]!)
@@ -185,7 +185,8 @@ function press(element: HTMLElement): boolean {
     if (!act || !row || !shown) continue
     // Safari gives no focus to a pressed button, and a repaint looks there for what must not move.
     if (element.matches('button')) element.focus({ preventScroll: true })
-    notePress(shown.message)
+    // Its menu leaves the row as it was.
+    if (name !== 'data-more') notePress(shown.message)
     void guard('A press in a message', async () => act({ value, element, row, ...shown }), undefined)
     return true
   }

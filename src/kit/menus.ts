@@ -6,6 +6,7 @@ type Point = { x: number; y: number }
 const gap = 6
 
 let close: (() => void) | null = null
+let isLeftOver: () => boolean = () => false
 
 /**
  * Shows a menu beside its button or at the pointer, within the window, and gives it the keys; where neither is named,
@@ -42,6 +43,7 @@ export function openMenu(
   document.addEventListener('scroll', settle, { signal, capture: true, passive: true })
   // The press that opens the menu is still on its way up.
   setTimeout(() => signal.aborted || document.addEventListener('click', onPress, { signal, capture: true }))
+  isLeftOver = () => !menu.isConnected || (at instanceof HTMLElement && !at.isConnected)
   close = () => {
     abort()
     lower()
@@ -53,6 +55,11 @@ export function closeMenu(): void {
   const closing = close
   close = null
   closing?.()
+}
+
+/** After a repaint: a menu goes with the row that it belongs to, and outlasts a change of any other. */
+export function closeMenuLeftOver(): void {
+  if (close && isLeftOver()) closeMenu()
 }
 
 function stoppable() {

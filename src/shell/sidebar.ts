@@ -1,8 +1,9 @@
 import { closeSidebar } from '#chats/chat'
+import { pinBottomSettled } from '#chats/list-view'
 import { removeDevice } from '#core/device-store'
 import { openChat } from '#core/state'
 import { raise } from '#kit/layers'
-import { matches, wantsLessMotion } from '#kit/media'
+import { matches } from '#kit/media'
 import { byId } from '#kit/page'
 
 /** The collapse lasts as long as the page. */
@@ -13,7 +14,7 @@ export function wireSidebar(): void {
   removeDevice('vexora_sidebar161')
   byId('menuBtn').addEventListener('click', toggleSidebar161)
   byId('sidebarScrim').addEventListener('click', closeSidebar)
-  syncSidebarBtn176(isShown())
+  syncSidebarBtn176(isSidebarShown())
   // What was put away or opened at one width would be stuck at another.
   window.matchMedia('(max-width: 999px)').addEventListener('change', ({ matches: narrow }) => narrow && bringBack())
   window.matchMedia(wide).addEventListener('change', () => {
@@ -31,7 +32,7 @@ export function isDrawer(): boolean {
   return !matches(wide)
 }
 
-function isShown(): boolean {
+export function isSidebarShown(): boolean {
   return isDrawer() ? byId('sidebar').classList.contains('open') : !document.body.classList.contains(collapsed)
 }
 
@@ -42,7 +43,7 @@ export function toggleSidebar161(): void {
 
 function bringBack(): void {
   document.body.classList.remove(collapsed)
-  syncSidebarBtn176(isShown())
+  syncSidebarBtn176(isSidebarShown())
 }
 
 let lower: (() => void) | undefined
@@ -50,7 +51,7 @@ let lower: (() => void) | undefined
 /** The open drawer lies over the page, so it has the keys until it closes. */
 function followDrawer(): void {
   const drawer = byId('sidebar')
-  syncSidebarBtn176(isShown())
+  syncSidebarBtn176(isSidebarShown())
   if (drawer.classList.contains('open')) {
     lower ??= raise(drawer, { close: closeSidebar, focus: drawer })
   } else {
@@ -78,7 +79,6 @@ function wireScrollDown(): void {
     button.classList.toggle('show', left > farFromEnd && Boolean(openChat()?.messages.length))
   }
   view.addEventListener('scroll', follow, { passive: true })
-  button.addEventListener('click', () => {
-    view.scrollTo({ top: view.scrollHeight, behavior: wantsLessMotion() ? 'instant' : 'smooth' })
-  })
+  // An answer may be growing there, faster than a slow movement gets to its end.
+  button.addEventListener('click', pinBottomSettled)
 }

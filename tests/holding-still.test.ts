@@ -1,0 +1,98 @@
+import type { BrowserContextOptions, Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { desktop, phone, test } from './support/app'
+import { isSuggesting } from './support/model-server'
+import { savedChat, startWith } from './support/saved-state'
+import { answer, ask } from './support/talk'
+
+const sizes: [string, BrowserContextOptions][] = [
+  ['desk', desktop],
+  ['phone', phone],
+]
+
+const plan = (goal: string) =>
+  Array.from({ length: 60 }, (_, day) => `- Day ${day + 1}: take the ferry to ${goal}.`).join('\n')
+/** Its rows have very different heights, which nobody knows before they are in view. */
+const uneven = Array.from({ length: 40 }, (_, place) =>
+  place === 6 ? 'The word is marmalade.' : 'A line of text.\n\n'.repeat(1 + ((place * 7) % 23)),
+)
+
+/** Notes in each frame how far the conversation is scrolled. */
+async function film(page: Page): Promise<() => Promise<number[]>> {
+  await page.evaluate(() => {
+    const view = document.querySelector('#chatContainer')!
+    const places: number[] = []
+    Object.assign(window, { places })
+    const note = () => {
+      places.push(view.scrollTop)
+      requestAnimationFrame(note)
+    }
+    note()
+  })
+  return () => page.evaluate(() => (window as unknown as { places: number[] }).places)
+}
+
+test.for(sizes)('on a %s the view never goes back while answers come', async ([, size], { newDevice, models }) => {
+  const page = await newDevice(size)
+  models.when(isSuggesting, { json: ['Which ferry?', 'How long?', 'What to pack?'], pace: 300 })
+  await page.goto('/')
+  await page.locator('#splash').waitFor({ state: 'detached' })
+  const places = await film(page)
+  for (const goal of ['Corfu', 'Naxos']) {
+    models.reply({ text: plan(goal), pace: 5 })
+    await page.locator('#promptInput').fill(`Plan two months with a boat to ${goal}`)
+    await page.locator('#sendBtn').click()
+    await answer(page, `Day 60: take the ferry to ${goal}`)
+    await page.waitForTimeout(1500)
+  }
+  const all = await places()
+  const back = all.map((place, frame) => Math.max(0, (all[frame - 1] ?? 0) - place))
+  expect(Math.max(...all)).toBeGreaterThan(1000)
+  expect(Math.max(...back)).toBeLessThan(150)
+})
+
+test.for(sizes)('on a %s what a search has found is in view, and stays there', async ([, size], { newDevice }) => {
+  const page = await newDevice(size)
+  await startWith(page, [savedChat('new', ['Hello', 'Hi']), savedChat('old', uneven)])
+  await page.goto('/')
+  await page.locator('#splash').waitFor({ state: 'detached' })
+  if (size === phone) await page.locator('#menuBtn').tap()
+  await page.locator(size === phone ? '#chatSearchInput' : '#chatsPanelSearch175').fill('marmalade')
+  await page.locator('.hit:visible').first().click()
+  const found = page.locator('[data-msg-id74="old-6"] .text')
+  for (const wait of [300, 1500]) {
+    await page.waitForTimeout(wait)
+    const box = (await found.boundingBox())!
+    expect(box.y).toBeGreaterThan(50)
+    expect(box.y + box.height).toBeLessThan(size.viewport!.height - 100)
+  }
+})
+
+test('on a desk, whatever is typed lands in the composer', async ({ page }) => {
+  await startWith(page, [savedChat('a', ['Hello', 'Hi']), savedChat('b', ['Good day', 'Good day'])])
+  await page.goto('/')
+  await page.locator('#splash').waitFor({ state: 'detached' })
+  const typed = () => page.locator('#promptInput').inputValue()
+  await page.keyboard.type('one')
+  expect(await typed()).toBe('one')
+  await page.locator('#chatsPanelList175 [data-panel-chat175="b"]').click()
+  await page.keyboard.type('two')
+  expect(await typed()).toBe('two')
+  await page.locator('#messages').click()
+  await page.locator('[data-rail173="chat"]').focus()
+  await page.keyboard.type('!?')
+  expect(await typed()).toBe('two!?')
+})
+
+test('the open menu of an answer outlasts the changes of others', async ({ page, models }) => {
+  await startWith(page, [savedChat('a', ['Hello', 'Hi'])])
+  await page.goto('/')
+  await page.locator('#splash').waitFor({ state: 'detached' })
+  models.reply({ text: 'Blue it is. '.repeat(20), pace: 20 })
+  await ask(page, 'Which colour?')
+  await page.locator('[data-msg-id74="a-1"]').hover()
+  await page.locator('[data-msg-id74="a-1"] [data-more]').click()
+  await answer(page, 'Blue it is')
+  await page.waitForTimeout(500)
+  expect(await page.locator('.more-menu68').isVisible()).toBe(true)
+})
