@@ -84,8 +84,10 @@ test('on a desk, everything can be reached and left with the keyboard alone', as
   await reach(/^Search chats$/)
   await press('ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter')
   expect(await opened(page)).toContain('plan 2?')
-  expect(await active(page)).toBe('Plan 2')
+  // The next words are for the chat.
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('promptInput')
 
+  await reach(/^Plan 2$/, 'Shift+Tab')
   await press('Tab')
   await press('Enter')
   expect(await active(page)).toBe('Rename')
@@ -109,7 +111,7 @@ test('on a desk, everything can be reached and left with the keyboard alone', as
   await press('Enter')
   expect(await active(page)).toMatch(/^Work/)
   await press('Enter')
-  await page.getByRole('heading', { name: 'Customize Work' }).waitFor()
+  await page.getByRole('heading', { name: 'Customize Vexora' }).waitFor()
   await press('Escape')
   await page.locator('#custom').waitFor({ state: 'hidden' })
   expect(await page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('More')

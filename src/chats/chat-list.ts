@@ -5,12 +5,12 @@ import { MAIN_CHAT_ID78 } from '#chats/main-chat'
 import { namedProjects } from '#chats/projects'
 import { chatHits, chatSearch, mainChatMatches, titleHolds } from '#chats/search'
 import type { Chat } from '#core/records'
-import { state } from '#core/state'
+import { openChat, state } from '#core/state'
 import { icon } from '#kit/icons'
 import { paintRow, paintRows } from '#kit/keyed-rows'
 import { type LazyRow, paintLongList } from '#kit/long-list'
 import { html } from '#kit/markup'
-import { findId } from '#kit/page'
+import { findId, setText } from '#kit/page'
 
 /** The same lists stand beside the conversation on a desk and in the drawer on a phone. */
 const panel = {
@@ -46,6 +46,15 @@ export function renderChatList(): void {
     markMainChat(place.main)
   }
   findId('drawerCreateSpace177')?.classList.toggle('hidden', chatSearch() !== '')
+  nameOpenChat()
+}
+
+/** Above the conversation and on the browser's tab. An empty chat has no name yet. */
+function nameOpenChat(): void {
+  const chat = openChat()
+  const title = chat?.messages.length ? chat.title : ''
+  setText('topTitle', title)
+  document.title = title ? `${title} · Vexora` : 'Vexora'
 }
 
 /** Follows every change of a project, and of what belongs to it. */

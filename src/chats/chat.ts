@@ -8,6 +8,8 @@ import { isMainTab } from '#core/main-tab'
 import type { Chat } from '#core/records'
 import { openChat, session, state } from '#core/state'
 import { save } from '#core/storage'
+import { hasLayer } from '#kit/layers'
+import { isDesktop19 } from '#kit/media'
 import { findId } from '#kit/page'
 
 /** Opens an empty chat and answers its id. An empty one that is there already is taken, so that they never pile up. */
@@ -50,6 +52,12 @@ export function switchChat(id: string): void {
   late.renderMessages?.()
   for (const [tried, step] of onceOpen) void guard(tried, () => step(chat), undefined)
   closeSidebar()
+  readyToType()
+}
+
+/** On a desk, the next words are for the open chat. Under a finger it would bring the keyboard up. */
+export function readyToType(): void {
+  if (isDesktop19() && !hasLayer()) composer()?.focus({ preventScroll: true })
 }
 
 /** What other rooms do about a chat that has just been opened. None of it can keep the chat from opening. */

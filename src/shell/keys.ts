@@ -1,7 +1,7 @@
 import { late } from '#core/late'
 import { isAnswering } from '#core/running'
 import { openChat, state } from '#core/state'
-import { topLayer } from '#kit/layers'
+import { hasLayer, topLayer } from '#kit/layers'
 import { isDesktop19, matches } from '#kit/media'
 import { closeMenu } from '#kit/menus'
 import { notify20 } from '#kit/notices'
@@ -43,13 +43,14 @@ function openFiles(): void {
 
 function showShortcuts(): void {
   const built = shortcuts.filter(({ act }) => act !== openFiles || hasFiles())
-  openShortcuts103([...built, { keys: 'Shift + Esc', does: 'Close the palette, search, or find bar' }])
+  openShortcuts103([...built, { keys: 'Shift + Esc', does: 'Write a message' }])
 }
 
 export function wireShortcuts(): void {
   document.addEventListener('keydown', (event) => {
     if (event.key === 'Escape') onEscape(event)
     else if ((event.ctrlKey || event.metaKey) && !event.altKey) onShortcut(event)
+    else typeIntoComposer(event)
   })
 }
 
@@ -72,6 +73,16 @@ function onEnter(event: KeyboardEvent): void {
     void send()
   }
 }
+
+/** Whoever begins to type where nothing takes letters means the composer. The letter itself arrives there too. */
+function typeIntoComposer(event: KeyboardEvent): void {
+  const isLetter = event.key.length === 1 && event.key !== ' ' && !event.ctrlKey && !event.metaKey
+  const target = event.target as Element
+  if (!isLetter || event.defaultPrevented || hasLayer() || target.closest(takesLetters)) return
+  byId('promptInput').focus()
+}
+
+const takesLetters = 'input, textarea, select, [contenteditable]'
 
 function onShortcut(event: KeyboardEvent): void {
   const pressed = letterOf(event)

@@ -11,7 +11,7 @@ import { findAnew } from '#shell/find'
 import { syncWelcomeMode184 } from '#shell/welcome'
 
 export function wireNewChat(): void {
-  byId('newChatBtn').addEventListener('click', startNewChat)
+  for (const id of ['newChatBtn', 'topNewChat']) byId(id).addEventListener('click', startNewChat)
   byId('tempChatBtn').addEventListener('click', () =>
     session.isTemporary ? leaveTemporaryChat() : startTemporaryChat(),
   )

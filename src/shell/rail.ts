@@ -5,7 +5,7 @@ import { byId, onPress } from '#kit/page'
 import { openGetAppModal175 } from '#shell/get-app'
 import { startNewChat } from '#shell/new-chat'
 import { isBuilt, openTab105, sections } from '#shell/sections'
-import { toggleSidebar161 } from '#shell/sidebar'
+import { isSidebarShown, toggleSidebar161 } from '#shell/sidebar'
 import { toggleSpacesPanel175 } from '#shell/spaces'
 
 /** What the rail's other buttons do. */
@@ -26,8 +26,8 @@ export function wireRail(): void {
     'data-rail173': (key) => {
       const act = actions[key]
       if (act) return act()
-      if (key === 'chat' && document.body.classList.contains('collapsed161')) toggleSidebar161()
       openSection(key)
+      if (key === 'chat' && !isSidebarShown()) toggleSidebar161()
     },
   })
   onPress(byId('phoneNav175'), { 'data-phone-nav175': openSection })

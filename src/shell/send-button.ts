@@ -1,3 +1,4 @@
+import { readyToType } from '#chats/chat'
 import { keepDraft } from '#chats/composer-draft'
 import { openChat } from '#core/state'
 import { attachedFiles } from '#files/attachment'
@@ -26,6 +27,7 @@ export function wireComposer(): void {
   wireComposerSize()
   wireComposerKeyboard20()
   updateSendBtnState()
+  readyToType()
 }
 
 let painted = ''
