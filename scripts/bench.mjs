@@ -2,6 +2,7 @@
 import './node-version.mjs'
 import { resolve } from 'node:path'
 import { installMissing } from './install.mjs'
+import { startSizes } from './start-size.mjs'
 
 process.chdir(resolve(import.meta.dirname, '..'))
 installMissing()
@@ -27,3 +28,6 @@ const table = {
 }
 const vitest = await startVitest('test', [], { config: 'vitest.journeys.config.ts', watch: false, reporters: [table] })
 await vitest.close()
+
+const largest = (await startSizes()).slice(0, 8).map(({ owner, size }) => `${owner} ${Math.round(size / 1024)}`)
+console.log(`Largest in the first load, in KB: ${largest.join(', ')}`)

@@ -99,7 +99,8 @@ test('a server that is killed and started again gets what was written meanwhile'
   models,
   expectError,
 }) => {
-  expectError(/ERR_CONNECTION_REFUSED|ERR_EMPTY_RESPONSE/)
+  // ERR_FAILED: what the page loads in a quiet moment may not have come yet.
+  expectError(/ERR_CONNECTION_REFUSED|ERR_EMPTY_RESPONSE|ERR_FAILED/)
   models.when(asksFor('Which lake is deepest?'), 'Lake Baikal.')
   await page.goto('/')
   await page.locator('#vexoNetPill20').waitFor({ state: 'hidden' })

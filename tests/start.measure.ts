@@ -4,7 +4,7 @@ import { STORAGE } from '#core/config'
 import { measure } from './support/measure'
 import { savedChat, startWith } from './support/saved-state'
 
-measure('First load, compressed', { limit: 600, unit: 'KB' }, async ({ page }) => {
+measure('First load, compressed', { limit: 400, unit: 'KB' }, async ({ page }) => {
   const loaded: Promise<number>[] = []
   page.on('requestfinished', (request) => {
     loaded.push(request.sizes().then((sizes) => sizes.responseHeadersSize + sizes.responseBodySize))

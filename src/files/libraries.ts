@@ -9,6 +9,7 @@ export const libraries: {
   highlighter?: typeof import('highlight.js/lib/common')['default']
   diagrams?: typeof import('mermaid')['default']
   charts?: typeof import('chart.js')['Chart']
+  maths?: typeof import('katex')['default']
   zip?: typeof import('fflate')
 } = {}
 
@@ -42,6 +43,8 @@ export const loadHighlighter76: () => Promise<boolean> = onFirstUse(
   'highlighter',
   async () => (await import('highlight.js/lib/common')).default,
 )
+
+export const loadMaths: () => Promise<boolean> = onFirstUse('maths', async () => (await import('katex')).default)
 
 export const loadDiagramRenderer68: () => Promise<boolean> = onFirstUse(
   'diagrams',

@@ -1,8 +1,12 @@
+import katex from 'katex'
 import { expect, test } from 'vitest'
+import { libraries } from '#files/libraries'
 import { fmt } from '#render/markdown'
 import { sanitiseMarkup } from '#render/sanitise'
 import { attacks } from '../../tests/support/attacks'
 import { expectLittleWork } from '../../tests/support/hostile'
+
+libraries.maths = katex
 
 const elements = new Set(
   [

@@ -1,5 +1,9 @@
+import katex from 'katex'
 import { expect, test } from 'vitest'
+import { libraries } from '#files/libraries'
 import { esc, fmt, fmtBig } from '#render/markdown'
+
+libraries.maths = katex
 
 /** The text as it is read, its formulas as they were written, its tags as they came out. */
 function shown(text: string, options?: Parameters<typeof fmt>[1]): string {

@@ -3,6 +3,7 @@ import { html, Markup } from '#kit/markup'
 import { callouts68, extractFootnotes68, footnoteRefs68, linkCards68, underline68 } from '#render/finish'
 import { Kept } from '#render/kept'
 import { extractMath68, prettyMath, restoreMath68 } from '#render/maths'
+import { typesetLater } from '#render/maths-later'
 import { type ParseOptions, parseLine, parseMarkdown } from '#render/parser'
 import { plainMarkup } from '#render/plain'
 import { sanitiseMarkup } from '#render/sanitise'
@@ -20,7 +21,10 @@ const finished = new Kept(8_000_000)
 export function fmt(text?: string | null, options: ParseOptions = {}): Markup {
   if (!text) return Markup.trusted('')
   const key = `${optionsKey(options)}\n${text}`
-  return Markup.trusted(finished.get(key) ?? finished.set(key, render(text, options)))
+  const known = finished.get(key)
+  if (known !== undefined) return Markup.trusted(known)
+  const markup = render(text, options)
+  return Markup.trusted(typesetLater(markup) ? markup : finished.set(key, markup))
 }
 
 /** After this, pictures that were chosen meanwhile are part of the markup. */

@@ -1,5 +1,9 @@
+import katex from 'katex'
 import { expect, test } from 'vitest'
+import { libraries } from '#files/libraries'
 import { extractMath68, prettyMath } from '#render/maths'
+
+libraries.maths = katex
 
 test.each([
   ['$a \\times b$', 'a × b'],

@@ -1,5 +1,5 @@
-import katex from 'katex'
-import { escapeText } from '#kit/markup'
+import { libraries } from '#files/libraries'
+import { escapeText, html } from '#kit/markup'
 import { inTextOnly, outsideCode } from '#render/passes'
 import { oneLine } from '#rules/text'
 
@@ -20,14 +20,10 @@ interface Formula {
 /** Typesets the formulas of a text. One that can't be typeset stays as it is. */
 export function extractMath68(text: string): { text: string; spans: MathsSpan[] } {
   const spans: MathsSpan[] = []
-  let tried = 0
-  let room = mostMarkup
+  const typeset = typesetter()
   const take = ({ source, body, display }: Formula) => {
-    tried += 1
-    const markup = tried <= mostFormulas && room > 0 && typeset(body, display)
+    const markup = typeset(body, display)
     if (!markup) return source
-    room -= markup.length
-    if (room < 0) return source
     const token = `KTX68P${spans.length}KTX`
     spans.push({ token, markup, source })
     return token
@@ -59,10 +55,26 @@ const limits = { maxSize: 20, maxExpand: 500, longest: 5000 }
  */
 const definition = /\\(?:(?:[egx]?def|let|futurelet|(?:re)?newcommand|providecommand)(?![A-Za-z@])|[A-Za-z]*@)/
 
+/** For the formulas of one text. One that can't be typeset gives nothing. */
+export function typesetter(): (body: string, display: boolean) => string {
+  let tried = 0
+  let room = mostMarkup
+  return (body, display) => {
+    tried += 1
+    if (tried > mostFormulas || room <= 0) return ''
+    const markup = typeset(body, display)
+    room -= markup.length
+    return room < 0 ? '' : markup
+  }
+}
+
 function typeset(body: string, displayMode: boolean): string {
   if (body.length > limits.longest || definition.test(body) || cellsOf(body) > mostCells) return ''
+  if (!libraries.maths) {
+    return html`<span data-formula="${body}" data-display="${displayMode}">${mathSymbols(body)}</span>`.text
+  }
   try {
-    return katex.renderToString(body, { ...limits, displayMode, throwOnError: true, strict: 'ignore' })
+    return libraries.maths.renderToString(body, { ...limits, displayMode, throwOnError: true, strict: 'ignore' })
   } catch {
     return ''
   }

@@ -8,7 +8,6 @@ import { late } from '#core/late'
 import { isMainTab, whenMainTab } from '#core/main-tab'
 import { openChat } from '#core/state'
 import { saveOnLeaving } from '#core/storage'
-import { loadHighlighter76 } from '#files/libraries'
 import { byId, takeParameter } from '#kit/page'
 import { startConnectionMonitor } from '#relay/connection'
 import { wireImageViewer } from '#render/lightbox'
@@ -75,7 +74,6 @@ export const wirings: Wiring[] = [
   { name: 'sources sheet', run: wireSourcesSheet, vital: true },
   { name: 'theme', run: applyStoredTheme },
   { name: 'layout', run: () => applyVexoraLayout() },
-  { name: 'code colours', run: () => void loadHighlighter76() },
   { name: 'sidebar', run: wireSidebar, vital: true },
   { name: 'Chat and Work', run: wireAppMode, vital: true },
   { name: 'memory clear', run: wireMemoryClear, vital: true },
