@@ -6,7 +6,7 @@ import { isAtHome } from '../entry'
 import type { Secrets } from '../secrets'
 import { readJson } from './body'
 import { taskFor } from './chat-request'
-import type { ModelFailure } from './failures'
+import { type ModelFailure, whatHappened } from './failures'
 import { type Leg, LOCAL, plainAddress } from './legs'
 import { listModels } from './model-server'
 import type { Capability } from './routes'
@@ -107,21 +107,14 @@ async function trial(leg: Leg, caller: AbortSignal): Promise<Leg | ModelRefused>
   }
 }
 
-function explained(
-  { url, key, model }: Leg,
-  { code, finding, needsSetUp }: ModelFailure,
-  models: string[],
-): ModelRefused {
+function explained({ url, key, model }: Leg, failure: ModelFailure, models: string[]): ModelRefused {
+  const { code, finding, needsSetUp } = failure
   if (finding) return refuse('ADDRESS', `What answers at ${url} is no server for language models.`)
-  if (code === 'PROVIDER_AUTH') {
-    return refuse('KEY', key ? `The server at ${url} doesn't accept this key.` : `The server at ${url} wants a key.`)
-  }
+  if (code === 'PROVIDER_AUTH' && !key) return refuse('KEY', `The model server at ${url} wants a key.`)
   if (code === 'MODEL_NOT_ALLOWED') {
     if (models.length === 0) return refuse('ADDRESS', `The server at ${url} offers no model at this address.`)
     return { ...refuse('NAME', `The server at ${url} has no model called "${model}".`), models }
   }
-  if (code === 'PROVIDER_DOWN' && needsSetUp) return refuse('ADDRESS', `Nothing answers at ${url}.`)
-  if (code === 'PAYMENT_REQUIRED') return refuse('NO_ANSWER', `The account at ${url} has no credit left.`)
-  if (code === 'RATE_LIMITED') return refuse('NO_ANSWER', `The server at ${url} is busy. Try again in a minute.`)
-  return refuse('NO_ANSWER', `The server at ${url} is there, but its model gave no answer.`)
+  const field = code === 'PROVIDER_AUTH' ? 'KEY' : code === 'PROVIDER_DOWN' && needsSetUp ? 'ADDRESS' : 'NO_ANSWER'
+  return refuse(field, whatHappened(url, failure))
 }

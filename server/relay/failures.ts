@@ -1,5 +1,6 @@
 import type { Context } from 'hono'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
+import type { ModelsFailed } from '#rules/relay-routes'
 
 /** What stopped a leg, in the words that the page knows. Never the server's own text: it may quote the key. */
 const codes = {
@@ -18,13 +19,26 @@ export class ModelFailure extends Error {
     readonly code: Code,
     /** Waiting won't help: there is no server, no model or no valid key until somebody sees to it. */
     readonly needsSetUp: boolean = false,
-    /** What else is known of a server that gave no answer: it is none for models, or speaks http instead of https. */
-    readonly finding: 'stranger' | 'no handshake' | null = null,
-    /** The server has asked for this much time, in milliseconds. */
-    readonly restMs: number = 0,
+    { finding = null, restMs = 0, status = 0 }: Partial<Details> = {},
   ) {
     super(code)
+    this.finding = finding
+    this.restMs = restMs
+    this.status = status
   }
+
+  readonly finding: Details['finding']
+  readonly restMs: number
+  readonly status: number
+}
+
+interface Details {
+  /** What answers there is no server for models, or it speaks http instead of https. */
+  finding: 'stranger' | 'no handshake' | null
+  /** The server has asked for this much time, in milliseconds. */
+  restMs: number
+  /** With which it has answered. */
+  status: number
 }
 
 const codeOfStatus: Readonly<Record<number, Code>> = {
@@ -39,7 +53,10 @@ const codeOfStatus: Readonly<Record<number, Code>> = {
 export function failureOfStatus(status: number, retryAfter: string | null = null): ModelFailure {
   const code = codeOfStatus[status] ?? (status >= 500 ? 'PROVIDER_DOWN' : 'BAD_REQUEST')
   const needsSetUp = code === 'PROVIDER_AUTH' || code === 'MODEL_NOT_ALLOWED'
-  return new ModelFailure(code, needsSetUp, null, code === 'RATE_LIMITED' ? millisecondsOf(retryAfter) : 0)
+  return new ModelFailure(code, needsSetUp, {
+    status,
+    restMs: code === 'RATE_LIMITED' ? millisecondsOf(retryAfter) : 0,
+  })
 }
 
 const longestRest = 3_600_000
@@ -53,6 +70,8 @@ function millisecondsOf(retryAfter: string | null): number {
 
 export interface LegFailure {
   leg: string
+  /** Its address, where it has one. */
+  url?: string
   failure: ModelFailure
 }
 
@@ -60,8 +79,7 @@ export interface Refusal {
   status: ContentfulStatusCode
   /** Seconds until it is worth asking again, where every service has named a time. */
   retryAfter: number
-  /** The error body of every model route. */
-  body: { status: 'provider_error'; code: string; retryable: boolean; legs: { leg: string; code: string }[] }
+  body: ModelsFailed
 }
 
 /** One leg's failure speaks for itself, so that the page may try again; several that differ are the end of the walk. */
@@ -70,16 +88,35 @@ export function refusal(all: readonly LegFailure[]): Refusal {
   const failures = inUse.length > 0 ? inUse : all
   const found = failures.map(({ failure }) => failure.code)
   const first = found.find((code) => codes[code].retryable) ?? found[0] ?? 'PROVIDER_DOWN'
+  const restMs = Math.min(...failures.map(({ failure }) => failure.restMs))
   return {
     status: codes[first].status,
-    retryAfter: Math.ceil(Math.min(...failures.map(({ failure }) => failure.restMs)) / 1000),
+    retryAfter: Math.ceil(restMs / 1000),
     body: {
       status: 'provider_error',
       code: found.every((code) => code === first) ? first : 'ALL_LEGS_EXHAUSTED',
       retryable: codes[first].retryable,
+      userMessage: [...new Set(failures.map(({ url, failure }) => (url ? whatHappened(url, failure) : '')))]
+        .join(' ')
+        .trim(),
+      ...(restMs > 0 && { soonestReset: Date.now() + restMs }),
       legs: failures.map(({ leg, failure }) => ({ leg, code: failure.code })),
     },
   }
+}
+
+/** Its own words are left out, since they may quote the key. */
+export function whatHappened(url: string, { code, status, restMs, needsSetUp }: ModelFailure): string {
+  const server = `The model server at ${url}`
+  if (code === 'RATE_LIMITED') {
+    return `${server} has too much to do${restMs > 0 ? ` and asks for ${Math.ceil(restMs / 1000)} seconds` : ''}.`
+  }
+  if (code === 'PAYMENT_REQUIRED') return `${server} wants to be paid first.`
+  if (code === 'PROVIDER_AUTH') return `${server} doesn't accept the key.`
+  if (code === 'MODEL_NOT_ALLOWED') return `${server} doesn't have this model.`
+  if (code === 'BAD_REQUEST') return `${server} refused the question (error ${status || 400}).`
+  if (status) return `${server} failed (error ${status}).`
+  return needsSetUp ? `Nothing answers at ${url}.` : `${server} gave no complete answer.`
 }
 
 export function refused(context: Context, failures: readonly LegFailure[]): Response {

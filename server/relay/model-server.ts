@@ -67,7 +67,7 @@ export async function* askStreamed({ leg, model, request, signal }: Order): Asyn
       const piece = thoughts.take(said)
       if (Object.keys(piece).length > 0) yield piece
     }
-    if (!isComplete) throw new ModelFailure('PROVIDER_DOWN', !hasBegun && isPage(response), 'stranger')
+    if (!isComplete) throw new ModelFailure('PROVIDER_DOWN', !hasBegun && isPage(response), { finding: 'stranger' })
     const rest = thoughts.end()
     if (rest.content || rest.reasoning_content) yield rest
   } catch (error) {
@@ -112,7 +112,7 @@ async function post(leg: Leg, body: Record<string, unknown>, signal: AbortSignal
 function failureOf(response: Response): ModelFailure {
   // Web servers say so of a page that they don't have, or that takes no questions.
   const isElsewhere = isPage(response) && [404, 405].includes(response.status)
-  if (isElsewhere) return new ModelFailure('PROVIDER_DOWN', true, 'stranger')
+  if (isElsewhere) return new ModelFailure('PROVIDER_DOWN', true, { finding: 'stranger' })
   return failureOfStatus(response.status, response.headers.get('Retry-After'))
 }
 
@@ -217,7 +217,7 @@ function asFailure(error: unknown, caller: AbortSignal): unknown {
   if (error instanceof ModelFailure) return error
   const cause = error instanceof Error ? error.cause : undefined
   const code = isRecord(cause) && typeof cause.code === 'string' ? cause.code : ''
-  if (error instanceof SyntaxError) return new ModelFailure('PROVIDER_DOWN', true, 'stranger')
-  if (noHandshake.test(code)) return new ModelFailure('PROVIDER_DOWN', true, 'no handshake')
+  if (error instanceof SyntaxError) return new ModelFailure('PROVIDER_DOWN', true, { finding: 'stranger' })
+  if (noHandshake.test(code)) return new ModelFailure('PROVIDER_DOWN', true, { finding: 'no handshake' })
   return new ModelFailure('PROVIDER_DOWN', nobodyThere.includes(code))
 }

@@ -32,7 +32,11 @@ test('what the models were asked is counted by day, leg and model, and never the
   expect(await usage('days=nonsense')).toMatchObject({ totals: { calls: 2 }, days: [{ day: '20260106' }] })
 
   groq.when(() => true, { status: 429, headers: { 'Retry-After': '60' } })
-  await chat({ model: 'openai/gpt-oss-20b', pin: true })
+  expect(JSON.parse(await chat({ model: 'openai/gpt-oss-20b', pin: true }))).toMatchObject({
+    code: 'RATE_LIMITED',
+    userMessage: `The model server at ${groq.url} has too much to do and asks for 60 seconds.`,
+    soonestReset: Date.now() + 60_000,
+  })
   expect((await (await ask('/relay/budgets')).json()).budgets).toEqual({
     local: { limit: null, spent: 1, status: 'ok' },
     groq: { limit: null, spent: 1, status: 'rate-limited' },

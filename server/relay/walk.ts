@@ -62,7 +62,11 @@ export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
       if (failures.some((earlier) => earlier.leg === leg.id && earlier.failure.code !== 'MODEL_NOT_ALLOWED')) continue
       const limited = (limitedUntil.get(leg.id) ?? 0) - clock()
       if (limited > 0) {
-        failures.push({ leg: leg.id, failure: new ModelFailure('RATE_LIMITED', false, null, limited) })
+        failures.push({
+          leg: leg.id,
+          url: leg.url,
+          failure: new ModelFailure('RATE_LIMITED', false, { restMs: limited }),
+        })
         continue
       }
       try {
@@ -79,8 +83,8 @@ export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
         if (!(thrown instanceof ModelFailure)) throw thrown
         // A server that has answered before is set up: it is being started again, and worth another try.
         const isAway = thrown.code === 'PROVIDER_DOWN' && known.has(leg.id)
-        const failure = isAway ? new ModelFailure('PROVIDER_DOWN') : thrown
-        failures.push({ leg: leg.id, failure })
+        const failure = isAway ? new ModelFailure('PROVIDER_DOWN', false, { status: thrown.status }) : thrown
+        failures.push({ leg: leg.id, url: leg.url, failure })
         if (failure.code === 'PROVIDER_DOWN') restsUntil.set(leg.id, clock() + rest)
         if (failure.restMs) limitedUntil.set(leg.id, clock() + failure.restMs)
         // It is there and read the words. They go no further only because it didn't like them.

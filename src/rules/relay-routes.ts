@@ -7,6 +7,21 @@ export interface Refused {
   code?: string
 }
 
+/**
+ * What POST `/chat` and the other model routes of the relay give when no model has answered. A streamed answer brings
+ * lines that begin with ":" while a slow model is at work: whoever reads them needn't give up.
+ */
+export interface ModelsFailed {
+  status: 'provider_error'
+  code: string
+  retryable: boolean
+  /** For people: which server has failed, and how. Empty when none could be asked. */
+  userMessage: string
+  legs: { leg: string; code: string }[]
+  /** When the first service wants to be asked again, in milliseconds since 1970. */
+  soonestReset?: number
+}
+
 /** GET `/model` of the relay: the model that answers by default. */
 export interface ConnectedModel {
   ok: true
