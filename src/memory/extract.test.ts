@@ -86,7 +86,7 @@ test('what a model has taken away comes back with Undo', async () => {
   state.longTerm.identity = 'Name: Ann; Nurse'
   addFact(bergen)
   answers(JSON.stringify([learnt("The user's name is Eva", 'call myself Eva', 1), learnt('', 'left Bergen', 2)]))
-  await extract('I call myself Eva now, and I left Bergen')
+  await extractFacts('I call myself Eva now, and I left Bergen', chat)
   expect([state.facts, state.longTerm.identity]).toEqual([[], 'Name: Eva; Nurse'])
   document.querySelector('button')!.click()
   expect([state.facts, state.longTerm.identity]).toEqual([[bergen], 'Name: Ann; Nurse'])
