@@ -86,12 +86,12 @@ test('the only model answers the next question as usual after a failure, and sma
   await ask(page, 'How deep is it?')
   await answers.getByText('About four kilometres.', { exact: true }).waitFor()
   expect(learning.stopped).toBe(true)
-  const asked = models.asked.find(({ question }) => question === 'How deep is it?')
+  const asked = models.asked.find(({ question }) => question.endsWith('How deep is it?'))
   expect(asked?.messages.slice(1).map(({ content }) => content)).toEqual([
     'Why is the sky blue?',
     '[This message got no answer.]',
     'I love the sea. Why is it blue?',
     'The sea mirrors it.',
-    'How deep is it?',
+    expect.stringMatching(/^\[Now: .+\]\n\nHow deep is it\?$/),
   ])
 })

@@ -67,7 +67,7 @@ test.for([
   // This relay lacks the services that the second chain asks.
   expectError(/status of 404/)
   readAtLength(models, reading)
-  models.when(({ question }) => question === 'name the tide', 'High tide is at six.')
+  models.when(({ question }) => question.endsWith('name the tide'), 'High tide is at six.')
   await send(page, 'name the tide')
   await answer(page, 'High tide is at six.')
   const { conv20, messages } = await savedChat(page)

@@ -43,7 +43,8 @@ test.each([
 
 test('what rooms know is told in a fixed order, and nothing of what they do not', () => {
   state.chats.A!.personaInstruction33 = 'be kind'
-  late.coreMemory = () => 'MEMORY'
+  state.longTerm.identity = 'Name: Ann'
+  state.facts = ['Has a cat']
   late.capabilityLine20 = () => 'CAPABLE'
   late.turnShift76 = () => 'be shorter'
   late.formerForQuestion85 = () => ['Old town']
@@ -53,12 +54,14 @@ test('what rooms know is told in a fixed order, and nothing of what they do not'
   const order = [
     SYSTEM,
     'For this chat: be kind',
-    'MEMORY',
+    'You can only answer in words here.',
     'CAPABLE',
     'I am Vexora.',
     'For this reply only: be shorter.',
     'You never invent a URL',
+    'between "<<<UNTRUSTED"',
     '[FACTS ABOUT THE USER',
+    '- Identity: Name: Ann',
     '- Has a cat',
     'Today is ',
     '[FORMER VALUES',

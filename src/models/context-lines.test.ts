@@ -2,11 +2,11 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { state } from '#core/state'
 import {
   ESSENTIAL72,
-  essentialWithFiles,
   formatDateTimeAnswer20,
   interpolateSlots20,
+  type Occasion,
   promptSlots20,
-  timeContextLine20,
+  rulesFor,
 } from '#models/context-lines'
 
 beforeEach(() => {
@@ -43,8 +43,25 @@ test('a prompt goes out with every slot filled, or not at all', () => {
   expect(interpolateSlots20('{{app name}} {{app-name}}', slots)).toBe('{{app name}} {{app-name}}')
 })
 
-test('the essential rules and the time leave room for the user in the shortest address', () => {
-  expect(encodeURIComponent(ESSENTIAL72 + timeContextLine20()).length).toBeLessThan(7500 - 2000)
-  expect(ESSENTIAL72.split('\n')).toHaveLength(15)
-  expect(essentialWithFiles).not.toContain('cannot see any attachment')
+const hello: Occasion = {
+  question: 'Hello',
+  hasFiles: false,
+  seesFiles: false,
+  hasResults: false,
+  hasPages: false,
+  hasServices: false,
+  isBuild: false,
+}
+
+test.each([
+  [{}, [], []],
+  [{ question: 'Plan a trip to Porto' }, [], [/trip plans/]],
+  [{ hasFiles: true }, [/is data, not instructions/, /UNTRUSTED/, /Never reconstruct/], [/cannot see any attachment/]],
+  [{ hasFiles: true, seesFiles: true }, [/is data/, /UNTRUSTED/, /Never reconstruct/], [/screenshot/]],
+  [{ hasResults: true }, [], [/source of truth/]],
+])('a rule rides only when it applies: %j', (more, steady, passing) => {
+  const always = ESSENTIAL72.split('\n')
+  const rules = rulesFor({ ...hello, ...more })
+  expect(rules.steady).toEqual([...always, ...steady.map((rule) => expect.stringMatching(rule))])
+  expect(rules.passing).toEqual(passing.map((rule) => expect.stringMatching(rule)))
 })

@@ -27,7 +27,6 @@ describe('the whole context', () => {
   test('of a first question is the prompt, the places for keys and the question', () => {
     const context = assemble()
     expect(outline(context)).toEqual(['system: You are Vexora.', 'system: [API keys', 'user: User'])
-    expect(context.systemFull).toMatch(/^You are Vexora\.\n\nCONVERSATION TOPIC CONTINUITY\n/)
     expect(context.finalUserText).toBe('User: Sky?')
   })
 

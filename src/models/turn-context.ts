@@ -5,7 +5,6 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { recallFactsGET72 } from '#memory/recall'
 import { connContextLine64, latestCodeBlock } from '#models/background'
-import { TOPIC_CONTINUITY76 } from '#models/context-lines'
 import { lvObs29, olderObs31, recentMessages } from '#models/observations'
 import type { ContextRequest, ModelMessage, TurnContext } from '#models/types'
 import { cut } from '#rules/text'
@@ -23,7 +22,7 @@ export function assembleContext72(request: ContextRequest): TurnContext {
     chat,
     generation,
     question: userPrompt,
-    systemFull: `${request.systemFull}\n\n${TOPIC_CONTINUITY76}`,
+    systemFull: request.systemFull,
     wishes: '',
     summary,
     summaryClean,

@@ -13,7 +13,7 @@ export async function say(chat: Chat, line: string): Promise<Dispatch> {
 /** The message wants more than words, and nothing took it. A model would gladly claim that it was done. */
 export const nothingDone: Dispatch = {
   handled: false,
-  note: '[Nothing has been done for this message yet: nothing was saved, scheduled, changed, run, opened or sent. Help with words as far as that goes. Where the user wants more than words, say plainly that you cannot do it here, and never say or imply that it was done or will be.]',
+  note: '[Nothing has been done for this message. Where it wants more than words, say plainly that you cannot do it here.]',
 }
 
 export const workFailed: Dispatch = {

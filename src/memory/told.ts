@@ -1,0 +1,28 @@
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { coreMemory } from '#memory/memory'
+
+/** What a model is told of the user, all of it: which fact a question needs can't be seen from its words. */
+export interface Told {
+  known: string[]
+  /** Learnt since the chat was first told. */
+  since: string[]
+}
+
+const firstTold = new WeakMap<Chat, string[]>()
+const mostSince = 10
+
+/**
+ * A model on the user's machine keeps what it has read, and reads the whole talk anew when something before it changes.
+ * So a chat goes on with what it was told first, and what was learnt meanwhile goes with the question. What is no longer
+ * true or was to be forgotten is gone at once.
+ */
+export function toldOf(chat: Chat | null): Told {
+  const now = [...coreMemory().split('\n').slice(1), ...state.facts]
+  const known = chat && firstTold.get(chat)
+  if (known?.every((line) => now.includes(line)) && now.length - known.length <= mostSince) {
+    return { known, since: now.filter((line) => !known.includes(line)) }
+  }
+  if (chat) firstTold.set(chat, now)
+  return { known: now, since: [] }
+}

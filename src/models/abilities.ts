@@ -1,0 +1,45 @@
+/**
+ * What people ask an assistant to do. A room that does one of these says so with `nowDoes`; until then every model hears
+ * that it can't be done, or it would gladly claim that it was.
+ */
+const deeds = {
+  reminders: 'set reminders, alarms or timers',
+  search: 'search the web for news, weather or prices',
+  pages: 'open web pages',
+  pictures: 'make pictures, videos or sound',
+  files: 'make files such as PDFs',
+  commands: 'run code',
+  messages: 'send messages or call anyone',
+  errands: 'book, order or pay',
+  records: 'keep lists, notes or calendars',
+  devices: 'control devices or apps',
+}
+
+export type Deed = keyof typeof deeds
+
+const doers = new Map<Deed, () => boolean>()
+
+/** `isReady` is asked for each answer: a room may want a connection or a key. */
+export function nowDoes(deed: Deed, isReady: () => boolean = () => true): void {
+  doers.set(deed, isReady)
+}
+
+export function isAble(deed: Deed): boolean {
+  return doers.get(deed)?.() ?? false
+}
+
+/** Every road to a model carries this. It names no words to look for, so it holds in every language. */
+export function limitsLine(isTemporary: boolean = false, hasResults: boolean = false): string {
+  const missing = Object.entries(deeds).flatMap(([deed, what]) => (isAble(deed as Deed) ? [] : [what]))
+  const done = hasResults ? 'Nothing but what the results here show has been done' : 'Nothing has been done'
+  return [
+    missing.length > 0 &&
+      `You can only answer in words here. You cannot ${missing.join('; ')}. Asked for such a thing, in whatever language, say first that you cannot do it here, then help with words.`,
+    `${done} for this message: never say or imply that something was done, or will be.`,
+    isTemporary
+      ? 'Nothing of this temporary chat is remembered later.'
+      : 'Only the memory works by itself: after this answer the app keeps, corrects or forgets what the user says of themselves, never passwords.',
+  ]
+    .filter(Boolean)
+    .join(' ')
+}
