@@ -23,7 +23,7 @@ export interface App {
 }
 
 /** Site, relay and live-view worker behind one address. Without a built page, something else has to serve it. */
-export function createApp(settings: Settings, builtPage?: string): App {
+export function createApp(settings: Settings, builtPage?: string, formerPages: readonly string[] = []): App {
   const store = openStore(settings.dataDir)
   const usage = openUsage(store)
   const ground: Ground = {
@@ -46,7 +46,7 @@ export function createApp(settings: Settings, builtPage?: string): App {
   app.route('/', androidPackage(settings.dataDir))
   if (builtPage) {
     app.route('/', sitePages(readFileSync(join(builtPage, 'index.html'), 'utf8'), settings))
-    app.use(builtFiles(builtPage))
+    app.use(builtFiles(builtPage, formerPages))
   }
   app.notFound((context) => context.text('There is nothing at this address.', 404))
   app.onError((error, context) => {

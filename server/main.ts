@@ -1,5 +1,5 @@
-import { existsSync } from 'node:fs'
-import { join } from 'node:path'
+import { existsSync, readdirSync } from 'node:fs'
+import { join, resolve } from 'node:path'
 import { serve } from '@hono/node-server'
 import { createApp } from './app'
 import { namesOf, readSettings } from './settings'
@@ -8,7 +8,8 @@ if (existsSync('.env')) process.loadEnvFile('.env')
 
 try {
   const settings = readSettings(process.env)
-  const app = createApp(settings, join(import.meta.dirname, '../page'))
+  const page = resolve(import.meta.dirname, '../page')
+  const app = createApp(settings, page, formerPages(page))
   const server = serve({ fetch: app.fetch, hostname: settings.host, port: settings.port }, ({ port }) => {
     const [first, ...others] = namesOf(settings.host).map((name) => `http://${name}:${port}`)
     console.log(`Vexora is ready: ${first}`)
@@ -29,6 +30,15 @@ try {
   process.on('SIGTERM', stop)
 } catch (error) {
   end(error instanceof Error ? error.message : String(error))
+}
+
+/** Each build has a folder beside this one, and the latest few are kept. One that is being made has a dot in its name. */
+function formerPages(page: string): string[] {
+  const builds = resolve(page, '../..')
+  return readdirSync(builds)
+    .filter((name) => !name.includes('.'))
+    .map((name) => join(builds, name, 'page'))
+    .filter((folder) => folder !== page && existsSync(join(folder, 'built')))
 }
 
 function end(reason: string): never {

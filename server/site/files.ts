@@ -37,21 +37,13 @@ interface Entry {
   packed: typeof packings
 }
 
-/** Serves what the build has written and nothing else: a path is looked up in a list, never on the disk. */
-export function builtFiles(folder: string): MiddlewareHandler {
-  const entries = new Map<string, Entry>()
-  for (const item of readdirSync(folder, { recursive: true, withFileTypes: true })) {
-    const file = join(item.parentPath, item.name)
-    if (!item.isFile() || packings.some(({ ending }) => file.endsWith(ending))) continue
-    const { size, mtimeMs } = statSync(file)
-    const path = `/${relative(folder, file).split(sep).join('/')}`
-    entries.set(path, {
-      file,
-      type: types[extname(file)] ?? 'application/octet-stream',
-      tag: createHash('sha1').update(`${path} ${size} ${mtimeMs}`).digest('base64url'),
-      packed: packings.filter(({ ending }) => existsSync(file + ending)),
-    })
-  }
+/**
+ * Serves what the build has written and nothing else: a path is looked up in a list, never on the disk. A page that was
+ * open during an update still asks for parts of the build that it began with, which the former folders have.
+ */
+export function builtFiles(folder: string, former: readonly string[] = []): MiddlewareHandler {
+  const parts = former.flatMap((one) => entriesIn(one).filter(([path]) => path.startsWith('/built/')))
+  const entries = new Map([...parts, ...entriesIn(folder)])
 
   return async (context, next) => {
     const entry = context.req.method === 'GET' || context.req.method === 'HEAD' ? entries.get(context.req.path) : null
@@ -67,6 +59,22 @@ export function builtFiles(folder: string): MiddlewareHandler {
       read: () => readFile(entry.file + (packing?.ending ?? '')),
     })
   }
+}
+
+function entriesIn(folder: string): [path: string, entry: Entry][] {
+  return readdirSync(folder, { recursive: true, withFileTypes: true }).flatMap((item) => {
+    const file = join(item.parentPath, item.name)
+    if (!item.isFile() || packings.some(({ ending }) => file.endsWith(ending))) return []
+    const { size, mtimeMs } = statSync(file)
+    const path = `/${relative(folder, file).split(sep).join('/')}`
+    const entry = {
+      file,
+      type: types[extname(file)] ?? 'application/octet-stream',
+      tag: createHash('sha1').update(`${path} ${size} ${mtimeMs}`).digest('base64url'),
+      packed: packings.filter(({ ending }) => existsSync(file + ending)),
+    }
+    return [[path, entry]]
+  })
 }
 
 export interface Answer {

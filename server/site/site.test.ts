@@ -98,6 +98,17 @@ test('sign-in ends on the same page, which begins from the root', async () => {
   expect(await response.text()).toBe(page.replace('<head>', '<head><base href="/">'))
 })
 
+test('a page that was open during an update still gets the parts of its own build, and no old page', async () => {
+  const former = built()
+  writeFileSync(join(former, 'built/settings-1.js'), 'former settings')
+  writeFileSync(join(former, 'built/main.js'), 'former main')
+  writeFileSync(join(former, 'old.json'), '{}')
+  const { request } = localApp({}, built(), [former])
+  expect(await (await request('/built/settings-1.js')).text()).toBe('former settings')
+  expect(await (await request('/built/main.js')).text()).toBe('main()')
+  expect((await request('/old.json')).status).toBe(404)
+})
+
 test.each(['/../secret.txt', '/%2e%2e/secret.txt', '/built/..%2f..%2fsecret.txt', '/built', '/nothing'])(
   '%s is not served',
   async (path) => {

@@ -13,9 +13,9 @@ export interface LocalApp extends App {
 }
 
 /** Site, relay and live-view worker without a port, for tests of their routes. */
-export function localApp(settings: Record<string, string> = {}, builtPage?: string): LocalApp {
+export function localApp(settings: Record<string, string> = {}, builtPage?: string, formerPages?: string[]): LocalApp {
   const dataDir = settings.DATA_DIR ?? mkdtempSync(join(tmpdir(), 'vexora-'))
-  const app = createApp(readSettings({ DATA_DIR: dataDir, ...settings }), builtPage)
+  const app = createApp(readSettings({ DATA_DIR: dataDir, ...settings }), builtPage, formerPages)
   const token = clientToken(dataDir)
   onTestFinished(() => {
     app.close()
