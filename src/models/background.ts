@@ -117,7 +117,7 @@ export function lastDeliveredCode143(chat: Chat | null | undefined): DeliveredCo
   for (const { role, hidden71, content, id20 } of newestFirst(chat?.messages ?? [])) {
     if (role !== 'assistant' || hidden71 || !content?.includes('```')) continue
     const block = stretches(content).findLast(isClosedBlock)
-    const [, lang = '', code = ''] = /^```[^\S\n]*([^\s`]*)[^\n]*\n(.*)```$/s.exec(block?.text ?? '') ?? []
+    const [, , lang = '', code = ''] = /^(`{3,})[^\S\n]*([^\s`]*)[^\n]*\n(.*)\1$/s.exec(block?.text ?? '') ?? []
     if (code.trim()) return { code, lang, lines: countLines(code), msgId: id20 ?? '', source: 'message' }
   }
   for (const [path, file] of newestFirst(Object.entries(chat?.buildJob?.files ?? {}))) {

@@ -1,15 +1,10 @@
-/** Fences of any length, and short code in a line. One that is never closed runs to the end. */
-const code = /(`{3,})[\s\S]*?(?:\1`*|(?![\s\S]))|^ {0,3}(~{3,})[\s\S]*?(?:^ {0,3}\2~*|(?![\s\S]))|`[^`\n]+`/gm
+import { codeAndProse } from '#rules/fences'
 
 /** Changes what stands between the code of a text, each stretch by itself. */
 export function outsideCode(text: string, change: (prose: string) => string): string {
-  let changed = ''
-  let done = 0
-  for (const { 0: piece, index } of text.matchAll(code)) {
-    changed += change(text.slice(done, index)) + piece
-    done = index + piece.length
-  }
-  return changed + change(text.slice(done))
+  return codeAndProse(text)
+    .map((piece) => (piece.isCode ? piece.text : change(piece.text)))
+    .join('')
 }
 
 /** Unicode keeps these signs for use inside programs, so they mean nothing in a text. */
@@ -21,12 +16,8 @@ const hiddenWord = /\uFDD0(\d*)\uFDD1/g
  */
 export function inWholeLines(text: string, change: (text: string, words: Words) => string): string {
   const words = new Words()
-  return words.show(
-    change(
-      text.replace(code, (piece) => words.hide(piece)),
-      words,
-    ),
-  )
+  const pieces = codeAndProse(text).map((piece) => (piece.isCode ? words.hide(piece.text) : piece.text))
+  return words.show(change(pieces.join(''), words))
 }
 
 export class Words {

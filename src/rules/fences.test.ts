@@ -13,7 +13,9 @@ test('code and plain text take turns', () => {
 })
 
 test('joined again they are the text', () => {
-  const text = fc.array(fc.constantFrom('`', '``', '```', '````', 'a\n')).map((pieces) => pieces.join(''))
+  const text = fc
+    .array(fc.constantFrom('`', '``', '```', '````', '~~~', 'a', ' ', '\n'))
+    .map((pieces) => pieces.join(''))
   fc.assert(
     fc.property(
       text,

@@ -106,6 +106,37 @@ test('code in a reply stays a program, but keeps no whole key', () => {
 })
 
 test.each([
+  '官网是https://example.com，邮箱是info@example.com。欢迎联系。',
+  '公式サイトはhttps://example.jpです。連絡先info@example.jpまで',
+  'https://example.com?email=ann@example.org',
+  'https://example.com/?email=ann@example.org, https://example.com#ann@example.org',
+  '"https://example.com","info@example.com"',
+  '|https://example.com|info@example.com|',
+  '[Site](https://example.com)(info@example.com)',
+  '<https://example.com><info@example.com>',
+  'In a table, the primary key = the column that names a row.',
+  '1 token = 4 characters, 1 token = 0.75 words',
+  '主键 key = 每行的唯一标识',
+  '````md\n# Use\n```js\nconst token = makeToken();\n```\nconst token = makeToken();\n````',
+  '~~~js\nconst token = makeToken();\n~~~',
+  "```js\nconst fence = '```'\nconst token = makeToken();\n```",
+  '```rust\n/// ```\n/// let token = make();\n/// ```\nlet token = make();\n```',
+  '- Run:\n  ```sh\n  token=$(make)\n  ```\n- ```sh\n  token=$(make)\n  ```',
+])('%j stays as a model wrote it', (text) => {
+  expect(redactReply(text)).toBe(text)
+})
+
+test.each([
+  ['Your password = sunshine and your name is Ann', 'Your password=*** and your name is Ann'],
+  ['key = a1b2c3 for now', 'key=*** for now'],
+  ['```\ncode```\ntoken = abc', '```\ncode```\ntoken=***'],
+  ['Run ```ls```, token = abc', 'Run ```ls```,token=***'],
+  ['网址https://ann:pässwort@example.com，好', '网址https://***@example.com，好'],
+])('in a reply %j reads %j', (text, shown) => {
+  expect(redactReply(text)).toBe(shown)
+})
+
+test.each([
   ['Authorization: Bearer abc.def-1', 'Authorization: Bearer [hidden]'],
   ['"api_key": "abc"', '"api_key": "[hidden]"'],
   ['password="a b c" x', 'password="[hidden]" x'],

@@ -1,4 +1,4 @@
-import { stretches } from '#rules/fences'
+import { codeAndProse } from '#rules/fences'
 import { safely, textOf } from '#rules/text'
 
 /** Stands in the place of a whole key. */
@@ -45,14 +45,9 @@ export function redactSecrets(value: unknown): string {
  * files are written from it.
  */
 export function redactReply(value: unknown): string {
-  return stretches(hideKeys(safely(() => textOf(value), '')))
-    .flatMap(({ fenced, text }) => (fenced ? text : text.split(/(`[^`\n]+`)/).map(maskOutsideCode)))
+  return codeAndProse(hideKeys(safely(() => textOf(value), '')))
+    .map(({ isCode, text }) => (isCode ? text : maskNamedValues(text, spokenOf)))
     .join('')
-}
-
-/** Every second piece is a stretch of code in a line. */
-function maskOutsideCode(text: string, index: number): string {
-  return index % 2 ? text : maskNamedValues(text)
 }
 
 /** For what the user hands on or looks through: it masks more, and a text that cannot be masked is not shown at all. */
@@ -80,8 +75,8 @@ function hideKeys(text: string): string {
 const namedValueSteps = [maskQuotedPairs, maskAssignments, maskUserParts]
 
 /** A step that fails does not keep the others from their work. */
-function maskNamedValues(text: string): string {
-  return namedValueSteps.reduce((rest, step) => safely(() => step(rest), rest), text)
+function maskNamedValues(text: string, spared?: RegExp): string {
+  return namedValueSteps.reduce((rest, step) => safely(() => step(rest, spared), rest), text)
 }
 
 /**
@@ -134,10 +129,17 @@ const assignedValue = /(?!={1,2}\s|>|\{)[ \t]*(?=[^\s;&,"'`])[^\s;&,"'`[]*(?:\[(
 const plainValue = /[ \t]*[^\s;&,"'=]*/y
 
 /**
+ * "The primary key = the column that names a row", "1 token = 4 characters": in an answer, a word or a small number with
+ * a sentence behind it explains a key or a token. Passwords may well be words.
+ */
+const spokenOf =
+  /(?<!(?:password|passwd|secret)[ \t]*=)(?:[ \t]+(?:\p{L}[\p{L}'’]*|\d{1,3}(?:\.\d+)?)[,;]?[ \t]+[\p{L}(]|[ \t]*(?!\p{sc=Latin})\p{L})/iuy
+
+/**
  * "name = value" becomes "name=***" where the name names a credential. Walked from sign to sign: a pattern would begin
  * anew at each letter of a long text.
  */
-function maskAssignments(text: string): string {
+function maskAssignments(text: string, spared?: RegExp): string {
   let masked = ''
   let done = 0
   /** The end of the last value, where the next name may begin. */
@@ -146,7 +148,7 @@ function maskAssignments(text: string): string {
     let start = sign
     while (start > border && /[\w$. \t-]/.test(text[start - 1]!)) start -= 1
     const name = text.slice(start, sign).trim()
-    const secret = secretName129(name)
+    const secret = secretName129(name) && !startsAt(spared, text, sign + 1)
     const value = secret ? assignedValue : plainValue
     value.lastIndex = sign + 1
     if (!name || !value.test(text)) continue
@@ -160,9 +162,21 @@ function maskAssignments(text: string): string {
   return masked + text.slice(done)
 }
 
-/** User name and password of an address. People write an "@" into a password without escaping it. */
+function startsAt(pattern: RegExp | undefined, text: string, place: number): boolean {
+  if (!pattern) return false
+  pattern.lastIndex = place
+  return pattern.test(text)
+}
+
+/**
+ * User name and password of an address. People write an "@" into a password without escaping it. Where no blank parts an
+ * address from a mail address, as in Chinese or in a table, what stands between them is no user.
+ */
+const userPart =
+  /(?<=[a-z][a-z0-9+.-]*:\/\/)(?![@/])[\w.~%!$*+=\p{sc=Latin}-]*(?::[!$-&(-+.0-;=A-_a-{}~\p{sc=Latin}-]*)?@(?:[!$-&(-+.0-;=A-_a-{}~\p{sc=Latin}-]*@)*/giu
+
 function maskUserParts(text: string): string {
-  return text.replace(/(?<=[a-z][a-z0-9+.-]*:\/\/)[^/@\s]+@(?:[^/@\s?#&,]*@)*/gi, `${MASK}@`)
+  return text.replace(userPart, `${MASK}@`)
 }
 
 /** "Bearer" as headers write it; in small letters it may be a word of a sentence, unless something long follows. */
