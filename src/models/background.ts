@@ -5,7 +5,6 @@ import type { Chat, Connector } from '#core/records'
 import { state } from '#core/state'
 import { stretches } from '#rules/fences'
 import { cut, textOf } from '#rules/text'
-import type { Understanding } from '#understand/intents'
 
 /** Connected accounts with what each one permits, and which keys the app has places for. Never a key itself. */
 export function connContextLine64(): string {
@@ -156,7 +155,7 @@ export function studyShelfListLine91(): string {
 }
 
 /** What the user has saved for the course that a message is about. */
-export function studyNotesContext91(understanding: Pick<Understanding, 'study91'> | null): string {
+export function studyNotesContext91(understanding: { study91?: { course: string | null } | null } | null): string {
   const wanted = understanding?.study91?.course?.trim().toLowerCase()
   const course = wanted && state.studyShelf91.courses.find(({ name }) => name?.trim().toLowerCase() === wanted)
   if (!course) return ''
