@@ -56,6 +56,8 @@ const forcedDelete = /\brm\s+-(?=[a-z]*r)(?=[a-z]*f)[a-z]+/i
 
 const intoShell = new RegExp(`\\|&?\\s*${beforeProgram}(?:sh|bash|zsh|dash|fish)\\b`, 'i')
 const escalation = new RegExp(`${commandStart}su(?:do)?${wordEnd}`, 'i')
+/** Enough for what stands in quotes, which is mostly prose: "a shell in the shell (sudo)" */
+const writtenEscalation = /(?:^|[|;&])\s*su(?:do)?(?!\S)/i
 const permissionChange = new RegExp(`${commandStart}ch(?:mod|own)\\b`)
 /** "/", "~", "$HOME", "." and "..", also with "/" or "/*" behind them, and "*". */
 const systemPlace = /^(?:~|\$\{?HOME\}?|\.\.?)?\/*\*?$/i
@@ -67,34 +69,46 @@ const systemPlace = /^(?:~|\$\{?HOME\}?|\.\.?)?\/*\*?$/i
 const readOnly = /^(?:\/(?:usr\/)?bin\/)?(?:ls|pwd|echo|cat|head|tail|grep)(?!\S)/i
 const startsMore = /[>|;&`\n\r]|\$\(|<\(/
 
-const has =
-  (pattern: RegExp) =>
-  (command: string): boolean =>
-    pattern.test(command)
+interface Command {
+  written: string
+  /** As the shell reads it, see `asRead`. */
+  read: string
+}
+
+type Test = (command: Command) => boolean
+
+const either =
+  (test: (text: string) => boolean): Test =>
+  ({ written, read }) =>
+    test(written) || test(read)
+const has = (pattern: RegExp): Test => either((text) => pattern.test(text))
 
 const block = (reason: string): CommandVerdict => ({ verdict: 'block', reason })
 const ask = (reason: string): CommandVerdict => ({ verdict: 'ask', reason })
 
-const forbidden: Cases<string, CommandVerdict> = [
+const forbidden: Cases<Command, CommandVerdict> = [
   [namesSecret, block('target looks like a secret path')],
   [has(intoShell), block('piped into a shell')],
-  [has(escalation), block('privilege escalation is never run')],
-  [deletesWhole(systemPlace), block('recursive delete of a system location')],
-  [deletesWhole(/^\//), block('recursive delete under /')],
+  [
+    ({ written, read }) => writtenEscalation.test(written) || escalation.test(read),
+    block('privilege escalation is never run'),
+  ],
+  [either(deletesWhole(systemPlace)), block('recursive delete of a system location')],
+  [either(deletesWhole(/^\//)), block('recursive delete under /')],
   [has(/\b(?:mkfs|shutdown|reboot|poweroff|halt)\b/i), block('destructive system command')],
-  [writesToDevice, block('raw write to a device')],
-  [isForkBomb, block('fork bomb')],
+  [either(writesToDevice), block('raw write to a device')],
+  [either(isForkBomb), block('fork bomb')],
   [has(/>[|&]?\s*\/[./]*(?:dev|etc|usr|bin|sbin|boot)\b/), block('redirect into a system directory')],
   [has(/\bch(?:mod|own)\b\s+(?:-R\s+)?\//), block('ownership or permission change under /')],
-  [changesAbsolutePath, block('ownership or permission change of an absolute path')],
+  [either(changesAbsolutePath), block('ownership or permission change of an absolute path')],
 ]
 
-const allowed: Cases<string, CommandVerdict> = [
+const allowed: Cases<Command, CommandVerdict> = [
   [
-    (command) => readOnly.test(command) && startsMore.test(command),
+    ({ written }) => readOnly.test(written) && startsMore.test(written),
     ask('a read-only command with a redirect, pipe or chain needs approval'),
   ],
-  [(command) => readOnly.test(command) && !doesMore(command), { verdict: 'safe', reason: 'read-only command' }],
+  [(command) => readOnly.test(command.written) && !doesMore(command), { verdict: 'safe', reason: 'read-only command' }],
   [has(forcedDelete), ask('a broad delete needs the exact files named')],
   [has(/\brm\b/i), ask('a delete needs approval')],
 ]
@@ -103,56 +117,85 @@ const allowed: Cases<string, CommandVerdict> = [
 export function classifyCommand(command: string): CommandVerdict {
   const text = textOf(command).trim()
   if (!text) return block('empty command')
-  const blocked = readings(text).map((reading) => firstMatch(forbidden, reading))
-  return { ...(blocked.find(Boolean) ?? firstMatch(allowed, text) ?? ask('command needs approval')) }
+  const read = { written: text, read: asRead(text) }
+  return { ...(firstMatch(forbidden, read) ?? firstMatch(allowed, read) ?? ask('command needs approval')) }
 }
+
+const quoted = /\\(.)|\$?'([^']*)'|\$?"((?:[^"\\]|\\.)*)"|\$?["']|\\$/gs
+/** What follows the line that begins a here-document. */
+const document = /(?<!<)<<-?[ \t]*["'\\]?\w[^\n]*\n(.*)/s
 
 /**
- * A command as it is written and as the shell reads it, which drops quotes and backslashes anywhere in a word and joins
- * two lines where a backslash ends the first: `s"u"do` is sudo.
+ * The shell drops quotes and backslashes anywhere in a word, and joins two lines where a backslash ends the first:
+ * `s"u"do` is sudo. What it takes for plain text there, and in a here-document, starts nothing.
  */
-function readings(command: string): string[] {
-  return [...new Set([command, unquoted(command), unquoted(command.replace(/\\\r?\n/g, ''))])]
+function asRead(command: string): string {
+  const [found, text = ''] = document.exec(command) ?? []
+  const commands = found ? command.slice(0, command.length - text.length) : command
+  const read = commands.replace(quoted, (_, escaped?: string, single?: string, double?: string) => {
+    if (escaped !== undefined) return escaped === '\n' ? '' : asText(escaped)
+    if (single !== undefined) return asText(single)
+    if (double === undefined) return ''
+    const inside = double.replace(/\\\n/g, '')
+    const runsInside = /`|\$\(/.test(inside.replace(/\\./gs, ''))
+    return (runsInside ? inside : asText(inside)).replaceAll('\\', '')
+  })
+  return read + asText(text)
 }
 
-/** The quotes `$'…'` and `$"…"` too. */
-function unquoted(command: string): string {
-  return command.replace(/\$(?=["'])|["'\\]/g, '')
+function asText(quotedText: string): string {
+  return quotedText.replace(/[|;&<>()`*?[{]/g, '\0').replace(/[\n\r]/g, ' ')
 }
 
-const variable = /\$(?:\w+|\{\w*\}|[@*#?$!-])/g
-
-/** Variables count by their names, and as if they were empty: `.e$x'nv'` is the file ".env" then. */
-function namesSecret(command: string): boolean {
-  const texts = [...new Set([command, command.replace(variable, '')])]
-  const words = [...new Set(texts.flatMap((text) => unquoted(text).split(/[\s|;&<>()`]+/)))]
-  return [...variablesIn(command), ...words, ...words.flatMap(filesIn)].some(isSecretPath)
-}
-
-function variablesIn(command: string): string[] {
-  return Array.from(command.matchAll(/\$\{?[!#]?(\w+)/g), ([, name]) => name!)
-}
-
-/** Files that stand inside a word: "--file=a.txt", "-fa.txt", "@a.txt", "host:a.txt", "{a.txt,b}". */
-function filesIn(word: string): string[] {
-  return word.split(/^-\w|[=@:,{}]/).filter((piece) => /[./]|^id_/i.test(piece))
+function namesSecret({ written, read }: Command): boolean {
+  const tokens = written.split(/\s+/).map((token) => token.replace(/^["']|["']$/g, ''))
+  return [...tokens, ...read.split(/[\s|;&<>()`]+/)].some(isSecretPath)
 }
 
 /** In "${x@P}" and "$[x]" bash runs what x holds, and some files of its own are connections. */
 const runsMore = /\$[{['"]|\/dev\/(?:tcp|udp)\b/
 const showsContents = /^\S*(?:cat|head|tail|grep)\b/i
-const quotes = /'[^']*(?:'|$)|"[^"]*(?:"|$)|\\./gs
+const searchesFolders = /^-(?:[a-z]*r|-d.*rec|-rec)|^recurse$/i
 
 /** Whether a program that only shows something may still run another one or show a secret. */
-function doesMore(command: string): boolean {
-  if (runsMore.test(command) || variablesIn(command).some(secretName129)) return true
-  return showsContents.test(command) && command.replace(quotes, '\0').split(/\s+/).some(findsAnything)
+function doesMore({ written, read }: Command): boolean {
+  if (runsMore.test(written) || runsMore.test(read)) return true
+  const variables = Array.from(written.matchAll(/\$(\w+)/g), ([, name]) => name!)
+  if (variables.some((name) => secretName129(name) || isSecretPath(name))) return true
+  const words = read.split(/\s+/)
+  // A variable may be empty: `.e$x'nv'` is ".env" then.
+  const shortest = asRead(written.replace(/\$(?:\w+|[@*#?$!-])/g, '')).split(/\s+/)
+  if (shortest.flatMap(filesIn).some(isSecretPath)) return true
+  if (/^\S*grep$/i.test(words[0]!) && words.some((word) => searchesFolders.test(word))) return true
+  return showsContents.test(read) && words.some(mayFindSecret)
 }
 
-/** True for a pattern of names, unless it ends like a plain file, as in "notes/*.txt": ".e*" finds ".env". */
-function findsAnything(word: string): boolean {
-  if (!/[*?[{]/.test(word)) return false
-  return !/(?:^|\/)[^./{\0][^/{\0]*\.\w+$/.test(word) || isSecretPath(word.replace(/[*?[\]]/g, ''))
+/** Files that stand inside a word: "--file=a.txt", "-fa.txt", "{a.txt,b}". */
+function filesIn(word: string): string[] {
+  return word.split(/^-\w|[=@:,{}]/).filter((piece) => /[./]|^id_/i.test(piece))
+}
+
+const usualSecrets = `.env .env.local credentials credentials.json id_ed25519 id_rsa key.pem keys.json
+  secrets.json secrets.yaml secrets.yml server.key vault.json`.split(/\s+/)
+
+/** Whether a pattern of names finds one of these: ".e*" does, "notes/*.md" doesn't. */
+function mayFindSecret(word: string): boolean {
+  if (word.includes('{')) return true
+  const pattern = word.slice(word.lastIndexOf('/') + 1).toLowerCase()
+  if (!/[*?[]/.test(pattern)) return false
+  const parts = pattern.split(/\[[^[\]]*\]|[*?[\]]/)
+  return usualSecrets.some((name) => holdsInOrder(name, parts))
+}
+
+/** The first part opens the name and the last one ends it. */
+function holdsInOrder(name: string, parts: readonly string[]): boolean {
+  let end = 0
+  for (const part of parts) {
+    const start = name.indexOf(part, end)
+    if (start < 0) return false
+    end = start + part.length
+  }
+  return name.startsWith(parts[0]!) && name.endsWith(parts.at(-1)!)
 }
 
 /** Whether `rm` is to delete such a place unasked and with all that is in it, however its options are written. */

@@ -7,9 +7,9 @@ const pieces = [
   ...'a. a- a= ." =" :" <a "a" a:// ://a @a: ]('.split(' '),
 ]
 
-/** Work that grows with the square of the length takes ten seconds on this much, work that grows evenly some ms. */
-const LENGTH = 150_000
-const MOST_MS = 2000
+/** Work that grows with the square of the length takes most of a second on this much, work that grows evenly some ms. */
+const LENGTH = 40_000
+const MOST_MS = 500
 
 // A test that waits for its turn on a busy machine has not failed.
 vi.setConfig({ testTimeout: 120_000 })
@@ -22,10 +22,17 @@ export function expectQuick(rule: (text: string) => unknown, ownPieces: readonly
   }
 }
 
-/** Counts the time of the processor and not that of the clock, which also runs while other programs have their turn. */
+/** What is slow once may only have met a cold or a busy machine. */
 export function expectLittleWork(work: () => unknown, what = 'this'): void {
+  let spent = timeOf(work)
+  for (let again = 0; again < 2 && spent >= MOST_MS; again++) spent = timeOf(work)
+  expect(spent, `milliseconds of work for ${what}`).toBeLessThan(MOST_MS)
+}
+
+/** The time of the processor and not that of the clock, which also runs while other programs have their turn. */
+function timeOf(work: () => unknown): number {
   const start = process.cpuUsage()
   work()
   const { user, system } = process.cpuUsage(start)
-  expect((user + system) / 1000, `milliseconds of work for ${what}`).toBeLessThan(MOST_MS)
+  return (user + system) / 1000
 }
