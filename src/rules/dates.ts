@@ -98,15 +98,19 @@ const namedTime = find(at + hour)
 const nightHours = [
   ...times,
   find(String.raw`${begin}tonight\s+${hour}${end}`),
-  find(String.raw`${begin}${hour}(?=\s+tonight${end})`),
+  // "Chapter 4 tonight" names no hour.
+  find(
+    String.raw`(?:^|[,;:]\s?|${begin}(?:about|after|around|before|by|from|till|until)\s)${hour}(?=\s+tonight${end})`,
+  ),
 ]
+const dottedHalf = /(\d\s?[ap])\.\s?m(?:\.|(?![\p{L}\p{M}]))/gu
 
 /**
- * What people mean by a time, in the words that `parseDateExpression` and `weeklyPhrase` read: "7.30pm" is 7:30pm, and
- * "tonight at 9" is not nine in the morning.
+ * What people mean by a time, in the words that `parseDateExpression` and `weeklyPhrase` read: "7.30 p.m." is 7:30 pm,
+ * and "tonight at 9" is not nine in the morning.
  */
 export function clarifyTime(phrase: unknown): string {
-  const said = plain(phrase)
+  const said = plain(phrase).replace(dottedHalf, '$1m')
   // Where a time is named with "at", any other such number is a price or a date.
   const named = namedTime.exec(said)?.index ?? 0
   const text = said.slice(0, named) + said.slice(named).replace(dottedTime, '$1:$2')

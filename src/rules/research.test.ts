@@ -23,8 +23,8 @@ test.each([
   ],
   [
     'the whole page where the chosen part is a teaser',
-    `<article>Read on</article><div>${prose}</div>`,
-    { title: '', text: `Read on  ${prose}` },
+    `<article>Tom &amp; Jerry</article><div>${prose}</div>`,
+    { title: '', text: `Tom & Jerry  ${prose}` },
   ],
   ['an element that only begins like a menu', `<navigator>${prose}</navigator>`, { title: '', text: prose }],
   ['nothing', null, { title: '', text: '' }],

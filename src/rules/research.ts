@@ -23,7 +23,7 @@ export function htmlToText(html: string): PageText {
   const text = fewerLines(decodeEntities(replaceTags(body, lineMark)))
     .replace(/[ \t]{2,}/g, ' ')
     .trim()
-  const whole = text.length < TEASER ? fewerLines(replaceTags(page, () => ' ')).trim() : ''
+  const whole = text.length < TEASER ? fewerLines(decodeEntities(replaceTags(page, () => ' '))).trim() : ''
   return { title: cut(title, 300), text: whole.length > text.length ? whole : text }
 }
 

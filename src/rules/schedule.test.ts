@@ -161,6 +161,10 @@ test.each([
     { kind: 'weekly', time: '08:00', days: [1, 3] },
   ],
   [
+    { every_minutes: 30, between: [] },
+    { kind: 'interval', every_minutes: 30, between: null },
+  ],
+  [
     { time: '08:00', every_minutes: '' },
     { kind: 'weekly', time: '08:00', days: [1, 2, 3, 4, 5, 6, 7] },
   ],
@@ -173,6 +177,7 @@ test.each([
   [{ every_minutes: 4 }, 'every_minutes must be at least 5'],
   [{ every_minutes: 'often' }, 'every_minutes must be at least 5'],
   [{ every_minutes: 30, between: ['morning', '12:00'] }, "'morning' is not a time of day (HH:MM)"],
+  [{ every_minutes: 30, between: ['09:00'] }, "'' is not a time of day (HH:MM)"],
   [{ every_minutes: 30, between: '09:00-17:00' }, "'09:00-17:00' is not a time of day (HH:MM)"],
   [{ monthly_day: 32, time: '08:00' }, 'monthly_day is 1-31'],
   [{ monthly_day: 3 }, 'a monthly routine needs a time (HH:MM)'],

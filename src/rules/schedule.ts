@@ -123,7 +123,11 @@ export function ruleFromArgs(args: RuleArguments | null | undefined): ScheduleRu
   if (isGiven(every_minutes)) {
     const minutes = Number(every_minutes)
     if (!(minutes >= 5)) throw new Error('every_minutes must be at least 5')
-    return { kind: 'interval', every_minutes: minutes, between: isGiven(between) ? windowOf(between) : null }
+    return {
+      kind: 'interval',
+      every_minutes: minutes,
+      between: [between].flat().some(isGiven) ? windowOf(between) : null,
+    }
   }
   if (isGiven(monthly_day)) {
     const day = Number(monthly_day)

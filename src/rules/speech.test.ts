@@ -10,6 +10,8 @@ test.each([
   ['~~~js\nlet a = 1\n~~~\nDone ~~at last~~', 'Done at last'],
   ['Run `npm test` now', 'Run now'],
   ['## Plan\n\n- **first** step\n+ *second*\n 3) ~~third~~ __last__', 'Plan first step second third last'],
+  ['2 * 3 * 4 is 24, and 2*3 is *6*', '2 × 3 × 4 is 24, and 2×3 is 6'],
+  ['Rows * columns * pages', 'Rows * columns * pages'],
   ['***Both*** and snake_case', 'Both and snake_case'],
   ['Rain:\n| day | mm |\n|---|---|\n  | Monday | 3 |  \ndone', 'Rain: done'],
   ['42.\nIt is the answer.', '42. It is the answer.'],

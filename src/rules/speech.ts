@@ -37,8 +37,9 @@ const blockMarks: Marks = [
 
 /** Applied once the lines are bare, so that a bullet is not taken for emphasis. */
 const inlineMarks: Marks = [
+  [/(\d ?)\*(?= ?\d)/g, '$1×'],
   [/\*\*([^*]+)\*\*/g, '$1'],
-  [/\*([^*]+)\*/g, '$1'],
+  [/\*(?!\s)([^*]+)(?<!\s)\*/g, '$1'],
   [/__([^_]+)__/g, '$1'],
   [/~~([^~]+)~~/g, '$1'],
   [/https?:\/\/[^\s)]*/gi, ' '],
