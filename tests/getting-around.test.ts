@@ -74,7 +74,11 @@ async function tabTo(page: Page, control: string): Promise<void> {
 const hasFocus = (page: Page, box: string) =>
   page.evaluate((box) => document.querySelector(box)!.contains(document.activeElement), box)
 
-test('with the keyboard alone, all that opens has the keys and gives them back', async ({ newDevice }) => {
+/** The browser reports it when the app is looked for and not there. */
+const noPackage = /getapk/
+
+test('with the keyboard alone, all that opens has the keys and gives them back', async ({ newDevice, expectError }) => {
+  expectError(noPackage)
   const page = await newDevice(still)
   await start(page)
   const sections = await page
@@ -116,8 +120,10 @@ test('with a finger, Back closes what lies on top and nothing else', async ({ ne
 })
 
 test('nothing that opens reaches over the edge of the narrowest phone, nor with text twice as large', async ({
+  expectError,
   newDevice,
 }) => {
+  expectError(noPackage)
   const page = await newDevice({ ...phone, ...still, viewport: { width: 320, height: 568 } })
   await start(page)
   for (const size of ['100%', '200%']) {
@@ -178,8 +184,8 @@ test('what is half written stays with its chat, whatever is searched, sent or op
   await expect.poll(() => composer.inputValue()).toBe('Dear Ann')
 })
 
-test('a chat comes in from a file, and the app goes out as one', async ({ page, app }) => {
-  writeFileSync(join(app.dataDir, 'Vexora.apk'), 'an app')
+test('a chat comes in from a file, and the app goes out as one', async ({ page, app, expectError }) => {
+  expectError(noPackage)
   await start(page)
   const picker = page.waitForEvent('filechooser')
   await page.locator('#chatsPanelImport177').click()
@@ -188,6 +194,12 @@ test('a chat comes in from a file, and the app goes out as one', async ({ page, 
   await page.locator('#messages').getByText('Hello').waitFor()
   expect(await page.locator('#chatsPanelList175 .is-active').innerText()).toContain('From <Ann>')
 
+  await page.locator('[data-rail173="getapp"]').click()
+  await page.getByText('There is no app to get from this server yet.').waitFor()
+  expect(await page.locator('#getAppBtn175, #getAppApkLink175').filter({ visible: true }).count()).toBe(0)
+  await page.keyboard.press('Escape')
+
+  writeFileSync(join(app.dataDir, 'Vexora.apk'), 'an app')
   const download = page.waitForEvent('download')
   await page.locator('[data-rail173="getapp"]').click()
   await page.locator('#getAppBtn175').click()

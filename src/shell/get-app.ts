@@ -25,6 +25,22 @@ export function openGetAppModal175(): void {
   const overlay = byId('getAppModal175')
   overlay.classList.remove('hidden')
   lower ??= raise(overlay, { close, focus: byId('getAppBtn175') })
+  void offerWhatIsThere()
+}
+
+/** Whoever runs the server may have put no package there, and the browser may not install pages. */
+async function offerWhatIsThere(): Promise<void> {
+  const link = byId<HTMLAnchorElement>('getAppApkLink175')
+  const hasPackage = await fetch(link.href, { method: 'HEAD' }).then(
+    ({ ok }) => ok,
+    () => false,
+  )
+  const hasAny = hasPackage || canInstall()
+  link.classList.toggle('hidden', !hasPackage)
+  byId('getAppBtn175').classList.toggle('hidden', !hasAny)
+  if (hasAny || !lower) return
+  say('There is no app to get from this server yet.')
+  byId('getAppClose175').focus()
 }
 
 function close(): void {
