@@ -29,8 +29,9 @@ test.each([
   // Tables
   ['| a | b |\n|---|\n| 1 | 2 |', '<table><tr><th>a</th><th>b</th></tr><tr><td>1</td><td>2</td></tr></table>'],
   ['| a | b |\n| 1 | 2 |', '<p>a b<br>1 2</p>'],
+  ['ls | grep a\ncat b | wc -l\na || b', '<p>ls | grep a<br>cat b | wc -l<br>a || b</p>'],
   ['either | or', '<p>either | or</p>'],
-  ['`a|b` | x\n`c` | y', '<p><code>a|b</code> x<br><code>c</code> y</p>'],
+  ['`a|b` | x\n`c` | y', '<p><code>a|b</code> | x<br><code>c</code> | y</p>'],
   [
     '| a |\n|---|\n| `x|y` |\n| $|x|$ |',
     '<table><tr><th>a</th></tr><tr><td><code>x|y</code></td></tr><tr><td>|x|</td></tr></table>',
@@ -44,6 +45,18 @@ test.each([
   [
     '"a, b",c\n"say ""hi""",-1.5',
     '<table><tr><th>a, b</th><th>c</th></tr><tr><td>say "hi"</td><td>-1.5</td></tr></table>',
+  ],
+  ['Rent: 12,000\nFood: 3,400\nTravel: 1,250', '<p>Rent: 12,000<br>Food: 3,400<br>Travel: 1,250</p>'],
+  ['Population: 1,000,000\nArea: 2,000,000', '<p>Population: 1,000,000<br>Area: 2,000,000</p>'],
+  ['Rent 1,200, due Monday\nFood 3,50, due Friday', '<p>Rent 1,200, due Monday<br>Food 3,50, due Friday</p>'],
+  ['On 5 May, 2024\nOn 6 June, 2025', '<p>On 5 May, 2024<br>On 6 June, 2025</p>'],
+  [
+    'name, pay\nAnn, 1,200\nBob, 900',
+    '<table><tr><th>name</th><th>pay</th></tr><tr><td>Ann</td><td>1,200</td></tr><tr><td>Bob</td><td>900</td></tr></table>',
+  ],
+  [
+    'name,height,weight\nAnn,170,120',
+    '<table><tr><th>name</th><th>height</th><th>weight</th></tr><tr><td>Ann</td><td>170</td><td>120</td></tr></table>',
   ],
   ['red, green\nblue, pink\nred, blue', '<p>red, green<br>blue, pink<br>red, blue</p>'],
   ['1. a,1\n2. b,2', '<ol><li>a,1</li><li>b,2</li></ol>'],

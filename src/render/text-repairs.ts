@@ -18,7 +18,10 @@ export function repairTables63(text: string): string {
   return withFormulasHidden(text, repairTableBlock63)
 }
 
-/** Lines with bars that are a table in all but the line under its head become one; other lines lose their bars. */
+/**
+ * Lines with bars that are a table in all but the line under its head become one. Other rows lose their bars; a command
+ * such as "ls | wc -l" needs them.
+ */
 export function repairTableBlock63(text: string, words: Words = new Words()): string {
   const lines = text.split('\n')
   for (let start = 0; start < lines.length; start += 1) {
@@ -34,6 +37,7 @@ function repairRows(rows: string[], words: Words): string[] {
   const width = cellsOf(rows[0]!).length
   const under = cellsOf(rows[1]!)
   if (!under.every((cell) => /^:?-+:?$/.test(cell))) {
+    if (!rows.every((row) => /^[\s>]*\|.*\|\s*$/.test(row))) return rows
     return rows.map((row) => row.replace(everyBar, ' ').replace(/ {2,}/g, ' ').trim())
   }
   if (under.length !== width) rows[1] = quoteMarks(rows[1]!) + tableRow(Array(width).fill('---'))
@@ -89,22 +93,29 @@ export function csvToTable68(text: string): string {
 }
 
 const longestField = 80
+const isNumber = /^-?\d[\d,]*(?:\.\d+)?$/
 
 /** Comma lines with the same number of fields become a table when they hold numbers; all else is prose. */
 export function csvBlockToTable68(text: string, words: Words = new Words()): string {
   const lines = text.split('\n')
   const result: string[] = []
+  const holdsNumber = (fields: string[]) => fields.some((field) => isNumber.test(words.show(field)))
   for (let start = 0; start < lines.length; ) {
+    const head = lines[start]!
+    // In a sentence a blank follows the comma, and "12,000" is one number.
+    const isSentence = /,\s|^[^,]*\d,\d/.test(head)
+    const fieldsOf = (line: string) => csvRow(isSentence ? withAmountsHidden(line, words) : line)
     const rows: string[][] = []
-    let row = csvRow(lines[start]!)
+    let row = fieldsOf(head)
     while (row && row.length === (rows[0] ?? row).length) {
       rows.push(row)
-      row = csvRow(lines[start + rows.length] ?? '')
+      row = fieldsOf(lines[start + rows.length] ?? '')
     }
     const end = start + Math.max(rows.length, 1)
-    if (rows.length > 1 && rows.slice(1).some((fields) => fields.some((field) => /^-?\d+(?:\.\d+)?$/.test(field)))) {
-      const [head, ...body] = rows.map((fields) => showInRow(tableRow(fields.map(withoutBorders)), words))
-      result.push(head!, tableRow(rows[0]!.map(() => '---')), ...body)
+    const isTable = rows.slice(1).some(holdsNumber) && !(isSentence && holdsNumber(rows[0]!))
+    if (isTable) {
+      const [first, ...body] = rows.map((fields) => showInRow(tableRow(fields.map(withoutBorders)), words))
+      result.push(first!, tableRow(rows[0]!.map(() => '---')), ...body)
       // The parser would take the next line for one more row.
       if (lines[end]?.trim()) result.push('')
     } else {
@@ -113,6 +124,10 @@ export function csvBlockToTable68(text: string, words: Words = new Words()): str
     start = end
   }
   return result.join('\n')
+}
+
+function withAmountsHidden(line: string, words: Words): string {
+  return line.replace(/(?<!\d)\d+(?:,\d+)+/g, (amount) => words.hide(amount))
 }
 
 function withoutBorders(field: string): string {
