@@ -4,9 +4,12 @@ import { usePublicServices } from '#core/config'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
+import { translateLong74 } from '#models/translate'
 import { _readQueue, queueMessage } from '#relay/offline-queue'
 import { press, rowOf, says, showChat, showMessage, wordsOf } from '../../tests/support/conversation'
 import { freshState } from '../../tests/support/fresh-state'
+
+vi.mock('#models/translate', { spy: true })
 
 beforeEach(freshState)
 
@@ -153,6 +156,29 @@ test('a translation is shown below its answer, and the next press hides it', asy
   press(rowOf(message), '[data-translate]')
   await settled()
   expect(message.translation20).toBeUndefined()
+})
+
+test('an answer is translated around its code, which stays', async () => {
+  state.translationLanguage76 = 'de'
+  vi.mocked(translateLong74).mockImplementation(
+    async (text) =>
+      ({ text: text.replace('Run this', 'Starte dies').replace('[[1]]', '[ [1] ]').replace('[[2]]', '') }) as never,
+  )
+  const message = says('assistant', 'Run this and that:\n```\none\n```\n```\ntwo\n```')
+  showChat([message])
+  press(rowOf(message), '[data-translate]')
+  await settled()
+  expect(message.translation20?.text).toMatch(/^Starte dies and that:\n+```\none\n```\n+```\ntwo\n```$/)
+})
+
+test('an answer is copied as it was written, without secrets', async () => {
+  const copied: string[] = []
+  document.execCommand = () => copied.push(document.querySelector<HTMLTextAreaElement>('body > textarea')!.value) > 0
+  const message = says('assistant', 'So $x^2$:\n\n1. `a`\n\npassword = hunter2\n\n[[ZIP]]')
+  showChat([message])
+  press(rowOf(message), '[data-copy]')
+  await settled()
+  expect(copied).toEqual(['So $x^2$:\n\n1. `a`\n\npassword=***'])
 })
 
 test('an answer is exported as Markdown with its sources, and a report holds its words alone', async () => {

@@ -21,6 +21,7 @@ import { byId } from '#kit/page'
 import { fmtTime68 } from '#render/dates'
 import { armRegen177 } from '#render/regenerate'
 import { twoDigits } from '#rules/calendar'
+import { redactReply } from '#rules/redact'
 
 // A control whose work is done elsewhere is there as soon as that other room offers it.
 addControls({
@@ -195,10 +196,10 @@ addControls({
   'data-more': { title: 'More', icon: 'more', rows: ['assistant'], in: 'bar', press: openMore },
 })
 
-async function copy({ element, row, message }: Press): Promise<void> {
-  const shown = row.querySelector<HTMLElement>('.content > .text')
-  // biome-ignore lint/performance/useDomNodeTextContent: only this has the lines as they are seen.
-  const copied = await copyText(shown ? shown.innerText.trim() : message.content)
+/** As it was written: what a finished row shows holds the buttons of its cards, and each formula twice. */
+async function copy({ element, message: { role, content } }: Press): Promise<void> {
+  const text = role === 'assistant' ? redactReply(content).replaceAll('[[ZIP]]', '') : content
+  const copied = await copyText(text.trim())
   element.dataset.went = copied ? 'well' : 'wrong'
   setTimeout(() => delete element.dataset.went, 1200)
   toast132(copied ? { message: 'Copied' } : { message: 'Failed to copy to clipboard', variant: 'error' })

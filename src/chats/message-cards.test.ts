@@ -77,7 +77,13 @@ test.each<[string, Partial<Message>, string, string[]]>([
     'a translation that needed none',
     { translation20: { text: 'Oui', lang: 'xx', same: true } },
     '.translation > *',
-    ['Already in xx — tap Translate again to hide. Change the language in Settings > Translation language.', 'Oui'],
+    ['This is already in xx.'],
+  ],
+  [
+    'a translation is read like its answer',
+    { translation20: { text: '**Oui**\n\n- `non`', lang: 'fr' } },
+    '.translation strong, .translation li > code',
+    ['Oui', 'non'],
   ],
 ])('%s', (_, more, selector, words) => {
   expect(wordsOf(showMessage(answer(more)), selector)).toEqual(words)

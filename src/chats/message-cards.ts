@@ -10,6 +10,7 @@ import { withArchive } from '#render/body-marks'
 import type { ChartData } from '#render/charts'
 import { fmt, fmtBig } from '#render/markdown'
 import { langName76 } from '#rules/languages'
+import { redactReply } from '#rules/redact'
 
 /** How an answer begins that no service gave. */
 const noAnswer = 'That answer could not come through'
@@ -154,10 +155,11 @@ addPieces({
 
   translation: answer(({ translation20 }) => {
     const { text, lang = '', same, error } = translation20 ?? {}
+    const language = langName76(lang)
+    if (same) return html`<div class="translation"><p class="card-note">This is already in ${language}.</p></div>`
     if (text) {
-      const language = langName76(lang)
-      const head = `${same ? 'Already in' : 'Translation into'} ${language} — tap Translate again to hide. Change the language in Settings > Translation language.`
-      return html`<div class="translation"><p class="card-note">${head}</p><div class="translation-text" dir="auto">${text}</div></div>`
+      const head = `Translation into ${language} — tap Translate again to hide. Change the language in Settings > Translation language.`
+      return html`<div class="translation"><p class="card-note">${head}</p><div class="reading" dir="auto">${fmt(redactReply(text))}</div></div>`
     }
     return (
       error &&

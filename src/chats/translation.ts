@@ -3,21 +3,40 @@ import type { Press } from '#chats/row-parts'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { tookTooLong, translateLong74 } from '#models/translate'
+import { stretches } from '#rules/fences'
 import { detectSourceLang76, sameLanguage76 } from '#rules/languages'
 import { messageOf } from '#rules/text'
 
 /**
  * A text in the language that the user has chosen, or in the device's. Without a call to any service where it is in that
- * language already. Null when there is nothing but code; a failure is thrown in words for the user.
+ * language already. Code stays as it is; null when there is nothing else, a failure is thrown in words for the user.
  */
 export async function translateForUser(text: string): Promise<NonNullable<Message['translation20']> | null> {
-  const plain = text.replace(/```[\s\S]*?```/g, '').trim()
+  const code: string[] = []
+  const pieces = stretches(text).map((piece) => (piece.fenced ? `[[${code.push(piece.text)}]]` : piece.text))
+  const plain = pieces.join('').replace(codeMark, '').trim()
   if (!plain) return null
   const lang = (state.translationLanguage76 || navigator.language || 'en').slice(0, 2) || 'en'
   if (sameLanguage76(plain, lang)) return { text: plain, lang, same: true }
   const provider = state.providersConfig20?.translator.provider === 'google' ? 'google' : 'bing'
-  const { text: translated } = await translateLong74(plain, lang, provider, { from: detectSourceLang76(plain) })
-  return { text: translated, lang }
+  const from = detectSourceLang76(plain)
+  const { text: translated } = await translateLong74(pieces.join('').trim(), lang, provider, { from })
+  return { text: withCode(translated, code), lang }
+}
+
+/** Stands for a block of code on its way through the translator, which may put blanks into it. */
+const codeMark = /[^\S\n]*\[\s*\[\s*(\d+)\s*\]\s*\][^\S\n]*/g
+
+/** Code that the translator has lost follows at the end. */
+function withCode(text: string, code: string[]): string {
+  const left = new Set(code)
+  const whole = text.replace(codeMark, (mark, number) => {
+    const block = code[Number(number) - 1]
+    if (!block) return mark
+    left.delete(block)
+    return `\n${block}\n`
+  })
+  return [whole.trim(), ...left].join('\n\n')
 }
 
 /** A second press hides what the first one has brought, a failure included. */

@@ -60,9 +60,10 @@ export async function translateShown(button: HTMLButtonElement): Promise<void> {
 export async function translatePreviewText76(
   preview: FilePreview,
 ): Promise<{ text: string; lang?: string; same?: boolean }> {
-  const translation = await translateForUser(itemOf(preview).text)
+  const { text } = itemOf(preview)
+  const translation = await translateForUser(text)
   if (!translation) throw new Error('There is no readable text to translate.')
-  return { ...translation, text: translation.text ?? '' }
+  return { ...translation, text: (translation.same ? text : translation.text) ?? '' }
 }
 
 export async function shareShown(button: HTMLElement): Promise<void> {
