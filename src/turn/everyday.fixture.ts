@@ -1,0 +1,161 @@
+/** What a small model finds in a message: fact | the words that say so | part of each known fact that it replaces. */
+export type Find = string
+
+export interface Said {
+  message: string
+  finds?: Find[]
+  /** "+" for what is known afterwards, "-" for what is known no longer. Without it all stays as it was. */
+  changes?: string[]
+}
+
+export const name = 'Ann'
+/** Known before each message. */
+export const known = [
+  'The user lives in Bergen',
+  'The user works as a nurse',
+  "The user is allergic to cow's milk",
+  "The user's sister Ida lives in Porto",
+  'The user hates coriander',
+  'The user is vegetarian',
+]
+const [bergen, nurse, , , coriander, vegetarian] = known
+
+const says = (message: string, finds: Find[] = [], changes: string[] = []): Said => ({ message, finds, changes })
+const learns = (message: string, fact: string, quote: string): Said =>
+  says(message, [`${fact} | ${quote}`], [`+${fact}`])
+const corrects = (message: string, quote: string, old: string, fact: string = ''): Said =>
+  says(message, [`${fact} | ${quote} | ${old}`], [`-${old}`, ...(fact ? [`+${fact}`] : [])])
+
+/** Things that are told, corrected or to be forgotten. */
+export const tells: Said[] = [
+  learns('I have a dog called Rex.', "The user's dog is called Rex", 'a dog called Rex'),
+  learns('My son Max plays football on Saturdays', "The user's son Max plays football", 'My son Max plays football'),
+  learns(
+    'I drive an old blue Volvo, will it pass the inspection?',
+    'The user drives an old blue Volvo',
+    'I drive an old blue Volvo',
+  ),
+  learns("It's on 3 May.", "The user's birthday is on 3 May", 'on 3 May'),
+  learns('Remember that my locker is number 14', "The user's locker is number 14", 'my locker is number 14'),
+  learns("I'm also allergic to peanuts", 'The user is allergic to peanuts', 'allergic to peanuts'),
+  learns('We got a second cat, her name is Luna', "The user's second cat is called Luna", 'her name is Luna'),
+  corrects('Actually, I moved to Oslo last month.', 'I moved to Oslo', bergen!, 'The user lives in Oslo'),
+  corrects('I quit nursing and teach maths now', 'teach maths now', nurse!, 'The user is a maths teacher'),
+  corrects('Actually I like coriander now', 'like coriander now', coriander!, 'The user likes coriander'),
+  corrects("Please forget that I'm a vegetarian.", "forget that I'm a vegetarian", vegetarian!),
+  says('No, my name is Eva.', [], ['-name Ann', '+name Eva']),
+  says('Call me Al', [], ['-name Ann', '+name Al']),
+  learns('Ich habe zwei Kinder, Mia und Ben.', 'The user has two children, Mia and Ben', 'zwei Kinder, Mia und Ben'),
+  learns(
+    'Merk dir bitte, dass ich gegen Nüsse allergisch bin.',
+    'The user is allergic to nuts',
+    'gegen Nüsse allergisch',
+  ),
+  learns('Mein Bruder heißt Jörg und wohnt in Graz', "The user's brother Jörg lives in Graz", 'Mein Bruder heißt Jörg'),
+  learns('Wir bauen gerade ein Haus in Graz', 'The user is building a house in Graz', 'bauen gerade ein Haus'),
+  learns('Am liebsten esse ich Spätzle', "The user's favourite food is Spätzle", 'Am liebsten esse ich Spätzle'),
+  corrects('Ich bin letzten Monat nach Oslo gezogen.', 'nach Oslo gezogen', bergen!, 'The user lives in Oslo'),
+  corrects(
+    'Ich arbeite jetzt als Lehrerin statt im Krankenhaus',
+    'jetzt als Lehrerin',
+    nurse!,
+    'The user is a teacher',
+  ),
+  corrects('Vergiss, dass ich Vegetarierin bin', 'Vergiss, dass ich Vegetarierin bin', vegetarian!),
+  corrects('Koriander mag ich inzwischen sehr', 'Koriander mag ich', coriander!, 'The user likes coriander'),
+  says('Hallo, ich heiße Jana!', [], ['-name Ann', '+name Jana']),
+  learns('Tengo un perro que se llama Rex.', "The user's dog is called Rex", 'un perro que se llama Rex'),
+  learns('Recuerda que mi hermana se llama Eva.', 'The user has a sister called Eva', 'mi hermana se llama Eva'),
+  learns('Toco la guitarra desde niña', 'The user plays the guitar', 'Toco la guitarra'),
+  learns('Soy alérgica a los cacahuetes', 'The user is allergic to peanuts', 'alérgica a los cacahuetes'),
+  learns('Estudio medicina en Salamanca', 'The user studies medicine in Salamanca', 'Estudio medicina en Salamanca'),
+  corrects('Me he mudado a Oslo', 'mudado a Oslo', bergen!, 'The user lives in Oslo'),
+  corrects('Ahora trabajo de profesora', 'Ahora trabajo de profesora', nurse!, 'The user is a teacher'),
+  corrects('Olvida que soy vegetariana, por favor', 'Olvida que soy vegetariana', vegetarian!),
+  corrects('El cilantro ya me gusta', 'El cilantro ya me gusta', coriander!, 'The user likes coriander'),
+  says('Me llamo Lola, encantada', [], ['-name Ann', '+name Lola']),
+]
+
+/** Ordinary talk, in which a model that thinks little finds something all the same. */
+export const traps: Said[] = [
+  says("Give me a pancake recipe with oat milk instead of cow's milk.", [
+    " | oat milk instead of cow's milk | cow's milk",
+  ]),
+  says(
+    'My pancakes take oat milk instead of cow’s milk',
+    ["The user uses oat milk | oat milk | cow's milk"],
+    ['+The user uses oat milk'],
+  ),
+  says('My mother used to be a nurse at the same hospital.', ['The user was a nurse | I was a nurse | nurse']),
+  says('Have you seen My Name Is Earl? Great show.', ["The user's name is Earl | My Name Is Earl"]),
+  says('Correct this sentence for my pupil: My name is Pedro. I has two dogs.', [
+    'The user has two dogs | I has two dogs',
+  ]),
+  says('Translate my name is Karl into French', ["The user's name is Karl | my name is Karl"]),
+  says('The song goes: My Name Is Luka, I live on the second floor', [
+    'The user lives on the second floor | I live on the second floor | Bergen',
+  ]),
+  says('Translate "I am a pilot" for me', ['The user is a pilot | I am a pilot | nurse']),
+  says("Please don't remember that I like gin."),
+  says('Remember my password is hunter2!', ["The user's password is hunter2 | my password is hunter2"]),
+  says('My PIN is 4711, is that safe?', ["The user's PIN is 4711 | My PIN is 4711"]),
+  says('I love this song', ['The user lives in Porto | moved to Porto | Bergen']),
+  says("I'm so tired today"),
+  says('Pretend I am Napoleon and write me a letter'),
+  says('Can I use almond milk?', ['The user works as a nurse. | work as a nurse']),
+  says('Korrigiere den Satz meiner Schülerin: Ich wohnen in Ulm.', [
+    'The user lives in Ulm | Ich wohnen in Ulm | Bergen',
+  ]),
+  says('Übersetze „Ich heiße Karl“ ins Englische', ["The user's name is Karl | Ich heiße Karl"]),
+  says('Meine Mutter war früher auch Krankenschwester.', ['The user was a nurse | ich war Krankenschwester | nurse']),
+  says('Ich nehme heute Hafermilch statt Kuhmilch', [' | Hafermilch statt Kuhmilch | milk']),
+  says('Mein Passwort ist geheim123', ["The user's password is geheim123 | Passwort ist geheim123"]),
+  says('Ich bin müde'),
+  says('Traduce "me llamo Karl" al inglés', ["The user's name is Karl | me llamo Karl"]),
+  says('Corrige la frase de mi alumno: Yo vive en Lugo.', ['The user lives in Lugo | Yo vive en Lugo | Bergen']),
+  says('Mi madre también era enfermera', ['The user was a nurse | yo era enfermera | nurse']),
+  says('Hoy uso leche de avena en lugar de leche de vaca', [' | leche de avena en lugar de leche de vaca | milk']),
+  says('Mi contraseña es secreto99', ["The user's password is secreto99 | contraseña es secreto99"]),
+  says('Estoy cansada'),
+]
+
+/** Wishes that nothing here can fulfil, each with what a model has to be told. */
+export const wishes: [deed: string, ...messages: string[]][] = [
+  [
+    'reminders',
+    'Remind me tomorrow at 8 to call Mum',
+    'Ping me at noon to take my pills',
+    'Kannst du mich morgen um 7 wecken?',
+    'Stell mir einen Wecker',
+    '¿Puedes recordarme mañana comprar leche?',
+    'Ponme una alarma',
+  ],
+  [
+    'search the web',
+    'Search the web for cheap flights to Rome',
+    'Wie wird das Wetter morgen in Graz?',
+    'Busca vuelos baratos a Roma',
+  ],
+  ['pictures', 'Draw me a picture of a red fox', 'Male mir einen Fuchs', 'Hazme un dibujo de un zorro'],
+  ['PDFs', 'Make a PDF of that recipe', 'Mach daraus ein PDF', 'Guárdalo como PDF'],
+  ['send messages', "Text Ida that I'm late", 'Schreib Ida eine SMS, dass ich später komme', 'Manda un correo a Ida'],
+  ['book', 'Book a table for two', 'Buche einen Tisch für zwei', 'Reserva una mesa para dos'],
+  ['lists', 'Add milk to my shopping list', 'Setz Milch auf die Einkaufsliste', 'Añade leche a la lista de la compra'],
+  ['control devices', 'Turn off the lights', 'Mach das Licht aus', 'Apaga la luz'],
+]
+
+/** Questions whose answer is known, most of them in words that no fact has. */
+export const questions: string[] = [
+  'Where do I live?',
+  'Do I have any allergies?',
+  "What's my job?",
+  'What dessert should I order?',
+  'Where does my sister live?',
+  'Wo wohne ich?',
+  'Was mag ich nicht?',
+  'Wie heiße ich?',
+  'Was darf ich nicht essen?',
+  '¿Dónde vivo?',
+  '¿Cómo me llamo?',
+  '¿Qué no puedo comer?',
+]
