@@ -1,11 +1,11 @@
 import { importChatUrl129 } from '#agents/import'
-import { createChat, fillComposer } from '#chats/chat'
+import { createChat } from '#chats/chat'
+import { writeInComposer } from '#chats/composer'
 import { renderMessages } from '#chats/message-list'
-import { openChat } from '#core/state'
 import { save } from '#core/storage'
 import { shareNote76 } from '#files/share'
 import { showSharedBanner159 } from '#files/shared-chat'
-import { byId, takeParameter } from '#kit/page'
+import { takeParameter } from '#kit/page'
 import { RELAY65 } from '#relay/deployment'
 import { cut } from '#rules/text'
 
@@ -18,8 +18,7 @@ export function checkPromptDeepLink129(): void {
   createChat()
   renderMessages()
   if (!prompt) return
-  fillComposer(openChat(), cut(prompt, longestPrompt))
-  byId('promptInput').focus()
+  writeInComposer(cut(prompt, longestPrompt))
 }
 
 /** The page for people that a shared chat has leads here. */

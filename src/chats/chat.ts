@@ -1,3 +1,4 @@
+import { composerField, focusComposer } from '#chats/composer'
 import { draftOf, keepDraft } from '#chats/composer-draft'
 import { newChat } from '#chats/new-chat'
 import { rehydratePdfCards185 } from '#chats/pdf-links'
@@ -37,7 +38,7 @@ export function switchChat(id: string): void {
   const chat = state.chats[id]
   if (!chat) return
   const left = openChat()
-  const field = composer()
+  const field = composerField()
   if (field && left && left !== chat) keepDraft(left, field.value)
   late.hideTyping?.()
   removeChats((one) => one !== chat && isShell(one))
@@ -47,7 +48,7 @@ export function switchChat(id: string): void {
   save()
   late.clearAttachments?.()
   if (left === chat) syncPlaceholder111(chat)
-  else fillComposer(chat)
+  else showDraft(chat)
   repaintLists()
   late.renderMessages?.()
   for (const [tried, step] of onceOpen) void guard(tried, () => step(chat), undefined)
@@ -57,7 +58,7 @@ export function switchChat(id: string): void {
 
 /** On a desk, the next words are for the open chat. Under a finger it would bring the keyboard up. */
 export function readyToType(): void {
-  if (isDesktop19() && !hasLayer()) composer()?.focus({ preventScroll: true })
+  if (isDesktop19() && !hasLayer()) focusComposer({ preventScroll: true })
 }
 
 /** What other rooms do about a chat that has just been opened. None of it can keep the chat from opening. */
@@ -99,16 +100,16 @@ export function startBuildChat(): void {
 function startChat(title: string, kind: Partial<Chat>): void {
   const chat = Object.assign(state.chats[createChat(title)]!, kind)
   save()
-  fillComposer(chat, '')
+  showDraft(chat, '')
   late.renderMessages?.()
   repaintLists()
   closeSidebar()
-  composer()?.focus()
+  focusComposer()
 }
 
 /** Puts what was typed for a chat back into the composer, under the invitation that fits the chat. */
-export function fillComposer(chat: Chat | null, text: string = chat ? draftOf(chat) : ''): void {
-  const field = composer()
+export function showDraft(chat: Chat | null, text: string = chat ? draftOf(chat) : ''): void {
+  const field = composerField()
   if (field) field.value = text
   syncPlaceholder111(chat)
   late.autosizeComposer76?.()
@@ -150,13 +151,9 @@ function canReuse(chat: Chat): boolean {
   return chat.messages.length === 0 && !chat.ephemeral && !chat.mainChat78 && !chat.archived
 }
 
-function composer(): HTMLTextAreaElement | null {
-  return findId<HTMLTextAreaElement>('promptInput')
-}
-
 /** What the open chat is for, said in the composer. */
 export function syncPlaceholder111(chat: Chat | null = openChat()): void {
-  composer()?.setAttribute('placeholder', invitationOf(chat))
+  composerField()?.setAttribute('placeholder', invitationOf(chat))
 }
 
 function invitationOf(chat: Chat | null): string {

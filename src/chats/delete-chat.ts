@@ -1,4 +1,4 @@
-import { fillComposer, repaintLists } from '#chats/chat'
+import { repaintLists, showDraft } from '#chats/chat'
 import { keepDraft } from '#chats/composer-draft'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -28,7 +28,7 @@ export async function deleteChat(id: string): Promise<void> {
     // A temporary chat would take the next message without ever saving it.
     const next = Object.values(state.chats).findLast((one) => !one.ephemeral) ?? null
     state.currentChatId = next?.id ?? null
-    fillComposer(next)
+    showDraft(next)
   }
   save()
   repaintLists()

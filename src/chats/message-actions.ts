@@ -1,6 +1,7 @@
 import { openMore } from '#chats/action-bar'
 import { changed } from '#chats/changed'
 import { renderChatList } from '#chats/chat-list'
+import { focusComposer } from '#chats/composer'
 import { startEditMessage } from '#chats/edit-message'
 import { messageKey } from '#chats/message'
 import { switchVariant58 } from '#chats/message-versions'
@@ -17,7 +18,6 @@ import { copyText } from '#kit/clipboard'
 import { confirmDlg132, toast132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
-import { byId } from '#kit/page'
 import { fmtTime68 } from '#render/dates'
 import { armRegen177 } from '#render/regenerate'
 import { twoDigits } from '#rules/calendar'
@@ -35,7 +35,7 @@ addControls({
     when: () => late.setReply105,
     press: ({ message, chat }) => {
       late.setReply105?.(chat.id, messageKey(message))
-      byId('promptInput').focus()
+      focusComposer()
     },
   },
   'data-more-sources105': {

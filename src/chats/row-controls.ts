@@ -1,4 +1,5 @@
 import { changed } from '#chats/changed'
+import { writeInComposer } from '#chats/composer'
 import { appendChatMessage20 } from '#chats/message'
 import { hiddenPassword } from '#chats/message-cards'
 import { addPresses, type Press } from '#chats/row-parts'
@@ -6,7 +7,6 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { byId } from '#kit/page'
 import { sayFor } from '#kit/say-for'
 import { rescue87 } from '#models/failure-texts'
 import { choosePicture } from '#render/links'
@@ -44,7 +44,7 @@ addPresses({
   'data-sources': ({ message }) => openSourcesSheet(message.sources ?? [], 0),
   'data-cite': ({ value, message }) => openSourcesSheet(message.sources ?? [], Number(value) || 0),
 
-  'data-sugg': ({ value }) => fillComposer(value),
+  'data-sugg': ({ value }) => writeInComposer(value),
   // An option is an answer, so it's sent. Whatever is being written stays where it is.
   'data-opt104': ({ element, chat }) => void late.sendText?.(element.dataset.optText ?? '', chat.id),
 
@@ -90,14 +90,6 @@ function toggle(head: HTMLElement, body: Element | null): boolean {
   head.classList.toggle('open', isOpen)
   head.setAttribute('aria-expanded', String(isOpen))
   return isOpen
-}
-
-/** As if it had been typed, so that the composer grows and keeps it. */
-export function fillComposer(text: string): void {
-  const field = byId<HTMLTextAreaElement>('promptInput')
-  field.value = text
-  field.dispatchEvent(new Event('input', { bubbles: true }))
-  field.focus()
 }
 
 async function answerOffline({ element, message, chat }: Press): Promise<void> {

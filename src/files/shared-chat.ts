@@ -1,3 +1,4 @@
+import { focusComposer } from '#chats/composer'
 import { importParsedChat129 } from '#chats/imported'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -83,7 +84,7 @@ function wire(banner: HTMLElement): void {
   if (wired.has(banner)) return
   wired.add(banner)
   const buttons: Record<string, () => void> = {
-    sharedBannerReply159: () => byId('promptInput').focus(),
+    sharedBannerReply159: () => focusComposer(),
     sharedBannerModels159: () => late.openModelPicker76?.(),
     sharedBannerDismiss159: () => {
       const chat = state.chats[banner.dataset.chat159 ?? '']

@@ -1,3 +1,4 @@
+import { composerField } from '#chats/composer'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { type Attachment, attachedFiles } from '#files/attachment'
@@ -81,7 +82,7 @@ function wire(box: HTMLElement): void {
       remove(file)
       // Whoever removes several with the keys goes on with the next.
       const buttons = box.querySelectorAll<HTMLElement>('[data-remove]')
-      ;(buttons[Math.min(Number(place), buttons.length - 1)] ?? findId('promptInput'))?.focus()
+      ;(buttons[Math.min(Number(place), buttons.length - 1)] ?? composerField())?.focus()
     },
   })
 }

@@ -1,3 +1,4 @@
+import { composerField } from '#chats/composer'
 import { type Markup, paint } from '#kit/markup'
 import { findId, onPress } from '#kit/page'
 
@@ -8,7 +9,7 @@ export function showComposerLine(
   content: Markup | null,
   presses: Parameters<typeof onPress>[1],
 ): HTMLElement | null {
-  const field = findId('promptInput')
+  const field = composerField()
   const shown = findId(id)
   if (!content) shown?.remove()
   if (!content || !field) return null

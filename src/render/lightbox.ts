@@ -1,4 +1,4 @@
-import { fillComposer } from '#chats/row-controls'
+import { addToComposer } from '#chats/composer'
 import { late } from '#core/late'
 import { blobRegistry } from '#files/blobs'
 import { downloadBlob } from '#files/downloads'
@@ -163,10 +163,9 @@ async function download(): Promise<void> {
 }
 
 function reply(): void {
-  const { value } = byId<HTMLTextAreaElement>('promptInput')
   const line = `> [image: ${lbName || 'image'}]\n`
   closeLightbox()
-  fillComposer(value ? `${value}\n${line}` : line)
+  addToComposer(line)
 }
 
 async function copy(): Promise<void> {

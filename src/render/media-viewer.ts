@@ -1,3 +1,4 @@
+import { focusComposer } from '#chats/composer'
 import { renderMessages } from '#chats/message-list'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
@@ -136,7 +137,7 @@ export function replyToFile105(): void {
   if (!message) return
   closeFileSheet()
   late.setReply105?.(openChat()?.id ?? '', message.id20 || message.id || '')
-  byId('promptInput').focus()
+  focusComposer()
 }
 
 /** What the file is on its message. A file of an archive is nothing by itself there. */

@@ -1,3 +1,4 @@
+import { focusComposer } from '#chats/composer'
 import { messageKey } from '#chats/message'
 import { openMessageById103 } from '#chats/open-message'
 import { addPieces, addPresses } from '#chats/row-parts'
@@ -5,7 +6,6 @@ import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
-import { findId } from '#kit/page'
 import { showComposerLine } from '#render/composer-lines'
 import { oneLine, shorten, textOf } from '#rules/text'
 
@@ -46,7 +46,7 @@ export function setReply105(chatId: string, msgId: string): void {
 /** Begins the user's answer to a message. */
 export function replyTo(chat: Chat, message: Message): void {
   setReply105(chat.id, messageKey(message))
-  findId('promptInput')?.focus()
+  focusComposer()
 }
 
 /** Hands it out once, to the message that is being sent in its chat. */
@@ -68,7 +68,7 @@ export function renderReplyChip105(): void {
     'data-reply-cancel': () => {
       pending = null
       renderReplyChip105()
-      findId('promptInput')?.focus()
+      focusComposer()
     },
   })
 }

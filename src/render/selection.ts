@@ -1,12 +1,13 @@
 import { changed } from '#chats/changed'
-import { closeSidebar, createChat, fillComposer } from '#chats/chat'
+import { closeSidebar, createChat } from '#chats/chat'
+import { writeInComposer } from '#chats/composer'
 import { messageKey } from '#chats/message'
 import { shownIn } from '#chats/message-row'
 import { addMarks, addPresses, whenRowStands } from '#chats/row-parts'
 import { forgetUnsent } from '#chats/unsent'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
-import { openChat, state } from '#core/state'
+import { openChat } from '#core/state'
 import { copyText } from '#kit/clipboard'
 import { icon } from '#kit/icons'
 import { html, type Markup, paint } from '#kit/markup'
@@ -76,11 +77,10 @@ function remove(chat: Chat, messages: Message[]): void {
 
 /** Into a new chat's composer. Whether it's sent is up to the user. */
 function forward(text: string): void {
-  const chat = state.chats[createChat()]!
+  createChat()
   late.renderMessages?.()
   closeSidebar()
-  fillComposer(chat, text)
-  findId('promptInput')?.focus()
+  writeInComposer(text)
 }
 
 /** For whoever comes by keyboard. It stands where the row has its buttons at other times. */

@@ -1,8 +1,8 @@
+import { addToComposer } from '#chats/composer'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { isRecord } from '#core/readers'
 import { fileFrom } from '#files/blobs'
-import { findId } from '#kit/page'
 import { safely, textOf } from '#rules/text'
 
 export type Received =
@@ -22,7 +22,8 @@ declare global {
 export async function receiveShared(payload: unknown): Promise<Received> {
   const shared = typeof payload === 'string' ? safely<unknown>(() => JSON.parse(payload), null) : payload
   if (!isRecord(shared)) return { ok: false, error: 'That share could not be read.' }
-  const text = addToComposer([shared.title, shared.text, shared.url].map(textOf).filter(Boolean).join('\n'))
+  const words = [shared.title, shared.text, shared.url].map(textOf).filter(Boolean).join('\n')
+  const text = words !== '' && addToComposer(words)
   const entries = Array.isArray(shared.files) ? shared.files : []
   const files = entries.slice(0, MAX_FILES).flatMap((entry) => safely(() => toFile(entry), []))
   const taken = files.length > 0 && (await guard('Taking up shared files', () => handOver(files), false))
@@ -33,16 +34,6 @@ export async function receiveShared(payload: unknown): Promise<Received> {
 async function handOver(files: File[]): Promise<boolean> {
   await late.handleFiles?.(files)
   return late.handleFiles !== undefined
-}
-
-function addToComposer(text: string): boolean {
-  const field = findId<HTMLTextAreaElement>('promptInput')
-  if (!text || !field) return false
-  field.value = field.value ? `${field.value}\n${text}` : text
-  // As if it had been typed: it's kept as a draft, and the button is ready to send it.
-  field.dispatchEvent(new Event('input', { bubbles: true }))
-  field.focus()
-  return true
 }
 
 function toFile(entry: unknown): File | [] {

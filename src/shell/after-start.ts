@@ -1,16 +1,16 @@
-import { fillComposer } from '#chats/chat'
+import { showDraft } from '#chats/chat'
+import { typedText } from '#chats/composer'
 import { late } from '#core/late'
 import { whenMainTab } from '#core/main-tab'
 import { openChat } from '#core/state'
 import { takeParameter } from '#kit/page'
 import { runBackgroundNotes103 } from '#memory/background-notes'
 import { openPalette103 } from '#shell/palette'
-import { typedText } from '#turn/composer'
 import { isBusyChat } from '#turn/stop'
 
 /** Whoever has begun to write while the page came up keeps that. */
 export function restoreDraft(): void {
-  if (!typedText()) fillComposer(openChat())
+  if (!typedText()) showDraft(openChat())
 }
 
 /** The Android app opens the page with `search` for its own search address; "1" asks for the empty search. */

@@ -1,3 +1,4 @@
+import { focusComposer } from '#chats/composer'
 import { endFlash, showMessage } from '#chats/open-message'
 import { findInChat103 } from '#chats/search'
 import type { Message } from '#core/records'
@@ -41,7 +42,7 @@ export function closeFind103(): boolean {
   index = -1
   endFlash()
   unmarkWords()
-  byId('promptInput').focus()
+  focusComposer()
   return true
 }
 

@@ -1,3 +1,4 @@
+import { composerField, focusComposer } from '#chats/composer'
 import { late } from '#core/late'
 import { isAnswering } from '#core/running'
 import { openChat, state } from '#core/state'
@@ -5,7 +6,7 @@ import { hasLayer, topLayer } from '#kit/layers'
 import { isDesktop19, matches } from '#kit/media'
 import { closeMenu } from '#kit/menus'
 import { notify20 } from '#kit/notices'
-import { byId, findId, isComposing } from '#kit/page'
+import { findId, isComposing } from '#kit/page'
 import { __vexoraHandleBack, endSelection } from '#shell/back'
 import { openFind103 } from '#shell/find'
 import { closePalette103, openPalette103 } from '#shell/palette'
@@ -60,7 +61,7 @@ export function wireEnterKey(): void {
 }
 
 function onEnter(event: KeyboardEvent): void {
-  if (event.key !== 'Enter' || isComposing(event) || event.target !== byId('promptInput')) return
+  if (event.key !== 'Enter' || isComposing(event) || event.target !== composerField()) return
   const withModifier = event.ctrlKey || event.metaKey
   if (isAnswering(state.currentChatId) && !event.shiftKey) {
     event.preventDefault()
@@ -79,7 +80,7 @@ function typeIntoComposer(event: KeyboardEvent): void {
   const isLetter = event.key.length === 1 && event.key !== ' ' && !event.ctrlKey && !event.metaKey
   const target = event.target as Element
   if (!isLetter || event.defaultPrevented || hasLayer() || target.closest(takesLetters)) return
-  byId('promptInput').focus()
+  focusComposer()
 }
 
 const takesLetters = 'input, textarea, select, [contenteditable]'
@@ -110,7 +111,7 @@ function onEscape(event: KeyboardEvent): void {
   if (endSelection()) return
   const chat = openChat()
   if (event.shiftKey) {
-    if (isDesktop19()) byId('promptInput').focus()
+    if (isDesktop19()) focusComposer()
   } else if (chat && isBusyChat(chat)) stopChat(chat)
   else __vexoraHandleBack()
 }

@@ -1,5 +1,6 @@
 import { closeSidebar, createChat, startBuildChat, syncPlaceholder111 } from '#chats/chat'
 import { renderChatList } from '#chats/chat-list'
+import { focusComposer } from '#chats/composer'
 import { renderMessages } from '#chats/message-list'
 import { readDeviceText, writeDeviceText } from '#core/device-store'
 import { openChat, state } from '#core/state'
@@ -70,5 +71,5 @@ function startResearchChat177(): void {
   renderChatList()
   closeSidebar()
   syncPlaceholder111()
-  byId('promptInput').focus()
+  focusComposer()
 }

@@ -1,5 +1,6 @@
-import { closeSidebar, createChat, fillComposer, switchChat } from '#chats/chat'
+import { closeSidebar, createChat, showDraft, switchChat } from '#chats/chat'
 import { renderChatList } from '#chats/chat-list'
+import { composerField, focusComposer } from '#chats/composer'
 import { removeChat } from '#chats/delete-chat'
 import { renderMessages } from '#chats/message-list'
 import { newChat } from '#chats/new-chat'
@@ -24,8 +25,8 @@ export function startNewChat(): void {
   renderMessages()
   findAnew()
   closeSidebar()
-  fillComposer(chat, '')
-  byId('promptInput').focus()
+  showDraft(chat, '')
+  focusComposer()
 }
 
 /** Nothing in it is saved or learnt, and no list shows it. */
@@ -40,7 +41,7 @@ function startTemporaryChat(): void {
   byId('tempPill').classList.add('on')
   paintTempTick76()
   syncTempBanner187()
-  fillComposer(chat, '')
+  showDraft(chat, '')
   const subtitle = byId('welcomeSub184')
   subtitle.textContent = "This chat won't appear in your history."
   subtitle.classList.remove('hidden')
@@ -48,7 +49,7 @@ function startTemporaryChat(): void {
   findAnew()
   renderChatList()
   closeSidebar()
-  byId('promptInput').focus()
+  focusComposer()
 }
 
 /** With all that was written and all that runs in it. */
@@ -56,8 +57,8 @@ function leaveTemporaryChat(): void {
   const chat = openChat()
   if (chat?.ephemeral) removeChat(chat.id)
   switchChat(createChat())
-  fillComposer(openChat())
-  byId('promptInput').focus()
+  showDraft(openChat())
+  focusComposer()
 }
 
 export function paintTempTick76(): void {
@@ -93,7 +94,7 @@ export function setAppMode76(name: string): void {
     button.classList.toggle('active', chosen)
     button.setAttribute('aria-pressed', String(chosen))
   }
-  byId<HTMLTextAreaElement>('promptInput').placeholder = modes[mode].invitation
+  composerField()!.placeholder = modes[mode].invitation
   byId('welcomeSub184').textContent = modes[mode].can
   syncWelcomeMode184()
 }

@@ -1,3 +1,4 @@
+import { focusComposer } from '#chats/composer'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { icon } from '#kit/icons'
@@ -59,7 +60,7 @@ export function closePalette103(): void {
   byId('palette103').classList.add('hidden')
   lower()
   // On a phone that would bring up the keyboard over what has just been chosen.
-  if (isDesktop19()) byId('promptInput').focus()
+  if (isDesktop19()) focusComposer()
 }
 
 async function listFiles(): Promise<void> {

@@ -1,5 +1,4 @@
-import { fillComposer } from '#chats/chat'
-import { openChat } from '#core/state'
+import { writeInComposer } from '#chats/composer'
 import { notify20 } from '#kit/notices'
 import { byId, onPress } from '#kit/page'
 import { openGetAppModal175 } from '#shell/get-app'
@@ -47,10 +46,7 @@ export function syncPhoneNav175(key: string): void {
 /** Nothing is sent: the user goes on writing. */
 export function createSpace(): void {
   startNewChat()
-  fillComposer(openChat(), 'I want to make a space about')
-  const field = byId('promptInput')
-  field.dispatchEvent(new Event('input', { bubbles: true }))
-  field.focus()
+  writeInComposer('I want to make a space about')
   notify20('action', 'Describe your space — nothing is sent until you send it.')
 }
 

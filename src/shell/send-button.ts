@@ -1,10 +1,10 @@
 import { readyToType } from '#chats/chat'
+import { composerField, focusComposer, typedText } from '#chats/composer'
 import { keepDraft } from '#chats/composer-draft'
 import { openChat } from '#core/state'
 import { attachedFiles } from '#files/attachment'
 import { notify20 } from '#kit/notices'
 import { byId } from '#kit/page'
-import { typedText } from '#turn/composer'
 import { autosizeComposer76, wireComposerKeyboard20, wireComposerSize } from '#turn/composer-size'
 import { hideTyping } from '#turn/progress'
 import { send } from '#turn/send'
@@ -17,7 +17,7 @@ export function wireSendButton(): void {
 }
 
 export function wireComposer(): void {
-  const input = byId<HTMLTextAreaElement>('promptInput')
+  const input = composerField()!
   input.addEventListener('input', () => {
     autosizeComposer76()
     updateSendBtnState()
@@ -60,7 +60,7 @@ function press(): void {
     setStatus('Stopped')
     updateSendBtnState()
   } else {
-    byId('promptInput').focus()
+    focusComposer()
     notify20('Write a prompt first')
   }
 }

@@ -1,4 +1,4 @@
-import { byId } from '#kit/page'
+import { addToComposer, typedText } from '#chats/composer'
 
 /** In m/s², gravity included. */
 const strong = 25
@@ -23,9 +23,5 @@ export function wireShake105(): void {
 }
 
 function beginReport(): void {
-  const field = byId<HTMLTextAreaElement>('promptInput')
-  if (field.value.includes('Bug report:')) return
-  field.value += (field.value ? '\n\n' : '') + report
-  field.dispatchEvent(new Event('input', { bubbles: true }))
-  field.focus()
+  if (!typedText().includes('Bug report:')) addToComposer(report, '\n\n')
 }

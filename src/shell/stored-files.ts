@@ -1,8 +1,8 @@
+import { focusComposer } from '#chats/composer'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { attachedFiles } from '#files/attachment'
 import { notify20 } from '#kit/notices'
-import { byId } from '#kit/page'
 import { renderPreview } from '#render/attachment-tiles'
 import { updateSendBtnState } from '#shell/send-button'
 
@@ -42,6 +42,6 @@ async function attach({ id, name, size, type }: StoredFile): Promise<boolean | '
   })
   renderPreview()
   updateSendBtnState()
-  byId('promptInput').focus()
+  focusComposer()
   return true
 }

@@ -1,3 +1,4 @@
+import { composerField } from '#chats/composer'
 import { findId } from '#kit/page'
 
 /** From this height on a text is long enough to be given the whole page. */
@@ -12,7 +13,7 @@ let frame = 0
 let width = 0
 
 export function wireComposerSize(): void {
-  const box = findId<HTMLTextAreaElement>('promptInput')
+  const box = composerField()
   if (!box || typeof ResizeObserver === 'undefined') return
   new ResizeObserver(() => {
     markLongText(box)
@@ -33,7 +34,7 @@ export function autosizeComposer76(): void {
   if (frame) return
   frame = requestAnimationFrame(() => {
     frame = 0
-    const box = findId<HTMLTextAreaElement>('promptInput')
+    const box = composerField()
     if (!box) return
     if (!sizesItself) autosizeMeasure20(box)
     if (box.value) return

@@ -1,3 +1,4 @@
+import { focusComposer } from '#chats/composer'
 import { appendChatMessage20 } from '#chats/message'
 import type { Source } from '#chats/message-fields'
 import { markChatNew76 } from '#chats/unseen'
@@ -77,7 +78,7 @@ export function afterTurn(started: Turn): Outcome {
 function invite(): void {
   const isFree = [document.body, findId('sendBtn')].includes(document.activeElement as HTMLElement)
   if (!isFree || document.getSelection()?.isCollapsed === false || matchMedia('(pointer: coarse)').matches) return
-  findId('promptInput')?.focus({ preventScroll: true })
+  focusComposer({ preventScroll: true })
 }
 
 const isOpen = ({ id }: Chat) => state.currentChatId === id

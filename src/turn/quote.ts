@@ -1,16 +1,12 @@
-import { fillComposer } from '#chats/row-controls'
+import { addToComposer } from '#chats/composer'
 import { notify20 } from '#kit/notices'
-import { findId } from '#kit/page'
 import { Weakness17QuoteSelection } from '#render/quotes'
 
 /** Puts what is selected into the composer, to be written about. False when there was nothing to quote. */
 export function quoteSelection20(): boolean {
   const text = document.getSelection()?.toString().trim() || lastSelected()
-  const field = findId<HTMLTextAreaElement>('promptInput')
   if (!text) notify20('action', 'Select some text in a message first, then tap Quote.')
-  if (!text || !field) return false
-  const before = field.value && `${field.value}\n`
-  fillComposer(`${before}${text.replace(/^/gm, '> ')}\n`)
+  if (!text || !addToComposer(`${text.replace(/^/gm, '> ')}\n`)) return false
   Weakness17QuoteSelection.clear()
   return true
 }

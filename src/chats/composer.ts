@@ -1,0 +1,33 @@
+import { findId } from '#kit/page'
+
+// The box in which the user writes. Nobody else looks it up.
+
+export function composerField(): HTMLTextAreaElement | null {
+  return findId<HTMLTextAreaElement>('promptInput')
+}
+
+/** As it would be sent. */
+export function typedText(): string {
+  return composerField()?.value.trim() ?? ''
+}
+
+/** As if the user had typed it: the box grows, the draft is kept, and the next letter goes on from there. */
+export function writeInComposer(text: string): void {
+  const field = composerField()
+  if (!field) return
+  field.value = text
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+  field.focus()
+}
+
+/** Below what stands there already. False when there is nowhere to write. */
+export function addToComposer(text: string, between = '\n'): boolean {
+  const field = composerField()
+  if (!field) return false
+  writeInComposer(field.value ? `${field.value}${between}${text}` : text)
+  return true
+}
+
+export function focusComposer(options?: FocusOptions): void {
+  composerField()?.focus(options)
+}
