@@ -7,12 +7,13 @@ import { save } from '#core/storage'
 import { APP_ORIGIN, LV_BASE102, RELAY65 } from '#relay/deployment'
 import { fetchPreview159 } from '#relay/preview'
 import { loadsByItself } from '#render/links'
+import { inLine } from '#rules/in-line'
 import { secretName129 } from '#rules/redact'
 import { decide } from '#rules/safety-gate'
 import { textOf } from '#rules/text'
 
 let saving: ReturnType<typeof setTimeout> | undefined
-let last: Promise<unknown> = Promise.resolve()
+const next = inLine()
 
 /** Looks once for what the first link of a message leads to, so that a card can tell. */
 export async function maybeFetchPreview159(message: Message): Promise<void> {
@@ -25,9 +26,7 @@ export async function maybeFetchPreview159(message: Message): Promise<void> {
   const url = found.replace(/[.,;:!?]+$/, '')
   if (!mayLookAt(url, message)) return
   // A long chat may be full of links: one after the other, so that nothing else has to wait for them.
-  const turn = last.then(() => look(message, url))
-  last = turn
-  await turn
+  await next(() => look(message, url))
 }
 
 async function look(message: Message, url: string): Promise<void> {

@@ -13,6 +13,7 @@ export const deviceKeys = {
   vexora_opening: 'reset',
   vexora_drafts103_v1: 'reset',
   vexora_offline_queue_v1: 'reset',
+  'vexora-queued:': 'reset',
   vexora_activity102_v1: 'reset',
   vexora_bgnotes103_v1: 'reset',
   'vexora-sessions20': 'reset',

@@ -1,6 +1,7 @@
 import { untilQuiet } from '#core/running'
+import { inLine } from '#rules/in-line'
 
-let line: Promise<unknown> = Promise.resolve()
+const next = inLine()
 
 /**
  * For questions to a model that nobody waits for. On the user's own machine one model serves everything, so they come
@@ -12,12 +13,10 @@ export async function inQuiet<Result>(
   isWanted: () => boolean = () => true,
 ): Promise<Result | null> {
   while (isWanted()) {
-    const place = line.then(async () => {
+    const done = await next(async () => {
       const stop = await untilQuiet()
       return isWanted() ? { result: await ask(stop), isCut: stop.aborted } : null
     })
-    line = place.catch(() => undefined)
-    const done = await place
     if (done && !done.isCut) return done.result
   }
   return null

@@ -2,6 +2,7 @@ import { guard } from '#core/guard'
 import { syncKey150 } from '#core/sync-key'
 import { type Blob, deleteBlob, readBlob, storeBlob } from '#relay/history'
 import { state as fleet } from '#relay/nodes'
+import { inLine } from '#rules/in-line'
 
 /** Where the backup lies now. Empty while nothing keeps one. */
 export function sharedBase150(): string {
@@ -30,13 +31,11 @@ export async function sharedBlobDelete150(id: string): Promise<boolean> {
  * what they had put there. The change answers null when there is nothing to write. True when all is as it should be.
  */
 export function changeSharedBlob(id: string, change: (blob: Blob) => Blob | null): Promise<boolean> {
-  const done = last.then(() => guard('Changing a shared record', () => readAndWrite(id, change), false))
-  last = done
-  return done
+  return next(() => guard('Changing a shared record', () => readAndWrite(id, change), false))
 }
 
 /** One change after another: of two at once, the second would undo the first. */
-let last: Promise<unknown> = Promise.resolve()
+const next = inLine()
 
 async function readAndWrite(id: string, change: (blob: Blob) => Blob | null): Promise<boolean> {
   const base = sharedBase150()

@@ -4,6 +4,7 @@ import { type Markup, paint } from '#kit/markup'
 import { exitTime } from '#kit/media'
 import { notify20 } from '#kit/notices'
 import { byId, findId } from '#kit/page'
+import { inLine } from '#rules/in-line'
 
 export { toast132 } from '#kit/toasts'
 
@@ -68,21 +69,8 @@ export function closeSheet132(): void {
 let lowerSheet: (() => void) | undefined
 let sheetExit: ReturnType<typeof setTimeout> | undefined
 
-const oneConfirm = oneAtATime<boolean>()
-const onePrompt = oneAtATime<string | null>()
-
 /** There is one set of elements for each kind of question, and one tap must never answer two. */
-function oneAtATime<T>(): (ask: () => Promise<T>) => Promise<T> {
-  let last: Promise<T> | null = null
-  return (ask) => {
-    const answer = last ? last.then(ask) : ask()
-    last = answer
-    void answer.then(() => {
-      if (last === answer) last = null
-    })
-    return answer
-  }
-}
+const [oneConfirm, onePrompt] = [inLine(), inLine()]
 
 function askToConfirm(title: string, detail: string, label: string): Promise<boolean> {
   const modal = findId('confirmModal132')

@@ -1,4 +1,5 @@
-import { readDevice, writeDevice } from '#core/device-store'
+import { deviceList } from '#core/device-list'
+import { readDevice, removeDevice } from '#core/device-store'
 import { newId } from '#core/ids'
 import { isRecord } from '#core/readers'
 import { state } from '#core/state'
@@ -12,22 +13,25 @@ export interface QueueEntry {
 }
 
 /** Shared by all tabs, oldest first. */
-const key = 'vexora_offline_queue_v1'
+const stored = deviceList('vexora-queued:', readEntry, (one, other) => one.ts - other.ts)
+/** Where earlier versions kept them, all in one list. */
+const former = 'vexora_offline_queue_v1'
 /** What a temporary chat holds leaves nothing on the device. */
 let temporary: QueueEntry[] = []
 
 export function _readQueue(): QueueEntry[] {
-  return [...readDevice(key, readEntries), ...temporary]
+  takeOverFormer()
+  return [...stored.all(), ...temporary]
 }
 
 /** Null when the store refused the entry: then nothing may claim to be waiting. */
 export function queueMessage(text: string, chatId: string | null): QueueEntry | null {
-  const entry: QueueEntry = { id: newId('q_'), text, chatId, ts: Date.now() }
+  const entry: QueueEntry = { id: newId('q_'), text, chatId, ts: nextTime() }
   if (chatId && state.chats[chatId]?.ephemeral) {
     temporary.push(entry)
     return entry
   }
-  return writeDevice(key, [...readDevice(key, readEntries), entry]) ? entry : null
+  return stored.put(entry) ? entry : null
 }
 
 export function isQueued(id: string | undefined): boolean {
@@ -44,15 +48,24 @@ export function dropQueuedOf(chatId: string): void {
 }
 
 function drop(goes: (entry: QueueEntry) => boolean): boolean {
-  const stays = (entry: QueueEntry) => !goes(entry)
-  const stored = readDevice(key, readEntries)
-  const left = stored.filter(stays)
-  const found = left.length < stored.length || temporary.some(goes)
-  temporary = temporary.filter(stays)
-  return found && (left.length === stored.length || writeDevice(key, left))
+  const gone = _readQueue().filter(goes)
+  temporary = temporary.filter((entry) => !goes(entry))
+  for (const { id } of gone) stored.remove(id)
+  return gone.length > 0
 }
 
-function readEntries(value: unknown): QueueEntry[] {
-  if (!Array.isArray(value)) return []
-  return value.filter((entry) => isRecord(entry) && typeof entry.id === 'string' && typeof entry.text === 'string')
+/** Two that are written within one tick of the clock keep their order too. */
+function nextTime(): number {
+  return Math.max(Date.now(), 1 + (_readQueue().at(-1)?.ts ?? 0))
+}
+
+function takeOverFormer(): void {
+  const entries = readDevice(former, (value) => (Array.isArray(value) ? value : []))
+  if (entries.map(readEntry).every((entry) => !entry || stored.put(entry))) removeDevice(former)
+}
+
+function readEntry(value: unknown): QueueEntry | null {
+  return isRecord(value) && typeof value.id === 'string' && typeof value.text === 'string'
+    ? (value as unknown as QueueEntry)
+    : null
 }

@@ -1,3 +1,4 @@
+import { inLine, type Line } from '#rules/in-line'
 import { messageOf } from '#rules/text'
 
 /** The version of the saved state that this app writes. */
@@ -85,16 +86,13 @@ export interface WriteChain {
 
 /** Writes under one key run one after the other, also when an earlier one failed; other keys do not wait. */
 export function createWriteChain(): WriteChain {
-  const tails = new Map<string, Promise<unknown>>()
+  const lines = new Map<string, Line>()
   return {
     write(key, operation) {
       const name = String(key ?? '') || 'default'
-      const result = (tails.get(name) ?? Promise.resolve()).then(operation)
-      tails.set(
-        name,
-        result.catch(() => undefined),
-      )
-      return result
+      const line = lines.get(name) ?? inLine()
+      lines.set(name, line)
+      return line(operation)
     },
   }
 }
