@@ -19,6 +19,7 @@ import { confirmDlg132, toast132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { fmtTime68 } from '#render/dates'
+import { isFailed } from '#render/failure-answers'
 import { armRegen177 } from '#render/regenerate'
 import { twoDigits } from '#rules/calendar'
 import { redactReply } from '#rules/redact'
@@ -122,6 +123,7 @@ addControls({
     icon: 'retry',
     rows: ['assistant'],
     in: 'bar',
+    when: (message) => !isFailed(message),
     press: ({ message, chat }) => {
       const asked = questionOf(message, chat)
       if (!asked || !armRegen177(chat, message, asked)) return
@@ -217,6 +219,7 @@ function voteControl(vote: 'up' | 'down', title: string, icon: Control['icon']):
     icon,
     rows: ['assistant'],
     in: 'bar',
+    when: (message) => !isFailed(message),
     isOn: (message, chat) => voteFor176(chat, message) === vote,
     press: ({ message, chat }) => {
       const next = setVote176(chat, message, voteFor176(chat, message) === vote ? '' : vote)

@@ -8,12 +8,10 @@ import { html, type Markup } from '#kit/markup'
 import { DECISION_LABELS158, DECISION_QUESTIONS158, decisionVerdict158 } from '#models/decision-tree'
 import { withArchive } from '#render/body-marks'
 import type { ChartData } from '#render/charts'
+import { isFailed } from '#render/failure-answers'
 import { fmt, fmtBig } from '#render/markdown'
 import { langName76 } from '#rules/languages'
 import { redactReply } from '#rules/redact'
-
-/** How an answer begins that no service gave. */
-const noAnswer = 'That answer could not come through'
 
 addPieces({
   team: answer(({ teamRounds: rounds }) => {
@@ -48,8 +46,7 @@ addPieces({
   }),
 
   rescue: answer(
-    ({ content }) =>
-      content.startsWith(noAnswer) && html`<button type="button" class="button" data-rescue87>🔁 Try again</button>`,
+    (message) => isFailed(message) && html`<button type="button" class="button" data-rescue87>🔁 Try again</button>`,
   ),
 
   archive: (message) => {

@@ -9,6 +9,7 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { html, type Markup } from '#kit/markup'
 import { withArchive, withCitations } from '#render/body-marks'
+import { isFailed } from '#render/failure-answers'
 import { fmtBig } from '#render/markdown'
 import { fmtDur } from '#rules/durations'
 
@@ -89,9 +90,13 @@ addPieces({
     chat.showThinking129 !== false &&
     html`<div class="steps-log thought" data-thinking129><button type="button" class="steps-head" data-thinking-toggle129 aria-expanded="false">Thought ▸</button><div class="thought-text hidden" data-thinking-body129 dir="auto">${thoughts}</div></div>`,
 
-  'send-status': ({ role, sendState20 }) => {
+  'send-status': (message, chat) => {
+    const { role, sendState20 } = message
     if (role !== 'user' || !sendState20) return null
     if (sendState20 === 'sending') return html`<div class="send-status" role="status">sending...</div>`
+    // The failed answer below says what was the matter, and has the button.
+    const next = chat.messages[chat.messages.indexOf(message) + 1]
+    if (next?.role === 'assistant' && isFailed(next)) return null
     return html`<div class="send-status failed">Couldn't send. <button type="button" class="button quiet" data-retry-send>Try again</button></div>`
   },
 })

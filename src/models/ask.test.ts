@@ -110,7 +110,7 @@ describe('old messages are summed up', () => {
     const generation = genStart('A')
     const reply = await chatWithFallbacksFor('A', 'Hello', { generation }, scripted({ unified: 'Hi.' }))
     genEnd81(generation)
-    return reply
+    return reply.text
   }
   const settled = () => new Promise((wake) => setTimeout(wake, 5))
 
@@ -132,7 +132,9 @@ describe('old messages are summed up', () => {
     const calls: { stop?: AbortSignal; done: (result: { ok: boolean }) => void }[] = []
     late.runCompactionFold132 = (_, stop) => new Promise((done) => calls.push({ stop, done }))
     const generation = genStart('A')
-    expect(await chatWithFallbacksFor('A', 'Hello', { generation }, scripted({ unified: 'Hi.' }))).toBe('Hi.')
+    expect(await chatWithFallbacksFor('A', 'Hello', { generation }, scripted({ unified: 'Hi.' }))).toEqual({
+      text: 'Hi.',
+    })
     expect(JSON.stringify(sent[0]!.messagesFull)).toContain('Message 0.')
     await settled()
     expect(calls).toHaveLength(0)
@@ -159,4 +161,20 @@ describe('old messages are summed up', () => {
     )
     expect(late.runCompactionFold132).toHaveBeenCalledTimes(2)
   })
+})
+
+test('a question from elsewhere leaves the running turn alone, and one for a chat that is gone tells nothing of another', async () => {
+  const generation = genStart('A')
+  state.currentChatId = 'A'
+  const models = scripted({ unified: { text: 'Hi.', thinking: 'hm', model: 'x' } })
+  expect(await chatWithFallbacksFor('gone', 'Greet', {}, models)).toEqual({ text: 'Hi.' })
+  expect(JSON.stringify(models.asked[0]!.call.payload)).not.toContain('Hello')
+  expect([generation.thinking129, generation.answeredBy, generation.attempts72]).toEqual([
+    undefined,
+    undefined,
+    undefined,
+  ])
+  const stopped = await chatWithFallbacksFor('A', 'Greet', { stop: AbortSignal.abort() }, models)
+  expect([stopped.failure?.kind, models.asked.length]).toEqual(['unanswered', 1])
+  genEnd81(generation)
 })

@@ -4,16 +4,16 @@ import { guard } from '#core/guard'
 import { inQuiet } from '#core/in-quiet'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
-import { newestGeneration } from '#core/running'
-import { openChat, state } from '#core/state'
+import { state } from '#core/state'
 import { adapters } from '#models/adapters'
+import { mayGoOn } from '#models/attempt'
 import { noteCompactionSkip72 } from '#models/compaction-skip'
-import { close, noAnswer, noDocument } from '#models/failure-texts'
+import { close } from '#models/failure-texts'
 import { legs } from '#models/legs'
 import { buildPrompt, type Prompt } from '#models/prompt'
 import { continueAnswer, recover, waitRetry87 } from '#models/recovery'
 import { assembleContext72, foldedTogether, waitingForSummary } from '#models/turn-context'
-import type { Adapters } from '#models/types'
+import type { Adapters, Reply } from '#models/types'
 import { handToNode, NODE_TURN_SENTINEL86, runPass, startWalk } from '#models/walk'
 import { shouldQueue } from '#relay/connection'
 import { cut } from '#rules/text'
@@ -24,10 +24,10 @@ export interface Question {
   toolCtx?: string
   /** Gets the whole answer so far with each piece. Without it nothing is streamed. */
   onText?: (text: string) => void
-  /** The turn that asks; the chat's newest one when it is not given. */
+  /** The turn that asks, which gets its thoughts, tool calls and attempts. Without one, no running turn is touched. */
   generation?: Generation | null
-  /** No chat has anything to do with it. */
-  isApart?: true
+  /** Ends a question that no turn asks. */
+  stop?: AbortSignal
   study?: string
 }
 
@@ -35,32 +35,32 @@ export interface Question {
 const pauses = [2000, 5000]
 
 /**
- * Asks for an answer in the assistant's voice. It always comes to a text: the answer, or a sentence that says why there
- * is none.
+ * Asks for an answer in the assistant's voice. Without a chat, or with one that is gone, nothing of any conversation is
+ * told. It never throws: what went wrong stands in the reply.
  */
 export async function chatWithFallbacksFor(
   chatId: string | null,
   prompt: string,
   question: Question = {},
   services: Adapters = adapters,
-): Promise<string> {
-  const generation = question.generation ?? newestGeneration(chatId)
-  const chat = question.isApart ? null : (chatId && state.chats[chatId]) || openChat()
+): Promise<Reply> {
+  const { generation = null } = question
+  const chat = (chatId && state.chats[chatId]) || null
   const mayWalkAgain = generation !== null && !generation.hasAsked87
   if (generation) generation.hasAsked87 = true
-  const ask = () => chatWithFallbacks(chat, prompt, { ...question, generation }, services)
+  const ask = () => chatWithFallbacks(chat, prompt, question, services)
   let reply = await ask()
   if (!mayWalkAgain) return reply
   for (const ms of pauses) {
     if (shouldQueue() || !isPassing(generation, reply) || !(await waitRetry87(generation, ms))) break
-    reply = (await ask()) || reply
+    reply = await ask()
   }
   return reply
 }
 
-function isPassing({ attempts72 = [], hasWaited }: Generation, reply: string): boolean {
-  const isUnanswered = reply.startsWith(noAnswer) || reply.startsWith(noDocument)
-  return isUnanswered && !hasWaited && attempts72.some(({ outcome }) => outcome === 'transient')
+function isPassing({ attempts72 = [], spent }: Generation, { failure }: Reply): boolean {
+  const isUnanswered = failure?.kind === 'unanswered' || failure?.kind === 'document'
+  return isUnanswered && mayGoOn(spent) && attempts72.some(({ outcome }) => outcome === 'transient')
 }
 
 const longestFile = 70_000
@@ -69,9 +69,9 @@ const longestMessage = 50_000
 async function chatWithFallbacks(
   chat: Chat | null,
   prompt: string,
-  { generation = null, fileCtx = '', toolCtx = '', onText, study }: Question,
+  { generation = null, fileCtx = '', toolCtx = '', onText, study, stop }: Question,
   services: Adapters,
-): Promise<string> {
+): Promise<Reply> {
   const question = capped(prompt, longestMessage, '[…message truncated for length…]')
   const written = buildPrompt({ chat, generation, question })
   if (chat) logPrompt(chat, written)
@@ -87,8 +87,8 @@ async function chatWithFallbacks(
   })
   if (chat) guard('Keeping what was sent', () => late.recordLastSent132?.(chat.id, context), undefined)
 
-  const walk = await startWalk({ context, adapters: services, onText })
-  if (await handToNode(walk)) return NODE_TURN_SENTINEL86
+  const walk = await startWalk({ context, adapters: services, onText, stop })
+  if (await handToNode(walk)) return { text: NODE_TURN_SENTINEL86 }
   if (!walk.missingKey138) walk.result = await runPass(walk, legs)
   await recover(walk)
   await continueAnswer(walk)

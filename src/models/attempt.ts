@@ -2,16 +2,32 @@ import { sessionState20 } from '#kit/notices'
 import { classifyError72, isNetworkShaped72, noteCircuit85, providerFailure } from '#models/failures'
 import { isProviderErrorRefusal81, isProviderNotice66, isTaskRefusal } from '#models/reply-guards'
 import { questionPlace } from '#models/turn-context'
-import type { Answer, Attempt, FailureClass, Leg, ModelCall, Payload, ProviderFailure, Walk } from '#models/types'
+import type {
+  Answer,
+  Attempt,
+  FailureClass,
+  Leg,
+  ModelCall,
+  Payload,
+  ProviderFailure,
+  Spent,
+  Walk,
+} from '#models/types'
+import { PATIENCE } from '#rules/patience'
 import { type StallRecord, stallArm, stallClear } from '#rules/stall'
 import { cut, messageOf, oneLine } from '#rules/text'
 
 /** The passes end after the window; the rest of the time is kept for the last ways out. */
 export const W72 = 90_000
 export const D72 = 150_000
+
 const mostCalls = 11
-/** A model on the user's own machine may have to be loaded, and then to read for minutes, before its first word. */
-const patience = 300_000
+/** Once a turn has spent this on calls that gave no answer, nobody is asked anew: the user is told. */
+const enough: Spent = { calls: 8, ms: 30_000 }
+
+export function mayGoOn({ calls, ms }: Spent = { calls: 0, ms: 0 }): boolean {
+  return calls < enough.calls && ms < enough.ms
+}
 
 export interface Order {
   leg: Leg
@@ -36,13 +52,13 @@ export type Result =
 /** These tell of one message or one answer, and nothing of how the service is. */
 const notTheService = ['MODERATION_BLOCKED', 'PINNED_LEG_MISMATCH', 'CUSTOM_NO_FILE', 'VAULT_NO_FILE']
 
-export function isCancelled({ generation }: Walk): boolean {
-  return generation !== null && (generation.stopped || generation.controller.signal.aborted)
+export function isCancelled({ generation, stop }: Walk): boolean {
+  return generation?.stopped === true || stop?.aborted === true
 }
 
-export function timeLeft({ t0, isAlone, generation }: Walk, until: number): number {
+export function timeLeft({ t0, isAlone, spent }: Walk, until: number): number {
   if (!isAlone) return t0 + until - Date.now()
-  return generation?.hasWaited ? 0 : t0 + patience - Date.now()
+  return mayGoOn(spent) ? t0 + PATIENCE.page.answer - Date.now() : 0
 }
 
 /** Asks one leg once, within its time and the walk's, and puts on record what came of it. */
@@ -51,8 +67,7 @@ export async function attempt(walk: Walk, order: Order): Promise<Result> {
   const { leg, until, cap = leg.cap } = order
   const left = timeLeft(walk, until)
   if (left <= 0) return skip(walk, leg, until === W72 ? 'window' : 'deadline')
-  if (walk.calls >= mostCalls && !order.overCap) return skip(walk, leg, 'cap')
-  walk.calls += 1
+  if (walk.spent.calls >= mostCalls + (order.overCap ? 1 : 0)) return skip(walk, leg, 'cap')
 
   const start = Date.now()
   const watch = watchOver(walk, leg, Math.max(1, walk.isAlone ? left : Math.min(cap, left)))
@@ -78,14 +93,17 @@ export async function attempt(walk: Walk, order: Order): Promise<Result> {
   } catch (error) {
     const outcome = isCancelled(walk) ? 'cancelled' : classifyError72(error)
     const failure = error as ProviderFailure
+    walk.spent.calls += 1
+    walk.spent.ms += Date.now() - start
     record(outcome, {
       err: cut(oneLine(messageOf(error)), 120),
       stall: watch.stall.stalled === true,
       net20: isNetworkShaped72(error),
       retries72: failure.retries72?.length ?? 0,
+      status: failure.status,
+      legs: failure.legs72,
     })
     if (outcome === 'cancelled') return { outcome }
-    if (walk.isAlone && walk.generation && timeLeft(walk, until) <= 0) walk.generation.hasWaited = true
     const { code72 = '', nodeRouting76, message } = failure
     if (!nodeRouting76 && !notTheService.includes(code72) && message !== 'refusal81') {
       noteCircuit85(leg.id, outcome, code72, message)
@@ -120,7 +138,7 @@ function watchOver(walk: Walk, leg: Leg, budget: number): Watch {
   const { signal } = stop
   const abort = () => stop.abort()
   const timeIsUp = () => {
-    const flows = walk.isAlone ? patience : watch.lastWord + flowing - Date.now()
+    const flows = walk.isAlone ? PATIENCE.page.answer : watch.lastWord + flowing - Date.now()
     const left = Math.min(flows, timeLeft(walk, D72))
     if (left > 0) timer = setTimeout(timeIsUp, left)
     else abort()
@@ -131,10 +149,8 @@ function watchOver(walk: Walk, leg: Leg, budget: number): Watch {
   const stall: StallRecord = { deadline: null, ...(!isWatched && { limitMs: budget }) }
   stallArm(stall, Date.now())
   sessionState20().set('reconnecting')
-  if (generation) {
-    Object.assign(generation, { attemptCtrl176: stop, stall })
-    generation.controller.signal.addEventListener('abort', abort, { once: true })
-  }
+  walk.stop?.addEventListener('abort', abort, { once: true })
+  if (generation) Object.assign(generation, { attemptCtrl176: stop, stall })
   const watch: Watch = {
     stall,
     signal,
@@ -145,9 +161,8 @@ function watchOver(walk: Walk, leg: Leg, budget: number): Watch {
     end() {
       clearTimeout(timer)
       stallClear(stall)
-      if (!generation) return
-      generation.controller.signal.removeEventListener('abort', abort)
-      if (generation.attemptCtrl176 === stop) delete generation.attemptCtrl176
+      walk.stop?.removeEventListener('abort', abort)
+      if (generation?.attemptCtrl176 === stop) delete generation.attemptCtrl176
     },
   }
   return watch

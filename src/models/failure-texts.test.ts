@@ -16,7 +16,7 @@ type Parts = Partial<Omit<Walk, 'context'>> & { fileCtx?: string; toolCtx?: stri
 
 function closed({ fileCtx = '', toolCtx = '', ...walk }: Parts): string {
   const context = { fileCtx, toolCtx, chatTainted: false }
-  return close({ attempts: [], generation: null, result: null, ...walk, context } as unknown as Walk)
+  return close({ attempts: [], generation: null, result: null, ...walk, context } as unknown as Walk).text
 }
 
 const ownFailure = (code72: string, status = 0, leg: 'custom' | 'vault87' = 'custom') => ({ leg, code72, status })
@@ -59,7 +59,7 @@ describe('a walk without an answer', () => {
       { provider: 'pollinations', level: 0, durationMs: 0, outcome: 'skipped', reason: 'circuit_open' },
     ]
     expect(closed({ attempts })).toBe(
-      'That answer could not come through just now — every answering service missed it (unified-stream didn\'t answer; unified ran out of budget). Your message is kept right above; tap "Try again" below in a moment and I will pick it straight back up.',
+      'That answer could not come through just now: the model server has no budget left. Try again in a moment.',
     )
   })
 })
@@ -72,7 +72,7 @@ test('the latest failure of a service counts, in the place of its first', () => 
   })
   const attempts = [failed('zai', 'rate-limited'), failed('gemini', 'HTTP 401'), failed('custom', '429')]
   expect(legReasons114([...attempts, failed('zai', 'timeout')])).toBe(
-    "Zai didn't answer; Gemini refused the key; your custom model rate-limited me",
+    "Zai didn't answer; Gemini refused the key; your custom model takes no more questions for the moment",
   )
 })
 

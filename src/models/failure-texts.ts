@@ -7,12 +7,12 @@ import { genStop } from '#core/running'
 import { state } from '#core/state'
 import { notify20, sessionState20 } from '#kit/notices'
 import { statusNote72 } from '#models/turn-context'
-import type { Attempt, Walk } from '#models/types'
+import type { Attempt, Failure, FailureKind, Reply, Walk } from '#models/types'
 import { type Cases, firstMatch } from '#rules/first-match'
 import { errorSummary } from '#rules/model-calls'
 
-/** What a walk comes to: its answer, or one plain sentence that says why there is none. */
-export function close(walk: Walk): string {
+/** What a walk comes to: its answer, or a failure with one plain sentence that says why there is none. */
+export function close(walk: Walk): Reply {
   const { generation, attempts, result, context } = walk
   const errors = attempts.flatMap(({ err }) => (err ? [err] : []))
   console.info(`[vexora72] errors: ${errorSummary(errors).join(' | ')}`)
@@ -20,17 +20,13 @@ export function close(walk: Walk): string {
   sessionState20().set('failed')
   if (generation) generation.attempts72 = attempts
   // A model that declines has answered, and better so than not at all.
-  if (!result) return walk.declined || firstMatch(closings, walk)!(walk)
+  if (!result) return walk.declined ? { text: walk.declined } : firstMatch(closings, walk)!(walk)
   if (generation) {
     const isDeep = late.effort68?.() === 'deep'
     generation.statusNote72 = statusNote72(result.provider, result.level, isDeep, context.chatTainted) ?? undefined
   }
-  return result.value
+  return { text: result.value }
 }
-
-/** Others know a failed answer by these openings. */
-export const noAnswer = 'That answer could not come through'
-export const noDocument = "I've got your document, but I can't read it just now"
 
 const noKey =
   "Your custom model key isn't saved yet — open Settings → Custom model and paste it there, then send your message again."
@@ -38,21 +34,39 @@ const noEndpoint =
   'Your custom model has no endpoint set yet — open Settings → Custom model and add the endpoint address, then send your message again.'
 const vaultCodes = ['VAULT_401', 'VAULT_402', 'VAULT_404', 'VAULT_NO_FILE', 'VAULT_NOT_VERIFIED']
 
-const closings: Cases<Walk, (walk: Walk) => string> = [
+const failed =
+  (kind: FailureKind, text: string | ((walk: Walk) => string)) =>
+  (walk: Walk): Reply => ({
+    text: typeof text === 'string' ? text : text(walk),
+    failure: { kind, ...latestFailure(walk) },
+  })
+
+/** For the log and for whoever decides on it; the sentence beside it is the user's. */
+function latestFailure({ attempts }: Walk): Omit<Failure, 'kind'> {
+  const last = attempts.findLast(hasFailed)
+  return last ? { service: nameOf(last.legs?.at(-1)?.leg ?? last.provider), status: last.status, said: last.err } : {}
+}
+
+const closings: Cases<Walk, (walk: Walk) => Reply> = [
   [
     ({ pinnedDown76 }) => pinnedDown76,
-    () =>
+    failed(
+      'settings',
       "Your chosen model isn't answering just now, so I won't switch to another one while 'Same brain every turn' is on. Try again in a bit, or turn it off in Settings and I'll use another model.",
+    ),
   ],
-  [(walk) => ownModelText(walk) !== '', ownModelText],
-  [({ missingKey138 }) => missingKey138 === 'key', () => noKey],
-  [({ missingKey138 }) => missingKey138 === 'endpoint', () => noEndpoint],
+  [(walk) => ownModelText(walk) !== '', failed('settings', ownModelText)],
+  [({ missingKey138 }) => missingKey138 === 'key', failed('settings', noKey)],
+  [({ missingKey138 }) => missingKey138 === 'endpoint', failed('settings', noEndpoint)],
   [
     ({ context }) => context.fileCtx !== '',
-    () => `${noDocument} — the service that reads it isn't answering. Please try again in a moment.`,
+    failed(
+      'document',
+      "I've got your document, but I can't read it just now — the service that reads it isn't answering. Please try again in a moment.",
+    ),
   ],
-  [(walk) => foundByTools(walk) !== '', foundByTools],
-  [() => true, everyoneMissedIt],
+  [(walk) => foundByTools(walk) !== '', (walk) => ({ text: foundByTools(walk) })],
+  [() => true, failed('unanswered', nobodyAnswered)],
 ]
 
 /** What only the user can put right about a model of their own. Nothing when the failure is a passing one. */
@@ -72,9 +86,9 @@ function foundByTools({ context: { toolCtx } }: Walk): string {
   return (late.groundedToolCtx33?.(toolCtx) ?? '').replace(/\[TOOL RESULTS[^\]]*\]\n?/g, '').trim()
 }
 
-function everyoneMissedIt({ attempts }: Walk): string {
+function nobodyAnswered({ attempts }: Walk): string {
   const reasons = legReasons114(attempts)
-  return `${noAnswer} just now — every answering service missed it${reasons && ` (${reasons})`}. Your message is kept right above; tap "Try again" below in a moment and I will pick it straight back up.${late.retryLine131?.(attempts) ?? ''}`
+  return `That answer could not come through just now${reasons && `: ${reasons}`}. Try again in a moment.${late.retryLine131?.(attempts) ?? ''}`
 }
 
 const customErrors: Cases<{ code: string; status: number }, string> = [
@@ -106,6 +120,10 @@ export function customErrorText138(code: string, status: number): string {
 }
 
 const labels: Record<string, string> = {
+  local: 'the model server',
+  unified: 'the model server',
+  'unified-stream': 'the model server',
+  'pollinations-stream': 'Pollinations',
   gemini: 'Gemini',
   groq: 'Groq',
   pollinations: 'Pollinations',
@@ -124,18 +142,37 @@ const labels: Record<string, string> = {
   vault87: 'your vaulted model',
 }
 
+const nameOf = (leg: string) => labels[leg] ?? leg
+
+const unknownModel = /MODEL_NOT_ALLOWED|404/
 const reasons: Cases<string, string> = [
-  [(error) => /insufficient|quota|balance|budget|payment/i.test(error), 'ran out of budget'],
-  [(error) => /rate.?limit|429|too many requests/i.test(error), 'rate-limited me'],
-  [(error) => /401|403|unauthori[sz]ed|invalid key|bad key|forbidden|access denied/i.test(error), 'refused the key'],
+  [(error) => /insufficient|quota|balance|budget|payment/i.test(error), 'has no budget left'],
+  [(error) => /rate.?limit|429|too many requests/i.test(error), 'takes no more questions for the moment'],
+  [(error) => /401|403|auth|invalid key|bad key|forbidden|access denied/i.test(error), 'refused the key'],
+  [(error) => unknownModel.test(error), "doesn't know the model"],
+  [(error) => /BAD_REQUEST|http 4/.test(error), 'refused the question'],
+  [(error) => /^(?:empty|notice|refusal81)$/.test(error), 'gave no usable answer'],
+  [(error) => error === 'streamclosed', 'broke off'],
+  [(error) => /PROVIDER_DOWN|http 5/.test(error), 'ran into an error'],
   [() => true, "didn't answer"],
 ]
 
+type Tried = Pick<Attempt, 'provider' | 'outcome' | 'err' | 'legs'>
+
+const hasFailed = ({ outcome }: Pick<Attempt, 'outcome'>) => !['ok', 'skipped', 'cancelled'].includes(outcome)
+
 /** For each service that was asked its latest failure, in the order in which they were asked first. */
-export function legReasons114(attempts: readonly Pick<Attempt, 'provider' | 'outcome' | 'err'>[]): string {
-  const failed = attempts.filter(({ outcome }) => outcome !== 'ok' && outcome !== 'skipped')
-  const latest = new Map(failed.map(({ provider, err = '' }) => [provider, err]))
-  return [...latest].map(([leg, error]) => `${labels[leg] ?? leg} ${firstMatch(reasons, error)}`).join('; ')
+export function legReasons114(attempts: readonly Tried[]): string {
+  const failures = attempts.filter(hasFailed).flatMap(({ provider, err = '', legs = [] }) => {
+    const reported = legs.filter(({ leg, id }) => leg || id)
+    if (reported.length === 0) return [[nameOf(provider), err] as const]
+    return reported.map(({ leg, id, code = err }) => [nameOf(leg || id || ''), code] as const)
+  })
+  // Who has no such service need not hear of it, unless there is no other.
+  const asked = failures.filter(([, error]) => !unknownModel.test(error))
+  return [...new Map(asked.length > 0 ? asked : failures)]
+    .map(([service, error]) => `${service} ${firstMatch(reasons, error)}`)
+    .join('; ')
 }
 
 const overriding = 'it tried to override how I work'

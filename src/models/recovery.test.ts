@@ -29,7 +29,7 @@ afterEach(() => {
 async function ask(adapters: Scripted, question: Question = {}): Promise<string> {
   const reply = chatWithFallbacksFor('A', 'What colour is the sky?', { generation, ...question }, adapters)
   await vi.runAllTimersAsync()
-  return reply
+  return (await reply).text
 }
 
 const asked = (models: Scripted) => models.asked.map(({ leg }) => leg)
@@ -94,7 +94,7 @@ describe('without an answer', () => {
 describe('further walks', () => {
   beforeEach(() => void delete generation.hasAsked87)
 
-  test('follow a passing failure after 2 and 5 seconds, for the first call of a turn alone', async () => {
+  test('follow a passing failure only while the turn has calls left', async () => {
     const models = scripted({ unified: down }, '')
     const starts: number[] = []
     const { relay } = models
@@ -103,12 +103,8 @@ describe('further walks', () => {
       return relay(...call)
     }
     expect(await ask(models)).toMatch(/^That answer could not come through/)
-    // First pass, retry and last question in each walk.
-    expect(starts).toHaveLength(9)
-    expect([starts[3]! - starts[2]!, starts[6]! - starts[5]!]).toEqual([2000, 5000])
-    // The service rests by now. With nobody else left it is asked all the same, and then has its last question.
-    await ask(models)
-    expect(starts).toHaveLength(11)
+    // First pass, retry and last question are all that a turn may spend.
+    expect([starts.length, models.asked.length]).toEqual([3, 8])
   })
 
   test('do not follow a final one', async () => {
@@ -121,7 +117,7 @@ describe('further walks', () => {
     const reply = chatWithFallbacksFor('A', 'Sky?', { generation }, scripted({ unified: down }))
     await vi.advanceTimersByTimeAsync(2500 + 1000)
     genStop('A')
-    expect(await reply).toMatch(/^That answer could not come through/)
+    expect((await reply).text).toMatch(/^That answer could not come through/)
     expect(vi.getTimerCount()).toBe(0)
   })
 

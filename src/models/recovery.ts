@@ -2,7 +2,6 @@ import type { Generation } from '#core/generation'
 import { late } from '#core/late'
 import { attempt, D72, isCancelled, timeLeft, W72 } from '#models/attempt'
 import { serializeFor72 } from '#models/context-text'
-import { noDocument } from '#models/failure-texts'
 import { circuitOpen85, endShortRests } from '#models/failures'
 import { holdsFiles, legs, relayOptions } from '#models/legs'
 import { isPlumbingReply } from '#models/reply-guards'
@@ -11,7 +10,7 @@ import type { Attempt, Leg, ModelCall, ModelMessage, Walk, Win } from '#models/t
 import { runPass, won } from '#models/walk'
 import { shouldQueue } from '#relay/connection'
 import { pause } from '#relay/deadline'
-import { isFailureLine } from '#turn/failure-lines'
+import { isFailed } from '#render/failure-answers'
 
 /** When the first pass has no answer: passing failures once more, whoever rests, and two plainer questions. */
 export async function recover(walk: Walk): Promise<void> {
@@ -38,7 +37,7 @@ async function retryPass(walk: Walk): Promise<Win | null> {
   if (passing.length === 0) return null
   const isLimited = walk.attempts.some((one) => mayPass(walk, one) && hasLimit(one))
   const ms = isLimited ? limitPause : shortPause
-  if (timeLeft(walk, W72) > ms + shortPause) await sleepCancellable72(ms, walk.generation)
+  if (timeLeft(walk, W72) > ms + shortPause) await sleepCancellable72(ms, walk.stop)
   if (timeLeft(walk, W72) <= 0) return null
   return runPass(walk, passing)
 }
@@ -128,7 +127,7 @@ ${honesty}`
 /** Real words, and neither a failure line nor the app's own workings. */
 export function usableRecoveryAnswer724(answer: string): boolean {
   const text = answer.trim()
-  return text.length >= 2 && !isFailureLine(text) && !text.startsWith(noDocument) && !isPlumbingReply(text)
+  return text.length >= 2 && !isFailed({ content: text }) && !isPlumbingReply(text)
 }
 
 function hasEmptyLookup(toolCtx: string): boolean {
@@ -195,15 +194,14 @@ export function lastAnswered(text: string): number {
 
 /** A pause before another walk. False as soon as the turn is stopped; otherwise what rested shortly may be tried again. */
 export async function waitRetry87(generation: Generation | null, ms: number = 12_000): Promise<boolean> {
-  if (!(await sleepCancellable72(ms, generation))) return false
+  if (!(await sleepCancellable72(ms, generation?.controller.signal))) return false
   endShortRests()
   return true
 }
 
-/** True when the time has passed, false as soon as the turn is stopped. */
-export function sleepCancellable72(ms: number, generation?: Generation | null): Promise<boolean> {
-  const signal = generation?.controller.signal ?? new AbortController().signal
-  return pause(ms, signal).then(
+/** True when the time has passed, false as soon as it is stopped. */
+export function sleepCancellable72(ms: number, stop?: AbortSignal | null): Promise<boolean> {
+  return pause(ms, stop ?? new AbortController().signal).then(
     () => true,
     () => false,
   )

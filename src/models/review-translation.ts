@@ -26,9 +26,9 @@ export async function vexoraReviewTranslation76(
     `Source text:\n${source.slice(0, 3800)}`,
     `First translation:\n${translated.slice(0, 4000)}`,
   ].join('\n\n')
-  // One that is answering right now must not take it for its own, and what is said there is no help with the text.
-  const reply = parseModelJson(await chatWithFallbacksFor(null, prompt, { isApart: true }))
-  const { text, glossary: terms } = isRecord(reply) ? reply : {}
+  const reply = await chatWithFallbacksFor(null, prompt)
+  const found = reply.failure ? null : parseModelJson(reply.text)
+  const { text, glossary: terms } = isRecord(found) ? found : {}
   const corrected = typeof text === 'string' ? text.trim() : ''
   if (!corrected || corrected.length > longestReview) throw new Error('Translation review was unavailable.')
   return { text: corrected, glossary: Array.isArray(terms) ? cleanTerms(terms) : earlier }

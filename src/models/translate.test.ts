@@ -21,7 +21,7 @@ beforeEach(() => {
     if (reply instanceof Error) throw reply
     return typeof reply === 'number' ? new Response('', { status: reply }) : Response.json(reply)
   })
-  model.mockReset().mockResolvedValue('No idea.')
+  model.mockReset().mockResolvedValue({ text: 'No idea.' })
 })
 afterEach(() => vi.unstubAllGlobals())
 
@@ -64,8 +64,10 @@ test.each([
   expect(sent[0]).not.toHaveProperty('sourceLanguage')
 })
 
-const says = (text: string, ...terms: [string, string][]) =>
-  `Sure: ${JSON.stringify({ text, glossary: terms.map(([source, translated]) => ({ source, translated })) })}`
+const says = (text: string, ...terms: [string, string][]) => {
+  const glossary = terms.map(([source, translated]) => ({ source, translated }))
+  return { text: `Sure: ${JSON.stringify({ text, glossary })}` }
+}
 const lumen = { source: 'Lumen', translated: 'Lumière' }
 
 test('a review corrects each piece, and its terms go along with the next and stay', async () => {

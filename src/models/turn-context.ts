@@ -7,8 +7,8 @@ import { recallFactsGET72 } from '#memory/recall'
 import { connContextLine64, latestCodeBlock } from '#models/background'
 import { lvObs29, olderObs31, recentMessages } from '#models/observations'
 import type { ContextRequest, ModelMessage, TurnContext } from '#models/types'
+import { isFailed } from '#render/failure-answers'
 import { cut } from '#rules/text'
-import { isFailureLine } from '#turn/failure-lines'
 
 /** Everything that the models of one turn may be told. Each leg gets its own rendering of it, by `serializeFor72`. */
 export function assembleContext72(request: ContextRequest): TurnContext {
@@ -144,11 +144,12 @@ export function histText85(message: Message): string {
 }
 
 /** A model that finds a failure among its own words takes it for its way to answer. */
-function wordsOf({ role, content, text, narration76 }: Message): string {
+function wordsOf(message: Message): string {
+  const { role, content, text, narration76 } = message
   const said = (content ?? text ?? '').trim()
   if (role === 'user') return said
   if (narration76) return ''
-  return isFailureLine(said) ? '[This message got no answer.]' : said
+  return isFailed(message) ? '[This message got no answer.]' : said
 }
 
 /** The headings of a chat's summary. The first two hold what must never slip out of sight. */

@@ -141,6 +141,42 @@ export interface AdapterServices {
   vaultAuth76: Late['vaultAuth76']
 }
 
+// What a question comes to
+
+/** Without a failure, the text is an answer. With one, it tells the user in a sentence why there is none. */
+export interface Reply {
+  text: string
+  failure?: Failure
+}
+
+/** Why there is no answer. Its message keeps it, so that nobody has to know our sentences. */
+export interface Failure {
+  kind: FailureKind
+  /** Who was asked last, as the user knows it, and what came of it: a code of the relay, or the error's text. */
+  service?: string
+  status?: number
+  said?: string
+}
+
+export type FailureKind =
+  /** No service gave an answer. */
+  | 'unanswered'
+  /** Nobody could read the attached document. */
+  | 'document'
+  /** Only the user can put it right: a key, an address, the choice of the model. */
+  | 'settings'
+  /** A greeting or the workings of the app came in the place of an answer. */
+  | 'useless'
+  | 'interrupted'
+  /** Ours: something broke on the way. */
+  | 'fault'
+
+declare module '#core/records' {
+  interface Message {
+    failure?: Failure
+  }
+}
+
 // Failures
 
 /** Every adapter fails with one. Make it with `providerFailure` or `relayFailure` (`#models/failures`). */
@@ -202,6 +238,9 @@ export interface Attempt {
   /** The connection failed, not the service. */
   net20?: boolean
   retries72?: number
+  status?: number
+  /** The services that the relay has asked, and how each failed. */
+  legs?: LegReport[]
 }
 
 /** A row of the one table of legs. */
@@ -222,6 +261,12 @@ export interface Leg {
   ask(walk: Walk, call: ModelCall): Promise<Answer>
 }
 
+/** What calls without an answer have cost a turn so far, in all its walks together. */
+export interface Spent {
+  calls: number
+  ms: number
+}
+
 export interface Win {
   value: string
   provider: LegId
@@ -236,6 +281,8 @@ export interface Win {
 export interface Walk {
   chat: Chat | null
   generation: Generation | null
+  /** Ends it. */
+  stop: AbortSignal | null
   adapters: Adapters
   context: TurnContext
   /** When it started; its 90 and 150 seconds count from here. For a model that is alone, its latest sign. */
@@ -246,8 +293,7 @@ export interface Walk {
   /** Nobody else is left to ask, so services that rest are asked as well. */
   wakesAll: boolean
   attempts: Attempt[]
-  /** Attempts started. */
-  calls: number
+  spent: Spent
   result: Win | null
   /** The model that the chat's agent wants. */
   agentModel: string
@@ -312,8 +358,7 @@ declare module '#core/generation' {
     statusNote72?: string
     /** "For this reply only". */
     turnShift76?: string
-    /** The one model that could answer has let all its time pass, so this turn waits for it no more. */
-    hasWaited?: true
+    spent?: Spent
     /** The model may call tools. Set around the turn's main call alone. */
     armed48?: boolean
     /** What it called. Whoever runs them takes them away. */

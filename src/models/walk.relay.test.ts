@@ -42,8 +42,8 @@ function connect(settings: Record<string, string> = { MODEL_URL: models.url }): 
   useDeployment({ relay: '/relay', liveView: '/live-view', origin: '', token: clientToken(app.dataDir) })
 }
 
-const ask = (onText?: (text: string) => void, own: Generation = generation) =>
-  chatWithFallbacksFor(own.chatId, 'Colour?', { generation: own, onText })
+const ask = async (onText?: (text: string) => void, own: Generation = generation) =>
+  (await chatWithFallbacksFor(own.chatId, 'Colour?', { generation: own, onText })).text
 const trail = () =>
   generation.attempts72!.map(({ provider, outcome, err }) => [provider, outcome, err].filter(Boolean).join(' '))
 
@@ -89,7 +89,7 @@ test('when nobody answers, one sentence says why', async () => {
   connect()
   models.when(() => true, { status: 402 })
   expect(await ask(() => {})).toMatch(
-    /^That answer could not come through just now — every answering service missed it \(.*; unified ran out of budget; .*tap "Try again" below/,
+    /^That answer could not come through just now: the model server has no budget left\. Try again/,
   )
 })
 

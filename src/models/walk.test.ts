@@ -44,7 +44,7 @@ async function ask(adapters: ReturnType<typeof scripted>, question: Question = {
     adapters,
   )
   await vi.runAllTimersAsync()
-  return reply
+  return (await reply).text
 }
 
 /** What came of each leg, in short. */
@@ -72,7 +72,7 @@ describe('the way through the legs', () => {
       'unified',
     ])
     expect(reply).toMatch(
-      /^That answer could not come through just now — every answering service missed it \(unified-stream didn't answer; /,
+      /^That answer could not come through just now: the model server gave no usable answer; Pollinations /,
     )
   })
 
@@ -137,7 +137,7 @@ describe('the way through the legs', () => {
     const models = scripted({ 'unified-stream': 'silence', unified: { after: 50_000, text: 'Blue.' } })
     const reply = chatWithFallbacksFor('A', 'Sky?', { generation, onText: () => {} }, models)
     await vi.advanceTimersByTimeAsync(90_000)
-    expect(await reply).toBe('Blue.')
+    expect((await reply).text).toBe('Blue.')
     expect(generation.attempts72).toMatchObject([{ stall: true, durationMs: 32_000 }, { outcome: 'ok' }])
   })
 
@@ -245,7 +245,7 @@ describe('a model that nobody could stand in for', () => {
     const models = scripted({}, 'silence')
     expect(await ask(models)).toMatch(/^That answer could not come through/)
     expect(await ask(models)).toMatch(/^That answer could not come through/)
-    expect([models.asked.length, Date.now() - start]).toEqual([1, 300_000])
+    expect([models.asked.length, Date.now() - start]).toEqual([1, 310_000])
   })
 
   test('that cannot take the whole talk gets the end of it', async () => {
@@ -257,6 +257,24 @@ describe('a model that nobody could stand in for', () => {
     const held = models.asked.map(({ call }) => JSON.stringify(call.payload).match(/Message \d/g)?.length)
     expect(held).toEqual([8, 8, 4])
     expect(generation.statusNote72).toMatch(/not the full context/)
+  })
+
+  test.each([
+    ['fails at once', { after: 0 }, 8, 7000],
+    ['loads for 20 seconds and then fails', { after: 20_000 }, 2, 40_000],
+  ])('that %s is told of soon, by a name that the user knows', async (_, { after }, calls, ms) => {
+    const models = scripted({})
+    let asked = 0
+    models.relay = async () => {
+      asked += 1
+      await new Promise((wake) => setTimeout(wake, after))
+      throw away
+    }
+    const start = Date.now()
+    expect(await ask(models)).toBe(
+      'That answer could not come through just now: the model server ran into an error. Try again in a moment.',
+    )
+    expect([asked, Date.now() - start]).toEqual([calls, ms])
   })
 
   test('is given the time to start again', async () => {
@@ -401,7 +419,7 @@ test('two turns that answer at once keep their words, thoughts, tool calls and S
 
   const replies = [start('A', generation), start('B', other)]
   await vi.advanceTimersByTimeAsync(5000)
-  expect(await Promise.all(replies)).toEqual(['Blue in A.', 'Blue in B.'])
+  expect(await Promise.all(replies)).toEqual([{ text: 'Blue in A.' }, { text: 'Blue in B.' }])
   expect(heard).toEqual({ A: 'Blue in A.', B: 'Blue in B.' })
   for (const own of [generation, other]) {
     const { chatId } = own
@@ -416,7 +434,7 @@ test('two turns that answer at once keep their words, thoughts, tool calls and S
   await vi.advanceTimersByTimeAsync(400)
   genStop('A')
   await vi.advanceTimersByTimeAsync(5000)
-  expect((await Promise.all(again))[1]).toBe('Blue in B.')
+  expect((await Promise.all(again))[1]).toEqual({ text: 'Blue in B.' })
   expect(generation.attempts72).toMatchObject([{ outcome: 'cancelled' }])
   expect(other.attempts72).toMatchObject([{ outcome: 'ok' }])
 })

@@ -20,13 +20,18 @@ export interface Start {
   context: TurnContext
   adapters: Adapters
   onText?: (text: string) => void
+  stop?: AbortSignal
 }
 
-export async function startWalk({ context, adapters, onText }: Start): Promise<Walk> {
+export async function startWalk({ context, adapters, onText, stop }: Start): Promise<Walk> {
   const { chat, generation } = context
+  const spent = generation?.spent ?? { calls: 0, ms: 0 }
+  if (generation) generation.spent = spent
   const walk: Walk = {
     chat,
     generation,
+    stop: stop ?? generation?.controller.signal ?? null,
+    spent,
     adapters,
     context,
     t0: Date.now(),
@@ -34,7 +39,6 @@ export async function startWalk({ context, adapters, onText }: Start): Promise<W
     isAlone: false,
     wakesAll: false,
     attempts: [],
-    calls: 0,
     result: null,
     agentModel: '',
     exhausted76: false,

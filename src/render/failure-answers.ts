@@ -50,6 +50,29 @@ export function classifyLimitText177(text?: string | null): { kind: AnswerKind; 
   return { kind: providerNotice.test((text ?? '').slice(0, 500)) ? 'provider-notice' : 'answer' }
 }
 
+/** How failures began before their messages said so themselves. */
+const oldFailures = [
+  'That answer could not come through',
+  'Temporary issue. Send again',
+  "I'm temporarily unable to reach my AI services.",
+  "I've got your document, but I can't read it just now",
+  "That turn didn't finish — the background job failed",
+  'That reply came back garbled from a provider.',
+  'That reply came back as a greeting instead of an answer',
+  'That came back as a repeat of my last reply',
+].map(plain)
+
+/** The message stands in the place of an answer that never came. */
+export function isFailed({ failure, content }: Pick<Message, 'failure'> & { content?: string }): boolean {
+  if (failure) return true
+  const start = plain((content ?? '').trimStart().slice(0, 80))
+  return oldFailures.some((line) => start.startsWith(line))
+}
+
+function plain(text: string): string {
+  return text.toLowerCase().replaceAll('’', "'")
+}
+
 export function isFailureAnswer177(text?: string | null): boolean {
   return classifyLimitText177(text).kind !== 'answer'
 }
@@ -57,7 +80,7 @@ export function isFailureAnswer177(text?: string | null): boolean {
 /** What a new reply is compared with, so that a notice never counts as the last answer. */
 export function lastRealAnswer177(chat?: Chat | null): Message | null {
   const isAnswer = (message: Message) =>
-    message.role === 'assistant' && !message.narration76 && !isFailureAnswer177(message.content)
+    message.role === 'assistant' && !message.narration76 && !isFailed(message) && !isFailureAnswer177(message.content)
   return chat?.messages.findLast(isAnswer) ?? null
 }
 

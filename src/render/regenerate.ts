@@ -3,7 +3,7 @@ import type { Source } from '#chats/message-fields'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { notify20 } from '#kit/notices'
-import { isFailureAnswer177 } from '#render/failure-answers'
+import { isFailed, isFailureAnswer177 } from '#render/failure-answers'
 
 declare module '#core/records' {
   interface Chat {
@@ -38,7 +38,7 @@ export function commitRegenCandidate177(chat: Chat, answer: Message, question: M
   clearRegen177(chat)
   const turn = question && messageKey(question)
   if (target.turnMsgId20 && turn && target.turnMsgId20 !== turn) return false
-  if (isFailureAnswer177(answer.content)) {
+  if (isFailed(answer) || isFailureAnswer177(answer.content)) {
     notify20('fail', 'That new reply did not come through — your previous answer is still there.')
     return true
   }

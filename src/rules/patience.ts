@@ -17,6 +17,8 @@ export const PATIENCE = {
     trial: 45_000,
   },
   page: {
+    /** For the next sign of a model that nobody could stand in for. */
+    answer: 310_000,
     /** Without a sign from the relay the page asks the next service. */
     silence: 30_000,
     trial: 60_000,

@@ -1,10 +1,10 @@
 import { failureLog, isStop } from '#core/guard'
+import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { isNetworkShaped72, lastTurnNetworkFailed20 } from '#models/failures'
 import { isProven, probe } from '#relay/connection'
 import type { AnsweringTurn, Outcome, Turn } from '#turn/context'
 import { answerDance } from '#turn/dance'
-import { isFailureLine } from '#turn/failure-lines'
 import { memoryAnswers } from '#turn/memory-answers'
 import { askModel } from '#turn/model-call'
 import { showTyping } from '#turn/progress'
@@ -23,7 +23,10 @@ export const roads: Road[] = [
   { name: 'model', run: askModel },
 ]
 
-const excuse = 'Temporary issue. Send again — Vexora rotates providers and tools.'
+const broken: Partial<Message> = {
+  content: 'That answer could not come through: something broke on the way. Try again.',
+  failure: { kind: 'fault' },
+}
 
 /** Makes the reply and checks it. Whatever goes wrong on the way, the turn still ends with an answer or an honest line. */
 export async function answer(started: Turn): Promise<Outcome> {
@@ -50,11 +53,11 @@ export async function answer(started: Turn): Promise<Outcome> {
     }
   } catch (error) {
     if (!isStop(error)) failureLog.report('Answering', error)
-    if (!generation.stopped) turn.answer.content = excuse
+    if (!generation.stopped) Object.assign(turn.answer, broken)
     isCut = isNetworkShaped72(error)
   }
   turn.partial = generation.partial ?? ''
-  isCut ||= isFailureLine(turn.answer.content) && lastTurnNetworkFailed20(generation)
+  isCut ||= turn.answer.failure !== undefined && lastTurnNetworkFailed20(generation)
   if (!generation.stopped && !(isCut && (await waitsForConnection(turn)))) await checkReply(turn)
   return 'next'
 }

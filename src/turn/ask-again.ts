@@ -1,7 +1,6 @@
 import { guard } from '#core/guard'
 import { chatWithFallbacksFor } from '#models/ask'
 import type { AnsweringTurn } from '#turn/context'
-import { isFailureLine } from '#turn/failure-lines'
 
 /**
  * Asks a model once more with a correction. The text from before stays unless the new one passes the test,
@@ -14,6 +13,6 @@ export async function askAgain(
 ): Promise<string | null> {
   if (generation.stopped) return null
   const ask = () => chatWithFallbacksFor(chat.id, `${text || 'Answer my request.'}\n\n${correction}`, { generation })
-  const reply = await guard('Asking a model again', ask, '')
-  return reply && !isFailureLine(reply) && accepts(reply) ? reply : null
+  const reply = await guard('Asking a model again', ask, null)
+  return reply?.text && !reply.failure && accepts(reply.text) ? reply.text : null
 }

@@ -75,7 +75,7 @@ async function shown(question: string, answers: string[]): Promise<string> {
     const relayFetch76 = async () => Response.json({ choices: [{ message, finish_reason: 'stop' }] })
     return askRelay(call, options, { relayFetch76 })
   }
-  const content = await chatWithFallbacksFor('A', question, { generation }, models)
+  const { text: content } = await chatWithFallbacksFor('A', question, { generation }, models)
   const turn = {
     chat: state.chats.A!,
     generation,

@@ -33,7 +33,7 @@ afterEach(() => {
 const failingWith = (outcome: Attempt['outcome']) =>
   vi.mocked(chatWithFallbacksFor).mockImplementation(async () => {
     generation.attempts72 = [{ provider: 'unified', level: 0, outcome, durationMs: 1 }]
-    return noAnswer
+    return { text: noAnswer, failure: { kind: 'unanswered' } }
   })
 const end = (failure = online) => understandingTerminal724('Why?', chat, generation, failure)
 const said = () => chat.messages.slice(1).map(({ content }) => content)
@@ -63,7 +63,7 @@ test.each([{ offline: true }, { netFailed: true }, { session: 'interrupted' as c
 )
 
 test('words of a model are better than a failure', async () => {
-  vi.mocked(chatWithFallbacksFor).mockResolvedValue(' Because. ')
+  vi.mocked(chatWithFallbacksFor).mockResolvedValue({ text: ' Because. ' })
   expect(await end()).toEqual({ handled: true })
   expect([said(), chat.messages[0]?.sendState20]).toEqual([['Because.'], undefined])
 })

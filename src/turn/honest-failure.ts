@@ -5,13 +5,15 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { sessionState20 } from '#kit/notices'
 import { chatWithFallbacksFor } from '#models/ask'
+import { mayGoOn } from '#models/attempt'
 import { lastTurnNetworkFailed20 } from '#models/failures'
 import { usableRecoveryAnswer724, waitRetry87 } from '#models/recovery'
+import type { Reply } from '#models/types'
 import { getState, hasUsableNetwork } from '#relay/connection'
 import type { SessionStateName } from '#rules/stall'
 import type { ToolRequest } from '#tools/offers'
 import type { Dispatch } from '#turn/context'
-import { resumable } from '#turn/failure-lines'
+import { unfinished } from '#turn/failure-lines'
 import { markPending } from '#turn/pending-mark'
 import { streamPainter } from '#turn/progress'
 import { lastUserMessage20, leaveQueue, markSendState20 } from '#turn/send-label'
@@ -23,6 +25,8 @@ declare module '#core/generation' {
   interface Generation {
     /** The turn has had its one recovery. */
     recoveryToken724?: string | null
+    /** How the models failed in it. */
+    failed?: typeof unfinished
   }
 }
 
@@ -34,7 +38,10 @@ export interface FailureState {
   netFailed: boolean
 }
 
-const outage = "I'm temporarily unable to reach my AI services."
+const outage: typeof unfinished = {
+  content: "I'm temporarily unable to reach my AI services.",
+  failure: { kind: 'unanswered' },
+}
 
 /**
  * What a message may still get that no model has understood: an answer from tools that only read. Null when its words
@@ -98,7 +105,8 @@ export async function understandingTerminal724(
   if (message?.queueId20 && lastTurnNetworkFailed20(generation)) return wait()
 
   const isOutage = provenOutage114(state)
-  const line = await postAssistant20(chat, isOutage ? outage : resumable)
+  const { content, failure } = isOutage ? outage : (generation.failed ?? unfinished)
+  const line = await postAssistant20(chat, content, { failure })
   if (!isOutage) guard('Offering the next stage of a build', () => late.attachStageAction32?.(chat, line), undefined)
   leaveQueue(message)
   markSendState20(chat, message, 'failed')
@@ -115,21 +123,22 @@ async function recoverInWords(text: string, chat: Chat, generation: Generation):
   for (const ms of pauses) {
     if (ms > 0) {
       const isPassing = generation.attempts72?.some(({ outcome }) => outcome === 'transient')
-      if (!isPassing || !(await waitRetry87(generation, ms))) return ''
+      if (!isPassing || !mayGoOn(generation.spent) || !(await waitRetry87(generation, ms))) return ''
     }
-    const answer = await chatOnlyFallback76(text, chat, generation)
-    if (usableRecoveryAnswer724(answer)) return answer.trim()
+    const { text: answer, failure } = await chatOnlyFallback76(text, chat, generation)
+    if (!failure && usableRecoveryAnswer724(answer)) return answer.trim()
+    if (failure?.kind === 'unanswered') generation.failed = { content: answer, failure }
   }
   return ''
 }
 
 /** The model answers in words, with no tool at hand and nothing done. */
-export function chatOnlyFallback76(text: string, chat: Chat, generation: Generation): Promise<string> {
+export function chatOnlyFallback76(text: string, chat: Chat, generation: Generation): Promise<Reply> {
   const ask = async () => {
     const fileCtx = await fileTextForChatFallback76(chat, text)
     return chatWithFallbacksFor(chat.id, text, { fileCtx, generation, onText: streamPainter(generation) })
   }
-  return guard('Answering in words alone', ask, '')
+  return guard('Answering in words alone', ask, { text: '', failure: { kind: 'fault' } })
 }
 
 /** An earlier file counts when it came just now, or when the question names it. */

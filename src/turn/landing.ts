@@ -14,7 +14,7 @@ import { getState, probe } from '#relay/connection'
 import { redactReply } from '#rules/redact'
 import { refreshComposer } from '#turn/composer'
 import type { AnsweringTurn, Ending, Outcome, Turn } from '#turn/context'
-import { isFailureLine, resumable } from '#turn/failure-lines'
+import { unfinished } from '#turn/failure-lines'
 import { shapeReply } from '#turn/late-shaping'
 import { pillText149, type TurnOutcome, turnOutcome149 } from '#turn/outcome'
 import { unmarkPending } from '#turn/pending-mark'
@@ -32,8 +32,6 @@ declare module '#core/records' {
     __reused34?: true
   }
 }
-
-const cutOff = 'could not come through'
 
 /**
  * Ends the turn in one of its ways, and puts the reply into the chat that the turn runs in, whichever is on the screen.
@@ -62,7 +60,7 @@ export function afterTurn(started: Turn): Outcome {
   if (confirmed) late.drainQueuedTurns70?.(chat.id)
   void late.writeSelfChat160?.(chat)
   if (isOpen(chat)) invite()
-  const plain = answer.content && !answer.imageUrl && !answer.sources?.length && !isFailureLine(answer.content)
+  const plain = answer.content && !answer.imageUrl && !answer.sources?.length && !answer.failure
   if (plain && !chat.ephemeral && text) {
     if (isOfUser(message ?? {})) {
       void guard('Learning from a turn', async () => void (await late.extractFacts?.(text, chat)), undefined)
@@ -91,7 +89,7 @@ function hasPlace({ chat, generation }: AnsweringTurn): boolean {
 function endStopped(turn: AnsweringTurn): Outcome {
   const { answer, chat } = turn
   if (!hasPlace(turn) || isSentAnew(turn)) return end(turn, 'stopped')
-  const reply = answer.content.includes(cutOff) || isFailureLine(answer.content) ? '' : answer.content
+  const reply = answer.failure ? '' : answer.content
   const kept = reply.trim() ? reply : turn.partial
   if (kept.trim()) {
     keep(answer, kept, '⏸ Stopped — kept what was written')
@@ -133,19 +131,22 @@ function announce(chat: Chat, outcome: TurnOutcome): void {
 
 /** A service that breaks off in the middle leaves what had arrived, which is worth more than a failure line. */
 function keepCutStream({ answer, partial }: AnsweringTurn): void {
-  if (answer.content.includes(cutOff) && partial.trim()) keep(answer, partial, '⏸ Connection cut — kept what arrived')
+  if (answer.failure && answer.failure.kind !== 'useless' && partial.trim())
+    keep(answer, partial, '⏸ Connection cut — kept what arrived')
 }
 
 function keep(answer: Message, text: string, step: string): void {
   answer.content = redactReply(late.stripToolTail?.(text) ?? text)
   answer.stopped = true
+  delete answer.failure
   if (hasOpenFence(answer.content)) answer.truncated = true
   answer.steps = [...(answer.steps ?? []), step]
 }
 
 function settleBlank({ answer, chat }: AnsweringTurn): void {
   if (answer.content.trim() || answer.__reused34 || answer.__suppress20 || carriesMore(answer)) return
-  answer.content = late.blankReplyText?.(chat) ?? resumable
+  const other = late.blankReplyText?.(chat)
+  Object.assign(answer, other ? { content: other } : unfinished)
 }
 
 function carriesMore(answer: Message): boolean {
@@ -166,7 +167,7 @@ function settleLabel(turn: AnsweringTurn): void {
   const { answer, chat, message } = turn
   if (answer.__suppress20) return
   leaveQueue(message)
-  const hasFailed = isFailureLine(answer.content)
+  const hasFailed = answer.failure !== undefined
   setLabel(message, hasFailed ? 'failed' : undefined)
   if (hasFailed) return
   turn.confirmed = true
@@ -199,7 +200,7 @@ function tellPanel({ chat, message, answer }: AnsweringTurn): void {
 /** A correction becomes a new version of the answer that it corrects; the exchange about it is hidden. */
 function amend({ chat, message, answer }: AnsweringTurn): void {
   const target = findMessage(chat, message?.amendTarget71)
-  if (!message || !target || isFailureLine(answer.content)) return
+  if (!message || !target || answer.failure) return
   const copy = (sources?: Source[]) => [...(sources ?? [])]
   const texts = [...(target.answerVersions71 ?? [target.content]), answer.content]
   const sources = [...(target.answerSources71 ?? [copy(target.sources)]), copy(answer.sources)]

@@ -1,6 +1,7 @@
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { parseZipName, zipRequested76, zipScanText76 } from '#models/naming'
+import { usableRecoveryAnswer724 } from '#models/recovery'
 import { isPlumbingReply } from '#models/reply-guards'
 import { oneLine } from '#rules/text'
 import { askAgain } from '#turn/ask-again'
@@ -68,11 +69,11 @@ function noteWalk({ answer, generation }: AnsweringTurn): void {
   answer.attempts72 = generation.attempts72
 }
 
-const failed =
-  /^(?:I've got your document, but I can't read it just now|That answer could not come through|Temporary issue\. Send again)/
-
+/** A fault of ours, such as a tool that broke. Where the models themselves have failed, their walk has tried everything. */
 async function rescue({ answer, chat, question, generation }: AnsweringTurn): Promise<void> {
-  if (!failed.test(answer.content) || !question || generation.stopped) return
+  if (answer.failure?.kind !== 'fault' || !question || generation.stopped) return
   const other = await chatOnlyFallback76(question, chat, generation)
-  if (other.trim().length >= 2 && !failed.test(other) && !isPlumbingReply(other)) answer.content = other
+  if (other.failure || !usableRecoveryAnswer724(other.text)) return
+  answer.content = other.text
+  delete answer.failure
 }

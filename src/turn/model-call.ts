@@ -21,9 +21,10 @@ export async function askModel(turn: AnsweringTurn): Promise<Outcome> {
     generation,
     study: studyNotesContext91(understanding),
   })
-  if (reply === NODE_TURN_SENTINEL86) return handOver(turn)
-  answer.content = reply
-  guard('Counting the answering model', () => afterChatTurn156(chat, generation, reply), undefined)
+  if (reply.text === NODE_TURN_SENTINEL86) return handOver(turn)
+  answer.content = reply.text
+  if (reply.failure) answer.failure = reply.failure
+  else guard('Counting the answering model', () => afterChatTurn156(chat, generation, reply.text), undefined)
   return 'next'
 }
 

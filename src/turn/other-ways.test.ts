@@ -18,7 +18,7 @@ import { resumePending57 } from '#turn/resume'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
-vi.mock('#models/ask', () => ({ chatWithFallbacksFor: vi.fn(async () => 'Because it scatters.') }))
+vi.mock('#models/ask', () => ({ chatWithFallbacksFor: vi.fn(async () => ({ text: 'Because it scatters.' })) }))
 vi.mock('#core/main-tab', () => ({ isMainTab: () => true, whenMainTab: (work: () => void) => work() }))
 
 let chat: Chat

@@ -1,11 +1,11 @@
 import type { Message } from '#core/records'
-import { isFailureLine } from '#turn/failure-lines'
+import { isFailed } from '#render/failure-answers'
 
 /** What a turn has come to in a chat that is not on the screen. Only results of background jobs are ever "empty". */
 export type TurnOutcome = 'success' | 'empty' | 'failure'
 
 export function turnOutcome149(answer: Message): TurnOutcome {
-  return isFailureLine(answer.content) ? 'failure' : 'success'
+  return isFailed(answer) ? 'failure' : 'success'
 }
 
 const texts: Readonly<Record<TurnOutcome, string>> = {

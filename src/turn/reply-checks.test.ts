@@ -16,7 +16,7 @@ beforeEach(() => {
 
 /** The reply as it is after the checks, and what was asked again. */
 async function checked(text: string, reply: string, again = '', before = ''): Promise<string> {
-  model.mockResolvedValue(again)
+  model.mockResolvedValue({ text: again })
   const chat = newChat()
   if (before) chat.messages.push({ role: 'assistant', content: before, ts: 1 })
   const generation = genStart(chat.id)
@@ -42,7 +42,7 @@ test.each([
     'Why?',
     '[TOOL RESULTS — WEB]\n{"query":"x"}',
     '',
-    'That reply came back garbled from a provider. Please send the message once more.',
+    'That reply came back garbled from a provider. Try again.',
   ],
   [
     'lines of tables in code',

@@ -32,7 +32,7 @@ export async function checkReply(turn: AnsweringTurn): Promise<void> {
   const { answer, generation } = turn
   for (const { name, improve } of checks) {
     const reply = answer.content
-    if (!reply || generation.stopped) return
+    if (!reply || answer.failure || generation.stopped) return
     const better = await guard(`Check: ${name}`, async () => improve(turn, reply), null)
     // Stop ends the looking for a better one, and what is written stays.
     if (better && !generation.stopped) answer.content = better
@@ -66,7 +66,7 @@ async function giveCode(turn: AnsweringTurn, reply: string): Promise<string | nu
 
 async function keepForm(turn: AnsweringTurn, reply: string): Promise<string | null> {
   const rules = constraints85(turn.text)
-  if (!rules || isMedia(turn.answer) || reply.startsWith('That answer could not come through')) return null
+  if (!rules || isMedia(turn.answer)) return null
   const found = validate85(reply, rules)
   if (found.ok) return null
   const number = rules.numberOnly ? onlyNumberIn(reply) : null
@@ -86,21 +86,24 @@ async function checkLinks({ answer, question, toolContext }: AnsweringTurn): Pro
   return answer.content
 }
 
-function hideInternals(_: AnsweringTurn, reply: string): string | null {
-  return isPlumbingReply(reply)
-    ? 'That reply came back garbled from a provider. Please send the message once more.'
-    : null
+function hideInternals({ answer }: AnsweringTurn, reply: string): string | null {
+  return isPlumbingReply(reply) ? useless(answer, 'That reply came back garbled from a provider. Try again.') : null
 }
 
-const greeted =
-  'That reply came back as a greeting instead of an answer — a provider glitch. Send the message once more and Vexora will answer it properly.'
+/** The sentence takes the place of the answer, and the message knows that it has none. */
+function useless(answer: Message, line: string): string {
+  answer.failure = { kind: 'useless' }
+  return line
+}
+
+const greeted = 'That reply came back as a greeting instead of an answer. Try again.'
 
 async function answerInstead(turn: AnsweringTurn, reply: string): Promise<string | null> {
   const { answer, text, readable } = turn
   if (isMedia(answer) || !isGreetingReply(reply) || !isSubstantiveAsk(text, readable.length > 0)) return null
   const correction = '[Answer the request directly and completely. Do not greet me or introduce yourself.]'
   const better = await askAgain(turn, correction, (other) => !isGreetingReply(other) && !isPlumbingReply(other))
-  return better ?? late.answerFromFiles?.(turn) ?? greeted
+  return better ?? late.answerFromFiles?.(turn) ?? useless(answer, greeted)
 }
 
 /** Only beside one of these is a bracketed line the model's own talk: a letter to fill in has "[Your name]". */

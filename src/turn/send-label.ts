@@ -6,9 +6,8 @@ import { isAnswering, runningGenerations } from '#core/running'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { isQueued, removeQueued20 } from '#relay/offline-queue'
-import { pendingTurn177 } from '#render/failure-answers'
+import { isFailed, pendingTurn177 } from '#render/failure-answers'
 import type { Turn } from '#turn/context'
-import { startsLikeNoReply } from '#turn/failure-lines'
 import { holdFlush } from '#turn/flush-lock'
 
 declare module '#core/records' {
@@ -59,10 +58,10 @@ export function turnAlreadyReplied81(chat: Chat, messageId: string | undefined):
   const index = chat.messages.findIndex((message) => messageId && message.id20 === messageId)
   if (index < 0) return false
   return chat.messages.slice(index + 1).some((message) => {
-    const { role, narration76, content, turnId177: question = messageId, id20 } = message
+    const { role, narration76, turnId177: question = messageId, id20 } = message
     // Two turns of a chat may overlap, and an answer that is being made anew stays until the new one is there.
     const isOther = question !== messageId || id20 === chat.regenTarget177?.id20
-    return role === 'assistant' && !narration76 && !isOther && !startsLikeNoReply(content)
+    return role === 'assistant' && !narration76 && !isOther && !isFailed(message)
   })
 }
 
@@ -85,7 +84,12 @@ export function resumesSpent(chat: Chat, messageId: string | undefined): boolean
 export function noteResumeExhausted81(chat: Chat, messageId: string | undefined): void {
   setLabel(findMessage(chat, messageId), 'failed')
   delete chat.pendingGen57
-  appendChatMessage20(chat, { role: 'assistant', content: exhausted, ts: Date.now() })
+  appendChatMessage20(chat, {
+    role: 'assistant',
+    content: exhausted,
+    failure: { kind: 'interrupted' },
+    ts: Date.now(),
+  })
   chat.updated = Date.now()
   changed(chat)
 }

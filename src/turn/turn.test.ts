@@ -8,6 +8,7 @@ import { openChat, state } from '#core/state'
 import { attachedFiles } from '#files/attachment'
 import { findId } from '#kit/page'
 import { chatWithFallbacksFor } from '#models/ask'
+import type { Reply } from '#models/types'
 import { probe } from '#relay/connection'
 import { sendBackground81 } from '#turn/background'
 import { start } from '#turn/send'
@@ -31,7 +32,7 @@ beforeEach(async () => {
   relay.isThere = true
   await probe()
   model.mockReset()
-  model.mockResolvedValue('Because it scatters.')
+  model.mockResolvedValue({ text: 'Because it scatters.' })
 })
 
 const question = 'Why is the sky blue?'
@@ -48,13 +49,13 @@ function chatsWith(...ids: string[]): Chat[] {
 
 /** The model answers when the test says so. */
 function slowly(): (reply: string) => void {
-  let answer = (_: string) => {}
+  let answer = (_: Reply) => {}
   model.mockReturnValueOnce(
     new Promise((resolve) => {
       answer = resolve
     }),
   )
-  return (reply) => answer(reply)
+  return (text) => answer({ text })
 }
 
 test('the first message makes a chat, is registered at once and stored before it is answered, and ends as a saved exchange', async () => {
@@ -73,11 +74,11 @@ test('the first message makes a chat, is registered at once and stored before it
   expect(localStorage.getItem('vexora_v6')).toContain('Because it scatters.')
 })
 
-test('a failure line marks the message, and trying again answers the same one', async () => {
-  model.mockResolvedValue('That answer could not come through. Tap "Try again" and I\'ll have another go.')
+test('a failure marks the message, and trying again answers the same one', async () => {
+  model.mockResolvedValue({ text: 'Nobody answered.', failure: { kind: 'unanswered' } })
   await start(order)
   expect(lines()[0]).toEqual(['user', question, 'failed'])
-  model.mockResolvedValue('Because it scatters.')
+  model.mockResolvedValue({ text: 'Because it scatters.' })
   const chat = openChat()!
   await start({ chatId: chat.id, text: question, files: [], fresh: false, messageId: chat.messages[0]!.id20! })
   expect(chat.messages.filter(({ role }) => role === 'user')).toHaveLength(1)
@@ -101,7 +102,7 @@ test('a fault of the app is told as one, and nothing waits for a connection that
   await start(order)
   expect(lines()).toEqual([
     ['user', question, 'failed'],
-    ['assistant', expect.stringMatching(/^Temporary issue\. Send again/), undefined],
+    ['assistant', expect.stringMatching(/something broke on the way/), undefined],
   ])
   late.renderChatList = () => {
     throw new Error('The list is broken.')
@@ -117,7 +118,7 @@ test('two chats answer at once, each into its own', async () => {
   const answer = slowly()
   const slow = start({ ...order, chatId: 'a' })
   await vi.waitFor(() => expect(model).toHaveBeenCalledOnce())
-  model.mockResolvedValueOnce('for b')
+  model.mockResolvedValueOnce({ text: 'for b' })
   await start({ ...order, chatId: 'b' })
   expect([isAnswering('a'), isAnswering('b')]).toEqual([true, false])
   answer('for a')
