@@ -4,6 +4,7 @@ import { STORAGE } from '#core/config'
 import type { State } from '#core/state'
 import { test } from './support/app'
 import { savedChat, startWith } from './support/saved-state'
+import { answer, ask, saved as talk } from './support/talk'
 
 const chats = [
   savedChat('lakes', ['Which lakes are near?', 'Lake Como and Lake Garda.']),
@@ -47,6 +48,29 @@ test('a new device is offered the chats of the lost one, and has them after a ye
   await other.getByText('Chat lakes').first().click()
   await other.locator('.message.assistant', { hasText: 'Lake Como and Lake Garda.' }).waitFor()
   expect(Object.keys((await saved(other)).chats)).toEqual(['lakes', 'trains'])
+})
+
+test('what a browser has forgotten comes back from the copy when the chat goes on', async ({ page }) => {
+  await startWith(page, chats)
+  await page.goto('/')
+  await backedUp(page)
+  await page.addInitScript((key) => {
+    const state = JSON.parse(localStorage.getItem(key)!)
+    if (self !== top || state.chats.lakes.messages.length > 2) return
+    state.chats.lakes.messages.pop()
+    localStorage.setItem(key, JSON.stringify(state))
+  }, STORAGE)
+  await page.reload()
+  expect(await page.locator('.message').count()).toBe(1)
+  await ask(page, 'And trains?')
+  await answer(page, 'scripted model')
+  await answer(page, 'Lake Garda')
+  expect((await talk(page, 'lakes')).map((said) => said.split(': ')[1])).toEqual([
+    'Which lakes are near?',
+    'Lake Como and Lake Garda.',
+    'And trains?',
+    'This is the scripted model.',
+  ])
 })
 
 test('paired devices know each other, and what is read on one is read on the other', async ({

@@ -3,6 +3,7 @@ import type { SentFile } from '#chats/message-fields'
 import { isPicture } from '#chats/message-media'
 import { copyOf, keepVersion, stopWork } from '#chats/message-versions'
 import { guard } from '#core/guard'
+import { noteRemoved } from '#core/join-chat'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { openChat } from '#core/state'
@@ -101,7 +102,9 @@ async function sendEdit(edited: Message, text: string, { kept, added }: Edit, le
   if (!message) return
   stopWork(chat, message)
   keepVersion(chat, message)
-  chat.messages = chat.messages.slice(0, chat.messages.indexOf(message) + 1)
+  const end = chat.messages.indexOf(message) + 1
+  noteRemoved(chat, chat.messages.slice(end))
+  chat.messages = chat.messages.slice(0, end)
   message.content = text || 'Refer to the following contents'
   message.files = [...kept, ...(fresh.files ?? [])]
   const notes = (message.fileManifest20 ?? []).filter((note) => kept.some(({ name }) => name === note.name))

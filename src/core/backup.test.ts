@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { syncPush76, syncState76 } from '#core/backup'
+import { noteRemoved } from '#core/join-chat'
 import { claimMainTab } from '#core/main-tab'
 import { pairFromCode150, pairNewCode150 } from '#core/pairing'
 import { readState } from '#core/read-state'
@@ -115,20 +116,31 @@ test('no other device learns the sync key, and a new pairing code moves the whol
   expect(chatsIn(await copyUnder(syncKey150()))).toEqual(['a'])
 })
 
-test('an older state of a chat never replaces what a paired device has added to it', async () => {
-  pairFromCode150('abcd-efgh 23')
-  const chat = savedChat('a', ['Hello', 'Hi'])
-  addChats(savedChat('a', ['Hello']))
-  const body = { chatId: 'a', chat: { v: 76, chat, updatedAt: chat.updated } }
+test.each([
+  ['by itself', false, 9],
+  ['by itself, its clock set back', false, -9],
+  ['paired', true, 9],
+  ['paired, its clock set back', true, -9],
+])('a device %s adds to what the copy holds, and replaces none of it', async (_, isPaired, later) => {
+  if (isPaired) pairFromCode150('abcd-efgh 23')
+  const id = `joined${isPaired}${later}`
+  const said = async () => (await copyUnder(syncKey150()))[id]!.chat.messages.map(({ content }) => content)
+  const chat = savedChat(id, ['Hello', 'Hi', 'Lakes?', 'Many'])
+  const body = { chatId: id, chat: { v: 76, chat, updatedAt: chat.updated } }
   await app.ask(`/relay/history/${syncKey150()}`, { method: 'PUT', body })
+  const mine = savedChat(id, ['Hello', 'Hi'], { updated: chat.updated + later })
+  mine.messages.push({ role: 'user', content: 'Trains?', ts: chat.updated, id20: 'trains' })
+  addChats(mine)
   await syncPush76()
-  expect((await copyUnder(syncKey150())).a!.chat.messages).toHaveLength(2)
+  const all = ['Hello', 'Hi', 'Lakes?', 'Many', 'Trains?']
+  expect([await said(), state.chats[id]!.messages.map(({ content }) => content)]).toEqual([all, all])
+  expect(localStorage.getItem('vexora_v6')).toContain('Many')
 
-  state.chats.a!.messages = savedChat('a', ['Hello', 'Hi', 'What now?']).messages
-  state.chats.a!.updated = chat.updated + 1
+  noteRemoved(mine, mine.messages.slice(0, 2))
+  mine.messages.splice(0, 2)
   save()
   await syncPush76()
-  expect((await copyUnder(syncKey150())).a!.chat.messages).toHaveLength(3)
+  expect(await said()).toEqual(all.slice(2))
 })
 
 test('what was read here joins what was read elsewhere, and waits when that can’t be seen', async () => {

@@ -1,12 +1,15 @@
 import { readDevice, writeDevice } from '#core/device-store'
 import { guard } from '#core/guard'
+import { joinChat } from '#core/join-chat'
+import { late } from '#core/late'
 import { isMainTab } from '#core/main-tab'
 import { readState } from '#core/read-state'
 import { count, isRecord, text } from '#core/readers'
 import type { Chat } from '#core/records'
 import { changeSharedBlob, sharedBase150 } from '#core/shared-blobs'
 import { openChat, session, state } from '#core/state'
-import { followOtherTabs, isStored, savingHeld } from '#core/storage'
+import { followOtherTabs, isStored, save, savingHeld } from '#core/storage'
+import { readChats } from '#core/stored-forms'
 import { stringify } from '#core/stored-text'
 import { isPaired150, syncKey150 } from '#core/sync-key'
 import { type Blob, deleteBlob, listCopy, readBlob, storeBlob } from '#relay/history'
@@ -42,6 +45,9 @@ const quietMs = 5000
 const snapshotMs = 3_600_000
 /** A longer text is hashed in pieces, with a turn of the page between them. */
 const pieceLength = 250_000
+
+/** The chats that this page has stored itself, by key and id: without a paired device nobody else changes them there. */
+const own = new Set<string>()
 
 let timer: ReturnType<typeof setTimeout> | undefined
 let running: Promise<void> | null = null
@@ -134,43 +140,64 @@ async function pushChat(push: Push, id: string): Promise<void> {
   const { pushed } = push.known
   const chat = state.chats[id]
   if (!chat || chat.ephemeral) return
-  const updatedAt = snapshotUpdatedAt170(chat)
-  const json = envelope(chat, updatedAt)
-  const print = await printOf(json)
+  let json = envelope(chat)
+  let print = await printOf(json)
   if (pushed[id] === print && !push.isWhole) return
-  const isOlder = isPaired150() ? await hasNewer(push, id, updatedAt) : false
-  if (isOlder === null || (!isOlder && !(await store(push, id, json)))) return
-  // A chat that could not be saved here is gone after a reload, and must not be taken for one that the user deleted.
-  if (!isStored() && !Object.hasOwn(pushed, id)) return
+  if (mayDiffer(push, chat)) {
+    const there = await readThere(push, id)
+    if (!there || !isWanted(push) || state.chats[id] !== chat) return
+    if (there !== 'missing') takeIn(chat, there, (await printOf(JSON.stringify(there))) === pushed[id])
+    json = envelope(chat)
+    print = await printOf(json)
+  }
+  if (!(await store(push, id, json))) return
+  // What could not be saved here is gone after a reload. It is then found in the copy, and not taken for deleted.
+  if (!isStored()) return
+  own.add(`${push.key} ${id}`)
   pushed[id] = print
   keep(push)
 }
 
-/** Paired devices share one copy: what one has added to a chat must not give way to the older state on another. */
-async function hasNewer(push: Push, id: string, updatedAt: number): Promise<boolean | null> {
-  const blob = await readThere(push, id)
-  return blob && blob !== 'missing' && (count(blob.updatedAt) ?? 0) > updatedAt
+/**
+ * Paired devices share one copy. Of a device by itself it may hold more than the device does: what was said before a
+ * crash, or when there was no room.
+ */
+function mayDiffer({ key, known }: Push, { id, created }: Chat): boolean {
+  if (isPaired150()) return true
+  const isNew = !Object.hasOwn(known.pushed, id) && created >= performance.timeOrigin
+  return !isNew && !own.has(`${key} ${id}`)
 }
 
+function takeIn(chat: Chat, { chat: stored }: Blob, isFormer: boolean): void {
+  const theirs = readChats({ [chat.id]: stored })?.[chat.id]
+  if (!theirs || !joinChat(chat, theirs, isFormer)) return
+  save()
+  late.renderChatList?.()
+  if (state.currentChatId === chat.id) late.renderMessages?.()
+}
+
+/** Null when no node can say. */
 async function readThere(push: Push, id: string): Promise<Blob | 'missing' | null> {
-  const base = await baseFor(push)
-  if (!base) return null
-  if (!push.isWhole) return readBlob(base, push.key, id)
+  const isOne = !push.isWhole && (isPaired150() || Object.hasOwn(push.known.pushed, id))
+  if (isOne) return fromFirst(push, (base) => readBlob(base, push.key, id))
   // One request instead of one for each chat.
-  push.there ??= (await listCopy(base, push.key)) ?? undefined
-  if (!push.there) push.silent.add(base)
+  push.there ??= (await fromFirst(push, (base) => listCopy(base, push.key))) ?? undefined
   const blob = push.there?.[id]
   return push.there ? (isRecord(blob) ? blob : 'missing') : null
 }
 
-/** On the first node that answers. */
 async function store(push: Push, id: string, json: string): Promise<boolean> {
+  return (await fromFirst(push, (base) => storeBlob(base, push.key, id, json)))?.ok ?? false
+}
+
+/** What the first node says that answers. */
+async function fromFirst<T>(push: Push, ask: (base: string) => Promise<T | null>): Promise<T | null> {
   for (let base = await baseFor(push); base; base = await baseFor(push)) {
-    const answer = await storeBlob(base, push.key, id, json)
-    if (answer) return answer.ok
+    const answer = await ask(base)
+    if (answer !== null) return answer
     push.silent.add(base)
   }
-  return false
+  return null
 }
 
 /** A node that has just failed at one thing is asked for its health, and may be back at once. */
@@ -204,9 +231,9 @@ async function pushReadState(): Promise<void> {
 }
 
 /** The facts ride with each chat, so that they survive wherever one is restored. Its members keep their order. */
-function envelope(chat: Chat, updatedAt: number): string {
+function envelope(chat: Chat): string {
   const { facts, factMeta72 } = state
-  const more = JSON.stringify({ facts, factMeta72, updatedAt })
+  const more = JSON.stringify({ facts, factMeta72, updatedAt: snapshotUpdatedAt170(chat) })
   return `{"v":76,"chat":${stringify(chat)},${more.slice(1)}`
 }
 

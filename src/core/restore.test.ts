@@ -39,6 +39,17 @@ test('the chats of the copy are offered once', async () => {
   expect(offered.map(Object.keys)).toEqual([['a']])
 })
 
+test('a chat of which the copy holds more is offered, and gets what it lacks', async () => {
+  state.chats.a = savedChat('a', ['Hello'])
+  state.chats.b = savedChat('b', ['Bye', 'See you'])
+  await put('a', envelope('a', 'Hello', 'Hi'))
+  await put('b', envelope('b', 'Bye'))
+  await pullHistory76()
+  expect(offered.map(Object.keys)).toEqual([['a']])
+  restoreChats76(offered[0]!)
+  expect(state.chats.a.messages.map(({ content }) => content)).toEqual(['Hello', 'Hi'])
+})
+
 test('a copy that can’t be read is asked for again, an empty one is not', async () => {
   const relay = fetch
   vi.stubGlobal('fetch', () => Promise.resolve(Response.json({ ok: true, chats: null })))

@@ -1,6 +1,8 @@
 import { readDeviceText, removeDevice, writeDeviceText } from '#core/device-store'
+import { hasMore, joinChat } from '#core/join-chat'
 import { late } from '#core/late'
 import { isRecord } from '#core/readers'
+import type { Chat } from '#core/records'
 import { session, state } from '#core/state'
 import { save, savingHeld } from '#core/storage'
 import { readChats, readFactSources } from '#core/stored-forms'
@@ -26,7 +28,7 @@ export async function pullHistory76(): Promise<void> {
     isEmpty ||= chats.length === 0
     if (chats.length === 0) continue
     writeDeviceText(decided, 'done')
-    const missing = chats.filter(([id]) => !isHere(id))
+    const missing = chats.filter(([id, envelope]) => isLonger(id, envelope))
     if (missing.length > 0) late.offerRestore76?.(Object.fromEntries(missing))
     return
   }
@@ -39,14 +41,14 @@ export function offerAgain(): void {
   removeDevice(decided)
 }
 
-/** Adds chats and replaces none that holds a message. */
+/** Adds chats, and to those that are here what they lack. */
 export function restoreChats76(offered: Envelopes): void {
   let restored = 0
   for (const [id, envelope] of Object.entries(offered)) {
-    if (!isRecord(envelope) || isHere(id)) continue
-    const chat = readChats({ [id]: envelope.chat })?.[id]
-    if (!chat) continue
-    state.chats[id] = chat
+    const chat = chatIn(id, envelope)
+    if (!isRecord(envelope) || !chat) continue
+    if (!isHere(id)) state.chats[id] = chat
+    else if (!joinChat(state.chats[id]!, chat)) continue
     restored += 1
     restoreFacts(envelope)
   }
@@ -62,6 +64,16 @@ function restoreFacts({ facts, factMeta72 }: Envelopes): void {
     state.facts = facts.filter((fact): fact is string => typeof fact === 'string')
   }
   if (isRecord(factMeta72) && Object.keys(state.factMeta72).length === 0) state.factMeta72 = readFactSources(factMeta72)
+}
+
+function isLonger(id: string, envelope: unknown): boolean {
+  if (!isHere(id)) return true
+  const chat = chatIn(id, envelope)
+  return chat !== undefined && hasMore(state.chats[id]!, chat)
+}
+
+function chatIn(id: string, envelope: unknown): Chat | undefined {
+  return isRecord(envelope) ? readChats({ [id]: envelope.chat })?.[id] : undefined
 }
 
 function isHere(id: string): boolean {

@@ -1,0 +1,89 @@
+import { expect, test } from 'vitest'
+import { hasMore, joinChat, noteRemoved } from '#core/join-chat'
+import type { Chat, Message } from '#core/records'
+import { savedChat } from '../../tests/support/saved-state'
+
+const begin = ['a', 'b']
+const message = (text: string, ts: number, more: Partial<Message> = {}): Message => ({
+  role: 'user',
+  content: text,
+  id20: text,
+  ts,
+  ...more,
+})
+const said = ({ messages }: Chat) => messages.map(({ content }) => content).join(' ')
+
+function remove(chat: Chat, from: number, count = 1): Message[] {
+  noteRemoved(chat, chat.messages.slice(from, from + count))
+  return chat.messages.splice(from, count)
+}
+
+type Change = (chat: Chat) => void
+const add =
+  (...texts: [string, number][]): Change =>
+  ({ messages }) =>
+    void messages.push(...texts.map(([text, ts]) => message(text, ts)))
+const nothing: Change = () => {}
+
+test.each<[string, Change, Change, string]>([
+  ['the other one is older', add(['c', 1]), nothing, 'a b c'],
+  ['this one has lost its end', (chat) => chat.messages.pop(), add(['c', 1]), 'a b c'],
+  ['this one has lost its middle', (chat) => chat.messages.shift(), add(['c', 1]), 'a b c'],
+  ['both went on', add(['c', 1], ['d', 4]), add(['x', 2], ['y', 3]), 'a b c d x y'],
+  ['both went on, the other one first', add(['c', 2], ['d', 4]), add(['x', 1], ['y', 3]), 'a b x y c d'],
+  ['removed here', (chat) => remove(chat, 1), add(['c', 1]), 'a c'],
+  ['removed there', add(['c', 1]), (chat) => remove(chat, 0), 'b c'],
+  ['removed there and put back', nothing, (chat) => chat.messages.push(...remove(chat, 1)), 'a b'],
+])('%s', (_, here, there, joined) => {
+  for (const [mineUpdated, theirsUpdated] of [
+    [1, 9],
+    [9, 1],
+  ]) {
+    const mine = savedChat('a', begin, { updated: mineUpdated })
+    const theirs = savedChat('a', begin, { updated: theirsUpdated })
+    here(mine)
+    there(theirs)
+    const back = structuredClone(theirs)
+    joinChat(back, structuredClone(mine))
+    joinChat(mine, theirs)
+    expect([said(mine), said(back)]).toEqual([joined, joined])
+    expect([joinChat(mine, back), hasMore(mine, back)]).toEqual([false, false])
+  }
+})
+
+test('a message that comes back after it was removed everywhere stays', () => {
+  const mine = savedChat('a', begin)
+  const theirs = savedChat('a', begin)
+  const gone = remove(mine, 1)
+  joinChat(theirs, structuredClone(mine))
+  expect(said(theirs)).toBe('a')
+  mine.messages.push(...gone)
+  joinChat(theirs, structuredClone(mine))
+  expect(said(theirs)).toBe('a b')
+  remove(mine, 1)
+  joinChat(theirs, structuredClone(mine))
+  expect(said(theirs)).toBe('a')
+})
+
+test('a former state of this device brings back what is lost, and undoes no change', () => {
+  const mine = savedChat('a', ['Hello', 'Short'], { title: 'Named' })
+  joinChat(mine, savedChat('a', ['Hello', 'Long before', 'Lakes?']), true)
+  expect([said(mine), mine.title]).toEqual(['Hello Short Lakes?', 'Named'])
+})
+
+test.each<[string, Partial<Message>, Partial<Message>, string]>([
+  ['the whole answer', { content: 'Half' }, { content: 'Half and half' }, 'Half and half'],
+  ['an edit', { content: 'Long before' }, { content: 'Short', variants58: [{}, {}] as never }, 'Short'],
+  ['what got through', { content: 'Same', sendState20: 'failed' }, { content: 'Same' }, 'Same'],
+])('of one message, %s stands', (_, worse, better, content) => {
+  for (const [here, there] of [
+    [worse, better],
+    [better, worse],
+  ] as const) {
+    const mine = savedChat('a', [], { messages: [message('m', 1, here)] })
+    const [held] = mine.messages
+    joinChat(mine, savedChat('a', [], { messages: [message('m', 1, there)] }))
+    expect(mine.messages).toEqual([message('m', 1, better)])
+    expect([mine.messages[0], held!.content]).toEqual([held, content])
+  }
+})

@@ -1,0 +1,113 @@
+import type { Chat, Message } from '#core/records'
+import { stringify } from '#core/stored-text'
+
+declare module '#core/records' {
+  interface Chat {
+    /** How often a message has been removed and put back, by its id: it is gone while the number is odd. */
+    removed?: Record<string, number>
+  }
+}
+
+/** What the user decides about a chat as a whole. What is under way in it belongs to the device that works on it. */
+const choices = ['title', 'pinned', 'pinOrder164', 'archived', 'projectId', 'model76', 'channel76'] as const
+
+/** Before messages are taken out of a chat: elsewhere their absence alone would mean nothing. */
+export function noteRemoved(chat: Chat, messages: readonly Message[]): void {
+  const here = idsOf(chat)
+  const counts = messages.map((message) => [idOf(message), removals(chat, here, idOf(message)) + 1])
+  if (counts.length > 0) chat.removed = { ...chat.removed, ...Object.fromEntries(counts) }
+}
+
+/** Whether the other state of a chat holds a message that this one lacks and that nobody has removed. */
+export function hasMore(mine: Chat, theirs: Chat): boolean {
+  const isGone = whatIsGone(mine, theirs)
+  const here = idsOf(mine)
+  return theirs.messages.some((message) => !here.has(idOf(message)) && !isGone(message))
+}
+
+/**
+ * Brings in what another state of the same chat has besides, message by message. No clock decides what is kept. The
+ * records that are here stay the same ones, since running work holds on to them. A former state of this very device
+ * changes nothing of what both hold. True when anything has changed.
+ */
+export function joinChat(mine: Chat, theirs: Chat, isFormer = false): boolean {
+  const before = stringify(mine)
+  const isGone = whatIsGone(mine, theirs)
+  const removed = joinRemovals(mine, theirs)
+  const rows = inOrder(mine.messages, theirs.messages, isFormer ? (own) => own : fuller).filter(
+    (message) => !isGone(message),
+  )
+  mine.messages.splice(0, mine.messages.length, ...rows)
+  if (Object.keys(removed).length > 0) mine.removed = removed
+  if (!isFormer && theirs.updated > mine.updated) {
+    for (const choice of choices) if (theirs[choice] !== undefined) Object.assign(mine, { [choice]: theirs[choice] })
+    mine.updated = theirs.updated
+  }
+  return stringify(mine) !== before
+}
+
+/** What both have keeps its place; between two such messages, what was said first comes first, each talk in one piece. */
+function inOrder(mine: readonly Message[], theirs: readonly Message[], choose: typeof fuller): Message[] {
+  const here = new Set(mine.map(idOf))
+  const there = new Map(theirs.map((message, place) => [idOf(message), place]))
+  const rows: Message[] = []
+  let own: Message[] = []
+  let next = 0
+  const closeGap = (end: number) => {
+    const others = theirs.slice(next, end).filter((message) => !here.has(idOf(message)))
+    const isLater = (others[0]?.ts ?? 0) >= (own[0]?.ts ?? 0)
+    rows.push(...(isLater ? [...own, ...others] : [...others, ...own]))
+    own = []
+    next = Math.max(next, end)
+  }
+  for (const message of mine) {
+    const place = there.get(idOf(message))
+    if (place === undefined) {
+      own.push(message)
+      continue
+    }
+    closeGap(place)
+    next = Math.max(next, place + 1)
+    rows.push(choose(message, theirs[place]!))
+  }
+  closeGap(theirs.length)
+  return rows
+}
+
+/** Of two states of one message the edited one stands, then the one that got through, then the longer one. */
+function fuller(mine: Message, theirs: Message): Message {
+  const [own, other] = [mine, theirs].map(({ variants58, sendState20, content }) => [
+    variants58?.length ?? 0,
+    sendState20 ? 0 : 1,
+    content?.length ?? 0,
+  ]) as [number[], number[]]
+  const place = own.findIndex((value, index) => value !== other[index])
+  if (place < 0 || own[place]! > other[place]!) return mine
+  if (!theirs.sendState20) delete mine.sendState20
+  return Object.assign(mine, theirs)
+}
+
+function whatIsGone(mine: Chat, theirs: Chat): (message: Message) => boolean {
+  const removed = joinRemovals(mine, theirs)
+  return (message) => Object.hasOwn(removed, idOf(message)) && removed[idOf(message)]! % 2 === 1
+}
+
+function joinRemovals(mine: Chat, theirs: Chat): Record<string, number> {
+  const [here, there] = [idsOf(mine), idsOf(theirs)]
+  const ids = Object.keys({ ...mine.removed, ...theirs.removed })
+  return Object.fromEntries(ids.map((id) => [id, Math.max(removals(mine, here, id), removals(theirs, there, id))]))
+}
+
+/** Whoever puts a message back, as Undo does, need not say so: it is there again. */
+function removals({ removed = {} }: Chat, here: ReadonlySet<string>, id: string): number {
+  const count = Object.hasOwn(removed, id) ? Number(removed[id]) || 0 : 0
+  return count % 2 === 1 && here.has(id) ? count + 1 : count
+}
+
+function idsOf({ messages }: Chat): Set<string> {
+  return new Set(messages.map(idOf))
+}
+
+function idOf({ id20, id, role, ts, content }: Message): string {
+  return id20 || id || `${role} ${ts} ${content}`
+}
