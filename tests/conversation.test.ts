@@ -131,8 +131,14 @@ test.for(ways)(
     await startWith(page, [savedChat('a', ['Name a bird', 'Robin', 'And a fish', 'Trout'])])
     await page.goto('/')
     const bird = row(page, 'a', 0)
-    await use(row(page, 'a', 1).getByRole('button', { name: 'Good' }))
-    await row(page, 'a', 1).getByRole('button', { name: 'Good', pressed: true }).waitFor()
+    /** On a phone, only the newest message shows its buttons. For any other, a long press brings them. */
+    const controlOf = async (message: Locator, name: string) => {
+      if (device !== phone) return message.getByRole('button', { name })
+      await message.locator('.text').dispatchEvent('contextmenu')
+      return page.getByRole('menuitem', { name })
+    }
+    await use(row(page, 'a', 3).getByRole('button', { name: 'Good' }))
+    await row(page, 'a', 3).getByRole('button', { name: 'Good', pressed: true }).waitFor()
 
     await use(row(page, 'a', 3).getByRole('button', { name: 'More' }))
     await page.getByRole('menu', { name: 'More' }).waitFor()
@@ -140,7 +146,7 @@ test.for(ways)(
     expect(await page.getByRole('menu', { name: 'More' }).count()).toBe(0)
 
     models.when(({ question }) => question.endsWith('Name a tree'), 'An oak is a fine tree.')
-    await use(bird.getByRole('button', { name: 'Edit' }))
+    await use(await controlOf(bird, 'Edit'))
     await bird.getByRole('textbox').fill('Name a tree')
     await use(bird.getByRole('button', { name: 'Send' }))
     await page.locator('.message.assistant:not(#typing) .text', { hasText: 'An oak' }).waitFor()
@@ -148,7 +154,7 @@ test.for(ways)(
 
     await use(bird.getByRole('button', { name: 'Previous version' }))
     await row(page, 'a', 3).getByText('Trout').waitFor()
-    await use(row(page, 'a', 2).getByRole('button', { name: 'Delete' }))
+    await use(await controlOf(row(page, 'a', 2), 'Delete'))
     await use(page.locator('#confirmOk132'))
     await row(page, 'a', 2).waitFor({ state: 'detached' })
     await page.reload()

@@ -1,8 +1,10 @@
 import { readChatPending164 } from '#chats/activity'
 import { chatRow } from '#chats/chat-row'
+import { splitArchived103 } from '#chats/drafts'
 import { railPanelChats175, railPanelGroup177, sortChatRows164 } from '#chats/listed-chats'
 import { MAIN_CHAT_ID78 } from '#chats/main-chat'
 import { namedProjects } from '#chats/projects'
+import { ageGroup } from '#chats/relative-date'
 import { chatHits, chatSearch, mainChatMatches, titleHolds } from '#chats/search'
 import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
@@ -34,7 +36,10 @@ export function renderChatList(): void {
   const hasImagine = !findId(panel.imagine)?.closest('[hidden]')
   const isImagine = (chat: Chat) => hasImagine && railPanelGroup177(chat) === 'imagine'
   const imagine = chats.filter(isImagine).map(toRow)
-  const side = chats.filter((chat) => railPanelGroup177(chat) !== 'projects' && !isImagine(chat)).map(toRow)
+  const side = [
+    ...underDays(chats.filter((chat) => railPanelGroup177(chat) !== 'projects' && !isImagine(chat))),
+    ...archivedRows(),
+  ]
   const projects = projectRows()
   const isAlone = imagine.length === 0 && !chats.some(({ projectId }) => projectId)
   const isFound = chatHits().messageCount > 0
@@ -55,6 +60,36 @@ function nameOpenChat(): void {
   const title = chat?.messages.length ? chat.title : ''
   setText('topTitle', title)
   document.title = title ? `${title} · Vexora` : 'Vexora'
+}
+
+/** Pinned chats first, then each under the day on which it was last touched. What a search leaves needs no order. */
+function underDays(chats: Chat[]): LazyRow[] {
+  let last = ''
+  return chats.flatMap((chat) => {
+    const age = chat.pinned || chatSearch() ? '' : ageGroup(chat.updated)
+    const isNew = age !== last
+    last = age
+    const head: LazyRow = () => [`age ${age}`, html`<p class="list-age">${age}</p>`]
+    return isNew && age ? [head, toRow(chat)] : [toRow(chat)]
+  })
+}
+
+let isArchiveOpen = false
+
+export function toggleArchiveList(): void {
+  isArchiveOpen = !isArchiveOpen
+  renderChatList()
+}
+
+/** Behind one row at the end, until they are wanted. A search shows those that it has found. */
+function archivedRows(): LazyRow[] {
+  const chats = splitArchived103(state.chats).archived.filter(
+    (chat) => !chat.projectId && !chat.ephemeral && !chat.mainChat78 && titleHolds(chat),
+  )
+  if (chats.length === 0) return []
+  const isOpen = isArchiveOpen || chatSearch() !== ''
+  const head = html`<button type="button" class="list-age" data-archive-list aria-expanded="${String(isOpen)}">Archived (${chats.length}) ${icon('collapse')}</button>`
+  return [() => ['archive', head], ...(isOpen ? chats.map(toRow) : [])]
 }
 
 /** Follows every change of a project, and of what belongs to it. */

@@ -1,11 +1,12 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { chatActivity164, readChatPending164 } from '#chats/activity'
 import { toggleArchive103, undoChatClose164 } from '#chats/archive'
-import { paintChatBadge, renderChatList } from '#chats/chat-list'
+import { paintChatBadge, renderChatList, toggleArchiveList } from '#chats/chat-list'
 import { railPanelGroup177 } from '#chats/listed-chats'
 import { newChat } from '#chats/new-chat'
 import { movePinnedChat164, movePinnedChatBefore164, pinnedChatsForChannel164 } from '#chats/pinned-chats'
-import { relDate186 } from '#chats/relative-date'
+import { ageGroup } from '#chats/relative-date'
+import { setChatSearch } from '#chats/search'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
@@ -108,12 +109,28 @@ test.each<[string, Partial<Chat>, string]>([
   expect(railPanelGroup177(newChat('Boat', fields))).toBe(group)
 })
 
-test('a date is as short as it can be', () => {
+test('chats stand under the day on which they were last touched', () => {
   const now = new Date(2026, 2, 12, 9).getTime()
-  const at = (day: number, hour = 14) => relDate186(new Date(2026, 2, day, hour, 5).getTime(), now)
-  expect([at(12, 8), at(13), at(11, 23), at(9), at(5), relDate186(0, now)]).toEqual([
-    ...['08:05', '14:05', 'Yesterday', 'Mon', '5 Mar', ''],
+  const at = (day: number, hour = 14) => ageGroup(new Date(2026, 2, day, hour, 5).getTime(), now)
+  expect([at(12, 8), at(13), at(11, 23), at(10, 23), at(5), at(4), ageGroup(0, now)]).toEqual([
+    ...['Today', 'Today', 'Yesterday', 'Last 7 days', 'Last 7 days', 'Earlier', 'Earlier'],
   ])
+})
+
+test('an archived chat is found by its title, and listed where its menu brings it back', () => {
+  addChat('a', { title: 'Boat' })
+  addChat('b', { title: 'Invoice for the roof', archived: true })
+  const list = () => titles('chatsPanelList175')
+  renderChatList()
+  expect(list()).toEqual(['Boat'])
+  toggleArchiveList()
+  expect(list()).toEqual(['Boat', 'Invoice for the roof'])
+  toggleArchiveList()
+  setChatSearch('invoice')
+  renderChatList()
+  expect(list()).toEqual(['Invoice for the roof'])
+  expect(document.querySelector('#chatsPanelList175 [data-panel-dots175="b"]')).not.toBeNull()
+  setChatSearch('')
 })
 
 test('the lists show each chat once, and the archived only in their project', () => {

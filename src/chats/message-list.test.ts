@@ -48,7 +48,7 @@ test('rows out of sight have their text at once and their markup soon after', ()
   expect(list().textContent).toContain('Word **0**')
   vi.runAllTimers()
   expect([bold(), wordsOf(rowOf(messages[0]!), '.text')]).toEqual([40, ['Word 0']])
-  expect(wordsOf(list(), '.chat-timestamp')).toEqual([expect.stringMatching(/^Today \d/)])
+  expect(wordsOf(list(), '.chat-timestamp')).toEqual([expect.stringMatching(/^\d+ Jan 1970, \d\d:\d\d$/)])
 })
 
 test('hidden messages are left out, and an empty chat gives the page to the welcome', () => {

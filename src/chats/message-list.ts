@@ -89,7 +89,7 @@ function paintMessages(list: HTMLElement, chat: Chat, messages: Message[], near:
   const markups = rows.map(([, markup]) => markup)
   const above = lead(chat)
   const first = messages.findIndex((message) => !isSystemEntry(message))
-  if (first >= 0) rows.splice(first, 0, ['stamp', dayStamp()])
+  if (first >= 0) rows.splice(first, 0, ['stamp', dayStamp(messages[first]!.ts || chat.created)])
   paintRows(list, [...above, ...rows], isGuest)
   closeMenuLeftOver()
   const elements = Array.from(list.children as HTMLCollectionOf<HTMLElement>).slice(above.length)

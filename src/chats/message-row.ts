@@ -49,11 +49,16 @@ export function isSystemEntry(message: Message): boolean {
   return 'sys78' in message && Boolean(message.sys78)
 }
 
-/** Of this moment: the list says when it was painted, never when something was written. */
-export function dayStamp(): Markup {
-  const time = new Date().toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' })
-  return html`<div class="chat-timestamp">Today ${time}</div>`
+/** When the first message that is shown was written. */
+export function dayStamp(time: number): Markup {
+  const isThisYear = new Date(time).getFullYear() === new Date().getFullYear()
+  const day = (isThisYear ? stampDay : stampDate).format(time).replace(',', '')
+  return html`<div class="chat-timestamp">${day}, ${stampTime.format(time)}</div>`
 }
+
+const stampDay = new Intl.DateTimeFormat('en-GB', { weekday: 'short', day: 'numeric', month: 'short' })
+const stampDate = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'short', year: 'numeric' })
+const stampTime = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit' })
 
 const longestOpen = 4000
 

@@ -1,18 +1,16 @@
 import { DAY_MS } from '#rules/calendar'
-/** When something was last touched, as briefly as a row has room for: by the days of the calendar, not by hours. */
-export function relDate186(time: number, now: number = Date.now()): string {
-  if (!time || Number.isNaN(time)) return ''
-  // A day on which the clocks change is an hour longer or shorter.
-  const days = Math.round((startOfDay(now) - startOfDay(time)) / DAY_MS)
-  if (days <= 0) return formats.time.format(time)
-  if (days === 1) return 'Yesterday'
-  return days < 7 ? formats.weekday.format(time) : formats.date.format(time)
-}
 
-const formats = {
-  time: new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit' }),
-  weekday: new Intl.DateTimeFormat('en-GB', { weekday: 'short' }),
-  date: new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'short' }),
+const ages: [days: number, name: string][] = [
+  [1, 'Today'],
+  [2, 'Yesterday'],
+  [8, 'Last 7 days'],
+]
+
+/** The heading under which a list shows what was last touched then: by the days of the calendar, not by hours. */
+export function ageGroup(time: number, now: number = Date.now()): string {
+  // A day on which the clocks change is an hour longer or shorter.
+  const days = Math.round((startOfDay(now) - startOfDay(time || 0)) / DAY_MS)
+  return ages.find(([end]) => days < end)?.[1] ?? 'Earlier'
 }
 
 function startOfDay(time: number): number {

@@ -15,8 +15,18 @@ import { toggleSelect105 } from '#render/selection'
 interface Entry {
   label: string
   icon: IconName
-  act(message: Message, chat: Chat): unknown
+  act(message: Message, chat: Chat, row: HTMLElement): unknown
+  /** A button of the row, without which there is no entry. On a phone only the last answer shows its buttons. */
+  of?: string
 }
+
+const pressOf =
+  (button: string): Entry['act'] =>
+  (_, __, row) => {
+    // A menu needs its button in view.
+    row.classList.add('with-actions')
+    row.querySelector<HTMLElement>(button)?.click()
+  }
 
 const entries: Record<string, Entry> = {
   reply: { label: 'Reply', icon: 'reply', act: (message, chat) => replyTo(chat, message) },
@@ -28,6 +38,7 @@ const entries: Record<string, Entry> = {
       showVoteToast176(copied ? 'Copied' : 'Failed to copy to clipboard')
     },
   },
+  edit: { label: 'Edit', icon: 'edit', of: '[data-edit]', act: pressOf('[data-edit]') },
   select: { label: 'Select', icon: 'select', act: toggleSelect105 },
   share: {
     label: 'Share',
@@ -36,7 +47,16 @@ const entries: Record<string, Entry> = {
       if ((await handOn({ text: plainText105(message) })) === 'copied') showVoteToast176('Copied to share')
     },
   },
+  delete: {
+    label: 'Delete',
+    icon: 'delete',
+    of: '.actions > .icon-button[data-del63]',
+    act: pressOf('.actions > [data-del63]'),
+  },
+  more: { label: 'More', icon: 'more', of: '[data-more]', act: pressOf('[data-more]') },
 }
+
+const entriesOf = (row: HTMLElement) => Object.entries(entries).filter(([, { of }]) => !of || row.querySelector(of))
 
 const leastMove = 2
 
@@ -55,8 +75,8 @@ export function openTray105(row: HTMLElement, message: Message, chat: Chat, pres
     html`<div class="react-bar173" role="toolbar" aria-label="Reactions" tabindex="-1">${BAR_EMOJI173.map(
       (emoji) =>
         html`<button type="button" class="react-bar-btn173" data-emoji173="${emoji}" aria-label="React ${emoji}">${emoji}</button>`,
-    )}<button type="button" class="react-bar-btn173 react-bar-plus173" data-picker173 aria-label="More reactions">${icon('add')}</button></div><div class="menu react-menu173" role="menu" aria-label="Actions">${Object.entries(
-      entries,
+    )}<button type="button" class="react-bar-btn173 react-bar-plus173" data-picker173 aria-label="More reactions">${icon('add')}</button></div><div class="menu react-menu173" role="menu" aria-label="Actions">${entriesOf(
+      row,
     ).map(
       ([name, entry]) =>
         html`<button type="button" role="menuitem" data-act173="${name}">${icon(entry.icon)} ${entry.label}</button>`,
@@ -106,7 +126,7 @@ export function openTray105(row: HTMLElement, message: Message, chat: Chat, pres
     },
     'data-act173': (name) => {
       closeTray105()
-      void entries[name]?.act(message, chat)
+      void entries[name]?.act(message, chat, row)
     },
   })
 }

@@ -1,4 +1,5 @@
 import { closeSidebar, startImagineChat, switchChat } from '#chats/chat'
+import { toggleArchiveList } from '#chats/chat-list'
 import { openCtx } from '#chats/context-menu'
 import { openMainChat175 } from '#chats/main-chat'
 import { openPointerMenu } from '#chats/pointer-menu'
@@ -17,6 +18,7 @@ export function wireChatLists(): void {
       'data-panel-dots175': (id, _, event) => openCtx(event, id),
       'data-panel-chat175': switchChat,
       'data-open-main': openMainChat175,
+      'data-archive-list': toggleArchiveList,
       'data-project-new': newChatInProject,
       'data-project-more': (id, _, event) =>
         openPointerMenu(event, 'Project', [
