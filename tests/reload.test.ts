@@ -4,8 +4,8 @@ import { test } from './support/app'
 import { isRouting, isSuggesting, isUnderstanding, type ScriptedModels } from './support/model-server'
 import { answer, ask, asksFor, saved } from './support/talk'
 
-const question = 'Which project should I show my mother first?'
-const reply = 'Show her the boat, since she has asked for it twice.'
+const question = 'How would I explain your name to my mother?'
+const reply = 'Show her the boat, which has the same name.'
 const isQuestion = asksFor(question)
 
 /** Ten moments of a turn, in their order. Each leaves the page as it is then. */

@@ -39,23 +39,24 @@ test('"2+2" is answered at once', async ({ page, models }) => {
 
 test('an unclear message gets one good question', async ({ page, models }) => {
   readAtLength(models, { json: { intent: 'clarify', what_user_wants: 'to be reminded of the <tide>' } })
-  await send(page, 'remind tide')
+  await send(page, 'call you tide')
   await answer(page, 'I may have read that as: “to be reminded of the tide”. Is that what you meant?')
   expect(models.asked.filter(isAnswering)).toEqual([])
 })
 
 test('what the app cannot do yet is not claimed to be done', async ({ page, models }) => {
-  readAtLength(models, { json: { intent: 'schedule_reminder', what_user_wants: 'a reminder at 8' } })
   models.reply('I cannot set reminders here.')
   await send(page, 'Remind me tomorrow at 8 to call Mum')
   await answer(page, 'I cannot set reminders here.')
-  expect(models.asked.find(isAnswering)?.question).toContain('Nothing has been done for this message')
+  expect(models.asked.find(isAnswering)?.system).toMatch(
+    /You cannot set reminders.*Nothing has been done for this message/,
+  )
 })
 
 test('when no model answers, the user is told so and can try again', async ({ page, models, expectError }) => {
   expectError(/status of (?:404|5\d\d)/)
   models.when(() => true, { status: 500 })
-  await send(page, 'remind me of the tide')
+  await send(page, 'call you tide')
   await answer(page, /^That answer could not come through/)
   expect((await savedChat(page)).messages[0]?.sendState20).toBe('failed')
 })
@@ -67,8 +68,8 @@ test.for([
   // This relay lacks the services that the second chain asks.
   expectError(/status of 404/)
   readAtLength(models, reading)
-  models.when(({ question }) => question.endsWith('name the tide'), 'High tide is at six.')
-  await send(page, 'name the tide')
+  models.when(({ question }) => question.endsWith('your name: tide'), 'High tide is at six.')
+  await send(page, 'your name: tide')
   await answer(page, 'High tide is at six.')
   const { conv20, messages } = await savedChat(page)
   expect(conv20).toMatchObject({ stage: 'LISTENING', buildPermission20: 'NONE', pendingTerminal20: null })
@@ -79,7 +80,7 @@ test.for([
 
 test('Stop ends the reading of a message at once', async ({ page, models }) => {
   readAtLength(models, { silent: 'before head' })
-  await send(page, 'remind me of the tide')
+  await send(page, 'call you tide')
   const reading = await models.heard(isUnderstanding)
   await page.keyboard.press('Escape')
   await page.locator('#typing').waitFor({ state: 'detached' })

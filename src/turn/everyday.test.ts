@@ -29,7 +29,8 @@ let reading: string
 
 beforeEach(async () => {
   freshState()
-  Object.assign(late, rooms)
+  // With this room there, wishes for reminders are read at length; nothing sets one yet.
+  Object.assign(late, rooms, { startJobs: () => {} })
   openPage()
   for (const group of Object.keys(circuit85)) delete circuit85[group]
   vi.spyOn(console, 'info').mockReturnValue()

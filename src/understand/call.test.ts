@@ -13,6 +13,7 @@ let generation: Generation
 
 beforeEach(() => {
   freshState()
+  Object.assign(late, { startJobs: () => {}, activeGoals: () => [], apiServices88List: () => [] })
   vi.spyOn(console, 'info').mockReturnValue()
   chat = newChat()
   generation = genStart(chat.id)

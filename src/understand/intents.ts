@@ -80,19 +80,6 @@ export const INTENT20: readonly Intent[] = Object.keys(intents) as Intent[]
 /** Each of them answers a question or a wait, so only the user can mean it. */
 export const approvals: readonly Intent[] = ['confirm_spec', 'approve_plan', 'build_authorization', 'terminal_approval']
 
-/**
- * A short message with one of these may ask for a feature, so a model reads it first. One word too many costs a call; a
- * missing one loses the request. Reminders are asked for in many languages, and are the worst to lose.
- */
-export const FEATURE_WORDS = `remind, reminder, schedule, scheduled, every, daily, watch, undo, revert, goal, goals, track, tracking, task, tasks,
-  feed, idea, ideas, note, notes, meeting, meetings, recap, connect, connected, disconnect, mail, email, inbox, send,
-  reply, calendar, issue, repo, branch, commit, merge, document, sheet, slides, run, execute, command, install, build,
-  project, app, describe, podcast, episode, voice, aloud, transcribe, qr, password, login, logins, key, api, model,
-  photo, picture, edit, name, dance, open, browser, tab, alarm, timer, wake me, don't forget, don't let me forget,
-  erinnere, erinner, erinnern, weck, rappelle, rappelle-moi, réveille-moi, recuérdame, recuerdame, despiértame, avísame,
-  lembre-me, lembra-me, me lembre, me lembra, ricordami, svegliami, herinner, przypomnij, hatırlat, напомни, напомните,
-  разбуди, нагадай, 提醒, リマインド, 알려줘, ذكرني, याद दिला`
-
 /** The tools that may run for a message that was not understood: they only read. */
 export const READ_ONLY_ALLOWLIST34: readonly string[] = listed(
   `weather, web_search, wiki, news, sports, youtube, github, movie, crypto, lyrics, joke, fact, fetch_text, fetch_json,

@@ -1,17 +1,16 @@
 import { guard } from '#core/guard'
 import { late } from '#core/late'
-import { anyOf } from '#rules/phrases'
 import { commitmentLike20, ensureConversationState20 } from '#turn/conversation'
-import { FEATURE_WORDS, type Intent } from '#understand/intents'
+import { hasFeatures, maySpeakOfFeature } from '#understand/features'
+import type { Intent } from '#understand/intents'
 import { synthUnderstanding20, vaultSecondLook176 } from '#understand/pre-checks'
 import type { Situation } from '#understand/prompt'
 
-const featureWords = anyOf(FEATURE_WORDS, 'i')
 const talk: readonly Intent[] = ['chat', 'question', 'general_task']
 
 /** Each is a sign that a message may want more than an answer. A feature that waits for a reply has its row here. */
 const signs: ((now: Situation) => unknown)[] = [
-  ({ text }) => !text.trim() || text.trim().length > 200 || text.trim().startsWith('/'),
+  ({ text }) => !text.trim() || text.trim().startsWith('/'),
   ({ files }) => files.length > 0,
   ({ chat }) => chat.build || chat.projectId || Object.keys(chat.buildJob?.files ?? {}).length > 0,
   ({ chat }) => {
@@ -23,8 +22,9 @@ const signs: ((now: Situation) => unknown)[] = [
   () => late.lvCodeWaitMarker107?.(),
   ({ chat }) => late.lvAskWaitForChat76?.(chat.id),
   ({ chat }) => late.vaultModelWaitForChat87?.(chat.id) || late.apiVaultWaitForChat88?.(chat.id),
-  ({ text }) => featureWords.test(text) || commitmentLike20(text) || vaultSecondLook176(text),
-  ({ text, chat }) => synthUnderstanding20(text, chat),
+  ({ text }) => maySpeakOfFeature(text) || vaultSecondLook176(text),
+  ({ text, chat }) =>
+    hasFeatures() && (text.trim().length > 200 || commitmentLike20(text) || synthUnderstanding20(text, chat)),
 ]
 
 /** "2+2" needs no model to tell what it is. In any doubt one is asked. */

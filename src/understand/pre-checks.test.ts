@@ -96,6 +96,18 @@ test('an order to build is one requirement, and none where a build exists', () =
 const isPlain = (text: string) => isPlainChat({ text, chat, files: [], messageId: '' })
 
 test.each([
+  'Remind me tomorrow at 8 to call Mum',
+  'What is the name of the highest mountain in Africa?',
+  'I must pay the rent',
+  'x'.repeat(201),
+])('no model reads at length what no feature could act on: %s', (text) => {
+  expect(isPlain(text)).toBe(true)
+  late.startJobs = () => {}
+  expect(isPlain(text)).toBe(text.startsWith('What'))
+  expect(isPlain('From now on your name is Max')).toBe(false)
+})
+
+test.each([
   ['2+2', true],
   ['What is the capital of Kenya?', true],
   ['Remind me tomorrow at 8 to call Mum', false],
@@ -111,6 +123,7 @@ test.each([
   [' ', false],
   ['x'.repeat(201), false],
 ])('"%s" is small talk: %s', (text, plain) => {
+  Object.assign(late, { startJobs: () => {}, undoLastEdit20: async () => true, apiServices88List: () => [] })
   expect(isPlain(text)).toBe(plain)
 })
 

@@ -33,7 +33,7 @@ export interface Asked {
   messages: { role: string; content: unknown }[]
   /** The text of all system messages. */
   system: string
-  /** The text of the last message of the user. */
+  /** The text of the last message of the user, without the note that the app puts before it. */
   question: string
   stream: boolean
   tools: unknown[]
@@ -154,7 +154,7 @@ async function read(incoming: IncomingMessage): Promise<Asked> {
     model: body.model,
     messages: body.messages,
     system: said('system').join('\n'),
-    question: said('user').at(-1) ?? '',
+    question: (said('user').at(-1) ?? '').replace(/^\[Now: .*?\]\n\n/s, ''),
     stream: body.stream === true,
     tools: body.tools ?? [],
     body,

@@ -1,0 +1,57 @@
+import { late } from '#core/late'
+import { anyOf } from '#rules/phrases'
+
+interface Feature {
+  /** The room that does it has been built. */
+  isThere(): unknown
+  /** One word too many costs a call; a missing one loses the request. */
+  words: RegExp
+}
+
+const feature = (isThere: Feature['isThere'], words: string): Feature => ({ isThere, words: anyOf(words, 'i') })
+const always = () => true
+
+/**
+ * A short message with one of these words may ask for a feature, so a model reads it first: a long question, for which a
+ * model on the user's machine needs up to a minute. So only the words of features that are there count.
+ */
+const features: readonly Feature[] = [
+  feature(
+    always,
+    `your name, your new name, call you, name you, rename you, rename yourself, call yourself, dance, dein name, deinen namen, heißt du,
+    du heißt, nenne dich, nenn dich, tu nombre, te llamas, llamarte, te llamaré, ton nom, t'appelles, t'appeler`,
+  ),
+  feature(
+    () => late.startJobs,
+    `remind, reminder, schedule, scheduled, every, daily, watch, alarm, timer, wake me, don't forget, don't let me forget,
+    erinnere, erinner, erinnern, weck, wecke, wecken, wecker, rappelle, rappelle-moi, réveille-moi, recuérdame, recuerdame,
+    recordarme, alarma, despiértame, avísame, lembre-me, lembra-me, me lembre, me lembra, ricordami, svegliami, herinner,
+    przypomnij, hatırlat, напомни, напомните, разбуди, нагадай, 提醒, リマインド, 알려줘, ذكرني, याद दिला`,
+  ),
+  feature(() => late.undoLastEdit20, 'undo, revert'),
+  feature(() => late.jobCommand20, 'build, project, app, describe'),
+  feature(() => late.detectRunIntent, 'run, execute, command, install'),
+  feature(() => late.newestLiveBrowserMsg20, 'open, browser, tab'),
+  feature(() => late.answerVaultQuery20, 'password, login, logins'),
+  feature(() => late.apiServices88List, 'key, api, model, connect, connected'),
+  feature(
+    () => late.connFind76,
+    `connect, connected, disconnect, mail, email, inbox, send, reply, calendar, issue, repo, branch, commit, merge, document,
+    sheet, slides`,
+  ),
+  feature(() => late.runToolFeature724, 'qr, password, photo, picture, edit'),
+  feature(
+    () => late.activeGoals,
+    'goal, goals, track, tracking, task, tasks, feed, idea, ideas, note, notes, meeting, meetings, recap',
+  ),
+  feature(() => late.bindDictation105, 'podcast, episode, voice, aloud, transcribe'),
+]
+
+export function maySpeakOfFeature(text: string): boolean {
+  return features.some(({ isThere, words }) => isThere() && words.test(text))
+}
+
+/** Without any, whatever a message asks for comes to an answer in words. */
+export function hasFeatures(): boolean {
+  return features.some(({ isThere }) => isThere !== always && isThere())
+}
