@@ -1,5 +1,4 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { SYSTEM } from '#core/config'
 import { late } from '#core/late'
 import { dropGenerations, genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
@@ -52,7 +51,7 @@ test('what rooms know is told in a fixed order, and nothing of what they do not'
   generation.recall = ['Has a cat']
   const { text } = buildPrompt({ chat: state.chats.A!, generation, question: 'Hello' })
   const order = [
-    SYSTEM,
+    'You are Vexora, a personal AI assistant.',
     'For this chat: be kind',
     'You can only answer in words here.',
     'CAPABLE',

@@ -1,4 +1,3 @@
-import { SYSTEM } from '#core/config'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -8,6 +7,7 @@ import { userZone } from '#core/zone'
 import { toldOf } from '#memory/told'
 import { isAble, limitsLine } from '#models/abilities'
 import { interpolateSlots20, promptSlots20, TOPIC_CONTINUITY76 } from '#models/context-lines'
+import { systemText } from '#models/system'
 import { PROMPT_RULES } from '#rules/model-calls'
 import { describeCapabilities, nowLine } from '#rules/prompt'
 import { cut } from '#rules/text'
@@ -60,7 +60,7 @@ export function buildPrompt(subject: Subject): Prompt {
   )
   if (isRevising) wishes.push(revision)
   return {
-    text: SYSTEM + added + (isRevising ? `\n\n${revision}` : ''),
+    text: systemText() + added + (isRevising ? `\n\n${revision}` : ''),
     added: added.trimStart(),
     wishes: wishes.join('\n\n'),
     spend: () => once.forEach((part) => void part.spend()),

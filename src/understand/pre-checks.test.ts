@@ -45,6 +45,8 @@ test('a denied build corrects an answer, where there is one', () => {
   expect(negatedBuildTurn176('I don’t build muscle easily, why?', chat)).toBe(false)
   expect(negatedBuildTurn176("It's not a build error", chat)).toBe(false)
   expect(negatedBuildTurn176("Don't build up my hopes", chat)).toBe(false)
+  expect(negatedBuildTurn176('People do not build houses like that anymore.', chat)).toBe(false)
+  expect(negatedBuildTurn176("I only asked. Don't build anything!", chat)).toBe(true)
 })
 
 test.each([

@@ -36,15 +36,21 @@ export function approvalShaped20(text: string): boolean {
   return words.every((word) => approvalWords.includes(word)) && approves.test(message)
 }
 
-const deniesBuild = anyOf('this is not a build, not a build, dont build, do not build')
+/** At the beginning or as a sentence of its own: "People do not build houses like that anymore" denies nothing. */
+const denial =
+  /^(?:(?:no|nope|stop|wait|hey|please|sorry|ok|but|it is|its|this) )*(?:is )?(?:not a build|dont build|do not build)(?![a-z])/
+const deniesBuild = (text: string) =>
+  text.split(/[.!?\n]+/).some((sentence, place) => {
+    const words = plainWords(sentence)
+    return denial.test(words) && (place === 0 || words.split(' ').length <= 6)
+  })
 /** "I don't build muscle" and "not a build error" speak of something else. */
 const tellsOfBuild =
   /(?<!\w)(?:i|we|you|they|who|that|which|\w+s)\s+(?:don't|dont|do not)\s+build(?!\w)|(?<!\w)build\s+(?:up|on|upon)(?!\w)|(?<!\w)not a build\s+(?!request|order|job|task|project|and|but|just|so|please)\w/i
 
 /** The user corrects an answer that was taken for a build. A model would read "build" and start one. */
 export function negatedBuildTurn176(text: string, chat: Chat): boolean {
-  if (!deniesBuild.test(plainWords(text)) || tellsOfBuild.test(text.replaceAll('’', "'")) || buildVerb20(text))
-    return false
+  if (!deniesBuild(text) || tellsOfBuild.test(text.replaceAll('’', "'")) || buildVerb20(text)) return false
   return chat.messages.some(({ role, content, hidden71 }) => role === 'assistant' && !hidden71 && content?.trim())
 }
 
