@@ -183,10 +183,16 @@ async function ask(walk: Walk, order: Order, watch: Watch): Promise<Answer> {
       onText(text)
     }
   }
-  if (walk.isAlone) {
-    call.onSign = () => {
-      walk.t0 = Date.now()
-      stallClear(stall)
+  const wait = () => {
+    walk.t0 = Date.now()
+    stallClear(stall)
+  }
+  if (walk.isAlone) call.onSign = wait
+  else {
+    call.onAtWork = () => {
+      // Slow is not down: nobody else gets the user's words because a model takes its time.
+      walk.isAlone = true
+      call.onSign = wait
     }
   }
   return order.ask ? order.ask(call) : leg.ask(walk, call)

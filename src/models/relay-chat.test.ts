@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { askRelay, providerUnified76, providerUnifiedStream76 } from '#models/relay-chat'
+import { readStream } from '#models/stream'
 import type { AdapterServices, Answer, ModelCall, ProviderFailure, RelayOptions, ToolDeclaration } from '#models/types'
 
 afterEach(() => vi.useRealTimers())
@@ -185,6 +186,28 @@ test('a stream of thoughts alone is given up after 45 seconds, and its model is 
   await vi.advanceTimersByTimeAsync(45_000)
   expect((await result).answer.message).toBe('slow')
   expect(told).toHaveBeenCalled()
+})
+
+test('a slow model that is at work is not given up', async () => {
+  vi.useFakeTimers()
+  const call: ModelCall = { payload, onText: () => {} }
+  call.onAtWork = () => {
+    call.onSign = () => {}
+  }
+  const body = new ReadableStream({
+    async start(controller) {
+      const send = (text: string) => controller.enqueue(new TextEncoder().encode(text))
+      for (let sign = 0; sign < 40; sign += 1) {
+        send(': at work\n\n')
+        await new Promise((wake) => setTimeout(wake, 5000))
+      }
+      send(line({ content: 'Hello there' }, 'stop'))
+      controller.close()
+    },
+  })
+  const answer = readStream(new Response(body), call)
+  await vi.advanceTimersByTimeAsync(200_000)
+  expect((await answer).text).toBe('Hello there')
 })
 
 test.each([

@@ -22,7 +22,7 @@ const longest = 150_000
  */
 export async function readStream(
   response: Response,
-  { onText, onSign }: Pick<ModelCall, 'onText' | 'onSign'>,
+  call: Pick<ModelCall, 'onText' | 'onSign' | 'onAtWork'>,
 ): Promise<StreamedReply> {
   if (response.status === 402) throw providerFailure('rate')
   if (!response.ok) await readReply(response)
@@ -36,11 +36,15 @@ export async function readStream(
     isSilent = true
     stop()
   }
-  const silence = onSign ? undefined : setTimeout(giveUp, untilFirstText)
+  const silence = call.onSign ? undefined : setTimeout(giveUp, untilFirstText)
   const take = (line: string) => {
+    if (line.startsWith(':') && call.onAtWork) {
+      call.onAtWork()
+      clearTimeout(silence)
+    }
     if (!takeLine(reply, line)) return
     clearTimeout(silence)
-    onText?.(reply.text)
+    call.onText?.(reply.text)
   }
   try {
     const decoder = new TextDecoder()
@@ -49,11 +53,11 @@ export async function readStream(
       const { done, value } = await reader.read()
       if (isSilent) throw providerFailure('slow')
       if (done) break
-      if (!onSign && Date.now() - start > longest) throw providerFailure('toolong')
-      onSign?.()
+      if (!call.onSign && Date.now() - start > longest) throw providerFailure('toolong')
       const lines = (rest + decoder.decode(value, { stream: true })).split('\n')
       rest = lines.pop()!
       for (const line of lines) take(line)
+      call.onSign?.()
     }
     take(rest + decoder.decode())
   } finally {

@@ -32,6 +32,8 @@ export interface ModelCall {
   onText?: (text: string) => void
   /** Called with all that comes in, thoughts too. Whoever listens decides alone how long a streamed answer may take. */
   onSign?: () => void
+  /** Called when the relay says that a slow model is at work, though nothing has come of it yet. */
+  onAtWork?: () => void
 }
 
 /**

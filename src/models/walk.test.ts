@@ -240,6 +240,22 @@ describe('a model that nobody could stand in for', () => {
     expect(state.chats.A!.messages).toHaveLength(1)
   })
 
+  test('keeps the question while it is at work, though another service is set up', async () => {
+    fleet.health[RELAY65] = { ok: true, providers: { ...none, zai: true } }
+    const models = scripted({ zai: 'Green.' })
+    models.relay = async (call) => {
+      for (let sign = 0; sign < 10; sign += 1) {
+        await new Promise((wake) => setTimeout(wake, 20_000))
+        call.signal?.throwIfAborted()
+        call.onAtWork?.()
+        call.onSign?.()
+      }
+      return { text: 'Blue.' }
+    }
+    expect(await ask(models)).toBe('Blue.')
+    expect(trail()).toEqual(['unified-stream ok'])
+  })
+
   test('is waited for no longer than five minutes in a turn', async () => {
     const start = Date.now()
     const models = scripted({}, 'silence')
