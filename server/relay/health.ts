@@ -1,11 +1,12 @@
 import type { RelayHealth } from '#rules/relay-routes'
-import { relayLegs } from './legs'
+import { LOCAL, relayLegs } from './legs'
 import type { Capability } from './routes'
 
 export const health: Capability = (relay, { models, settings }) => {
   const { deepseek, openai, anthropic } = settings.providers
   const providers = {
     ...Object.fromEntries(relayLegs.map(({ leg }) => [leg, models.legs.some(({ id }) => id === leg)] as const)),
+    [LOCAL]: true,
     deepseek: deepseek !== undefined,
     deepseekFiles: deepseek?.takesFiles === true,
     openai: openai !== undefined,

@@ -93,9 +93,15 @@ export function unifiedLegAvailable76(leg: string, providers?: Readonly<Record<s
   return { available, reason: available ? '' : (reasons[leg] ?? 'not set up yet') }
 }
 
-/** Asking a service that neither the relay nor a node has would only cost time. */
+/**
+ * Whether the page may ask a service by itself. One that neither the relay nor a node has would only cost time, and a
+ * relay with a model of the user's own passes words on itself: only when that model is down, not when it is slow.
+ */
 export function isSetUp(leg: string): boolean {
-  return relayBases76().some((base) => unifiedLegAvailable76(leg, fleet.health[base]?.providers).available)
+  return relayBases76().some((base) => {
+    const providers = fleet.health[base]?.providers
+    return providers?.local !== true && unifiedLegAvailable76(leg, providers).available
+  })
 }
 
 /** The leg that serves a model. An own model that has not passed its test has none, so nobody can choose it. */
