@@ -4,7 +4,8 @@ import { join } from 'node:path'
 import { chromium } from 'playwright-core'
 import { expect, inject } from 'vitest'
 import { test } from './support/app'
-import { answer, ask } from './support/talk'
+import { savedChat, startWith } from './support/saved-state'
+import { answer, ask, saved } from './support/talk'
 
 test('a browser that is killed right after an answer has forgotten nothing', async ({ app, models }) => {
   models.reply('Lake Como.', 'The deep end.')
@@ -33,4 +34,20 @@ test('a browser that is killed right after an answer has forgotten nothing', asy
   expect(await next.locator('.message.user').count()).toBe(2)
   await second.close()
   rmSync(profile, { recursive: true, force: true })
+})
+
+test('chats that the browser clears under an open page are put back', async ({ page }) => {
+  await startWith(page, [savedChat('lakes', ['Which lakes are near?', 'Lake Como.'])])
+  await page.goto('/')
+  await ask(page, 'And trains?')
+  await answer(page, 'scripted model')
+  const key = () => page.evaluate(() => localStorage.getItem('vexora_nodekey76'))
+  const before = await key()
+  const tools = await page.context().newCDPSession(page)
+  await tools.send('Storage.clearDataForOrigin', { origin: new URL(page.url()).origin, storageTypes: 'all' })
+  await expect.poll(() => saved(page, 'lakes')).toHaveLength(4)
+  expect(await key()).toBe(before)
+  await page.reload()
+  await answer(page, 'Lake Como.')
+  await answer(page, 'scripted model')
 })

@@ -41,6 +41,7 @@ export const deviceKeys = {
   vexora_theme_migrated705: 'keep',
   // What has not been deleted elsewhere yet: the reset itself leaves it here.
   vexora_sync76: 'keep',
+  vexora_reset_mark: 'keep',
   vexora_pull76: 'keep',
   vexora_reset_stuck64: 'keep',
   'vexora-reminders20': 'keep',

@@ -202,12 +202,28 @@ test('after a reset in another tab this one writes nothing', async () => {
   const tab = await openTab()
   tab.state.chats = { a: chat('a') }
   tab.save()
+  localStorage.setItem('vexora_reset_mark', 'new')
   localStorage.removeItem(STORAGE)
   expect(tab.save()).toBe(false)
   expect(localStorage.getItem(STORAGE)).toBe(null)
   expect(tab.page.reload).toHaveBeenCalledOnce()
   const { writeDevice } = await import('#core/device-store')
   expect([writeDevice('vexora_drafts103_v1', 'secret'), writeDevice('vexora_pull76', 'done')]).toEqual([false, true])
+})
+
+test('what the browser clears under an open page is put back, also after an earlier reset', async () => {
+  localStorage.setItem('vexora_reset_mark', 'old')
+  localStorage.setItem('vexora_nodekey76', 'mine')
+  const tab = await openTab()
+  tab.load()
+  tab.state.chats = { a: chat('a') }
+  tab.save()
+  localStorage.clear()
+  localStorage.setItem('vexora_nodekey76', 'made anew')
+  tab.followOtherTabs()
+  await vi.waitFor(() => expect(Object.keys(stored()?.chats ?? {})).toEqual(['a']))
+  expect(localStorage.getItem('vexora_nodekey76')).toBe('mine')
+  expect(tab.page.reload).not.toHaveBeenCalled()
 })
 
 test('a tab that builds one app keeps only its own record', async () => {

@@ -1,3 +1,4 @@
+import { holdDeviceValues, isReset, markReset, putBackDeviceValues, seeMark } from '#core/cleared'
 import { STORAGE } from '#core/config'
 import { keepCopy } from '#core/copies'
 import { readDeviceText, removeDevice, writeDeviceText } from '#core/device-store'
@@ -81,6 +82,8 @@ export function saveOnLeaving(): void {
 export function load(): void {
   const stored = readStored()
   known = null
+  seeMark()
+  holdDeviceValues()
   if (stored.state === 'unavailable') return void holdSaving('unreadable')
   if (stored.state === 'present') {
     const blob = readBlob(stored.value)
@@ -119,7 +122,7 @@ export function followOtherTabs(): boolean {
   if (hold || found === 'unavailable') return false
   if (text === known) return true
   if (text === null) {
-    // Another tab has reset the app: what this one holds is what the user wanted gone.
+    if (!isReset()) return putBack()
     session.resetting76 = true
     page.reload()
     return false
@@ -129,6 +132,15 @@ export function followOtherTabs(): boolean {
   takeText(theirs)
   known = text
   return savingHeld() === null
+}
+
+/** The browser has cleared the store under this page: the next save writes everything again. */
+function putBack(): true {
+  known = null
+  knownBody = ''
+  putBackDeviceValues()
+  setTimeout(save)
+  return true
 }
 
 /**
@@ -205,6 +217,7 @@ function reloadWhenSettled(): void {
 /** The user has chosen to begin anew: the backup is offered again after the reload, not deleted. */
 export function startAfresh(): void {
   session.resetting76 = true
+  markReset()
   dropLatest()
   for (const key of [STORAGE, 'vexora_sync76', 'vexora_pull76'] as const) removeDevice(key)
   page.reload()
@@ -235,6 +248,7 @@ function write(): boolean {
   written.set(number, text).delete(number - mostWritten)
   known = text
   knownBody = body
+  holdDeviceValues()
   return true
 }
 
