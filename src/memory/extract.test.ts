@@ -81,6 +81,22 @@ test.each([
   expect([state.facts, state.longTerm.identity]).toEqual([facts, 'Name: Ann'])
 })
 
+test.each([
+  ['Actually, I moved to Oslo', ['The user lives in Oslo.'], ['The user hates coriander', 'The user lives in Oslo']],
+  ['Ich mag jetzt Koriander', ['The user likes coriander'], [bergen, 'The user likes coriander']],
+  [
+    'Soy enfermera',
+    ['The user is a nurse', 'The user lives in Porto.'],
+    [bergen, 'The user hates coriander', 'The user is a nurse'],
+  ],
+  ['I love the rain', ['The user lives in Porto.', 'The user is a nurse'], [bergen, 'The user hates coriander']],
+])('a model that gives sentences alone is understood as well: "%s"', async (text, answer, facts) => {
+  for (const fact of [bergen, 'The user hates coriander']) addFact(fact)
+  answers(JSON.stringify(answer))
+  await extract(text)
+  expect(state.facts).toEqual(facts)
+})
+
 test('what a model has taken away comes back with Undo', async () => {
   document.body.innerHTML = '<div id="toastWrap132"></div>'
   state.longTerm.identity = 'Name: Ann; Nurse'

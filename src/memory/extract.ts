@@ -10,7 +10,7 @@ import { allKnown, type Known } from '#memory/known'
 import { isTemporary, saidOutright, withoutPreference } from '#memory/learn'
 import { mayTell, saidBefore } from '#memory/may-tell'
 import { nameOf, withName } from '#memory/names'
-import { type Learnt, provenIn } from '#memory/proof'
+import { exampleFact, type Learnt, provenIn } from '#memory/proof'
 import { offerBack } from '#memory/way-back'
 import { factTokens, shared } from '#memory/words'
 import { docPaste85 } from '#models/reply-guards'
@@ -128,7 +128,7 @@ function dropDrafts(message: string, learnt: readonly Learnt[]): void {
 
 const instruction = `Find what the message tells of its writer, the user, that will still matter in months: name, age, home, work or school, family, friends and pets by name, health, allergies and diet, likes and dislikes, habits, belongings, plans and projects, and names that the user gives to things.
 Answer with only a JSON array, with one record for each new fact:
-[{"fact": "The user lives in Porto", "quote": "moved to Porto", "replaces": [2]}]
+[{"fact": "${exampleFact}", "quote": "moved to Porto", "replaces": [2]}]
 "fact": one short English sentence that stands alone and begins with "The user". One thing in each, names as they are written.
 "quote": the words of the message that say so, letter by letter.
 "replaces": the numbers of known facts that no longer hold because of it, else []. A new home, job, partner or opinion replaces the old one. Another person, pet or allergy replaces nothing, and what is said of somebody else neither.

@@ -1,5 +1,5 @@
 import { state } from '#core/state'
-import { ownWords, plain } from '#memory/words'
+import { ownWords, plain, seemsEnglish } from '#memory/words'
 import { anyOf } from '#rules/phrases'
 import { cut } from '#rules/text'
 
@@ -14,7 +14,7 @@ export function mayTell(message: string, before: string): boolean {
   // "It's on 3 May" answers a question about the user.
   if (text.length <= 200 && ofUser.test(before)) return true
   // A Spanish "Vivo en Lugo" has no word for "I", and other languages none that is known here.
-  return !isEnglish.test(text) && text.length >= 12 && /\s|[^\p{Script=Latin}\s]/u.test(text)
+  return !seemsEnglish(text) && text.length >= 12 && /\s|[^\p{Script=Latin}\s]/u.test(text)
 }
 
 const ofUser = anyOf(
@@ -27,11 +27,6 @@ const changesMemory = anyOf(
   `remember, forget, correction, now named, now called, renamed, used to be, merk, merke, vergiss, recuerda, olvida, olvídate`,
   'i',
 )
-const isEnglish = anyOf(
-  'the, is, are, of, and, with, what, how, give, write, show, explain, make, tell, find, thanks, thank you',
-  'i',
-)
-
 /** The exchange before a message of a chat, which a short answer needs to be understood. */
 export function saidBefore(text: string, chatId: string | null): string {
   const messages = (chatId && state.chats[chatId]?.messages) || []

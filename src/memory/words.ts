@@ -80,6 +80,15 @@ export function ownWords(text: string): string {
   return plain(text).replace(quotations, '""').replace(material, '""')
 }
 
+const english = anyOf(
+  'the, is, are, am, i, my, of, and, with, what, how, give, write, show, explain, make, tell, find, thanks, thank you',
+  'i',
+)
+
+export function seemsEnglish(text: string): boolean {
+  return english.test(text)
+}
+
 /** For finding phrases: phones write curly apostrophes. */
 export function plain(text: string): string {
   return text.trim().replaceAll('’', "'")

@@ -1,0 +1,34 @@
+import { expect } from 'vitest'
+import { test } from './support/app'
+import { type Asked, isLearning, type ScriptedModels } from './support/model-server'
+import { answer, ask, asksFor } from './support/talk'
+
+/** Finds one thing in one message, and names what it replaces as a small model does: by its number. */
+function learns(models: ScriptedModels, message: string, fact: string, quote: string, old?: string): void {
+  const isAsked = (request: Asked) => isLearning(request) && request.question.endsWith(`Message: ${message}`)
+  models.when(isAsked, ({ question }) => {
+    const number = old && /^(\d+)\. /.exec(question.split('\n').find((line) => line.includes(old)) ?? '')?.[1]
+    return { json: [{ fact, quote, replaces: number ? [Number(number)] : [] }] }
+  })
+}
+
+test('a correction replaces what was known, a new chat knows it', async ({ page, models }) => {
+  models.when(asksFor('I live in Bergen'), 'A rainy place.')
+  models.when(asksFor('Ich wohne jetzt in Oslo'), 'Schön!')
+  models.when(asksFor('Where do I live?'), ({ system }) => /lives in (\w+)/.exec(system)?.[1] ?? 'I do not know.')
+  learns(models, 'I live in Bergen', 'The user lives in Bergen', 'live in Bergen')
+  learns(models, 'Ich wohne jetzt in Oslo', 'The user lives in Oslo', 'wohne jetzt in Oslo', 'Bergen')
+  const facts = () => page.evaluate(() => JSON.parse(localStorage.getItem('vexora_v6') ?? '{}').facts)
+
+  await page.goto('/')
+  await ask(page, 'I live in Bergen')
+  await answer(page, 'A rainy place.')
+  await expect.poll(facts).toContain('The user lives in Bergen')
+  await ask(page, 'Ich wohne jetzt in Oslo')
+  await page.getByText('No longer remembered: The user lives in Bergen').waitFor()
+  expect(await facts()).not.toContain('The user lives in Bergen')
+  await page.reload()
+  await page.goto('/')
+  await ask(page, 'Where do I live?')
+  await answer(page, 'Oslo')
+})
