@@ -148,10 +148,10 @@ test('a translation is shown below its answer, and the next press hides it', asy
   const message = says('assistant', 'This is the way to the station.\n```\ncode\n```')
   showChat([message])
   press(rowOf(message), '[data-translate]')
-  await settled()
-  expect(message.translation20).toEqual({ text: 'This is the way to the station.', lang: 'en', same: true })
+  const same = { text: 'This is the way to the station.', lang: 'en', same: true }
+  await vi.waitFor(() => expect(message.translation20).toEqual(same))
   press(rowOf(message), '[data-translate]')
-  expect(message.translation20).toBeUndefined()
+  await vi.waitFor(() => expect(message.translation20).toBeUndefined())
   message.content = '```\ncode\n```'
   press(rowOf(message), '[data-translate]')
   await settled()

@@ -6,13 +6,12 @@ import { startEditMessage } from '#chats/edit-message'
 import { messageKey } from '#chats/message'
 import { switchVariant58 } from '#chats/message-versions'
 import { addControls, type Control, type Press } from '#chats/row-parts'
-import { translateMessage } from '#chats/translation'
 import { forgetUnsent } from '#chats/unsent'
 import { setVote176, showVoteToast176, voteFor176 } from '#chats/votes'
 import { WHATSAPP } from '#core/config'
 import { guard } from '#core/guard'
 import { noteRemoved } from '#core/join-chat'
-import { late } from '#core/late'
+import { late, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
 import { copyText } from '#kit/clipboard'
@@ -117,7 +116,7 @@ addControls({
     icon: 'translate',
     rows: ['assistant'],
     in: 'more',
-    press: translateMessage,
+    press: onFirstCall(() => import('#chats/translation'), 'translateMessage').translateMessage,
   },
   'data-regen': {
     title: 'Regenerate',

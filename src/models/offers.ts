@@ -1,13 +1,10 @@
-import { offer } from '#core/late'
+import { offer, onFirstCall } from '#core/late'
 import { rescue87 } from '#models/failure-texts'
-import { providerBroken, providerOstrel } from '#models/keyless'
-import { auxCall79 } from '#models/small-calls'
 
 const models = {
-  auxCall79,
-  providerBroken,
-  providerOstrel,
   rescue87,
+  ...onFirstCall(() => import('#models/keyless'), 'providerBroken', 'providerOstrel'),
+  ...onFirstCall(() => import('#models/small-calls'), 'auxCall79'),
 }
 type Models = typeof models
 

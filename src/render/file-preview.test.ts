@@ -8,11 +8,13 @@ import * as downloads from '#files/downloads'
 import { byId } from '#kit/page'
 import { translateLong74 } from '#models/translate'
 import { closeFileSheet, openFilePreview } from '#render/file-preview'
-import { VexoraViewer105 } from '#render/media-viewer'
+import '#render/offers'
 import { filePreview } from '#render/preview-state'
 import { says, showChat } from '../../tests/support/conversation'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
+
+const { VexoraViewer105 } = late
 
 vi.mock('#models/translate', () => ({ translateLong74: vi.fn(), tookTooLong: () => false }))
 
@@ -152,7 +154,8 @@ test('Delete takes the one attachment that is shown, and nothing for a file of a
   showChat([message])
   late.deleteGate105 = async () => false
   await openFilePreview('image.jpg', null, message, null, { file: files[1] })
-  expect([byId('fileSaveBtn105').textContent, byId('fileDeleteBtn105').hidden]).toEqual(['Save to Photos', false])
+  const offered = (id: string) => [byId('fileSaveBtn105').textContent, byId(id).hidden]
+  await vi.waitFor(() => expect(offered('fileDeleteBtn105')).toEqual(['Save to Photos', false]))
   await VexoraViewer105.deleteFile105()
   expect(message.files).toHaveLength(3)
   late.deleteGate105 = async () => true
@@ -160,7 +163,7 @@ test('Delete takes the one attachment that is shown, and nothing for a file of a
   expect([message.files, filePreview]).toEqual([[files[0], files[2]], null])
 
   await openFilePreview('a.zip', null, message, null, { zipFiles: [{ name: 'image.jpg', body: 'x' }] })
-  expect([byId('fileSaveBtn105').textContent, byId('fileReplyBtn105').hidden]).toEqual(['Save', true])
+  await vi.waitFor(() => expect(offered('fileReplyBtn105')).toEqual(['Save', true]))
   document.querySelector<HTMLElement>('[data-zip-entry]')!.click()
   await vi.waitFor(() => byId('zipBack53'))
   await VexoraViewer105.deleteFile105()

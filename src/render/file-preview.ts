@@ -34,7 +34,7 @@ export async function openFilePreview(
   byId('fileSheetName').textContent = name || 'File'
   paint(body, html`<p class="viewer-note">Loading preview…</p>`)
   show(sheet)
-  late.VexoraViewer105?.bindViewer105()
+  void late.VexoraViewer105?.bindViewer105()
   setLabel(byId('fileDownloadBtn'), 'Download')
   offerTranslation(false)
 

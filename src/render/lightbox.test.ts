@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { late } from '#core/late'
 import { displaySurface20 } from '#kit/notices'
 import { byId } from '#kit/page'
-import { closeLightbox, openLightbox, wireImageViewer } from '#render/lightbox'
+import { closeLightbox, openLightbox } from '#render/lightbox'
 import { says, showChat } from '../../tests/support/conversation'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -13,7 +13,6 @@ beforeEach(() => {
   vi.useFakeTimers()
   freshState()
   showChat([says('user', 'One', { files: files.slice(0, 2) }), says('user', 'Two', { files: files.slice(2) })])
-  wireImageViewer()
   onTestFinished(() => {
     closeLightbox()
     vi.runAllTimers()

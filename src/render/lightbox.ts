@@ -113,6 +113,7 @@ function wire(viewer: HTMLElement): Zoom {
     },
   })
   zooms.set(viewer, zoom)
+  wireButtons(viewer)
   const toggle = (around?: { x: number; y: number }) => zoom.enlarge(zoom.factor > 1 ? 1 : enlarged, around)
   // One that no pointer has made: it comes from a screen reader.
   picture.addEventListener('click', ({ detail }) => detail === 0 && toggle())
@@ -138,10 +139,7 @@ const arrows: Record<string, [x: number, y: number]> = {
   ArrowDown: [0, 1],
 }
 
-/** The buttons around the picture. */
-export function wireImageViewer(): void {
-  const viewer = findId('lightbox')
-  if (!viewer) return
+function wireButtons(viewer: HTMLElement): void {
   viewer.addEventListener('click', ({ target }) => {
     if (target === viewer || target === byId('lbStage')) closeLightbox()
   })

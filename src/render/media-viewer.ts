@@ -209,12 +209,3 @@ function bindContextMenu(body: HTMLElement): void {
     openMenu(menu, { x: event.clientX, y: event.clientY }, () => menu.remove())
   })
 }
-
-export const VexoraViewer105: {
-  bindViewer105: typeof bindViewer105
-  saveLabel105: typeof saveLabel105
-  saveFile105: typeof saveFile105
-  replyToFile105: typeof replyToFile105
-  deleteFile105: typeof deleteFile105
-  isImage105: typeof isImage105
-} = { bindViewer105, saveLabel105, saveFile105, replyToFile105, deleteFile105, isImage105 }

@@ -1,4 +1,5 @@
 import { wireUndoKey } from '#chats/archive'
+import { composerField } from '#chats/composer'
 import { checkDueReminders78 } from '#chats/main-chat'
 import { wirePinDrag } from '#chats/pin-drag'
 import { wireProjectDialogs } from '#chats/project-dialogs'
@@ -10,7 +11,6 @@ import { openChat } from '#core/state'
 import { saveOnLeaving } from '#core/storage'
 import { byId, takeParameter } from '#kit/page'
 import { startConnectionMonitor } from '#relay/connection'
-import { wireImageViewer } from '#render/lightbox'
 import { wireRowGestures } from '#render/row-gestures'
 import { wireSourcesSheet } from '#render/sources-sheet'
 import { applyVexoraLayout } from '#settings/appearance'
@@ -35,6 +35,7 @@ import { startStallWatcher } from '#shell/stall-watcher'
 import { wireTabs } from '#shell/tabs'
 import { applyStoredTheme } from '#shell/theme-at-start'
 import { wireCapBanner } from '#turn/model-cap'
+import { prepareToAnswer } from '#turn/stages'
 
 interface Wiring {
   name: string
@@ -65,12 +66,15 @@ export const wirings: Wiring[] = [
   { name: 'Enter in the composer', run: wireEnterKey, vital: true },
   { name: 'links', run: wireLinks, vital: true },
   { name: 'composer', run: wireComposer, vital: true },
+  {
+    name: 'what answers a message',
+    run: () => composerField()?.addEventListener('input', prepareToAnswer, { once: true }),
+  },
   { name: 'limit of expensive models', run: wireCapBanner },
   { name: 'attach menu', run: wireAttachMenu, vital: true },
   { name: 'import of chats', run: wireImport, vital: true },
   { name: 'new chat', run: wireNewChat, vital: true },
   { name: 'project dialogs', run: wireProjectDialogs, vital: true },
-  { name: 'image viewer', run: wireImageViewer, vital: true },
   { name: 'sources sheet', run: wireSourcesSheet, vital: true },
   { name: 'theme', run: applyStoredTheme },
   { name: 'layout', run: () => applyVexoraLayout() },

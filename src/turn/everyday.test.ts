@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import '#memory/offers'
 import '#models/offers'
 import '#render/offers'
@@ -12,6 +12,7 @@ import { circuit85 } from '#models/failures'
 import { probe } from '#relay/connection'
 import { type Find, known, name, questions, tells, traps, wishes } from '#turn/everyday.fixture'
 import { start } from '#turn/send'
+import { prepareToAnswer } from '#turn/stages'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
@@ -26,6 +27,8 @@ let asked: Asked[][]
 let finds: Find[]
 /** How the model answers the long question what a message asks for. */
 let reading: string
+
+beforeAll(prepareToAnswer)
 
 beforeEach(async () => {
   freshState()

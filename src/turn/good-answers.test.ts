@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import '#memory/offers'
 import '#render/offers'
 import '#tools/offers'
@@ -13,9 +13,12 @@ import { says, scripted } from '#models/walk.fixture'
 import type { AnsweringTurn } from '#turn/context'
 import { shapeReply } from '#turn/late-shaping'
 import { checkReply } from '#turn/reply-checks'
+import { prepareToAnswer } from '#turn/stages'
 import { freshState } from '../../tests/support/fresh-state'
 
 const rooms = { ...late }
+
+beforeAll(prepareToAnswer)
 
 beforeEach(() => {
   dropGenerations('A')

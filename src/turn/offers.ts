@@ -1,4 +1,4 @@
-import { offer } from '#core/late'
+import { offer, onFirstCall } from '#core/late'
 import type { Approval, Chat, Message } from '#core/records'
 import { dropGenerations, genStop, isAnswering, isAnyTurnRunning } from '#core/running'
 import type { MadePicture } from '#documents/offers'
@@ -16,7 +16,6 @@ import { sendText } from '#turn/send'
 import { keepFiles } from '#turn/sent-files'
 import { seenReply } from '#turn/status'
 import { isBusyChat } from '#turn/stop'
-import { maybeSuggest } from '#turn/suggestions'
 import type { Asked } from '#understand/asked'
 
 const turn = {
@@ -30,7 +29,6 @@ const turn = {
   isAnyTurnRunning,
   isBusyChat,
   keepFiles,
-  maybeSuggest,
   quoteSelection20,
   resumePending57,
   resumeSoon,
@@ -39,6 +37,7 @@ const turn = {
   sendBackground81,
   sendText,
   showTyping,
+  ...onFirstCall(() => import('#turn/suggestions'), 'maybeSuggest'),
 }
 type TurnOffers = typeof turn
 

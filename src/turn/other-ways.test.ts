@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Chat, Message } from '#core/records'
 import { isAnswering } from '#core/running'
@@ -15,6 +15,7 @@ import { sendPanelText78 } from '#turn/panel'
 import { drainQueuedTurns70 } from '#turn/queued'
 import { quoteSelection20 } from '#turn/quote'
 import { resumePending57 } from '#turn/resume'
+import { prepareToAnswer } from '#turn/stages'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
@@ -22,6 +23,8 @@ vi.mock('#models/ask', () => ({ chatWithFallbacksFor: vi.fn(async () => ({ text:
 vi.mock('#core/main-tab', () => ({ isMainTab: () => true, whenMainTab: (work: () => void) => work() }))
 
 let chat: Chat
+
+beforeAll(prepareToAnswer)
 
 beforeEach(async () => {
   freshState()

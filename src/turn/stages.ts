@@ -1,10 +1,17 @@
-import { answer } from '#turn/answer'
+import { onFirstCall } from '#core/late'
 import type { Stage } from '#turn/context'
-import { handOff } from '#turn/hand-off'
-import { afterTurn, land } from '#turn/landing'
 import { begin, gestures, record, takeFiles, takeNote } from '#turn/set-up'
 
-/** The way of a message to its saved reply, from top to bottom. */
+const loads = {
+  handOff: () => import('#turn/hand-off'),
+  answer: () => import('#turn/answer'),
+  landing: () => import('#turn/landing'),
+}
+const { handOff } = onFirstCall(loads.handOff, 'handOff')
+const { answer } = onFirstCall(loads.answer, 'answer')
+const { land, afterTurn } = onFirstCall(loads.landing, 'land', 'afterTurn')
+
+/** The way of a message to its saved reply, from top to bottom. What comes after the first screen is loaded for it. */
 export const stages: Stage[] = [
   { name: 'chat and registration', run: begin },
   { name: 'the user’s message', run: record },
@@ -16,3 +23,8 @@ export const stages: Stage[] = [
   { name: 'landing', run: land },
   { name: 'after the turn', run: afterTurn },
 ]
+
+/** While the user still types, so that nobody waits for it after Send. */
+export async function prepareToAnswer(): Promise<void> {
+  await Promise.allSettled(Object.values(loads).map((load) => load()))
+}

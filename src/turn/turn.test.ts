@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { failureLog } from '#core/guard'
 import { late } from '#core/late'
@@ -12,6 +12,7 @@ import type { Reply } from '#models/types'
 import { probe } from '#relay/connection'
 import { sendBackground81 } from '#turn/background'
 import { start } from '#turn/send'
+import { prepareToAnswer } from '#turn/stages'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
@@ -20,6 +21,8 @@ const model = vi.mocked(chatWithFallbacksFor)
 
 const relay = { isThere: true }
 const reading = '{"intent":"question","what_user_wants":"to know"}'
+
+beforeAll(prepareToAnswer)
 
 beforeEach(async () => {
   freshState()
