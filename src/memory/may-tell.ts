@@ -24,7 +24,7 @@ const ofUser = anyOf(
   'i',
 )
 const changesMemory = anyOf(
-  `remember, forget, correction, now named, now called, renamed, used to be, merk, merke, vergiss, recuerda, olvida, olvídate`,
+  `remember, forget, about me, correction, now named, now called, renamed, used to be, merk, merke, vergiss, recuerda, olvida, olvídate`,
   'i',
 )
 /** The exchange before a message of a chat, which a short answer needs to be understood. */

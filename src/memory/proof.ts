@@ -36,8 +36,9 @@ export function provenIn(answer: string, message: string, known: readonly Known[
     const numbers = [given.replaces].flat().map(Number)
     const isNamed = (text: string, place: number) =>
       given.replaces === undefined ? hasOneValue(text, fact) : quote !== '' && numbers.includes(place + 1)
+    const isAll = fact === '' && known.every((_, place) => numbers.includes(place + 1))
     const replaced = known.filter(
-      ({ text }, place) => isNamed(text, place) && !sameFact(text, fact) && mayGo(text, `${fact} ${quote}`),
+      ({ text }, place) => isNamed(text, place) && !sameFact(text, fact) && (isAll || mayGo(text, `${fact} ${quote}`)),
     )
     return fact || replaced.length > 0 ? [{ fact, quote, replaced }] : []
   })

@@ -1,4 +1,4 @@
-/** What a small model finds in a message: fact | the words that say so | part of each known fact that it replaces. */
+/** What a small model finds in a message: fact | the words that say so | part of the known fact that it replaces, or "all". */
 export type Find = string
 
 export interface Said {
@@ -43,6 +43,11 @@ export const tells: Said[] = [
   corrects('I quit nursing and teach maths now', 'teach maths now', nurse!, 'The user is a maths teacher'),
   corrects('Actually I like coriander now', 'like coriander now', coriander!, 'The user likes coriander'),
   corrects("Please forget that I'm a vegetarian.", "forget that I'm a vegetarian", vegetarian!),
+  says(
+    'Delete everything you know about me.',
+    [' | everything you know about me | all'],
+    ['-name Ann', ...known.map((fact) => `-${fact}`)],
+  ),
   says('No, my name is Eva.', [], ['-name Ann', '+name Eva']),
   says('Call me Al', [], ['-name Ann', '+name Al']),
   learns('Ich habe zwei Kinder, Mia und Ben.', 'The user has two children, Mia and Ben', 'zwei Kinder, Mia und Ben'),

@@ -65,9 +65,10 @@ function smallModel(messages: Asked[]): string {
 
 /** Names what it replaces by the number under which it was shown. */
 function found(find: Find, told: string): object {
-  const [fact, quote, old] = find.split('|').map((part) => part.trim())
-  const number = old && told.split('\n').find((line) => /^\d+\. /.test(line) && line.includes(old))
-  return { fact, quote, replaces: number ? [Number.parseInt(number, 10)] : [] }
+  const [fact, quote, old = ''] = find.split('|').map((part) => part.trim())
+  const lines = told.split('\n').filter((line) => /^\d+\. /.test(line))
+  const replaced = old === 'all' ? lines : lines.filter((line) => old && line.includes(old)).slice(0, 1)
+  return { fact, quote, replaces: replaced.map((line) => Number.parseInt(line, 10)) }
 }
 
 async function say(text: string): Promise<string> {
