@@ -1,4 +1,5 @@
 import { userZone } from '#core/zone'
+import { isAble } from '#models/abilities'
 import { addDays, instantIn, partsIn } from '#rules/calendar'
 import { PROMPT_RULES } from '#rules/model-calls'
 import { anyOf } from '#rules/phrases'
@@ -7,7 +8,7 @@ import { VERSION } from '#rules/version'
 
 /** The date and time that each model call carries. */
 export function timeContextLine20(): string {
-  return timeLine(Date.now(), userZone())
+  return timeLine(Date.now(), userZone(), isAble('reminders'))
 }
 
 /** The answer to a question about the date or the time: the clock knows it, so nobody is asked. */

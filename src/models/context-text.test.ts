@@ -216,9 +216,10 @@ describe('a leg that takes a text', () => {
         'results truncated',
         'first result: Found: tea',
       ].filter((part) => prompt.includes(part))
-    const prompts = [0, 2300, 2900, 3300, 9000].map(withTools)
+    const prompts = Array.from({ length: 60 }, (_, step) => withTools(step * 100))
     for (const prompt of prompts) expect(encoded(prompt)).toBeLessThanOrEqual(7500)
-    expect(prompts.map(kept)).toEqual([
+    const steps = [...new Set(prompts.map((prompt) => kept(prompt).join()))]
+    expect(steps.map((step) => step.split(','))).toEqual([
       ['[Older browser', 'Recent:', 'Vexora: ', '[FACTS', 'Found: tea'],
       ['Recent:', 'Vexora: ', '[FACTS', 'Found: tea'],
       ['[FACTS', 'Found: tea'],

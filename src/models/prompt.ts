@@ -122,7 +122,7 @@ const parts: readonly Part[] = [
   { what: 'plan mode', isWish: true, text: planMode },
   { what: 'answer to a question', isWish: true, text: answeredQuestion },
   { what: 'user', text: known },
-  { what: 'date', joined: 'line', text: () => nowLine(Date.now(), userZone()) },
+  { what: 'date', joined: 'line', text: () => nowLine(Date.now(), userZone(), isAble('reminders')) },
   {
     what: 'former values',
     text: ({ question }) =>

@@ -5,10 +5,10 @@ import { cut, oneLine, safely, shorten, textOf } from '#rules/text'
 const ADDRESS = 'by name'
 
 /** Goes with every model call, so that no answer about today comes from what the model once learnt. */
-export function timeLine(now: number, zone: string): string {
+export function timeLine(now: number, zone: string, setsReminders = true): string {
   const { date, time } = clockTexts(now, zone)
   const place = [zone || DEFAULT_ZONE, time].filter(Boolean).join(', ')
-  return `Today is ${date} (${place}). Use this date and time for any question about today, dates, days or times — never answer from training data. Use it to calculate exact times for reminders.`
+  return `Today is ${date} (${place}). Use this date and time for any question about today, dates, days or times — never answer from training data.${setsReminders ? ' Use it to calculate exact times for reminders.' : ''}`
 }
 
 /** The date with its weekday, and the time with its zone. */
@@ -28,8 +28,8 @@ function utcDay(now: number): string {
   return safely(() => new Date(now).toISOString().slice(0, 10), 'unknown date')
 }
 
-export function nowLine(now: number, zone: string): string {
-  return `${timeLine(now, zone)}\n[IDENTITY] You are Vexora. Call the user ${ADDRESS}, or the ordinary respectful form for a superior in the language you are currently speaking. Never an archaic or aristocratic form, and never the form from a different language.`
+export function nowLine(now: number, zone: string, setsReminders = true): string {
+  return `${timeLine(now, zone, setsReminders)}\n[IDENTITY] You are Vexora. Call the user ${ADDRESS}, or the ordinary respectful form for a superior in the language you are currently speaking. Never an archaic or aristocratic form, and never the form from a different language.`
 }
 
 export interface Surroundings {
