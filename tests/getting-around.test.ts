@@ -206,3 +206,12 @@ test('a chat comes in from a file, and the app goes out as one', async ({ page, 
   expect((await download).suggestedFilename()).toBe('Vexora.apk')
   await page.getByText('Your download should have started').waitFor()
 })
+
+test('a tablet held sideways shows the whole page, with the composer in its place', async ({ newDevice }) => {
+  const page = await newDevice({ viewport: { width: 1024, height: 768 }, isMobile: true, hasTouch: true })
+  await start(page)
+  const send = (await page.locator('#sendBtn').boundingBox())!
+  expect(await page.evaluate(() => window.innerWidth)).toBe(1024)
+  expect(send.x + send.width).toBeLessThan(1024)
+  expect(await page.locator('.input-area').evaluate(({ style }: HTMLElement) => style.transform)).toBe('')
+})

@@ -3,6 +3,7 @@ import { archiveChat103, isArchived103, restoreChat103 } from '#chats/drafts'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { html, paint } from '#kit/markup'
+import { addNotice } from '#kit/notices'
 import { findId } from '#kit/page'
 
 const undoTime = 10_000
@@ -50,7 +51,7 @@ function showChatUndo164(id: string, wasArchived: boolean): void {
     html`<span>${wasArchived ? 'Chat restored' : 'Chat archived'}</span><button type="button" class="button quiet">Undo</button>`,
   )
   toast.querySelector('button')!.addEventListener('click', undoChatClose164)
-  findId('toastWrap132')?.append(toast)
+  addNotice(toast, findId('toastWrap132'))
 }
 
 function endUndo(): void {

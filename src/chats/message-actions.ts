@@ -204,7 +204,8 @@ async function copy({ element, message: { role, content } }: Press): Promise<voi
   const copied = await copyText(text.trim())
   element.dataset.went = copied ? 'well' : 'wrong'
   setTimeout(() => delete element.dataset.went, 1200)
-  toast132(copied ? { message: 'Copied' } : { message: 'Failed to copy to clipboard', variant: 'error' })
+  // The button itself has said that it went well.
+  if (!copied) toast132({ message: 'Failed to copy to clipboard', variant: 'error' })
 }
 
 const voteWords = {

@@ -1,5 +1,6 @@
 import { messageKey } from '#chats/message'
 import type { Chat, Message } from '#core/records'
+import { addNotice } from '#kit/notices'
 
 export type Vote = 'up' | 'down' | ''
 
@@ -38,6 +39,6 @@ export function showVoteToast176(text: string): void {
   note.className = 'react-toast173'
   note.setAttribute('role', 'status')
   note.textContent = text
-  document.body.append(note)
+  addNotice(note)
   setTimeout(() => note.remove(), 1600)
 }

@@ -18,13 +18,22 @@ export function notify20(first: string, second?: string): NoticeRecord | null {
   const [type, text] = second === undefined && !isType ? ['done', first] : [first, second]
   const notice = notifyRecord(type, text, Date.now(), Math.random)
   const row = noticeRow(notice)
-  stack.append(row)
+  addNotice(row, stack)
   const settings = [findId('settingsDesktop76'), findId('settings')]
   if (hasLayer() || settings.some((screen) => screen?.classList.contains('open')))
     stack.classList.add('notify-above191')
   makeRoom(stack, row)
   countDown(row, TOAST_MS77[notice.type])
   return notice
+}
+
+/** Puts something into the stack above the composer, wherever that ends just now. */
+export function addNotice(notice: HTMLElement, part: HTMLElement | null = findId('notices')): void {
+  const composer = document.querySelector('.input-area')?.getBoundingClientRect()
+  if (composer?.height) {
+    findId('notices')?.style.setProperty('--composer', `${Math.round(window.innerHeight - composer.top)}px`)
+  }
+  part?.append(notice)
 }
 
 /** Which overlay is showing, the browser pane or the image viewer: the one that opens closes the other. */

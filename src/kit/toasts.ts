@@ -1,5 +1,6 @@
 import { html, paint } from '#kit/markup'
 import { exitTime, wantsLessMotion } from '#kit/media'
+import { addNotice } from '#kit/notices'
 import { findId } from '#kit/page'
 
 export interface Toast {
@@ -28,7 +29,7 @@ export function toast132({ message, title, variant }: Toast): HTMLElement | unde
       <button type="button" class="icon-button toast-x132" aria-label="Dismiss notification" data-toast-dismiss>✕</button>`,
   )
   if (!wired.has(stack)) wired.set(stack, bindToastDismiss(stack))
-  stack.append(toast)
+  addNotice(toast, stack)
   while (stack.childElementCount > mostToasts) stack.firstElementChild!.remove()
   setTimeout(() => dismissToastEl177(toast), showTimes[kind])
   return toast

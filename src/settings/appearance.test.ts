@@ -91,8 +91,8 @@ describe('the layout', () => {
     setLayout76(preference)
     setLayout76('sideways')
     expect([state.layout76, effectiveLayout76()]).toEqual([preference, layout])
-    expect(root.classList.contains(`${layout}-mode`)).toBe(true)
-    expect(viewport()).toContain(layout === 'desktop' ? 'width=1280' : 'width=device-width')
+    expect(root.classList.contains(preference === 'desktop' ? 'desktop-mode' : 'mobile-mode')).toBe(true)
+    expect(viewport()).toContain(preference === 'desktop' ? 'width=1280' : 'width=device-width')
   })
 
   test('is measured at the width of the device, not at that of the desktop layout', () => {

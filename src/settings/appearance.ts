@@ -88,11 +88,9 @@ export function setLayout76(preference: unknown): void {
 /** Lays the page out for a desk or for a phone. The Android app follows, by loading the page anew. */
 export function applyVexoraLayout(preference: unknown = state.layout76): void {
   if (isLayout(preference)) state.layout76 = preference
-  // A page that stands at the width of a desk would measure that width, and never come back from it.
-  if (state.layout76 === 'auto') setVexoraDesktopViewport(false)
-  const layout = effectiveLayout76()
-  setVexoraDesktopViewport(layout === 'desktop')
-  tellAndroidApp(layout)
+  // Unless the user has asked for the width of a desk, the page has that of the device, however it is turned.
+  setVexoraDesktopViewport(state.layout76 === 'desktop')
+  tellAndroidApp(effectiveLayout76())
 }
 
 export function setVexoraDesktopViewport(isDesktop: boolean): void {

@@ -1,4 +1,5 @@
 import { html, paint } from '#kit/markup'
+import { addNotice } from '#kit/notices'
 
 let hide: ReturnType<typeof setTimeout> | undefined
 
@@ -27,7 +28,7 @@ function makeBar(): HTMLElement {
     hideBar()
   })
   bar.querySelector('.dl-bar-x')!.addEventListener('click', hideBar)
-  document.body.append(bar)
+  addNotice(bar)
   return bar
 }
 

@@ -76,8 +76,8 @@ export function syncTempBanner187(): void {
 }
 
 const modes = {
-  chat: { invitation: 'Message Vexora…', can: 'Images · PDFs · Code · News · GitHub · Memory' },
-  work: { invitation: 'Give Vexora a task...', can: 'Attach files · compress · PDF · code projects' },
+  chat: { invitation: 'Message Vexora…', can: 'Questions · Writing · Code · Memory' },
+  work: { invitation: 'Give Vexora a task...', can: 'Plans · Drafts · Code · Projects' },
 }
 
 export function wireAppMode(): void {

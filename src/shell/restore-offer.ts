@@ -1,5 +1,6 @@
 import { type Envelopes, offerAgain, restoreChats76 } from '#core/restore'
 import { html, paint } from '#kit/markup'
+import { addNotice } from '#kit/notices'
 import { findId } from '#kit/page'
 
 /** Nothing is merged in silence: the chats of the backup come back after a yes. */
@@ -7,7 +8,7 @@ export function offerRestore76(offered: Envelopes): void {
   if (findId('restoreBanner76')) return
   const bar = document.createElement('div')
   bar.id = 'restoreBanner76'
-  bar.className = 'notice-bar above-composer'
+  bar.className = 'notice-bar'
   bar.setAttribute('role', 'alert')
   const count = Object.keys(offered).length
   paint(
@@ -23,5 +24,5 @@ export function offerRestore76(offered: Envelopes): void {
     bar.remove()
     restoreChats76(offered)
   })
-  document.body.append(bar)
+  addNotice(bar)
 }

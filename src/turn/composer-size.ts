@@ -70,8 +70,8 @@ export function wireComposerKeyboard20(): void {
     if (waiting) return
     waiting = requestAnimationFrame(() => {
       waiting = 0
-      // Whoever looks closer sees less of the page, too.
-      const isZoomed = view.scale > 1.01
+      // Whoever looks closer sees less of the page, too. A keyboard takes none of its width.
+      const isZoomed = view.scale > 1.01 || Math.abs(view.width - window.innerWidth) > 1
       const height = isZoomed ? 0 : Math.max(0, Math.round(window.innerHeight - view.height - (view.offsetTop || 0)))
       area.style.transform = height ? `translateY(-${height}px)` : ''
       area.style.paddingBottom = height ? '0px' : ''
