@@ -100,7 +100,7 @@ test('all that is saved survives a backup, a reset and the way back, and the cha
 
   await Promise.all([page.waitForEvent('load'), give(page, 'importSettings131Row', backup, 'Import')])
   await openGeneral(page)
-  const untimed = (text: string) => JSON.parse(text.replace(/"(t|lastSeen)":\d+/g, '"$1":0'))
+  const untimed = (text: string) => ({ ...JSON.parse(text.replace(/"(t|lastSeen)":\d+/g, '"$1":0')), writes: {} })
   expect(untimed(await fileFrom(page, 'exportSettings131Row'))).toEqual(untimed(backup))
 
   const other = await newDevice()

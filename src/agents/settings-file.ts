@@ -43,6 +43,8 @@ export function importSettings131(text: string): { ok: true } | Refused {
   const { data } = file
   // A saved key must not go to an address that a file names.
   if ((data.customEndpoint85 ?? '') !== state.customEndpoint85) data.customKeySaved85 = false
+  // They count what this device's tabs have written, and would tell the other ones that the file lacks their changes.
+  delete data.writes
   return replaceStored(JSON.stringify(data)) ? { ok: true } : refuse('The settings could not be saved on this device.')
 }
 
