@@ -3,11 +3,14 @@ import { defineConfig } from 'vite'
 import { fontPreload } from './scripts/font-preload.mjs'
 import { localServer } from './scripts/local-server.mjs'
 import { pageFragments } from './scripts/page-fragments.mjs'
+import { startFile } from './scripts/start-file.mjs'
+
+const main = resolve(import.meta.dirname, 'src/main.ts')
 
 export default defineConfig({
   root: 'web',
   // The page's folder is the root, so its start module needs a name in there.
-  resolve: { alias: { '/main.ts': resolve(import.meta.dirname, 'src/main.ts') } },
+  resolve: { alias: { '/main.ts': main } },
   server: { fs: { allow: ['..'] } },
   plugins: [pageFragments(), fontPreload(), localServer()],
   build: {
@@ -23,6 +26,7 @@ export default defineConfig({
     rolldownOptions: {
       input: ['index', 'privacy', 'terms'].map((name) => resolve(import.meta.dirname, `web/${name}.html`)),
       output: {
+        codeSplitting: { groups: [{ name: startFile(main) }] },
         // Apart, since the copy for the time without a connection holds the app, not all that it could ever need.
         chunkFileNames: ({ moduleIds }) => `built/${isLibrary(moduleIds) ? 'libraries/' : ''}[name]-[hash].js`,
       },

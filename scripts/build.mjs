@@ -6,7 +6,15 @@ import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
 
 const root = resolve(import.meta.dirname, '..')
-const sources = ['src', 'server', 'web', 'scripts/build.mjs', 'scripts/page-fragments.mjs', 'vite.config.ts']
+const sources = [
+  'src',
+  'server',
+  'web',
+  'scripts/build.mjs',
+  'scripts/page-fragments.mjs',
+  'scripts/start-file.mjs',
+  'vite.config.ts',
+]
 const builds = join(root, 'dist')
 const hour = 3_600_000
 
