@@ -25,7 +25,7 @@ test('a model that is connected on the page answers from then on, also after a r
   expect(own.asked[0]?.headers.authorization).toBe('Bearer sk-typed')
 
   const again = localApp({ DATA_DIR: app.dataDir })
-  expect(await (await again.ask('/relay/model')).json()).toEqual(connected)
+  expect(await (await again.ask('/relay/model')).json()).toEqual({ ...connected, isThere: true })
   for (const running of [app, again]) expect(await answerOf(running)).toBe('This is the scripted model.')
   // What whoever runs the server has set comes first, and is never replaced from the page.
   const set = localApp({ DATA_DIR: app.dataDir, MODEL_URL: nowhere })

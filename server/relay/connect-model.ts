@@ -40,7 +40,11 @@ export const connectModel: Capability = (relay, { models, secrets, settings }) =
     )
   }
 
-  relay.get('/model', (context) => context.json(present(context)))
+  relay.get('/model', async (context) => {
+    const model = present(context)
+    const isThere = model.from !== 'nowhere' || (await findsOne(models.legs, context.req.raw.signal))
+    return context.json({ ...model, isThere })
+  })
 
   relay.post('/model', async (context) => {
     const { url, key, name } = recordOf(await readJson(context))
@@ -61,6 +65,13 @@ export const connectModel: Capability = (relay, { models, secrets, settings }) =
     models.connect(usual)
     return context.json(present(context))
   })
+}
+
+/** A local server is found by itself, and another service may answer in place of it. */
+async function findsOne(legs: readonly Leg[], signal: AbortSignal): Promise<boolean> {
+  if (legs.some(({ id }) => id !== LOCAL)) return true
+  const offered = await listModels(legs[0]!, signal).catch((): string[] => [])
+  return offered.length > 0
 }
 
 function text(value: unknown): string {

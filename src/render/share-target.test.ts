@@ -57,6 +57,7 @@ test('files that nobody takes are refused, and the text is there all the same', 
 
 test.each([
   ['/?share101=1&text=hi&x=1#chat=a', 'hi', '/?x=1#chat=a'],
+  ['/?title=&text=hi&url=https%3A%2F%2Fa.example', 'hi\nhttps://a.example', '/'],
   ['/?share101=0&text=hi', '', '/?share101=0&text=hi'],
 ])('opened at %s', (address, text, left) => {
   history.replaceState(null, '', address)

@@ -41,14 +41,16 @@ function toFile(entry: unknown): File | [] {
   return fileFrom(textOf(dataUrl), textOf(name) || 'shared-file', textOf(type)) ?? []
 }
 
-const parameters = ['share101', 'title', 'text', 'url']
+const shares = ['title', 'text', 'url']
 
 /** The installed web app is opened with what is shared in its address. A reload must not share it again. */
 export function takeSharedAddress(): void {
   const address = new URL(location.href)
   const read = (name: string) => address.searchParams.get(name) ?? ''
-  if (read('share101') !== '1') return
+  // Browsers put what is shared in place of the mark that the manifest names.
+  const { searchParams } = address
+  if (searchParams.has('share101') ? read('share101') !== '1' : !shares.some((name) => searchParams.has(name))) return
   void receiveShared({ title: read('title'), text: read('text'), url: read('url') })
-  for (const name of parameters) address.searchParams.delete(name)
+  for (const name of ['share101', ...shares]) address.searchParams.delete(name)
   history.replaceState(history.state, '', address)
 }

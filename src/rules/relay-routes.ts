@@ -33,6 +33,8 @@ export interface ConnectedModel {
   hasKey: boolean
   /** Whether this page may change it: only on the machine itself, and where the environment says nothing. */
   mayChange: boolean
+  /** In the reply to GET: false when nobody has set a model and none was found at the usual address. */
+  isThere?: boolean
 }
 
 /**

@@ -5,6 +5,7 @@ import { whenMainTab } from '#core/main-tab'
 import { openChat } from '#core/state'
 import { takeParameter } from '#kit/page'
 import { runBackgroundNotes103 } from '#memory/background-notes'
+import { tellOfMissingModel } from '#shell/missing-model'
 import { openPalette103 } from '#shell/palette'
 import { isBusyChat } from '#turn/stop'
 
@@ -24,6 +25,7 @@ const suggestionsAfter = 35_000
 
 /** What can wait until the user has begun. Once for each load of the page, and in one tab. */
 export function startQuietWork(): void {
+  void tellOfMissingModel()
   setTimeout(() => whenMainTab(takeNotes), notesAfter)
   setTimeout(() => whenMainTab(() => void late.runProactivePassOnce104?.()), suggestionsAfter)
 }
