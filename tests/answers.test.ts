@@ -90,7 +90,8 @@ test('the only model answers the next question as usual after a failure, and sma
   expect(asked?.messages.slice(1).map(({ content }) => content)).toEqual([
     'Why is the sky blue?',
     '[This message got no answer.]',
-    'I love the sea. Why is it blue?',
+    // To the letter as the model has read it, so that it needn't read it again.
+    expect.stringMatching(/^\[Now: .+\]\n\nI love the sea\. Why is it blue\?$/),
     'The sea mirrors it.',
     expect.stringMatching(/^\[Now: .+\]\n\nHow deep is it\?$/),
   ])

@@ -68,8 +68,9 @@ test.for([
   // This relay lacks the services that the second chain asks.
   expectError(/status of 404/)
   readAtLength(models, reading)
-  models.when(({ question }) => question.endsWith('your name: tide'), 'High tide is at six.')
-  await send(page, 'your name: tide')
+  const wish = 'your name: tide'
+  models.when((request) => isAnswering(request) && request.question.includes(wish), 'High tide is at six.')
+  await send(page, wish)
   await answer(page, 'High tide is at six.')
   const { conv20, messages } = await savedChat(page)
   expect(conv20).toMatchObject({ stage: 'LISTENING', buildPermission20: 'NONE', pendingTerminal20: null })

@@ -18,7 +18,7 @@ beforeEach(() => {
   freshState()
   vi.useFakeTimers()
   model.mockReset().mockResolvedValue('')
-  late.auxCall79 = model
+  late.askAfterTalk = (_, prompt, system, ms, stop) => model(prompt, system, ms, undefined, undefined, stop)
   return () => vi.useRealTimers()
 })
 
@@ -153,7 +153,7 @@ test('services without a key are asked next, then the first one once more', asyn
     return answer
   }
   Object.assign(late, {
-    auxCall79: leg('small', ''),
+    askAfterTalk: leg('small', ''),
     providerOstrel: leg('ostrel', ''),
     providerBroken: leg('broken', ''),
   })

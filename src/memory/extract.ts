@@ -86,7 +86,7 @@ async function askAndKeep(text: string, chatId: string | null): Promise<Outcome>
   const cleared = untilCleared()
   const drafts = draftsIn(text)
   const known = allKnown().filter((one) => !drafts.some((draft) => one.text.endsWith(draft)))
-  const learnt = provenIn(await ask(question(text, chatId, known)), text, known)
+  const learnt = provenIn(await ask(question(text, chatId, known), chatId), text, known)
   if (cleared.aborted) return 'passed over'
   if (!learnt) return 'unanswered'
   if (learnt.length > 0) keep(learnt, text, chatId)
@@ -150,8 +150,9 @@ function question(text: string, chatId: string | null, known: readonly Known[]):
     .join('\n\n')
 }
 
-async function ask(prompt: string): Promise<string> {
-  const keyed = () => inQuiet(async (stop) => late.auxCall79?.(prompt, system, legMs, undefined, undefined, stop))
+async function ask(prompt: string, chatId: string | null): Promise<string> {
+  const chat = (chatId && state.chats[chatId]) || null
+  const keyed = () => inQuiet(async (stop) => late.askAfterTalk?.(chat, prompt, system, legMs, stop))
   const ways = [
     keyed,
     async () => late.providerOstrel?.(prompt, AbortSignal.timeout(legMs)),

@@ -9,11 +9,12 @@ import { adapters } from '#models/adapters'
 import { mayGoOn } from '#models/attempt'
 import { noteCompactionSkip72 } from '#models/compaction-skip'
 import { close } from '#models/failure-texts'
-import { legs } from '#models/legs'
+import { legs, relayOptions } from '#models/legs'
 import { buildPrompt, type Prompt } from '#models/prompt'
 import { continueAnswer, recover, waitRetry87 } from '#models/recovery'
-import { assembleContext72, foldedTogether, waitingForSummary } from '#models/turn-context'
-import type { Adapters, Reply } from '#models/types'
+import { noteTalk } from '#models/small-calls'
+import { assembleContext72, foldedTogether, noteRead, questionPlace, waitingForSummary } from '#models/turn-context'
+import type { Adapters, ModelMessage, Reply, Walk } from '#models/types'
 import { handToNode, NODE_TURN_SENTINEL86, runPass, startWalk } from '#models/walk'
 import { shouldQueue } from '#relay/connection'
 import { cut } from '#rules/text'
@@ -93,8 +94,19 @@ async function chatWithFallbacks(
   await recover(walk)
   await continueAnswer(walk)
   if (walk.result) written.spend()
+  keepTalk(walk)
   if (chat) void foldOldMessages(chat)
   return close(walk)
+}
+
+function keepTalk(walk: Walk): void {
+  const { chat, isAlone, result, context } = walk
+  if (!chat || !isAlone || !result?.provider.startsWith('unified') || !Array.isArray(result.payload)) return
+  const { model, pin, fileTurn } = relayOptions(walk)
+  const messages: ModelMessage[] = [...result.payload, { role: 'assistant', content: result.value }]
+  noteTalk(chat, { messages, options: { model, pin, fileTurn } })
+  const question = chat.messages[questionPlace(chat, walk.generation)]
+  if (!context.fileCtx && !context.toolCtx) noteRead(question, result.payload.at(-1)!.content)
 }
 
 function capped(text: string, limit: number, marker: string): string {

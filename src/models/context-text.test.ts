@@ -164,7 +164,8 @@ describe('a leg that takes messages', () => {
         .map(({ content }) => Number.parseInt(content, 10))
     }
     expect(talk(10)).toEqual(Array.from({ length: 14 }, (_, at) => at + 6))
-    expect(talk(1900)).toEqual([16, 17, 18, 19])
+    // What is too much goes several messages at a time.
+    expect(talk(1900)).toEqual([18, 19])
     expect(talk(9000)).toEqual([18, 19])
   })
 

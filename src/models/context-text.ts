@@ -148,14 +148,18 @@ function occasionOf(context: TurnContext, mayHaveFiles: boolean): Occasion {
 
 /** Models on the user's own machine take little at once, and forget the beginning of what is longer. */
 const room = 8000
+const afterCut = 5000
 
+/** Several old messages go at once, since each time such a model has to read all that is left anew. */
 function latest(talk: ModelMessage[]): ModelMessage[] {
+  let first = 0
   let length = 0
-  const tooOld = talk.findLastIndex(({ content }) => {
+  for (const [place, { content }] of talk.entries()) {
     length += content.length
-    return length > room
-  })
-  return talk.slice(tooOld + 1)
+    if (length <= room) continue
+    for (; length > afterCut && first < place; first += 1) length -= talk[first]!.content.length
+  }
+  return talk.slice(first)
 }
 
 const paragraphs = (parts: readonly unknown[]) => parts.filter(Boolean).join('\n\n')

@@ -4,7 +4,7 @@ import { rescue87 } from '#models/failure-texts'
 const models = {
   rescue87,
   ...onFirstCall(() => import('#models/keyless'), 'providerBroken', 'providerOstrel'),
-  ...onFirstCall(() => import('#models/small-calls'), 'auxCall79'),
+  ...onFirstCall(() => import('#models/small-calls'), 'askAfterTalk', 'auxCall79'),
 }
 type Models = typeof models
 

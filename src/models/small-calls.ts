@@ -1,11 +1,20 @@
 import { guard } from '#core/guard'
+import type { Chat } from '#core/records'
 import { genSignal } from '#core/running'
 import { adapters } from '#models/adapters'
 import { timeContextLine20 } from '#models/context-lines'
 import { isSetUp } from '#models/custom'
 import { circuitOpen85, providerFailure } from '#models/failures'
 import { backupModels } from '#models/relay-legs'
-import type { AdapterServices, Adapters, Answer, ModelCall, ProviderFailure } from '#models/types'
+import type {
+  AdapterServices,
+  Adapters,
+  Answer,
+  ModelCall,
+  ModelMessage,
+  ProviderFailure,
+  RelayOptions,
+} from '#models/types'
 import { deadline, TIMED_OUT, untilStopped } from '#relay/deadline'
 import { ONE_SHOT_SYSTEM } from '#rules/model-calls'
 import { messageOf } from '#rules/text'
@@ -37,6 +46,43 @@ export async function auxCall79(
     }
   }
   return ''
+}
+
+interface Talk {
+  messages: ModelMessage[]
+  options: RelayOptions
+}
+
+const talks = new WeakMap<Chat, Talk>()
+
+/** Called when a model that nobody could stand in for has answered, with all that it has read and said. */
+export function noteTalk(chat: Chat, talk: Talk): void {
+  talks.set(chat, talk)
+}
+
+/**
+ * A small question about what was just said. A model on the user's own machine keeps in mind what it has read last. So
+ * there the question goes behind the talk: alone it would push that out, and the next message would have to wait until
+ * all of it has been read anew.
+ */
+export async function askAfterTalk(
+  chat: Chat | null,
+  prompt: string,
+  system: string,
+  timeoutMs: number,
+  stop: AbortSignal,
+  services: Adapters = adapters,
+): Promise<string> {
+  const talk = chat && talks.get(chat)
+  if (!talk) return auxCall79(prompt, system, timeoutMs, undefined, undefined, stop, services)
+  const question = `[This is no message of the user, but a task of the app. ${system}]\n${prompt}`
+  const payload: ModelMessage[] = [...talk.messages, { role: 'user', content: question }]
+  try {
+    return await askWithin(timeoutMs, stop, (own) => services.relay({ payload }, talk.options, own))
+  } catch (error) {
+    auxLastError79 = reasonOf(error)
+    return ''
+  }
 }
 
 /** The adapter's own limits stay as well: a service that says nothing must not use up the whole time. */

@@ -129,9 +129,33 @@ export function observationsBlock(digest: string): string {
 /** The newest messages as a conversation. Cards of the system's own chat are no part of one. */
 export function historyTurns(prior: readonly Message[], count: number, longest: number): ModelMessage[] {
   return prior.slice(-count).flatMap((message) => {
-    const text = 'sys78' in message && message.sys78 ? '' : histText85(message)
-    return text ? { role: message.role === 'user' ? 'user' : 'assistant', content: cut(text, longest) } : []
+    const text = 'sys78' in message && message.sys78 ? '' : (readAs(message) ?? histText85(message))
+    return text ? { role: message.role === 'user' ? 'user' : 'assistant', content: shortened(text, longest) } : []
   })
+}
+
+const read = new WeakMap<Message, string>()
+
+/**
+ * A model on the user's own machine has read a question with what belonged to that moment. It comes to it again in the
+ * same words, so that nothing behind it has to be read anew.
+ */
+export function noteRead(question: Message | undefined, words: string): void {
+  if (question) read.set(question, words)
+}
+
+/** Not once the message has been edited. */
+function readAs(message: Message): string | undefined {
+  const words = read.get(message)
+  return words?.includes(message.content) ? words : undefined
+}
+
+/** Its beginning and its end, and between them the word that something is missing. */
+function shortened(text: string, longest: number): string {
+  if (text.length <= longest) return text
+  const end = Math.floor(longest / 3)
+  const gap = `\n[… about ${text.length - longest} characters left out …]\n`
+  return cut(text, longest - end - gap.length) + gap + text.slice(-end)
 }
 
 /** A message as later turns read it, with what its browser task saw. */

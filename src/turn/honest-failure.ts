@@ -19,6 +19,7 @@ import { streamPainter } from '#turn/progress'
 import { lastUserMessage20, leaveQueue, markSendState20 } from '#turn/send-label'
 import { READ_ONLY_ALLOWLIST34 } from '#understand/intents'
 import type { UnderstandDiagnostics } from '#understand/reading'
+import { nothingDone } from '#understand/say'
 import { intentTextOf } from '#understand/turn-text'
 
 declare module '#core/generation' {
@@ -125,7 +126,8 @@ async function recoverInWords(text: string, chat: Chat, generation: Generation):
       const isPassing = generation.attempts72?.some(({ outcome }) => outcome === 'transient')
       if (!isPassing || !mayGoOn(generation.spent) || !(await waitRetry87(generation, ms))) return ''
     }
-    const { text: answer, failure } = await chatOnlyFallback76(text, chat, generation)
+    // Nobody has read what the message wants, so a model could take it for done.
+    const { text: answer, failure } = await chatOnlyFallback76(`${text}\n\n${nothingDone.note}`, chat, generation)
     if (!failure && usableRecoveryAnswer724(answer)) return answer.trim()
     if (failure?.kind === 'unanswered') generation.failed = { content: answer, failure }
   }

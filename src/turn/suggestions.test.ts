@@ -2,12 +2,12 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
-import { auxCall79 } from '#models/small-calls'
+import { askAfterTalk } from '#models/small-calls'
 import { maybeSuggest } from '#turn/suggestions'
 import { freshState } from '../../tests/support/fresh-state'
 
-vi.mock('#models/small-calls', () => ({ auxCall79: vi.fn() }))
-const model = vi.mocked(auxCall79)
+vi.mock('#models/small-calls', () => ({ askAfterTalk: vi.fn() }))
+const model = vi.mocked(askAfterTalk)
 
 let chat: Chat
 
@@ -38,7 +38,7 @@ test('a plain reply gets up to three next messages, without what is too short or
   await wait(maybeSuggest(chat, 'Build me a clock', reply))
   expect(reply.suggestions).toEqual(['Make it darker', 'How do I run it?', expect.not.stringContaining('abcdef')])
   expect(reply.answerCard26?.actions?.[0]).toEqual({ label: 'Make it darker', prompt: 'Make it darker' })
-  expect(model.mock.lastCall?.[0]).toMatch(/USER: Build me a clock\n\nASSISTANT: Here it is\.$/)
+  expect(model.mock.lastCall?.[1]).toMatch(/USER: Build me a clock\n\nASSISTANT: Here it is\.$/)
 })
 
 test.each<[string, Partial<Message>]>([

@@ -5,7 +5,7 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { providerBroken, providerOstrel } from '#models/keyless'
-import { auxCall79 } from '#models/small-calls'
+import { askAfterTalk } from '#models/small-calls'
 import { listOf } from '#rules/record'
 import { redactSecrets } from '#rules/redact'
 import { parseModelJson } from '#rules/replies'
@@ -30,7 +30,7 @@ export async function maybeSuggest(chat: Chat, text: string, answer: Message): P
   const isLatest = () => state.chats[chat.id] === chat && chat.messages.at(-1)?.id20 === answer.id20
   if (suggestBusy || !isLatest()) return
   suggestBusy = true
-  const asking = () => inQuiet((stop) => ask(text, answer.content, stop), isLatest)
+  const asking = () => inQuiet((stop) => ask(chat, text, answer.content, stop), isLatest)
   const reply = (await guard('Suggesting next messages', asking, '')) ?? ''
   suggestBusy = false
   const suggestions = textsIn(reply)
@@ -59,10 +59,10 @@ function isTalk(chat: Chat, text: string, answer: Message): boolean {
   )
 }
 
-async function ask(text: string, reply: string, stop: AbortSignal): Promise<string> {
+async function ask(chat: Chat, text: string, reply: string, stop: AbortSignal): Promise<string> {
   const prompt = `${instruction}\n\nUSER: ${cut(text, 600)}\n\nASSISTANT: ${cut(reply, 1200)}`
   const ways = [
-    () => auxCall79(prompt, system, legMs, undefined, undefined, stop),
+    () => askAfterTalk(chat, prompt, system, legMs, stop),
     () => providerOstrel(prompt, AbortSignal.timeout(legMs)),
     () => providerBroken(prompt, AbortSignal.timeout(legMs)),
   ]

@@ -125,7 +125,8 @@ export async function understandAttempt32(question: Question): Promise<Result> {
   generation.controller.signal.addEventListener('abort', stop, { once: true })
   if (generation.controller.signal.aborted) stop()
   try {
-    await askRouter(race)
+    // Who can't read a few lines in time has no chance with a hundred times as many.
+    if ((await askRouter(race)) === 'too slow' && !hasSecondChain()) endWith('timeout')()
     if (!isOver(race)) await untilStopped(Promise.all([runChain(race, firstChain), runSecondChain(race)]), over.signal)
   } catch (error) {
     if (!isOver(race)) throw error
@@ -148,16 +149,17 @@ const slow = { misses: 0, until: 0 }
  * messages are answered at once instead of a minute later.
  */
 function noteSpeed({ winner, reason }: Race): void {
-  if (winner || reason !== 'timeout' || secondChain.some(({ name }) => isSetUp(name))) slow.misses = 0
+  if (winner || reason !== 'timeout' || hasSecondChain()) slow.misses = 0
   else slow.misses += 1
   if (slow.misses >= mostMisses) slow.until = Date.now() + rest
 }
 
+const hasSecondChain = () => secondChain.some(({ name }) => isSetUp(name))
 const isOver = ({ over }: Race) => over.signal.aborted
 const since = (race: Race) => Date.now() - race.startedAt
 
 /** Small talk is settled here, without a long call. */
-async function askRouter(race: Race): Promise<void> {
+async function askRouter(race: Race): Promise<'asked' | 'too slow'> {
   const limit = deadline(routerMs, race.over.signal)
   const note = (outcome: UnderstandAttempt['outcome'], failure?: Partial<UnderstandAttempt>) =>
     record(race, {
@@ -171,19 +173,21 @@ async function askRouter(race: Race): Promise<void> {
     })
   try {
     const proposal = await untilStopped(race.services.route(race.text, limit.signal), limit.signal)
-    if (isOver(race)) return
+    if (isOver(race)) return 'asked'
     if (!proposal) note('ROUTER_UNSURE')
     else note(check(race, proposal) === 'OK' ? 'ROUTER_OK' : 'ROUTER_REJECTED')
   } catch (error) {
     note('ROUTER_ERROR', signsOf(error))
+    if (limit.timedOut()) return 'too slow'
   } finally {
     limit.met()
   }
+  return 'asked'
 }
 
 async function runSecondChain(race: Race): Promise<void> {
   // Whoever has a single model would only wait here for nobody.
-  if (!secondChain.some(({ name }) => isSetUp(name))) return
+  if (!hasSecondChain()) return
   await pause(race.times.fallbackAfterMs, race.over.signal).catch(() => null)
   const there = secondChain.filter(({ name }) => isSetUp(name))
   if (isOver(race) || there.length === 0) return

@@ -79,7 +79,7 @@ export const isUnderstanding = ({ question }: Asked): boolean => question.starts
 
 /** What follows an answer: ideas for the next message, and what the app learns of the user. */
 export const isSuggesting = ({ question }: Asked): boolean => question.includes('suggest 3 follow-up messages')
-export const isLearning = ({ system }: Asked): boolean => system.includes('You extract facts')
+export const isLearning = ({ system, question }: Asked): boolean => `${system}${question}`.includes('You extract facts')
 
 /** Small calls that most tests don't care about. A test that does adds a rule of its own. */
 const usualRules: Rule[] = [

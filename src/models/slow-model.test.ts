@@ -1,0 +1,80 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { usePublicServices } from '#core/config'
+import { genEnd81, genStart, genStop } from '#core/running'
+import { state } from '#core/state'
+import { chatWithFallbacksFor } from '#models/ask'
+import { askAfterTalk, auxCall79 } from '#models/small-calls'
+import type { ModelMessage } from '#models/types'
+import { says, scripted } from '#models/walk.fixture'
+import { RELAY65 } from '#relay/deployment'
+import { state as fleet } from '#relay/nodes'
+import { freshState } from '../../tests/support/fresh-state'
+
+/** Letters in a token, and tokens that it reads in a second. */
+const token = 4
+const reading = 50
+
+/** Many a model at home: it keeps what it has read last, and reads anew from the first letter that differs. */
+function slowModel() {
+  const models = scripted({})
+  let kept = ''
+  let seconds = 0
+  models.relay = async ({ payload }) => {
+    const prompt = (payload as ModelMessage[]).map(({ role, content }) => `<${role}>${content}`).join('')
+    let same = 0
+    while (same < kept.length && kept[same] === prompt[same]) same += 1
+    seconds = (prompt.length - same) / token / reading
+    const text = 'Air scatters blue light more than red light. '.repeat(8).trim()
+    kept = `${prompt}<assistant>${text}`
+    return { text }
+  }
+  return { models, secondsToFirstWord: () => seconds }
+}
+
+const none = Object.fromEntries(['pollinations', 'tokenharbor', 'zai', 'gemini'].map((leg) => [leg, false]))
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  vi.spyOn(console, 'info').mockReturnValue()
+  freshState()
+  usePublicServices({})
+  fleet.health[RELAY65] = { ok: true, providers: none }
+})
+afterEach(() => {
+  genStop('A')
+  delete fleet.health[RELAY65]
+  vi.useRealTimers()
+})
+
+/** One exchange, with the question about suggestions that follows it; then a minute passes. */
+async function exchange({ models, secondsToFirstWord }: ReturnType<typeof slowModel>, question: string, apart = false) {
+  const chat = state.chats.A!
+  const ts = Date.now()
+  if (chat.messages.at(-1)?.content !== question)
+    chat.messages.push({ role: 'user', content: question, ts, id20: question })
+  const generation = genStart('A')
+  generation.messageId20 = chat.messages.at(-1)!.id20
+  const { text } = await chatWithFallbacksFor('A', question, { generation }, models)
+  genEnd81(generation)
+  const seconds = secondsToFirstWord()
+  chat.messages.push({ role: 'assistant', content: text, ts })
+  const small = ['Suggest three messages.', 'Reply with JSON only.', 20_000] as const
+  const stop = new AbortController().signal
+  if (apart) await auxCall79(...small, undefined, undefined, stop, models)
+  else await askAfterTalk(chat, ...small, stop, models)
+  vi.setSystemTime(Date.now() + 61_000)
+  return seconds
+}
+
+test('a follow-up has its first word within two seconds, however long the talk', async () => {
+  says('A', 'Why is the sky blue?')
+  const model = slowModel()
+  const questions = ['Why is the sky blue?', 'And at sunset?', 'And the sea?', 'On Mars?', 'Who found out?']
+  const waits: number[] = []
+  for (const question of questions) waits.push(await exchange(model, question))
+  console.log('first words after', waits.map((seconds) => seconds.toFixed(1)).join(', '))
+  expect(Math.max(...waits.slice(1))).toBeLessThan(2)
+  // What a small question on its own costs the next message.
+  await exchange(model, 'When?', true)
+  expect(await exchange(model, 'Where?')).toBeGreaterThan(5)
+})
