@@ -1,3 +1,4 @@
+import { whenBack } from '#core/back'
 import { syncPush76 } from '#core/backup'
 import { announceDevices150 } from '#core/devices'
 import { guard } from '#core/guard'
@@ -70,9 +71,7 @@ export async function syncPullShared150(): Promise<void> {
 /** Now, every few minutes, and whenever the user comes back. */
 export function scheduleSharedPull150(): void {
   if (timer === undefined) {
-    document.addEventListener('visibilitychange', () => {
-      if (document.visibilityState === 'visible') reconcile()
-    })
+    whenBack(reconcile)
   }
   clearInterval(timer)
   timer = setInterval(reconcile, everyMs)

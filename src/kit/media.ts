@@ -7,9 +7,21 @@ export function matches(query: string): boolean {
   }
 }
 
+/** From these widths on, in pixels, there is room for more. Styles change at the same ones, which a test looks after. */
+export const widths = {
+  /** Dialogs stand apart from the edges. */
+  dialogs: 601,
+  /** Settings have their list at the side. */
+  settings: 768,
+  /** The rail stands beside the conversation, */
+  rail: 769,
+  /** and so do the lists of chats, which else are in a drawer. */
+  lists: 900,
+} as const
+
 /** The page has room for settings in a window, with their list at the side. */
 export function isWide(): boolean {
-  return matches('(min-width: 768px)')
+  return matches(`(min-width: ${widths.settings}px)`)
 }
 
 /** The device's main pointer is a mouse or trackpad, whatever the width of the window. */

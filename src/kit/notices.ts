@@ -1,6 +1,6 @@
 import { hasLayer } from '#kit/layers'
 import { html, paint } from '#kit/markup'
-import { exitTime, matches, wantsLessMotion } from '#kit/media'
+import { exitTime, matches, wantsLessMotion, widths } from '#kit/media'
 import { findId } from '#kit/page'
 import { createDisplayState, type DisplayState } from '#rules/player'
 import { createSessionState, type SessionState } from '#rules/stall'
@@ -75,7 +75,7 @@ function noticeRow({ id, type, text }: NoticeRecord): HTMLElement {
 
 /** The oldest make way, but never the one that somebody is about to press. */
 function makeRoom(stack: HTMLElement, newest: HTMLElement): void {
-  const most = matches('(max-width: 600px)') ? 3 : 4
+  const most = matches(`(max-width: ${widths.dialogs - 1}px)`) ? 3 : 4
   const shown = Array.from(stack.querySelectorAll<HTMLElement>('.notify-row20:not([data-closing])'))
   const free = shown.filter((row) => row !== newest && !row.contains(document.activeElement))
   for (const row of free.slice(0, Math.max(0, shown.length - most))) leave(row)

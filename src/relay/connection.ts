@@ -1,3 +1,4 @@
+import { whenBack } from '#core/back'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { isRecord } from '#core/readers'
@@ -56,9 +57,7 @@ export function startConnectionMonitor(): void {
     enter('no_network')
     schedule()
   })
-  document.addEventListener('visibilitychange', () => {
-    if (document.visibilityState === 'visible') look()
-  })
+  whenBack(look)
   paint()
   look()
 }

@@ -1,3 +1,4 @@
+import { whenBack } from '#core/back'
 import { readDevice, readDeviceText, removeDevice, writeDevice } from '#core/device-store'
 import { late } from '#core/late'
 import { count, flag, isRecord, type Reader, text } from '#core/readers'
@@ -148,9 +149,7 @@ export function watchSignIns(): void {
   window.addEventListener('storage', (event) => {
     if (event.key === doneKey) checkAuthReturn76()
   })
-  document.addEventListener('visibilitychange', () => {
-    if (document.visibilityState === 'visible') checkAuthReturn76()
-  })
+  whenBack(checkAuthReturn76)
   if (location.origin !== APP_ORIGIN || location.pathname !== callbackPath) return
   void handleCallback(location.href)
   // The address works once, so a reload must not try it again.

@@ -1,3 +1,4 @@
+import { whenBack } from '#core/back'
 import { writeDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
 import { type State, state } from '#core/state'
@@ -51,9 +52,7 @@ export function followDeviceTheme(): void {
     if (storedTheme76() === 'system') applyTheme76('system')
   }
   window.matchMedia?.('(prefers-color-scheme: dark)').addEventListener('change', follow)
-  document.addEventListener('visibilitychange', () => {
-    if (document.visibilityState === 'visible') follow()
-  })
+  whenBack(follow)
 }
 
 export function applyTextSize76(setting: unknown): void {

@@ -3,6 +3,7 @@ import { renderChatList } from '#chats/chat-list'
 import { leaveHungChat } from '#chats/hung-chat'
 import { renderMessages } from '#chats/message-list'
 import { rehydratePdfCards185 } from '#chats/pdf-links'
+import { whenBack } from '#core/back'
 import { dropCopy } from '#core/copies'
 import { removeDevice } from '#core/device-store'
 import { guard } from '#core/guard'
@@ -133,7 +134,5 @@ function withOpenChat(work: (chat: NonNullable<ReturnType<typeof openChat>>) => 
 function takeUpPushDecisions(): void {
   const pickUp = () => void late.pushDecisionsPickup153?.().catch(() => undefined)
   pickUp()
-  document.addEventListener('visibilitychange', () => {
-    if (document.visibilityState === 'visible') pickUp()
-  })
+  whenBack(pickUp)
 }

@@ -3,7 +3,7 @@ import { pinBottomSettled } from '#chats/list-view'
 import { removeDevice } from '#core/device-store'
 import { openChat } from '#core/state'
 import { raise } from '#kit/layers'
-import { matches } from '#kit/media'
+import { matches, widths } from '#kit/media'
 import { byId } from '#kit/page'
 
 /** The collapse lasts as long as the page. */
@@ -26,7 +26,7 @@ export function wireSidebar(): void {
 }
 
 /** From here on the chats stand beside the conversation; on a narrower page they are in a drawer. */
-const wide = '(min-width: 900px)'
+const wide = `(min-width: ${widths.lists}px)`
 
 export function isDrawer(): boolean {
   return !matches(wide)
