@@ -19,6 +19,12 @@ addPieces({
     return badge(`🤖 Team of 3${rounds ? ` · ${count(rounds, 'revision')}` : ''}`)
   }),
 
+  ending: answer(({ stopped, brokeOff }) => {
+    if (!stopped) return null
+    const what = brokeOff ? 'The answer broke off here.' : 'You stopped this answer.'
+    return html`<p class="card-note">${what}</p>`
+  }),
+
   'cut-off': answer(
     ({ truncated }) =>
       truncated &&

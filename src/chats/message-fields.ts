@@ -44,6 +44,8 @@ declare module '#core/records' {
     narration76?: true
     truncated?: true
     stopped?: true
+    /** Not by the user: the service went away in the middle. */
+    brokeOff?: true
     pagesRead?: number
     commandsRun?: number
     teamRounds?: number

@@ -1,3 +1,4 @@
+import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import type { IconName } from '#kit/icons'
 import type { Markup } from '#kit/markup'
@@ -48,7 +49,7 @@ export const places = {
     ...['pages-read', 'commands-run', 'memory-used', 'page-read', 'direct-open', 'browser-task', 'team', 'cut-off'],
   ],
   quote: ['quote'],
-  text: ['text', 'thought'],
+  text: ['text', 'ending', 'thought'],
   cards: [
     ...['video', 'picture', 'found-pictures', 'device-picture', 'password', 'pdf', 'offline-vision', 'decision'],
     ...['rescue', 'file', 'link-preview', 'recording', 'archive', 'sources', 'next-steps', 'reply-options', 'widget'],
@@ -59,6 +60,20 @@ export const places = {
 } as const
 
 export type Place = (typeof places)[keyof typeof places][number]
+
+/** What stands there is an answer by itself, without a word of text. */
+const answering: readonly Place[] = [
+  ...(['browser-task', 'video', 'picture', 'found-pictures', 'device-picture', 'password', 'pdf', 'file'] as const),
+  ...(['recording', 'archive', 'sources', 'widget', 'letter', 'terminal', 'chart', 'confirm', 'decision'] as const),
+  ...(['shell', 'code', 'model-key', 'service-key'] as const),
+]
+
+export function carriesAnswer(message: Message, chat: Chat): boolean {
+  return answering.some((place) => {
+    const piece = guard('Looking for an answer in a piece', () => rowPieces[place]?.(message, chat), null)
+    return Array.isArray(piece) ? piece.length > 0 : Boolean(piece)
+  })
+}
 
 /** What the message shows at that place; nothing leaves the place out. The text is escaped by `html`. */
 export type Piece = (message: Message, chat: Chat) => Markup | readonly Markup[] | '' | 0 | false | null | undefined

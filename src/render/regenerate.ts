@@ -60,7 +60,7 @@ function replace(chat: Chat, old: Message, answer: Message): void {
   old.sources = answer.sources
   if (answer.steps) old.steps = answer.steps
   if (answer.thinking129) old.thinking129 = answer.thinking129
-  for (const mark of ['truncated', 'stopped'] as const) {
+  for (const mark of ['truncated', 'stopped', 'brokeOff'] as const) {
     if (answer[mark]) old[mark] = true
     else delete old[mark]
   }

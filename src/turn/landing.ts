@@ -1,6 +1,7 @@
 import { focusComposer } from '#chats/composer'
 import { appendChatMessage20 } from '#chats/message'
 import type { Source } from '#chats/message-fields'
+import { carriesAnswer } from '#chats/row-parts'
 import { markChatNew76 } from '#chats/unseen'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -67,7 +68,7 @@ export function afterTurn(started: Turn): Outcome {
     }
     if (chat.title && chat.title !== 'New Chat' && chat.title !== 'New Build') void late.maybeAutoTitleR6?.(chat, text)
   }
-  if (plain && isOpen(chat) && !answer.terminal?.length) void late.maybeSuggest?.(chat, text, answer)
+  if (plain && !answer.stopped && isOpen(chat) && !answer.terminal?.length) void late.maybeSuggest?.(chat, text, answer)
   setTimeout(() => void late.r6DrainInbox20?.(chat.id, 'input'))
   return 'ended'
 }
@@ -131,8 +132,9 @@ function announce(chat: Chat, outcome: TurnOutcome): void {
 
 /** A service that breaks off in the middle leaves what had arrived, which is worth more than a failure line. */
 function keepCutStream({ answer, partial }: AnsweringTurn): void {
-  if (answer.failure && answer.failure.kind !== 'useless' && partial.trim())
-    keep(answer, partial, '⏸ Connection cut — kept what arrived')
+  if (!answer.failure || answer.failure.kind === 'useless' || !partial.trim()) return
+  keep(answer, partial, '⏸ Connection cut — kept what arrived')
+  answer.brokeOff = true
 }
 
 function keep(answer: Message, text: string, step: string): void {
@@ -144,23 +146,9 @@ function keep(answer: Message, text: string, step: string): void {
 }
 
 function settleBlank({ answer, chat }: AnsweringTurn): void {
-  if (answer.content.trim() || answer.__reused34 || answer.__suppress20 || carriesMore(answer)) return
+  if (answer.content.trim() || answer.__reused34 || answer.__suppress20 || carriesAnswer(answer, chat)) return
   const other = late.blankReplyText?.(chat)
   Object.assign(answer, other ? { content: other } : unfinished)
-}
-
-function carriesMore(answer: Message): boolean {
-  const { imageUrl, videoUrl, sources, zipBlobUrl, terminal, fileBlobUrl, pdfBlobUrl } = answer
-  return Boolean(
-    imageUrl ||
-      videoUrl ||
-      sources?.length ||
-      zipBlobUrl ||
-      terminal?.length ||
-      fileBlobUrl ||
-      pdfBlobUrl ||
-      late.hasBrowserTask?.(answer),
-  )
 }
 
 function settleLabel(turn: AnsweringTurn): void {

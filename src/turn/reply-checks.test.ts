@@ -67,3 +67,13 @@ test('two questions may have the same answer', async () => {
   expect(await checked('Is 11 a prime number?', last, '', last)).toBe(last)
   expect(model).not.toHaveBeenCalled()
 })
+
+test('what a room shows beside the text is an answer by itself', async () => {
+  const { addPieces, carriesAnswer } = await import('#chats/row-parts')
+  const { html } = await import('#kit/markup')
+  addPieces({ widget: ({ widget104 }) => widget104 && html`<p>A widget</p>` })
+  const message = { role: 'assistant' as const, content: '', ts: 1 }
+  const chat = newChat()
+  expect(carriesAnswer(message, chat)).toBe(false)
+  expect(carriesAnswer({ ...message, widget104: {} } as typeof message, chat)).toBe(true)
+})

@@ -1,3 +1,4 @@
+import { carriesAnswer } from '#chats/row-parts'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
@@ -46,8 +47,8 @@ export function hasOpenFence(text: string): boolean {
 }
 
 /** The reply is a picture, a run or a report, whose words are not the answer. */
-function isMedia({ sources, terminal, imageUrl, videoUrl }: Message): boolean {
-  return Boolean(sources || terminal || imageUrl || videoUrl)
+function isMedia({ answer, chat }: AnsweringTurn): boolean {
+  return carriesAnswer(answer, chat)
 }
 
 function note(turn: AnsweringTurn, step: string): void {
@@ -56,7 +57,7 @@ function note(turn: AnsweringTurn, step: string): void {
 
 async function giveCode(turn: AnsweringTurn, reply: string): Promise<string | null> {
   const wanted = intentShape74(turn.text).primary === 'code_generation'
-  if (!wanted || isMedia(turn.answer) || reply.length <= 240 || reply.includes('```')) return null
+  if (!wanted || isMedia(turn) || reply.length <= 240 || reply.includes('```')) return null
   const correction =
     '[Your previous reply contained no code. Return the complete code now, in a fenced code block, with only a brief introduction.]'
   const better = await askAgain(turn, correction, (text) => text.includes('```') && !isPlumbingReply(text))
@@ -66,7 +67,7 @@ async function giveCode(turn: AnsweringTurn, reply: string): Promise<string | nu
 
 async function keepForm(turn: AnsweringTurn, reply: string): Promise<string | null> {
   const rules = constraints85(turn.text)
-  if (!rules || isMedia(turn.answer)) return null
+  if (!rules || isMedia(turn)) return null
   const found = validate85(reply, rules)
   if (found.ok) return null
   const number = rules.numberOnly ? onlyNumberIn(reply) : null
@@ -100,7 +101,7 @@ const greeted = 'That reply came back as a greeting instead of an answer. Try ag
 
 async function answerInstead(turn: AnsweringTurn, reply: string): Promise<string | null> {
   const { answer, text, readable } = turn
-  if (isMedia(answer) || !isGreetingReply(reply) || !isSubstantiveAsk(text, readable.length > 0)) return null
+  if (isMedia(turn) || !isGreetingReply(reply) || !isSubstantiveAsk(text, readable.length > 0)) return null
   const correction = '[Answer the request directly and completely. Do not greet me or introduce yourself.]'
   const better = await askAgain(turn, correction, (other) => !isGreetingReply(other) && !isPlumbingReply(other))
   return better ?? late.answerFromFiles?.(turn) ?? useless(answer, greeted)

@@ -88,6 +88,17 @@ test('a failure marks the message, and trying again answers the same one', async
   expect([chat.messages[0]?.sendState20, chat.messages.at(-1)?.content]).toEqual([undefined, 'Because it scatters.'])
 })
 
+test('an answer that broke off is kept, and says so', async () => {
+  model.mockImplementation(async (_chat, _prompt, { generation } = {}) => {
+    generation!.partial = 'The tower stands 330 metres tall, and it was bu'
+    return { text: 'Nobody answered.', failure: { kind: 'unanswered' } }
+  })
+  await start(order)
+  const answer = openChat()!.messages.at(-1)!
+  expect(answer).toMatchObject({ content: expect.stringMatching(/it was bu$/), stopped: true, brokeOff: true })
+  expect(answer.failure).toBeUndefined()
+})
+
 test('a lost line leaves the turn to be taken up later', async () => {
   vi.spyOn(failureLog, 'report').mockReturnValue()
   model.mockImplementation(() => {
