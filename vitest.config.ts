@@ -1,19 +1,21 @@
 import { defineConfig } from 'vitest/config'
 
 // Rules and the server run as plain Node.js; everything else gets a page.
-const plain = ['src/rules/**/*.test.ts', 'server/**/*.test.ts', 'scripts/**/*.test.ts']
+const rules = ['src/rules/**/*.test.ts', 'scripts/**/*.test.ts']
 
 export default defineConfig({
   test: {
     projects: [
-      { test: { name: 'plain', environment: 'node', include: plain } },
+      // Rules keep nothing that could outlive a test, so their files share one ground, which takes half the time.
+      { test: { name: 'rules', environment: 'node', include: rules, isolate: false } },
+      { test: { name: 'server', environment: 'node', include: ['server/**/*.test.ts'] } },
       {
         test: {
           name: 'page',
           environment: 'jsdom',
           environmentOptions: { jsdom: { url: 'http://localhost/' } },
           include: ['src/**/*.test.ts'],
-          exclude: plain,
+          exclude: rules,
           setupFiles: ['tests/support/page-setup.ts'],
           restoreMocks: true,
         },
