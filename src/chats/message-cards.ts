@@ -4,6 +4,7 @@ import { late } from '#core/late'
 import { isRecord } from '#core/readers'
 import type { Chat, Message } from '#core/records'
 import { openChat } from '#core/state'
+import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { DECISION_LABELS158, DECISION_QUESTIONS158, decisionVerdict158 } from '#models/decision-tree'
 import { withArchive } from '#render/body-marks'
@@ -64,7 +65,7 @@ addPieces({
   sources: answer(
     ({ sources = [] }) =>
       sources.length > 0 &&
-      html`<button type="button" class="chip sources" data-sources>🌐 Web results · ${count(sources.length, 'source')}</button>`,
+      html`<button type="button" class="chip sources" data-sources>${icon('web')} Web results · ${count(sources.length, 'source')}</button>`,
   ),
 
   'next-steps': answer((message) => {

@@ -74,13 +74,12 @@ addPieces({
     return feedHead(message) ?? stepsHead(message)
   },
 
-  'pages-read': ({ role, pagesRead: pages }) =>
-    role === 'assistant' && pages && badge(`🌐 ${count(pages, 'web page')}`),
+  'pages-read': ({ role, pagesRead: pages }) => role === 'assistant' && pages && badge(count(pages, 'web page'), 'web'),
 
   'commands-run': ({ role, commandsRun: runs }) =>
     role === 'assistant' && runs && badge(`🖥️ ${count(runs, 'command')} run`),
 
-  'memory-used': ({ role, memUsed }) => role === 'assistant' && memUsed?.length && badge('🧠 Memory'),
+  'memory-used': ({ role, memUsed }) => role === 'assistant' && memUsed?.length && badge('Memory', 'memory'),
 
   text: (message) => {
     const isLong = (message.content ?? '').length > longestOpen

@@ -1,7 +1,8 @@
+import { type IconName, icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 
-export function badge(text: string): Markup {
-  return html`<span class="badge">${text}</span>`
+export function badge(text: string, drawing?: IconName): Markup {
+  return html`<span class="badge">${drawing && icon(drawing)} ${text}</span>`
 }
 
 export function count(number: number, word: string): string {
