@@ -36,6 +36,10 @@ export function codeLangLabel76(language?: string | null): string {
   return name[0]!.toUpperCase() + name.slice(1).toLowerCase()
 }
 
+export function codeTitle(language: string): Markup {
+  return html`<span class="code-lang76"><span class="code-file-ic76">${icon('code')}</span>${codeLangLabel76(language)}</span>`
+}
+
 function drawDiagram(block: HTMLElement, source: string): void {
   const place = document.createElement('div')
   place.className = 'mermaid68'
@@ -63,7 +67,7 @@ function makeCard(block: HTMLElement, code: HTMLElement | null, language: string
   const tree = language === 'json' && code ? treeOf(text) : null
   paint(
     card,
-    html`<div class="code-bar"><span class="code-lang76"><span class="code-file-ic76">${icon('code')}</span>${codeLangLabel76(language)}</span><span class="code-btns"><button type="button" class="icon-button" data-cc aria-label="Copy code" title="Copy code">${icon('copy')}</button>${
+    html`<div class="code-bar">${codeTitle(language)}<span class="code-btns"><button type="button" class="icon-button" data-cc aria-label="Copy code" title="Copy code">${icon('copy')}</button>${
       tree &&
       html`<button type="button" class="icon-button" data-json-tree title="JSON tree view" aria-label="Toggle JSON tree view" aria-pressed="false">{}</button>`
     }</span></div><button type="button" class="code-card-fold76 collapse icon-button" aria-label="Collapse code" aria-expanded="true">⌄</button>${

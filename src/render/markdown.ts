@@ -37,10 +37,18 @@ function optionsKey({ sources, pictures, outsideText }: ParseOptions): string {
   return JSON.stringify([outsideText, sources?.map(({ url, title, date }) => [url, title, date]), pictures])
 }
 
+/** A block of an answer that is still being written. How much of the whole is bold can't be said yet. */
+export function fmtPart(text: string): Markup {
+  const steps = repairs.filter((repair) => repair !== boldGuard63)
+  const markup = render(text, {}, steps)
+  typesetLater(markup)
+  return Markup.trusted(markup)
+}
+
 const repairs = [normalizeBr63, repairTables63, boldGuard63, csvToTable68]
 
-function render(written: string, options: ParseOptions): string {
-  const repaired = repairs.reduce((text, repair) => repair(text), written.replace(/[\uFDD0-\uFDD2]/g, ''))
+function render(written: string, options: ParseOptions, steps: typeof repairs = repairs): string {
+  const repaired = steps.reduce((text, repair) => repair(text), written.replace(/[\uFDD0-\uFDD2]/g, ''))
   const { text: body, notes } = extractFootnotes68(repaired)
   const { text, spans } = extractMath68(body)
   const finish = (markup: string, showNote?: (note: string) => string) => {

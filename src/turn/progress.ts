@@ -4,6 +4,7 @@ import { newestGeneration } from '#core/running'
 import { openChat, state } from '#core/state'
 import { html, paint } from '#kit/markup'
 import { findId } from '#kit/page'
+import { growText } from '#render/growing-text'
 import { setStatus } from '#turn/status'
 import { startTimeline, stopTimeline } from '#turn/timeline'
 
@@ -42,24 +43,12 @@ export function setFeedLive83(title: string): void {
   if (line) line.textContent = title
 }
 
-/** Plain text: half a table or half a link would only flicker as markup. */
 export function paintPartial(text: string): void {
-  const element = part('stream-text', 'text stream-text streaming161')
+  const element = part('stream-text', 'text reading stream-text streaming161')
   if (!element) return
   element.dir = 'auto'
-  writeLines(element, text)
+  growText(element, text)
   findId('typing')?.querySelector('.typing')?.remove()
-}
-
-/** Each line is a block of its own, and only the last one grows: so a long answer is laid out as quickly as a short one. */
-function writeLines(element: HTMLElement, text: string): void {
-  // A service that was given up is followed by another, whose answer begins anew.
-  if (!text.startsWith(element.textContent ?? '')) element.replaceChildren()
-  const lines = text.match(/[^\n]*\n|[^\n]+$/g) ?? []
-  for (let place = Math.max(0, element.childElementCount - 1); place < lines.length; place += 1) {
-    const line = element.children[place] ?? element.appendChild(document.createElement('div'))
-    line.textContent = lines[place]!
-  }
 }
 
 declare module '#core/generation' {
@@ -70,6 +59,8 @@ declare module '#core/generation' {
 }
 
 const paintEvery = 60
+/** A slow phone paints a long table less often, and has time left for its user. */
+const mostOfTime = 1 / 8
 
 /** Writes a streamed reply into the bubble of its own chat. Of two turns there, the newer one is shown. */
 export function streamPainter(generation: Generation): (text: string) => void {
@@ -78,10 +69,10 @@ export function streamPainter(generation: Generation): (text: string) => void {
     if (text) generation.partial = text
     const now = Date.now()
     if (now < next || newestGeneration(state.currentChatId) !== generation) return
-    next = now + paintEvery
     const follows = followsEnd()
     paintPartial(text)
     if (follows) scrollBottom()
+    next = now + Math.max(paintEvery, (Date.now() - now) / mostOfTime)
   }
 }
 

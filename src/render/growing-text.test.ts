@@ -1,0 +1,70 @@
+import katex from 'katex'
+import { expect, test } from 'vitest'
+import { libraries } from '#files/libraries'
+import { growText } from '#render/growing-text'
+import { fmt } from '#render/markdown'
+
+libraries.maths = katex
+
+const answer = `## Three days in **Lisbon**
+
+**Day one**
+
+Take \`tram 28\`, see [the castle](https://castle.example) and pay $5 for $\\frac{a}{b}$.
+
+1. Alfama
+
+   its lanes
+2. Belém
+
+| Place | Hours |
+|---|---|
+| Tower | 10 to 17 |
+
+$$
+\\sigma = 1
+$$
+
+\`\`\`js
+const a = 1
+
+const b = 2
+\`\`\`
+Enjoy **every** bit.
+`
+
+const wordsOf = (element: Element) => element.textContent!.replace(/\s+/g, ' ').trim()
+
+test('an answer is formatted from its first word, and what is finished stays', () => {
+  const element = document.createElement('div')
+  let first: ChildNode | null = null
+  const raw = new Set<string>()
+  for (let end = 1; end <= answer.length; end += 1) {
+    growText(element, answer.slice(0, end))
+    if (answer.slice(0, end).endsWith('Take `tram')) first = element.firstChild
+    const prose = element.cloneNode(true) as HTMLElement
+    for (const part of prose.querySelectorAll('.katex, .code-wrap')) part.remove()
+    for (const sign of wordsOf(prose).match(/\*|#|`|\||\]\(|\\|\$(?!5)/g) ?? [])
+      raw.add(`${sign} in ${wordsOf(prose).slice(-20)}`)
+  }
+  expect([...raw]).toEqual([])
+  expect(element.firstChild).toBe(first)
+  const whole = document.createElement('div')
+  whole.innerHTML = fmt(answer).text
+  const shape = (root: Element) =>
+    Array.from(
+      root.querySelectorAll('h2, strong, code, a, li, th, td, .katex-display, p'),
+      (one) => `${one.localName}: ${wordsOf(one)}`,
+    )
+  expect(shape(element)).toEqual(shape(whole))
+})
+
+test('an answer that begins anew takes the place of the former one', () => {
+  const element = document.createElement('div')
+  growText(element, 'One\n\nTwo and three')
+  growText(element, 'Four')
+  expect(wordsOf(element)).toBe('Four')
+  growText(element, '```\na\nb')
+  growText(element, '```\na\nbc\nd')
+  expect(Array.from(element.querySelectorAll('pre div'), (line) => line.textContent)).toEqual(['a\n', 'bc\n', 'd'])
+})

@@ -1,0 +1,140 @@
+import { html, paint } from '#kit/markup'
+import { codeTitle, enhanceCodeBlocks } from '#render/code'
+import { fmtPart } from '#render/markdown'
+import { stretches } from '#rules/fences'
+import { redactReply } from '#rules/redact'
+
+/** The beginning of a text that won't change any more, and how many nodes show it. */
+interface Finished {
+  text: string
+  nodes: number
+}
+
+const finished = new WeakMap<HTMLElement, Finished>()
+
+/**
+ * Shows a text while it is being written. Each block is formatted once, when it has ended, and stays as it is; only the
+ * last one is made anew with each word.
+ */
+export function growText(element: HTMLElement, text: string): void {
+  let done = finished.get(element)
+  // A service that was given up is followed by another, whose answer begins anew.
+  if (!done || !text.startsWith(done.text)) done = { text: '', nodes: 0 }
+  const rest = text.slice(done.text.length)
+  const end = endOfFinished(rest)
+  if (end > 0) {
+    show(element, done.nodes, rest.slice(0, end), true)
+    done = { text: text.slice(0, done.text.length + end), nodes: element.childNodes.length }
+  }
+  finished.set(element, done)
+  const open = rest.slice(end)
+  if (/^(?:```|~~~)/.test(open)) growCode(element, done.nodes, open)
+  else show(element, done.nodes, withoutHalves(open))
+}
+
+function show(element: HTMLElement, from: number, text: string, isFinished = false): void {
+  const part = document.createElement('div')
+  paint(part, fmtPart(redactReply(text)))
+  if (isFinished) enhanceCodeBlocks(part, { role: 'assistant', content: text, ts: 0 })
+  turnInto(element, part, from)
+}
+
+/** What is as it was stays in the page, which then has little to lay out anew, and keeps what the user has selected. */
+function turnInto(element: Node, wanted: Node, from = 0): void {
+  const shown = Array.from(element.childNodes).slice(from)
+  const all = Array.from(wanted.childNodes)
+  for (const [place, next] of all.entries()) {
+    const before = shown[place]
+    if (!before) element.appendChild(next)
+    else if (before.isEqualNode(next)) continue
+    else if (before.hasChildNodes() && before.cloneNode().isEqualNode(next.cloneNode())) turnInto(before, next)
+    else before.replaceWith(next)
+  }
+  keepOnly(element, from + all.length)
+}
+
+function keepOnly(element: Node, count: number): void {
+  while (element.childNodes.length > count) element.lastChild!.remove()
+}
+
+/** Each line is a block of its own, and only the last one grows: so long code is laid out as quickly as short one. */
+function growCode(element: HTMLElement, from: number, text: string): void {
+  const [fence = '', ...lines] = text.match(/[^\n]*\n|[^\n]+$/g)!
+  let card = element.childNodes[from] as HTMLElement | undefined
+  if (!card?.matches?.('.open-code')) {
+    keepOnly(element, from)
+    card = element.appendChild(document.createElement('div'))
+    card.className = 'code-wrap open-code'
+    paint(card, html`<div class="code-bar"></div><pre><code></code></pre>`)
+  }
+  if (lines.length < 2) paint(card.firstElementChild!, codeTitle(/^[`~]+\s*([^\s`]*)/.exec(fence)![1]!))
+  const code = card.querySelector('code')!
+  for (let place = Math.max(0, code.childElementCount - 1); place < lines.length; place += 1) {
+    const line = code.children[place] ?? code.appendChild(document.createElement('div'))
+    line.textContent = lines[place]!
+  }
+}
+
+/** A blank line ends a block, unless the next line goes on with a list. Enough of that line must be there to tell. */
+const border = /\n[ \t]*\n(?=\S[^\n]{4})(?!(?:[-*+]|\d{1,9}[.)])[ \t])/g
+
+function endOfFinished(text: string): number {
+  let end = 0
+  let start = 0
+  for (const { fenced, text: piece } of stretches(text)) {
+    const next = start + piece.length
+    if (!fenced) {
+      const last = Array.from(piece.matchAll(border)).at(-1)
+      if (last) end = start + last.index + last[0].length
+    } else if (start === 0 || text[start - 1] === '\n') {
+      end = next < text.length ? next : start
+    }
+    start = next
+  }
+  return end
+}
+
+const pairs = [
+  ['$$', '$$'],
+  ['\\[', '\\]'],
+  ['\\(', '\\)'],
+] as const
+
+/** Half a table, formula or link would show its signs for a moment. What is bold or code is so from its first letter. */
+function withoutHalves(text: string): string {
+  let whole = text
+  for (const [opening, closing] of pairs) {
+    const start = whole.lastIndexOf(opening)
+    const isOpen = opening === closing ? whole.split(opening).length % 2 === 0 : start > whole.lastIndexOf(closing)
+    if (isOpen) whole = whole.slice(0, start)
+  }
+  const lines = withoutHeadAlone(whole).split('\n')
+  const last = lines.pop() ?? ''
+  const isOnlyMarks =
+    /^[ \t>]*(?:[-*+=#|~`_]+|\$)[ \t]*$/.test(last) || (lines.length > 0 && /^\s*\d{1,9}[.)]\s*$/.test(last))
+  return [...lines, isOnlyMarks ? '' : closeMarks(last)].join('\n')
+}
+
+/** A row is the head of a table as soon as the line beneath it is there. */
+function withoutHeadAlone(text: string): string {
+  const lines = text.replace(/\n$/, '').split('\n')
+  const start = lines.findLastIndex((line) => !line.startsWith('|')) + 1
+  const [head, border, ...rows] = lines.slice(start)
+  const isWhole = rows.length > 0 || (border !== undefined && (text.endsWith('\n') || !/^[|:\s-]*$/.test(border)))
+  return head === undefined || isWhole ? text : lines.slice(0, start).join('\n')
+}
+
+function closeMarks(line: string): string {
+  const isInFormula = line.split(/\$(?!\d)/).length % 2 === 0
+  const known = line
+    .replace(isInFormula ? /\$(?:[^\s\d$][^$]{0,60})?$/ : /$^/, '')
+    .replace(/!\[[^\]]*(?:\](?:\([^)]*)?)?$/, '')
+    .replace(/\[([^\]]*)\]\([^)]*$/, '$1')
+    .replace(/(?<!\*)\*$/, '')
+  return ['`', '**'].reduce((text, mark) => {
+    const prose = mark === '`' ? text : text.replace(/`[^`]*`/g, '')
+    if (prose.split(mark).length % 2 === 1) return text
+    const begun = text.trimEnd()
+    return begun.endsWith(mark) ? begun.slice(0, -mark.length) : begun + mark
+  }, known)
+}
