@@ -5,7 +5,13 @@ import { answer, ask } from './support/talk'
 test.describe('without a model', () => {
   test.override({ settings: { MODEL_URL: '' } })
 
-  test('the first screen says so, and one is connected there', async ({ page, models, newDevice, expectError }) => {
+  test('the first screen says so, and one is connected there', async ({
+    page,
+    models,
+    newDevice,
+    app,
+    expectError,
+  }) => {
     expectError(/422/)
     await page.goto('/')
     await page.getByText('No language model is connected yet.').waitFor()
@@ -17,11 +23,22 @@ test.describe('without a model', () => {
     await page.getByRole('button', { name: 'Connect', exact: true }).click()
     await page.locator('.field-error', { hasText: /\w/ }).waitFor()
     await page.getByLabel('Address').fill(models.url)
+    await page.getByRole('textbox', { name: 'Key' }).fill('sk-typed')
     await page.getByRole('button', { name: 'Connect', exact: true }).click()
     await page.getByText('The model is connected.').waitFor()
     expect(await page.getByText('No language model is connected yet.').count()).toBe(0)
+    await page.getByText('Kept on the server').waitFor()
+    await page.goto('/')
     models.when(({ question }) => question.endsWith('Which colour?'), 'Blue it is.')
     await ask(page, 'Which colour?')
     await answer(page, 'Blue it is.')
+    await app.restart()
+    await page.reload()
+    models.when(({ question }) => question.endsWith('And now?'), 'Still blue.')
+    await ask(page, 'And now?')
+    await answer(page, 'Still blue.')
+    expect(await page.evaluate(() => JSON.stringify([{ ...localStorage }, { ...sessionStorage }]))).not.toContain(
+      'sk-typed',
+    )
   })
 })

@@ -24,6 +24,15 @@ test('a model that is connected on the page answers from then on, also after a r
   expect(await (await app.ask('/relay/model', { body })).json()).toEqual(connected)
   expect(own.asked[0]?.headers.authorization).toBe('Bearer sk-typed')
 
+  // Another model of the same server needs no key again.
+  expect(await (await app.ask('/relay/model/offered')).json()).toEqual({ ok: true, models: ['scripted-model'] })
+  expect(await (await app.ask('/relay/model', { body: { name: 'other' } })).json()).toEqual({
+    ...connected,
+    name: 'other',
+  })
+  expect(own.asked.at(-1)).toMatchObject({ model: 'other', headers: { authorization: 'Bearer sk-typed' } })
+  await app.ask('/relay/model', { body: { name: 'small' } })
+
   const again = localApp({ DATA_DIR: app.dataDir })
   expect(await (await again.ask('/relay/model')).json()).toEqual({ ...connected, isThere: true })
   for (const running of [app, again]) expect(await answerOf(running)).toBe('This is the scripted model.')

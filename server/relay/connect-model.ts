@@ -1,7 +1,7 @@
 import type { Context } from 'hono'
 import { PATIENCE } from '#rules/patience'
 import { recordOf } from '#rules/record'
-import type { ConnectedModel, ModelRefused } from '#rules/relay-routes'
+import type { ConnectedModel, ModelRefused, ModelsOffered } from '#rules/relay-routes'
 import { isAtHome } from '../entry'
 import type { Secrets } from '../secrets'
 import { readJson } from './body'
@@ -24,8 +24,10 @@ export function keptModel(secrets: Secrets): Leg | null {
 export const connectModel: Capability = (relay, { models, secrets, settings }) => {
   const usual = settings.legs.find(({ id }) => id === LOCAL)!
 
+  const connected = () => models.legs.find(({ id }) => id === LOCAL)!
+
   const present = (context: Context): ConnectedModel => {
-    const { url, key, model } = models.legs.find(({ id }) => id === LOCAL)!
+    const { url, key, model } = connected()
     const from = usual.isSet ? 'environment' : secrets.has(secret) ? 'page' : 'nowhere'
     const mayChange = !usual.isSet && isAtHome(context, settings)
     return { ok: true, from, url, name: model, hasKey: key !== '', mayChange }
@@ -46,11 +48,18 @@ export const connectModel: Capability = (relay, { models, secrets, settings }) =
     return context.json({ ...model, isThere })
   })
 
+  relay.get('/model/offered', async (context) => {
+    const offered = await listModels(connected(), context.req.raw.signal).catch((): string[] => [])
+    return context.json({ ok: true, models: offered } satisfies ModelsOffered)
+  })
+
   relay.post('/model', async (context) => {
     const { url, key, name } = recordOf(await readJson(context))
     const refused = refusedHere(context)
     if (refused) return context.json(refused, 403)
-    const found = await firstThatAnswers(text(url), { key: text(key), model: text(name) }, context.req.raw.signal)
+    const server = url === undefined ? connected() : { url: text(url), key: text(key) }
+    const wanted = { key: server.key, model: text(name) }
+    const found = await firstThatAnswers(server.url, wanted, context.req.raw.signal)
     if ('error' in found) return context.json(found, 422)
     const { id: _, ...kept } = found
     secrets.put(secret, JSON.stringify(kept))

@@ -16,8 +16,9 @@ export async function howToConnect(
   )
   return `Vexora is running, but no language model is connected to it yet. ${[...new Set(found)].join(' ')}
 
-There are two ways to connect one:
+There are three ways to connect one:
 
+- **On this page:** open Settings → Models, and type the address of a model server and its key.
 - **On this computer:** start a local model server and load a model. Vexora finds it by itself at \`http://127.0.0.1:11434/v1\`.
 - **Anywhere else:** write the address of any server with the chat-completions interface into the file \`.env\` in Vexora's folder, then start Vexora again:
 

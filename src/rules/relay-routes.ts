@@ -42,9 +42,16 @@ export interface ConnectedModel {
  * `ConnectedModel` or a `ModelRefused`. DELETE `/model` forgets it and replies with the `ConnectedModel` of then.
  */
 export interface ModelToConnect {
-  url: string
+  /** Without one, the connected server stays, with its key: only its model changes. */
+  url?: string
   key?: string
   name?: string
+}
+
+/** GET `/model/offered`: what the server of the connected model has. Empty when it doesn't tell. */
+export interface ModelsOffered {
+  ok: true
+  models: string[]
 }
 
 export interface ModelRefused extends Refused {

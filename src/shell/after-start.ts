@@ -1,3 +1,4 @@
+import { tellOfMissingModel } from '#assistant/missing-model'
 import { showDraft } from '#chats/chat'
 import { typedText } from '#chats/composer'
 import { late } from '#core/late'
@@ -5,7 +6,6 @@ import { whenMainTab } from '#core/main-tab'
 import { openChat } from '#core/state'
 import { takeParameter } from '#kit/page'
 import { runBackgroundNotes103 } from '#memory/background-notes'
-import { tellOfMissingModel } from '#shell/missing-model'
 import { openPalette103 } from '#shell/palette'
 import { isBusyChat } from '#turn/stop'
 

@@ -1,0 +1,153 @@
+import { askAboutModel, modelIsThere } from '#assistant/missing-model'
+import { confirmDlg132 } from '#kit/dialogs'
+import { html, type Markup } from '#kit/markup'
+import { notify20 } from '#kit/notices'
+import { paintScreen } from '#kit/screen'
+import { actionRow, choiceRow, settingGroup, textRow } from '#kit/setting-rows'
+import type { ConnectedModel, ModelsOffered, ModelToConnect } from '#rules/relay-routes'
+
+const screen = 'settings-models'
+const noServer = 'Vexora’s own server gave no answer. Try again.'
+
+const view = {
+  model: null as ConnectedModel | null,
+  /** By the connected server. */
+  offered: [] as string[],
+  /** By the one that has just refused a name. */
+  suggested: [] as string[],
+  isConnecting: false,
+  isTrying: false,
+  problem: '',
+}
+
+export function draw(): Markup {
+  const { model, problem } = view
+  if (!model) return html`<p class="empty" role="status">${problem || 'Looking for your model…'}</p>`
+  const isThere = model.isThere !== false
+  return html`
+    ${isThere && (model.from === 'nowhere' && view.offered.length === 0 ? elsewhere() : answering(model))}
+    ${model.mayChange && (view.isConnecting || !isThere) ? form() : problemLine()}
+    ${!isThere && !model.mayChange && html`<p class="empty">No language model is connected yet. That is done on the computer that Vexora runs on.</p>`}`
+}
+
+/** Nothing runs at the usual address, but the server has keys for other services. */
+function elsewhere(): Markup {
+  const note = 'Set up where Vexora is started.'
+  return html`${settingGroup('Connected', [textRow({ title: 'Other services answer', about: note })])}
+    ${view.model?.mayChange && !view.isConnecting && settingGroup('', [connectAnother()])}`
+}
+
+const connectAnother = () => actionRow({ title: 'Connect another', icon: 'add', press: 'another' })
+
+function answering({ from, url, name, hasKey, mayChange }: ConnectedModel): Markup {
+  const { offered } = view
+  const names = name && !offered.includes(name) ? [name, ...offered] : offered
+  const isChoice = mayChange && names.length > 1
+  const shown = name || offered[0] || 'The first that is offered'
+  return html`
+    ${settingGroup(
+      'Connected',
+      [
+        isChoice
+          ? choiceRow({ title: 'Model', name: 'model', chosen: shown, options: names.map((id) => [id, id]) })
+          : textRow({ title: 'Model', value: shown }),
+        textRow({ title: 'Address', value: url }),
+        textRow({ title: 'Key', value: hasKey ? 'Kept on the server' : 'None' }),
+      ],
+      view.isTrying && !view.isConnecting ? 'Trying it…' : notes[from],
+    )}
+    ${
+      mayChange &&
+      !view.isConnecting &&
+      settingGroup('', [
+        connectAnother(),
+        ...(from === 'page'
+          ? [actionRow({ title: 'Remove this model', icon: 'delete', press: 'remove', isDanger: true })]
+          : []),
+      ])
+    }`
+}
+
+const notes: Record<ConnectedModel['from'], string> = {
+  environment: 'Set as MODEL_URL where Vexora is started. It is changed there.',
+  page: 'Connected on this page.',
+  nowhere: 'Vexora has found this by itself.',
+}
+
+function form(): Markup {
+  const { isTrying, suggested } = view
+  return html`<form class="model-form" data-key="form" data-submit="connect">
+    <p>Start a model server on this computer, and Vexora finds it by itself. Or name any other that has the chat-completions interface.</p>
+    <label class="field">Address <input class="input" name="url" type="url" required placeholder="https://models.example/v1" autocomplete="off" /></label>
+    <label class="field">Key <input class="input" name="key" type="password" autocomplete="off" /> <small>If the server asks for one. It is kept encrypted on the computer that Vexora runs on.</small></label>
+    <label class="field">Model <input class="input" name="name" autocomplete="off" list="models-offered" placeholder="The first that it offers" /> <small>You can also choose it afterwards.</small></label>
+    <datalist id="models-offered">${suggested.map((id) => html`<option value="${id}"></option>`)}</datalist>
+    ${problemLine()}
+    <div class="dialog-buttons">
+      ${view.isConnecting && html`<button type="button" class="button" data-press="cancel">Cancel</button>`}
+      <button class="button primary" ${isTrying && html`disabled`}>${isTrying ? 'Trying it…' : 'Connect'}</button>
+    </div>
+  </form>`
+}
+
+function problemLine(): Markup {
+  return html`<p class="field-error" role="alert">${view.problem}</p>`
+}
+
+export async function opened(): Promise<void> {
+  const model = await askAboutModel<ConnectedModel>('GET')
+  view.problem = model ? '' : noServer
+  if (model) await show(model)
+  else paintScreen(screen)
+}
+
+export function closed(): void {
+  Object.assign(view, { isConnecting: false, problem: '' })
+}
+
+/** What is known shows at once; the list of models comes when their server has answered. */
+async function show(model: ConnectedModel): Promise<void> {
+  if (model.isThere !== false) modelIsThere()
+  // Only the list tells whether something answers at an address that nobody has set.
+  if (model.from !== 'nowhere') {
+    view.model = model
+    paintScreen(screen)
+  }
+  const reply = model.isThere === false ? null : await askAboutModel<ModelsOffered>('GET', undefined, '/model/offered')
+  Object.assign(view, { model, offered: reply?.models ?? [] })
+  paintScreen(screen)
+}
+
+/** The server tries the model first, so a success means that it answers. */
+async function connect(wanted: ModelToConnect): Promise<void> {
+  if (view.isTrying) return
+  Object.assign(view, { isTrying: true, problem: '' })
+  paintScreen(screen)
+  const reply = await askAboutModel('POST', wanted)
+  view.isTrying = false
+  if (!reply?.ok) {
+    view.problem = reply?.error ?? noServer
+    view.suggested = reply?.models ?? []
+    if (reply?.models?.length) view.problem += ` It offers ${reply.models.slice(0, 5).join(', ')}.`
+    return
+  }
+  view.isConnecting = false
+  notify20('done', 'The model is connected.')
+  await show(reply)
+}
+
+export const presses = {
+  connect: (_: string, form: HTMLElement) =>
+    connect(Object.fromEntries(new FormData(form as HTMLFormElement)) as unknown as ModelToConnect),
+  another: () => void Object.assign(view, { isConnecting: true, problem: '' }),
+  cancel: () => void Object.assign(view, { isConnecting: false, problem: '' }),
+  async remove() {
+    if (!(await confirmDlg132('Remove this model?', 'Vexora forgets its address and its key.', 'Remove'))) return
+    const reply = await askAboutModel('DELETE')
+    view.offered = []
+    if (reply?.ok) await opened()
+    else view.problem = reply?.error ?? noServer
+  },
+}
+
+export const changes = { model: (name: string) => connect({ name }) }
