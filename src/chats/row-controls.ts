@@ -9,6 +9,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { sayFor } from '#kit/say-for'
 import { rescue87 } from '#models/failure-texts'
+import { imgFallback68 } from '#render/file-cards'
 import { choosePicture } from '#render/links'
 import { forgetMarkup } from '#render/markdown'
 import { openSourcesSheet } from '#render/sources-sheet'
@@ -37,6 +38,7 @@ addPresses({
     forgetMarkup()
     const picture = new Image()
     picture.alt = element.parentElement?.firstChild?.textContent?.trim() ?? ''
+    picture.addEventListener('error', () => imgFallback68(picture))
     picture.src = value
     element.parentElement?.replaceWith(picture)
   },

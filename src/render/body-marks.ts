@@ -4,7 +4,8 @@ import { inTextOnly } from '#render/passes'
 
 // What a row puts into a finished text. The text comes from `fmt` and the pieces from `html`, so the whole stays safe.
 
-const outside = ['pre', 'code', 'a', 'button']
+/** Formulas are made of spans. */
+const outside = ['pre', 'code', 'a', 'button', 'span']
 
 /** Each "[n]" that names a source becomes a button. */
 export function withCitations(body: Markup, sources: readonly Source[]): Markup {
