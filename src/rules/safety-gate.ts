@@ -155,6 +155,7 @@ function namesSecret({ written, read }: Command): boolean {
 /** In "${x@P}" and "$[x]" bash runs what x holds, and some files of its own are connections. */
 const runsMore = /\$[{['"]|\/dev\/(?:tcp|udp)\b/
 const showsContents = /^\S*(?:cat|head|tail|grep)\b/i
+const betweenWords = /[\s|;&<>()`]+/
 const searchesFolders = /^-(?:[a-z]*r|-d.*rec|-rec)|^recurse$/i
 
 /** Whether a program that only shows something may still run another one or show a secret. */
@@ -162,9 +163,9 @@ function doesMore({ written, read }: Command): boolean {
   if (runsMore.test(written) || runsMore.test(read)) return true
   const variables = Array.from(written.matchAll(/\$(\w+)/g), ([, name]) => name!)
   if (variables.some((name) => secretName129(name) || isSecretPath(name))) return true
-  const words = read.split(/\s+/)
+  const words = read.split(betweenWords)
   // A variable may be empty: `.e$x'nv'` is ".env" then.
-  const shortest = asRead(written.replace(/\$(?:\w+|[@*#?$!-])/g, '')).split(/\s+/)
+  const shortest = asRead(written.replace(/\$(?:\w+|[@*#?$!-])/g, '')).split(betweenWords)
   if (shortest.flatMap(filesIn).some(isSecretPath)) return true
   if (/^\S*grep$/i.test(words[0]!) && words.some((word) => searchesFolders.test(word))) return true
   return showsContents.test(read) && words.some(mayFindSecret)
