@@ -91,3 +91,35 @@ test('a tab that closes in the middle of an answer leaves it to the other', asyn
   await answer(second, 'Here it is.')
   expect(await saved(second, 'a')).toEqual(['user: Hello', 'assistant: Hi', 'user: One?', 'assistant: Here it is.'])
 })
+
+test('a question that breaks off after another tab has sent one is offered to be sent again', async ({
+  page: first,
+  models,
+}) => {
+  const second = await openTwice(first)
+  models.when(asksFor('One?'), { text: 'An answer that takes its time to come', pace: 500 })
+  await ask(first, 'One?')
+  await first.locator('#typing', { hasText: 'answer' }).waitFor()
+  await second.locator('.message.user', { hasText: 'One?' }).waitFor()
+  await ask(second, 'Two?')
+  await answer(second, 'scripted model')
+  models.when(asksFor('One?'), 'Here it is.')
+  await first.reload()
+  const question = second.locator('.message.user', { hasText: 'One?' })
+  await question.getByRole('button', { name: 'Try again' }).click()
+  await answer(second, 'Here it is.')
+})
+
+test('where the browser has no locks, as over plain http, two tabs answer a question once', async ({
+  page: first,
+  models,
+}) => {
+  await first.context().addInitScript(() => Object.defineProperty(Navigator.prototype, 'locks', { value: undefined }))
+  const second = await openTwice(first)
+  models.when(asksFor('One?'), { text: 'An answer that takes its time to come', pace: 200 })
+  await ask(second, 'One?')
+  for (const page of [first, second]) await answer(page, 'time to come')
+  await first.waitForTimeout(1500)
+  expect(models.asked.filter(asksFor('One?'))).toHaveLength(1)
+  expect((await saved(first, 'a')).slice(2)).toEqual(['user: One?', 'assistant: An answer that takes its time to come'])
+})

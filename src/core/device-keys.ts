@@ -7,6 +7,7 @@ export const deviceKeys = {
   vexora_v6: 'reset',
   'vexora_v6.bak': 'reset',
   'vexora-build-runner-v20:': 'reset',
+  'vexora-turn:': 'reset',
   vexora_deployment: 'reset',
   vexora_app_lock_v1: 'reset',
 

@@ -9,6 +9,7 @@ import { isQueued, removeQueued20 } from '#relay/offline-queue'
 import { isFailed, pendingTurn177 } from '#render/failure-answers'
 import type { Turn } from '#turn/context'
 import { holdFlush } from '#turn/flush-lock'
+import { isAnsweredElsewhere, onceFree } from '#turn/tabs'
 
 declare module '#core/records' {
   interface Chat {
@@ -122,9 +123,17 @@ export function settleSendLabels20(): void {
 /** True when a label of the chat had to change. */
 export function settle(chat: Chat): boolean {
   if (isResumable(chat)) return false
-  const lost = chat.messages.filter((message) => message.sendState20 === 'sending' && !willBeSent(chat, message))
+  const unsent = chat.messages.filter((message) => message.sendState20 === 'sending' && !willBeSent(chat, message))
+  const lost = unsent.filter(({ id20 }) => !isAnsweredElsewhere(id20))
+  // Should the other tab close before it has the answer, nobody else would tell.
+  for (const message of unsent) if (!lost.includes(message)) onceFree(message.id20!, settleAgain)
   for (const message of lost) message.sendState20 = 'failed'
   return lost.length > 0
+}
+
+function settleAgain(): void {
+  settleSendLabels20()
+  late.renderMessages?.()
 }
 
 export function willBeSent(chat: Chat, message: Message): boolean {

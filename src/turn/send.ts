@@ -18,6 +18,7 @@ import { addChat } from '#turn/first-chat'
 import { disambiguatePaste105 } from '#turn/paste'
 import { runTurn } from '#turn/run'
 import { lastUserMessage20, leaveQueue } from '#turn/send-label'
+import { isAnsweredElsewhere } from '#turn/tabs'
 import { isGesture } from '#turn/wishes'
 
 /** Sends what stands in the composer. Nobody needs to wait for it. */
@@ -76,6 +77,7 @@ async function settlePaste(chat: Chat, order: Order): Promise<boolean> {
 /** A new message takes the place of one that never got through, also where a node was to answer it. */
 function supersede(chat: Chat): void {
   const message = lastUserMessage20(chat)
+  if (isAnsweredElsewhere(message?.id20)) return
   if (chat.pendingGen57 || message?.queueId20 || message?.sendState20 === 'sending') {
     delete chat.pendingGen57
     leaveQueue(message)

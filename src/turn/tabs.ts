@@ -1,10 +1,23 @@
+import { readDevice, removeDevice, writeDevice } from '#core/device-store'
+import { newId } from '#core/ids'
+import { count, text } from '#core/readers'
+import { recordOf } from '#rules/record'
 import type { PreparedTurn } from '#turn/context'
 
 /**
- * Several tabs may be open, and each sees the chats of all. A turn holds a lock while it runs, so that no other tab
- * takes it for one that was left behind. A tab that closes lets go of it.
+ * Several tabs may be open, and each sees the chats of all. A tab that answers a message gives a sign of life for it in
+ * the store that they share, so that no other takes the turn for one that was left behind. Locks would tell more
+ * exactly, and do so where the browser has them: over plain http it has none.
  */
-const nameOf = (messageId: string) => `vexora-turn-${messageId}`
+const signOf = (messageId: string) => `vexora-turn:${messageId}` as const
+const lockOf = (messageId: string) => `vexora-turn-${messageId}`
+
+const tab = newId('tab')
+const everyMs = 5000
+/** Browsers let a hidden tab's timers run once a minute. */
+const freshMs = 70_000
+/** Until what one tab writes can be read in all others. */
+const settledMs = 300
 
 declare module '#core/generation' {
   interface Generation {
@@ -15,22 +28,77 @@ declare module '#core/generation' {
   }
 }
 
+const held = new Set<PreparedTurn['generation']>()
+let beat: ReturnType<typeof setInterval> | undefined
+
 export function holdTurn({ generation }: Pick<PreparedTurn, 'generation'>): void {
   const { messageId20 } = generation
-  if (!messageId20 || !navigator.locks) return
+  if (!messageId20) return
+  held.add(generation)
+  giveSigns()
+  beat ??= setInterval(giveSigns, everyMs)
+  const freeLock = holdLock(messageId20)
+  generation.release = () => {
+    held.delete(generation)
+    if (![...held].some((other) => other.messageId20 === messageId20)) removeDevice(signOf(messageId20))
+    if (held.size === 0) {
+      clearInterval(beat)
+      beat = undefined
+    }
+    freeLock()
+  }
+}
+
+/** The page that comes next in this tab, or another tab, may take up at once what breaks off here. */
+export function endSignsOnLeaving(): void {
+  window.addEventListener('pagehide', () => {
+    for (const { messageId20 } of held) removeDevice(signOf(messageId20!))
+  })
+}
+
+function giveSigns(): void {
+  for (const { messageId20 } of held) writeDevice(signOf(messageId20!), { tab, at: Date.now() })
+}
+
+function holdLock(messageId: string): () => void {
+  let free = () => {}
   const over = new Promise<void>((release) => {
-    generation.release = release
+    free = release
   })
   // Trying again while the first try still ends is no conflict.
-  void navigator.locks.request(nameOf(messageId20), { mode: 'shared' }, () => over).catch(() => undefined)
+  void navigator.locks?.request(lockOf(messageId), { mode: 'shared' }, () => over).catch(() => undefined)
+  return free
+}
+
+/** Whether another tab has lately said that it works for this message. */
+export function isAnsweredElsewhere(messageId: string | undefined): boolean {
+  if (!messageId) return false
+  const sign = readDevice(signOf(messageId), recordOf)
+  const at = count(sign.at)
+  if (at === undefined || text(sign.tab) === tab) return false
+  const isFresh = Math.abs(Date.now() - at) < freshMs
+  if (!isFresh) removeDevice(signOf(messageId))
+  return isFresh
 }
 
 const awaited = new Set<string>()
 
+/** Runs once no other tab gives a sign of life for the message any more. */
+export function onceFree(messageId: string, then: () => void): void {
+  if (awaited.has(messageId)) return
+  awaited.add(messageId)
+  const look = setInterval(() => {
+    if (isAnsweredElsewhere(messageId)) return
+    clearInterval(look)
+    awaited.delete(messageId)
+    then()
+  }, 1000)
+}
+
 /** Whether another tab works for this message. When it does, `then` runs once it has stopped. */
 export async function runsElsewhere(messageId: string, then: () => void): Promise<boolean> {
-  if (!navigator.locks) return false
-  const name = nameOf(messageId)
+  if (!navigator.locks) return !(await claim(messageId, then))
+  const name = lockOf(messageId)
   const isFree = await navigator.locks.request(name, { ifAvailable: true }, (lock) => lock !== null)
   if (isFree || awaited.has(name)) return !isFree
   awaited.add(name)
@@ -39,4 +107,15 @@ export async function runsElsewhere(messageId: string, then: () => void): Promis
     .then(then)
     .catch(() => awaited.delete(name))
   return true
+}
+
+/** Of several tabs that want the same turn at once, the one whose sign stands last gets it. */
+async function claim(messageId: string, then: () => void): Promise<boolean> {
+  if (!isAnsweredElsewhere(messageId)) {
+    writeDevice(signOf(messageId), { tab, at: Date.now() })
+    await new Promise((settled) => setTimeout(settled, settledMs))
+    if (!isAnsweredElsewhere(messageId)) return true
+  }
+  onceFree(messageId, then)
+  return false
 }
