@@ -30,7 +30,7 @@ const reasons: Partial<Record<Hold, string>> = {
   unreadable:
     "Your saved chats can't be read on this device. Nothing has been deleted, and nothing is saved until you choose what to do.",
   newer:
-    'Your saved chats were made by a newer version of Vexora. Nothing has been deleted — update the app to open them.',
+    'Your saved chats were made by a newer version of Vexora. Nothing has been deleted — update the app to open them. Until then, nothing you write here is saved.',
 }
 
 /** Stays until the user has chosen, since everything said meanwhile is lost. */

@@ -11,7 +11,7 @@ import { pendingTurn177 } from '#render/failure-answers'
 import { sendBackground81 } from '#turn/background'
 import { filesOf } from '#turn/retry'
 import { noteResumeExhausted81, resumesSpent, resumeTries81, turnAlreadyReplied81 } from '#turn/send-label'
-import { endSignsOnLeaving, runsElsewhere } from '#turn/tabs'
+import { endFormerSigns, runsElsewhere } from '#turn/tabs'
 
 /** Takes up what was cut off. It runs at the start, when the connection is back, and when a chat is opened. */
 export function resumePending57(): void {
@@ -23,7 +23,7 @@ export function resumePending57(): void {
 }
 
 export function watchForResumes(): void {
-  endSignsOnLeaving()
+  guard('Ending former signs of life', endFormerSigns, undefined)
   window.addEventListener('vexora:reconnected', resumePending57)
   // Another tab may close in the middle of a turn.
   whenTakenOver(resumeTurns)

@@ -10,6 +10,7 @@ afterEach(() => vi.useRealTimers())
 /** Each is a tab of its own. jsdom has no locks, as a browser over plain http. */
 async function openTab() {
   vi.resetModules()
+  sessionStorage.clear()
   return import('#turn/tabs')
 }
 

@@ -1,4 +1,5 @@
 import { readDevice, removeDevice, writeDevice } from '#core/device-store'
+import { guard } from '#core/guard'
 import { newId } from '#core/ids'
 import { count, text } from '#core/readers'
 import { recordOf } from '#rules/record'
@@ -12,7 +13,7 @@ import type { PreparedTurn } from '#turn/context'
 const signOf = (messageId: string) => `vexora-turn:${messageId}` as const
 const lockOf = (messageId: string) => `vexora-turn-${messageId}`
 
-const tab = newId('tab')
+const tab = tabName()
 const everyMs = 5000
 /** Browsers let a hidden tab's timers run once a minute. */
 const freshMs = 70_000
@@ -49,11 +50,13 @@ export function holdTurn({ generation }: Pick<PreparedTurn, 'generation'>): void
   }
 }
 
-/** The page that comes next in this tab, or another tab, may take up at once what breaks off here. */
-export function endSignsOnLeaving(): void {
-  window.addEventListener('pagehide', () => {
-    for (const { messageId20 } of held) removeDevice(signOf(messageId20!))
-  })
+/** What broke off with the last page of this tab may be taken up at once, here or in another tab. */
+export function endFormerSigns(): void {
+  const running = new Set([...held].map(({ messageId20 }) => messageId20))
+  for (const key of Object.keys(localStorage)) {
+    const id = key.startsWith(signOf('')) ? key.slice(signOf('').length) : ''
+    if (id && !running.has(id) && !isAnsweredElsewhere(id)) removeDevice(signOf(id))
+  }
 }
 
 function giveSigns(): void {
@@ -118,4 +121,15 @@ async function claim(messageId: string, then: () => void): Promise<boolean> {
   }
   onceFree(messageId, then)
   return false
+}
+
+/** The same after a reload. */
+function tabName(): string {
+  const key = 'vexora-tab'
+  const make = () => {
+    const name = sessionStorage.getItem(key) ?? newId('tab')
+    sessionStorage.setItem(key, name)
+    return name
+  }
+  return guard('Naming this tab', make, newId('tab'))
 }
