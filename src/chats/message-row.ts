@@ -7,6 +7,7 @@ import { addPieces, type Place, places, rowMarks, rowPieces, rowWorks } from '#c
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { runningGenerations } from '#core/running'
 import { html, type Markup } from '#kit/markup'
 import { withArchive, withCitations } from '#render/body-marks'
 import { isFailed } from '#render/failure-answers'
@@ -97,6 +98,8 @@ addPieces({
   'send-status': (message, chat) => {
     const { role, sendState20 } = message
     if (role !== 'user' || !sendState20) return null
+    // While it is being answered, the answer's own place says so.
+    if (runningGenerations().some(({ messageId20 }) => messageId20 && messageId20 === message.id20)) return null
     if (sendState20 === 'sending') return html`<div class="send-status" role="status">sending...</div>`
     // The failed answer below says what was the matter, and has the button.
     const next = chat.messages[chat.messages.indexOf(message) + 1]

@@ -48,7 +48,11 @@ export function paintPartial(text: string): void {
   if (!element) return
   element.dir = 'auto'
   growText(element, text)
-  findId('typing')?.querySelector('.typing')?.remove()
+  const dots = findId('typing')?.querySelector('.typing')
+  if (!dots) return
+  // The words themselves show that it is at work. The line keeps its place, where the answer sums up its steps.
+  dots.remove()
+  setFeedLive83('\u00a0')
 }
 
 declare module '#core/generation' {

@@ -44,7 +44,7 @@ function repaint(): void {
   if (!content || document.hidden) return
   const { rows, working } = liveTimelineRows148()
   const element = content.querySelector('.live-timeline148')
-  if (rows.length === 0) {
+  if (rows.length === 0 && !working) {
     element?.remove()
     return
   }
@@ -74,15 +74,16 @@ export function liveTimelineRows148(now: number = Date.now()): Timeline {
   const runId = data(records.findLastIndex((_, index) => data(index).runId)).runId
   const run = runId ? records.filter((_, index) => data(index).runId === runId) : []
   const rows = run.flatMap((record, index) => row(record, run[index + 1]?.at))
-  const since = rows.at(-1)?.at ?? run[0]?.at ?? now
-  const text = runningStep(findId('typing')) || (chat && newestGeneration(chat.id) ? 'Thinking…' : '')
+  const generation = chat && newestGeneration(chat.id)
+  const since = rows.at(-1)?.at ?? generation?.t0 ?? now
+  const text = runningStep(findId('typing')) || (generation ? 'Thinking…' : '')
   const working = text ? { text, ms: Math.max(0, now - since) } : null
   return { rows, working }
 }
 
 function row(record: { at: number; type: string; data?: unknown }, nextAt: number | undefined): Row[] {
   const { title, dur, outcome, jobId } = (record.data ?? {}) as Record<string, unknown>
-  const name = typeof title === 'string' && title ? title : record.type === 'understanding' ? 'reading prompt' : ''
+  const name = typeof title === 'string' && record.type !== 'understanding' ? title : ''
   if (!name || (record.type === 'work' && jobId)) return []
   const failed = outcome === 'failed' || name.startsWith('✕')
   const state = failed ? 'failed' : outcome === 'stopped' ? 'stopped' : 'completed'

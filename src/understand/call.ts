@@ -78,7 +78,7 @@ function readAlone(now: Situation): Reading | null {
     return as('amend_answer')
   }
   setStatus('')
-  if (state.currentChatId === now.chat.id) setFeedLive83('reading prompt')
+  if (state.currentChatId === now.chat.id) setFeedLive83('Thinking…')
   return isPlainChat(now) ? as('chat') : null
 }
 
