@@ -72,7 +72,6 @@ test('a follow-up has its first word within two seconds, however long the talk',
   const questions = ['Why is the sky blue?', 'And at sunset?', 'And the sea?', 'On Mars?', 'Who found out?']
   const waits: number[] = []
   for (const question of questions) waits.push(await exchange(model, question))
-  console.log('first words after', waits.map((seconds) => seconds.toFixed(1)).join(', '))
   expect(Math.max(...waits.slice(1))).toBeLessThan(2)
   // What a small question on its own costs the next message.
   await exchange(model, 'When?', true)
