@@ -66,10 +66,7 @@ export const wirings: Wiring[] = [
   { name: 'Enter in the composer', run: wireEnterKey, vital: true },
   { name: 'links', run: wireLinks, vital: true },
   { name: 'composer', run: wireComposer, vital: true },
-  {
-    name: 'what answers a message',
-    run: () => composerField()?.addEventListener('input', prepareToAnswer, { once: true }),
-  },
+  { name: 'what answers a message', run: prepareEarly },
   { name: 'limit of expensive models', run: wireCapBanner },
   { name: 'attach menu', run: wireAttachMenu, vital: true },
   { name: 'import of chats', run: wireImport, vital: true },
@@ -100,6 +97,12 @@ export function bind(): void {
     if (wiring.vital) wiring.run()
     else guard(`Wiring: ${wiring.name}`, wiring.run, undefined)
   }
+}
+
+/** When the start is over, or as soon as the user begins to type. */
+function prepareEarly(): void {
+  composerField()?.addEventListener('input', prepareToAnswer, { once: true })
+  if ('requestIdleCallback' in window) setTimeout(() => requestIdleCallback(() => void prepareToAnswer()), 2000)
 }
 
 function wireSettingsButton(): void {

@@ -6,6 +6,8 @@ const loads = {
   handOff: () => import('#turn/hand-off'),
   answer: () => import('#turn/answer'),
   landing: () => import('#turn/landing'),
+  smallCalls: () => import('#models/small-calls'),
+  suggestions: () => import('#turn/suggestions'),
 }
 const { handOff } = onFirstCall(loads.handOff, 'handOff')
 const { answer } = onFirstCall(loads.answer, 'answer')
@@ -24,7 +26,7 @@ export const stages: Stage[] = [
   { name: 'after the turn', run: afterTurn },
 ]
 
-/** While the user still types, so that nobody waits for it after Send. */
+/** Before the first message, so that nobody waits for it after Send, and an answer lands though the connection has gone. */
 export async function prepareToAnswer(): Promise<void> {
   await Promise.allSettled(Object.values(loads).map((load) => load()))
 }

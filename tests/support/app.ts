@@ -95,7 +95,7 @@ export const test: TestAPI<Journey> = base.extend<Inner>({
     await use(async (options) => {
       const context = await browser.newContext({ ...desktop, baseURL: app.address, ...options })
       contexts.push(context)
-      context.on('weberror', (error) => errors.found.push(error.error().stack ?? String(error.error())))
+      context.on('weberror', (error) => errors.found.push(error.error().stack || String(error.error())))
       context.on('console', (line) => {
         if (line.type() === 'error') errors.found.push(`${line.text()} (${line.location().url})`)
       })
