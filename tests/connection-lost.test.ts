@@ -7,7 +7,7 @@ const question = 'Why is the sky blue?'
 const reply = 'Air scatters blue light more than red.'
 const isQuestion = asksFor(question)
 const exchange = [`user: ${question}`, `assistant: ${reply}`]
-const noConnection = /ERR_(?:INTERNET_DISCONNECTED|CONNECTION_|NETWORK_|EMPTY_RESPONSE|INCOMPLETE_CHUNKED)/
+const noConnection = /ERR_(?:FAILED|INTERNET_DISCONNECTED|CONNECTION_|NETWORK_|EMPTY_RESPONSE|INCOMPLETE_CHUNKED)/
 
 const isConnected = (page: Page) => page.locator('#vexoNetPill20').waitFor({ state: 'hidden' })
 

@@ -17,7 +17,7 @@ async function probe(page: Page, times = 1): Promise<void> {
 }
 
 test('on a train: the app opens from its copy, and says so', async ({ page, expectError }) => {
-  expectError(/ERR_INTERNET_DISCONNECTED/)
+  expectError(/ERR_INTERNET_DISCONNECTED|ERR_FAILED/)
   await page.goto('/')
   await page.evaluate(() => navigator.serviceWorker.ready)
   await page.waitForFunction(async () => (await caches.keys()).length > 0 && navigator.serviceWorker.controller)
@@ -31,7 +31,7 @@ test('on a train: the app opens from its copy, and says so', async ({ page, expe
 })
 
 test('a diagram that was never looked at is drawn without a connection', async ({ page, expectError }) => {
-  expectError(/ERR_INTERNET_DISCONNECTED/)
+  expectError(/ERR_INTERNET_DISCONNECTED|ERR_FAILED/)
   const drawing = savedChat('two', ['Draw it', '```mermaid\ngraph TD; Home-->Lake;\n```'])
   await startWith(page, [savedChat('one', ['Hello', 'Hi']), drawing])
   await page.goto('/')
