@@ -85,7 +85,7 @@ export const wirings: Wiring[] = [
   { name: 'list of shortcuts', run: wireShortcutsList, vital: true },
   // An update reloads the page under a new address to get past every cache.
   { name: 'address after an update', run: () => takeParameter('v') },
-  { name: 'update check', run: () => void late.checkAppUpdates76?.(true) },
+  { name: 'update check', run: () => late.checkAppUpdates76?.(true) },
   { name: 'due reminders', run: watchDueReminders },
   { name: 'last save', run: saveOnLeaving },
   { name: 'settings rows', run: () => late.wireSettingsRows76?.(), vital: true },
