@@ -26,7 +26,7 @@ export default defineConfig({
     rolldownOptions: {
       input: ['index', 'privacy', 'terms'].map((name) => resolve(import.meta.dirname, `web/${name}.html`)),
       output: {
-        codeSplitting: { groups: [{ name: startFile(main) }] },
+        codeSplitting: { groups: [{ name: startFile(main), debugName: 'start' }] },
         // Apart, since the copy for the time without a connection holds the app, not all that it could ever need.
         chunkFileNames: ({ moduleIds }) => `built/${isLibrary(moduleIds) ? 'libraries/' : ''}[name]-[hash].js`,
       },
