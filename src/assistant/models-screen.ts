@@ -76,7 +76,7 @@ const notes: Record<ConnectedModel['from'], string> = {
 
 function form(): Markup {
   const { isTrying, suggested } = view
-  return html`<form class="model-form" data-key="form" data-submit="connect">
+  return html`<form class="setting-form" data-key="form" data-submit="connect">
     <p>Start a model server on this computer, and Vexora finds it by itself. Or name any other that has the chat-completions interface.</p>
     <label class="field">Address <input class="input" name="url" type="url" required placeholder="https://models.example/v1" autocomplete="off" /></label>
     <label class="field">Key <input class="input" name="key" type="password" autocomplete="off" /> <small>If the server asks for one. It is kept encrypted on the computer that Vexora runs on.</small></label>

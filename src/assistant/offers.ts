@@ -1,8 +1,9 @@
+import { personaInstruction20, toneInstruction20 } from '#assistant/persona'
 import { activeProviderLine } from '#assistant/routes/config'
 import { offer } from '#core/late'
 import type { Message } from '#core/records'
 
-const assistant = { providerContextLine20: activeProviderLine }
+const assistant = { personaInstruction20, toneInstruction20, providerContextLine20: activeProviderLine }
 type Assistant = typeof assistant
 
 declare module '#core/late' {

@@ -1,13 +1,28 @@
+import { isWide } from '#kit/media'
 import { addSettings } from '#kit/settings-table'
 
-addSettings({
-  id: 'settings-models',
-  panel: 'models',
-  title: 'Models',
-  about: 'Which language model answers',
-  icon: 'model',
-  group: 'connections',
-  place: 1,
-  words: 'connect address key endpoint server language llm',
-  load: () => import('#assistant/models-screen'),
-})
+addSettings(
+  {
+    id: 'custom',
+    panel: 'custom',
+    title: 'Customize Vexora',
+    icon: 'edit',
+    group: 'assistant',
+    place: 1,
+    words: 'instructions persona tone style work personal members',
+    // A phone leads to each of the two spaces by a row of its own.
+    isShown: isWide,
+    load: () => import('#assistant/customize-screen'),
+  },
+  {
+    id: 'settings-models',
+    panel: 'models',
+    title: 'Models',
+    about: 'Which language model answers',
+    icon: 'model',
+    group: 'connections',
+    place: 1,
+    words: 'connect address key endpoint server language llm',
+    load: () => import('#assistant/models-screen'),
+  },
+)

@@ -8,18 +8,6 @@ const chatsIn = (id: ChannelId) =>
   String(Object.values(state.chats).filter(({ channel76 }) => (channel76 === 'work') === (id === 'work')).length)
 
 addSettings(
-  {
-    id: 'custom',
-    panel: 'custom',
-    title: 'Customize Vexora',
-    icon: 'edit',
-    group: 'assistant',
-    place: 1,
-    words: 'instructions persona tone style work personal members',
-    // A phone leads to each of the two by a row of its own.
-    isShown: isWide,
-    load: screen,
-  },
   ...(['work', 'personal'] as const).map((id, place) => ({
     id: `${id}Row`,
     title: id === 'work' ? 'Work' : 'Personal',

@@ -33,6 +33,24 @@ export function actionRow(
   </button>`
 }
 
+/** One of several, of which one is in use. A press runs `presses[press]` of its screen, with `id`. */
+export function pickRow(
+  row: RowText & { press: string; id: string; isChosen: boolean; badges?: readonly string[] },
+): Markup {
+  const { title, isChosen } = row
+  return html`<button type="button" class="row" data-press="${row.press}" data-id="${row.id}" aria-pressed="${String(isChosen)}">
+    ${rowText({ ...row, title: isChosen ? `✓ ${title}` : title })}${row.badges?.map((badge) => html`<span class="tag">${badge}</span>`)}<span class="row-end">${isChosen ? 'in use' : '›'}</span>
+  </button>`
+}
+
+/** With a button of its own beside what the row does. `about` says to those who listen which one it belongs to. */
+export function rowWithButton(
+  row: Markup,
+  button: { label: string; about: string; press: string; id: string },
+): Markup {
+  return html`<div class="row-beside" data-key="${button.id}">${row}<button type="button" class="button quiet" data-press="${button.press}" data-id="${button.id}" aria-label="${button.label} ${button.about}">${button.label}</button></div>`
+}
+
 /** A change runs `changes[name]` of its screen, with "on" or nothing. */
 export function switchRow(row: RowText & { name: string; on: boolean }): Markup {
   return html`<label class="row">

@@ -42,8 +42,6 @@ declare module '#core/late' {
     ): Promise<boolean>
     /** The sections of tool results that hold anything real. */
     groundedToolCtx33(toolCtx: string): string
-    personaInstruction20(): string
-    toneInstruction20(): string
     /** A wish about the manner of one reply, such as "be shorter". */
     turnShift76(text: string): string
     /** The command that a message orders to be run; null when it orders none. */
