@@ -1,4 +1,4 @@
-import { guard } from '#core/guard'
+import { guard, isStop } from '#core/guard'
 import { inQuiet } from '#core/in-quiet'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -152,7 +152,16 @@ function question(text: string, chatId: string | null, known: readonly Known[]):
 
 async function ask(prompt: string, chatId: string | null): Promise<string> {
   const chat = (chatId && state.chats[chatId]) || null
-  const keyed = () => inQuiet(async (stop) => late.askAfterTalk?.(chat, prompt, system, legMs, stop))
+  let stopped: unknown
+  const keyed = async () => {
+    const asking = inQuiet('Learning from a message', async (stop) =>
+      late.askAfterTalk?.(chat, prompt, system, legMs, stop),
+    )
+    return asking.catch((error) => {
+      if (isStop(error)) stopped = error
+      throw error
+    })
+  }
   const ways = [
     keyed,
     async () => late.providerOstrel?.(prompt, AbortSignal.timeout(legMs)),
@@ -164,6 +173,7 @@ async function ask(prompt: string, chatId: string | null): Promise<string> {
   ]
   for (const way of ways) {
     const answer = await guard('Asking what a message tells', way, '')
+    if (stopped) throw stopped
     if (answer) return answer
   }
   return ''

@@ -1,8 +1,10 @@
 import '#settings/controls'
+import { state } from '#core/state'
 import { isWide } from '#kit/media'
 import { addSettings, allSettings, isScreen } from '#kit/settings-table'
 import { themeNames } from '#settings/appearance'
 import { displayName } from '#settings/display-name'
+import { pendingApprovals105 } from '#settings/status/records'
 import { storedTheme76 } from '#settings/theme'
 
 addSettings(
@@ -46,6 +48,24 @@ addSettings(
     value: displayName,
     words: 'name',
     load: () => import('#settings/profile-screen'),
+  },
+  {
+    id: 'settings-status105',
+    panel: 'status163',
+    row: 'statusRow105',
+    back: 'statusBack105',
+    title: 'Status',
+    about: 'What runs now, and what waits for your yes',
+    icon: 'status',
+    group: 'assistant',
+    place: 40,
+    value() {
+      const waiting = pendingApprovals105(state.approvals105).length
+      return waiting > 0 ? `${waiting} waiting` : 'All clear'
+    },
+    valueId: 'statusCount105',
+    words: 'running now stop busy approve allow log console',
+    load: () => import('#settings/status/status-screen'),
   },
   {
     id: 'settings-privacy161',
