@@ -22,7 +22,16 @@ addSettings(
     icon: 'model',
     group: 'connections',
     place: 1,
-    words: 'connect address key endpoint server language llm',
+    words: 'connect address key endpoint server language llm custom own',
     load: () => import('#assistant/models-screen'),
+  },
+  {
+    id: 'settings-custom-model',
+    panel: 'custommodels',
+    back: 'customModelBack85',
+    title: 'Custom model',
+    icon: 'key',
+    under: 'settings-models',
+    load: () => import('#assistant/custom-model'),
   },
 )
