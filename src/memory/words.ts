@@ -34,7 +34,7 @@ const vital =
   /aller[gj]|alerg|intoleran|anaphyla|unvertr|vertr[aä]gt? kein|la[ck]tos|gluten|asthma|asma|c(?:o)?eliac|zöliak|cel[ií]ac|diabet|epilep|penicillin|penicilin|medicat|medikament|medicaci|pacemaker|pregnan|schwanger|embaraza/i
 
 export function isVital(text: string): boolean {
-  return vital.test(text)
+  return vital.test(text) || vital.test(text.normalize('NFKD').replace(/\p{M}/gu, ''))
 }
 
 /** "My dog is called Rex" and "The user's dog is called Rex." say the same. */
