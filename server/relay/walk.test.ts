@@ -103,3 +103,23 @@ test('a service that asks for time gets it', async () => {
   await restMs()
   expect(limited.asked).toHaveLength(2)
 })
+
+test('a chosen model of the own server answers, also where a service has one of that name', async () => {
+  const { own, service, models } = await twoModels()
+  const ask = async (more: object) => {
+    const request = readChatRequest({ messages: [{ role: 'user', content: 'Hi' }], ...more })!
+    return models.whole(request, new AbortController().signal)
+  }
+  expect(await ask({ model: 'local:glm-4.5-flash', sessionId: 'A' })).toMatchObject({
+    leg: 'local',
+    model: 'glm-4.5-flash',
+  })
+  expect(await ask({ model: 'glm-4.5-flash', sessionId: 'A' })).toMatchObject({ leg: 'zai', model: 'glm-4.5-flash' })
+  // A small call between two messages doesn't make the server load another model.
+  expect(await ask({})).toMatchObject({ leg: 'local', model: 'glm-4.5-flash' })
+  // Nor does one that is gone hold up the next.
+  own.when(({ model }) => model === 'glm-4.5-flash', { status: 404 })
+  expect(await ask({ model: 'local:glm-4.5-flash', sessionId: 'A' })).toMatchObject({ leg: 'local', model: 'm' })
+  expect(await ask({})).toMatchObject({ leg: 'local', model: 'm' })
+  expect(service.asked).toHaveLength(1)
+})

@@ -1,4 +1,4 @@
-import { legOfModel } from '#rules/model-legs'
+import { legOfModel, nameAtOwnServer } from '#rules/model-legs'
 import { PATIENCE } from '#rules/patience'
 import type { ChatRequest } from './chat-request'
 import { type LegFailure, ModelFailure } from './failures'
@@ -52,6 +52,8 @@ export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
   const limitedUntil = new Map<string, number>()
   /** What each leg has answered with last. */
   const known = new Map<string, string>()
+  /** The model of the own server that people talk with now: to load another for a small call takes it half a minute. */
+  let inMind = ''
 
   async function walk<Reply>(request: ChatRequest, signal: AbortSignal, ask: Ask<Reply>): Promise<Outcome<Reply>> {
     const tries = triesFor(request, legs, (id) => (restsUntil.get(id) ?? 0) > clock())
@@ -70,7 +72,8 @@ export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
         continue
       }
       try {
-        const chosen = model || (await firstListed(leg, signal, known.get(leg.id)))
+        const isSmallCall = leg.id === LOCAL && !request.chat && !request.model
+        const chosen = (isSmallCall && inMind) || model || (await firstListed(leg, signal, known.get(leg.id)))
         const order = { leg, model: chosen, request, signal }
         // Some servers list nothing while they are at work, and this one has worked before.
         const isThere = async () => known.has(leg.id) || (await answers(leg, signal))
@@ -78,6 +81,7 @@ export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
         const reply = await (isLast ? ask(order) : unlessDown(order, isThere, ask))
         restsUntil.delete(leg.id)
         known.set(leg.id, chosen)
+        if (leg.id === LOCAL && request.chat) inMind = chosen
         return { leg: leg.id, model: chosen, reply }
       } catch (thrown) {
         if (!(thrown instanceof ModelFailure)) throw thrown
@@ -86,6 +90,7 @@ export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
         const failure = isAway ? new ModelFailure('PROVIDER_DOWN', false, { status: thrown.status }) : thrown
         failures.push({ leg: leg.id, url: leg.url, failure })
         if (failure.code === 'PROVIDER_DOWN') restsUntil.set(leg.id, clock() + rest)
+        if (leg.id === LOCAL && failure.code === 'MODEL_NOT_ALLOWED') inMind = ''
         if (failure.restMs) limitedUntil.set(leg.id, clock() + failure.restMs)
         // It is there and read the words. They go no further only because it didn't like them.
         if (leg.id === LOCAL && failure.code === 'BAD_REQUEST') break
@@ -101,6 +106,7 @@ export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
     connect(leg) {
       legs = legs.map((other) => (other.id === leg.id ? leg : other))
       for (const learned of [restsUntil, limitedUntil, known]) learned.delete(leg.id)
+      if (leg.id === LOCAL) inMind = ''
     },
     isLimited: (leg) => (limitedUntil.get(leg) ?? 0) > clock(),
     async whole(request, signal) {
@@ -147,11 +153,12 @@ function spentOn({ leg, model, request }: Order, length: number, usage: Piece['u
 /** The asked model first; a pinned one alone. */
 function triesFor(request: ChatRequest, legs: readonly Leg[], rests: (leg: string) => boolean): Try[] {
   const asked = request.model && legFor(request)
-  const first = legs.filter(({ id }) => id === asked).map((leg) => ({ leg, model: request.model }))
+  const wanted = nameAtOwnServer(request.model) || request.model
+  const first = legs.filter(({ id }) => id === asked).map((leg) => ({ leg, model: wanted }))
   if (request.pin && asked) return first
   const others = legs
     .map((leg) => ({ leg, model: leg.model }))
-    .filter(({ model }) => !model || model !== request.model)
+    .filter(({ leg, model }) => !model || !(model === wanted && leg.id === asked))
     .sort((a, b) => Number(rests(a.leg.id)) - Number(rests(b.leg.id)))
   return [...first, ...others].filter(({ leg }) => !(request.fileTurn && withoutFiles.includes(leg.id)))
 }

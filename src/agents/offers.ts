@@ -1,5 +1,3 @@
-import { effectiveEffort129 } from '#agents/built-in'
-import { agentPosture129 } from '#agents/records'
 import { offer, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import type { Attempt, TurnContext } from '#models/types'
@@ -13,12 +11,7 @@ declare module '#core/records' {
   }
 }
 
-const agents = {
-  agentPosture129,
-  effectiveEffort129,
-  ...onFirstCall(() => import('#agents/export'), 'exportChatMarkdown159'),
-  ...onFirstCall(() => import('#agents/agent-model'), 'r6ResolveModel20'),
-}
+const agents = onFirstCall(() => import('#agents/export'), 'exportChatMarkdown159')
 type Agents = typeof agents
 
 declare module '#core/late' {
@@ -36,8 +29,12 @@ declare module '#core/late' {
     titlePrompt(firstMessage: string): string
     /** Names the chat, unless somebody has done so since. */
     titleRaceGuard(chat: Chat, expectedTitle: string, answer: string): { ok: boolean }
-    /** What the chat's team and the plan mode add to the prompt. */
+    /** The model that the chat's agent is to answer with; its hook may name another one. */
+    r6ResolveModel20(chat: Chat): Promise<{ via: string; model?: string | null } | null>
+    effectiveEffort129(chat: Chat): 'off' | 'low' | 'high' | 'max'
+    /** What the chat's team, its agent and the plan mode add to the prompt. */
     r6ChannelBlock20(chat: Chat): string
+    agentPosture129(chat: Chat): string
     r6AgentSystem20(chat: Chat): string | null
     r6PlanText20(chat: Chat): { text: string; once: boolean } | null
     /** The note that plan mode has been left has been given. */
@@ -46,8 +43,6 @@ declare module '#core/late' {
     runCompactionFold132(chat: Chat, stop?: AbortSignal): Promise<{ ok: boolean; reason?: string }>
     recordLastSent132(chatId: string, context: TurnContext): void
     retryLine131(attempts: readonly Attempt[]): string
-    /** The open chat answers with the model that the address names. */
-    checkModelDeepLink159(): void
     /** Opens a new chat with what was said up to and including the message at that place. */
     forkChat129(chatId: string, place: number): void
     /** The one that was used last comes first. */

@@ -1,21 +1,23 @@
+import { syncModelChip76 } from '#assistant/chat-model'
 import { personaInstruction20, toneInstruction20 } from '#assistant/persona'
 import { activeProviderLine } from '#assistant/routes/config'
-import { offer } from '#core/late'
-import type { Message } from '#core/records'
+import { offer, onFirstCall } from '#core/late'
 
-const assistant = { personaInstruction20, toneInstruction20, providerContextLine20: activeProviderLine }
+const assistant = {
+  personaInstruction20,
+  toneInstruction20,
+  providerContextLine20: activeProviderLine,
+  syncModelChip76,
+  checkModelDeepLink159: () => {
+    if (/[?&](?:model|preset)=/.test(location.search))
+      void import('#assistant/model-link').then(({ checkModelDeepLink159 }) => checkModelDeepLink159())
+  },
+  ...onFirstCall(() => import('#assistant/model-picker'), 'openModelPicker76', 'openRegenPicker156'),
+}
 type Assistant = typeof assistant
 
 declare module '#core/late' {
   interface Offers extends Assistant {}
-
-  interface Wishes {
-    syncModelChip76(): void
-    renderModelDesktop76(): void
-    openModelPicker76(): void
-    /** Lets the user choose another model, which then answers the message anew. */
-    openRegenPicker156(message: Message): void
-  }
 }
 
 offer(assistant)

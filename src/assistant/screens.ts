@@ -1,3 +1,4 @@
+import { answererOf, choosingFor } from '#assistant/chat-model'
 import { isWide } from '#kit/media'
 import { addSettings } from '#kit/settings-table'
 
@@ -22,16 +23,8 @@ addSettings(
     icon: 'model',
     group: 'connections',
     place: 1,
-    words: 'connect address key endpoint server language llm custom own',
+    value: () => answererOf(choosingFor()).name,
+    words: 'connect address key endpoint server language llm picker preferred brain',
     load: () => import('#assistant/models-screen'),
-  },
-  {
-    id: 'settings-custom-model',
-    panel: 'custommodels',
-    back: 'customModelBack85',
-    title: 'Custom model',
-    icon: 'key',
-    under: 'settings-models',
-    load: () => import('#assistant/custom-model'),
   },
 )

@@ -39,7 +39,6 @@ const kinds: Kind[] = [
         save()
       }
       late.syncModelChip76?.()
-      late.renderModelDesktop76?.()
     },
   },
   {

@@ -18,3 +18,12 @@ export function newChat(title = 'New Chat', fields: Partial<Chat> = {}): Chat {
     ...fields,
   }
 }
+
+/** Stands for the chat that the next message begins, so that something can be chosen for it before it is there. */
+export const upcomingChat: Chat = newChat()
+
+export function takeUpcoming(): Partial<Chat> {
+  const { model76, tree158 } = upcomingChat
+  Object.assign(upcomingChat, { model76: null, tree158: false })
+  return { model76, ...(tree158 && { tree158 }) }
+}

@@ -1,7 +1,7 @@
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { unifiedModelLeg76 } from '#models/custom'
-import { MODEL_LEGS, type ModelLeg } from '#rules/model-legs'
+import { MODEL_LEGS, type ModelLeg, nameAtOwnServer } from '#rules/model-legs'
 import { cut } from '#rules/text'
 
 /** The models that can be chosen, by the leg that serves them. */
@@ -14,7 +14,8 @@ export function fullModel76(id: string = ''): string {
     const model = late.vaultModelGet87?.(ref)
     return model?.displayName || model?.modelId || 'Vaulted model'
   }
-  return id.slice(id.lastIndexOf('/') + 1).replace(/:free$/, '')
+  const name = nameAtOwnServer(id) || id
+  return name.slice(name.lastIndexOf('/') + 1).replace(/:free$/, '')
 }
 
 export function shortModel76(id?: string): string {

@@ -5,6 +5,7 @@ import { toldOf } from '#memory/told'
 import { limitsLine } from '#models/abilities'
 import { connectedServices, latestCodeBlock } from '#models/background'
 import { nowNote, type Occasion, rulesFor } from '#models/context-lines'
+import { pickedModel76 } from '#models/picked-model'
 import { historyTurns, observationsBlock, recentCount, summaryBlock } from '#models/turn-context'
 import type { ModelMessage, Payload, TurnContext } from '#models/types'
 import { cut } from '#rules/text'
@@ -58,7 +59,7 @@ const instructions: readonly Part[] = [
   },
   {
     what: 'active provider',
-    text: ({ chat }) => late.providerContextLine20?.((chat && late.pickedModel76?.(chat)) || ''),
+    text: ({ chat }) => late.providerContextLine20?.((chat && pickedModel76(chat)) || ''),
   },
 ]
 

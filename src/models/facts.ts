@@ -4,7 +4,7 @@ import { fullModel76, shortModel76, UNIFIED_CATALOG76 } from '#models/catalogue'
 import { unifiedLegAvailable76, unifiedModelLeg76 } from '#models/custom'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
-import { MODEL_META156_RAW } from '#rules/model-legs'
+import { MODEL_META156_RAW, type ModelFacts, nameAtOwnServer, OWN_SERVER } from '#rules/model-legs'
 
 declare module '#core/records' {
   interface Chat {
@@ -62,7 +62,8 @@ const news = new Map([
 
 /** All that is known of a model. Nothing shown of it is stored twice, so no label can disagree with its value. */
 export function modelMeta156(id: string = ''): ModelMeta {
-  const row = MODEL_META156_RAW.get(id)
+  const own = nameAtOwnServer(id)
+  const row = own ? factsFromName(own) : MODEL_META156_RAW.get(id)
   const maker = row?.leg === 'openrouter' ? id.slice(0, id.indexOf('/')) : null
   const [name, url] = news.get(maker ?? '') ?? []
   const { params = null, ctx = null } = row ?? {}
@@ -84,6 +85,18 @@ export function modelMeta156(id: string = ''): ModelMeta {
     defaultReasoningEffort: row?.defaultReasoningEffort ?? null,
     announcement: url ? { url, title: `${fullModel76(id)}: news from ${name}` } : null,
     capacity: row?.capacity ?? null,
+  }
+}
+
+/** Of a model on the user's own server only its name is known, which mostly tells its size, as in "llama3.1:8b". */
+function factsFromName(name: string): ModelFacts & { leg: string } {
+  const size = /(?:^|[^a-z\d.])(\d+(?:\.\d+)?)b(?![a-z\d])/i.exec(name)?.[1]
+  const seesImages = /(?:^|[^a-z])(?:vl|vision|llava|moondream|pixtral)(?![a-z])/i.test(name)
+  return {
+    ...MODEL_META156_RAW.get(name),
+    ...(size && { params: `${size}B` }),
+    ...(seesImages && { supportsImages: true }),
+    leg: OWN_SERVER,
   }
 }
 

@@ -3,6 +3,7 @@ import { late } from '#core/late'
 import { pinnedModel76 } from '#models/catalogue'
 import { isSetUp } from '#models/custom'
 import { maxTokensFor156 } from '#models/facts'
+import { pickedModel76 } from '#models/picked-model'
 import { backupModels } from '#models/relay-legs'
 import type { KeylessLeg, Leg, ProviderFailure, RelayOptions, TurnContext, Walk } from '#models/types'
 
@@ -116,7 +117,7 @@ function ownModel(leg: 'custom' | 'vault87', ask: Leg['ask']): Leg['ask'] {
 
 /** The model that is to answer: the one that always answers, the agent's, the chat's, or whichever the relay takes. */
 export function effectiveModel85({ agentModel, chat }: Pick<Walk, 'agentModel' | 'chat'>): string {
-  return pinnedModel76() || agentModel || (chat && late.pickedModel76?.(chat)) || ''
+  return pinnedModel76() || agentModel || (chat && pickedModel76(chat)) || ''
 }
 
 function vaultRef(walk: Walk): string {
@@ -137,8 +138,6 @@ export function holdsFiles({ fileCtx, chatTainted, toolFileDerived }: TurnContex
 export function relayOptions(walk: Walk): RelayOptions {
   const { chat, context } = walk
   const model = effectiveModel85(walk)
-  // "Off" asks for nothing beyond what the model does by itself. To a server it would forbid all thinking.
-  const effort = (chat && late.effectiveEffort129?.(chat)) || undefined
   return {
     model,
     maxTokens: maxTokensFor156(model),
@@ -146,7 +145,7 @@ export function relayOptions(walk: Walk): RelayOptions {
     purpose: 'chat',
     fileTurn: holdsFiles(context),
     sessionId: chat?.id,
-    effort: effort === 'off' ? undefined : effort,
+    effort: chat ? late.effectiveEffort129?.(chat) : undefined,
     affinity: chat?.parentChatId,
   }
 }

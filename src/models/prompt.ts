@@ -7,6 +7,7 @@ import { userZone } from '#core/zone'
 import { toldOf } from '#memory/told'
 import { isAble, limitsLine } from '#models/abilities'
 import { interpolateSlots20, promptSlots20, TOPIC_CONTINUITY76 } from '#models/context-lines'
+import { pickedModel76 } from '#models/picked-model'
 import { systemText } from '#models/system'
 import { PROMPT_RULES } from '#rules/model-calls'
 import { describeCapabilities, nowLine } from '#rules/prompt'
@@ -109,7 +110,7 @@ const parts: readonly Part[] = [
   {
     what: 'active provider',
     joined: 'line',
-    text: ({ chat }) => late.providerContextLine20?.((chat && late.pickedModel76?.(chat)) || ''),
+    text: ({ chat }) => late.providerContextLine20?.((chat && pickedModel76(chat)) || ''),
   },
   { what: 'care', joined: 'line', text: ({ chat }) => (isDeep() || wantsCare(chat)) && careful },
   {

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { Generation } from '#core/generation'
 import { late } from '#core/late'
 import { genStart, genStop } from '#core/running'
+import { state } from '#core/state'
 import { chatWithFallbacksFor, type Question } from '#models/ask'
 import { circuit85, circuitOpen85, noteCircuit85, providerFailure } from '#models/failures'
 import { lastAnswered, usableRecoveryAnswer724, waitRetry87 } from '#models/recovery'
@@ -70,9 +71,8 @@ describe('without an answer', () => {
   })
 
   test('the last question goes to the chosen model, and only its own service rests for a failure', async () => {
-    const own = { customEndpoint85: 'https://own.test', customKeySaved85: true }
-    Object.assign((await import('#core/state')).state, own)
-    late.pickedModel76 = () => 'custom'
+    Object.assign(state, { customEndpoint85: 'https://own.test', customKeySaved85: true })
+    state.chats.A!.model76 = 'custom'
     const models = scripted({ custom: ['', down] })
     await ask(models, { fileCtx: '' })
     expect(asked(models).filter((leg) => leg === 'unified')).toEqual([])

@@ -327,7 +327,7 @@ describe('files', () => {
 
   test("the user's own endpoint never gets one, and is not shut for that", async () => {
     Object.assign(state, { customEndpoint85: 'https://own.test', customKeySaved85: true })
-    late.pickedModel76 = () => 'custom'
+    state.chats.A!.model76 = 'custom'
     const models = scripted({ pollinations: 'Tea.' }, '')
     expect(await ask(models, { fileCtx: '[File tea.txt]' })).toBe('Tea.')
     expect(trail()).toEqual(['custom terminal custom-no-file', 'pollinations-stream terminal empty', 'pollinations ok'])
@@ -341,7 +341,7 @@ describe('the model that the user has chosen', () => {
     ['https://own.test', "Your custom model key isn't saved yet"],
   ])('without what it needs (endpoint "%s") nobody is asked', async (endpoint, words) => {
     state.customEndpoint85 = endpoint
-    late.pickedModel76 = () => 'custom'
+    state.chats.A!.model76 = 'custom'
     const models = scripted({}, 'Blue.')
     expect(await ask(models)).toContain(words)
     expect(models.asked).toEqual([])
@@ -364,7 +364,7 @@ describe('the model that the user has chosen', () => {
   })
 
   test("an agent's own model comes before the chat's", async () => {
-    late.pickedModel76 = () => 'openai'
+    state.chats.A!.model76 = 'openai'
     late.r6ResolveModel20 = async () => ({ via: 'hook', model: 'gemini-2.5-flash' })
     const models = scripted({}, 'Blue.')
     await ask(models)

@@ -169,7 +169,21 @@ export const MODEL_META156_RAW: ReadonlyMap<string, ModelFacts & { readonly leg:
   ),
 )
 
-/** The leg that serves a model, or null for one that the table doesn't know. */
+/** The server that the user has connected. Its models are not in the table. */
+export const OWN_SERVER = 'local'
+
+/** A service of the table may have a model of the same name, so a chosen one of the own server says where it is. */
+export function ownModelId(name: string): string {
+  return `${OWN_SERVER}:${name}`
+}
+
+/** What the own server calls a model, or nothing for one of any other service. */
+export function nameAtOwnServer(model: string): string {
+  const start = ownModelId('')
+  return model.startsWith(start) ? model.slice(start.length) : ''
+}
+
+/** The leg that serves a model, or null for one that nobody knows. */
 export function legOfModel(model: string): string | null {
-  return MODEL_META156_RAW.get(model)?.leg ?? null
+  return nameAtOwnServer(model) ? OWN_SERVER : (MODEL_META156_RAW.get(model)?.leg ?? null)
 }

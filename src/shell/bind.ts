@@ -22,6 +22,7 @@ import { wireImport } from '#shell/import-chat'
 import { wireEnterKey, wireShortcuts } from '#shell/keys'
 import { wireLinks } from '#shell/links'
 import { wireMemoryClear } from '#shell/memory-clear'
+import { wireModelChip } from '#shell/model-chip'
 import { wireAppMode, wireNewChat } from '#shell/new-chat'
 import { revealPage } from '#shell/page'
 import { wirePalette } from '#shell/palette'
@@ -67,6 +68,7 @@ export const wirings: Wiring[] = [
   { name: 'links', run: wireLinks, vital: true },
   { name: 'composer', run: wireComposer, vital: true },
   { name: 'what answers a message', run: prepareEarly },
+  { name: 'choice of the model', run: wireModelChip },
   { name: 'limit of expensive models', run: wireCapBanner },
   { name: 'attach menu', run: wireAttachMenu, vital: true },
   { name: 'import of chats', run: wireImport, vital: true },

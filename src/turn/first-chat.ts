@@ -1,4 +1,4 @@
-import { newChat } from '#chats/new-chat'
+import { newChat, takeUpcoming } from '#chats/new-chat'
 import type { Chat } from '#core/records'
 import { session, state } from '#core/state'
 import { cut } from '#rules/text'
@@ -7,7 +7,7 @@ import { cut } from '#rules/text'
 export function addChat(text: string): Chat {
   const ephemeral = session.isTemporary
   const title = ephemeral ? 'Temporary chat' : cut(text, 36) || 'Files'
-  const chat = newChat(title, { ephemeral })
+  const chat = newChat(title, { ephemeral, ...takeUpcoming() })
   state.chats[chat.id] = chat
   state.currentChatId = chat.id
   return chat

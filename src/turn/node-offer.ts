@@ -2,6 +2,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { pinnedModel76 } from '#models/catalogue'
 import { unifiedModelLeg76 } from '#models/custom'
+import { pickedModel76 } from '#models/picked-model'
 import type { NodeOffer } from '#models/types'
 import { relayBases76 } from '#relay/nodes'
 import type { AnsweringTurn } from '#turn/context'
@@ -22,7 +23,7 @@ async function offerFor(turn: AnsweringTurn): Promise<NodeOffer | null> {
   const isBound = chat.build || chat.ephemeral || readable.length > 0 || fileContext.trim() || late.voiceCallStyle?.()
   if (!node || !message?.id20 || !isPlain || isBound) return null
   const pinned = pinnedModel76()
-  const model = pinned || (await modelOfAgent(turn)) || late.pickedModel76?.(chat) || ''
+  const model = pinned || (await modelOfAgent(turn)) || pickedModel76(chat)
   if (model === 'custom' || (model && !unifiedModelLeg76(model))) return null
   return { turnMsgId20: message.id20, model, pin: Boolean(pinned), node }
 }

@@ -7,6 +7,7 @@ import { sendBackground81 } from '#turn/background'
 import { autosizeComposer76 } from '#turn/composer-size'
 import type { AnsweringTurn, PreparedTurn } from '#turn/context'
 import { flushQueue } from '#turn/flush'
+import { regenWithModel156, showCapBanner156 } from '#turn/model-cap'
 import { hideTyping, showTyping } from '#turn/progress'
 import { drainQueuedTurns70 } from '#turn/queued'
 import { quoteSelection20 } from '#turn/quote'
@@ -30,12 +31,14 @@ const turn = {
   isBusyChat,
   keepFiles,
   quoteSelection20,
+  regenWithModel156,
   resumePending57,
   resumeSoon,
   retrySend20,
   seenReply,
   sendBackground81,
   sendText,
+  showCapBanner156,
   showTyping,
   ...onFirstCall(() => import('#turn/suggestions'), 'maybeSuggest'),
 }

@@ -13,6 +13,8 @@ interface Vaulted {
 
 declare module '#core/records' {
   interface VaultModel extends Vaulted {
+    /** Chats choose it as "vault87:" and this. */
+    ref?: string
     modelId?: string
   }
   interface VaultApiService extends Vaulted {
@@ -30,8 +32,6 @@ declare module '#core/late' {
     effort68(): 'deep' | 'fast'
     /** What Pollinations is asked for, which follows the effort. */
     chatModel68(): string
-    /** The model that the chat has settled on, or nothing. */
-    pickedModel76(chat: Chat): string
     /** The part after "vault87:", or nothing for any other model. */
     vaultRefOfModel87(model: string): string
     vaultModelVerified87(ref: string): boolean

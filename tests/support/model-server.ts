@@ -17,6 +17,8 @@ export interface ScriptedModels {
   reply(...replies: Reply[]): void
   /** The rule that was added last is asked first. */
   when(fits: (request: Asked) => boolean, reply: Reply | ((request: Asked) => Reply)): void
+  /** What it offers, the first by default. */
+  names: string[]
   /** Also the question for its models is left without an answer. */
   listsNothing: boolean
   /** Every request so far, also those that were answered by a rule. */
@@ -108,7 +110,7 @@ export async function startModels(): Promise<ScriptedModels> {
   async function handle(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
     if (incoming.url === '/v1/models') {
       if (models.listsNothing) return
-      return sendJson(response, 200, { data: [{ id: 'scripted-model' }] })
+      return sendJson(response, 200, { data: models.names.map((id) => ({ id })) })
     }
     if (incoming.url !== '/v1/chat/completions') return sendJson(response, 404, { error: { message: 'No such path' } })
     const asked = await read(incoming)
@@ -124,6 +126,7 @@ export async function startModels(): Promise<ScriptedModels> {
   await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
   const models: ScriptedModels = {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`,
+    names: ['scripted-model'],
     listsNothing: false,
     asked: [],
     reply: (...replies) => void queue.push(...replies),

@@ -1,0 +1,102 @@
+import { askAboutModel } from '#assistant/missing-model'
+import { readDevice, writeDevice } from '#core/device-store'
+import { isRecord, text } from '#core/readers'
+import { customConfigured85, unifiedLegAvailable76 } from '#models/custom'
+import type { LegHealth } from '#models/facts'
+import { RELAY65 } from '#relay/deployment'
+import { state as fleet, probeNodes76 } from '#relay/nodes'
+import { legOfModel, nameAtOwnServer, OWN_SERVER } from '#rules/model-legs'
+import type { ConnectedModel, ModelsOffered } from '#rules/relay-routes'
+
+/** What the relay has last said of the models that are there, so that a list of them never waits for it. */
+export interface KnownModels {
+  /** Which services are set up. Without a word of the relay, nobody knows. */
+  services: LegHealth | null
+  /** Of the connected server. */
+  address: string
+  hasKey: boolean
+  /** Whether this page may connect another one. */
+  mayChange: boolean
+  /** The one that answers unless another is chosen. */
+  usual: string
+  names: string[]
+}
+
+const key = 'vexora_models_known'
+
+/** Read once, since a list asks for each of its rows. */
+let known: KnownModels | undefined
+
+export function knownModels(): KnownModels {
+  known ??= readDevice(key, (value) => {
+    const stored = isRecord(value) ? value : {}
+    const names = Array.isArray(stored.names) ? stored.names.filter((name) => typeof name === 'string') : []
+    return {
+      services: isRecord(stored.services) ? (stored.services as LegHealth) : null,
+      address: text(stored.address) ?? '',
+      hasKey: stored.hasKey === true,
+      mayChange: stored.mayChange === true,
+      usual: text(stored.usual) ?? '',
+      names,
+    }
+  })
+  return { ...known, services: fleet.health[RELAY65]?.providers ?? known.services }
+}
+
+export function forgetKnownModels(): void {
+  known = undefined
+}
+
+/** The relay is Vexora's own server: it names what is set up, and the rest is of no use here. */
+export function hasOwnRelay(): boolean {
+  return knownModels().services?.[OWN_SERVER] === true
+}
+
+/** Each answer shows as soon as it is there. False when nobody has answered. */
+export async function askForModels(changed: () => void): Promise<boolean> {
+  const learn = (news: Partial<KnownModels>) => {
+    const before = JSON.stringify(knownModels())
+    known = { ...knownModels(), ...news }
+    if (JSON.stringify(known) === before) return
+    writeDevice(key, known)
+    changed()
+  }
+  const services = probeNodes76().then(() => {
+    const said = fleet.health[RELAY65]?.providers
+    if (said) learn({ services: said })
+    return said !== undefined
+  })
+  const connected = askAboutModel<ConnectedModel>('GET').then((model) => {
+    if (!model?.ok) return false
+    const { url, name, hasKey, mayChange, isThere } = model
+    // The models of a server that is no longer the connected one are gone, and so are those of one that isn't there.
+    const isSame = url === knownModels().address && isThere !== false
+    learn({ address: url, usual: name, hasKey, mayChange, ...(!isSame && { names: [] }) })
+    return true
+  })
+  // A server that is at work may list nothing, and its models are still there.
+  const offered = connected.then(async (isThere) => {
+    const reply = isThere ? await askAboutModel<ModelsOffered>('GET', undefined, '/model/offered') : null
+    if (reply?.models?.length) learn({ names: reply.models.filter(canTalk) })
+  })
+  const answers = await Promise.all([services, connected, offered])
+  return answers[0] || answers[1]
+}
+
+/** Servers list these as well, and they only turn texts into numbers. */
+function canTalk(name: string): boolean {
+  return !/embed|rerank/i.test(name)
+}
+
+/** Why a chosen model can't answer now, or nothing when it can, as far as anybody knows. */
+export function whyMissing(id: string): string {
+  const leg = legOfModel(id)
+  if (id.startsWith('vault87:')) return ''
+  if (!leg) return 'no longer offered'
+  if (leg === 'custom') return customConfigured85() ? '' : 'not set up yet'
+  const { services, names } = knownModels()
+  if (leg === OWN_SERVER)
+    return names.length === 0 || names.includes(nameAtOwnServer(id)) ? '' : 'no longer on your server'
+  const { available, reason } = unifiedLegAvailable76(leg, services ?? undefined)
+  return available ? '' : reason || 'not switched on'
+}

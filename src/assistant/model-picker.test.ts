@@ -1,0 +1,193 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { chatModelLine, chooseModel, syncModelChip76 } from '#assistant/chat-model'
+import { forgetKnownModels } from '#assistant/known-models'
+import { openModelPicker76, openRegenPicker156 } from '#assistant/model-picker'
+import { setNotifyModel190 } from '#assistant/watched-models'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { openChat, state } from '#core/state'
+import { closeLayers } from '#kit/layers'
+import { effectiveModel85 } from '#models/legs'
+import { RELAY65 } from '#relay/deployment'
+import { state as fleet } from '#relay/nodes'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+import { savedChat } from '../../tests/support/saved-state'
+
+const ownRelay = { local: true, groq: true, gemini: false, openrouter: false, pollinations: false }
+const notSetUp = ['toptools', 'tokenharbor', 'zai', 'workersai', 'opencode']
+let offered: string[]
+let chat: Chat
+
+beforeEach(() => {
+  localStorage.clear()
+  forgetKnownModels()
+  freshState()
+  openPage()
+  offered = ['llama3.1:8b', 'qwen2.5-coder:32b', 'nomic-embed-text']
+  state.chats.A = savedChat('A', ['Hi'])
+  state.currentChatId = 'A'
+  chat = openChat()!
+  relaySays({ ...ownRelay, ...Object.fromEntries(notSetUp.map((leg) => [leg, false])) })
+  vi.stubGlobal('fetch', async (address: string) => {
+    if (address.endsWith('/offered')) return Response.json({ ok: true, models: offered })
+    if (address.endsWith('/model')) return Response.json({ ok: true, url: 'http://127.0.0.1:11434/v1', name: '' })
+    return Response.json(fleet.health[RELAY65] ?? {})
+  })
+})
+
+afterEach(closeLayers)
+
+function relaySays(providers: Record<string, boolean>, capacity?: Record<string, string>): void {
+  fleet.health = { [RELAY65]: { ok: true, providers, ...(capacity && { capacity }) } }
+}
+
+const sheet = () => document.getElementById('modelPickerModal76')!
+const rows = () => Array.from(sheet().querySelectorAll<HTMLElement>('[data-model]'))
+const names = () => rows().map((row) => row.dataset.model)
+const press = (attribute: string) => sheet().querySelector<HTMLElement>(`[${attribute}]`)!.click()
+const pick = (id: string) => press(`data-model="${id}"`)
+const isOpen = () => !sheet().dataset.closing
+
+async function open(mode?: string): Promise<void> {
+  openModelPicker76(mode)
+  await vi.waitFor(() => expect(names().some((id) => id?.startsWith('local:'))).toBe(offered.length > 0))
+}
+
+describe('what is offered', () => {
+  test('only what is there, with what it costs and is good at', async () => {
+    await open()
+    const groq = ['openai/gpt-oss-20b', 'openai/gpt-oss-120b']
+    expect(names()).toEqual(['', 'local:llama3.1:8b', 'local:qwen2.5-coder:32b', ...groq])
+    expect(rows().map((row) => row.querySelector('small')!.textContent!.replaceAll('\u00a0', ' '))).toEqual([
+      'llama3.1:8b answers, and another one only when it is down',
+      'Free · Small · 8B',
+      'Free · Good at code · Medium · 32B',
+      'Billed by Groq · Medium · 20B',
+      'Billed by Groq · Large · 120B',
+    ])
+  })
+
+  test('the last list stands there at once, also while nobody answers', async () => {
+    await open()
+    vi.stubGlobal('fetch', () => Promise.reject(new TypeError('gone')))
+    forgetKnownModels()
+    fleet.health = {}
+    openModelPicker76()
+    expect(names()).toContain('local:llama3.1:8b')
+    await vi.waitFor(() => expect(sheet().textContent).toContain('gives no answer'))
+  })
+
+  test('a single model needs no choice', async () => {
+    offered = ['llama3.1:8b']
+    relaySays(Object.fromEntries([...notSetUp, ...Object.keys(ownRelay)].map((leg) => [leg, leg === 'local'])))
+    await open()
+    expect(names()).toEqual(['local:llama3.1:8b'])
+    expect(sheet().textContent).toContain('It answers everything.')
+  })
+
+  test('a service that another relay lacks stays in the list and says why', async () => {
+    offered = []
+    relaySays({ openrouter: true, workersai: false })
+    await open()
+    const row = rows().find(({ dataset }) => dataset.model?.startsWith('@cf/'))!
+    expect(row.textContent!.replaceAll('\u00a0', ' ')).toContain('not switched on yet')
+    relaySays({ openrouter: false })
+    await open()
+    expect(names()).toHaveLength(3)
+    expect(sheet().textContent).toContain('the OpenRouter leg is down, so the rest are off for now.')
+  })
+
+  test('the search leaves headings with something below them, and says when nothing is left', async () => {
+    await open()
+    const field = sheet().querySelector('input')!
+    const type = (text: string) => {
+      field.value = text
+      field.dispatchEvent(new Event('input'))
+      return rows().filter((row) => !row.closest('[hidden]'))
+    }
+    expect(type('GOOD AT').map((row) => row.dataset.model)).toEqual(['local:qwen2.5-coder:32b'])
+    expect(type('nothing of that')).toEqual([])
+    expect(sheet().querySelector<HTMLElement>('#modelPickerEmpty132')!.hidden).toBe(false)
+    expect(type('')).toHaveLength(5)
+  })
+})
+
+describe('a press', () => {
+  test('gives the chat its model, and another one leads back to Auto', async () => {
+    chat.tree158 = true
+    await open()
+    pick('local:qwen2.5-coder:32b')
+    expect([chat.model76, chat.tree158, isOpen()]).toEqual(['local:qwen2.5-coder:32b', false, false])
+    expect(effectiveModel85({ agentModel: '', chat })).toBe('local:qwen2.5-coder:32b')
+    expect(document.getElementById('modelChip76')!.textContent).toBe('qwen2.5-coder:32b')
+    await open()
+    pick('local:qwen2.5-coder:32b')
+    expect(chat.model76).toBeNull()
+  })
+
+  test('in a world where one model answers everywhere, chooses for this chat all the same', async () => {
+    Object.assign(state, { singleModel76: true, preferredModel76: 'openai/gpt-oss-120b' })
+    await open()
+    pick('local:llama3.1:8b')
+    expect(effectiveModel85({ agentModel: '', chat })).toBe('local:llama3.1:8b')
+  })
+
+  test('chooses the model for all chats, and none when it is pressed again', async () => {
+    for (const wanted of ['openai/gpt-oss-120b', '']) {
+      await open('preferred')
+      pick('openai/gpt-oss-120b')
+      expect([state.preferredModel76, chat.model76]).toEqual([wanted, null])
+    }
+  })
+
+  test('has a message answered anew', async () => {
+    const again = vi.fn()
+    late.regenWithModel156 = again
+    openRegenPicker156(chat.messages[0]!)
+    pick('openai/gpt-oss-120b')
+    expect(again).toHaveBeenCalledWith(chat.messages[0], 'openai/gpt-oss-120b')
+  })
+
+  test('on a full model tells of it, and the user hears once when it is back', async () => {
+    relaySays({ openrouter: true }, { 'z-ai/glm-5.3': 'adding' })
+    await open()
+    pick('z-ai/glm-5.3')
+    const drawer = document.getElementById('modelDrawerModal156')!
+    expect(drawer.textContent).toContain('Adding capacity')
+    drawer.querySelector<HTMLElement>('[data-watch]')!.click()
+    expect(drawer.querySelector('[data-watch]')!.textContent).toContain('tap to stop')
+    expect(chat.model76).toBeNull()
+    for (const capacity of [undefined, {}, {}]) {
+      relaySays({ openrouter: true }, capacity)
+      await open()
+    }
+    expect(document.getElementById('notify20')!.textContent!.match(/glm-5\.3 is back/g)).toHaveLength(1)
+    expect(setNotifyModel190('', true)).toBe(false)
+  })
+})
+
+test('a chosen model that is gone is named, and others are offered', async () => {
+  await open()
+  pick('local:llama3.1:8b')
+  offered = ['qwen2.5-coder:32b']
+  openModelPicker76()
+  await vi.waitFor(() => expect(sheet().textContent).toContain('llama3.1:8b is no longer on your server.'))
+  expect(names()).toContain('local:qwen2.5-coder:32b')
+  expect(document.getElementById('modelBtn76')!.title).toBe('llama3.1:8b is no longer on your server')
+})
+
+test.each([
+  [{ model: null }, 'Auto — the usual order'],
+  [{ model: 'gemini-2.5-flash' }, 'gemini-2.5-flash · Gemini'],
+  [{ model: 'local:llama3.1:8b' }, 'llama3.1:8b · Your server'],
+  [{ model: 'gone/away' }, 'Auto — the usual order'],
+  [{ model: 'openai', preset: 'Work & play' }, 'Preset: Work & play'],
+  [{ model: null, tree: true }, 'Decision Tree · Sorts a message instead of chatting'],
+])('%o reads "%s"', (choice, line) => {
+  chooseModel(chat, choice)
+  expect(chatModelLine(chat)).toBe(line)
+  state.currentChatId = null
+  syncModelChip76()
+  expect(document.getElementById('modelChip76')!.textContent).toBe('Auto')
+})

@@ -1,0 +1,216 @@
+import './model-picker.late.css'
+import { chooseModel, choosingFor, shortName, syncModelChip76 } from '#assistant/chat-model'
+import { askForModels, hasOwnRelay, knownModels, whyMissing } from '#assistant/known-models'
+import { openModelDrawer156 } from '#assistant/model-drawer'
+import { type ModelGroup, type ModelList, type ModelRow, modelList } from '#assistant/model-list'
+import { presetPresses, presetRows } from '#assistant/preset-rows'
+import { stackedSheet } from '#assistant/stacked-sheet'
+import { checkNotifyModelBack190 } from '#assistant/watched-models'
+import { late } from '#core/late'
+import type { Chat, Message } from '#core/records'
+import { openChat, state } from '#core/state'
+import { save } from '#core/storage'
+import { icon } from '#kit/icons'
+import { html, type Markup } from '#kit/markup'
+import { notify20 } from '#kit/notices'
+import { onPress } from '#kit/page'
+import { renew } from '#kit/renew'
+import { pinnedModel76 } from '#models/catalogue'
+import { modelMeta156, modelOpenness156, modelPickBlocked156 } from '#models/facts'
+import { pickedModel76, wishedModel } from '#models/picked-model'
+
+/** Whose model is chosen: that of the open chat, the one for all chats, or the one that answers a message anew. */
+export type PickerMode = 'chat' | 'preferred' | 'regen'
+
+const titles: Record<PickerMode, string> = {
+  chat: 'Model for this chat',
+  preferred: 'Model for all chats',
+  regen: 'Answer again with',
+}
+/** Up to so many are seen at a glance. */
+const fewModels = 7
+
+const sheet = stackedSheet('modelPickerModal76', {
+  top: html`<label class="search-field model-search">${icon('search')}<input type="search" id="modelPickerFilter132" placeholder="Search models…" aria-label="Search models" autocomplete="off" /></label>`,
+  foot: html`<p id="modelPickerEmpty132" class="empty" hidden>No models match your search.</p>`,
+})
+let mode: PickerMode = 'chat'
+let asked: Message | null = null
+let isSilent = false
+
+/** Shows at once what was there last, then asks the relay. */
+export function openModelPicker76(wanted?: string): void {
+  mode = wanted === 'preferred' || wanted === 'regen' ? wanted : 'chat'
+  sheet.body.id = 'modelPickerBody76'
+  paintPicker()
+  sheet.open(titles[mode])
+  void askForModels(paintOpen).then((isThere) => {
+    isSilent = !isThere
+    paintOpen()
+    syncModelChip76()
+  })
+}
+
+/** The message is answered anew with the model that is chosen. */
+export function openRegenPicker156(message: Message): void {
+  asked = message
+  openModelPicker76('regen')
+}
+
+function paintOpen(): void {
+  if (sheet.isOpen()) paintPicker()
+}
+
+function paintPicker(): void {
+  const chat = choosingFor()
+  const list = modelList(mode === 'preferred' ? null : chat)
+  const rows = list.groups.flatMap((group) => group.rows)
+  for (const { id, name, block } of rows) if (!block.blocked) checkNotifyModelBack190(id, name)
+  sheet.body.closest('.sheet')!.classList.toggle('few-models', rows.length <= fewModels)
+  renew(
+    sheet.body,
+    html`${notes(chat, list)}${models(chat, list, rows)}${mode !== 'preferred' && more(chat)}${foot(list)}`,
+  )
+  filterModelPicker132(searchField().value)
+}
+
+function notes(chat: Chat, { note }: ModelList): (Markup | false)[] {
+  const chosen = mode === 'preferred' ? state.preferredModel76 : wishedModel(chat)
+  const missing = chosen && whyMissing(chosen)
+  const pinned = mode !== 'preferred' && pinnedModel76()
+  const instead = pinned || mode === 'preferred' ? 'Choose another.' : 'Auto answers until you choose another.'
+  return [
+    isSilent &&
+      html`<p class="model-note" role="status">Vexora’s own server gives no answer. These models were there last.</p>`,
+    missing !== '' &&
+      html`<p class="model-note warning" role="status">${icon('warning')}<span><strong>${shortName(chosen)}</strong> is ${missing}. ${instead}</span></p>`,
+    pinned !== false &&
+      pinned !== '' &&
+      html`<p class="model-note">${shortName(pinned)} answers in all chats. Choose one here, and each chat has its own again.</p>`,
+    note !== '' && html`<p class="model-note">${note}</p>`,
+  ]
+}
+
+function models(chat: Chat, { groups }: ModelList, rows: ModelRow[]): Markup {
+  const picked = mode === 'preferred' ? state.preferredModel76 : chat.tree158 ? 'tree' : pickedModel76(chat)
+  const usual = knownModels().usual || knownModels().names[0] || 'The usual model'
+  const hasOthers = groups.length > 1 || !hasOwnRelay()
+  const isOnly = rows.length === 1 && mode !== 'preferred'
+  const auto: ModelRow = {
+    id: '',
+    name: 'Auto',
+    about: hasOthers ? `${usual} answers, and another one only when it is down` : `${usual} answers`,
+    block: { blocked: false },
+    missing: '',
+  }
+  // With one model there is nothing to choose, and it says so.
+  if (isOnly && (!picked || picked === rows[0]!.id)) {
+    const note = 'It answers everything. Connect another one, and you can choose here.'
+    return group({ ...groups[0]!, rows }, rows[0]!.id, note)
+  }
+  return html`${mode !== 'preferred' && group({ title: '', about: '', rows: [auto] }, picked)}${groups.map((one) => group(one, picked))}`
+}
+
+function group({ title, about, rows }: ModelGroup, picked: string, note = ''): Markup {
+  return html`<section class="model-group" data-key="${title || 'auto'}">
+    ${title && html`<h3 class="model-leg76">${title}${about && html` <small>— ${about}</small>`}</h3>`}
+    ${rows.map((row) => modelRow(row, row.id === picked))}
+    ${note && html`<p class="setting-note">${note}</p>`}
+  </section>`
+}
+
+function modelRow({ id, name, about, block, missing }: ModelRow, isPicked: boolean): Markup {
+  return html`<div class="model-row76${missing && ' off'}${block.blocked && ' capped'}" data-key="model ${id}">
+    <button type="button" class="row" data-model="${id}" title="${id || name}" ${isPicked && html`aria-current="true"`}>
+      <span class="row-text"><span class="model-name" dir="auto">${name}</span><small>${about}</small></span>
+      ${block.blocked && html`<span class="tag">${block.text}</span>`}${isPicked && icon('check')}
+    </button>
+    ${id && html`<button type="button" class="icon-button" data-learn="${id}" title="Learn more" aria-label="Learn more about ${name}">${icon('info')}</button>`}
+  </div>`
+}
+
+/** What else can be chosen for a chat. */
+function more(chat: Chat): (Markup | null)[] {
+  const tree =
+    mode === 'chat'
+      ? html`<section class="model-group" data-key="decisions">
+          <h3 class="model-leg76">Decisions <small>— Sorts a message instead of chatting</small></h3>
+          <div class="model-row76"><button type="button" class="row" data-tree ${chat.tree158 && html`aria-current="true"`}>
+            <span class="row-text">Decision Tree <small>Answers yes/no and pick-one questions</small></span>${chat.tree158 && icon('check')}
+          </button></div>
+        </section>`
+      : null
+  return [presetRows(chat), tree]
+}
+
+function foot({ groups }: ModelList): Markup {
+  const { open, total, closed } = modelOpenness156()
+  const hasRouted = groups.some(({ rows }) => rows.some(({ id }) => modelMeta156(id).leg === 'openrouter'))
+  const isClosed =
+    closed.length > 0 && ` ${closed.join(', ')}${closed.length === 1 ? '’s' : '’'} weights are not public.`
+  return html`<footer class="model-foot" data-key="foot">
+    ${hasRouted && total > 0 && html`<p class="setting-note">${open} of the ${total} OpenRouter models are open weights.${isClosed}</p>`}
+    ${knownModels().mayChange && html`<button type="button" class="button" data-connect>${icon('add')} Connect a model</button>`}
+  </footer>`
+}
+
+function searchField(): HTMLInputElement {
+  return sheet.body.parentElement!.querySelector('input')!
+}
+
+/** Leaves the rows whose text holds what was typed, and the headings that still have one. */
+export function filterModelPicker132(text: string): void {
+  const wanted = text.trim().toLowerCase()
+  const rows = Array.from(sheet.body.querySelectorAll<HTMLElement>('.model-row76'))
+  for (const row of rows) row.hidden = !row.textContent!.replaceAll('\u00a0', ' ').toLowerCase().includes(wanted)
+  for (const section of sheet.body.querySelectorAll<HTMLElement>('.model-group'))
+    section.hidden = !section.querySelector('.model-row76:not([hidden])')
+  sheet.body.parentElement!.querySelector<HTMLElement>('#modelPickerEmpty132')!.hidden = rows.some((row) => !row.hidden)
+}
+
+/** What can't be chosen now says why instead. */
+function pick(id: string): void {
+  const block = modelPickBlocked156(id, mode === 'preferred' ? null : choosingFor())
+  if (block.blocked && block.reason === 'capacity') openModelDrawer156(id)
+  else {
+    sheet.close()
+    if (block.blocked) late.showCapBanner156?.(openChat(), id)
+    else if (mode === 'preferred') prefer(id)
+    else choose(choosingFor(), id)
+  }
+}
+
+function prefer(id: string): void {
+  state.preferredModel76 = id === state.preferredModel76 ? '' : id
+  save()
+  syncModelChip76()
+}
+
+/** The chosen one, pressed again, leads back to Auto. */
+function choose(chat: Chat, id: string): void {
+  if (pinnedModel76()) {
+    state.singleModel76 = false
+    notify20('done', 'Each chat has its own model again.')
+  }
+  const model = id === pickedModel76(chat) && !chat.tree158 ? null : id || null
+  chooseModel(chat, { model })
+  if (mode === 'regen' && asked) late.regenWithModel156?.(asked, model)
+}
+
+function pickTree(): void {
+  const chat = choosingFor()
+  sheet.close()
+  chooseModel(chat, { model: null, tree: !chat.tree158 })
+}
+
+onPress(sheet.body, {
+  'data-model': pick,
+  'data-learn': (id) => openModelDrawer156(id),
+  'data-tree': pickTree,
+  'data-connect': () => {
+    sheet.close()
+    late.openSettingsScreen76?.('settings-models')
+  },
+  ...presetPresses({ chat: choosingFor, done: sheet.close, changed: paintPicker }),
+})
+searchField().addEventListener('input', () => filterModelPicker132(searchField().value))

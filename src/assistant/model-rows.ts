@@ -1,0 +1,48 @@
+import { chatModelLine, choosingFor, modelLine, syncModelChip76 } from '#assistant/chat-model'
+import { modelList } from '#assistant/model-list'
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import type { Markup } from '#kit/markup'
+import { actionRow, settingGroup, switchRow } from '#kit/setting-rows'
+import { pickedModel76 } from '#models/picked-model'
+
+/** Which of the connected models answers: in the open chat, or everywhere. */
+export function modelRows(): Markup | null {
+  const { singleModel76, preferredModel76 } = state
+  return settingGroup('Who answers', [
+    actionRow({ title: 'Model for this chat', about: chatModelLine(choosingFor()), press: 'pickModel', forward: true }),
+    switchRow({
+      title: 'Same brain every turn',
+      about: 'One model answers every turn — no switching when it is down',
+      name: 'singleModel',
+      on: singleModel76,
+    }),
+    actionRow({
+      title: 'Preferred model',
+      about: preferredModel76 ? modelLine(preferredModel76) : 'Not picked yet',
+      press: 'preferModel',
+      forward: true,
+    }),
+  ])
+}
+
+export const modelPresses = {
+  pickModel: () => void late.openModelPicker76?.(),
+  preferModel: () => void late.openModelPicker76?.('preferred'),
+}
+
+export const modelChanges = { singleModel: (value: string) => setSingleModel(value === 'on') }
+
+function setSingleModel(on: boolean): void {
+  state.singleModel76 = on
+  if (on && !state.preferredModel76) state.preferredModel76 = pickedModel76(choosingFor()) || firstThere()
+  save()
+  syncModelChip76()
+}
+
+/** One that nobody has set up would leave every question without an answer. */
+function firstThere(): string {
+  const rows = modelList(null).groups.flatMap((group) => group.rows)
+  return rows.find(({ missing, block }) => !missing && !block.blocked)?.id ?? 'openai-fast'
+}

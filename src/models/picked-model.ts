@@ -1,0 +1,26 @@
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { unifiedModelLeg76 } from '#models/custom'
+
+declare module '#core/records' {
+  /** A team's file may name the model for its chats. */
+  interface Channel {
+    model76?: string
+  }
+  interface Project {
+    model76?: string
+  }
+}
+
+/** The model that the chat has settled on, or nothing. One that nobody serves any more counts as none. */
+export function pickedModel76(chat: Chat): string {
+  const model = wishedModel(chat)
+  return model && unifiedModelLeg76(model) ? model : ''
+}
+
+/** What was chosen, be it still there or not: the chat's own choice, else that of its team. */
+export function wishedModel({ model76, projectId, channel76 }: Chat): string {
+  const project = projectId && Object.hasOwn(state.projects, projectId) ? state.projects[projectId] : null
+  const ofTeam = (project ?? state.channels76[channel76])?.model76
+  return model76 || (typeof ofTeam === 'string' ? ofTeam.trim() : '')
+}
