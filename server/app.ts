@@ -5,6 +5,7 @@ import { onOurHost } from './entry'
 import { createLiveView } from './live-view/routes'
 import { withinLimits } from './relay/body'
 import { keptModel } from './relay/connect-model'
+import { openKeys } from './relay/public-keys'
 import { createRelay, type Ground } from './relay/routes'
 import { openUsage } from './relay/usage'
 import { connectModels } from './relay/walk'
@@ -31,6 +32,7 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
     store,
     secrets: openSecrets(store, settings.dataDir),
     usage,
+    keys: openKeys(store),
     models: connectModels(settings.legs, { note: usage.note }),
     token: settings.token || clientToken(settings.dataDir),
   }
@@ -39,7 +41,7 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
   const app = new Hono()
   app.use(onOurHost(settings))
   app.use(safeHeaders)
-  app.use(withinLimits(ground.token))
+  app.use(withinLimits(ground))
   app.route('/relay', createRelay(ground))
   app.route('/live-view', createLiveView(ground))
   app.route('/', siteFacts(ground))

@@ -1,6 +1,7 @@
 import type { Context, MiddlewareHandler } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { showsToken } from '../entry'
+import type { Ground } from './routes'
 
 /** The request's JSON, or undefined when it has none that can be read. */
 export async function readJson(context: Context): Promise<unknown> {
@@ -21,10 +22,10 @@ const ofOurPages: readonly [path: RegExp, bytes: number][] = [
   [/./, 32 * MB],
 ]
 
-/** No request can fill the memory, and whoever shows no token may send next to nothing. */
-export function withinLimits(token: string): MiddlewareHandler {
+/** No request can fill the memory, and whoever shows neither token nor key may send next to nothing. */
+export function withinLimits({ token, keys }: Pick<Ground, 'token' | 'keys'>): MiddlewareHandler {
   return (context, next) => {
-    const isOurs = showsToken(context, token)
+    const isOurs = showsToken(context, token) || keys.shownIn(context) !== null
     const maxSize = isOurs ? ofOurPages.find(([path]) => path.test(context.req.path))![1] : ofStrangers
     const most = isOurs ? `${maxSize / MB} MB` : '100 KB without a client token'
     const error = `This is too large: the server takes up to ${most} here.`

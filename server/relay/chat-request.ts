@@ -15,6 +15,8 @@ export interface ChatRequest {
   model: string
   maxTokens: number
   effort: string
+  /** As the model's server has it, unless somebody has set one. */
+  temperature: number | null
   /** The chat in which a person waits for the answer; small calls have none. */
   chat: string
   pin: boolean
@@ -36,6 +38,7 @@ export function readChatRequest(body: unknown): ChatRequest | null {
     model: text(body.model),
     maxTokens: typeof body.max_tokens === 'number' && body.max_tokens > 0 ? Math.floor(body.max_tokens) : 0,
     effort: text(body.effort),
+    temperature: typeof body.temperature === 'number' ? body.temperature : null,
     chat: text(body.sessionId),
     pin: body.pin === true,
     fileTurn: body.fileTurn === true,

@@ -4,7 +4,16 @@ type Pieces = AsyncIterable<Piece> | Iterable<Piece>
 
 /** An answer while it is written. `stop` ends the request to the model when the reader goes away. */
 export function eventStream(pieces: Pieces, stop: AbortController, headers: Record<string, string> = {}): Response {
-  const events = eventsOf(pieces)
+  return textStream(eventsOf(pieces), stop, headers)
+}
+
+/** The same for events in a form of their own. */
+export function textStream(
+  written: AsyncIterable<string>,
+  stop: AbortController,
+  headers: Record<string, string> = {},
+): Response {
+  const events = written[Symbol.asyncIterator]()
   const encoder = new TextEncoder()
   const body = new ReadableStream<Uint8Array>({
     async pull(controller) {

@@ -104,8 +104,8 @@ async function post(leg: Leg, body: Record<string, unknown>, signal: AbortSignal
   })
   if (response.ok) return response
   await response.body?.cancel()
-  const { reasoning_effort: effort, max_tokens: most, ...rest } = body
-  if (response.status === 400 && (effort || most)) return post(leg, rest, signal)
+  const { reasoning_effort: effort, max_tokens: most, temperature, ...rest } = body
+  if (response.status === 400 && (effort || most || temperature !== undefined)) return post(leg, rest, signal)
   throw failureOf(response)
 }
 
@@ -130,6 +130,7 @@ function bodyFor(model: string, request: ChatRequest, stream: boolean): Record<s
     stream,
     ...(request.maxTokens && { max_tokens: request.maxTokens }),
     ...(effort && { reasoning_effort: effort }),
+    ...(request.temperature !== null && { temperature: request.temperature }),
     ...(request.tools.length > 0 && { tools: request.tools, tool_choice: request.toolChoice ?? 'auto' }),
   }
 }

@@ -1,6 +1,7 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto'
 import type { Context } from 'hono'
 import { isRecord } from '#rules/record'
+import type { Store } from '../store'
 import { keepTable } from '../tables'
 import { readJson } from './body'
 import type { Capability } from './routes'
@@ -18,7 +19,7 @@ interface KeyRow {
 const longestName = 60
 
 /** The keys with which the user's own programs may call Vexora. A key is known by its print alone, once it is handed out. */
-export const publicKeys: Capability = (relay, { store }) => {
+export function openKeys(store: Store) {
   keepTable(store, 'public_keys', [
     `create table if not exists public_keys (
       id text primary key,
@@ -39,7 +40,32 @@ export const publicKeys: Capability = (relay, { store }) => {
     'select id, name, prefix, createdAt, lastUsedAt, calls, revoked from public_keys where owner = ? order by createdAt',
   )
   const revoke = store.prepare('update public_keys set revoked = 1 where owner = ? and id = ?')
+  const find = store.prepare<[string], { id: string }>('select id from public_keys where print = ? and revoked = 0')
+  const count = store.prepare('update public_keys set calls = calls + 1, lastUsedAt = ? where id = ?')
+  return {
+    /** The whole key, this once. */
+    make(owner: string, name: string): string {
+      const key = `vxk_${randomBytes(24).toString('base64url')}`
+      add.run(randomUUID(), owner, name, key.slice(0, 10), printOf(key), Date.now())
+      return key
+    },
+    of: (owner: string) => all.all(owner),
+    revoke: (owner: string, id: string) => revoke.run(owner, id).changes > 0,
+    /** The id of the key that a program shows, unless it is unknown or revoked. */
+    shownIn(context: Context): string | null {
+      const key =
+        /^Bearer (.+)$/i.exec(context.req.header('Authorization') ?? '')?.[1] ?? context.req.header('X-Api-Key')
+      return key ? (find.get(printOf(key.trim()))?.id ?? null) : null
+    },
+    count: (id: string) => void count.run(Date.now(), id),
+  }
+}
 
+function printOf(key: string): string {
+  return createHash('sha256').update(key).digest('hex')
+}
+
+export const publicKeys: Capability = (relay, { keys }) => {
   relay.use('/v1/keys/*', async (context, next) => {
     if (/^[0-9a-f]{32}$/.test(ownerOf(context))) return next()
     return context.json(
@@ -49,26 +75,23 @@ export const publicKeys: Capability = (relay, { store }) => {
   })
 
   relay.get('/v1/keys', (context) => {
-    const keys = all.all(ownerOf(context)).map(({ lastUsedAt, revoked, ...key }) => ({
+    const listed = keys.of(ownerOf(context)).map(({ lastUsedAt, revoked, ...key }) => ({
       ...key,
       ...(lastUsedAt && { lastUsedAt }),
       revoked: revoked === 1,
     }))
-    return context.json({ ok: true, keys })
+    return context.json({ ok: true, keys: listed })
   })
 
   relay.post('/v1/keys', async (context) => {
     const body = await readJson(context)
     const name = isRecord(body) && typeof body.name === 'string' ? body.name.trim().slice(0, longestName) : ''
     if (!name) return context.json({ ok: false, error: 'A key needs a name.' }, 400)
-    const key = `vxk_${randomBytes(24).toString('base64url')}`
-    const print = createHash('sha256').update(key).digest('hex')
-    add.run(randomUUID(), ownerOf(context), name, key.slice(0, 10), print, Date.now())
-    return context.json({ ok: true, key })
+    return context.json({ ok: true, key: keys.make(ownerOf(context), name) })
   })
 
   relay.delete('/v1/keys/:id', (context) => {
-    const revoked = revoke.run(ownerOf(context), context.req.param('id')).changes > 0
+    const revoked = keys.revoke(ownerOf(context), context.req.param('id'))
     return context.json({ ok: revoked, revoked }, revoked ? 200 : 404)
   })
 }

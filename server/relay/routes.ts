@@ -12,7 +12,8 @@ import { health } from './health'
 import { history } from './history'
 import { preview } from './preview'
 import { providerRoutes } from './provider-routes'
-import { publicKeys } from './public-keys'
+import { publicApi } from './public-api'
+import { type openKeys, publicKeys } from './public-keys'
 import { push } from './push'
 import { route } from './route'
 import { sharedChats, sharing } from './share'
@@ -27,6 +28,7 @@ export interface Ground {
   models: Models
   secrets: Secrets
   usage: ReturnType<typeof openUsage>
+  keys: ReturnType<typeof openKeys>
   /** What the page shows to be let in. */
   token: string
 }
@@ -35,7 +37,7 @@ export interface Ground {
 export type Capability = (relay: Hono, ground: Ground) => void
 
 /** For probes, the service worker and other programs, which know no client token. */
-const open: Capability[] = [health, push, signInPage, sharedChats, stagedFiles]
+const open: Capability[] = [health, push, signInPage, sharedChats, stagedFiles, publicApi]
 
 const forThePage: Capability[] = [
   chat,
