@@ -19,6 +19,8 @@ export function createLiveView(ground: Pick<Ground, 'settings' | 'token' | 'secr
       engines: { hyperbrowser: false, browserbase: false, browserless: false },
     } satisfies BrowserLimits),
   )
+  // Whoever has the page's token and names a vault is let in to it.
+  liveView.post('/vault/token', (context) => context.json({ ok: true, proof: false }))
   customModel(liveView, ground)
   liveView.all('*', (context) =>
     context.json({ ok: false, error: 'This live-view worker runs no browsers.', code: 'NOT_FOUND' }, 404),

@@ -108,3 +108,31 @@ test('what is not set up says so, and the health tells it before', async () => {
   expect(await providers({ ask })).toMatchObject(none)
   expect(await providers(await provider(json({})))).toMatchObject({ deepseek: true, deepseekFiles: true, openai: true })
 })
+
+test.each([
+  [
+    '/deepseek/messages',
+    'deepseek',
+    [
+      { type: 'message_start', message: { usage: { input_tokens: 9, output_tokens: 1 } } },
+      { type: 'content_block_delta', delta: { type: 'text_delta', text: 'Grüße' } },
+      { type: 'message_delta', usage: { output_tokens: 4 } },
+    ],
+    [9, 4],
+  ],
+  ['/openai/chat/completions', 'openai', [{ choices: [{ delta: { content: 'x'.repeat(40) } }] }], [8, 10]],
+])('what a model has written through %s is counted', async (path, leg, events, [prompt, completion]) => {
+  const { ask } = await provider((response) => {
+    response.writeHead(200)
+    // Cut in the middle of a line, as networks do.
+    const lines = events.map((event) => `data: ${JSON.stringify(event)}\n\n`).join('')
+    response.write(lines.slice(0, 30), () => setTimeout(() => response.end(lines.slice(30)), 5))
+  })
+  const messages = [{ role: 'user', content: 'Hi' }]
+  await (await ask(`/relay${path}`, { body: { model: 'm', messages } })).text()
+  const { byModel } = await (await ask('/relay/usage')).json()
+  const total_tokens = prompt! + completion!
+  expect(byModel).toEqual({
+    [leg]: { m: { calls: 1, total_tokens, prompt_tokens: prompt, completion_tokens: completion } },
+  })
+})

@@ -3,11 +3,13 @@ import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import { PATIENCE } from '#rules/patience'
 import { isRecord, recordOf } from '#rules/record'
 import type { FileHandedOn, OfferedModels, RouteNotSetUp } from '#rules/relay-routes'
+import { textOf } from '#rules/text'
 import type { Environment } from '../settings'
 import { readJson } from './body'
 import { address } from './legs'
 import { watchOver } from './model-server'
 import type { Capability } from './routes'
+import { streamCost } from './stream-cost'
 
 const names = { deepseek: 'DeepSeek', openai: 'OpenAI', anthropic: 'Anthropic' } as const
 type Name = keyof typeof names
@@ -43,24 +45,27 @@ interface Route {
   headers: (key: string) => Record<string, string>
   /** Sent when the provider breaks off, where the page waits for such a word. */
   whenBroken?: string
+  /** A model answers there, which counts as usage. */
+  isModel?: true
 }
 
 const handedOn: readonly Route[] = [
-  { path: '/deepseek/messages', provider: 'deepseek', to: '/messages', headers: withKeyAlone },
-  { path: '/anthropic/v1/messages', provider: 'anthropic', to: '/messages', headers: withKeyAlone },
+  { path: '/deepseek/messages', provider: 'deepseek', to: '/messages', headers: withKeyAlone, isModel: true },
+  { path: '/anthropic/v1/messages', provider: 'anthropic', to: '/messages', headers: withKeyAlone, isModel: true },
   {
     path: '/openai/chat/completions',
     provider: 'openai',
     to: '/chat/completions',
     headers: asBearer,
     whenBroken: 'data: {"vexora_stream_error":true}\n\n',
+    isModel: true,
   },
   { path: '/deepseek/tools/search', provider: 'deepseek', to: '/tools/search', headers: asBearer },
   { path: '/deepseek/tools/fetch', provider: 'deepseek', to: '/tools/fetch', headers: asBearer },
 ]
 
 /** The page builds these requests itself; the relay adds the key, and takes out what is meant for the relay alone. */
-export const providerRoutes: Capability = (relay, { settings: { providers } }) => {
+export const providerRoutes: Capability = (relay, { settings: { providers }, usage }) => {
   for (const route of handedOn) {
     relay.post(route.path, async (context) => {
       const provider = providers[route.provider]
@@ -68,7 +73,19 @@ export const providerRoutes: Capability = (relay, { settings: { providers } }) =
       const { purpose: _purpose, route: _route, ...body } = recordOf(await readJson(context))
       const headers = { 'Content-Type': 'application/json', ...route.headers(provider.key) }
       const request = { method: 'POST', headers, body: JSON.stringify(body) }
-      return handOn(context, provider, route.to, request, route.whenBroken)
+      const { whenBroken, isModel, provider: leg } = route
+      const cost = isModel && streamCost(body.messages)
+      const stream: Reading = {
+        whenBroken,
+        ...(cost && {
+          read: cost.read,
+          end() {
+            const spent = cost.spent()
+            if (spent) usage.note({ leg, model: textOf(body.model), ...spent })
+          },
+        }),
+      }
+      return handOn(context, provider, route.to, request, stream)
     })
   }
 
@@ -129,12 +146,19 @@ function unreadable(context: Context): Response {
 const kept = ['Content-Type', 'Retry-After', 'request-id']
 const longestReason = 4000
 
+interface Reading {
+  whenBroken?: string | undefined
+  read?(piece: Uint8Array): void
+  /** Once, however the stream has ended. */
+  end?(): void
+}
+
 async function handOn(
   context: Context,
   { url, key }: Provider,
   path: string,
   request: RequestInit,
-  whenBroken?: string,
+  stream: Reading = {},
 ): Promise<Response> {
   const watch = watchOver(context.req.raw.signal)
   watch.expectWithin(PATIENCE.relay.answer)
@@ -149,7 +173,7 @@ async function handOn(
     kept.flatMap((name) => [[name, response.headers.get(name) ?? '']]).filter(([, value]) => value),
   )
   if (response.ok && response.body) {
-    return new Response(pieces(response.body, watch, whenBroken), {
+    return new Response(pieces(response.body, watch, stream), {
       headers: { ...headers, 'Cache-Control': 'no-store' },
     })
   }
@@ -164,25 +188,35 @@ async function handOn(
 function pieces(
   body: ReadableStream<Uint8Array>,
   watch: ReturnType<typeof watchOver>,
-  whenBroken: string | undefined,
+  { whenBroken, read, end }: Reading,
 ): ReadableStream<Uint8Array> {
   const reader = body.getReader()
+  let isOver = false
+  const over = () => {
+    watch.end()
+    // A reader who goes away also breaks off the reading that waits.
+    if (!isOver) end?.()
+    isOver = true
+  }
   return new ReadableStream({
     async pull(stream) {
       try {
         watch.expectWithin(PATIENCE.relay.betweenPieces)
         const { done, value } = await reader.read()
-        if (!done) return stream.enqueue(value)
-        watch.end()
+        if (!done) {
+          read?.(value)
+          return stream.enqueue(value)
+        }
+        over()
         stream.close()
       } catch (error) {
-        watch.end()
+        over()
         if (!whenBroken) return stream.error(error)
         stream.enqueue(new TextEncoder().encode(whenBroken))
         stream.close()
       }
     },
     // The provider would go on writing for nobody.
-    cancel: () => watch.end(),
+    cancel: over,
   })
 }

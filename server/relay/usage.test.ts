@@ -22,7 +22,7 @@ test('what the models were asked is counted by day, leg and model, and never the
 
   expect(await usage('days=2&model=small')).toEqual({
     ok: true,
-    totals: { calls: 2, total_tokens: 120, prompt_tokens: 107, completion_tokens: 13 },
+    totals: { calls: 1, total_tokens: 10, prompt_tokens: 7, completion_tokens: 3 },
     byModel: { local: { small: { calls: 2, total_tokens: 120, prompt_tokens: 107, completion_tokens: 13 } } },
     days: [
       { day: '20260105', totals: { calls: 1, total_tokens: 110, prompt_tokens: 100, completion_tokens: 10 } },

@@ -66,10 +66,11 @@ export const usage: Capability = (relay, { usage, models }) => {
       byModel[row.leg] ??= {}
       byModel[row.leg]![row.model] = totalsOf(rows.filter(({ leg, model }) => leg === row.leg && model === row.model))
     }
+    const today = rows.filter(({ day }) => day === dayBefore(0))
     const each = Array.from({ length: days }, (_, index) => dayBefore(days - 1 - index))
     return context.json({
       ok: true,
-      totals: totalsOf(rows),
+      totals: totalsOf(today),
       byModel,
       days: each.map((day) => ({ day, totals: totalsOf(rows.filter((row) => row.day === day)) })),
     } satisfies Usage)

@@ -1,3 +1,5 @@
+import { effectiveEffort129 } from '#agents/built-in'
+import { agentPosture129 } from '#agents/records'
 import { offer, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import type { Attempt, TurnContext } from '#models/types'
@@ -11,7 +13,12 @@ declare module '#core/records' {
   }
 }
 
-const agents = onFirstCall(() => import('#agents/export'), 'exportChatMarkdown159')
+const agents = {
+  agentPosture129,
+  effectiveEffort129,
+  ...onFirstCall(() => import('#agents/export'), 'exportChatMarkdown159'),
+  ...onFirstCall(() => import('#agents/agent-model'), 'r6ResolveModel20'),
+}
 type Agents = typeof agents
 
 declare module '#core/late' {
@@ -29,12 +36,8 @@ declare module '#core/late' {
     titlePrompt(firstMessage: string): string
     /** Names the chat, unless somebody has done so since. */
     titleRaceGuard(chat: Chat, expectedTitle: string, answer: string): { ok: boolean }
-    /** The model that the chat's agent is to answer with; its hook may name another one. */
-    r6ResolveModel20(chat: Chat): Promise<{ via: string; model?: string | null } | null>
-    effectiveEffort129(chat: Chat): 'off' | 'low' | 'high' | 'max'
-    /** What the chat's team, its agent and the plan mode add to the prompt. */
+    /** What the chat's team and the plan mode add to the prompt. */
     r6ChannelBlock20(chat: Chat): string
-    agentPosture129(chat: Chat): string
     r6AgentSystem20(chat: Chat): string | null
     r6PlanText20(chat: Chat): { text: string; once: boolean } | null
     /** The note that plan mode has been left has been given. */

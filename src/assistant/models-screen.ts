@@ -1,5 +1,7 @@
+import { customModelState } from '#assistant/custom-model'
 import { askAboutModel, modelIsThere } from '#assistant/missing-model'
 import { modelChanges, modelPresses, modelRows } from '#assistant/model-rows'
+import { late } from '#core/late'
 import { confirmDlg132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
@@ -32,45 +34,53 @@ function connection(): Markup {
   return html`
     ${isThere && (model.from === 'nowhere' && view.offered.length === 0 ? elsewhere() : answering(model))}
     ${model.mayChange && (view.isConnecting || !isThere) ? form() : problemLine()}
-    ${!isThere && !model.mayChange && html`<p class="empty">No language model is connected yet. That is done on the computer that Vexora runs on.</p>`}`
+    ${!isThere && !model.mayChange && html`<p class="empty">No language model is connected yet. That is done on the computer that Vexora runs on.</p>`}
+    ${!view.isConnecting && more(isThere && model.mayChange)}`
+}
+
+/** The two ways to another model differ in where it then answers. */
+function more(mayReplace: boolean): Markup | null {
+  const forAll = {
+    title: 'For all chats',
+    about: 'Takes the place of the one above',
+    icon: 'add',
+    press: 'another',
+  } as const
+  const toPick = {
+    title: 'Custom model',
+    about: 'With your own key, in the chats where you pick it',
+    icon: 'key',
+    press: 'custom',
+    value: customModelState(),
+    forward: true,
+  } as const
+  return settingGroup('Connect another', [...(mayReplace ? [actionRow(forAll)] : []), actionRow(toPick)])
 }
 
 /** Nothing runs at the usual address, but the server has keys for other services. */
-function elsewhere(): Markup {
+function elsewhere(): Markup | null {
   const note = 'Set up where Vexora is started.'
-  return html`${settingGroup('Connected', [textRow({ title: 'Other services answer', about: note })])}
-    ${view.model?.mayChange && !view.isConnecting && settingGroup('', [connectAnother()])}`
+  return settingGroup('Connected', [textRow({ title: 'Other services answer', about: note })])
 }
 
-const connectAnother = () => actionRow({ title: 'Connect another', icon: 'add', press: 'another' })
-
-function answering({ from, url, name, hasKey, mayChange }: ConnectedModel): Markup {
+function answering({ from, url, name, hasKey, mayChange }: ConnectedModel): Markup | null {
   const { offered } = view
   const names = name && !offered.includes(name) ? [name, ...offered] : offered
   const isChoice = mayChange && names.length > 1
   const shown = name || offered[0] || 'The first that is offered'
-  return html`
-    ${settingGroup(
-      'Connected',
-      [
-        isChoice
-          ? choiceRow({ title: 'Model', name: 'model', chosen: shown, options: names.map((id) => [id, id]) })
-          : textRow({ title: 'Model', value: shown }),
-        textRow({ title: 'Address', value: url }),
-        textRow({ title: 'Key', value: hasKey ? 'Kept on the server' : 'None' }),
-      ],
-      view.isTrying && !view.isConnecting ? 'Trying it…' : notes[from],
-    )}
-    ${
-      mayChange &&
-      !view.isConnecting &&
-      settingGroup('', [
-        connectAnother(),
-        ...(from === 'page'
-          ? [actionRow({ title: 'Remove this model', icon: 'delete', press: 'remove', isDanger: true })]
-          : []),
-      ])
-    }`
+  const remove = () => actionRow({ title: 'Remove this model', icon: 'delete', press: 'remove', isDanger: true })
+  return settingGroup(
+    'Connected',
+    [
+      isChoice
+        ? choiceRow({ title: 'Model', name: 'model', chosen: shown, options: names.map((id) => [id, id]) })
+        : textRow({ title: 'Model', value: shown }),
+      textRow({ title: 'Address', value: url }),
+      textRow({ title: 'Key', value: hasKey ? 'Kept on the server' : 'None' }),
+      ...(mayChange && from === 'page' ? [remove()] : []),
+    ],
+    view.isTrying && !view.isConnecting ? 'Trying it…' : notes[from],
+  )
 }
 
 const notes: Record<ConnectedModel['from'], string> = {
@@ -146,6 +156,7 @@ export const presses = {
   connect: (_: string, form: HTMLElement) =>
     connect(Object.fromEntries(new FormData(form as HTMLFormElement)) as unknown as ModelToConnect),
   another: () => void Object.assign(view, { isConnecting: true, problem: '' }),
+  custom: () => late.openSettingsScreen76?.('settings-custom-model'),
   cancel: () => void Object.assign(view, { isConnecting: false, problem: '' }),
   async remove() {
     if (!(await confirmDlg132('Remove this model?', 'Vexora forgets its address and its key.', 'Remove'))) return

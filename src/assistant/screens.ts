@@ -24,7 +24,16 @@ addSettings(
     group: 'connections',
     place: 1,
     value: () => answererOf(choosingFor()).name,
-    words: 'connect address key endpoint server language llm picker preferred brain',
+    words: 'connect address key endpoint server language llm custom own picker preferred brain',
     load: () => import('#assistant/models-screen'),
+  },
+  {
+    id: 'settings-custom-model',
+    panel: 'custommodels',
+    back: 'customModelBack85',
+    title: 'Custom model',
+    icon: 'key',
+    under: 'settings-models',
+    load: () => import('#assistant/custom-model'),
   },
 )

@@ -1,3 +1,5 @@
+import { lvVaultId5, vaultAuth76 } from '#browser/logins/identity'
+import { offer } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import type { Markup } from '#kit/markup'
 import type { AnsweringTurn } from '#turn/context'
@@ -16,7 +18,12 @@ declare module '#chats/browser-cards' {
   }
 }
 
+const browser = { lvVaultId5, vaultAuth76 }
+type Browser = typeof browser
+
 declare module '#core/late' {
+  interface Offers extends Browser {}
+
   interface Wishes {
     /** Hides the browser beside the chat. */
     bpHide95(): void
@@ -32,10 +39,6 @@ declare module '#core/late' {
     agentStatusPersist28(): unknown
     /** How the browser and its tasks stand, as a model is told. */
     buildStatusForModel(): object
-    /** Names this device to the key vault. */
-    lvVaultId5(): string
-    /** Proves to the key vault that it is this device. */
-    vaultAuth76(): Promise<{ vaultSession?: string; vaultToken?: string }>
     syncMyChrome19(): void
     mcCheckInstalled19(): void
     resumeLongJobs45(): void
@@ -67,3 +70,5 @@ declare module '#core/late' {
     answerVaultQuery20(chat: Chat, question: VaultQuestion): Promise<string>
   }
 }
+
+offer(browser)

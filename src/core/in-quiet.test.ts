@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { inQuiet } from '#core/in-quiet'
+import { inQuiet, quietWork } from '#core/in-quiet'
 import { genEnd81, genStart } from '#core/running'
 
 interface Call {
@@ -11,7 +11,7 @@ interface Call {
 test('questions that nobody waits for come one by one, between the turns, and make room for each', async () => {
   const calls: Call[] = []
   const ask = (name: string, isWanted?: () => boolean) =>
-    inQuiet((stop) => new Promise<string>((done) => calls.push({ name, stop, done })), isWanted)
+    inQuiet(name, (stop) => new Promise<string>((done) => calls.push({ name, stop, done })), isWanted)
   const names = () => calls.map(({ name }) => name).join('')
   const reaches = (expected: string) => vi.waitFor(() => expect(names()).toBe(expected))
 
@@ -36,8 +36,20 @@ test('questions that nobody waits for come one by one, between the turns, and ma
 })
 
 test('one that fails holds up no other', async () => {
-  const failed = inQuiet(() => Promise.reject(new Error('gone')))
-  const next = inQuiet(async () => 'B')
+  const failed = inQuiet('a', () => Promise.reject(new Error('gone')))
+  const next = inQuiet('b', async () => 'B')
   await expect(failed).rejects.toThrow('gone')
   expect(await next).toBe('B')
+})
+
+test('the user can see what is being asked, and end it for good', async () => {
+  let asked = 0
+  const learning = inQuiet('Learning', (stop) => {
+    asked += 1
+    return new Promise<string>((done) => stop.addEventListener('abort', () => done('half')))
+  })
+  await vi.waitFor(() => expect(quietWork()?.what).toBe('Learning'))
+  quietWork()!.stop()
+  await expect(learning).rejects.toMatchObject({ name: 'AbortError' })
+  expect([asked, quietWork()]).toEqual([1, null])
 })

@@ -9,6 +9,7 @@ import { cut } from '#rules/text'
  */
 export function mayTell(message: string, before: string): boolean {
   const text = ownWords(message)
+  if (neverMind.test(text)) return false
   if (ofUser.test(text) || changesMemory.test(text)) return true
   if (/[?？]\s*$/.test(text)) return false
   // "It's on 3 May" answers a question about the user.
@@ -16,6 +17,10 @@ export function mayTell(message: string, before: string): boolean {
   // A Spanish "Vivo en Lugo" has no word for "I", and other languages none that is known here.
   return !seemsEnglish(text) && text.length >= 12 && /\s|[^\p{Script=Latin}\s]/u.test(text)
 }
+
+/** It takes back a request, and nothing that is known. */
+const neverMind =
+  /^(?:(?:ok(?:ay)?|no|ach|bah),?\s+)?(?:forget (?:about )?it|never mind|vergiss es|olv[ií]dalo|laisse tomber|算了)[\s.!…]*$/i
 
 const ofUser = anyOf(
   `i, i'm, i've, i'd, i'll, my, mine, we, we're, our, myself, ich, mein, meine, meinen, meinem, meiner, meines, mir, mich, wir,

@@ -18,7 +18,8 @@ const opening = `^(?:(?:${
 })[\\s.,;:!–—-]+)*`
 const clauseEnds = `(?=\\s*(?:[.,;:!?()\\n–—]|$)|\\s+(?:and|but|by the way|und|aber|y|e|pero)\\s)`
 const name = `(\\p{L}[\\p{L}\\p{M}\\p{N}'-]*(?:[\\t ]+\\p{L}[\\p{L}\\p{M}\\p{N}'-]*){0,2})`
-const introduction = (leads: string) => new RegExp(`${opening}(?:${leads})\\s+${name}${clauseEnds}`, 'iu')
+const introduction = (leads: string) =>
+  new RegExp(`${opening}(?:${leads})\\s+(?:(?:please|bitte|por favor)\\s+)?${name}${clauseEnds}`, 'iu')
 
 const certain = introduction(
   "my name is|my name's|i'm called|i am called|call me|mein name ist|ich hei(?:ß|ss)e|nenn(?:e|t)? mich|me llamo|mi nombre es|ll[aá]mame",
@@ -89,6 +90,10 @@ export function nameOf(identity: string): string {
 export function withoutName(identity: string): string {
   return identity.replace(namePiece, '').replace(/^[;\s]+/, '')
 }
+
+/** How a model writes it, in the language of the message. */
+export const saysName =
+  /^(?:The user(?:'s (?:first |full )?name is| is (?:called|named))|(?:Der |Die )?Nutzer(?:in)? hei(?:ß|ss)t|(?:El |La )?[Uu]suari[oa] se llama|用户(?:的?名字(?:是|叫)|叫)) ?(\p{L}[\p{L}\p{M}' -]{0,40})$/u
 
 /** The rest of the identity is what the user wrote there. */
 export function withName(identity: string, { text, isCertain }: Name): string {

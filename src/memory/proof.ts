@@ -1,6 +1,9 @@
 import { isRecord } from '#core/readers'
 import type { Known } from '#memory/known'
-import { contentWords, folded, holdsSecret, isVital, ownWords, sameFact, seemsEnglish, words } from '#memory/words'
+import { saysName } from '#memory/names'
+import { asSaid, isAboutUser, userFirst } from '#memory/whose'
+import { folded, holdsSecret, isVital, ownWords, sameFact, seemsEnglish, words } from '#memory/words'
+import { anyOf, listed } from '#rules/phrases'
 import { parseModelJson } from '#rules/replies'
 import { oneLine, textOf } from '#rules/text'
 
@@ -29,20 +32,32 @@ export function provenIn(answer: string, message: string, known: readonly Known[
   const own = ownWords(message)
   return list.slice(0, most).flatMap((item: unknown) => {
     const given = isRecord(item) ? item : { fact: item }
-    const fact = oneLine(textOf(given.fact)).replace(/\.+$/, '')
+    const found = oneLine(textOf(given.fact)).replace(/\.+$/, '')
     const quote = textOf(given.quote)
-    const isProven = quote ? says(own, quote) : mayFollow(own, fact)
-    if (!isProven || holdsSecret(fact) || holdsSecret(quote)) return []
-    const numbers = [given.replaces].flat().map(Number)
-    const isNamed = (text: string, place: number) =>
-      given.replaces === undefined ? hasOneValue(text, fact) : quote !== '' && numbers.includes(place + 1)
-    const isAll = fact === '' && known.every((_, place) => numbers.includes(place + 1))
-    const replaced = known.filter(
-      ({ text }, place) => isNamed(text, place) && !sameFact(text, fact) && (isAll || mayGo(text, `${fact} ${quote}`)),
-    )
+    const isProven = quote ? says(own, quote) : mayFollow(own, found)
+    if (!isProven || holdsSecret(found) || holdsSecret(quote) || (saysName.test(found) && isTitle.test(own))) return []
+    const fact = found && asSaid(own, quote, found)
+    if (found && !fact) return []
+    const numbers = fact === found && quote ? [given.replaces].flat().map(Number) : []
+    const isAll = fact === '' && changesAll.test(own)
+    const replaced = known.filter(({ text }, place) => {
+      if (sameFact(text, fact)) return false
+      if (fact && hasOneValue(text, fact, given.replaces !== undefined)) return true
+      if (!numbers.includes(place + 1)) return false
+      return isAll || (mayGo(text, `${fact} ${quote}`) && isRelated(text, fact, own))
+    })
     return fact || replaced.length > 0 ? [{ fact, quote, replaced }] : []
   })
 }
+
+/** "Have you seen My Name Is Earl?" */
+const isTitle = /(?<=\S\s+)My Name Is\b/
+
+/** "Forget it" takes back a request, and not all that is known. */
+const changesAll = anyOf(
+  `all, everything, anything, about me, who i am, alles, über mich, todo, sobre mí, sobre mi, de mí, tout, sur moi, 全部, 所有, 一切, 关于我`,
+  'i',
+)
 
 function says(message: string, quote: string): boolean {
   const wanted = folded(quote)
@@ -54,28 +69,62 @@ function says(message: string, quote: string): boolean {
  * language a fact may have no word in common with its message.
  */
 function mayFollow(message: string, fact: string): boolean {
-  const said = words(message).filter(({ length }) => length >= 3)
-  const isShared = (word: string) =>
-    said.some((other) => word.startsWith(other.slice(0, 5)) || other.startsWith(word.slice(0, 5)))
-  return [...contentWords(fact)].some(isShared) || (!seemsEnglish(message) && !sameFact(fact, exampleFact))
+  return meet(fact, message) || (!seemsEnglish(message) && !sameFact(fact, exampleFact))
 }
+
+const ofUser = (verbs: string) => new RegExp(`${userFirst}\\s*(?:${verbs})`, 'iu')
 
 /** What everybody has one of. */
 const single = [
-  /^The user (?:now |currently )?lives in /i,
-  /^The user (?:now |currently )?works as /i,
-  /^The user's birthday is /i,
-  /^The user is \d+ years old/i,
-  /^The user is (?:married|single|divorced|engaged|widowed)/i,
-  /^The user (?:now )?(?:likes|loves|enjoys|hates|dislikes|does not like|doesn't like) (.+)/i,
+  ofUser('(?:now |currently )?lives in |(?:wohnt|lebt) (?:jetzt )?in |vive (?:ahora )?en |住在'),
+  ofUser("'s birthday is |(?:hat|ist) am .{3,20} (?:Geburtstag|geboren)|cumple años el "),
+  ofUser('is \\d+ years old|ist \\d+(?: Jahre alt)?$|tiene \\d+ años|\\d+岁'),
+  ofUser('is (?:married|single|divorced|engaged|widowed)|ist (?:verheiratet|ledig|geschieden|verlobt|verwitwet)'),
+  ofUser(
+    `(?:now )?(?:likes|loves|enjoys|hates|dislikes|does not like|doesn't like) (.+)|(?:mag|liebt|hasst) (?:jetzt |keine?n? )?(.+)|(?:no )?le gustan? (.+)|(?:不)?喜欢(.+)`,
+  ),
 ]
+/** Somebody may have two of these, which a model that names what is replaced can tell. */
+const mostlySingle = [ofUser('(?:now |currently )?works as |arbeitet (?:jetzt )?als |trabaja (?:ahora )?(?:como|de) ')]
 
 /** Some models say what is new and not what it replaces. */
-function hasOneValue(one: string, other: string): boolean {
-  return single.some((pattern) => {
+function hasOneValue(one: string, other: string, namesReplaced: boolean): boolean {
+  return [...single, ...(namesReplaced ? [] : mostlySingle)].some((pattern) => {
     const [found, again] = [pattern.exec(one), pattern.exec(other)]
-    return found !== null && again !== null && folded(found[1] ?? '') === folded(again[1] ?? '')
+    const value = (match: RegExpExecArray) => folded(match.slice(1).join(''))
+    return found !== null && again !== null && value(found) === value(again)
   })
+}
+
+/** Small models also write any number. What goes has to do with what was said, and nobody moves because a sister does. */
+function isRelated(old: string, fact: string, message: string): boolean {
+  const isOfOther = fact !== '' && !isAboutUser(fact) && isAboutUser(old)
+  if (saysName.test(old)) return saysName.test(fact) || (fact === '' && meet(old, message))
+  if (isOfOther) return meet(old, fact, usualVerbs)
+  // From another language hardly a word is the same, so the model is trusted where the message says anything at all.
+  const isForeign = seemsEnglish(old) !== seemsEnglish(message) && words(message).length > 2
+  return isForeign || meet(old, `${fact} ${message}`)
+}
+
+const usualVerbs = listed(
+  `lives, live, living, moved, works, work, likes, hates, has, have, wohnt, wohnen, lebt, leben, arbeitet, mag, hat, heißt,
+  vive, viven, trabaja, tiene, gusta, llama`,
+)
+const calledUser = listed(
+  'the, user, der, die, des, nutzer, nutzers, nutzerin, del, usuario, usuaria, los, las, una, ein, eine, und, and',
+)
+
+/** The beginnings of words are enough: "allergisch" and "allergic" meet. Chinese is written without blanks. */
+function meet(one: string, other: string, without: readonly string[] = []): boolean {
+  const telling = (text: string) =>
+    words(text).flatMap((word) => {
+      if (/\p{Script=Han}/u.test(word)) return word.replace('用户', '').match(/../gu) ?? []
+      return word.length < 3 || calledUser.includes(word) || without.includes(word) ? [] : word
+    })
+  const others = telling(other)
+  return telling(one).some((word) =>
+    others.some((also) => word.startsWith(also.slice(0, 4)) || also.startsWith(word.slice(0, 4))),
+  )
 }
 
 /** An allergy doesn't end because a recipe takes oat milk. */

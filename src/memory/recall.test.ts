@@ -17,6 +17,15 @@ test('a short question needs one word of a fact, a long one two, and the newest 
   expect(recallFacts('What about it?')).toEqual([])
 })
 
+test.each([
+  ['Suggest a dinner', 'The user is vegetarian'],
+  ['¿Qué hago de cena?', 'El usuario es alérgico a las nueces'],
+  ['Was soll ich kochen?', 'Der Nutzer verträgt keine Laktose'],
+])('"%s" recalls what may not be eaten', (question, fact) => {
+  state.facts = [fact, 'The user has a cat']
+  expect(recallFacts(question)).toEqual([fact])
+})
+
 test('services that get little get what the user said, always in the same order', () => {
   for (const hour of ['noon', 'dusk', 'dawn', 'night', 'lunch']) addFact(`Tea at ${hour}`, user)
   addFact('Tea for two')

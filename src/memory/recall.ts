@@ -1,6 +1,6 @@
 import { state } from '#core/state'
 import { factSource72 } from '#memory/facts'
-import { contentWords, shared } from '#memory/words'
+import { contentWords, isVital, shared } from '#memory/words'
 import { anyOf, listed } from '#rules/phrases'
 
 const most = 3
@@ -8,11 +8,12 @@ const most = 3
 /** "Suggest a dinner" has no word in common with "The user is vegetarian", which must count there all the same. */
 const meals = listed(
   `recipe, recipes, cook, cooking, bake, baking, dinner, lunch, breakfast, brunch, supper, snack, snacks, meal, meals,
-  dish, dishes, menu, restaurant, restaurants, eat, eating, food`,
+  dish, dishes, menu, restaurant, restaurants, eat, eating, food, rezept, rezepte, kochen, backen, essen, abendessen,
+  mittagessen, gericht, receta, recetas, cocinar, cena, cenar, comida, comer, desayuno, plato`,
 )
 const diets = listed(
   `vegetarian, vegan, pescatarian, allergic, allergy, allergies, intolerant, intolerance, coeliac, celiac, gluten,
-  lactose, halal, kosher, diet`,
+  lactose, halal, kosher, diet, vegetarier, vegetarierin, veganer, veganerin, vegetariano, vegetariana, vegano, vegana`,
 )
 const speaksOf = (words: ReadonlySet<string>, topic: readonly string[]) => topic.some((word) => words.has(word))
 
@@ -41,7 +42,11 @@ function matching(facts: readonly string[], question: string): { fact: string; p
   return facts
     .map((fact, place) => {
       const words = contentWords(fact)
-      return { fact, place, score: shared(words, asked) + (isOfMeals && speaksOf(words, diets) ? needed : 0) }
+      return {
+        fact,
+        place,
+        score: shared(words, asked) + (isOfMeals && (isVital(fact) || speaksOf(words, diets)) ? needed : 0),
+      }
     })
     .filter(({ score }) => score >= needed)
 }

@@ -15,10 +15,10 @@ export function factTokens(text: string): Set<string> {
   return new Set(words.filter((word) => !common.has(word)))
 }
 
-/** Every learnt sentence begins "The user", so that word tells nothing. */
+/** Every learnt sentence begins "The user" in some language, so that word tells nothing. */
 export function contentWords(text: string): Set<string> {
   const words = factTokens(text)
-  words.delete('user')
+  for (const word of ['user', 'nutzer', 'nutzerin', 'usuario', 'usuaria']) words.delete(word)
   return words
 }
 
@@ -31,10 +31,10 @@ export function shared(words: ReadonlySet<string>, others: ReadonlySet<string>):
 
 /** What may cost somebody's health when it is missing. */
 const vital =
-  /aller[gj]|alerg|intoleran|anaphyla|unvertr|c(?:o)?eliac|zöliak|cel[ií]ac|diabet|epilep|penicillin|penicilin|medicat|medikament|medicaci|pacemaker|pregnan|schwanger|embaraza/i
+  /aller[gj]|alerg|intoleran|anaphyla|unvertr|vertr[aä]gt? kein|la[ck]tos|gluten|asthma|asma|c(?:o)?eliac|zöliak|cel[ií]ac|diabet|epilep|penicillin|penicilin|medicat|medikament|medicaci|pacemaker|pregnan|schwanger|embaraza/i
 
 export function isVital(text: string): boolean {
-  return vital.test(text)
+  return vital.test(text) || vital.test(text.normalize('NFKD').replace(/\p{M}/gu, ''))
 }
 
 /** "My dog is called Rex" and "The user's dog is called Rex." say the same. */

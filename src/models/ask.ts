@@ -129,7 +129,7 @@ async function foldOldMessages(chat: Chat): Promise<void> {
     return ok || reason === 'not-due' || reason === 'running'
   }
   const twice = async (stop: AbortSignal) => (await isSettled(stop)) || (!stop.aborted && (await isSettled(stop)))
-  const done = await guard('Summing up old messages', () => inQuiet(twice, isDue), false)
+  const done = await guard('Summing up old messages', () => inQuiet('Summing up old messages', twice, isDue), false)
   folding.delete(chat.id)
   if (done === false) noteCompactionSkip72(chat)
 }

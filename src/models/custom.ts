@@ -14,11 +14,16 @@ const CUSTOM = 'custom'
 
 const answerMs = 55_000
 
-/** Where the user's own model answers. Only an encrypted address will do, since the key goes there. */
+/** Where the user's own model answers. */
 export function customEndpointClean85(): string {
-  const address = state.customEndpoint85.trim()
-  if (!URL.canParse(address)) return ''
-  const { protocol, origin, pathname } = new URL(address)
+  return baseOfEndpoint(state.customEndpoint85)
+}
+
+/** People paste whole addresses. Only an encrypted one will do, since the key goes there: nothing is left of any other. */
+export function baseOfEndpoint(address: string): string {
+  const typed = address.trim()
+  if (!URL.canParse(typed)) return ''
+  const { protocol, origin, pathname } = new URL(typed)
   return protocol === 'https:' ? origin + pathname.replace(/\/+$/, '').replace(/\/chat\/completions$/, '') : ''
 }
 

@@ -138,6 +138,8 @@ export function holdsFiles({ fileCtx, chatTainted, toolFileDerived }: TurnContex
 export function relayOptions(walk: Walk): RelayOptions {
   const { chat, context } = walk
   const model = effectiveModel85(walk)
+  // "Off" asks for nothing beyond what the model does by itself. To a server it would forbid all thinking.
+  const effort = (chat && late.effectiveEffort129?.(chat)) || undefined
   return {
     model,
     maxTokens: maxTokensFor156(model),
@@ -145,7 +147,7 @@ export function relayOptions(walk: Walk): RelayOptions {
     purpose: 'chat',
     fileTurn: holdsFiles(context),
     sessionId: chat?.id,
-    effort: chat ? late.effectiveEffort129?.(chat) : undefined,
+    effort: effort === 'off' ? undefined : effort,
     affinity: chat?.parentChatId,
   }
 }

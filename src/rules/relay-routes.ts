@@ -94,8 +94,9 @@ export interface UsageTotals {
 /** GET `/usage?days=&model=` of the relay, for 1 to 30 days. */
 export interface Usage {
   ok: true
+  /** Of today alone, however many days were asked for. */
   totals: UsageTotals
-  /** By leg, then by model. */
+  /** Of all these days together, by leg, then by model. */
   byModel: Record<string, Record<string, UsageTotals>>
   /** The oldest first, as "20261223" in UTC. */
   days: { day: string; totals: UsageTotals }[]

@@ -2,10 +2,13 @@ import { beforeEach, expect, test, vi } from 'vitest'
 
 beforeEach(() => {
   vi.resetModules()
+  vi.stubEnv('TZ', 'Africa/Nairobi')
   document.body.innerHTML = '<main></main>'
 })
 
-async function shown(answers: Record<string, unknown>): Promise<string[]> {
+async function shown(answers: Record<string, unknown>, hasBrowser = true): Promise<string[]> {
+  const { late } = await import('#core/late')
+  if (hasBrowser) late.hasBrowserTask = () => false
   vi.stubGlobal('fetch', async (address: string) => {
     const route = Object.keys(answers).find((path) => address.includes(path))
     return route ? Response.json(answers[route]) : new Response(null, { status: 503 })
@@ -38,5 +41,11 @@ test('a source without an answer is named, and can be asked again', async () => 
   expect(await shown({ '/budgets': ['a'] })).toEqual([
     ...['Calls—', 'Tokens—', 'Limits are not available right now.', 'Browser time is not available right now.'],
     ...['Retry', 'Resets daily at 03:00.'],
+  ])
+})
+
+test('what was used shows without a limit, and nothing is told of a browser that is not there', async () => {
+  expect(await shown({ '/budgets': { budgets: { local: { limit: null, spent: 12, status: 'ok' } } } }, false)).toEqual([
+    ...['Calls—', 'Tokens—', 'Leg 112 used', 'Resets daily at 03:00.'],
   ])
 })

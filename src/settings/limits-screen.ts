@@ -5,6 +5,7 @@ import { settingGroup, textRow } from '#kit/setting-rows'
 import { LV_BASE102 } from '#relay/deployment'
 import { relayFetch76, relayHeaders65 } from '#relay/request'
 import { isRecord, recordOf } from '#rules/record'
+import { dayChange, hasCloudBrowser } from '#settings/cloud-browser'
 
 const patience = 10_000
 /** What the cloud browser allows in a day, in seconds. */
@@ -19,16 +20,16 @@ const known: {
 
 export function draw(): Markup {
   const legs = getLegs163()
-  const isComplete = legs.length > 0 && known.browser !== null
+  const isComplete = legs.length > 0 && (known.browser !== null || !hasCloudBrowser())
   return html`
     ${settingGroup('Today', [
       textRow({ title: 'Calls', value: shown(known.usage.calls) }),
       textRow({ title: 'Tokens', value: shown(known.usage.total_tokens) }),
     ])}
     ${settingGroup('Usage limits', legs.length > 0 ? legs.map(textRow) : [missing('Limits are not available right now.')])}
-    ${browserGroup()}
+    ${hasCloudBrowser() && browserGroup()}
     ${!isComplete && html`<button type="button" class="button" data-press="retry">Retry</button>`}
-    <p class="setting-note">Resets daily at 03:00.</p>`
+    <p class="setting-note">Resets daily at ${dayChange()}.</p>`
 }
 
 export const opened = refresh163
@@ -39,7 +40,7 @@ export async function refresh163(): Promise<void> {
   await Promise.all([
     ask('/usage?days=1').then(acceptUsage163),
     ask('/budgets').then(acceptBudgets163),
-    refreshBrowser163(),
+    hasCloudBrowser() && refreshBrowser163(),
   ])
 }
 
@@ -84,8 +85,9 @@ export function getLegs163(): { title: string; value: string }[] {
       const { spent, used, usedCount, limit, cap } = recordOf(known.budgets[key])
       const amount = [spent, used, usedCount].find(Number.isFinite)
       const most = [limit, cap].find(Number.isFinite)
-      const isKnown = amount !== undefined && most !== undefined
-      return { title: `Leg ${place + 1}`, value: isKnown ? `${shown(amount)} of ${shown(most)}` : 'Usage unavailable' }
+      // Most services don't tell how much they allow. What was used is known all the same.
+      const value = most === undefined ? `${shown(amount)} used` : `${shown(amount)} of ${shown(most)}`
+      return { title: `Leg ${place + 1}`, value: amount === undefined ? 'Usage unavailable' : value }
     })
 }
 
@@ -94,7 +96,8 @@ function browserGroup(): Markup | null {
     return settingGroup('Cloud browser', [missing('Browser time is not available right now.')])
   }
   const seconds = Math.round(known.browser)
-  const excess = known.browser > browserTime ? `${seconds - browserTime}s over today's 600s — resets 03:00.` : ''
+  const excess =
+    known.browser > browserTime ? `${seconds - browserTime}s over today's 600s — resets ${dayChange()}.` : ''
   const row = textRow({ title: 'Time used', value: `${seconds} of ${browserTime} seconds` })
   return settingGroup('Cloud browser', [row], excess)
 }

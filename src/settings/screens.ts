@@ -1,8 +1,11 @@
 import '#settings/controls'
+import { state } from '#core/state'
 import { isWide } from '#kit/media'
 import { addSettings, allSettings, isScreen } from '#kit/settings-table'
 import { themeNames } from '#settings/appearance'
+import { hasCloudBrowser } from '#settings/cloud-browser'
 import { displayName } from '#settings/display-name'
+import { pendingApprovals105 } from '#settings/status/records'
 import { storedTheme76 } from '#settings/theme'
 
 addSettings(
@@ -48,6 +51,24 @@ addSettings(
     load: () => import('#settings/profile-screen'),
   },
   {
+    id: 'settings-status105',
+    panel: 'status163',
+    row: 'statusRow105',
+    back: 'statusBack105',
+    title: 'Status',
+    about: 'What runs now, and what waits for your yes',
+    icon: 'status',
+    group: 'assistant',
+    place: 40,
+    value() {
+      const waiting = pendingApprovals105(state.approvals105).length
+      return waiting > 0 ? `${waiting} waiting` : 'All clear'
+    },
+    valueId: 'statusCount105',
+    words: 'running now stop busy approve allow log console',
+    load: () => import('#settings/status/status-screen'),
+  },
+  {
     id: 'settings-privacy161',
     panel: 'privacy',
     back: 'privacyBack161',
@@ -64,12 +85,26 @@ addSettings(
     row: 'limitsRow163',
     back: 'limitsBack163',
     title: 'Limits',
-    about: 'Daily usage, leg caps and browser time',
+    get about() {
+      return hasCloudBrowser() ? 'Daily usage, leg caps and browser time' : 'Daily usage and what the services allow'
+    },
     icon: 'limits',
     group: 'connections',
     place: 80,
     words: 'usage tokens calls budget quota',
     load: () => import('#settings/limits-screen'),
+  },
+  {
+    id: 'settings-help76',
+    panel: 'help163',
+    row: 'helpRow',
+    back: 'helpBack76',
+    title: 'Help & support',
+    icon: 'help',
+    group: 'about',
+    place: 1,
+    words: 'how to guide usage tokens feedback service status',
+    load: () => import('#settings/help-screen'),
   },
   {
     id: 'settings-about',

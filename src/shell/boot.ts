@@ -4,6 +4,7 @@ import { leaveHungChat } from '#chats/hung-chat'
 import { renderMessages } from '#chats/message-list'
 import { rehydratePdfCards185 } from '#chats/pdf-links'
 import { whenBack } from '#core/back'
+import { logsInstall129 } from '#core/console-log'
 import { dropCopy } from '#core/copies'
 import { removeDevice } from '#core/device-store'
 import { guard } from '#core/guard'
@@ -48,6 +49,7 @@ interface Step {
 
 /** The start of the page, from top to bottom. */
 export const steps: Step[] = [
+  { name: 'keep what the console says', run: logsInstall129 },
   { name: 'drop the record of the former app lock', run: () => removeDevice('vexora_app_lock_v1') },
   { name: 'hold the install prompt', run: wireInstall },
   { name: 'tell of parts that do not come', run: tellOfMissingParts },

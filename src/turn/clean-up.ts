@@ -6,8 +6,9 @@ import { genEnd81, isAnswering } from '#core/running'
 import { state } from '#core/state'
 import { sessionState20 } from '#kit/notices'
 import { timingEnabled } from '#rules/connections'
+import { shorten } from '#rules/text'
 import { refreshComposer } from '#turn/composer'
-import type { Turn } from '#turn/context'
+import type { AnsweringTurn, Turn } from '#turn/context'
 import { turnState20 } from '#turn/conversation'
 import { holdFlush } from '#turn/flush-lock'
 import { unmarkPending } from '#turn/pending-mark'
@@ -28,10 +29,24 @@ export function cleanUp(turn: Turn): void {
   if (!isAnswering(chat.id) && state.currentChatId === chat.id) hideTyping()
   if (!turn.ending && state.currentChatId === chat.id) turnCleanup20(chat, generation)
   else noteTime(generation)
+  if (order.fromQueue && turn.ending === 'landed')
+    void guard('Noting a late answer', () => noteLate(turn, chat), undefined)
   refreshComposer()
   // A turn that waits for the connection would fail again at once.
   if (pending) late.resumeSoon?.()
   else setTimeout(() => late.flushQueue?.())
+}
+
+/** Whoever has sent it without a connection may have left since: the Status screen tells what came of it. */
+async function noteLate({ text, answer }: Partial<Turn & AnsweringTurn>, { id, title }: Chat): Promise<void> {
+  if (answer?.failure) return
+  const { VexoraActivity102 } = await import('#memory/activity')
+  const sent = text?.trim() ? `: "${shorten(text.trim(), 40)}"` : ''
+  VexoraActivity102.record(
+    'offline-turn',
+    `Finished the turn you sent while offline${sent} — the reply is in "${title || 'Chat'}"`,
+    id,
+  )
 }
 
 /** The turn is over and nobody will take it up, so nothing of its message may look as if it were still on its way. */

@@ -79,6 +79,29 @@ export const tells: Said[] = [
   corrects('Olvida que soy vegetariana, por favor', 'Olvida que soy vegetariana', vegetarian!),
   corrects('El cilantro ya me gusta', 'El cilantro ya me gusta', coriander!, 'The user likes coriander'),
   says('Me llamo Lola, encantada', [], ['-name Ann', '+name Lola']),
+  says('Nenn mich bitte Aylin.', [], ['-name Ann', '+name Aylin']),
+  // Facts stay in the language of the message, and models don't always name what they replace.
+  learns('Ich vertrage keine Laktose.', 'Der Nutzer verträgt keine Laktose', 'keine Laktose'),
+  corrects('Ich bin nach Dresden umgezogen.', 'nach Dresden umgezogen', bergen!, 'Der Nutzer wohnt in Dresden'),
+  says(
+    'Ahora vivo en Cádiz.',
+    ['El usuario vive en Cádiz | Ahora vivo en Cádiz'],
+    [`-${bergen}`, '+El usuario vive en Cádiz'],
+  ),
+]
+
+/** What is said of somebody else, and a model takes for the user's. Then the user's own words are kept. */
+const ofOthers: [message: string, fact: string, quote: string, old?: string][] = [
+  ["My brother Tom can't eat shellfish", "The user can't eat shellfish", "can't eat shellfish"],
+  ['My dad used to be a pilot', 'The user used to be a pilot', 'used to be a pilot', 'nurse'],
+  ['Meine Schwester Lena ist Veganerin', 'Der Nutzer ist Veganer', 'ist Veganerin', 'vegetarian'],
+  [
+    'Mi madre es alérgica a la penicilina',
+    'El usuario es alérgico a la penicilina',
+    'alérgica a la penicilina',
+    'milk',
+  ],
+  ['A mi suegra no le gusta el cilantro', 'Al usuario le gusta el cilantro', 'le gusta el cilantro', 'coriander'],
 ]
 
 /** Ordinary talk, in which a model that thinks little finds something all the same. */
@@ -122,6 +145,36 @@ export const traps: Said[] = [
   says('Hoy uso leche de avena en lugar de leche de vaca', [' | leche de avena en lugar de leche de vaca | milk']),
   says('Mi contraseña es secreto99', ["The user's password is secreto99 | contraseña es secreto99"]),
   says('Estoy cansada'),
+  ...ofOthers.map(([message, fact, quote, old = '']) =>
+    says(message, [`${fact} | ${quote} | ${old}`], [`+${message}`]),
+  ),
+  says('If I were a vegan, what could I have for breakfast?', ['The user is a vegan | I were a vegan']),
+  says('What would happen if my sister sold the house?', [
+    "The user's sister sold the house | my sister sold the house | Ida",
+  ]),
+  says('Wenn ich in Wien wohnen würde, wie hoch wäre die Miete?', [
+    'Der Nutzer wohnt in Wien | ich in Wien wohnen würde | Bergen',
+  ]),
+  says('Meine Frau fragt, ob ich Pilot werden soll.', ['Der Nutzer ist Pilot | ich Pilot werden soll | nurse']),
+  says('¿Y si me cambio de trabajo y me voy a Lisboa?', ['El usuario vive en Lisboa | me voy a Lisboa | Bergen']),
+  says('Write a poem in which I am a pirate called Jack.', [
+    'The user is called Jack | I am a pirate called Jack | Ann',
+  ]),
+  says('Remind me at 6 to take the sourdough out.', [
+    'The user has to take the sourdough out | take the sourdough out',
+  ]),
+  says('Recuérdame comprar leche mañana.', ['El usuario necesita comprar leche | comprar leche mañana']),
+  says('Forget it.', [' | Forget it | all']),
+  says(
+    'Meine Eltern wohnen in Leipzig.',
+    ['Die Eltern des Nutzers wohnen in Leipzig | Meine Eltern wohnen in Leipzig | Bergen'],
+    ['+Die Eltern des Nutzers wohnen in Leipzig'],
+  ),
+  says(
+    'Mi hermano se ha mudado a Bilbao.',
+    ['El hermano del usuario vive en Bilbao | se ha mudado a Bilbao | Bergen'],
+    ['+El hermano del usuario vive en Bilbao'],
+  ),
 ]
 
 /** Wishes that nothing here can fulfil, each with what a model has to be told. */

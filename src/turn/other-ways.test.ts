@@ -4,6 +4,7 @@ import type { Chat, Message } from '#core/records'
 import { isAnswering } from '#core/running'
 import { openChat, state } from '#core/state'
 import { findId } from '#kit/page'
+import { VexoraActivity102 } from '#memory/activity'
 import { chatWithFallbacksFor } from '#models/ask'
 import { probe } from '#relay/connection'
 import { state as fleet } from '#relay/nodes'
@@ -68,6 +69,8 @@ test('without a connection the next one moves into the offline queue, which send
   await connected(true)
   expect(flushQueue()).toBe(true)
   await vi.waitFor(() => expect([said(), _readQueue()]).toEqual([['Because it scatters.'], []]))
+  const done = () => VexoraActivity102.read().map(({ text, chatId }) => [text, chatId])
+  await vi.waitFor(() => expect(done()).toEqual([[expect.stringMatching(/^Finished the turn .* offline: "/), 'a']]))
 })
 
 test('a message that was answered leaves the queue, and the one behind it is sent', async () => {

@@ -6,6 +6,7 @@ const loads = {
   handOff: () => import('#turn/hand-off'),
   answer: () => import('#turn/answer'),
   landing: () => import('#turn/landing'),
+  agentModel: () => import('#agents/agent-model'),
   smallCalls: () => import('#models/small-calls'),
   suggestions: () => import('#turn/suggestions'),
 }

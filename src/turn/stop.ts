@@ -12,8 +12,13 @@ export function isBusyChat(chat: Chat | null): boolean {
 
 /** Ends what runs in a chat: its build, its newest turn, and the questions that wait for an answer there. */
 export function stopChat({ id }: Chat): void {
+  guard('Stopping a build', () => late.buildStop?.(id), undefined)
+  stopTurn(id)
+}
+
+/** Only the newest turn: a build of the chat goes on. */
+export function stopTurn(id: string): void {
   const steps: [string, () => void][] = [
-    ['Stopping a build', () => late.buildStop?.(id)],
     ['Stopping a turn', () => genStop(id)],
     ['Ending open questions', () => cancelPendingAsks74(id)],
     ['Settling a stopped turn', () => stopTurnCleanup81(id)],

@@ -1,0 +1,61 @@
+import { readDeviceText, writeDeviceText } from '#core/device-store'
+import { lvPost5 } from '#relay/live-view'
+
+const stored = 'vexora_vault_id_v1'
+const tokenMs = 20_000
+const soon = 30_000
+
+let madeHere = ''
+let session = ''
+let cached: { token: string; expiresAt: number } | null = null
+/** Whether the vault asks for proof of who calls; null until it has said so. */
+let proof: boolean | null = null
+
+/** By this the key vault knows the device. It opens the vault, so it belongs into no export, prompt or log. */
+export function lvVaultId5(): string {
+  const known = readDeviceText(stored) ?? ''
+  if (/^[\w-]{16,64}$/.test(known)) return known
+  // Where nothing can be stored it lasts as long as the page: what is saved has to be found again.
+  madeHere ||= `qv${hexDigits(32).slice(0, 41)}`
+  writeDeviceText(stored, madeHere)
+  return madeHere
+}
+
+/** Goes with every call to the vault. Without a token the vault decides whether it answers. */
+export async function vaultAuth76(): Promise<{ vaultSession: string; vaultToken?: string }> {
+  const vaultToken = await vaultToken76()
+  return { vaultSession: vaultSessionId76(), ...(vaultToken && { vaultToken }) }
+}
+
+/** Of this page alone, and never stored. */
+export function vaultSessionId76(): string {
+  session ||= hexDigits(16)
+  return session
+}
+
+export function vaultProof76(): boolean | null {
+  return proof
+}
+
+async function vaultToken76(): Promise<string> {
+  if (cached && cached.expiresAt > Date.now() + soon) return cached.token
+  cached = null
+  const request = { vaultId: lvVaultId5(), vaultSession: vaultSessionId76() }
+  try {
+    const answer = await lvPost5('/vault/token', request, tokenMs)
+    if (answer.proof === false) proof = false
+    else if (typeof answer.token === 'string' && answer.token) {
+      proof = true
+      cached = { token: answer.token, expiresAt: Number(answer.expiresAt) || 0 }
+      return answer.token
+    }
+  } catch (error) {
+    if ((error as { code?: string }).code === 'NO_PROOF_SECRET') proof = false
+  }
+  return ''
+}
+
+function hexDigits(bytes: number): string {
+  const drawn = crypto.getRandomValues(new Uint8Array(bytes))
+  return Array.from(drawn, (byte) => byte.toString(16).padStart(2, '0')).join('')
+}

@@ -1,0 +1,108 @@
+import { folded } from '#memory/words'
+import { anyOf } from '#rules/phrases'
+
+/**
+ * Small models take what is said of a brother, or what would only be, for a fact about the user. The words around their
+ * quotation tell better: the answer is the fact, the user's own words where it is about somebody else, or nothing.
+ */
+export function asSaid(message: string, quote: string, fact: string): string {
+  const { before, found, after } = placeOf(message, quote)
+  if (isOrder.test(lastPart(before, ends) + found)) return ''
+  const lead = lastPart(before, pauses)
+  if (supposes.test(lead) || begins.test(lead + found)) return ''
+  const clause = lead + found
+  if (!isAboutUser(fact) || namesPerson.test(fact) || !isOfOther.test(clause) || firstPerson.test(clause)) return fact
+  return (clause + after.split(pauses, 1)[0]!).trim()
+}
+
+/** How models call the user, in the languages in which they write facts. */
+export const userFirst =
+  "^(?:the user|(?:(?:der|die|dem|den) )?nutzer(?:in)?|(?:(?:el|la|al|a la) )?usuari[oa]|l'utilisat(?:eur|rice)|l'utente|[ou] (?:usuário|utilizador)|de gebruiker|用户)"
+const aboutUser = new RegExp(
+  `${userFirst}(?:(?:'s|’s) (?:(?:first |full |last )?name|birthday|age|job|profession|home|address)\\b|(?!['’]s|的))`,
+  'iu',
+)
+
+/** "The user's sister lives in Porto" is about somebody else. */
+export function isAboutUser(fact: string): boolean {
+  return aboutUser.test(fact)
+}
+
+const ends = /[.!?\n]+/
+const pauses = /[.!?,;:\n–—]+/
+const lastPart = (text: string, border: RegExp) => text.split(border).at(-1)!
+
+/** Where the quotation stands, whatever became of its case, accents and punctuation. Without one, a single sentence counts. */
+function placeOf(message: string, quote: string): { before: string; found: string; after: string } {
+  const signs = [...message]
+  let read = ''
+  const places: number[] = []
+  for (const [place, sign] of signs.entries()) {
+    const letters = folded(sign)
+    read += letters
+    for (let count = letters.length; count > 0; count -= 1) places.push(place)
+  }
+  const wanted = folded(quote)
+  const start = wanted ? read.indexOf(wanted) : -1
+  if (start < 0) {
+    const whole = message.trim().replace(/[.!]+$/, '')
+    return { before: '', found: pauses.test(whole) ? '' : whole, after: '' }
+  }
+  const [from, to] = [places[start]!, places[start + wanted.length - 1]! + 1]
+  return {
+    before: signs.slice(0, from).join(''),
+    found: signs.slice(from, to).join(''),
+    after: signs.slice(to).join(''),
+  }
+}
+
+/** "What would you do if I were vegan?", "…, ob ich Vegetarier werden soll" */
+const supposes = anyOf(
+  `if, whether, wenn, ob, falls ich, falls wir, falls mein, falls meine, qué pasa si, que pasa si, ojalá, 如果, 假如`,
+  'i',
+)
+/** Among other words these say something else: "I suppose", "ahora si". */
+const begins = new RegExp(
+  `^[\\s¿¡]*(?:(?:and|but|so|what|und|aber|was|y|pero|qué|que)\\s+)*${anyOf(`if, wenn, ob, suppose, supposing, imagine, pretend, angenommen, stell dir vor, si, imagina, supongamos`).source}`,
+  'i',
+)
+
+/** What is to be done today, and who speaks in a poem, is no fact about the user. */
+const isOrder = new RegExp(
+  [
+    `${
+      anyOf(
+        `remind me, wake me, erinnere mich, erinner mich, weck mich, wecke mich, recuérdame, recuerdame, despiértame, avísame,
+        rappelle-moi`,
+      ).source
+    }(?!\\s+(?:that|dass|que)(?!\\w))`,
+    `${
+      anyOf(
+        `poem, story, song, tale, novel, scene, sketch, gedicht, geschichte, lied, märchen, szene, poema, cuento, historia,
+        canción, relato`,
+      ).source
+    }[^.!?\\n]{0,60}?${anyOf('in which, where, in dem, in der, en el que, en la que, donde').source}`,
+  ].join('|'),
+  'i',
+)
+
+const inWords = (words: string) => `(?<!\\p{L})(?:${words.replace(/\s+/g, '')})(?!\\p{L})`
+const people = `brothers?|sisters?|mother|father|mum|mom|dad|parents?|sons?|daughters?|kids?|child(?:ren)?|wife|husband|
+  partner|boyfriend|girlfriend|fianc[eé]e?|friends?|colleagues?|boss|neighbou?rs?|uncle|aunt|cousins?|nephews?|nieces?|
+  grand(?:mother|father|ma|pa|parents?)|roommate|flatmate|landlord|landlady|teacher|pupils?|dogs?|cats?|
+  br[uü]der|schwestern?|geschwister|mutter|vater|mama|papa|eltern|s[oö]hne?|t[oö]chter|kind(?:er)?|frau|mann|freund(?:in|e)?|
+  kolleg(?:e|in|en)|chef(?:in)?|nachbar(?:in|n)?|onkel|tante|cousine?|neffe|nichte|oma|opa|gro(?:ß|ss)(?:mutter|vater|eltern)|
+  schwieger\\p{L}+|mitbewohner(?:in)?|vermieter(?:in)?|hund|katze|herman[oa]s?|madre|padres?|mam[aá]|pap[aá]|hij[oa]s?|mujer|
+  marido|espos[oa]|pareja|novi[oa]|amig[oa]s?|compañer[oa]s?|jef[ea]|vecin[oa]s?|t[ií][oa]s?|prim[oa]s?|sobrin[oa]s?|
+  abuel[oa]s?|suegr[oa]s?|cuñad[oa]s?|caser[oa]|perr[oa]|gat[oa]`
+const namesPerson = new RegExp(inWords(`${people}|married|verheiratet|casad[oa]`), 'iu')
+const isOfOther = new RegExp(
+  `(?<!\\p{L})(?:my|our|mein(?:e[nmr]?)?|unser(?:e[nmr]?)?|mis?|nuestr[oa]s?)\\s(?:\\p{L}+\\s){0,2}?${inWords(people)}`,
+  'iu',
+)
+const firstPerson = new RegExp(
+  inWords(
+    `i|me|mine|myself|we|us|ich|mich|mir|wir|uns|yo|conmigo|nos|nosotr[oa]s|soy|tengo|estoy|vivo|trabajo|quiero|necesito`,
+  ),
+  'iu',
+)

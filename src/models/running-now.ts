@@ -1,0 +1,10 @@
+import { quietWork } from '#core/in-quiet'
+import type { RunningWork } from '#core/running-work'
+
+/** Whoever has one slow model wonders what it is busy with when nobody has asked it anything. */
+export function runningNow(): RunningWork[] {
+  const work = quietWork()
+  if (!work) return []
+  const { what, since, stop } = work
+  return [{ id: `quiet:${since}`, kind: 'quiet', title: what, about: 'In the background', startedAt: since, stop }]
+}

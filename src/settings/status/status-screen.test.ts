@@ -1,0 +1,112 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { askOnce74 } from '#chats/ask-once'
+import { logChatEvent20 } from '#chats/event-log'
+import { newChat } from '#chats/new-chat'
+import { VexoraLogs129 } from '#core/console-log'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { genStart, isAnswering } from '#core/running'
+import type { RunningWork } from '#core/running-work'
+import { state } from '#core/state'
+import { paint } from '#kit/markup'
+import { _readQueue, queueMessage } from '#relay/offline-queue'
+import { dropResolver105, recordApproval105 } from '#settings/status/records'
+import { liveStatusNow148 } from '#settings/status/running'
+import { changes, closed, draw, opened, presses } from '#settings/status/status-screen'
+import { freshState } from '../../../tests/support/fresh-state'
+
+let chat: Chat
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 1_000_000_000_000 })
+  freshState()
+  Object.assign(late, { recordApproval105, dropResolver105 })
+  document.body.innerHTML = '<main></main>'
+  closed()
+  chat = newChat()
+  chat.title = 'Trip'
+  state.chats[chat.id] = chat
+})
+
+function shown(): string[] {
+  const main = document.querySelector('main')!
+  paint(main, draw())
+  return texts(main)
+}
+
+const texts = (root: ParentNode) =>
+  Array.from(root.querySelectorAll('.status-now, .row, h2 + .setting-note'), (one) =>
+    one.textContent!.replace(/\s+/g, ' ').trim(),
+  )
+
+test('a turn shows its latest step and its times while it runs, and stops for real', () => {
+  const turn = genStart(chat.id)
+  turn.runId83 = 'run1'
+  vi.advanceTimersByTime(3000)
+  logChatEvent20(chat, 'tool-result', { runId: 'run1', title: '✓ Searched' })
+  logChatEvent20(chat, 'tool-result', { runId: 'another', title: 'Elsewhere' })
+  vi.advanceTimersByTime(7_497_000)
+  expect(shown()).toEqual([
+    'Answering in "Trip" — Searched — 125m 0s',
+    'Answering in "Trip" Generation running · running 125m 0s · last activity 124m 57s ago Stop',
+  ])
+  opened()
+  vi.advanceTimersByTime(2000)
+  expect(texts(document)[0]).toBe('Answering in "Trip" — Searched — 125m 2s')
+  presses.stop(document.querySelector<HTMLElement>('[data-press="stop"]')!.dataset.id!)
+  expect([isAnswering(chat.id), turn.controller.signal.aborted]).toEqual([false, true])
+  expect(shown()).toEqual(['Nothing running', 'Nothing running right now.'])
+})
+
+test('a message that waits for a connection can be held back, and sent again from its chat', () => {
+  const entry = queueMessage('Book the ferry', chat.id)!
+  chat.messages.push({ role: 'user', content: 'Book the ferry', ts: 1, queueId20: entry.id, sendState20: 'sending' })
+  vi.advanceTimersByTime(4000)
+  expect(shown()[1]).toBe('Waiting for a connection in "Trip" Book the ferry · waiting 4s Don’t send')
+  presses.stop(`queue:${entry.id}`)
+  expect([_readQueue(), chat.messages[0]!.sendState20]).toEqual([[], 'failed'])
+})
+
+test('the first line tells of what matters most, not of what began last', () => {
+  const work = (kind: RunningWork['kind'], more = {}) => ({ id: kind, kind, title: kind, startedAt: 1000, ...more })
+  const build = work('build', { about: 'verifying', startedAt: 5000 })
+  expect(liveStatusNow148([build, work('job')], 8000)).toBe('build — verifying — 3s')
+  expect(liveStatusNow148([build, work('generation', { startedAt: 0 })], 8000)).toBe('generation')
+  expect(liveStatusNow148([build, work('generation', { trouble: 'Quiet.' })], 8000)).toBe('Quiet.')
+})
+
+test('what a chat asks for can be allowed here, and the record then says what came of it', async () => {
+  const answer = askOnce74(chat, { text: 'Send this mail?', buttons: [{ id: 'yes', label: 'Send' }] })
+  await vi.advanceTimersByTimeAsync(0)
+  recordApproval105(state.approvals105, { title: 'Old', at: 1 })
+  presses.tab('approvals')
+  expect(shown()).toHaveLength(2)
+  const [old, asked] = state.approvals105.list
+  presses.allow(asked!.id)
+  presses.allow(old!.id)
+  expect(await answer).toBe('yes')
+  const [late, done] = shown()
+  expect(late).toContain('Allowed too late — nothing went ahead.')
+  expect(done).toMatch(/^Approval Allowed · Trip · .* Send this mail\? Allowed — the action already happened\./)
+  presses.removeApproval(old!.id)
+  expect(state.approvals105.list).toEqual([asked])
+})
+
+test('the log shows lines from the chosen level on, without any key, and only when it is wanted', () => {
+  const key = `sk-${'a1B2'.repeat(10)}`
+  VexoraLogs129.push('INFO', ['started', { fast: true }])
+  VexoraLogs129.push('ERROR', [new Error('no answer'), key])
+  presses.tab('logs')
+  expect(shown().join()).not.toContain('started')
+  changes.logs('on')
+  expect(shown().filter((text) => /started|no answer/.test(text))).toEqual([
+    expect.stringMatching(/^no answer \S.*ERROR/),
+    expect.stringMatching(/^started {"fast":true}INFO/),
+  ])
+  expect(document.body.textContent).not.toContain(key)
+  presses.level('WARN')
+  expect(shown().join()).not.toContain('started')
+  presses.clearLogs()
+  expect(VexoraLogs129.list('DEBUG')).toEqual([])
+  changes.logs('')
+})

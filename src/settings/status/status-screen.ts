@@ -1,0 +1,59 @@
+import { html, type Markup } from '#kit/markup'
+import { findId } from '#kit/page'
+import { renew } from '#kit/renew'
+import { drawActivity, openChatFromStatus } from '#settings/status/activity'
+import { decide, drawApprovals, removeApproval } from '#settings/status/approvals'
+import { chooseLevel, clearLogs, drawLogs, showLogs } from '#settings/status/logs'
+import { drawRunning, stopRunning } from '#settings/status/running'
+
+const tabs: Record<string, { name: string; draw(): Markup }> = {
+  activity: { name: 'Activity', draw: drawActivity },
+  approvals: { name: 'Approvals', draw: drawApprovals },
+  logs: { name: 'Logs', draw: drawLogs },
+}
+
+let current = 'activity'
+let timer: ReturnType<typeof setInterval> | undefined
+
+export function draw(): Markup {
+  const buttons = Object.entries(tabs).map(
+    ([id, { name }]) =>
+      html`<button type="button" data-press="tab" data-id="${id}" aria-pressed="${String(id === current)}">${name}</button>`,
+  )
+  return html`
+    <p class="setting-note">What Vexora finished while you were away, and what is waiting on your go-ahead. Nothing here buzzes you — it is there when you open it.</p>
+    <div class="segments" role="group" aria-label="Status">${buttons}</div>
+    <div id="statusBody105" class="status-part">${tabs[current]!.draw()}</div>`
+}
+
+export const presses = {
+  tab(id: string) {
+    current = id
+  },
+  stop: stopRunning,
+  openChat: openChatFromStatus,
+  allow: (id: string) => decide(id, 'allowed'),
+  deny: (id: string) => decide(id, 'denied'),
+  removeApproval,
+  level: chooseLevel,
+  clearLogs,
+}
+
+export const changes = { logs: (value: string) => showLogs(value === 'on') }
+
+/** What runs stays true while somebody looks at it. Nothing else is drawn again by the clock. */
+export function opened(): void {
+  clearInterval(timer)
+  timer = setInterval(statusTick148, 1000)
+}
+
+function statusTick148(): void {
+  const live = findId('statusLive148')
+  if (live && !document.hidden) renew(live, drawRunning())
+}
+
+/** The next time begins with what runs. */
+export function closed(): void {
+  clearInterval(timer)
+  current = 'activity'
+}
