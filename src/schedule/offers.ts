@@ -10,8 +10,41 @@ export interface PendingJob {
   type?: string
 }
 
+/** Something that is to be done at its time, as this device keeps it. */
+export interface ScheduledTask {
+  localId: string
+  /** Its id on the relay; none when the relay has never heard of it. */
+  workerId?: string | null
+  text?: string
+  name?: string
+  kind?: string
+  /** "system" for what the app does by itself. */
+  origin?: string
+  rule?: { kind?: string; at?: string; every?: string } | null
+  /** Its next run, in milliseconds since 1970. */
+  nextTs?: number | null
+  done?: boolean
+  delivered?: boolean
+  /** What the relay says of it. */
+  serverStatus147?: { status?: string; lastResult?: string; failCount?: number } | null
+}
+
+interface Asked {
+  ok: boolean
+  /** A sentence for the user, when it failed. */
+  error?: string
+}
+
 declare module '#core/late' {
   interface Wishes {
+    /** In the order in which they were added. With this, the Status screen shows what is coming up. */
+    schedulerMirrorRead20(): ScheduledTask[]
+    schedulerMirrorWrite20(tasks: readonly ScheduledTask[]): void
+    schedulerRunNow20(id: string): Promise<Asked>
+    /** Pauses a task of the relay or lets it run again. */
+    schedulerPatch20(id: string, patch: { enabled: boolean }): Promise<Asked>
+    /** True as well when the relay has it no more. */
+    schedulerWorkerConfirm20(base: string, id: string, method: 'DELETE'): Promise<boolean>
     VexoJobs20: { _readPending(): PendingJob[] }
     activeGoals(): number
     /** A node works for the message, and its answer is still to come. */

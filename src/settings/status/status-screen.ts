@@ -5,10 +5,12 @@ import { drawActivity, openChatFromStatus } from '#settings/status/activity'
 import { decide, drawApprovals, removeApproval } from '#settings/status/approvals'
 import { chooseLevel, clearLogs, drawLogs, showLogs } from '#settings/status/logs'
 import { drawRunning, stopRunning } from '#settings/status/running'
+import { closeTask, drawUpcoming, hasUpcoming, taskChanges, taskPresses } from '#settings/status/upcoming'
 
-const tabs: Record<string, { name: string; draw(): Markup }> = {
+const tabs: Record<string, { name: string; draw(): Markup; isThere?(): boolean }> = {
   activity: { name: 'Activity', draw: drawActivity },
   approvals: { name: 'Approvals', draw: drawApprovals },
+  upcoming: { name: 'Upcoming', draw: drawUpcoming, isThere: hasUpcoming },
   logs: { name: 'Logs', draw: drawLogs },
 }
 
@@ -16,12 +18,16 @@ let current = 'activity'
 let timer: ReturnType<typeof setInterval> | undefined
 
 export function draw(): Markup {
-  const buttons = Object.entries(tabs).map(
+  const shown = Object.entries(tabs).filter(([, { isThere }]) => isThere?.() ?? true)
+  const buttons = shown.map(
     ([id, { name }]) =>
       html`<button type="button" data-press="tab" data-id="${id}" aria-pressed="${String(id === current)}">${name}</button>`,
   )
+  const coming = hasUpcoming()
+    ? ', what is waiting on your go-ahead, and what is coming up'
+    : ', and what is waiting on your go-ahead'
   return html`
-    <p class="setting-note">What Vexora finished while you were away, and what is waiting on your go-ahead. Nothing here buzzes you — it is there when you open it.</p>
+    <p class="setting-note">What Vexora finished while you were away${coming}. Nothing here buzzes you — it is there when you open it.</p>
     <div class="segments" role="group" aria-label="Status">${buttons}</div>
     <div id="statusBody105" class="status-part">${tabs[current]!.draw()}</div>`
 }
@@ -29,17 +35,19 @@ export function draw(): Markup {
 export const presses = {
   tab(id: string) {
     current = id
+    closeTask()
   },
   stop: stopRunning,
   openChat: openChatFromStatus,
   allow: (id: string) => decide(id, 'allowed'),
   deny: (id: string) => decide(id, 'denied'),
   removeApproval,
+  ...taskPresses,
   level: chooseLevel,
   clearLogs,
 }
 
-export const changes = { logs: (value: string) => showLogs(value === 'on') }
+export const changes = { ...taskChanges, logs: (value: string) => showLogs(value === 'on') }
 
 /** What runs stays true while somebody looks at it. Nothing else is drawn again by the clock. */
 export function opened(): void {
@@ -56,4 +64,5 @@ function statusTick148(): void {
 export function closed(): void {
   clearInterval(timer)
   current = 'activity'
+  closeTask()
 }

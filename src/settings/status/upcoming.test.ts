@@ -1,0 +1,101 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { confirmDlg132 } from '#kit/dialogs'
+import { paint } from '#kit/markup'
+import { notify20 } from '#kit/notices'
+import type { ScheduledTask } from '#schedule/offers'
+import { recordRun105 } from '#settings/status/records'
+import { closed, draw, presses } from '#settings/status/status-screen'
+import { closeTask, drawUpcoming, taskChanges, taskPresses } from '#settings/status/upcoming'
+import { freshState } from '../../../tests/support/fresh-state'
+
+vi.mock('#kit/dialogs', async (original) => ({ ...(await original<object>()), confirmDlg132: vi.fn() }))
+vi.mock('#kit/notices', async (original) => ({ ...(await original<object>()), notify20: vi.fn() }))
+
+let tasks: ScheduledTask[]
+const paused = { status: 'paused', lastResult: 'paused: the site was gone', failCount: 3 }
+
+beforeEach(() => {
+  freshState()
+  document.body.innerHTML = '<main></main><textarea id="promptInput"></textarea>'
+  closed()
+  tasks = [
+    { localId: 'lr-1', text: 'Water the plants', rule: { kind: 'daily', at: '08:00' } },
+    { localId: 'lr-2', workerId: 'w2', name: 'News', serverStatus147: paused },
+    { localId: 'lr-3', workerId: 'w3', text: 'Tidy up', rule: { kind: 'idle' } },
+  ]
+  Object.assign(late, {
+    schedulerMirrorRead20: () => tasks,
+    schedulerMirrorWrite20(next: ScheduledTask[]) {
+      tasks = next
+    },
+  })
+  vi.mocked(confirmDlg132).mockResolvedValue(true)
+})
+
+function rows(): string[] {
+  const main = document.querySelector('main')!
+  paint(main, drawUpcoming())
+  return Array.from(main.querySelectorAll('.row, .setting-note'), (one) => one.textContent!.replace(/\s+/g, ' ').trim())
+}
+
+const names = () => Array.from(document.querySelectorAll('.setting-buttons button'), (one) => one.textContent)
+
+test('the list tells when each task runs next, or what keeps it from running', () => {
+  recordRun105(state.runs105, { taskId: 'w2', at: 0, outcome: 'failed', found: 'no answer' })
+  expect(rows()).toEqual([
+    'Water the plants next run not set yet No runs yet',
+    expect.stringMatching(/^News Paused — the site was gone Last run: failed · .* — no answer$/),
+    'Tidy up next run not set yet No runs yet',
+  ])
+})
+
+test('without a scheduler nothing is said of what is coming up', () => {
+  delete late.schedulerMirrorRead20
+  const main = document.querySelector('main')!
+  paint(main, draw())
+  expect(main.textContent).not.toMatch(/coming up|Upcoming/)
+  presses.tab('activity')
+})
+
+test('a permission that was never set is "Allow", and changing one keeps the other as it was shown', () => {
+  taskPresses.openTask('w2')
+  expect(rows()).toContain('Statuspaused — the site was gone')
+  expect(names()).toEqual(['Edit', 'Run now', 'Resume', 'Remove'])
+  taskChanges.taskWrite('deny')
+  expect(state.perms105.items.w2).toEqual({ read: 'allow', write: 'deny' })
+  expect(rows()).toContain('Blocked by a permission you set (Deny).')
+})
+
+test('a task runs again only when the relay says so', async () => {
+  taskPresses.openTask('w2')
+  late.schedulerPatch20 = vi.fn(async () => ({ ok: false, error: 'The relay is away.' }))
+  await taskPresses.resumeTask('w2')
+  expect(tasks[1]!.serverStatus147).toEqual(paused)
+  expect(notify20).toHaveBeenLastCalledWith('action', 'The relay is away.')
+  late.schedulerPatch20 = async () => ({ ok: true })
+  await taskPresses.resumeTask('w2')
+  expect(rows()).toContain('Statusscheduled')
+})
+
+test('a task goes once nobody holds it any more, and the app keeps its own', async () => {
+  late.schedulerWorkerConfirm20 = vi.fn(async () => false)
+  await taskPresses.removeTask('w3')
+  expect(notify20).toHaveBeenLastCalledWith('action', expect.stringMatching(/^This is the idle-time pass/))
+  await taskPresses.removeTask('w2')
+  expect(tasks).toHaveLength(3)
+  await taskPresses.removeTask('lr-1')
+  expect([tasks.length, vi.mocked(late.schedulerWorkerConfirm20).mock.calls.length]).toEqual([2, 1])
+  taskPresses.openTask('lr-1')
+  expect(rows()).toEqual(['That task is no longer there.'])
+  closeTask()
+})
+
+test('a change is asked for in the user’s own words, below what stands there', () => {
+  const field = document.querySelector('textarea')!
+  field.value = 'Hello'
+  document.body.insertAdjacentHTML('beforeend', '<div id="settings"></div><div id="settingsDesktop76"></div>')
+  taskPresses.editTask('lr-1')
+  expect(field.value).toBe('Hello\n\nChange my scheduled task "Water the plants" — ')
+})

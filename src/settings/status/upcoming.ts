@@ -1,0 +1,173 @@
+import { addToComposer } from '#chats/composer'
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { confirmDlg132 } from '#kit/dialogs'
+import { icon } from '#kit/icons'
+import { html, type Markup } from '#kit/markup'
+import { notify20 } from '#kit/notices'
+import { choiceRow, settingGroup, textRow } from '#kit/setting-rows'
+import { RELAY65 } from '#relay/deployment'
+import { permFor105, setPerm105 } from '#rules/item-rules'
+import type { ScheduledTask } from '#schedule/offers'
+import { closeSettings76 } from '#settings/frame'
+import { dateAndTime, emptyLine, entryButton, entryRow } from '#settings/status/entries'
+import { idOf, isPaused, runsOf, runText, systemOwned105, titleOf, troubleOf } from '#settings/status/tasks'
+
+const mostTasks = 50
+const mostRuns = 5
+const none = 'Nothing scheduled — reminders and routines you set will show up here with their next run.'
+
+/** The task whose sheet stands in place of the list. */
+let open: string | null = null
+
+const tasks = () => late.schedulerMirrorRead20?.() ?? []
+const taskNamed = (id: string) => tasks().findLast((task) => idOf(task) === id)
+
+/** Until something can be scheduled, there is nothing to come. */
+export function hasUpcoming(): boolean {
+  return Boolean(late.schedulerMirrorRead20)
+}
+
+export function drawUpcoming(): Markup {
+  if (open !== null) return drawSheet(taskNamed(open))
+  const watches = state.watches105.list.map(({ id, label, alertedAt }) =>
+    entryRow({
+      key: id,
+      title: `Watch: ${label}`,
+      lines: [alertedAt ? `Alerted ${dateAndTime(alertedAt)}` : 'Watching'],
+    }),
+  )
+  const rows = [...tasks().slice(0, mostTasks).map(taskRow), ...watches]
+  return settingGroup('', rows) ?? emptyLine(none)
+}
+
+function taskRow(task: ScheduledTask): Markup {
+  const next = task.nextTs ? dateAndTime(task.nextTs) : 'next run not set yet'
+  const [latest] = runsOf(task)
+  return entryRow({
+    key: idOf(task),
+    title: titleOf(task),
+    lines: [
+      troubleOf(task) || `${next}${task.done ? ' · done' : ''}`,
+      latest ? `Last run: ${runText(latest)}` : 'No runs yet',
+    ],
+    press: 'openTask',
+    id: idOf(task),
+  })
+}
+
+const levels = [
+  ['allow', 'Allow'],
+  ['ask', 'Ask'],
+  ['deny', 'Deny'],
+] as const
+
+function drawSheet(task: ScheduledTask | undefined): Markup {
+  const back = html`<button type="button" id="taskDetailBack105" class="button quiet" data-press="closeTask">${icon('back')} Upcoming</button>`
+  if (!task) return html`<div>${back}</div>${emptyLine('That task is no longer there.')}`
+  const id = idOf(task)
+  const { done, delivered, nextTs } = task
+  const trouble = troubleOf(task)
+  const status = trouble
+    ? trouble[0]!.toLowerCase() + trouble.slice(1)
+    : done
+      ? 'done'
+      : delivered
+        ? 'delivered'
+        : 'scheduled'
+  const [read, write] = (['read', 'write'] as const).map((side) => permFor105(state.perms105, id, side))
+  const isBlocked = [read, write].includes('deny')
+  const notes = [isBlocked && 'Blocked by a permission you set (Deny).', systemOwned105(task)].filter(Boolean).join(' ')
+  const runs = runsOf(task).slice(0, mostRuns)
+  return html`
+    <div>${back}</div>
+    ${settingGroup(
+      titleOf(task),
+      [
+        textRow({ title: 'Rule', value: ruleText(task) }),
+        textRow({ title: 'Next run', value: nextTs ? dateAndTime(nextTs) : 'not set yet' }),
+        textRow({ title: 'Status', value: status }),
+      ],
+      notes,
+    )}
+    ${settingGroup('Permissions', [
+      choiceRow({ title: 'Read', name: 'taskRead', chosen: read!, options: levels }),
+      choiceRow({ title: 'Write', name: 'taskWrite', chosen: write!, options: levels }),
+    ])}
+    <div class="setting-buttons">
+      ${entryButton('Edit', 'editTask', id)}
+      ${entryButton('Run now', 'runTask', id)}
+      ${isPaused(task) && entryButton('Resume', 'resumeTask', id)}
+      ${entryButton('Remove', 'removeTask', id)}
+    </div>
+    ${
+      settingGroup(
+        'Recent runs',
+        runs.map((run) => textRow({ title: runText(run) })),
+      ) ?? emptyLine('No runs yet.')
+    }`
+}
+
+function ruleText({ rule }: ScheduledTask): string {
+  if (!rule?.kind) return 'one-off'
+  return [rule.kind, rule.at && `at ${rule.at}`, rule.every && `every ${rule.every}`].filter(Boolean).join(' ')
+}
+
+export const taskPresses = {
+  openTask: openTaskDetail105,
+  closeTask,
+  editTask(id: string) {
+    const task = taskNamed(id)
+    if (!task) return
+    closeSettings76()
+    addToComposer(`Change my scheduled task "${titleOf(task)}" — `, '\n\n')
+  },
+  runTask: async (id: string) => void tellFailure(await late.schedulerRunNow20?.(id)),
+  async resumeTask(id: string) {
+    if (tellFailure(await late.schedulerPatch20?.(id, { enabled: true }))) return
+    const resumed = tasks().map((task) => (idOf(task) === id ? { ...task, serverStatus147: null } : task))
+    late.schedulerMirrorWrite20?.(resumed)
+  },
+  async removeTask(id: string) {
+    const task = taskNamed(id)
+    const refusal = task && systemOwned105(task)
+    if (!task || refusal) return void (refusal && notify20('action', refusal))
+    if (!(await confirmDlg132('Remove this scheduled task?', titleOf(task), 'Remove'))) return
+    // One that only this device knows needs nobody's word.
+    const isGone = !task.workerId || (await late.schedulerWorkerConfirm20?.(RELAY65, task.workerId, 'DELETE'))
+    if (!isGone) return void notify20('action', 'That task could not be removed just now. Try again.')
+    late.schedulerMirrorWrite20?.(tasks().filter((other) => idOf(other) !== id))
+    closeTask()
+  },
+}
+
+export const taskChanges = {
+  taskRead: (level: string) => permit('read', level),
+  taskWrite: (level: string) => permit('write', level),
+}
+
+/** What the other list shows becomes the rule too: it would begin as "Ask" otherwise, unseen. */
+function permit(side: 'read' | 'write', level: string): void {
+  if (open === null) return
+  const other = side === 'read' ? 'write' : 'read'
+  const shown = permFor105(state.perms105, open, other)
+  setPerm105(state.perms105, open, side, level)
+  setPerm105(state.perms105, open, other, shown)
+  save()
+}
+
+export function openTaskDetail105(id: string): void {
+  open = id
+}
+
+export function closeTask(): void {
+  open = null
+}
+
+/** True when it failed. */
+function tellFailure(answer: { ok: boolean; error?: string } | undefined): boolean {
+  if (answer?.ok) return false
+  notify20('action', answer?.error || 'That did not work just now. Try again.')
+  return true
+}
