@@ -17,39 +17,57 @@ const uneven = Array.from({ length: 40 }, (_, place) =>
   place === 6 ? 'The word is marmalade.' : 'A line of text.\n\n'.repeat(1 + ((place * 7) % 23)),
 )
 
-/** Notes in each frame how far the conversation is scrolled. */
+/** Notes in each frame where on the screen the newest question stands. */
 async function film(page: Page): Promise<() => Promise<number[]>> {
   await page.evaluate(() => {
-    const view = document.querySelector('#chatContainer')!
     const places: number[] = []
     Object.assign(window, { places })
     const note = () => {
-      places.push(view.scrollTop)
+      places.push(Array.from(document.querySelectorAll('.message.user')).at(-1)?.getBoundingClientRect().top ?? 0)
       requestAnimationFrame(note)
     }
     note()
   })
-  return () => page.evaluate(() => (window as unknown as { places: number[] }).places)
+  return () => page.evaluate(() => (window as unknown as { places: number[] }).places.splice(0))
 }
 
-test.for(sizes)('on a %s the view never goes back while answers come', async ([, size], { newDevice, models }) => {
-  const page = await newDevice(size)
-  models.when(isSuggesting, { json: ['Which ferry?', 'How long?', 'What to pack?'], pace: 300 })
-  await page.goto('/')
-  await page.locator('#splash').waitFor({ state: 'detached' })
-  const places = await film(page)
-  for (const goal of ['Corfu', 'Naxos']) {
-    models.reply({ text: plan(goal), pace: 5 })
-    await page.locator('#promptInput').fill(`Plan two months with a boat to ${goal}`)
+test.for(sizes)(
+  'on a %s a question stands at the top while its answer comes',
+  async ([, size], { newDevice, models }) => {
+    const page = await newDevice(size)
+    models.when(isSuggesting, { json: ['Which ferry?', 'How long?', 'What to pack?'], pace: 300 })
+    await page.goto('/')
+    await page.locator('#splash').waitFor({ state: 'detached' })
+    const places = await film(page)
+    for (const goal of ['Corfu', 'Naxos']) {
+      const isThinking = goal === 'Naxos'
+      models.reply({ text: plan(goal), pace: 5, ...(isThinking && { thoughts: 'An island.' }) })
+      await page.locator('#promptInput').fill(`Plan two months with a boat to ${goal}`)
+      await page.locator('#sendBtn').click()
+      await page.locator('#typing', { hasText: 'Day 9' }).waitFor()
+      const there = (await places()).at(-1)!
+      expect(there).toBeLessThan(140)
+      const line = page.locator('#typing .text')
+      const text = (await line.boundingBox())!.y
+      await answer(page, `Day 60: take the ferry to ${goal}`)
+      await page.getByText('Which ferry?').waitFor()
+      expect((await page.locator('.message.assistant .text').last().boundingBox())!.y).toBeCloseTo(text, 0)
+      const moved = (await places()).map((place) => Math.abs(place - there))
+      expect(Math.max(...moved)).toBeLessThan(2)
+    }
+    // Whoever goes to the end reads along there.
+    models.reply({ text: plan('Kos'), pace: 5 })
+    await page.locator('#promptInput').fill('And to Kos?')
     await page.locator('#sendBtn').click()
-    await answer(page, `Day 60: take the ferry to ${goal}`)
-    await page.waitForTimeout(1500)
-  }
-  const all = await places()
-  const back = all.map((place, frame) => Math.max(0, (all[frame - 1] ?? 0) - place))
-  expect(Math.max(...all)).toBeGreaterThan(1000)
-  expect(Math.max(...back)).toBeLessThan(150)
-})
+    await page.locator('#typing', { hasText: 'Day 30' }).waitFor()
+    await page.locator('#scrollDownBtn').click()
+    await answer(page, 'Day 60: take the ferry to Kos')
+    expect(await page.getByText('Day 60: take the ferry to Kos').isVisible()).toBe(true)
+    await expect
+      .poll(async () => (await page.getByText('Day 60: take the ferry to Kos').boundingBox())!.y)
+      .toBeLessThan(size.viewport!.height)
+  },
+)
 
 test.for(sizes)('on a %s what a search has found is in view, and stays there', async ([, size], { newDevice }) => {
   const page = await newDevice(size)

@@ -14,6 +14,8 @@ export interface Feed {
   rows: FeedRow[]
   /** How many of the rows count as steps. */
   steps: number
+  /** Nothing but what every answer takes: the message was read, and the first model asked has answered. */
+  isUsual: boolean
 }
 
 /**
@@ -21,30 +23,33 @@ export interface Feed {
  * words in which a service refused.
  */
 export function feedRowsFor83(message: Message): Feed {
-  const feed: Feed = { rows: [], steps: 0 }
+  const feed: Feed = { rows: [], steps: 0, isUsual: true }
   const shown = new Set<string>()
-  const add = (title: string, text = title) => {
+  const add = (text: string, isUsual = false, title = text) => {
     shown.add(title)
     feed.rows.push({ icon: stepIcon(title), text })
     feed.steps += 1
+    feed.isUsual &&= isUsual
   }
   const log = guard('Reading a turn’s log', () => state.chats[vexoChatOfMsg70(message) ?? '']?.eventLog20, undefined)
   for (const { type, data } of log?.records ?? []) {
     if (!message.runId83 || !isRecord(data) || data.runId !== message.runId83) continue
     const { title, dur } = data
-    if (type === 'understanding') add('reading prompt')
+    if (type === 'understanding') add('reading prompt', true)
     else if (typeof title !== 'string') continue
-    else if (type === 'memory') add(title)
+    // A badge tells of it too.
+    else if (type === 'memory') add(title, true)
     else if (type === 'tool-result' || type === 'message.part.delta') {
-      add(title, typeof dur === 'number' && dur >= 0 ? `${title} · ${fmtDurShort83(dur)}` : title)
+      add(typeof dur === 'number' && dur >= 0 ? `${title} · ${fmtDurShort83(dur)}` : title, false, title)
     }
   }
-  for (const step of message.steps ?? []) if (step && !shown.has(step)) add(step)
+  // That an answer was broken off stands below it.
+  for (const step of message.steps ?? []) if (step && !shown.has(step)) add(step, step.startsWith('⏸'))
   for (const { provider, outcome } of message.attempts72 ?? []) {
     if (outcome === 'discarded') continue
     const leg = feedLegLabel83(provider)
-    feed.rows.push({ icon: '›', text: outcome === 'ok' ? `${leg} answered` : `Tried ${leg} — no answer` })
-    feed.steps += 1
+    const isOk = outcome === 'ok'
+    add(isOk ? `${leg} answered` : `Tried ${leg} — no answer`, isOk)
   }
   const dropped = log?.dropped ?? 0
   if (dropped > 0) feed.rows.push({ icon: '›', text: `Some earlier activity was dropped (${dropped} rows).` })

@@ -1,3 +1,4 @@
+import { wantsLessMotion } from '#kit/media'
 import { findId } from '#kit/page'
 
 // Where the reader is in the conversation, and how it stays so while everything in the list is made anew.
@@ -62,23 +63,30 @@ const settleTime = 1500
  */
 export function showPlace(place: Element | Range): void {
   const view = findId('chatContainer')
-  if (!view) return
+  if (view) settle(view, () => wayToMiddle(place, view))
+}
+
+function settle(view: HTMLElement, way: () => number, share: (ms: number) => number = () => 1): void {
   pinSeq += 1
   const pin = pinSeq
   const ended = new AbortController()
-  const until = performance.now() + settleTime
+  const start = performance.now()
+  let last = start
   let still = 0
-  const settle = () => {
-    if (pin !== pinSeq || still >= stillFrames || performance.now() > until) return ended.abort()
+  const step = () => {
+    const now = performance.now()
+    if (pin !== pinSeq || still >= stillFrames || now > start + settleTime) return ended.abort()
     const before = view.scrollTop
-    view.scrollTop += wayToMiddle(place, view)
+    const left = way()
+    view.scrollTop += Math.abs(left) < 2 ? left : left * share(now - last)
     still = Math.abs(view.scrollTop - before) < 1 ? still + 1 : 0
-    requestAnimationFrame(settle)
+    last = now
+    requestAnimationFrame(step)
   }
   for (const type of ['wheel', 'touchmove', 'keydown']) {
     view.addEventListener(type, () => (still = stillFrames), { passive: true, signal: ended.signal })
   }
-  settle()
+  step()
 }
 
 function wayToMiddle(place: Element | Range, view: HTMLElement): number {
@@ -87,9 +95,65 @@ function wayToMiddle(place: Element | Range, view: HTMLElement): number {
   return top - frame.top - Math.max(0, frame.height - height) / 2
 }
 
+/** In milliseconds: in this time, the view makes two thirds of its way to a new question. */
+const glide = 70
+
+/**
+ * Brings the question that was asked just now near the top, where it stands still while the answer grows beneath it, so
+ * that it can be read at leisure. The styles keep the room for that.
+ */
+export function showQuestion(): void {
+  const view = findId('chatContainer')
+  const list = findId('messages')
+  if (!view || !list) return
+  const question = newestQuestion(list)
+  const isFirst = question && !question.previousElementSibling?.matches('.message')
+  above = isFirst ? wayFromTop(question, view) + view.scrollTop : 12
+  list.classList.add('asked')
+  list.style.setProperty('--above', `${above}px`)
+  keepRoom(view, list)
+  settle(view, () => wayToTop(view, list), wantsLessMotion() ? undefined : (ms) => 1 - Math.exp(-ms / glide))
+}
+
+/** What is seen above the question: nothing but a gap, unless it begins the chat. */
+let above = 0
+let watched: HTMLElement | undefined
+
+/** As much as the view is high, which changes with the composer and the keyboard. */
+function keepRoom(view: HTMLElement, list: HTMLElement): void {
+  const measure = () => list.style.setProperty('--view-height', `${view.clientHeight}px`)
+  measure()
+  if (watched === view || typeof ResizeObserver === 'undefined') return
+  watched = view
+  let top = 0
+  view.addEventListener('scroll', () => (top = view.scrollTop), { passive: true })
+  new ResizeObserver(() => {
+    measure()
+    // Where there was too little room for a moment, the browser has moved the view.
+    if (list.classList.contains('asked') && top > view.scrollTop) view.scrollTop = top
+  }).observe(view)
+}
+
+/** To the place for which the styles keep room. Of a long question, the end is seen. */
+function wayToTop(view: HTMLElement, list: HTMLElement): number {
+  const question = newestQuestion(list)
+  if (!question) return 0
+  return wayFromTop(question, view) - Math.min(above, view.clientHeight * 0.4 - question.getBoundingClientRect().height)
+}
+
+const newestQuestion = (list: HTMLElement) =>
+  Array.from(list.children).findLast((row) => row.matches('.message.user')) as HTMLElement | undefined
+
+const wayFromTop = (row: HTMLElement, view: HTMLElement) =>
+  row.getBoundingClientRect().top - view.getBoundingClientRect().top
+
+/** The reader is at the end and wants to stay there. Where a question stands at the top, nothing moves by itself. */
 export function followsEnd(): boolean {
   const view = findId('chatContainer')
-  return !view || view.scrollHeight - view.scrollTop - view.clientHeight < nearEnd
+  const list = findId('messages')
+  if (!view || !list) return true
+  const isNear = view.scrollHeight - view.scrollTop - view.clientHeight < nearEnd
+  return isNear && !(list.classList.contains('asked') && wayToTop(view, list) > -4)
 }
 
 /**
@@ -145,7 +209,8 @@ function find(list: HTMLElement, { row, hook }: Place): HTMLElement | undefined 
 function firstInView(list: HTMLElement, view: HTMLElement | null): HTMLElement | null {
   const edge = view?.getBoundingClientRect().top ?? 0
   for (const row of list.querySelectorAll<HTMLElement>(':scope > [data-msg-id74]')) {
-    if (row.getBoundingClientRect().bottom > edge) return row
+    // Not the last few pixels of a row above it.
+    if (row.getBoundingClientRect().bottom > edge + 20) return row
   }
   return null
 }

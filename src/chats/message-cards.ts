@@ -3,7 +3,6 @@ import { addPieces, whenRowStands } from '#chats/row-parts'
 import { late } from '#core/late'
 import { isRecord } from '#core/readers'
 import type { Chat, Message } from '#core/records'
-import { openChat } from '#core/state'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { DECISION_LABELS158, DECISION_QUESTIONS158, decisionVerdict158 } from '#models/decision-tree'
@@ -68,9 +67,10 @@ addPieces({
       html`<button type="button" class="chip sources" data-sources>${icon('web')} Web results · ${count(sources.length, 'source')}</button>`,
   ),
 
-  'next-steps': answer((message) => {
+  // Out of date as soon as something else is asked.
+  'next-steps': answer((message, chat) => {
     const { answerCard26, suggestions = [] } = message
-    if ((!answerCard26 && suggestions.length === 0) || !isLastAssistantMsg(message)) return null
+    if ((!answerCard26 && suggestions.length === 0) || chat.messages.at(-1) !== message) return null
     if (answerCard26) return answerCard(answerCard26)
     return html`<div class="chips next-steps">${suggestions.map((text) => suggestion(text, text))}</div>`
   }),
@@ -179,11 +179,6 @@ whenRowStands((row, message) => {
 })
 
 export const hiddenPassword: string = '•'.repeat(10)
-
-/** What an answer offers as next steps is out of date as soon as there is another one. */
-export function isLastAssistantMsg(message: Message): boolean {
-  return openChat()?.messages.findLast(({ role }) => role === 'assistant') === message
-}
 
 function answer(piece: (message: Message, chat: Chat) => Markup | string | 0 | false | null | undefined) {
   return (message: Message, chat: Chat): Markup | null => {

@@ -36,6 +36,8 @@ declare module '#core/records' {
     stepsOpen?: boolean
     runId83?: string
     startedAt83?: number
+    /** When it began to come; before that, the model was thinking. */
+    firstWordAt?: number
     finishedAt83?: number
     attempts72?: Attempt[]
     sources?: Source[]

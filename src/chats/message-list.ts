@@ -6,7 +6,7 @@ import '#chats/message-cards'
 import '#chats/message-media'
 import '#chats/row-controls'
 import { noteOpening } from '#chats/hung-chat'
-import { followsEnd, pinBottomSettled, repaintInPlace } from '#chats/list-view'
+import { followsEnd, pinBottomSettled, repaintInPlace, showQuestion } from '#chats/list-view'
 import { dayStamp, isSystemEntry, shownIn } from '#chats/message-row'
 import { finishNext, isFinished, notePress, rowOf, takeElement } from '#chats/painted-rows'
 import { renderQuestionChips130 } from '#chats/question-chips'
@@ -55,14 +55,17 @@ export function renderMessages(): void {
   listen(list)
   const isOpening = chat.id !== lastRenderedChat129
   const said = chat.messages.findLast(({ role }) => role === 'user')?.ts ?? 0
-  const follows = isOpening || said > lastSaid || followsEnd()
+  const isAsked = said > lastSaid && (!isOpening || chat.messages.length === 1)
+  const follows = isOpening || isAsked || followsEnd()
   lastSaid = said
   const shown = chat.messages.slice(-windowOf(chat, isOpening)).filter((message) => message && !message.hidden71)
   if (isOpening) noteOpening(chat)
+  if (isOpening) list.classList.remove('asked')
   if (isOpening) paintMessages(list, chat, shown)
   else repaintInPlace(list, () => paintMessages(list, chat, shown), follows)
   finishRest(list, chat, shown)
-  if (follows) pinBottomSettled()
+  if (isAsked) showQuestion()
+  else if (follows) pinBottomSettled()
 }
 
 /** Marks the conversation as empty, which gives the page to the welcome. */

@@ -16,7 +16,7 @@ test('a row names its author, carries its message’s key, and holds its pieces 
   expect(row.className).toBe('message assistant')
   expect(wordsOf(row, '.content > .role')).toEqual(['Vexora'])
   const pieces = Array.from(row.querySelector('.content')!.children, ({ classList }) => classList[0])
-  expect(pieces).toEqual(['role', 'steps-head', 'steps-log', 'badges', 'text', 'steps-log', 'cards', 'actions'])
+  expect(pieces).toEqual(['role', 'steps-head', 'steps-log', 'badges', 'text', 'cards', 'actions'])
   expect(wordsOf(showMessage(says('user', 'Hi')), '.avatar, .role')).toEqual(['You', 'You'])
 })
 
@@ -69,11 +69,14 @@ test('of the pictures found, six are taken and those without an address left out
 })
 
 test.each<[string, Partial<Message>, string[]]>([
+  ['an answer that came at once', { ...ran, attempts72: [{ provider: 'groq', outcome: 'ok' }] }, []],
+  ['an answer after some thought', { ...ran, firstWordAt: 4200, thinking129: 'Hm' }, ['Thought for 3s ›']],
   [
     'a turn that did something',
-    { ...ran, attempts72: [{ provider: 'groq', outcome: 'ok' }] },
-    ['Thought for 12s · 1 step ›'],
+    { ...ran, firstWordAt: 4200, thinking129: 'Hm', steps: ['✓ Searched'] },
+    ['Thought for 3s · 1 step ›'],
   ],
+  ['a turn that did something without a thought', { ...ran, steps: ['✓ Searched'] }, ['1 step ›']],
   ['steps without a turn', { steps: ['✓ Read a page', 'Wrote'] }, ['✓ Ran 2 steps ›']],
   ['steps with a summary', { steps: ['✓ Read'], stepsSummary: 'Looked it up' }, ['✓ Looked it up ›']],
   ['a turn that did nothing', ran, []],
@@ -137,18 +140,18 @@ test('services are called by their plain names, and short times are told in mill
   expect([-5, 999.4, 1000].map(fmtDurShort83)).toEqual(['0ms', '999ms', '1s'])
 })
 
-test('whether steps are open stays with the message; thoughts close again with the next change', () => {
+test('one line opens steps and thoughts, and stays open', () => {
   const message = answer({ steps: ['✓ Read'], thinking129: 'First this.\nThen that.' })
   const chat = showChat([says('user', 'Hi'), message])
-  const isHidden = (selector: string) => rowOf(message).querySelector(selector)!.classList.contains('hidden')
-  expect([isHidden('.steps-log'), isHidden('[data-thinking-body129]')]).toEqual([true, true])
+  const isOpen = () => !rowOf(message).querySelector('.steps-log')!.classList.contains('hidden')
+  expect(isOpen()).toBe(false)
   press(rowOf(message), '.steps-head')
-  press(rowOf(message), '[data-thinking-toggle129]')
-  expect([isHidden('.steps-log'), isHidden('[data-thinking-body129]')]).toEqual([false, false])
-  expect(wordsOf(rowOf(message), '[data-thinking-toggle129]')).toEqual(['Thought ▾'])
+  expect(isOpen()).toBe(true)
+  expect(wordsOf(rowOf(message), '.steps-log > *')).toEqual(['First this. Then that.', '✓Read'])
   press(rowOf(message), '[data-up]')
-  expect([isHidden('.steps-log'), isHidden('[data-thinking-body129]')]).toEqual([false, true])
-  expect(showMessage(message, { ...chat, showThinking129: false }).querySelector('[data-thinking129]')).toBeNull()
+  expect(isOpen()).toBe(true)
+  showMessage(message, { ...chat, showThinking129: false })
+  expect(wordsOf(rowOf(message), '.steps-head, .steps-log > *')).toEqual(['✓ Ran 1 step ›', '✓Read'])
 })
 
 test.each<[Message['role'], Message['sendState20'], string[]]>([

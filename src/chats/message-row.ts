@@ -1,4 +1,4 @@
-import { feedRowsFor83, stepIcon } from '#chats/activity-feed'
+import { type FeedRow, feedRowsFor83, stepIcon } from '#chats/activity-feed'
 import { maybeFetchPreview159 } from '#chats/link-preview'
 import { renderSysCard78 } from '#chats/main-chat'
 import { messageKey } from '#chats/message'
@@ -17,20 +17,27 @@ import { fmtDur } from '#rules/durations'
 /** A row is made from the record alone: what is to outlast the next change has to stand there. */
 export function messageRow(message: Message, chat: Chat): Markup {
   if (isSystemEntry(message)) return html`<div></div>`
-  const group = (name: keyof typeof places) =>
-    places[name].map((place: Place) =>
-      guard(`Drawing a message’s ${place}`, () => rowPieces[place]?.(message, chat) || null, null),
-    )
-  const strip = (name: 'badges' | 'cards') => {
-    const pieces = group(name)
-    return pieces.some((piece) => String(piece ?? '')) && html`<div class="${name}">${pieces}</div>`
-  }
+  const group = (name: keyof typeof places) => piecesOf(message, chat, name)
   const isUser = message.role === 'user'
   const marks = Object.keys(rowMarks).filter((mark) => rowMarks[mark]!(message, chat))
   return html`<div class="${['message', message.role, ...marks].join(' ')}" data-msg-id74="${messageKey(message)}"><div class="avatar">${
     isUser ? 'You' : html`<img src="assets/icon.png" alt="V">`
-  }</div><div class="content"><div class="role">${isUser ? 'You' : 'Vexora'}</div>${group('heads')}${strip('badges')}${group('quote')}${group('text')}${strip('cards')}${group('foot')}</div></div>`
+  }</div><div class="content"><div class="role">${isUser ? 'You' : 'Vexora'}</div>${rowHead(message, chat)}${group('quote')}${group('text')}${strip('cards', group('cards'))}${group('foot')}</div></div>`
 }
+
+/** What stands above the text, also while that is still being written. */
+export function rowHead(message: Message, chat: Chat): Markup {
+  return html`${piecesOf(message, chat, 'heads')}${strip('badges', piecesOf(message, chat, 'badges'))}`
+}
+
+function piecesOf(message: Message, chat: Chat, name: keyof typeof places) {
+  return places[name].map((place: Place) =>
+    guard(`Drawing a message’s ${place}`, () => rowPieces[place]?.(message, chat) || null, null),
+  )
+}
+
+const strip = (name: 'badges' | 'cards', pieces: ReturnType<typeof piecesOf>) =>
+  pieces.some((piece) => String(piece ?? '')) && html`<div class="${name}">${pieces}</div>`
 
 /** What a row belongs to, for whoever gets hold of the element. */
 export const shownIn: WeakMap<HTMLElement, { message: Message; chat: Chat }> = new WeakMap()
@@ -70,10 +77,7 @@ addPieces({
     return logHead('build-done', `Thought for ${fmtDur(buildSecs * 1000)}`, rows, false)
   },
 
-  'turn-head': (message) => {
-    if (message.role !== 'assistant') return null
-    return feedHead(message) ?? stepsHead(message)
-  },
+  'turn-head': (message, chat) => message.role === 'assistant' && turnHead(message, chat),
 
   'pages-read': ({ role, pagesRead: pages }) => role === 'assistant' && pages && badge(count(pages, 'web page'), 'web'),
 
@@ -88,12 +92,6 @@ addPieces({
       isLong && html`<button type="button" class="show-more" data-show-more63>Show more</button>`
     }`
   },
-
-  thought: ({ role, thinking129: thoughts }, chat) =>
-    role === 'assistant' &&
-    thoughts &&
-    chat.showThinking129 !== false &&
-    html`<div class="steps-log thought" data-thinking129><button type="button" class="steps-head" data-thinking-toggle129 aria-expanded="false">Thought ▸</button><div class="thought-text hidden" data-thinking-body129 dir="auto">${thoughts}</div></div>`,
 
   'send-status': (message, chat) => {
     const { role, sendState20 } = message
@@ -117,25 +115,46 @@ function body(message: Message): Markup {
   return role === 'assistant' && pagesRead && sources?.length ? withCitations(whole, sources) : whole
 }
 
-function feedHead(message: Message): Markup | null {
-  const { buildDone, runId83, startedAt83: start, finishedAt83: end, stepsOpen } = message
-  if (buildDone || !runId83 || typeof start !== 'number' || typeof end !== 'number') return null
-  const { rows, steps } = feedRowsFor83(message)
-  if (steps === 0) return null
-  return logHead('steps', `Thought for ${fmtDur(end - start)} · ${count(steps, 'step')}`, rows, stepsOpen)
+/**
+ * One line tells how long was thought and what was done, and opens both. That a message was read and a model has answered
+ * is no news, so an answer that came at once has no such line.
+ */
+function turnHead(message: Message, chat: Chat): Markup | null {
+  const thoughts = chat.showThinking129 === false ? '' : message.thinking129
+  const { title, rows } = feedOf(message) ?? ownSteps(message)
+  const titles = [thoughts && thoughtFor(message), title].filter(Boolean)
+  return titles.length > 0 ? logHead('steps', titles.join(' · '), rows, message.stepsOpen, thoughts) : null
 }
 
-function stepsHead({ steps = [], stepsSummary, stepsOpen }: Message): Markup | null {
-  if (steps.length === 0) return null
+function thoughtFor({ startedAt83: start, firstWordAt: end }: Message): string {
+  return start && end && end - start >= 500 ? `Thought for ${fmtDur(end - start)}` : 'Thought'
+}
+
+interface Log {
+  title: string
+  rows: FeedRow[]
+}
+
+function feedOf(message: Message): Log | null {
+  const { buildDone, runId83, startedAt83: start, finishedAt83: end } = message
+  if (buildDone || !runId83 || typeof start !== 'number' || typeof end !== 'number') return null
+  const { rows, steps, isUsual } = feedRowsFor83(message)
+  if (steps === 0) return null
+  return { title: isUsual ? '' : count(steps, 'step'), rows }
+}
+
+function ownSteps({ steps = [], stepsSummary }: Message): Log {
   const rows = steps.map((step) => ({ icon: stepIcon(step), text: step.replace(/^[✓✕›]\s*/, '') }))
-  return logHead('steps', `✓ ${stepsSummary || `Ran ${count(steps.length, 'step')}`}`, rows, stepsOpen)
+  return { title: rows.length > 0 ? `✓ ${stepsSummary || `Ran ${count(steps.length, 'step')}`}` : '', rows }
 }
 
 /** A line that opens and closes what it sums up. */
-function logHead(name: 'steps' | 'build-done', title: string, rows: { icon: string; text: string }[], isOpen = false) {
+function logHead(name: 'steps' | 'build-done', title: string, rows: FeedRow[], isOpen = false, thoughts = '') {
   return html`<button type="button" class="${name}-head${isOpen ? ' open' : ''}" data-log-head aria-expanded="${String(isOpen)}">${title} <span class="log-mark">›</span></button>${
-    rows.length > 0 &&
-    html`<div class="${name}-log${isOpen ? '' : ' hidden'}">${rows.map(
+    (rows.length > 0 || thoughts) &&
+    html`<div class="${name}-log${isOpen ? '' : ' hidden'}">${
+      thoughts && html`<div class="thought-text" data-thinking-body129 dir="auto">${thoughts}</div>`
+    }${rows.map(
       ({ icon, text }) => html`<div class="log-row"><span>${icon}</span><span>${withoutMark(icon, text)}</span></div>`,
     )}</div>`
   }`

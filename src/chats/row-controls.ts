@@ -22,9 +22,6 @@ addPresses({
     message.stepsOpen = isOpen
     save()
   },
-  'data-thinking-toggle129': ({ element }) => {
-    element.textContent = toggle(element, element.nextElementSibling) ? 'Thought ▾' : 'Thought ▸'
-  },
   'data-show-more63': ({ element, row }) => {
     const text = row.querySelector<HTMLElement>('.collapsed63')
     text?.classList.remove('collapsed63')

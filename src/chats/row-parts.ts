@@ -49,14 +49,15 @@ export const places = {
     ...['pages-read', 'commands-run', 'memory-used', 'page-read', 'direct-open', 'browser-task', 'team', 'cut-off'],
   ],
   quote: ['quote'],
-  text: ['text', 'ending', 'thought'],
+  text: ['text', 'ending'],
   cards: [
     ...['video', 'picture', 'found-pictures', 'device-picture', 'password', 'pdf', 'offline-vision', 'decision'],
-    ...['rescue', 'file', 'link-preview', 'recording', 'archive', 'sources', 'next-steps', 'reply-options', 'widget'],
+    ...['rescue', 'file', 'link-preview', 'recording', 'archive', 'sources', 'reply-options', 'widget'],
     ...['letter', 'stage', 'add-back', 'shell', 'terminal', 'chart', 'confirm', 'code', 'model-key', 'service-key'],
     'translation',
   ],
-  foot: ['send-status', 'actions', 'reactions'],
+  // Next steps come later than the rest, and move nothing that is there.
+  foot: ['send-status', 'actions', 'reactions', 'next-steps'],
 } as const
 
 export type Place = (typeof places)[keyof typeof places][number]

@@ -173,12 +173,15 @@ async function ask(walk: Walk, order: Order, watch: Watch): Promise<Answer> {
   const { leg, payload, onText = walk.onText } = order
   const call: ModelCall = { payload, signal, generation: walk.generation }
   if (leg.streams && onText) {
-    call.onText = (text) => {
+    call.onText = (text, thoughts) => {
       // A leg that was given up must not write over the next one's words.
       if (signal.aborted) return
       watch.lastWord = Date.now()
       stallClear(stall)
-      if (walk.generation) walk.generation.firstToken20 ??= Date.now()
+      if (walk.generation) {
+        walk.generation.firstToken20 ??= Date.now()
+        walk.generation.thinking129 = thoughts
+      }
       sessionState20().set('active')
       onText(text)
     }

@@ -44,7 +44,7 @@ export async function readStream(
     }
     if (!takeLine(reply, line)) return
     clearTimeout(silence)
-    call.onText?.(reply.text)
+    call.onText?.(reply.text, reply.thinking)
   }
   try {
     const decoder = new TextDecoder()

@@ -28,8 +28,8 @@ export interface ModelCall {
   signal?: AbortSignal
   /** The turn that it is made for: its Stop, its tools. Small calls have none, and never carry tools. */
   generation?: Generation | null
-  /** Gets the whole text so far with each piece. A call with it is streamed where the leg can stream. */
-  onText?: (text: string) => void
+  /** Gets the whole text so far with each piece, and what was thought before. With it, a leg streams if it can. */
+  onText?: (text: string, thoughts?: string) => void
   /** Called with all that comes in, thoughts too. Whoever listens decides alone how long a streamed answer may take. */
   onSign?: () => void
   /** Called when the relay says that a slow model is at work, though nothing has come of it yet. */

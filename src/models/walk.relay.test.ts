@@ -113,15 +113,18 @@ test('two turns answer at once, and Stop of one reaches its model alone', async 
     ask((text) => {
       seen[own.chatId] = text
     }, own)
-  models.when(() => true, { text: 'one two three four', thoughts: 'hm', pace: 40 })
+  let thoughts = 0
+  models.when(
+    () => true,
+    () => ({ text: 'one two three four', thoughts: `thought${++thoughts}`, pace: 40 }),
+  )
 
   const [mine, others] = [start(generation), start(other)]
   await vi.waitFor(() => expect(Object.keys(seen)).toEqual(expect.arrayContaining(['A', 'B'])))
   genStop('A')
   expect(await others).toBe('one two three four')
   await mine
-  expect(other.thinking129).toBe('hm')
-  expect(generation.thinking129).toBeUndefined()
+  expect([other.thinking129, generation.thinking129].sort()).toEqual(['thought1', 'thought2'])
   expect(trail()).toEqual(['unified-stream cancelled timeout'])
   expect(seen.A).not.toBe(seen.B)
   await vi.waitFor(() => expect(models.asked.filter(({ stopped }) => stopped)).toHaveLength(1))

@@ -79,6 +79,8 @@ function wireScrollDown(): void {
     button.classList.toggle('show', left > farFromEnd && Boolean(openChat()?.messages.length))
   }
   view.addEventListener('scroll', follow, { passive: true })
+  // An answer also grows out of a view that stands still.
+  if (typeof ResizeObserver !== 'undefined') new ResizeObserver(follow).observe(byId('messages'))
   // An answer may be growing there, faster than a slow movement gets to its end.
   button.addEventListener('click', pinBottomSettled)
 }

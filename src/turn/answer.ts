@@ -34,6 +34,7 @@ export async function answer(started: Turn): Promise<Outcome> {
   const { generation, runId, startedAt, text, dispatch } = turn
   const question = [text, dispatch.vaultToolCtx, dispatch.note].filter(Boolean).join('\n\n')
   turn.answer = { role: 'assistant', content: '', steps: [], ts: Date.now(), runId83: runId, startedAt83: startedAt }
+  generation.answer = turn.answer
   Object.assign(turn, {
     question,
     fileContext: '',

@@ -170,6 +170,7 @@ function commit(turn: AnsweringTurn): void {
   guard('Laying out a file answer', () => late.composeFileReply?.(turn), undefined)
   guard('Taking sources out of a reply', () => parseInlineSources114(answer), undefined)
   answer.finishedAt83 = Date.now()
+  if (generation.firstToken20) answer.firstWordAt = generation.firstToken20
   answer.attempts72 = generation.attempts72 ?? answer.attempts72
   const thoughts = [generation.thinking129, late.compactionThinking131?.(chat)].filter(Boolean).join('\n')
   if (thoughts) answer.thinking129 = thoughts

@@ -1,5 +1,7 @@
 import { followsEnd, scrollBottom } from '#chats/list-view'
+import { rowHead, shownIn } from '#chats/message-row'
 import type { Generation } from '#core/generation'
+import type { Message } from '#core/records'
 import { newestGeneration } from '#core/running'
 import { openChat, state } from '#core/state'
 import { html, paint } from '#kit/markup'
@@ -27,8 +29,8 @@ export function showTyping(): void {
       </div>`,
   )
   list.append(bubble)
-  const partial = newestGeneration(state.currentChatId)?.partial
-  if (partial) paintPartial(partial)
+  const generation = newestGeneration(state.currentChatId)
+  if (generation?.partial) paintPartial(generation.partial, generation)
   startTimeline()
 }
 
@@ -43,22 +45,38 @@ export function setFeedLive83(title: string): void {
   if (line) line.textContent = title
 }
 
-export function paintPartial(text: string): void {
+function paintPartial(text: string, generation: Generation): void {
   const element = part('stream-text', 'text reading stream-text streaming161')
   if (!element) return
   element.dir = 'auto'
   growText(element, text)
+  // The words themselves show that it is at work.
   const dots = findId('typing')?.querySelector('.typing')
-  if (!dots) return
-  // The words themselves show that it is at work. The line keeps its place, where the answer sums up its steps.
+  if (dots) replaceByHead(dots, generation)
+}
+
+/** The line above the answer is there from its first word, so that nothing moves when it is complete. */
+function replaceByHead(dots: Element, generation: Generation): void {
+  const { answer, recall, recallUsed, attempts72, thinking129, firstToken20 } = generation
+  const chat = openChat()
+  if (answer && chat) {
+    const soFar = { attempts72, thinking129, firstWordAt: firstToken20, finishedAt83: Date.now() }
+    const memUsed = recallUsed && recall.length > 0 ? recall : undefined
+    const head = document.createElement('div')
+    paint(head, rowHead({ ...answer, ...soFar, memUsed }, chat))
+    dots.before(...head.childNodes)
+    shownIn.set(findId('typing')!, { message: answer, chat })
+  }
   dots.remove()
-  setFeedLive83('\u00a0')
+  document.querySelector('#typing .feed-live83')?.remove()
 }
 
 declare module '#core/generation' {
   interface Generation {
     /** The words that have arrived so far. */
     partial?: string
+    /** The message that they will land in. */
+    answer?: Message
   }
 }
 
@@ -74,7 +92,7 @@ export function streamPainter(generation: Generation): (text: string) => void {
     const now = Date.now()
     if (now < next || newestGeneration(state.currentChatId) !== generation) return
     const follows = followsEnd()
-    paintPartial(text)
+    paintPartial(text, generation)
     if (follows) scrollBottom()
     next = now + Math.max(paintEvery, (Date.now() - now) / mostOfTime)
   }
