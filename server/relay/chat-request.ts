@@ -1,3 +1,4 @@
+import { stateOfBrowser } from '#rules/model-calls'
 import { purposeFor } from '#rules/provider-routes'
 import { isRecord } from '#rules/record'
 
@@ -69,6 +70,5 @@ function withStatus(messages: Message[], status: unknown): Message[] {
   if (!isRecord(status)) return messages
   const firstOther = messages.findIndex(({ role }) => role !== 'system')
   const place = firstOther < 0 ? messages.length : firstOther
-  const content = `The state of the browser and its tasks right now:\n${JSON.stringify(status)}`
-  return messages.toSpliced(place, 0, { role: 'system', content })
+  return messages.toSpliced(place, 0, { role: 'system', content: stateOfBrowser(status) })
 }

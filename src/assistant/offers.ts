@@ -1,18 +1,22 @@
 import { syncModelChip76 } from '#assistant/chat-model'
 import { personaInstruction20, toneInstruction20 } from '#assistant/persona'
-import { activeProviderLine } from '#assistant/routes/config'
+import { activeProviderLine, answeringRoute, dsKeyConfigured20, providersRoutes20 } from '#assistant/routes/config'
 import { offer, onFirstCall } from '#core/late'
 
 const assistant = {
   personaInstruction20,
   toneInstruction20,
   providerContextLine20: activeProviderLine,
+  answeringRoute,
+  dsKeyConfigured20,
+  providersRoutes20,
   syncModelChip76,
   checkModelDeepLink159: () => {
     if (/[?&](?:model|preset)=/.test(location.search))
       void import('#assistant/model-link').then(({ checkModelDeepLink159 }) => checkModelDeepLink159())
   },
   ...onFirstCall(() => import('#assistant/model-picker'), 'openModelPicker76', 'openRegenPicker156'),
+  ...onFirstCall(() => import('#models/routes/page'), 'deepseekSearch', 'deepseekFetch'),
 }
 type Assistant = typeof assistant
 

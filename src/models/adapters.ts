@@ -1,4 +1,4 @@
-import { late } from '#core/late'
+import { late, onFirstCall } from '#core/late'
 import { askCustom } from '#models/custom'
 import { providerFailure } from '#models/failures'
 import { askKeyless } from '#models/keyless'
@@ -7,9 +7,15 @@ import { askRelay } from '#models/relay-chat'
 import { askGemini, askRelayLeg } from '#models/relay-legs'
 import type { Adapters } from '#models/types'
 
+const { askRoute } = onFirstCall(() => import('#models/routes/answer'), 'askRoute')
+
 /** The real ways to the services. */
 export const adapters: Adapters = {
-  relay: askRelay,
+  relay(call, options, given) {
+    // Only the pinned model may answer, and the relay knows where it is.
+    const route = options?.pin ? null : late.answeringRoute?.(options?.model)
+    return route ? askRoute(route, call, options, given) : askRelay(call, options, given)
+  },
   pollinations: askPollinations,
   relayLeg: askRelayLeg,
   gemini: askGemini,

@@ -72,9 +72,14 @@ type Cleaning = Pick<AdapterServices, 'isProviderNotice66' | 'sanitize' | 'TOOL_
 
 const speaker = /^(?:Vexora|Assistant|AI):\s*/i
 
+/** Some models begin with the name of the one who speaks. */
+export function withoutSpeaker(text: string): string {
+  return text.trim().replace(speaker, '')
+}
+
 /** What the user may read of a reply. Services also send notices about their accounts in place of an answer. */
 export function finishReply(raw: unknown, services: Cleaning, toolCalls?: readonly ToolCall[]): string {
-  const text = (filled(raw) ?? '').trim().replace(speaker, '')
+  const text = withoutSpeaker(filled(raw) ?? '')
   if (toolCalls?.length && text.length < 2) return services.TOOL_MARKER48
   if (!text) throw providerFailure('empty')
   if (services.isProviderNotice66(text)) throw providerFailure('notice')

@@ -1,3 +1,4 @@
+import { late } from '#core/late'
 import { isRecord } from '#core/readers'
 import { jsonRequest, servicesFor } from '#models/adapter-services'
 import { providerFailure } from '#models/failures'
@@ -19,6 +20,8 @@ export async function routeFast76(
   signal?: AbortSignal,
   given?: Partial<AdapterServices>,
 ): Promise<Proposal | null> {
+  // The relay's own model, which sorts messages there, is not the one that answers.
+  if (late.answeringRoute?.()) return null
   const services = servicesFor(given)
   const body = { message: cut(message ?? '', longestMessage) }
   const response = await services.relayFetch76(

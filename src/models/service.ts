@@ -12,8 +12,8 @@ import { providerPollinations, providerPollinationsStream } from '#models/pollin
 import { providerUnified76, providerUnifiedStream76 } from '#models/relay-chat'
 import { providerRelayChat76 } from '#models/relay-legs'
 import { routeFast76 } from '#models/router'
+import { providerRoutes } from '#models/routes/published'
 import type { AdapterServices, ModelCall, ModelMessage, RelayOptions } from '#models/types'
-import { DS_PURPOSE_ALLOWLIST, purposeFor } from '#rules/provider-routes'
 
 type Services = Partial<AdapterServices>
 
@@ -60,8 +60,7 @@ const providers = {
   circuitGroup85,
   circuitOpen85,
   noteCircuit85,
-  DS_PURPOSE_ALLOWLIST,
-  purposeFor,
+  ...providerRoutes,
 }
 
 /** The ways to the models under their published names, for callers that know them by name alone. */

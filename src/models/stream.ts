@@ -26,8 +26,26 @@ export async function readStream(
 ): Promise<StreamedReply> {
   if (response.status === 402) throw providerFailure('rate')
   if (!response.ok) await readReply(response)
-  const reader = response.body?.getReader()
-  if (!reader) throw providerFailure('nostream')
+  if (!response.body) throw providerFailure('nostream')
+  const { isDone, isBroken, ...answer } = await readChunks(response.body, call)
+  if (isBroken || !(isDone || answer.finish)) throw providerFailure('streamclosed')
+  return answer
+}
+
+/** An answer as far as it came. */
+export interface Reading extends StreamedReply {
+  /** Its last line has come. */
+  isDone: boolean
+  /** The relay has said that the service broke off. */
+  isBroken: boolean
+}
+
+/** Reads the chunks of a chat completion. Whether they are a whole answer is for the caller to say. */
+export async function readChunks(
+  body: ReadableStream<Uint8Array>,
+  call: Pick<ModelCall, 'onText' | 'onSign' | 'onAtWork'>,
+): Promise<Reading> {
+  const reader = body.getReader()
   const stop = () => void reader.cancel().catch(() => undefined)
   const reply: Reading = { text: '', finish: '', thinking: '', toolCalls: [], isDone: false, isBroken: false }
   const start = Date.now()
@@ -47,32 +65,38 @@ export async function readStream(
     call.onText?.(reply.text, reply.thinking)
   }
   try {
-    const decoder = new TextDecoder()
-    let rest = ''
-    while (true) {
-      const { done, value } = await reader.read()
+    for await (const { lines, isRest } of linesOf(reader)) {
       if (isSilent) throw providerFailure('slow')
-      if (done) break
-      if (!call.onSign && Date.now() - start > longest) throw providerFailure('toolong')
-      const lines = (rest + decoder.decode(value, { stream: true })).split('\n')
-      rest = lines.pop()!
+      if (!isRest && !call.onSign && Date.now() - start > longest) throw providerFailure('toolong')
       for (const line of lines) take(line)
-      call.onSign?.()
+      if (!isRest) call.onSign?.()
     }
-    take(rest + decoder.decode())
   } finally {
     clearTimeout(silence)
     // Unless it is told, the model goes on writing for nobody.
     stop()
   }
-  const { isDone, isBroken, ...answer } = reply
-  if (isBroken || !(isDone || answer.finish)) throw providerFailure('streamclosed')
-  return { ...answer, thinking: cut(answer.thinking, MOST_THOUGHTS), toolCalls: Object.values(answer.toolCalls) }
+  return { ...reply, thinking: cut(reply.thinking, MOST_THOUGHTS), toolCalls: Object.values(reply.toolCalls) }
 }
 
-interface Reading extends StreamedReply {
-  isDone: boolean
-  isBroken: boolean
+interface Lines {
+  lines: string[]
+  /** What stands behind the last line feed, once the body has ended. */
+  isRest: boolean
+}
+
+/** The lines of a body, as each piece of it completes them. */
+export async function* linesOf(reader: ReadableStreamDefaultReader<Uint8Array>): AsyncGenerator<Lines> {
+  const decoder = new TextDecoder()
+  let rest = ''
+  while (true) {
+    const { done, value } = await reader.read()
+    if (done) break
+    const lines = (rest + decoder.decode(value, { stream: true })).split('\n')
+    rest = lines.pop()!
+    yield { lines, isRest: false }
+  }
+  yield { lines: [rest + decoder.decode()], isRest: true }
 }
 
 /** True when the line brought text. */

@@ -4,6 +4,7 @@ import type { Chat, Message } from '#core/records'
 import type { lvPost5 } from '#relay/live-view'
 import type { relayBases76 } from '#relay/nodes'
 import type { nodeFetch76, relayFetch76, relayHeaders65 } from '#relay/request'
+import type { ProviderRoute } from '#rules/provider-routes'
 import type { permsLoad6, permsSave6 } from '#tools/permission-store'
 
 /**
@@ -87,6 +88,11 @@ export interface RelayOptions {
   /** Only this model may answer. */
   pin?: boolean
   purpose?: string
+}
+
+/** A provider that the relay only passes requests on to, with its key. */
+export interface RouteInUse extends ProviderRoute {
+  name: string
 }
 
 /** A leg behind a route of the relay: its own route and model, and whose call it is. */

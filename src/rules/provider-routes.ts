@@ -1,7 +1,8 @@
 import { isRecord, recordOf } from '#rules/record'
 
 const apis = ['deepseek', 'openai', 'anthropic', 'openai-compatible'] as const
-const efforts = ['off', 'low', 'high', 'max'] as const
+/** How much a model thinks before it answers. */
+export const DS_EFFORTS = ['off', 'low', 'high', 'max'] as const
 const routeName = /^[a-z][a-z0-9-]*$/
 
 export const DS_ROUTE_APIS: readonly string[] = apis
@@ -15,11 +16,11 @@ export function purposeFor(purpose?: unknown): string {
 }
 
 /** An error that callers tell apart by its code. */
-export function dsErr(code: string, message: string = code): Error & { code: string } {
-  return Object.assign(new Error(message), { code })
+export function dsErr(code: string, message: string = ''): Error & { code: string } {
+  return Object.assign(new Error(message || code), { code })
 }
 
-export type Effort = (typeof efforts)[number]
+export type Effort = (typeof DS_EFFORTS)[number]
 
 export interface ProviderRoute {
   api: (typeof apis)[number]
@@ -33,6 +34,8 @@ export interface ProvidersConfig {
   /** Always names one of `routes`. */
   activeRoute: string
   routes: Record<string, ProviderRoute>
+  /** The user wants the active route to answer, though the relay has models of its own. */
+  isChosen?: true
   deepseek: { model: string; effort: Effort }
   webSearch: { provider: 'tavily' | 'deepseek' }
   webFetch: { provider: 'jina' | 'deepseek' }
@@ -83,10 +86,11 @@ export function validateProvidersConfig20(raw: unknown): ProvidersConfig {
   const names = Object.keys(config.routes)
   if (typeof raw.activeRoute === 'string' && names.includes(raw.activeRoute)) config.activeRoute = raw.activeRoute
   else if (!names.includes(config.activeRoute)) config.activeRoute = names[0]!
+  if (raw.isChosen === true && raw.activeRoute === config.activeRoute) config.isChosen = true
   if (isRecord(raw.deepseek)) {
     const { model, effort } = raw.deepseek
     config.deepseek.model = filled(model) ?? config.deepseek.model
-    config.deepseek.effort = oneOf(efforts, effort) ?? config.deepseek.effort
+    config.deepseek.effort = oneOf(DS_EFFORTS, effort) ?? config.deepseek.effort
   }
   config.webSearch.provider = oneOf(['tavily', 'deepseek'], recordOf(raw.webSearch).provider) ?? 'tavily'
   config.webFetch.provider = oneOf(['jina', 'deepseek'], recordOf(raw.webFetch).provider) ?? 'jina'
@@ -107,7 +111,7 @@ function readRoutes(raw: unknown): Record<string, ProviderRoute> {
       baseURL: filled(route.baseURL) ?? '',
       model,
       displayName: filled(route.displayName) ?? name,
-      reasoningEffort: oneOf(efforts, route.reasoningEffort) ?? 'off',
+      reasoningEffort: oneOf(DS_EFFORTS, route.reasoningEffort) ?? 'off',
     }
   }
   return routes

@@ -1,10 +1,12 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { text as textOfBody } from 'node:stream/consumers'
 import { setTimeout as pause } from 'node:timers/promises'
 import { routerPrompt } from '../../server/relay/route'
+import { performInMessages } from './messages-form'
 
 /**
- * A language model that says what the test wants.
+ * A language model that says what the test wants, in chat completions as well as in the Messages form.
  *
  *     models.reply('Hello there')                                  the next answer
  *     models.when(({ question }) => /title/.test(question), 'Lakes')   every answer to such a request
@@ -21,6 +23,8 @@ export interface ScriptedModels {
   names: string[]
   /** Also the question for its models is left without an answer. */
   listsNothing: boolean
+  /** Names of the files that were handed over beforehand. */
+  files: string[]
   /** Every request so far, also those that were answered by a rule. */
   asked: Asked[]
   /** Waits for a request that fits, be it there already or yet to come. */
@@ -112,7 +116,15 @@ export async function startModels(): Promise<ScriptedModels> {
       if (models.listsNothing) return
       return sendJson(response, 200, { data: models.names.map((id) => ({ id })) })
     }
-    if (incoming.url !== '/v1/chat/completions') return sendJson(response, 404, { error: { message: 'No such path' } })
+    if (incoming.url === '/v1/files') {
+      const form = await textOfBody(incoming)
+      models.files.push(/filename="([^"]*)"/.exec(form)?.[1] ?? '')
+      return sendJson(response, 200, { id: `file-${models.files.length}` })
+    }
+    const isInMessages = incoming.url === '/v1/messages'
+    if (incoming.url !== '/v1/chat/completions' && !isInMessages) {
+      return sendJson(response, 404, { error: { message: 'No such path' } })
+    }
     const asked = await read(incoming)
     response.on('close', () => {
       asked.stopped = !response.writableFinished
@@ -120,7 +132,9 @@ export async function startModels(): Promise<ScriptedModels> {
     models.asked.push(asked)
     for (const { found } of waiting.filter(({ fits }) => fits(asked))) found(asked)
     waiting = waiting.filter(({ fits }) => !fits(asked))
-    await perform(answer(asked), asked, response)
+    const script = answer(asked)
+    if (isInMessages && !script.status && script.silent !== 'before head') await performInMessages(script, response)
+    else await perform(script, asked, response)
   }
 
   await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
@@ -128,6 +142,7 @@ export async function startModels(): Promise<ScriptedModels> {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`,
     names: ['scripted-model'],
     listsNothing: false,
+    files: [],
     asked: [],
     reply: (...replies) => void queue.push(...replies),
     when: (fits, reply) => void rules.unshift({ fits, reply }),
@@ -139,6 +154,7 @@ export async function startModels(): Promise<ScriptedModels> {
       queue = []
       rules = []
       models.asked = []
+      models.files = []
     },
     close() {
       server.closeAllConnections()
@@ -149,14 +165,12 @@ export async function startModels(): Promise<ScriptedModels> {
 }
 
 async function read(incoming: IncomingMessage): Promise<Asked> {
-  let text = ''
-  for await (const part of incoming.setEncoding('utf8')) text += part
-  const body = JSON.parse(text)
+  const body = JSON.parse(await textOfBody(incoming))
   const said = (role: string) => body.messages.filter((message: { role: string }) => message.role === role).map(textOf)
   return {
     model: body.model,
     messages: body.messages,
-    system: said('system').join('\n'),
+    system: [body.system, ...said('system')].filter(Boolean).join('\n'),
     question: (said('user').at(-1) ?? '').replace(/^\[Now: .*?\]\n\n/s, ''),
     stream: body.stream === true,
     tools: body.tools ?? [],

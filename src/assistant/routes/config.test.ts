@@ -54,3 +54,24 @@ test('the relay is asked for its keys once in five minutes, and nobody waits for
   expect(dsKeyConfigured20('openai')).toBeUndefined()
   expect(fetch).toHaveBeenCalledTimes(2)
 })
+
+test('a route answers when it is chosen, or when there is no other model', async () => {
+  relaySays({ deepseek: false, openai: true, anthropic: true })
+  const { activeProviderLine, answeringRoute, chooseRoute, noteModel, refreshProviderHealth20 } = await config()
+  await refreshProviderHealth20()
+  expect([answeringRoute(), activeProviderLine()]).toEqual([null, ''])
+
+  chooseRoute('anthropic')
+  expect(answeringRoute()).toMatchObject({ name: 'anthropic', model: 'claude-sonnet-4-5' })
+  expect(activeProviderLine()).toContain('through route anthropic (Anthropic)')
+  expect(answeringRoute('glm-4.5-flash')).toBeNull()
+  const { state } = await import('#core/state')
+  expect(validateProvidersConfig20(state.providersConfig20)).toMatchObject({ activeRoute: 'anthropic', isChosen: true })
+
+  chooseRoute(null)
+  expect(answeringRoute()).toBeNull()
+  noteModel(false)
+  expect(answeringRoute()?.name).toBe('anthropic')
+  chooseRoute('deepseek-official')
+  expect(answeringRoute('glm-4.5-flash')?.name).toBe('deepseek-official')
+})

@@ -1,4 +1,6 @@
 import { state } from '#core/state'
+import { save } from '#core/storage'
+import type { RouteInUse } from '#models/types'
 import { withTimeout } from '#relay/deadline'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
@@ -21,17 +23,58 @@ export function providersRoutes20(): Record<string, ProviderRoute> {
 
 /** Tells the model which route is set up, and which model this chat has picked instead. */
 export function providerContextLine20(pickedModel?: string): string {
-  const { activeRoute, deepseek } = providersSettings20()
-  const route = providersRoutes20()[activeRoute]!
-  const effort = route.api === 'deepseek' ? deepseek.effort : route.reasoningEffort
-  const line = `[ACTIVE PROVIDER] Answering through route ${activeRoute} (${route.displayName}), model ${route.model}, reasoning effort ${effort}.`
+  const line = lineFor(inUse(providersSettings20().activeRoute))
   return pickedModel ? `${line} This chat picked model ${pickedModel} for the free walk.` : line
 }
 
-/** Nothing is answered through a route whose key the relay doesn't hold, so no model is told that it is. */
+/** A model is told of a route only when that is how it is asked. */
 export function activeProviderLine(pickedModel?: string): string {
-  const key = keyOf(providersSettings20().activeRoute)
-  return key && relayHealthProviders76()[key] === false ? '' : providerContextLine20(pickedModel)
+  const route = answeringRoute(pickedModel)
+  return route ? lineFor(route) : ''
+}
+
+function lineFor({ name, displayName, model, reasoningEffort }: RouteInUse): string {
+  return `[ACTIVE PROVIDER] Answering through route ${name} (${displayName}), model ${model}, reasoning effort ${reasoningEffort}.`
+}
+
+/** The relay has no model to offer, as far as it knows. */
+let isModelMissing = false
+
+export function noteModel(isThere: boolean): void {
+  isModelMissing = !isThere
+}
+
+/**
+ * The route that answers in the place of the relay's own models: when the user has chosen it, or when there is no other
+ * model. A model that was asked for by name is looked for in the relay first.
+ */
+export function answeringRoute(askedModel?: string): RouteInUse | null {
+  const { activeRoute, isChosen, routes } = providersSettings20()
+  if (!isModelMissing && (!isChosen || askedModel)) return null
+  // Whoever has chosen a route is told when it can't answer, and isn't sent elsewhere.
+  if (isChosen) return inUse(activeRoute)
+  const name = [activeRoute, ...Object.keys(routes)].find((one) => hasKey(routes[one]!))
+  return name ? inUse(name) : null
+}
+
+function inUse(name: string): RouteInUse {
+  const { routes, deepseek } = providersSettings20()
+  const route = routes[name]!
+  return { ...route, name, reasoningEffort: route.api === 'deepseek' ? deepseek.effort : route.reasoningEffort }
+}
+
+/** Null: the relay's own models answer again. */
+export function chooseRoute(name: string | null): void {
+  const settings = providersSettings20()
+  if (name === null) delete settings.isChosen
+  else if (Object.hasOwn(settings.routes, name)) Object.assign(settings, { activeRoute: name, isChosen: true })
+  save()
+}
+
+/** Each way of speaking has one provider behind the relay. */
+function hasKey({ api }: ProviderRoute): boolean {
+  const held = { ...relayHealthProviders76(), ...health?.providers }
+  return held[api === 'openai-compatible' ? 'openai' : api] === true
 }
 
 let health: { providers: Record<string, unknown>; at: number } | null = null

@@ -1,0 +1,173 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import type { Generation } from '#core/generation'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { adapters } from '#models/adapters'
+import type { Answer, ModelCall, ProviderFailure, ToolDeclaration } from '#models/types'
+import { probeNodes76 } from '#relay/nodes'
+import type { ProviderRoute } from '#rules/provider-routes'
+import { freshState } from '../../../tests/support/fresh-state'
+import { reachLocalRelay } from '../../../tests/support/local-relay'
+import { type Script, startModels } from '../../../tests/support/model-server'
+import { savedChat } from '../../../tests/support/saved-state'
+
+beforeEach(freshState)
+
+const forms = ['deepseek', 'anthropic', 'openai'] as const
+
+/** The page asks the relay that comes with the app, and behind that a scripted provider. */
+async function connect(api: ProviderRoute['api'], more: Record<string, string> = {}) {
+  const provider = await startModels()
+  onTestFinished(provider.close)
+  const name = api.toUpperCase()
+  reachLocalRelay({ [`${name}_URL`]: provider.url, [`${name}_KEY`]: 'sk-hidden', ...more })
+  const model = api === 'deepseek' ? 'deepseek-flash' : 'a-model'
+  const route = { api, name: api, displayName: name, baseURL: '', model, reasoningEffort: 'low' } as const
+  late.answeringRoute = () => route
+  return provider
+}
+
+const question: ModelCall = {
+  payload: [
+    { role: 'system', content: 'Be brief.' },
+    { role: 'system', content: 'Be kind.' },
+    { role: 'assistant', content: 'Hello.' },
+    { role: 'user', content: 'Which colour?' },
+  ],
+}
+
+async function ask(more: Partial<ModelCall> = {}, options = {}): Promise<Answer & ProviderFailure> {
+  return adapters.relay({ ...question, ...more }, options).catch((failure) => failure)
+}
+
+test.each(forms)('%s answers word by word, with its thoughts', async (api) => {
+  const provider = await connect(api)
+  provider.reply({ thoughts: 'The sky, maybe', text: 'Vexora: Blue it is.' })
+  const heard = vi.fn()
+  const onSign = vi.fn()
+  const answer = await ask({ onText: heard, onSign }, { sessionId: 'c', purpose: 'chat', maxTokens: 50 })
+  expect(answer).toMatchObject({ text: 'Blue it is.', thinking: 'The sky, maybe', finish: 'stop', leg: api })
+  expect(heard.mock.calls.map(([text]) => text)).toContain('Vexora: Blue it')
+  expect(onSign).toHaveBeenCalled()
+  const { system, question, body } = provider.asked[0]!
+  expect([system.replace('\n\n', '\n'), question, body.max_tokens]).toEqual([
+    'Be brief.\nBe kind.',
+    'Which colour?',
+    50,
+  ])
+  expect(body).not.toHaveProperty('purpose')
+  if (api !== 'openai') expect(body).toMatchObject({ thinking: { type: 'enabled' }, output_config: { effort: 'low' } })
+})
+
+test('small calls, which nobody waits for, go without thoughts', async () => {
+  const provider = await connect('deepseek')
+  await ask({}, { purpose: 'title' })
+  expect(provider.asked[0]?.body.thinking).toEqual({ type: 'disabled' })
+})
+
+const turn = (): Generation => ({
+  chatId: 'A',
+  controller: new AbortController(),
+  t0: 0,
+  stopped: false,
+  recall: [],
+  recallUsed: false,
+})
+
+test.each(forms)('%s is offered the tools of a turn, and its calls come back', async (api) => {
+  const parameters = { type: 'object', properties: { query: { type: 'string' } } }
+  const tool: ToolDeclaration = { type: 'function', function: { name: 'search_web', description: 'Looks', parameters } }
+  const armed = turn()
+  late.toolsBody48 = (asking) => (asking === armed ? { tools: [tool], tool_choice: 'auto' } : {})
+  const provider = await connect(api)
+  provider.reply({ calls: [{ name: 'search_web', arguments: { query: 'lakes' } }] })
+  expect(await ask({ generation: armed })).toMatchObject({
+    text: '[[vexora-tool-calls]]',
+    toolCalls: [{ id: 'call-1', type: 'function', function: { name: 'search_web', arguments: '{"query":"lakes"}' } }],
+  })
+  const inMessages = { name: 'search_web', description: 'Looks', input_schema: parameters }
+  expect(provider.asked[0]?.tools).toEqual([api === 'openai' ? tool : inMessages])
+})
+
+const png = 'data:image/png;base64,aGk='
+
+function sendsPicture(): Generation {
+  const chat = savedChat('A', ['What is this?'])
+  chat.messages[0]!.files = [{ name: 'cat.png', dataUrl: png }]
+  state.chats.A = chat
+  return turn()
+}
+
+test.each(forms)('%s sees the pictures of the conversation', async (api) => {
+  const provider = await connect(api)
+  await ask({ generation: sendsPicture() })
+  const inline = { type: 'image', source: { type: 'base64', media_type: 'image/png', data: 'aGk=' } }
+  expect(provider.asked[0]?.messages.at(-1)?.content).toContainEqual(
+    api === 'openai' ? { type: 'image_url', image_url: { url: png } } : inline,
+  )
+})
+
+test('a model that turns out to see nothing is asked again, and says so from then on', async () => {
+  const provider = await connect('openai')
+  const hasPicture = ({ messages }: { messages: unknown }) => JSON.stringify(messages).includes('image_url')
+  provider.when(hasPicture, { status: 400 })
+  provider.when((asked) => !hasPicture(asked), "I can't see it.")
+  for (const count of [2, 3]) {
+    expect((await ask({ generation: sendsPicture() })).text).toBe("I can't see it.")
+    expect(provider.asked).toHaveLength(count)
+  }
+  expect(provider.asked[1]?.question).toContain('Pictures that the user has sent: cat.png. You cannot see them')
+})
+
+test.each<[string, Script, Partial<ProviderFailure>]>([
+  ['a wrong key', { status: 401 }, { code72: 'PROVIDER_AUTH', status: 401, retryable72: false }],
+  ['too many questions', { status: 429 }, { code72: 'RATE_LIMITED', status: 429 }],
+  ['an unknown model', { status: 404 }, { code72: 'MODEL_NOT_ALLOWED' }],
+  ['a broken server', { status: 500 }, { code72: 'PROVIDER_DOWN', retryable72: true }],
+  ['half an answer', { text: 'one two three', unended: true }, { code72: 'PROVIDER_DOWN' }],
+  ['nothing at all', { text: '' }, { message: 'empty' }],
+])('%s is told as such, whoever is asked', async (_, script, failure) => {
+  for (const api of forms) {
+    const provider = await connect(api)
+    provider.reply(script)
+    const legs72 = failure.code72 && [{ leg: api.toUpperCase(), code: failure.code72 }]
+    expect(await ask()).toMatchObject({ ...failure, ...(legs72 && { legs72 }) })
+    expect(provider.asked).toHaveLength(1)
+  }
+})
+
+test.each(forms)('Stop ends the request to %s too', async (api) => {
+  const provider = await connect(api)
+  provider.reply({ text: 'a long story without end', pace: 50 })
+  const stopped = turn()
+  const asked = ask({ generation: stopped, onText: () => stopped.controller.abort() })
+  expect((await asked).text).toBeUndefined()
+  await vi.waitFor(() => expect(provider.asked[0]?.stopped).toBe(true))
+})
+
+test('a picture that the provider keeps is handed over once, but never from a temporary chat', async () => {
+  const provider = await connect('deepseek', { DEEPSEEK_FILES: 'on' })
+  late.dsKeyConfigured20 = () => true
+  const relay = fetch
+  const handedOver: unknown[] = []
+  vi.stubGlobal('fetch', async (address: string, options: RequestInit) => {
+    if (!address.endsWith('/deepseek/files')) return relay(address, options)
+    handedOver.push(JSON.parse(String(options.body)))
+    return Response.json({ ok: true, file_id: 'file-1' })
+  })
+  await probeNodes76()
+  const sent = async (more: Partial<Chat> = {}) => {
+    const generation = sendsPicture()
+    Object.assign(state.chats.A!, more)
+    await ask({ generation })
+    return provider.asked.at(-1)?.messages.at(-1)?.content
+  }
+  const named = { type: 'image', source: { type: 'file_id', file_id: 'file-1' } }
+  expect([await sent(), await sent()]).toEqual([expect.arrayContaining([named]), expect.arrayContaining([named])])
+  expect(handedOver).toEqual([{ filename: 'cat.png', mime: 'image/png', data: 'aGk=', purpose: 'chat' }])
+  expect(await sent({ ephemeral: true })).toContainEqual({
+    type: 'image',
+    source: { type: 'base64', media_type: 'image/png', data: 'aGk=' },
+  })
+})

@@ -1,0 +1,207 @@
+import { servicesFor } from '#models/adapter-services'
+import { providerFailure } from '#models/failures'
+import { agentStatusBody38 } from '#models/relay-chat'
+import { finishReply, messagesOf } from '#models/reply'
+import { routeCalls } from '#models/routes/calls'
+import { type Picture, pictureBlocks, picturesOf, seesPictures } from '#models/routes/pictures'
+import type { WireError } from '#models/routes/request'
+import { pageServices, type RouteServices } from '#models/routes/services'
+import { MOST_THOUGHTS } from '#models/stream'
+import type {
+  AdapterServices,
+  Answer,
+  ModelCall,
+  ModelMessage,
+  ProviderFailure,
+  RelayOptions,
+  RouteInUse,
+  ToolCall,
+  ToolDeclaration,
+} from '#models/types'
+import { type Cases, firstMatch } from '#rules/first-match'
+import { stateOfBrowser } from '#rules/model-calls'
+import { cut } from '#rules/text'
+import { recordVisionCap } from '#rules/vision'
+import type { MessagesAnswer } from '#rules/wire/answer'
+import type { HistoryMessage } from '#rules/wire/history'
+
+interface Question {
+  route: RouteInUse
+  call: ModelCall
+  options: RelayOptions
+  services: RouteServices
+  pictures: Picture[]
+  tools: ToolDeclaration[]
+  system: string
+  talk: ModelMessage[]
+}
+
+type Told = Pick<Answer, 'text' | 'finish' | 'thinking' | 'toolCalls'>
+
+/** Asks the provider that answers in the place of the relay's own models, in the form that it speaks. */
+export async function askRoute(
+  route: RouteInUse,
+  call: ModelCall,
+  options: RelayOptions = {},
+  given?: Partial<AdapterServices>,
+): Promise<Answer> {
+  const services = pageServices(given)
+  const question = { ...questionFor(call, services), route, call, options, services }
+  const cleaning = servicesFor(given)
+  try {
+    const { text, thinking = '', toolCalls = [], finish } = await askAbout(question)
+    return {
+      text: finishReply(text, cleaning, toolCalls),
+      finish,
+      leg: route.name,
+      model: route.model,
+      thinking: cut(thinking, MOST_THOUGHTS),
+      toolCalls,
+    }
+  } catch (error) {
+    throw asFailure(error as WireError, route)
+  }
+}
+
+function questionFor(
+  { payload, generation }: ModelCall,
+  { toolsBody48 }: RouteServices,
+): Pick<Question, 'tools' | 'system' | 'talk' | 'pictures'> {
+  const messages = messagesOf(payload)
+  const { tools = [] } = toolsBody48(generation)
+  const { agentStatus } = agentStatusBody38({ tools })
+  const told = messages.filter(({ role }) => role === 'system').map(({ content }) => content)
+  return {
+    tools,
+    system: [...told, agentStatus ? stateOfBrowser(agentStatus) : ''].filter((text) => text.trim()).join('\n\n'),
+    talk: messages.filter(({ role }) => role !== 'system'),
+    pictures: picturesOf(generation),
+  }
+}
+
+/** A model that turns out to see nothing is asked once more, and told that there are pictures. */
+async function askAbout(question: Question): Promise<Told> {
+  const { route, pictures } = question
+  const ask = route.api === 'deepseek' || route.api === 'anthropic' ? inMessages : inCompletions
+  if (pictures.length === 0) return ask(question)
+  const unseen = { ...question, pictures: [], talk: withNote(question.talk, pictures) }
+  if (!seesPictures(route)) return ask(unseen)
+  try {
+    return await ask(question)
+  } catch (error) {
+    if ((error as WireError).code !== 'INVALID_REQUEST') throw error
+    const answer = await ask(unseen)
+    recordVisionCap(localStorage, route.model, false, Date.now())
+    return answer
+  }
+}
+
+function withNote(talk: ModelMessage[], pictures: readonly Picture[]): ModelMessage[] {
+  const names = pictures.map(({ name }) => name).join(', ')
+  const note = `[Pictures that the user has sent: ${names}. You cannot see them: say so when you are asked about them.]`
+  return changeLast(talk, ({ content, ...message }) => ({ ...message, content: `${note}\n${content}` }))
+}
+
+function changeLast<Changed>(
+  talk: readonly ModelMessage[],
+  change: (question: ModelMessage) => Changed,
+): (ModelMessage | Changed)[] {
+  const last = talk.findLastIndex(({ role }) => role === 'user')
+  return talk.map((message, place) => (place === last ? change(message) : message))
+}
+
+async function inMessages({ route, call, options, services, pictures, tools, system, talk }: Question): Promise<Told> {
+  const { generation, signal, onText, onSign, onAtWork } = call
+  const seen = await pictureBlocks(pictures, route, services, { generation, signal })
+  const messages: HistoryMessage[] = changeLast(talk, ({ role, content }) => ({
+    role,
+    content: [...seen, { type: 'text', text: content }],
+  }))
+  // Such a provider wants the user to begin.
+  const asked = messages.slice(messages.findIndex(({ role }) => role === 'user'))
+  const about = {
+    system,
+    purpose: options.purpose,
+    maxTokens: options.maxTokens,
+    tools: tools.map(({ function: { name, description, parameters } }) => ({
+      name,
+      description,
+      input_schema: parameters,
+    })),
+    model: route.model,
+    generation,
+    onText,
+    onSign,
+    onAtWork,
+  }
+  const effort = effortFor(route, options)
+  const calls = routeCalls(services)
+  const answer = await (route.api === 'deepseek'
+    ? calls.providerDeepSeek(asked, { ...about, effort }, signal)
+    : calls.providerAnthropicChat(route, asked, { ...about, reasoningEffort: effort }, signal))
+  return {
+    text: answer.text,
+    finish: answer.stopReason === 'max-tokens' ? 'length' : 'stop',
+    thinking: answer.thinking,
+    toolCalls: answer.toolCalls.map(asToolCall),
+  }
+}
+
+function asToolCall({ id, name, input }: MessagesAnswer['toolCalls'][number]): ToolCall {
+  return { id, type: 'function', function: { name, arguments: input || '{}' } }
+}
+
+async function inCompletions({ route, call, options, services, pictures, system, talk }: Question): Promise<Told> {
+  const { generation, signal, onText, onSign, onAtWork } = call
+  const seen = pictures.map(({ type, data }) => ({
+    type: 'image_url',
+    image_url: { url: `data:${type};base64,${data}` },
+  }))
+  const asked =
+    seen.length > 0
+      ? changeLast(talk, ({ role, content }) => ({ role, content: [{ type: 'text', text: content }, ...seen] }))
+      : talk
+  const { maxTokens, purpose } = options
+  const answer = await routeCalls(services).providerOpenAIChat(
+    route,
+    system ? [{ role: 'system', content: system }, ...asked] : asked,
+    { model: route.model, maxTokens, purpose, generation, onText, onSign, onAtWork },
+    signal,
+  )
+  return { ...answer, finish: answer.stopReason === 'length' ? 'length' : 'stop' }
+}
+
+/** Only people wait for a thought: small calls, which belong to no chat, go without. */
+function effortFor({ reasoningEffort }: RouteInUse, { effort, sessionId }: RelayOptions): string {
+  if (!sessionId) return 'off'
+  return effort && effort !== 'off' ? effort : reasoningEffort
+}
+
+// Failures, in the words that the walk knows
+
+const words: Cases<string, [code: string, retryable: boolean]> = [
+  [(code) => code === 'AUTH' || code === 'MISSING_CREDENTIAL', ['PROVIDER_AUTH', false]],
+  [(code) => code === 'QUOTA', ['PAYMENT_REQUIRED', false]],
+  [(code) => code === 'QUOTA_EXCEEDED_CODE', ['BUDGET_EXCEEDED', false]],
+  [(code) => code === 'RATE_LIMIT', ['RATE_LIMITED', true]],
+  [(code) => code === 'MODEL_UNSUPPORTED' || code === 'HTTP_404', ['MODEL_NOT_ALLOWED', false]],
+  [(code) => code === 'SERVER' || code === 'TIMEOUT' || code === 'STREAM_CLOSED', ['PROVIDER_DOWN', true]],
+  [(code) => code === 'CONTEXT_WINDOW_EXCEEDED' || code === 'INVALID_REQUEST', ['BAD_REQUEST', false]],
+  [(code) => code === 'MALFORMED_RESPONSE' || code === 'UNKNOWN' || code.startsWith('HTTP_'), ['BAD_REQUEST', false]],
+]
+
+/** What is no failure of the provider, such as Stop or a lost connection, stays as it is. */
+function asFailure(error: WireError, { displayName }: RouteInUse): ProviderFailure {
+  if (error.code === 'EMPTY_RESPONSE') return providerFailure('empty')
+  const found = typeof error.code === 'string' && firstMatch(words, error.code)
+  if (!found) return error
+  const [code72, retryable72] = found
+  const { status, providerRetryAfterMs: wait } = error
+  return providerFailure(code72, {
+    code72,
+    retryable72,
+    ...(status !== undefined && { status }),
+    ...(wait !== undefined && { soonestReset72: Date.now() + wait }),
+    legs72: [{ leg: displayName, code: code72 }],
+  })
+}

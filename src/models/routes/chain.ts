@@ -1,0 +1,27 @@
+import { safely } from '#rules/text'
+
+const tails = new Map<string, Promise<unknown>>()
+
+/** Runs the requests of one chat strictly one after another; those of other chats don't wait for them. */
+export function serialiseChat<Result>(
+  chatId: string | null | undefined,
+  request: (before?: unknown) => Promise<Result> | Result,
+): Promise<Result> {
+  const key = String(chatId ?? 'default')
+  const link = (tails.get(key) ?? Promise.resolve()).then(request)
+  // One that fails must not hold up the next.
+  tails.set(
+    key,
+    link.catch(() => undefined),
+  )
+  return link
+}
+
+const warned = new Set<string>()
+
+/** For whoever looks into the console, and only the first time. */
+export function warnOnce(key: string, message?: string): void {
+  if (warned.has(key)) return
+  warned.add(key)
+  safely(() => console.warn(`[Vexora] ${message || key}`), undefined)
+}

@@ -1,0 +1,71 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { Providers } from '#models/service'
+import { DS_BUILTIN_CATALOG } from '#rules/wire/catalogue'
+
+beforeEach(() => vi.useFakeTimers())
+afterEach(() => vi.useRealTimers())
+
+/** What a caller from outside brings along; the relay answers each request with the next of these. */
+function services(...answers: (object | number)[]) {
+  const requests: { path: string; body: Record<string, unknown> }[] = []
+  const deepseekFetch76 = async (path: string, { body }: { body?: unknown } = {}) => {
+    requests.push({ path, body: JSON.parse(String(body ?? '{}')) })
+    const answer = answers.shift() ?? 503
+    return typeof answer === 'number' ? new Response('', { status: answer }) : Response.json(answer)
+  }
+  return { requests, own: { deepseekFetch76, relayHeaders65: () => ({}) } }
+}
+
+test('a list that is a little old is answered at once, while a new one comes', async () => {
+  const row = { id: 'a', modalities: [] }
+  const { own, requests } = services({ models: [row, {}] }, { models: [{ id: 'b', name: 'B', ctx: 9 }] })
+  const list = async () => (await Providers.listModels({ name: 'mine' }, own)).map(({ id }) => id)
+  expect(await Providers.listModels({ name: 'mine' }, own)).toEqual([
+    { id: 'a', name: 'a', ctx: 1_048_576, maxTokens: 256_000, modalities: ['text'] },
+  ])
+  vi.advanceTimersByTime(599_999)
+  expect([await list(), requests.length]).toEqual([['a'], 1])
+  vi.advanceTimersByTime(1)
+  expect([await list(), requests.length]).toEqual([['a'], 2])
+  await vi.waitFor(async () => expect(await list()).toEqual(['b']))
+})
+
+test('without a list the route’s own models are offered, then those that are known', async () => {
+  expect(await Providers.listModels({ name: 'mine' }, services().own)).toEqual(DS_BUILTIN_CATALOG)
+  expect(await Providers.listModels({ name: 'mine', models: [] }, services().own)).toEqual([])
+  const { own, requests } = services()
+  expect(await Providers.listModels({}, { ...own, keyConfigured: false })).toEqual([])
+  expect(requests).toEqual([])
+})
+
+test.each([
+  [undefined, 10],
+  [0, 1],
+  [80, 50],
+  [7.9, 7],
+])('for %s results, %i are asked for', async (maxResults, count) => {
+  const { own, requests } = services({ results: [] })
+  const originalQuestion = `Which\n\n lakes ${'a'.repeat(300)}`
+  await Providers.deepseekSearch(' lakes ', { maxResults, originalQuestion }, own)
+  const { body } = requests[0]!
+  expect(body).toMatchObject({ query: 'lakes', count, need_content: false, purpose: 'search' })
+  expect(body.ori_question).toBe(`Which lakes ${'a'.repeat(116)}`)
+})
+
+test('a search gives what has an address, and a failure nothing', async () => {
+  const results = [{ title: 'No address' }, { url: 'https://a.test', summary: 'Deep' }, { url: 'https://b.test' }]
+  const search = (answer: object | number) => Providers.deepseekSearch('lakes', { maxResults: 1 }, services(answer).own)
+  expect(await search({ results })).toEqual([{ title: 'https://a.test', url: 'https://a.test', snippet: 'Deep' }])
+  expect([await search(500), await search([]), await Providers.deepseekSearch(' ', {}, services().own)]).toEqual([
+    [],
+    [],
+    [],
+  ])
+})
+
+test('a page comes as text, or not at all', async () => {
+  const read = (answer: object | number) => Providers.deepseekFetch(' https://a.test ', {}, services(answer).own)
+  expect(await read({ text: '# A ' })).toEqual({ text: '# A ', status: 200, url: 'https://a.test' })
+  expect(await read({ text: 'A', url: 'https://b.test' })).toMatchObject({ url: 'https://b.test' })
+  expect([await read({ text: ' \n' }), await read(500)]).toEqual([null, null])
+})

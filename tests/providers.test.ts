@@ -1,0 +1,38 @@
+import { expect } from 'vitest'
+import { test } from './support/app'
+import { savedChat, startWith } from './support/saved-state'
+import { answer, ask, asksFor } from './support/talk'
+
+const picture =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+
+test.describe('with nothing but the key of a provider', () => {
+  test.override({
+    settings: async ({ models }, use) =>
+      use({ MODEL_URL: '', DEEPSEEK_URL: models.url, DEEPSEEK_KEY: 'sk-hidden', DEEPSEEK_FILES: 'on' }),
+  })
+
+  test('it answers with its thoughts, sees a picture that was sent before, and says why it fails', async ({
+    page,
+    models,
+    expectError,
+  }) => {
+    const chat = savedChat('one', ['Look at this', 'A cat.'])
+    chat.messages[0]!.files = [{ name: 'cat.png', dataUrl: picture }]
+    await startWith(page, [chat])
+    models.when(asksFor('Which colour is it?'), { thoughts: 'Fur counts', text: 'It is grey all over.', pace: 100 })
+    await page.goto('/')
+    await ask(page, 'Which colour is it?')
+    await page.locator('#typing', { hasText: 'It is' }).waitFor()
+    await answer(page, 'It is grey all over.')
+    const asked = models.asked.find(asksFor('Which colour is it?'))!
+    expect(asked.headers['x-api-key']).toBe('sk-hidden')
+    expect(asked.messages.at(-1)?.content).toContainEqual({ type: 'image', source: expect.anything() })
+    expect(await page.getByText('No language model is connected yet.').count()).toBe(0)
+
+    expectError(/429/)
+    models.when(asksFor('And its eyes?'), { status: 429 })
+    await ask(page, 'And its eyes?')
+    await answer(page, 'DeepSeek takes no more questions for the moment')
+  })
+})
