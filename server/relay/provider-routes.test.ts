@@ -88,13 +88,15 @@ test('files and models come in the form that the page reads', async () => {
   expect(files.heard[0]?.body).toMatch(/filename="a\.png"\r\nContent-Type: image\/png\r\n\r\nhi\r\n/)
 
   const models = await provider(json({ data: [{ id: 'a', context_length: 9 }, { id: 'b', display_name: 'B' }, {}] }))
-  expect(await (await models.ask('/relay/deepseek/models')).json()).toEqual({
-    ok: true,
-    models: [
-      { id: 'a', name: 'a', ctx: 9 },
-      { id: 'b', name: 'B' },
-    ],
-  })
+  for (const name of ['deepseek', 'openai', 'anthropic']) {
+    expect(await (await models.ask(`/relay/${name}/models`)).json()).toEqual({
+      ok: true,
+      models: [
+        { id: 'a', name: 'a', ctx: 9 },
+        { id: 'b', name: 'B' },
+      ],
+    })
+  }
 })
 
 test('what is not set up says so, and the health tells it before', async () => {

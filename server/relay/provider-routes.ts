@@ -108,15 +108,18 @@ export const providerRoutes: Capability = (relay, { settings: { providers }, usa
     return context.json({ ok: true, file_id: id } satisfies FileHandedOn)
   })
 
-  relay.get('/deepseek/models', async (context) => {
-    const provider = providers.deepseek
-    if (!provider) return notSetUp(context, 'deepseek')
-    const response = await handOn(context, provider, '/models', { headers: asBearer(provider.key) })
-    if (!response.ok) return response
-    const { data } = recordOf(await response.json().catch(() => null))
-    if (!Array.isArray(data)) return unreadable(context)
-    return context.json({ ok: true, models: data.flatMap(readModel) } satisfies OfferedModels)
-  })
+  for (const name of Object.keys(names) as Name[]) {
+    relay.get(`/${name}/models`, async (context) => {
+      const provider = providers[name]
+      if (!provider) return notSetUp(context, name)
+      const headers = name === 'anthropic' ? withKeyAlone(provider.key) : asBearer(provider.key)
+      const response = await handOn(context, provider, '/models', { headers })
+      if (!response.ok) return response
+      const { data } = recordOf(await response.json().catch(() => null))
+      if (!Array.isArray(data)) return unreadable(context)
+      return context.json({ ok: true, models: data.flatMap(readModel) } satisfies OfferedModels)
+    })
+  }
 }
 
 function readModel(model: unknown): OfferedModels['models'] {

@@ -5,7 +5,7 @@ import { customConfigured85, unifiedLegAvailable76 } from '#models/custom'
 import type { LegHealth } from '#models/facts'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet, probeNodes76 } from '#relay/nodes'
-import { legOfModel, nameAtOwnServer, OWN_SERVER } from '#rules/model-legs'
+import { canTalk, legOfModel, nameAtOwnServer, OWN_SERVER } from '#rules/model-legs'
 import type { ConnectedModel, ModelsOffered } from '#rules/relay-routes'
 
 /** What the relay has last said of the models that are there, so that a list of them never waits for it. */
@@ -81,11 +81,6 @@ export async function askForModels(changed: () => void): Promise<boolean> {
   })
   const answers = await Promise.all([services, connected, offered])
   return answers[0] || answers[1]
-}
-
-/** Servers list these as well, and they only turn texts into numbers. */
-function canTalk(name: string): boolean {
-  return !/embed|rerank/i.test(name)
 }
 
 /** Why a chosen model can't answer now, or nothing when it can, as far as anybody knows. */

@@ -13,8 +13,10 @@ const { askRoute } = onFirstCall(() => import('#models/routes/answer'), 'askRout
 export const adapters: Adapters = {
   relay(call, options, given) {
     // Only the pinned model may answer, and the relay knows where it is.
-    const route = options?.pin ? null : late.answeringRoute?.(options?.model)
-    return route ? askRoute(route, call, options, given) : askRelay(call, options, given)
+    const route = late.answeringRoute?.(options?.model)
+    return route && !(options?.pin && route.standsIn)
+      ? askRoute(route, call, options, given)
+      : askRelay(call, options, given)
   },
   pollinations: askPollinations,
   relayLeg: askRelayLeg,

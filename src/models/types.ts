@@ -93,6 +93,8 @@ export interface RelayOptions {
 /** A provider that the relay only passes requests on to, with its key. */
 export interface RouteInUse extends ProviderRoute {
   name: string
+  /** Nobody has chosen it, or its model: there is just no other. */
+  standsIn?: true
 }
 
 /** A leg behind a route of the relay: its own route and model, and whose call it is. */

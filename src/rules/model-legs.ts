@@ -183,7 +183,26 @@ export function nameAtOwnServer(model: string): string {
   return model.startsWith(start) ? model.slice(start.length) : ''
 }
 
+/** Servers list these as well, and they make numbers, pictures or sound of a text. */
+export function canTalk(name: string): boolean {
+  return !/embed|rerank|moderation|whisper|transcri|\btts\b|dall-e|image|audio|realtime|sora/i.test(name)
+}
+
+/** A provider that the relay only holds the key for. Its models aren't in the table either. */
+export const PROVIDER = 'provider'
+
+export function providerModelId(route: string, name: string): string {
+  return `${PROVIDER}:${route}/${name}`
+}
+
+/** The route of a provider's model, and what the provider calls it. */
+export function atProvider(model: string): { route: string; name: string } | null {
+  const [, route, name] = /^provider:([^/]+)\/(.+)$/s.exec(model) ?? []
+  return route && name ? { route, name } : null
+}
+
 /** The leg that serves a model, or null for one that nobody knows. */
 export function legOfModel(model: string): string | null {
+  if (atProvider(model)) return PROVIDER
   return nameAtOwnServer(model) ? OWN_SERVER : (MODEL_META156_RAW.get(model)?.leg ?? null)
 }

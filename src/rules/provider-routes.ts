@@ -34,8 +34,6 @@ export interface ProvidersConfig {
   /** Always names one of `routes`. */
   activeRoute: string
   routes: Record<string, ProviderRoute>
-  /** The user wants the active route to answer, though the relay has models of its own. */
-  isChosen?: true
   deepseek: { model: string; effort: Effort }
   webSearch: { provider: 'tavily' | 'deepseek' }
   webFetch: { provider: 'jina' | 'deepseek' }
@@ -86,7 +84,6 @@ export function validateProvidersConfig20(raw: unknown): ProvidersConfig {
   const names = Object.keys(config.routes)
   if (typeof raw.activeRoute === 'string' && names.includes(raw.activeRoute)) config.activeRoute = raw.activeRoute
   else if (!names.includes(config.activeRoute)) config.activeRoute = names[0]!
-  if (raw.isChosen === true && raw.activeRoute === config.activeRoute) config.isChosen = true
   if (isRecord(raw.deepseek)) {
     const { model, effort } = raw.deepseek
     config.deepseek.model = filled(model) ?? config.deepseek.model

@@ -138,7 +138,7 @@ export interface FileHandedOn {
   file_id: string
 }
 
-/** GET `/deepseek/models`. What the provider doesn't tell is missing. */
+/** GET `/deepseek/models`, `/openai/models` and `/anthropic/models`. What the provider doesn't tell is missing. */
 export interface OfferedModels {
   ok: true
   models: { id: string; name: string; ctx?: number; maxTokens?: number; modalities?: string[] }[]

@@ -5,6 +5,7 @@ import { unifiedModelLeg76 } from '#models/custom'
 import { pickedModel76 } from '#models/picked-model'
 import type { NodeOffer } from '#models/types'
 import { relayBases76 } from '#relay/nodes'
+import { PROVIDER } from '#rules/model-legs'
 import type { AnsweringTurn } from '#turn/context'
 
 /** A plain question may be answered by a node, which goes on when this page is closed. Null when it is to be answered here. */
@@ -24,7 +25,7 @@ async function offerFor(turn: AnsweringTurn): Promise<NodeOffer | null> {
   if (!node || !message?.id20 || !isPlain || isBound) return null
   const pinned = pinnedModel76()
   const model = pinned || (await modelOfAgent(turn)) || pickedModel76(chat)
-  if (model === 'custom' || (model && !unifiedModelLeg76(model))) return null
+  if (model && ['custom', PROVIDER, null].includes(unifiedModelLeg76(model))) return null
   return { turnMsgId20: message.id20, model, pin: Boolean(pinned), node }
 }
 

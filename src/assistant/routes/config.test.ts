@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { providerModelId } from '#rules/model-legs'
 import { validateProvidersConfig20 } from '#rules/provider-routes'
 import { freshState } from '../../../tests/support/fresh-state'
 
@@ -55,23 +56,17 @@ test('the relay is asked for its keys once in five minutes, and nobody waits for
   expect(fetch).toHaveBeenCalledTimes(2)
 })
 
-test('a route answers when it is chosen, or when there is no other model', async () => {
+test('a provider answers when its model is chosen, or when there is no other', async () => {
   relaySays({ deepseek: false, openai: true, anthropic: true })
-  const { activeProviderLine, answeringRoute, chooseRoute, noteModel, refreshProviderHealth20 } = await config()
+  const { activeProviderLine, answeringRoute, noteModel, refreshProviderHealth20 } = await config()
   await refreshProviderHealth20()
-  expect([answeringRoute(), activeProviderLine()]).toEqual([null, ''])
+  const chosen = providerModelId('anthropic', 'claude/new')
+  const gone = providerModelId('gone', 'm')
+  expect([answeringRoute(), answeringRoute(gone), activeProviderLine()]).toEqual([null, null, ''])
+  expect(answeringRoute(chosen)).toMatchObject({ name: 'anthropic', model: 'claude/new' })
+  expect(activeProviderLine(chosen)).toContain('through route anthropic (Anthropic), model claude/new')
 
-  chooseRoute('anthropic')
-  expect(answeringRoute()).toMatchObject({ name: 'anthropic', model: 'claude-sonnet-4-5' })
-  expect(activeProviderLine()).toContain('through route anthropic (Anthropic)')
-  expect(answeringRoute('glm-4.5-flash')).toBeNull()
-  const { state } = await import('#core/state')
-  expect(validateProvidersConfig20(state.providersConfig20)).toMatchObject({ activeRoute: 'anthropic', isChosen: true })
-
-  chooseRoute(null)
-  expect(answeringRoute()).toBeNull()
   noteModel(false)
-  expect(answeringRoute()?.name).toBe('anthropic')
-  chooseRoute('deepseek-official')
-  expect(answeringRoute('glm-4.5-flash')?.name).toBe('deepseek-official')
+  expect(answeringRoute()).toMatchObject({ name: 'openai', standsIn: true })
+  expect(answeringRoute(chosen)).not.toHaveProperty('standsIn')
 })

@@ -1,9 +1,9 @@
 import { state } from '#core/state'
-import { save } from '#core/storage'
 import type { RouteInUse } from '#models/types'
 import { withTimeout } from '#relay/deadline'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
+import { atProvider } from '#rules/model-legs'
 import { defaultProvidersConfig20, type ProviderRoute, type ProvidersConfig } from '#rules/provider-routes'
 import { isRecord } from '#rules/record'
 
@@ -45,16 +45,15 @@ export function noteModel(isThere: boolean): void {
 }
 
 /**
- * The route that answers in the place of the relay's own models: when the user has chosen it, or when there is no other
- * model. A model that was asked for by name is looked for in the relay first.
+ * The route that is asked in the place of the relay's own models: that of the model which was chosen, or any that has its
+ * key when there is no other model.
  */
-export function answeringRoute(askedModel?: string): RouteInUse | null {
-  const { activeRoute, isChosen, routes } = providersSettings20()
-  if (!isModelMissing && (!isChosen || askedModel)) return null
-  // Whoever has chosen a route is told when it can't answer, and isn't sent elsewhere.
-  if (isChosen) return inUse(activeRoute)
-  const name = [activeRoute, ...Object.keys(routes)].find((one) => hasKey(routes[one]!))
-  return name ? inUse(name) : null
+export function answeringRoute(chosenModel: string = ''): RouteInUse | null {
+  const { activeRoute, routes } = providersSettings20()
+  const chosen = atProvider(chosenModel)
+  if (chosen) return Object.hasOwn(routes, chosen.route) ? { ...inUse(chosen.route), model: chosen.name } : null
+  const name = isModelMissing && [activeRoute, ...Object.keys(routes)].find((one) => hasKey(routes[one]!))
+  return name ? { ...inUse(name), standsIn: true } : null
 }
 
 function inUse(name: string): RouteInUse {
@@ -63,16 +62,8 @@ function inUse(name: string): RouteInUse {
   return { ...route, name, reasoningEffort: route.api === 'deepseek' ? deepseek.effort : route.reasoningEffort }
 }
 
-/** Null: the relay's own models answer again. */
-export function chooseRoute(name: string | null): void {
-  const settings = providersSettings20()
-  if (name === null) delete settings.isChosen
-  else if (Object.hasOwn(settings.routes, name)) Object.assign(settings, { activeRoute: name, isChosen: true })
-  save()
-}
-
-/** Each way of speaking has one provider behind the relay. */
-function hasKey({ api }: ProviderRoute): boolean {
+/** Whether the relay says that it has the key. Each way of speaking has one provider behind it. */
+export function hasKey({ api }: Pick<ProviderRoute, 'api'>): boolean {
   const held = { ...relayHealthProviders76(), ...health?.providers }
   return held[api === 'openai-compatible' ? 'openai' : api] === true
 }

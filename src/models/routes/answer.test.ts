@@ -17,13 +17,13 @@ beforeEach(freshState)
 const forms = ['deepseek', 'anthropic', 'openai'] as const
 
 /** The page asks the relay that comes with the app, and behind that a scripted provider. */
-async function connect(api: ProviderRoute['api'], more: Record<string, string> = {}) {
+async function connect(api: ProviderRoute['api'], more: Record<string, string> = {}, also: object = {}) {
   const provider = await startModels()
   onTestFinished(provider.close)
   const name = api.toUpperCase()
   reachLocalRelay({ [`${name}_URL`]: provider.url, [`${name}_KEY`]: 'sk-hidden', ...more })
   const model = api === 'deepseek' ? 'deepseek-flash' : 'a-model'
-  const route = { api, name: api, displayName: name, baseURL: '', model, reasoningEffort: 'low' } as const
+  const route = { api, name: api, displayName: name, baseURL: '', model, reasoningEffort: 'low', ...also } as const
   late.answeringRoute = () => route
   return provider
 }
@@ -47,7 +47,7 @@ test.each(forms)('%s answers word by word, with its thoughts', async (api) => {
   const heard = vi.fn()
   const onSign = vi.fn()
   const answer = await ask({ onText: heard, onSign }, { sessionId: 'c', purpose: 'chat', maxTokens: 50 })
-  expect(answer).toMatchObject({ text: 'Blue it is.', thinking: 'The sky, maybe', finish: 'stop', leg: api })
+  expect(answer).toMatchObject({ text: 'Blue it is.', thinking: 'The sky, maybe', finish: 'stop', leg: 'provider' })
   expect(heard.mock.calls.map(([text]) => text)).toContain('Vexora: Blue it')
   expect(onSign).toHaveBeenCalled()
   const { system, question, body } = provider.asked[0]!
@@ -58,6 +58,14 @@ test.each(forms)('%s answers word by word, with its thoughts', async (api) => {
   ])
   expect(body).not.toHaveProperty('purpose')
   if (api !== 'openai') expect(body).toMatchObject({ thinking: { type: 'enabled' }, output_config: { effort: 'low' } })
+})
+
+test('a provider that stands in answers with a model that it has', async () => {
+  const provider = await connect('openai', {}, { standsIn: true })
+  provider.when(({ model }) => model === 'a-model', { status: 404 })
+  provider.reply('One.', 'Two.')
+  expect([await ask(), await ask()]).toMatchObject([{ text: 'One.', model: 'scripted-model' }, { text: 'Two.' }])
+  expect(provider.asked.map(({ model }) => model)).toEqual(['a-model', 'scripted-model', 'scripted-model'])
 })
 
 test('small calls, which nobody waits for, go without thoughts', async () => {

@@ -20,9 +20,11 @@ import type {
 } from '#models/types'
 import { type Cases, firstMatch } from '#rules/first-match'
 import { stateOfBrowser } from '#rules/model-calls'
+import { canTalk, PROVIDER } from '#rules/model-legs'
 import { cut } from '#rules/text'
 import { recordVisionCap } from '#rules/vision'
 import type { MessagesAnswer } from '#rules/wire/answer'
+import { type CatalogueEntry, DS_BUILTIN_CATALOG } from '#rules/wire/catalogue'
 import type { HistoryMessage } from '#rules/wire/history'
 
 interface Question {
@@ -46,20 +48,43 @@ export async function askRoute(
   given?: Partial<AdapterServices>,
 ): Promise<Answer> {
   const services = pageServices(given)
-  const question = { ...questionFor(call, services), route, call, options, services }
+  const question = { ...questionFor(call, services), route: withOwnModel(route), call, options, services }
   const cleaning = servicesFor(given)
   try {
-    const { text, thinking = '', toolCalls = [], finish } = await askAbout(question)
+    const { text, thinking = '', toolCalls = [], finish, model } = await askUsual(question)
     return {
       text: finishReply(text, cleaning, toolCalls),
       finish,
-      leg: route.name,
-      model: route.model,
+      leg: PROVIDER,
+      model,
       thinking: cut(thinking, MOST_THOUGHTS),
       toolCalls,
     }
   } catch (error) {
     throw asFailure(error as WireError, route)
+  }
+}
+
+/** What a provider answers with that doesn't have the usual model. */
+const ownModels = new Map<string, string>()
+
+function withOwnModel(route: RouteInUse): RouteInUse {
+  return { ...route, model: (route.standsIn && ownModels.get(route.name)) || route.model }
+}
+
+/** Nobody has chosen the model of a provider that stands in, so any of its models will do. */
+async function askUsual(question: Question): Promise<Told & { model: string }> {
+  const { route, services } = question
+  try {
+    return { ...(await askAbout(question)), model: route.model }
+  } catch (error) {
+    if (!route.standsIn || (error as WireError).code !== 'HTTP_404') throw error
+    const offered = await routeCalls(services).listModels({ ...route, models: [] })
+    const own = offered.find(({ id }) => id !== route.model && canTalk(id))
+    if (!own) throw error
+    const answer = await askAbout({ ...question, route: { ...route, model: own.id } })
+    ownModels.set(route.name, own.id)
+    return { ...answer, model: own.id }
   }
 }
 
@@ -129,6 +154,7 @@ async function inMessages({ route, call, options, services, pictures, tools, sys
       input_schema: parameters,
     })),
     model: route.model,
+    catalog: [entryOf(route)],
     generation,
     onText,
     onSign,
@@ -145,6 +171,12 @@ async function inMessages({ route, call, options, services, pictures, tools, sys
     thinking: answer.thinking,
     toolCalls: answer.toolCalls.map(asToolCall),
   }
+}
+
+/** The provider knows its models itself, also those that are newer than this app. */
+function entryOf({ model }: RouteInUse): CatalogueEntry {
+  const known = DS_BUILTIN_CATALOG.find(({ id }) => id === model)
+  return known ?? { ...DS_BUILTIN_CATALOG[0]!, id: model, name: model, modalities: ['text'] }
 }
 
 function asToolCall({ id, name, input }: MessagesAnswer['toolCalls'][number]): ToolCall {

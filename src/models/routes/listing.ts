@@ -1,5 +1,6 @@
 import { jsonRequest } from '#models/adapter-services'
 import type { RouteServices } from '#models/routes/services'
+import type { ProviderRoute } from '#rules/provider-routes'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import type { PageToFetch, SearchToHandOn } from '#rules/relay-routes'
 import { cut, oneLine, textOf } from '#rules/text'
@@ -12,6 +13,8 @@ const official = 'deepseek-official'
 
 export interface RouteToList {
   name?: string
+  /** Without it, the models are those of DeepSeek. */
+  api?: ProviderRoute['api']
   baseURL?: string
   models?: CatalogueEntry[]
 }
@@ -32,11 +35,16 @@ const cacheKey = ({ baseURL = '', name = '' }: RouteToList): string => `${baseUR
 /** Null when nothing came; what was known then stays. */
 export async function refreshListModels(services: RouteServices, route: RouteToList): Promise<CatalogueEntry[] | null> {
   const request = { headers: services.relayHeaders65(), signal: services.genSignal(DS_LIST_TIMEOUT_MS) }
-  const { models } = recordOf(await answerOf(services.deepseekFetch76('/deepseek/models', request)))
+  const { models } = recordOf(await answerOf(services.deepseekFetch76(`/${speaker(route)}/models`, request)))
   const entries = listOf(models).flatMap(readEntry)
   if (entries.length === 0) return null
   services.modelCache.set(cacheKey(route), { entries, at: Date.now() })
   return entries
+}
+
+/** Several routes may lead to one provider. */
+function speaker({ api = 'deepseek' }: RouteToList): string {
+  return api === 'openai-compatible' ? 'openai' : api
 }
 
 function readEntry(row: unknown): CatalogueEntry[] {
