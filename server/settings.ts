@@ -54,7 +54,7 @@ export function readSettings(environment: Environment): Settings {
       historySync: isOn('NODES_HISTORY', nodes.length === 0 ? 'on' : ''),
     },
     services: Object.fromEntries(
-      ['ostrel', 'curious', 'prexzy', 'broken', 'whatsapp', 'icons']
+      ['ostrel', 'curious', 'prexzy', 'broken', 'whatsapp', 'icons', 'api']
         .map((name) => [name, base(text(`${name.toUpperCase()}_URL`))])
         .filter(([, address]) => address),
     ),

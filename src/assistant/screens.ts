@@ -28,6 +28,18 @@ addSettings(
     load: () => import('#assistant/models-screen'),
   },
   {
+    id: 'settings-apipublic162',
+    row: 'apiPublicRow162',
+    panel: 'apipublic',
+    title: 'Public API',
+    about: 'Use Vexora from your own apps and agents',
+    icon: 'code',
+    group: 'connections',
+    place: 40,
+    words: 'key program curl agent developer opencode',
+    load: () => import('#assistant/public-keys'),
+  },
+  {
     id: 'settings-custom-model',
     panel: 'custommodels',
     back: 'customModelBack85',

@@ -22,6 +22,9 @@ export let WHATSAPP = ''
 /** Answers with the icon of a site. It learns which sites an answer rests on, so there is none unless it's set. */
 export let SITE_ICONS = ''
 
+/** Where the user's own programs reach Vexora, when that isn't the relay's address. */
+export let PUBLIC_API = ''
+
 export interface PublicServices {
   ostrel?: string
   curious?: string
@@ -29,6 +32,7 @@ export interface PublicServices {
   broken?: string
   whatsapp?: string
   icons?: string
+  api?: string
 }
 
 export function usePublicServices(services: PublicServices): void {
@@ -38,4 +42,5 @@ export function usePublicServices(services: PublicServices): void {
   BROKEN = services.broken ?? ''
   WHATSAPP = services.whatsapp || 'https://wa.me'
   SITE_ICONS = services.icons ?? ''
+  PUBLIC_API = services.api ?? ''
 }

@@ -81,7 +81,15 @@ function readDeployment(value: unknown): Deployment | null {
   }
 }
 
-function readServices({ ostrel, curious, prexzy, broken, whatsapp, icons }: Record<string, unknown>): PublicServices {
+function readServices({
+  ostrel,
+  curious,
+  prexzy,
+  broken,
+  whatsapp,
+  icons,
+  api,
+}: Record<string, unknown>): PublicServices {
   return {
     ostrel: text(ostrel),
     curious: text(curious),
@@ -89,6 +97,7 @@ function readServices({ ostrel, curious, prexzy, broken, whatsapp, icons }: Reco
     broken: text(broken),
     whatsapp: text(whatsapp),
     icons: text(icons),
+    api: text(api),
   }
 }
 
