@@ -4,6 +4,7 @@ import { expect } from 'vitest'
 import { phone, test } from './support/app'
 import { obstacles } from './support/obstacles'
 import { savedChat } from './support/saved-state'
+import { asksFor } from './support/talk'
 
 async function start(page: Page): Promise<void> {
   await page.goto('/')
@@ -78,7 +79,13 @@ async function openGeneral(page: Page): Promise<void> {
   await page.locator('#settings-general .row').first().waitFor()
 }
 
-test('all that is saved survives a backup, a reset and the way back, and the chats reach another device', async ({
+/** What a backup holds, without its times and what names the device that it was made on. */
+function contentOf(backup: string): Record<string, unknown> {
+  const { writes: _writes, t: _time, devices150: _devices, ...content } = JSON.parse(backup)
+  return content
+}
+
+test('a backup brings all that was saved to another device, and chats come back after a reset', async ({
   page,
   newDevice,
 }) => {
@@ -92,23 +99,21 @@ test('all that is saved survives a backup, a reset and the way back, and the cha
   const transfer = await fileFrom(page, 'exportRow')
   const backup = await fileFrom(page, 'exportSettings131Row')
 
+  const other = await newDevice()
+  await other.goto('/')
+  await openGeneral(other)
+  await Promise.all([other.waitForEvent('load'), give(other, 'importSettings131Row', backup, 'Import')])
+  await openGeneral(other)
+  expect(contentOf(await fileFrom(other, 'exportSettings131Row'))).toEqual(contentOf(backup))
+
   await page.locator('#settings-general [data-setting="resetRow"]').click()
   await Promise.all([page.waitForEvent('load'), page.locator('#confirmOk132').click()])
   await openGeneral(page)
   expect(await page.getByLabel('Translation language').inputValue()).toBe('')
   expect(Object.keys(JSON.parse(await fileFrom(page, 'exportSettings131Row')).chats ?? {})).not.toContain('a')
-
-  await Promise.all([page.waitForEvent('load'), give(page, 'importSettings131Row', backup, 'Import')])
-  await openGeneral(page)
-  const untimed = (text: string) => ({ ...JSON.parse(text.replace(/"(t|lastSeen)":\d+/g, '"$1":0')), writes: {} })
-  expect(untimed(await fileFrom(page, 'exportSettings131Row'))).toEqual(untimed(backup))
-
-  const other = await newDevice()
-  await other.goto('/')
-  await openGeneral(other)
-  await give(other, 'importChatsRow76', transfer, 'Import')
-  await other.getByText('Imported 2 chat(s)').first().waitFor()
-  const taken = JSON.parse(await fileFrom(other, 'exportRow')).chats
+  await give(page, 'importChatsRow76', transfer, 'Import')
+  await page.getByText('Imported 2 chat(s)').first().waitFor()
+  const taken = JSON.parse(await fileFrom(page, 'exportRow')).chats
   expect(taken.b.messages).toEqual(JSON.parse(transfer).chats.b.messages)
 })
 
@@ -127,4 +132,22 @@ test('every row of the list leads to a screen that shows something and that ever
     expect.soft(await page.locator('#settingsDesktopTitle76').innerText()).toBe(name)
     expect.soft(await obstacles(page), name).toEqual([])
   }
+})
+
+test('an answer that is being written shows in Status, and is stopped from there', async ({ newDevice, models }) => {
+  const isQuestion = asksFor('What should I pack?')
+  models.when(isQuestion, { silent: 'after head' })
+  const page = await newDevice(phone)
+  await start(page)
+  await page.locator('#promptInput').fill('What should I pack?')
+  await page.locator('#sendBtn').tap()
+  const asked = await models.heard(isQuestion)
+  await page.locator('#menuBtn').tap()
+  await page.locator('#drawerSettings176').tap()
+  await page.locator('#statusRow105').tap()
+  await page.locator('#statusLive148').getByText('Answering in "What should I pack?" — ').waitFor()
+  expect(await obstacles(page)).toEqual([])
+  await page.locator('#statusLive148').getByRole('button', { name: 'Stop' }).tap()
+  await page.getByText('Nothing running right now.').waitFor()
+  await expect.poll(() => asked.stopped).toBe(true)
 })
