@@ -59,7 +59,14 @@ const pageHeaders = [
   'X-Vexora-Affinity',
 ]
 /** A page on another origin reads these as empty unless they are named. */
-const readable = ['X-Vexora-Leg', 'X-Vexora-Model', 'X-Vexora-Moved-To', 'X-Vexora-Moved-From', 'Retry-After']
+const readable = [
+  'X-Vexora-Leg',
+  'X-Vexora-Model',
+  'X-Vexora-Context',
+  'X-Vexora-Moved-To',
+  'X-Vexora-Moved-From',
+  'Retry-After',
+]
 
 /** Lets in the site's own pages, also from `APP_ORIGIN` when the relay runs apart from them. */
 export function fromOurPages(settings: Settings): MiddlewareHandler {

@@ -46,6 +46,16 @@ describe('a whole reply', () => {
     expect(asked?.body).toEqual({ model: 'small', messages, stream: false, max_tokens: 100 })
   })
 
+  test('tells how much its model takes at once, once the server has told', async () => {
+    const local = await models()
+    local.context = 32_768
+    const { ask } = localApp({ MODEL_URL: local.url })
+    const context = async () => (await (await ask('/relay/chat', { body: { messages } })).json())._vexora.context
+    await vi.waitFor(async () => expect(await context()).toBe(32_768))
+    const streamed = await ask('/relay/chat', { body: { messages, stream: true } })
+    expect(streamed.headers.get('X-Vexora-Context')).toBe('32768')
+  })
+
   test('says when it was cut at the limit', async () => {
     const local = await models()
     local.reply({ text: 'Once upon', finish: 'length' })

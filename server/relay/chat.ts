@@ -45,7 +45,7 @@ function movedTo({ model }: Answered<unknown>, request: ChatRequest): string {
 }
 
 function whole(answer: Answered<Piece>, request: ChatRequest): object {
-  const { leg, model, reply } = answer
+  const { leg, model, context, reply } = answer
   const moved = movedTo(answer, request)
   const isCut = reply.finish_reason === 'length'
   return {
@@ -57,7 +57,7 @@ function whole(answer: Answered<Piece>, request: ChatRequest): object {
       },
     ],
     _vexora: {
-      ...(leg && { leg, model }),
+      ...(leg && { leg, model, context }),
       ...(moved && { movedTo: moved, movedFromId: request.model }),
       ...(reply.reasoning_content && { thinking: reply.reasoning_content }),
       continuation: isCut,
@@ -74,6 +74,7 @@ function streamed(
   const headers = {
     'X-Vexora-Leg': answer.leg,
     'X-Vexora-Model': headerText(answer.model),
+    ...(answer.context && { 'X-Vexora-Context': String(answer.context) }),
     'X-Vexora-Moved-To': headerText(moved),
     'X-Vexora-Moved-From': moved && headerText(request.model),
   }

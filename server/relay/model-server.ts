@@ -77,8 +77,18 @@ export async function* askStreamed({ leg, model, request, signal }: Order): Asyn
   }
 }
 
+export interface Offered {
+  id: string
+  /** How many tokens it takes at once, where the server tells. */
+  context?: number
+}
+
 /** The names of the models that the server offers, the one it likes best first. */
 export async function listModels(leg: Leg, signal: AbortSignal): Promise<string[]> {
+  return (await offeredModels(leg, signal)).map(({ id }) => id)
+}
+
+export async function offeredModels(leg: Leg, signal: AbortSignal): Promise<Offered[]> {
   const watch = watchOver(signal)
   try {
     watch.expectWithin(patience.list)
@@ -86,12 +96,31 @@ export async function listModels(leg: Leg, signal: AbortSignal): Promise<string[
     if (!response.ok) throw failureOf(response)
     const body: unknown = await response.json()
     const models = isRecord(body) && Array.isArray(body.data) ? body.data : []
-    return models.flatMap((model: unknown) => (isRecord(model) && typeof model.id === 'string' ? [model.id] : []))
+    return models.flatMap((model: unknown) =>
+      isRecord(model) && typeof model.id === 'string' ? [{ id: model.id, context: contextOf(model) }] : [],
+    )
   } catch (error) {
     throw asFailure(error, signal)
   } finally {
     watch.end()
   }
+}
+
+/** Each kind of server has its own word for it. What is loaded counts more than what the model could take. */
+const contextWords = [
+  'loaded_context_length',
+  'n_ctx',
+  'max_model_len',
+  'context_window',
+  'context_length',
+  'max_context_length',
+]
+
+function contextOf(model: Record<string, unknown>): number | undefined {
+  const told = { ...model, ...recordOf(model.meta) }
+  return contextWords.map((word) => told[word]).find((tokens) => typeof tokens === 'number' && tokens > 0) as
+    | number
+    | undefined
 }
 
 /** Servers that know no such settings, or less room for an answer, refuse the whole request: it is made again without. */

@@ -3,12 +3,14 @@ import { PATIENCE } from '#rules/patience'
 import type { ChatRequest } from './chat-request'
 import { type LegFailure, ModelFailure } from './failures'
 import { type Leg, LOCAL } from './legs'
-import { askStreamed, askWhole, listModels, type Order, type Piece } from './model-server'
+import { askStreamed, askWhole, listModels, type Offered, type Order, offeredModels, type Piece } from './model-server'
 import type { Spent } from './usage'
 
 export interface Answered<Reply> {
   leg: string
   model: string
+  /** How many tokens the model takes at once, where its server tells. */
+  context?: number
   reply: Reply
 }
 
@@ -25,6 +27,8 @@ export interface Models {
   /** Settles once the first piece has come, so that a leg that stays silent can still be passed over. */
   streamed(request: ChatRequest, signal: AbortSignal): Promise<Outcome<AsyncIterable<Piece>>>
 }
+
+const contextRow = ({ id, context }: Offered): [string, number | undefined] => [id, context]
 
 interface Try {
   leg: Leg
@@ -55,6 +59,17 @@ export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
   /** The model of the own server that people talk with now: to load another for a small call takes it half a minute. */
   let inMind = ''
 
+  const contexts = new Map<string, Map<string, number | undefined>>()
+
+  /** Nobody waits for it: the first word of an answer takes longer. */
+  function learnContext(leg: Leg, model: string): void {
+    if (contexts.get(leg.id)?.has(model)) return
+    offeredModels(leg, new AbortController().signal).then(
+      (offered) => contexts.set(leg.id, new Map([[model, undefined], ...offered.map(contextRow)])),
+      () => undefined,
+    )
+  }
+
   async function walk<Reply>(request: ChatRequest, signal: AbortSignal, ask: Ask<Reply>): Promise<Outcome<Reply>> {
     const tries = triesFor(request, legs, (id) => (restsUntil.get(id) ?? 0) > clock())
     const failures: LegFailure[] = []
@@ -74,6 +89,7 @@ export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
       try {
         const isSmallCall = leg.id === LOCAL && !request.chat && !request.model
         const chosen = (isSmallCall && inMind) || model || (await firstListed(leg, signal, known.get(leg.id)))
+        learnContext(leg, chosen)
         const order = { leg, model: chosen, request, signal }
         // Some servers list nothing while they are at work, and this one has worked before.
         const isThere = async () => known.has(leg.id) || (await answers(leg, signal))
@@ -82,7 +98,7 @@ export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
         restsUntil.delete(leg.id)
         known.set(leg.id, chosen)
         if (leg.id === LOCAL && request.chat) inMind = chosen
-        return { leg: leg.id, model: chosen, reply }
+        return { leg: leg.id, model: chosen, context: contexts.get(leg.id)?.get(chosen), reply }
       } catch (thrown) {
         if (!(thrown instanceof ModelFailure)) throw thrown
         // A server that has answered before is set up: it is being started again, and worth another try.
@@ -105,7 +121,7 @@ export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
     },
     connect(leg) {
       legs = legs.map((other) => (other.id === leg.id ? leg : other))
-      for (const learned of [restsUntil, limitedUntil, known]) learned.delete(leg.id)
+      for (const learned of [restsUntil, limitedUntil, known, contexts]) learned.delete(leg.id)
       if (leg.id === LOCAL) inMind = ''
     },
     isLimited: (leg) => (limitedUntil.get(leg) ?? 0) > clock(),

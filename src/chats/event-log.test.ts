@@ -58,3 +58,14 @@ test('a file may be written only when the intent is stored', () => {
   expect(checkpointStep20(chat, null, step)).toBe(false)
   expect(checkpointStep20(newChat('t', { ephemeral: true }), null, step)).toBe(true)
 })
+
+test('the words of a message that an earlier version has copied go with the next record', () => {
+  const data = { role: 'user', content: 'My secret', id20: 'm1' }
+  const records = [{ seq: 1, at: 1, type: 'message', data }]
+  const chat = newChat('t', { eventLog20: { kind: 'event-log', records, dropped: 0, total: 1 } })
+  logChatEvent20(chat, 'tool-result', { title: 'Searched', content: 'Found' })
+  expect(chat.eventLog20?.records.map((record) => record.data)).toEqual([
+    { role: 'user', id20: 'm1' },
+    { title: 'Searched', content: 'Found' },
+  ])
+})

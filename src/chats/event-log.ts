@@ -1,5 +1,6 @@
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import { isRecord } from '#core/readers'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
 import { type EventLog, type EventRecord, mapEventType132, reviveEventLog } from '#rules/event-log'
@@ -15,6 +16,7 @@ export function logChatEvent20(chat: Chat, kind: string, data?: Record<string, u
     'Logging an event of a chat',
     () => {
       const log = reviveEventLog(chat.eventLog20, Date.now)
+      dropCopies(log)
       if (kind === 'system') emptyReplaced(log, data?.replacesSeq)
       const record = log.append(mapEventType132(kind), data)
       const tooMany = Math.max(0, log.kept - mostRecords)
@@ -38,6 +40,15 @@ export interface SideEffect {
 export function checkpointStep20(chat: Chat, job: { id?: string } | null, step: SideEffect): boolean {
   if (!logChatEvent20(chat, 'work', { jobId: job?.id ?? null, outcome: 'started', step })) return false
   return chat.ephemeral || save()
+}
+
+/** Logs of earlier versions hold the words of each message once more. */
+function dropCopies({ records }: EventLog): void {
+  for (const [index, { data }] of records.entries()) {
+    if (!isRecord(data) || !data.id20 || data.content === undefined) continue
+    const { content: _, ...rest } = data
+    records[index] = { ...records[index]!, data: rest }
+  }
 }
 
 /** Each turn writes its prompt anew; without this, old prompts would fill the device's store. */

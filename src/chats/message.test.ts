@@ -45,7 +45,7 @@ test('an appended message has both ids, and its log keeps only the beginning of 
   expect(messageKey(carried)).toBe(carried.id20)
   expect(messageKey(says('system', '', { id: 'm78-1' }))).toBe('m78-1')
   expect(chat.messages).toEqual([named, carried])
-  expect(chat.eventLog20?.records[0]?.data).toEqual({ role: 'assistant', content: 'x'.repeat(4000), id20: 'one' })
+  expect(chat.eventLog20?.records[0]?.data).toEqual({ role: 'assistant', id20: 'one' })
   expect(appendChatMessage20(chat, null)).toBeNull()
   expect(chat.messages).toHaveLength(2)
 })
@@ -66,11 +66,9 @@ test('a waiting restatement follows the message of the user, once', () => {
   appendChatMessage20(chat, says('user', 'and then'))
   expect(chat.messages.map((message) => message.content)).toEqual(['go on', 'You mean the trip.', 'and then'])
   expect(chat.messages.map((message) => message.thread105)).toEqual(['th1', undefined, undefined])
-  expect(chat.eventLog20?.records.map((record) => (record.data as Message).content)).toEqual([
-    'go on',
-    'You mean the trip.',
-    'and then',
-  ])
+  expect(chat.eventLog20?.records.map((record) => (record.data as Message).id20)).toEqual(
+    chat.messages.map(({ id20 }) => id20),
+  )
 })
 
 test('a message is found in the chat that holds it, also after its copy has moved to another', () => {

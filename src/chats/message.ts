@@ -41,8 +41,9 @@ export function appendChatMessage20(chat: Chat, message: Message | null | undefi
     if (reply?.msgId) message.replyTo = reply.msgId
   }
   chat.messages.push(message)
-  const { role, content, id20 } = message
-  logChatEvent20(chat, 'message', { role, content: (content ?? '').slice(0, 4000), id20 })
+  const { role, id20 } = message
+  // Without its words: they stand in the message, and go with it when it is deleted.
+  logChatEvent20(chat, 'message', { role, id20 })
   if (role === 'user') restate(chat, message)
   return message
 }

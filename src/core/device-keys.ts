@@ -31,6 +31,7 @@ export const deviceKeys = {
   vexora_models_known: 'reset',
   vexora_presets159: 'reset',
   vexora_notify_models190: 'reset',
+  vexora_model_context: 'reset',
   'vexora-update-required20': 'reset',
   'vexora-voice-lang20': 'reset',
   'vexora-vision-caps20': 'reset',

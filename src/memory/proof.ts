@@ -39,12 +39,13 @@ export function provenIn(answer: string, message: string, known: readonly Known[
     const fact = found && asSaid(own, quote, found)
     if (found && !fact) return []
     const numbers = fact === found && quote ? [given.replaces].flat().map(Number) : []
+    const isWish = fact === '' && forgets.test(own)
     const isAll = fact === '' && changesAll.test(own)
     const replaced = known.filter(({ text }, place) => {
       if (sameFact(text, fact)) return false
       if (fact && hasOneValue(text, fact, given.replaces !== undefined)) return true
       if (!numbers.includes(place + 1)) return false
-      return isAll || (mayGo(text, `${fact} ${quote}`) && isRelated(text, fact, own))
+      return isAll || ((isWish || mayGo(text, `${fact} ${quote}`)) && isRelated(text, fact, own))
     })
     return fact || replaced.length > 0 ? [{ fact, quote, replaced }] : []
   })
@@ -52,6 +53,11 @@ export function provenIn(answer: string, message: string, known: readonly Known[
 
 /** "Have you seen My Name Is Earl?" */
 const isTitle = /(?<=\S\s+)My Name Is\b/
+
+const forgets = anyOf(
+  'forget, delete, erase, remove, vergiss, lösche, lösch, olvida, borra, elimina, oublie, efface, 忘记, 删除',
+  'i',
+)
 
 /** "Forget it" takes back a request, and not all that is known. */
 const changesAll = anyOf(

@@ -156,6 +156,6 @@ test('each backup service is asked by itself', async () => {
     'I am glm-4.5-flash',
     'I am gemini-2.5-flash',
   ])
-  expect(heard).toHaveBeenLastCalledWith('I am openai-fast')
+  expect(heard).toHaveBeenLastCalledWith('I am openai-fast', '')
   expect(models.asked).toEqual([])
 })

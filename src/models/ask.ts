@@ -13,6 +13,7 @@ import { legs, relayOptions } from '#models/legs'
 import { buildPrompt, type Prompt } from '#models/prompt'
 import { continueAnswer, recover, waitRetry87 } from '#models/recovery'
 import { noteTalk } from '#models/small-calls'
+import { noteFirstWord } from '#models/talk-room'
 import { assembleContext72, foldedTogether, noteRead, questionPlace, waitingForSummary } from '#models/turn-context'
 import type { Adapters, ModelMessage, Reply, Walk } from '#models/types'
 import { handToNode, NODE_TURN_SENTINEL86, runPass, startWalk } from '#models/walk'
@@ -102,11 +103,17 @@ async function chatWithFallbacks(
 function keepTalk(walk: Walk): void {
   const { chat, isAlone, result, context } = walk
   if (!chat || !isAlone || !result?.provider.startsWith('unified') || !Array.isArray(result.payload)) return
-  const { model, pin, fileTurn } = relayOptions(walk)
+  const { model = '', pin, fileTurn } = relayOptions(walk)
+  noteFirstWord(model, waitedForWords(walk))
   const messages: ModelMessage[] = [...result.payload, { role: 'assistant', content: result.value }]
   noteTalk(chat, { messages, options: { model, pin, fileTurn } })
   const question = chat.messages[questionPlace(chat, walk.generation)]
   if (!context.fileCtx && !context.toolCtx) noteRead(question, result.payload.at(-1)!.content)
+}
+
+function waitedForWords({ generation, attempts }: Walk): number {
+  const asked = Date.now() - (attempts.at(-1)?.durationMs ?? 0)
+  return (generation?.firstToken20 ?? asked) - asked
 }
 
 function capped(text: string, limit: number, marker: string): string {

@@ -124,6 +124,17 @@ describe('a leg that takes messages', () => {
     expect(JSON.stringify(corrected)).not.toContain('of kind A')
   })
 
+  test('a long paste goes whole where there is room for it; elsewhere the model hears what is missing', () => {
+    const paste = `Begin ${'word '.repeat(2000)}the end.`
+    const words = ['x'.repeat(5000), paste, 'Yes', question]
+    const given = context({}, { messages: words.map((one) => said('user', one)), summary67: '' })
+    const talk = (room?: number) => messages('unified', { ...given, room }).slice(1, -1)
+    expect(talk(50_000).map(({ content }) => content)).toEqual(words.slice(0, -1))
+    const [note, cut] = talk()
+    expect(note!.content).toContain('Earlier messages of this chat are left out here')
+    expect(cut!.content).toMatch(/^Begin .* characters left out .*the end/s)
+  })
+
   test('brings what files said only where the relay walks', () => {
     const given = context({ fileCtx: '[Page 1] Tea', toolCtx: '[File tea.txt] Tea' })
     const [system, ...rest] = messages('unified-stream', given)

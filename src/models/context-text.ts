@@ -6,6 +6,7 @@ import { limitsLine } from '#models/abilities'
 import { connectedServices, latestCodeBlock } from '#models/background'
 import { nowNote, type Occasion, rulesFor } from '#models/context-lines'
 import { pickedModel76 } from '#models/picked-model'
+import { USUAL_ROOM } from '#models/talk-room'
 import { historyTurns, observationsBlock, recentCount, summaryBlock } from '#models/turn-context'
 import type { ModelMessage, Payload, TurnContext } from '#models/types'
 import { cut } from '#rules/text'
@@ -114,19 +115,20 @@ const neededFacts: Part = { what: 'facts', text: ({ question }) => factsBlock(qu
 function compact(context: TurnContext, leads: boolean, mayHaveFiles: boolean): ModelMessage[] {
   const { chatTainted, prior, question, toolCtx, fileCtx, toolFileDerived, finalUserText } = context
   const knows = mayHaveFiles || !chatTainted
-  const talk = leads ? latest(historyTurns(prior, recentCount(context.chat), 4000)) : historyTurns(prior, 4, 2000)
+  const { talk, isWhole } = leads ? talkFor(context) : { talk: historyTurns(prior, 4, 2000), isWhole: false }
+  const told = isWhole ? { ...context, summary: '' } : context
   const tell = (parts: readonly Part[]) =>
-    parts.map(({ what, text }) => guard(`Telling a model of the ${what}`, () => text(context, talk), ''))
+    parts.map(({ what, text }) => guard(`Telling a model of the ${what}`, () => text(told, talk), ''))
   const rules = rulesFor(occasionOf(context, mayHaveFiles))
   const lasting = [...instructions, ...(knows ? knowledge : []), ...(knows && leads ? wishes : [])]
   const now = [...passing, ...(knows ? [leads ? newFacts : neededFacts, ...passingKnowledge] : [])]
   const withTools = toolCtx && (mayHaveFiles || (knows && !toolFileDerived))
   const asked = withTools ? `${toolCtx}\nUser: ${question}`.trim() : question
-  const told = [nowNote(), ...rules.passing, ...tell(now)].filter(Boolean).join('\n')
+  const note = [nowNote(), ...rules.passing, ...tell(now)].filter(Boolean).join('\n')
   return [
     { role: 'system', content: paragraphs([rules.steady.join('\n'), limitsOf(context), ...tell(lasting)]) },
     ...(knows ? talk : []),
-    { role: 'user', content: `[${told}]\n\n${mayHaveFiles && fileCtx ? finalUserText : asked}` },
+    { role: 'user', content: `[${note}]\n\n${mayHaveFiles && fileCtx ? finalUserText : asked}` },
   ]
 }
 
@@ -147,12 +149,23 @@ function occasionOf(context: TurnContext, mayHaveFiles: boolean): Occasion {
   }
 }
 
-/** Models on the user's own machine take little at once, and forget the beginning of what is longer. */
-const room = 8000
-const afterCut = 5000
+/** As much as the model takes, and all of it where that is known to be enough: then nobody needs the summary. */
+function talkFor(context: TurnContext): { talk: ModelMessage[]; isWhole: boolean } {
+  const { chat, prior, room = USUAL_ROOM, summary, summaryClean } = context
+  const count = room > USUAL_ROOM ? prior.length : recentCount(chat)
+  const recent = historyTurns(prior, count, room / 2)
+  const talk = latest(recent, room)
+  const isWhole = count >= prior.length && talk.length === recent.length
+  // What was cut or summed up says so itself.
+  if (isWhole || (summary && summaryClean)) return { talk, isWhole }
+  return { talk: [{ role: 'user', content: leftOut }, ...talk], isWhole }
+}
 
-/** Several old messages go at once, since each time such a model has to read all that is left anew. */
-function latest(talk: ModelMessage[]): ModelMessage[] {
+const leftOut = '[Earlier messages of this chat are left out here. Asked about them, say that you no longer see them.]'
+
+/** Several old messages go at once, since each time a model at home has to read all that is left anew. */
+function latest(talk: ModelMessage[], room: number): ModelMessage[] {
+  const afterCut = (room * 5) / 8
   let first = 0
   let length = 0
   for (const [place, { content }] of talk.entries()) {

@@ -31,5 +31,5 @@ test('a streamed answer without its last line is whole when the model said why i
   const relayFetch76 = async () => new Response(events.map((event) => `data: ${JSON.stringify(event)}\n\n`).join(''))
   const onText = vi.fn()
   expect((await askPollinations({ payload: 'Hi', onText }, undefined, { relayFetch76 })).text).toBe('4')
-  expect(onText).toHaveBeenCalledExactlyOnceWith('4')
+  expect(onText).toHaveBeenCalledExactlyOnceWith('4', '')
 })

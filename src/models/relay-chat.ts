@@ -81,6 +81,7 @@ async function whole(response: Response, options: RelayOptions): Promise<Raw> {
     finish: finish || (continuation || about.continuation === true ? 'length' : ''),
     leg,
     model: filled(about.model),
+    context: typeof about.context === 'number' ? about.context : undefined,
     movedTo: filled(about.movedTo),
     movedFrom: filled(about.movedFromId),
     thinking: cut(filled(about.thinking) ?? '', MOST_THOUGHTS),
@@ -94,7 +95,14 @@ async function streamed(response: Response, options: RelayOptions, call: ModelCa
   const leg = about('Leg')
   if (response.ok) checkPin(options, leg)
   const reply = await readStream(response, call)
-  return { ...reply, leg, model: about('Model'), movedTo: about('Moved-To'), movedFrom: about('Moved-From') }
+  return {
+    ...reply,
+    leg,
+    model: about('Model'),
+    context: Number(about('Context')) || undefined,
+    movedTo: about('Moved-To'),
+    movedFrom: about('Moved-From'),
+  }
 }
 
 function checkPin({ pin, model }: RelayOptions, leg?: string): void {

@@ -55,6 +55,8 @@ export interface Answer {
   /** Who answered, where the relay says so. */
   leg?: string
   model?: string
+  /** How many tokens it takes at once, where its server tells. */
+  context?: number
   /** The relay has moved the chat to another model than the one asked for. */
   movedTo?: string
   movedFrom?: string
@@ -353,6 +355,8 @@ export interface TurnContext {
   toolCtx: string
   toolFileDerived: boolean
   chatTainted: boolean
+  /** How many characters of the talk the model that is to answer gets. */
+  room?: number
 }
 
 /** The context as a leg may see it, or null when it cannot carry the question. */

@@ -8,6 +8,7 @@ import { customConfigured85 } from '#models/custom'
 import { moderationText157 } from '#models/failure-texts'
 import { circuitGroup85, circuitOpen85, providerFailure } from '#models/failures'
 import { effectiveModel85, isAlone } from '#models/legs'
+import { noteContext, roomForTalk } from '#models/talk-room'
 import type { Adapters, Answer, Leg, Payload, ProviderFailure, SkipReason, TurnContext, Walk, Win } from '#models/types'
 import { withTimeout } from '#relay/deadline'
 
@@ -54,6 +55,7 @@ export async function startWalk({ context, adapters, onText, stop }: Start): Pro
   if (effectiveModel85(walk) === 'custom' && !customConfigured85()) {
     walk.missingKey138 = state.customEndpoint85.trim() ? 'key' : 'endpoint'
   }
+  context.room = roomForTalk(effectiveModel85(walk))
   walk.isAlone = isAlone(walk)
   walk.wakesAll = walk.isAlone
   return walk
@@ -136,7 +138,9 @@ function blocked(walk: Walk, leg: Leg, { code72, kind72 }: ProviderFailure): Win
 }
 
 /** What came with the answer belongs to the turn, never to the page: another turn may be answering as well. */
-export function won({ generation }: Walk, leg: Leg, payload: Payload, answer: Answer): Win {
+export function won(walk: Walk, leg: Leg, payload: Payload, answer: Answer): Win {
+  const { generation } = walk
+  if (leg.id.startsWith('unified')) noteContext(effectiveModel85(walk), answer.context)
   if (generation) {
     const { leg: by, model, movedTo, movedFrom } = answer
     generation.thinking129 = answer.thinking

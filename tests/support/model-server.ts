@@ -25,6 +25,8 @@ export interface ScriptedModels {
   listsNothing: boolean
   /** Names of the files that were handed over beforehand. */
   files: string[]
+  /** How many tokens its model takes at once, as some servers tell. */
+  context?: number
   /** Every request so far, also those that were answered by a rule. */
   asked: Asked[]
   /** Waits for a request that fits, be it there already or yet to come. */
@@ -114,7 +116,7 @@ export async function startModels(): Promise<ScriptedModels> {
   async function handle(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
     if (incoming.url === '/v1/models') {
       if (models.listsNothing) return
-      return sendJson(response, 200, { data: models.names.map((id) => ({ id })) })
+      return sendJson(response, 200, { data: models.names.map((id) => ({ id, context_length: models.context })) })
     }
     if (incoming.url === '/v1/files') {
       const form = await textOfBody(incoming)

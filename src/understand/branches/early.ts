@@ -10,12 +10,8 @@ export function remember({ chat, generation, understanding }: Asked): void {
   const conversation = ensureConversationState20(chat)
   conversation.lastUnderstanding20 = understanding
   conversation.buildAuthTurn34 = { status: 'OK' }
-  const { intent, what_user_wants: want } = understanding
-  logTurnEvent83(chat, generation.runId83, 'understanding', {
-    title: 'reading prompt',
-    intent,
-    want: want.slice(0, 200),
-  })
+  const { intent } = understanding
+  logTurnEvent83(chat, generation.runId83, 'understanding', { title: 'reading prompt', intent })
 }
 
 /** Sets the intent right where the place of the message tells more than its words. */

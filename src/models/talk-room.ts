@@ -1,0 +1,42 @@
+import { readDevice, writeDevice } from '#core/device-store'
+import { isRecord } from '#core/readers'
+import { modelMeta156 } from '#models/facts'
+
+/** In characters, for a model of which nothing is known: many at home take 4,000 tokens at once. */
+export const USUAL_ROOM = 8000
+const least = 3000
+/** Two long pastes. Beyond it each turn would cost much and help little. */
+const most = 100_000
+/** Half of what a model takes is for the talk, with three letters to a token, as in languages other than English. */
+const lettersPerToken = 1.5
+
+const key = 'vexora_model_context'
+const slow = new Set<string>()
+
+/** How much of the talk a model gets. An empty name stands for the one that answers by default. */
+export function roomForTalk(model: string): number {
+  const tokens = modelMeta156(model).ctx ?? known()[model]
+  if (!tokens) return USUAL_ROOM
+  const room = Math.floor(tokens * lettersPerToken)
+  return Math.min(slow.has(model) ? USUAL_ROOM : most, Math.max(least, room))
+}
+
+/** Called with each answer of the relay, which has it from the server's own list. */
+export function noteContext(model: string, tokens: number | undefined): void {
+  const { [model]: before, ...others } = known()
+  if (tokens !== before) writeDevice(key, tokens ? { ...others, [model]: tokens } : others)
+}
+
+const longestWait = 20_000
+
+/** A model at home may take in much and read slowly: then less is better. */
+export function noteFirstWord(model: string, ms: number): void {
+  if (ms > longestWait) slow.add(model)
+}
+
+function known(): Record<string, number> {
+  return readDevice(key, (value) => {
+    const entries = isRecord(value) ? Object.entries(value) : []
+    return Object.fromEntries(entries.filter((entry): entry is [string, number] => typeof entry[1] === 'number'))
+  })
+}
