@@ -32,6 +32,9 @@ test('the model that is chosen for a chat answers there, until it is gone', asyn
   await page.locator('#sidebar').getByText('Who are you?', { exact: true }).tap()
   await expect.poll(() => chip.textContent()).toContain('second:70b')
   models.names = ['first:8b']
+  models.when(({ model }) => model === 'second:70b', { status: 404 })
+  await say(page, 'Still there? Who are you?')
+  await answer(page, 'second:70b gave no answer. This is from first:8b.')
   await chip.tap()
   await page.getByText('second:70b is no longer on your server.').waitFor()
   await page.getByRole('button', { name: /^first:8b/ }).tap()

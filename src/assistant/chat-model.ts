@@ -1,3 +1,4 @@
+import { pickerAgentModel131 } from '#agents/agent-model'
 import { whyMissing } from '#assistant/known-models'
 import { upcomingChat } from '#chats/new-chat'
 import type { Chat } from '#core/records'
@@ -60,9 +61,14 @@ export function syncModelChip76(): void {
 /** What answers in a chat, in a word, and why it can't. */
 export function answererOf(chat: Chat): { name: string; missing: string } {
   if (chat.tree158) return { name: 'Decision Tree', missing: '' }
-  const model = pinnedModel76() || wishedModel(chat)
+  const model = wantedModel(chat)
   if (!model) return { name: 'Auto', missing: '' }
   return { name: presetOf(chat) || shortName(model), missing: whyMissing(model) }
+}
+
+/** The one for all chats, the chat's own, its agent's, or that of its team. */
+export function wantedModel(chat: Chat): string {
+  return pinnedModel76() || chat.model76 || pickerAgentModel131(chat) || wishedModel(chat)
 }
 
 export function shortName(model: string): string {

@@ -2,14 +2,17 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { chatModelLine, chooseModel, syncModelChip76 } from '#assistant/chat-model'
 import { forgetKnownModels } from '#assistant/known-models'
 import { openModelPicker76, openRegenPicker156 } from '#assistant/model-picker'
+import { watchForStandIn } from '#assistant/stand-in'
 import { setNotifyModel190 } from '#assistant/watched-models'
+import type { Generation } from '#core/generation'
 import { late } from '#core/late'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { openChat, state } from '#core/state'
 import { closeLayers } from '#kit/layers'
 import { effectiveModel85 } from '#models/legs'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
+import { addChat } from '#turn/first-chat'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 import { savedChat } from '../../tests/support/saved-state'
@@ -190,4 +193,35 @@ test.each([
   state.currentChatId = null
   syncModelChip76()
   expect(document.getElementById('modelChip76')!.textContent).toBe('Auto')
+})
+
+describe('who has answered', () => {
+  const answered = (leg: string, model: string) => {
+    const answer: Message = { role: 'assistant', content: 'Hi', ts: 1 }
+    watchForStandIn(chat)(answer, { answeredBy: { leg, model } } as Generation)
+    return answer.stoodIn
+  }
+  test.each([
+    [null, 'local', 'llama3.1:8b', undefined],
+    ['local:llama3.1:8b', 'local', 'llama3.1:8b', undefined],
+    ['local:llama3.1:8b', 'local', 'qwen', { for: 'local:llama3.1:8b', by: 'qwen' }],
+    ['openai/gpt-oss-20b', 'groq', 'gpt-oss-20b-0923', undefined],
+    ['openai/gpt-oss-20b', 'local', 'openai/gpt-oss-20b', { for: 'openai/gpt-oss-20b', by: 'openai/gpt-oss-20b' }],
+  ])('%s was chosen, and %s gave %s', (model76, leg, model, note) => {
+    chat.model76 = model76
+    expect(answered(leg, model)).toEqual(note)
+  })
+})
+
+test('the first message brings along what was chosen for its chat', async () => {
+  state.currentChatId = null
+  await open()
+  const agent = sheet().querySelector<HTMLSelectElement>('[name="agent129"]')!
+  agent.value = 'explore'
+  agent.dispatchEvent(new Event('change', { bubbles: true }))
+  expect(sheet().querySelector('[name="exploreDepth131"]')).not.toBeNull()
+  pick('local:llama3.1:8b')
+  expect(addChat('Hi')).toMatchObject({ model76: 'local:llama3.1:8b', agent129: 'explore' })
+  expect(addChat('Hi')).toMatchObject({ model76: null })
+  expect(addChat('Hi')).not.toHaveProperty('agent129')
 })

@@ -1,5 +1,7 @@
 import './model-picker.late.css'
+import { pickerAgentModel131 } from '#agents/agent-model'
 import { chooseModel, choosingFor, shortName, syncModelChip76 } from '#assistant/chat-model'
+import { chooseWay, wayRows } from '#assistant/chat-ways'
 import { askForModels, hasOwnRelay, knownModels, whyMissing } from '#assistant/known-models'
 import { openModelDrawer156 } from '#assistant/model-drawer'
 import { type ModelGroup, type ModelList, type ModelRow, modelList } from '#assistant/model-list'
@@ -93,22 +95,31 @@ function notes(chat: Chat, { note }: ModelList): (Markup | false)[] {
 
 function models(chat: Chat, { groups }: ModelList, rows: ModelRow[]): Markup {
   const picked = mode === 'preferred' ? state.preferredModel76 : chat.tree158 ? 'tree' : pickedModel76(chat)
-  const usual = knownModels().usual || knownModels().names[0] || 'The usual model'
-  const hasOthers = groups.length > 1 || !hasOwnRelay()
-  const isOnly = rows.length === 1 && mode !== 'preferred'
-  const auto: ModelRow = {
+  const only = mode !== 'preferred' && rows.length === 1 && rows[0]!.id
+  // With one model there is nothing to choose, and it says so.
+  if (only && (!picked || picked === only)) {
+    return group(
+      groups[0]!,
+      only,
+      `It answers everything.${knownModels().mayChange ? ' Connect another one, and you can choose here.' : ''}`,
+    )
+  }
+  const auto = {
     id: '',
     name: 'Auto',
-    about: hasOthers ? `${usual} answers, and another one only when it is down` : `${usual} answers`,
+    about: whoAnswers(chat, groups),
     block: { blocked: false },
     missing: '',
-  }
-  // With one model there is nothing to choose, and it says so.
-  if (isOnly && (!picked || picked === rows[0]!.id)) {
-    const note = 'It answers everything. Connect another one, and you can choose here.'
-    return group({ ...groups[0]!, rows }, rows[0]!.id, note)
-  }
+  } as const
   return html`${mode !== 'preferred' && group({ title: '', about: '', rows: [auto] }, picked)}${groups.map((one) => group(one, picked))}`
+}
+
+function whoAnswers(chat: Chat, groups: ModelGroup[]): string {
+  const ofAgent = pickerAgentModel131(chat)
+  if (ofAgent) return `${shortName(ofAgent)} answers, as the agent of this chat wants it`
+  const usual = knownModels().usual || knownModels().names[0] || 'The usual model'
+  const isAlone = groups.length === 1 && hasOwnRelay()
+  return isAlone ? `${usual} answers` : `${usual} answers, and another one only when it is down`
 }
 
 function group({ title, about, rows }: ModelGroup, picked: string, note = ''): Markup {
@@ -140,17 +151,23 @@ function more(chat: Chat): (Markup | null)[] {
           </button></div>
         </section>`
       : null
-  return [presetRows(chat), tree]
+  const ways = html`<section class="model-group" data-key="ways">
+    <h3 class="model-leg76">How it answers</h3>
+    ${wayRows(chat).map((row) => html`<div class="model-row76">${row}</div>`)}
+  </section>`
+  return [presetRows(chat), ways, tree]
 }
 
-function foot({ groups }: ModelList): Markup {
+function foot({ groups }: ModelList): Markup | false {
   const { open, total, closed } = modelOpenness156()
   const hasRouted = groups.some(({ rows }) => rows.some(({ id }) => modelMeta156(id).leg === 'openrouter'))
   const isClosed =
     closed.length > 0 && ` ${closed.join(', ')}${closed.length === 1 ? '’s' : '’'} weights are not public.`
+  const { mayChange } = knownModels()
+  if (!hasRouted && !mayChange) return false
   return html`<footer class="model-foot" data-key="foot">
     ${hasRouted && total > 0 && html`<p class="setting-note">${open} of the ${total} OpenRouter models are open weights.${isClosed}</p>`}
-    ${knownModels().mayChange && html`<button type="button" class="button" data-connect>${icon('add')} Connect a model</button>`}
+    ${mayChange && html`<button type="button" class="button" data-connect>${icon('add')} Connect a model</button>`}
   </footer>`
 }
 
@@ -212,5 +229,12 @@ onPress(sheet.body, {
     late.openSettingsScreen76?.('settings-models')
   },
   ...presetPresses({ chat: choosingFor, done: sheet.close, changed: paintPicker }),
+})
+sheet.body.addEventListener('change', ({ target }) => {
+  const { name, value } = target as HTMLSelectElement
+  if (!chooseWay(choosingFor(), name, value)) return
+  save()
+  syncModelChip76()
+  paintPicker()
 })
 searchField().addEventListener('input', () => filterModelPicker132(searchField().value))

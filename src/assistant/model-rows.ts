@@ -18,12 +18,17 @@ export function modelRows(): Markup | null {
       name: 'singleModel',
       on: singleModel76,
     }),
-    actionRow({
-      title: 'Preferred model',
-      about: preferredModel76 ? modelLine(preferredModel76) : 'Not picked yet',
-      press: 'preferModel',
-      forward: true,
-    }),
+    // While each chat has its own, this one would answer nowhere.
+    ...(singleModel76
+      ? [
+          actionRow({
+            title: 'Preferred model',
+            about: preferredModel76 ? modelLine(preferredModel76) : 'Not picked yet',
+            press: 'preferModel',
+            forward: true,
+          }),
+        ]
+      : []),
   ])
 }
 

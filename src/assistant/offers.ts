@@ -1,3 +1,4 @@
+import '#assistant/stand-in'
 import { syncModelChip76 } from '#assistant/chat-model'
 import { personaInstruction20, toneInstruction20 } from '#assistant/persona'
 import { activeProviderLine, answeringRoute, dsKeyConfigured20, providersRoutes20 } from '#assistant/routes/config'

@@ -2,6 +2,7 @@ import { icon } from '#kit/icons'
 import { raise } from '#kit/layers'
 import { html, type Markup, paint } from '#kit/markup'
 import { exitTime } from '#kit/media'
+import { byId } from '#kit/page'
 
 export interface StackedSheet {
   body: HTMLElement
@@ -51,8 +52,8 @@ export function stackedSheet(id: string, frame: { top?: Markup; foot?: Markup } 
       clearTimeout(exit)
       delete backdrop.dataset.closing
       backdrop.querySelector('h2')!.textContent = title
-      // What is opened last lies on top.
-      if (!lower) document.body.append(backdrop)
+      // What is opened last lies on top, and any question above all.
+      if (!lower) byId('confirmModal132').before(backdrop)
       backdrop.classList.remove('hidden')
       lower ??= raise(card, { close, focus: card })
       body.scrollTop = 0

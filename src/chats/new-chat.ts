@@ -23,7 +23,9 @@ export function newChat(title = 'New Chat', fields: Partial<Chat> = {}): Chat {
 export const upcomingChat: Chat = newChat()
 
 export function takeUpcoming(): Partial<Chat> {
-  const { model76, tree158 } = upcomingChat
-  Object.assign(upcomingChat, { model76: null, tree158: false })
-  return { model76, ...(tree158 && { tree158 }) }
+  const { model76, tree158, agent129, exploreDepth131, effort129 } = upcomingChat
+  const chosen = Object.entries({ tree158, agent129, exploreDepth131, effort129 }).filter(([, value]) => value)
+  for (const [name] of chosen) delete upcomingChat[name as keyof Chat]
+  upcomingChat.model76 = null
+  return { model76, ...Object.fromEntries(chosen) }
 }

@@ -46,7 +46,17 @@ export function whenRowStands(work: (row: HTMLElement, message: Message, chat: C
 export const places = {
   heads: ['files', 'build-head', 'turn-head', 'tool-activity'],
   badges: [
-    ...['pages-read', 'commands-run', 'memory-used', 'page-read', 'direct-open', 'browser-task', 'team', 'cut-off'],
+    ...[
+      'pages-read',
+      'commands-run',
+      'memory-used',
+      'page-read',
+      'direct-open',
+      'browser-task',
+      'team',
+      'cut-off',
+      'stood-in',
+    ],
   ],
   quote: ['quote'],
   text: ['text', 'ending'],

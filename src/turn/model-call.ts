@@ -1,3 +1,4 @@
+import { watchForStandIn } from '#assistant/stand-in'
 import { guard } from '#core/guard'
 import { chatWithFallbacksFor } from '#models/ask'
 import { studyNotesContext91 } from '#models/background'
@@ -14,6 +15,7 @@ export async function askModel(turn: AnsweringTurn): Promise<Outcome> {
   if (turn.answered) return 'next'
   const { chat, generation, question, fileContext, toolContext, answer, understanding } = turn
   generation.nodeOffer86 = (await nodeTurnOfferFor86(turn)) ?? undefined
+  const noteStandIn = watchForStandIn(chat)
   const reply = await chatWithFallbacksFor(chat.id, question || 'Summarize attachments.', {
     fileCtx: fileContext,
     toolCtx: toolContext,
@@ -24,7 +26,10 @@ export async function askModel(turn: AnsweringTurn): Promise<Outcome> {
   if (reply.text === NODE_TURN_SENTINEL86) return handOver(turn)
   answer.content = reply.text
   if (reply.failure) answer.failure = reply.failure
-  else guard('Counting the answering model', () => afterChatTurn156(chat, generation, reply.text), undefined)
+  else {
+    noteStandIn(answer, generation)
+    guard('Counting the answering model', () => afterChatTurn156(chat, generation, reply.text), undefined)
+  }
   return 'next'
 }
 
