@@ -26,6 +26,24 @@ test('a message written without a connection is sent once when it is back', asyn
   expect(models.asked.filter(isQuestion)).toHaveLength(1)
 })
 
+test('a message that is sent before the rest of the app has come is answered when it comes', async ({
+  page,
+  models,
+  expectError,
+}) => {
+  expectError(noConnection)
+  models.when(isQuestion, reply)
+  let isHeld = true
+  const parts = /\/built\/(?!start|index|main)[^/]+\.js$/
+  await page.context().route(parts, (route) => (isHeld ? route.abort() : route.continue()))
+  await page.goto('/')
+  await ask(page, question)
+  await page.getByText('Connection lost — Vexora will finish this when you are back online.').waitFor()
+  isHeld = false
+  await answer(page, reply)
+  await expect.poll(() => saved(page)).toEqual(exchange)
+})
+
 test('an answer that the connection cuts off is given when it is back', async ({ page, app, models, expectError }) => {
   expectError(noConnection)
   models.when(isQuestion, { text: reply, pace: 300 })

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { late } from '#core/late'
 import { pairFromCode150 } from '#core/pairing'
-import { pullHistory76, restoreChats76 } from '#core/restore'
+import { endOffer, pullHistory76, restoreChats76 } from '#core/restore'
 import { state } from '#core/state'
 import { syncKey150 } from '#core/sync-key'
 import { loadNodes76 } from '#relay/nodes'
@@ -31,12 +31,14 @@ const envelope = (id: string, ...said: string[]) => ({
   facts: ['Lives in Lisbon', 7],
 })
 
-test('the chats of the copy are offered once', async () => {
+test('the chats of the copy are offered until the user has answered', async () => {
   await put('a', envelope('a', 'Hello'))
   await put('__meta170', { v: 170 })
   await pullHistory76()
   await pullHistory76()
-  expect(offered.map(Object.keys)).toEqual([['a']])
+  endOffer()
+  await pullHistory76()
+  expect(offered.map(Object.keys)).toEqual([['a'], ['a']])
 })
 
 test('a chat of which the copy holds more is offered, and gets what it lacks', async () => {

@@ -13,9 +13,12 @@ import { state as fleet } from '#relay/nodes'
 /** What the copy holds of each chat, by the chat's id. */
 export type Envelopes = Record<string, unknown>
 
-const decided = 'vexora_pull76'
+export const decided = 'vexora_pull76'
 
-/** Offers the chats of the backup, once on each device. A node that can't be read says nothing of what there is. */
+/**
+ * Offers the chats of the backup, in each tab until the user has answered in one of them. A node that can't be read says
+ * nothing of what there is.
+ */
 export async function pullHistory76(): Promise<void> {
   if (readDeviceText(decided) === 'done' || !fleet.cfg.historySync || isHeld()) return
   const key = syncKey150()
@@ -27,13 +30,18 @@ export async function pullHistory76(): Promise<void> {
     const chats = Object.entries(copy).filter(([id]) => !id.startsWith('__'))
     isEmpty ||= chats.length === 0
     if (chats.length === 0) continue
-    writeDeviceText(decided, 'done')
     const missing = chats.filter(([id, envelope]) => isLonger(id, envelope))
     if (missing.length > 0) late.offerRestore76?.(Object.fromEntries(missing))
+    else endOffer()
     return
   }
   // The other device of a new pair may still be filling their common copy.
-  if (isEmpty && !isPaired150()) writeDeviceText(decided, 'done')
+  if (isEmpty && !isPaired150()) endOffer()
+}
+
+/** The user has answered, or there is nothing to ask. */
+export function endOffer(): void {
+  writeDeviceText(decided, 'done')
 }
 
 /** The chats of another key are offered anew. */

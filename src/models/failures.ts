@@ -59,10 +59,12 @@ export function classifyError72(error: unknown): FailureClass {
   return firstMatch(classes, facts) ?? 'terminal'
 }
 
+const cutOff = ['TypeError', 'AbortError', 'NotLoaded']
+
 /** The way to the service failed, not the service: a turn that failed so is worth keeping for later. */
 export function isNetworkShaped72(error: unknown): boolean {
   const { name, nodeRouting76, status = 0 } = fieldsOf(error)
-  return nodeRouting76 === true || name === 'TypeError' || name === 'AbortError' || status >= 500
+  return nodeRouting76 === true || cutOff.includes(name ?? '') || status >= 500
 }
 
 /** One answer of a service, even a refusal, shows that the connection was fine. */

@@ -67,3 +67,11 @@ test('the device knows better than a probe', async () => {
   monitor.VexoraAndroidNetwork20('nonsense')
   expect(monitor.getState()).toBe('no_network')
 })
+
+test('an answer that was under way when the connection went proves nothing', async () => {
+  const onLine = vi.spyOn(navigator, 'onLine', 'get')
+  const looking = monitor.probe()
+  onLine.mockReturnValue(false)
+  await looking
+  expect([monitor.getState(), monitor.shouldQueue()]).toEqual(['no_network', true])
+})

@@ -76,9 +76,8 @@ export function isProven(): boolean {
 }
 
 export function hasUsableNetwork(): boolean {
-  const report = readReport(window.VexoraNetwork?.getNetworkState?.())
-  if (report) return reportedTrouble(report) === null
-  return navigator.onLine !== false && !shouldQueue()
+  if (deviceTrouble()) return false
+  return readReport(window.VexoraNetwork?.getNetworkState?.()) !== null || !shouldQueue()
 }
 
 /** The Android app calls it whenever its network changes. */
@@ -91,10 +90,17 @@ export function VexoraAndroidNetwork20(text: string): void {
 }
 
 export async function probe(): Promise<void> {
-  const report = readReport(window.VexoraNetwork?.getNetworkState?.())
-  const known = report ? reportedTrouble(report) : navigator.onLine === false ? 'no_network' : null
-  enter(known ?? (await askRelay()))
+  const found = deviceTrouble() ?? (await askRelay())
+  // The connection may have gone after the answer had come.
+  enter(deviceTrouble() ?? found)
   schedule()
+}
+
+/** What the device itself knows. */
+function deviceTrouble(): ConnectionState | null {
+  const report = readReport(window.VexoraNetwork?.getNetworkState?.())
+  if (report) return reportedTrouble(report)
+  return navigator.onLine === false ? 'no_network' : null
 }
 
 async function askRelay(): Promise<ConnectionState> {

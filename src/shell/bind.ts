@@ -104,7 +104,8 @@ export function bind(): void {
 /** When the start is over, or as soon as the user begins to type. */
 function prepareEarly(): void {
   composerField()?.addEventListener('input', prepareToAnswer, { once: true })
-  if ('requestIdleCallback' in window) setTimeout(() => requestIdleCallback(() => void prepareToAnswer()), 2000)
+  if ('requestIdleCallback' in window)
+    setTimeout(() => requestIdleCallback(() => void prepareToAnswer(), { timeout: 2000 }), 2000)
 }
 
 function wireSettingsButton(): void {

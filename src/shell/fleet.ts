@@ -42,12 +42,14 @@ async function findNodes(fresh: boolean): Promise<void> {
   if (fleet.live.length === 0) return
   if (hasJoined) return scheduleSync76()
   hasJoined = true
-  whenMainTab(() => void guard('Bringing devices in step', () => joinFleet(fresh), undefined))
+  // Whichever tab the user looks at offers the backup; the rest is the work of one.
+  const offering = fresh ? guard('Offering the backup', pullHistory76, undefined) : Promise.resolve()
+  whenMainTab(() => void guard('Bringing devices in step', () => joinFleet(fresh, offering), undefined))
 }
 
-async function joinFleet(fresh: boolean): Promise<void> {
-  if (fresh) await pullHistory76()
-  else void syncPush76()
+async function joinFleet(fresh: boolean, offering: Promise<void>): Promise<void> {
+  await offering
+  if (!fresh) void syncPush76()
   ensureThisDevice150()
   void announceDevices150()
   scheduleSharedPull150()

@@ -1,4 +1,4 @@
-import { type Envelopes, offerAgain, restoreChats76 } from '#core/restore'
+import { decided, type Envelopes, endOffer, restoreChats76 } from '#core/restore'
 import { html, paint } from '#kit/markup'
 import { addNotice } from '#kit/notices'
 import { findId } from '#kit/page'
@@ -17,11 +17,17 @@ export function offerRestore76(offered: Envelopes): void {
       <button type="button" class="button quiet restore-no76">Not now</button>
       <button type="button" class="button primary restore-yes76">Restore</button>`,
   )
-  // Whoever leaves without an answer is asked again.
-  window.addEventListener('pagehide', () => bar.isConnected && offerAgain())
-  bar.querySelector('.restore-no76')!.addEventListener('click', () => bar.remove())
-  bar.querySelector('.restore-yes76')!.addEventListener('click', () => {
+  // Whoever leaves without an answer is asked again; an answer in another tab counts here too.
+  window.addEventListener('storage', ({ key, newValue }) => {
+    if (key === decided && newValue) bar.remove()
+  })
+  const answer = () => {
     bar.remove()
+    endOffer()
+  }
+  bar.querySelector('.restore-no76')!.addEventListener('click', answer)
+  bar.querySelector('.restore-yes76')!.addEventListener('click', () => {
+    answer()
     restoreChats76(offered)
   })
   addNotice(bar)

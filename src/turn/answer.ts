@@ -7,6 +7,7 @@ import type { AnsweringTurn, Outcome, Turn } from '#turn/context'
 import { answerDance } from '#turn/dance'
 import { memoryAnswers } from '#turn/memory-answers'
 import { askModel } from '#turn/model-call'
+import { isTakenUpLater } from '#turn/pending-mark'
 import { showTyping } from '#turn/progress'
 import { checkReply } from '#turn/reply-checks'
 
@@ -65,9 +66,9 @@ export async function answer(started: Turn): Promise<Outcome> {
 
 /** A turn that the connection has failed is finished later, where something will do so. */
 async function waitsForConnection(turn: AnsweringTurn): Promise<boolean> {
-  const { chat, message, answer } = turn
-  if (!message || (!message.queueId20 && chat.pendingGen57?.msgId20 !== message.id20)) return false
-  if (message.queueId20) answer.__suppress20 = true
+  const { message, answer } = turn
+  if (!isTakenUpLater(turn)) return false
+  if (message?.queueId20) answer.__suppress20 = true
   else {
     // A service that is down looks the same from here: only the relay can tell.
     await probe()

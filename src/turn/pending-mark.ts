@@ -1,6 +1,7 @@
+import { state } from '#core/state'
 import { save } from '#core/storage'
 import { stampPendingTurn177 } from '#render/failure-answers'
-import type { PreparedTurn } from '#turn/context'
+import type { PreparedTurn, Turn } from '#turn/context'
 
 type Marked = Pick<PreparedTurn, 'chat' | 'message' | 'text'>
 
@@ -22,4 +23,10 @@ export function unmarkPending({ chat, message }: Pick<PreparedTurn, 'chat' | 'me
   if (!mark || (mark.msgId20 && mark.msgId20 !== message?.id20)) return false
   delete chat.pendingGen57
   return true
+}
+
+/** Whether something will finish the turn later: the queue, or whoever takes up what was cut off. */
+export function isTakenUpLater({ chatId, message }: Pick<Turn, 'chatId' | 'message'>): boolean {
+  const mark = chatId ? state.chats[chatId]?.pendingGen57 : undefined
+  return Boolean(message && (message.queueId20 || (mark && mark.msgId20 === message.id20)))
 }

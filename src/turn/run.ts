@@ -1,7 +1,12 @@
 import { failureLog, isStop } from '#core/guard'
+import { late, NotLoaded } from '#core/late'
+import { genEnd81 } from '#core/running'
+import { state } from '#core/state'
 import { cleanUp } from '#turn/clean-up'
 import type { Order, Turn } from '#turn/context'
+import { isTakenUpLater } from '#turn/pending-mark'
 import { stages } from '#turn/stages'
+import { connectionLost, setStatus } from '#turn/status'
 
 /**
  * Runs a turn through its stages. However it ends, by its reply, early, or by a fault, the clean-up settles the
@@ -24,9 +29,21 @@ export async function runTurn(order: Order): Promise<void> {
     }
   } catch (error) {
     // Nobody waits for a turn, so nobody else would hear of it.
-    turn.ending = turn.generation?.stopped ? 'stopped' : 'broken'
+    if (turn.generation?.stopped) turn.ending = 'stopped'
+    else if (error instanceof NotLoaded && isTakenUpLater(turn)) waitForConnection(turn)
+    else turn.ending = 'broken'
     if (!isStop(error)) failureLog.report('A turn', error)
   } finally {
     cleanUp(turn)
   }
+}
+
+/** The connection went before this part of the app had come: the turn has done nothing yet, and is taken up later. */
+function waitForConnection(turn: Turn): void {
+  turn.pending = true
+  turn.ending = 'connection-lost'
+  if (turn.generation) genEnd81(turn.generation)
+  if (turn.chatId !== state.currentChatId) return
+  late.renderMessages?.()
+  setStatus(connectionLost)
 }

@@ -9,6 +9,7 @@ import { isQueued, removeQueued20 } from '#relay/offline-queue'
 import { isFailed, pendingTurn177 } from '#render/failure-answers'
 import type { Turn } from '#turn/context'
 import { holdFlush } from '#turn/flush-lock'
+import { setStatus } from '#turn/status'
 import { isAnsweredElsewhere, onceFree } from '#turn/tabs'
 
 declare module '#core/records' {
@@ -92,6 +93,8 @@ export function noteResumeExhausted81(chat: Chat, messageId: string | undefined)
     ts: Date.now(),
   })
   chat.updated = Date.now()
+  // Nothing is finished later any more.
+  if (chat.id === state.currentChatId) setStatus('')
   changed(chat)
 }
 

@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { failureLog } from '#core/guard'
-import { late } from '#core/late'
+import { late, NotLoaded } from '#core/late'
 import type { Chat } from '#core/records'
 import { genStop, isAnswering } from '#core/running'
 import { openChat, state } from '#core/state'
@@ -12,7 +12,7 @@ import type { Reply } from '#models/types'
 import { probe } from '#relay/connection'
 import { sendBackground81 } from '#turn/background'
 import { start } from '#turn/send'
-import { prepareToAnswer } from '#turn/stages'
+import { prepareToAnswer, stages } from '#turn/stages'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
@@ -105,6 +105,15 @@ test('a lost line leaves the turn to be taken up later', async () => {
     relay.isThere = false
     return Promise.reject(new TypeError('Failed to fetch'))
   })
+  await start(order)
+  expect(lines()).toEqual([['user', question, 'sending']])
+  expect(openChat()?.pendingGen57?.msgId20).toBe(openChat()?.messages[0]?.id20)
+})
+
+test('a part of the app that the connection has held back leaves the turn to be taken up later', async () => {
+  vi.spyOn(failureLog, 'report').mockReturnValue()
+  const understanding = stages.find(({ name }) => name === 'understanding')!
+  vi.spyOn(understanding, 'run').mockRejectedValueOnce(new NotLoaded('handOff'))
   await start(order)
   expect(lines()).toEqual([['user', question, 'sending']])
   expect(openChat()?.pendingGen57?.msgId20).toBe(openChat()?.messages[0]?.id20)
