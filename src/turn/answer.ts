@@ -3,7 +3,7 @@ import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { isNetworkShaped72, lastTurnNetworkFailed20 } from '#models/failures'
 import { isProven, probe } from '#relay/connection'
-import type { AnsweringTurn, Outcome, Turn } from '#turn/context'
+import type { AnsweringTurn, Outcome, UnderstoodTurn } from '#turn/context'
 import { answerDance } from '#turn/dance'
 import { memoryAnswers } from '#turn/memory-answers'
 import { askModel } from '#turn/model-call'
@@ -30,21 +30,27 @@ const broken: Partial<Message> = {
 }
 
 /** Makes the reply and checks it. Whatever goes wrong on the way, the turn still ends with an answer or an honest line. */
-export async function answer(started: Turn): Promise<Outcome> {
-  const turn = started as AnsweringTurn
-  const { generation, runId, startedAt, text, dispatch } = turn
-  const question = [text, dispatch.vaultToolCtx, dispatch.note].filter(Boolean).join('\n\n')
-  turn.answer = { role: 'assistant', content: '', steps: [], ts: Date.now(), runId83: runId, startedAt83: startedAt }
-  generation.answer = turn.answer
-  Object.assign(turn, {
-    question,
+export async function answer(understood: UnderstoodTurn): Promise<AnsweringTurn | 'ended'> {
+  const { generation, runId, startedAt, text, dispatch } = understood
+  const reply: Message = {
+    role: 'assistant',
+    content: '',
+    steps: [],
+    ts: Date.now(),
+    runId83: runId,
+    startedAt83: startedAt,
+  }
+  generation.answer = reply
+  const turn: AnsweringTurn = Object.assign(understood, {
+    answer: reply,
+    question: [text, dispatch.vaultToolCtx, dispatch.note].filter(Boolean).join('\n\n'),
     fileContext: '',
     toolContext: '',
     filesFromBefore: false,
     answered: false,
     partial: '',
   })
-  if (generation.stopped) return 'next'
+  if (generation.stopped) return turn
   if (turn.chat.id === state.currentChatId) showTyping()
   let isCut = false
   try {
@@ -61,7 +67,7 @@ export async function answer(started: Turn): Promise<Outcome> {
   turn.partial = generation.partial ?? ''
   isCut ||= turn.answer.failure !== undefined && lastTurnNetworkFailed20(generation)
   if (!generation.stopped && !(isCut && (await waitsForConnection(turn)))) await checkReply(turn)
-  return 'next'
+  return turn
 }
 
 /** A turn that the connection has failed is finished later, where something will do so. */

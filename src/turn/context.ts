@@ -30,8 +30,8 @@ export interface Order {
 export type Ending = 'landed' | 'stopped' | 'connection-lost' | 'broken'
 
 /**
- * One turn, from Send to the saved reply. Each stage adds its group of values and reads only the groups before it;
- * what must outlive the page stands on the chat and its messages.
+ * One turn, from Send to the saved reply. Each stage adds its group of values to the same record and reads only the
+ * groups before it; what must outlive the page stands on the chat and its messages.
  */
 export interface Turn {
   order: Order
@@ -50,15 +50,21 @@ export interface Turn {
   deadline?: ReturnType<typeof setTimeout>
 }
 
-export interface PreparedTurn extends Turn {
+export interface RunningTurn extends Turn {
   chat: Chat
   generation: Generation
   runId: string
   startedAt: number
+}
+
+export interface TurnWithFiles extends RunningTurn {
   /** Full pictures and texts, in the order in which they were attached. */
   readable: Attachment[]
   failed: Attachment[]
   filesOnly: boolean
+}
+
+export interface PreparedTurn extends TurnWithFiles {
   documentPlan: DocumentPlan | null
 }
 
@@ -109,11 +115,27 @@ export function isResolved(plan: DocumentPlan | null): boolean {
   return Boolean(plan && !plan.negated && (plan.source || plan.clarifyText))
 }
 
-/** A stage goes on to the next one, or has ended the turn. */
+/** A road to an answer goes on to the next one, or has ended the turn. */
 export type Outcome = 'next' | 'ended'
+
+/** A promise only when there is something to wait for: callers count on a turn being registered at once. */
+export type After<Made extends Turn> = Made | 'ended' | Promise<Made | 'ended'>
 
 export interface Stage {
   name: string
-  /** A promise only when there is something to wait for: callers count on a turn being registered at once. */
-  run(turn: Turn): Outcome | Promise<Outcome>
+  run(turn: Turn): After<Turn>
+}
+
+/** A list of stages in which each gets what those before it have made: one that is put in too early does not compile. */
+export class Way<Made extends Turn> {
+  readonly stages: Stage[]
+
+  constructor(stages: Stage[] = []) {
+    this.stages = stages
+  }
+
+  /** The stage gives back the turn with what it has added, or ends it. */
+  next<Next extends Made>(name: string, run: (turn: Made) => After<Next>): Way<Next> {
+    return new Way([...this.stages, { name, run: run as Stage['run'] }])
+  }
 }

@@ -4,7 +4,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { lastRealAnswer177 } from '#render/failure-answers'
 import { listed } from '#rules/phrases'
-import { type Dispatch, isResolved, type Outcome, type Turn, type UnderstoodTurn } from '#turn/context'
+import { type Dispatch, isResolved, type PreparedTurn, type UnderstoodTurn } from '#turn/context'
 import { markPending, unmarkPending } from '#turn/pending-mark'
 import { understandTurn20 } from '#understand/call'
 import { applyUnderstanding20 } from '#understand/dispatch'
@@ -13,30 +13,31 @@ import type { Reading } from '#understand/reading'
 import { logDescribeFirstTrace35 } from '#understand/trace'
 
 /** The message is understood once and acted on once; what no feature takes is answered in the ordinary way. */
-export async function handOff(started: Turn): Promise<Outcome> {
-  const turn = started as UnderstoodTurn
-  turn.reading = await understand(turn)
-  turn.understanding = (turn.reading?.status === 'OK' && turn.reading.understanding) || null
-  if (turn.reading && turn.reading.status !== 'FAILED') turn.confirmed = true
-  if (turn.understanding?.intent === 'amend_answer') turn.message!.amendTarget71 = lastRealAnswer177(turn.chat)?.id20
-  turn.dispatch = await dispatch(turn)
-  const { handled, waiting81, preDetectedTools, vaultToolCtx } = turn.dispatch
+export async function handOff(turn: PreparedTurn): Promise<UnderstoodTurn | 'ended'> {
+  const reading = await understand(turn)
+  const understanding = (reading?.status === 'OK' && reading.understanding) || null
+  if (reading && reading.status !== 'FAILED') turn.confirmed = true
+  if (understanding?.intent === 'amend_answer') turn.message!.amendTarget71 = lastRealAnswer177(turn.chat)?.id20
+  const done = await dispatch(turn, reading)
+  const { handled, waiting81, preDetectedTools, vaultToolCtx } = done
   logDescribeFirstTrace35(turn.generation.trace35, 'H', { handled })
-  turn.plainChat = !handled && !isResolved(turn.documentPlan) && !preDetectedTools && !vaultToolCtx
-  if (!handled) return 'next'
-  turn.pending = Boolean(waiting81)
-  return 'ended'
+  if (handled) {
+    turn.pending = Boolean(waiting81)
+    return 'ended'
+  }
+  const plainChat = !isResolved(turn.documentPlan) && !preDetectedTools && !vaultToolCtx
+  return Object.assign(turn, { reading, understanding, dispatch: done, plainChat })
 }
 
-async function understand({ text, chat, readable, generation }: UnderstoodTurn): Promise<Reading | null> {
+async function understand({ text, chat, readable, generation }: PreparedTurn): Promise<Reading | null> {
   if (generation.stopped) return null
   const failed: Reading = { status: 'FAILED', reason: 'exception' }
   return guard('Understanding a message', () => understandTurn20(text, chat, readable, generation), failed)
 }
 
 /** What a feature does must never repeat by itself, so the mark comes off before, and on again when nothing was done. */
-async function dispatch(turn: UnderstoodTurn): Promise<Dispatch> {
-  const { text, chat, reading, readable: files, generation, order, message } = turn
+async function dispatch(turn: PreparedTurn, reading: Reading | null): Promise<Dispatch> {
+  const { text, chat, readable: files, generation, order, message } = turn
   if (!reading || generation.stopped || isResolved(turn.documentPlan)) return { handled: false }
   const mayAct = !wantsWords(chat, reading)
   if (mayAct && unmarkPending(turn)) save()

@@ -14,7 +14,7 @@ import { parseInlineSources114 } from '#models/written-sources'
 import { getState, probe } from '#relay/connection'
 import { redactReply } from '#rules/redact'
 import { refreshComposer } from '#turn/composer'
-import type { AnsweringTurn, Ending, Outcome, Turn } from '#turn/context'
+import type { AnsweringTurn, Ending } from '#turn/context'
 import { unfinished } from '#turn/failure-lines'
 import { shapeReply } from '#turn/late-shaping'
 import { pillText149, type TurnOutcome, turnOutcome149 } from '#turn/outcome'
@@ -38,8 +38,7 @@ declare module '#core/records' {
  * Ends the turn in one of its ways, and puts the reply into the chat that the turn runs in, whichever is on the screen.
  * Until the reply stands there, the turn counts as running and its bubble stays: nobody may answer the message again.
  */
-export async function land(started: Turn): Promise<Outcome> {
-  const turn = started as AnsweringTurn
+export async function land(turn: AnsweringTurn): Promise<AnsweringTurn | 'ended'> {
   const { generation, answer } = turn
   if (generation.stopped) return endStopped(turn)
   // Nothing lands: the message keeps its label, and is taken up when the connection is back.
@@ -52,12 +51,12 @@ export async function land(started: Turn): Promise<Outcome> {
   if (!answer.__reused34 && !answer.__suppress20) commit(turn)
   unmarkPending(turn)
   end(turn, 'landed')
-  return 'next'
+  return turn
 }
 
 /** What follows a reply is waited for by nobody: the next message must not be held up. */
-export function afterTurn(started: Turn): Outcome {
-  const { chat, text, answer, confirmed, message } = started as AnsweringTurn
+export function afterTurn(turn: AnsweringTurn): AnsweringTurn {
+  const { chat, text, answer, confirmed, message } = turn
   if (confirmed) late.drainQueuedTurns70?.(chat.id)
   void late.writeSelfChat160?.(chat)
   if (isOpen(chat)) invite()
@@ -68,9 +67,9 @@ export function afterTurn(started: Turn): Outcome {
     }
     if (chat.title && chat.title !== 'New Chat' && chat.title !== 'New Build') void late.maybeAutoTitleR6?.(chat, text)
   }
-  if (plain && !answer.stopped && isOpen(chat) && !answer.terminal?.length) void late.maybeSuggest?.(chat, text, answer)
+  if (plain && !answer.stopped && isOpen(chat)) void late.maybeSuggest?.(chat, text, answer)
   setTimeout(() => void late.r6DrainInbox20?.(chat.id, 'input'))
-  return 'ended'
+  return turn
 }
 
 /** The next message can be typed at once. Whoever types or selects elsewhere, or has a phone, is left alone. */
@@ -87,7 +86,7 @@ function hasPlace({ chat, generation }: AnsweringTurn): boolean {
   return !generation.dropped && state.chats[chat.id] === chat
 }
 
-function endStopped(turn: AnsweringTurn): Outcome {
+function endStopped(turn: AnsweringTurn): 'ended' {
   const { answer, chat } = turn
   if (!hasPlace(turn) || isSentAnew(turn)) return end(turn, 'stopped')
   const reply = answer.failure ? '' : answer.content
@@ -102,7 +101,7 @@ function endStopped(turn: AnsweringTurn): Outcome {
 }
 
 /** Shows what has become of the chat, and says so above it; elsewhere, that a reply is there. */
-function end(turn: AnsweringTurn, ending: Ending, status = ''): Outcome {
+function end(turn: AnsweringTurn, ending: Ending, status = ''): 'ended' {
   const { chat, generation, answer } = turn
   const isBusy = runningGenerations().some((other) => other !== generation && other.chatId === chat.id)
   turn.ending = ending

@@ -1,9 +1,9 @@
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { stampPendingTurn177 } from '#render/failure-answers'
-import type { PreparedTurn, Turn } from '#turn/context'
+import type { RunningTurn, Turn } from '#turn/context'
 
-type Marked = Pick<PreparedTurn, 'chat' | 'message' | 'text'>
+type Marked = Pick<RunningTurn, 'chat' | 'message' | 'text'>
 
 /** From the next save on, a reload takes the turn up again. A queued message has its place in the queue instead. */
 export function stampPending({ chat, message, text }: Marked): void {
@@ -18,7 +18,7 @@ export function markPending(turn: Marked): void {
 }
 
 /** Takes off this turn's own mark; another turn of the chat may have set the one that stands. True when there was one. */
-export function unmarkPending({ chat, message }: Pick<PreparedTurn, 'chat' | 'message'>): boolean {
+export function unmarkPending({ chat, message }: Pick<RunningTurn, 'chat' | 'message'>): boolean {
   const mark = chat.pendingGen57
   if (!mark || (mark.msgId20 && mark.msgId20 !== message?.id20)) return false
   delete chat.pendingGen57

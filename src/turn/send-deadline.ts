@@ -3,14 +3,14 @@ import type { Chat } from '#core/records'
 import { isAnswering } from '#core/running'
 import { state } from '#core/state'
 import { isProven } from '#relay/connection'
-import type { PreparedTurn } from '#turn/context'
+import type { RunningTurn } from '#turn/context'
 import { findMessage, markSendState20, willBeSent } from '#turn/send-label'
 
 const pause = 300_000
 const mostLooks = 6
 
 /** No message says "sending" for ever: once nothing works for it any more, it offers to be sent again. */
-export function watchDeadline(turn: PreparedTurn): void {
+export function watchDeadline(turn: RunningTurn): void {
   const { chat, message } = turn
   const look = (count: number) => {
     turn.deadline = setTimeout(() => {

@@ -13,7 +13,7 @@ import { sessionState20 } from '#kit/notices'
 import { clearStaleHold, createRequest } from '#rules/requests'
 import { cut } from '#rules/text'
 import { emptyComposer, refreshComposer } from '#turn/composer'
-import type { Outcome, PreparedTurn, Turn } from '#turn/context'
+import type { After, PreparedTurn, RunningTurn, Turn, TurnWithFiles } from '#turn/context'
 import { ensureConversationState20, releaseExpiredHold } from '#turn/conversation'
 import { runDecisionTurn158 } from '#turn/decision-turn'
 import { addChat } from '#turn/first-chat'
@@ -41,7 +41,7 @@ export const filesOnlyText = 'Refer to the following contents'
 const loadingMs = 90_000
 
 /** Finds or makes the chat and registers the turn. Nothing on this way may wait. */
-export function begin(turn: Turn): Outcome | Promise<Outcome> {
+export function begin(turn: Turn): After<RunningTurn> {
   const chat = (turn.chatId && state.chats[turn.chatId]) || addChat(turn.text)
   turn.chatId = chat.id
   chat.draftMerge41 = /\bmerge\b.{0,60}\bdrafts?\b|\bdrafts?\b.{0,60}\bmerge\b/is.test(turn.text)
@@ -55,63 +55,60 @@ export function begin(turn: Turn): Outcome | Promise<Outcome> {
   return gesture.then((done) => (done ? 'ended' : register(turn, chat)))
 }
 
-function register(turn: Turn, chat: Chat): Outcome {
+function register(turn: Turn, chat: Chat): RunningTurn {
   const generation = genStart(chat.id)
   const startedAt = Date.now()
   const runId = `run83-${startedAt.toString(36)}-${randomDigits(4)}`
   Object.assign(generation, { runId83: runId, turnStart83: startedAt })
-  Object.assign(turn, { chat, generation, runId, startedAt } satisfies Partial<PreparedTurn>)
-  return 'next'
+  return Object.assign(turn, { chat, generation, runId, startedAt })
 }
 
 /**
  * The user's words are in the chat, on the screen and stored before anything is waited for: also before the files that
  * come with them have been read.
  */
-export function record(turn: Turn): Outcome | Promise<Outcome> {
-  const ready = turn as PreparedTurn
-  const { chat, text, generation, order } = ready
-  const message = answered(ready) ?? write(ready)
-  ready.message = message
+export function record(turn: RunningTurn): After<RunningTurn> {
+  const { chat, text, generation, order } = turn
+  const message = answered(turn) ?? write(turn)
+  turn.message = message
   generation.messageId20 = message.id20
   if (order.fromPanel) message.panelOrigin78 = true
   message.origin107 ??= order.origin ?? 'user'
   message.sendState20 = 'sending'
-  holdTurn(ready)
+  holdTurn(turn)
   // What a gesture does is not to be done again by itself.
-  if (!isGesture(text)) stampPending(ready)
+  if (!isGesture(text)) stampPending(turn)
   title(chat, text)
   chat.updated = Date.now()
   if (order.fromComposer) emptyComposer(chat)
   else refreshComposer()
-  watchDeadline(ready)
+  watchDeadline(turn)
   if (state.currentChatId !== chat.id || document.hidden) {
     save()
-    return 'next'
+    return turn
   }
   // In this order: a row that is put between others has all of them styled anew.
   late.renderMessages?.()
   showTyping()
-  return onceShown(save)
+  return onceShown(save).then(() => turn)
 }
 
 /**
  * Storing and understanding keep the page busy, so the browser may show the message first. A page that is left or loaded
  * again before its next frame stores everything on its way out.
  */
-async function onceShown(work: () => void): Promise<Outcome> {
+async function onceShown(work: () => void): Promise<void> {
   await new Promise<void>((go) => {
     requestAnimationFrame(() => setTimeout(go))
     // No frame comes while the page is hidden.
     setTimeout(go, 100)
   })
   work()
-  return 'next'
 }
 
 /** What the message tells by itself: of the user, and that the user is here. */
-export function takeNote(turn: Turn): Outcome {
-  const { chat, text, generation, message } = turn as PreparedTurn
+export function takeNote(turn: RunningTurn): RunningTurn {
+  const { chat, text, generation, message } = turn
   guard('Learning from a message', () => learnFrom(chat, text, message!), undefined)
   generation.recall = guard('Recalling what is known', () => late.recallFacts?.(text) ?? [], [])
   writeDeviceText('vexora-last-active20', String(Date.now()))
@@ -120,15 +117,15 @@ export function takeNote(turn: Turn): Outcome {
   releaseExpiredHold(chat)
   void guard('Acknowledging reminders', async () => void (await late.pendingAckDrain20?.(chat)), undefined)
   late.renderChatList?.()
-  return 'next'
+  return turn
 }
 
 /** The stored message that this turn answers; the chat's latest one when that has been deleted meanwhile. */
-function answered({ chat, order }: PreparedTurn): Message | null {
+function answered({ chat, order }: RunningTurn): Message | null {
   return order.messageId ? (findMessage(chat, order.messageId) ?? lastUserMessage20(chat)) : null
 }
 
-function write({ chat, text, files }: PreparedTurn): Message {
+function write({ chat, text, files }: RunningTurn): Message {
   const named = files.map(({ name, size, type }) => ({ name, size, type }))
   return appendChatMessage20(chat, {
     role: 'user',
@@ -145,28 +142,29 @@ function title(chat: Chat, text: string): void {
 }
 
 /** Waits for files that are still being read, and puts on the message what stays of them. */
-export function takeFiles(turn: Turn): Outcome | Promise<Outcome> {
-  const ready = turn as PreparedTurn
-  if (ready.files.length > 0) return readFiles(ready)
-  Object.assign(ready, { readable: [], failed: [], filesOnly: false } satisfies Partial<PreparedTurn>)
-  return 'next'
+export function takeFiles(turn: RunningTurn): After<TurnWithFiles> {
+  if (turn.files.length > 0) return readFiles(turn)
+  return Object.assign(turn, { readable: [], failed: [], filesOnly: false })
 }
 
-async function readFiles(turn: PreparedTurn): Promise<Outcome> {
+async function readFiles(turn: RunningTurn): Promise<TurnWithFiles> {
   const { text, files, chat, generation } = turn
   await untilLoaded(files, generation.controller.signal)
-  turn.failed = files.filter((file) => file.status === 'error')
-  turn.readable = files.filter((file) => file.status !== 'error')
-  turn.filesOnly = !text.trim() || text.trim().toLowerCase() === filesOnlyText.toLowerCase()
-  if (turn.readable.length > 0) chat.fileTainted = true
-  if (turn.message?.fileManifest20) return 'next'
+  const failed = files.filter((file) => file.status === 'error')
+  const readable = files.filter((file) => file.status !== 'error')
+  const filesOnly = !text.trim() || text.trim().toLowerCase() === filesOnlyText.toLowerCase()
+  if (readable.length > 0) chat.fileTainted = true
+  if (!turn.message?.fileManifest20) await keepOnMessage(turn, readable, failed)
+  return Object.assign(turn, { readable, failed, filesOnly })
+}
+
+async function keepOnMessage(turn: RunningTurn, readable: Attachment[], failed: Attachment[]): Promise<void> {
   const kept: Partial<Message> = {}
-  await keepFiles(kept, turn.readable, turn.failed)
-  const message = findMessage(chat, turn.message?.id20)
-  if (!message) return 'next'
+  await keepFiles(kept, readable, failed)
+  const message = findMessage(turn.chat, turn.message?.id20)
+  if (!message) return
   Object.assign(message, { files: [], ...kept })
-  changed(chat)
-  return 'next'
+  changed(turn.chat)
 }
 
 async function untilLoaded(files: Attachment[], stop: AbortSignal): Promise<void> {
@@ -182,10 +180,10 @@ async function untilLoaded(files: Attachment[], stop: AbortSignal): Promise<void
 }
 
 /** Turns that are answered without being understood, and the record of what is asked now. */
-export async function gestures(turn: Turn): Promise<Outcome> {
-  const ready = turn as PreparedTurn
-  const { chat, text, generation } = ready
-  if (generation.stopped) return 'next'
+export async function gestures(turn: TurnWithFiles): Promise<PreparedTurn | 'ended'> {
+  const { chat, text, generation, readable } = turn
+  const ready = Object.assign(turn, { documentPlan: null })
+  if (generation.stopped) return ready
   if (chat.tree158) {
     await guard('Sorting a message', () => runDecisionTurn158(chat, text, generation), undefined)
     return 'ended'
@@ -194,10 +192,6 @@ export async function gestures(turn: Turn): Promise<Outcome> {
   const conversation = ensureConversationState20(chat)
   conversation.currentRequest20 = createRequest(Date.now(), Math.random)
   clearStaleHold(conversation)
-  ready.documentPlan = guard(
-    'Planning a document',
-    () => late.buildTurnPlan100?.(chat, text, ready.readable) ?? null,
-    null,
-  )
-  return 'next'
+  const plan = () => late.buildTurnPlan100?.(chat, text, readable) ?? null
+  return Object.assign(turn, { documentPlan: guard('Planning a document', plan, null) })
 }

@@ -1,5 +1,5 @@
 import { onFirstCall } from '#core/late'
-import type { Stage } from '#turn/context'
+import { type Stage, type Turn, Way } from '#turn/context'
 import { begin, gestures, record, takeFiles, takeNote } from '#turn/set-up'
 
 const loads = {
@@ -15,17 +15,16 @@ const { answer } = onFirstCall(loads.answer, 'answer')
 const { land, afterTurn } = onFirstCall(loads.landing, 'land', 'afterTurn')
 
 /** The way of a message to its saved reply, from top to bottom. What comes after the first screen is loaded for it. */
-export const stages: Stage[] = [
-  { name: 'chat and registration', run: begin },
-  { name: 'the user’s message', run: record },
-  { name: 'what it tells by itself', run: takeNote },
-  { name: 'its files', run: takeFiles },
-  { name: 'gestures', run: gestures },
-  { name: 'understanding', run: handOff },
-  { name: 'answer', run: answer },
-  { name: 'landing', run: land },
-  { name: 'after the turn', run: afterTurn },
-]
+export const stages: Stage[] = new Way<Turn>()
+  .next('chat and registration', begin)
+  .next('the user’s message', record)
+  .next('what it tells by itself', takeNote)
+  .next('its files', takeFiles)
+  .next('gestures', gestures)
+  .next('understanding', handOff)
+  .next('answer', answer)
+  .next('landing', land)
+  .next('after the turn', afterTurn).stages
 
 /** Before the first message, so that nobody waits for it after Send, and an answer lands though the connection has gone. */
 export async function prepareToAnswer(): Promise<void> {

@@ -1,4 +1,5 @@
 import { changed } from '#chats/changed'
+import { carriesAnswer } from '#chats/row-parts'
 import { guard } from '#core/guard'
 import { inQuiet } from '#core/in-quiet'
 import { late } from '#core/late'
@@ -44,14 +45,12 @@ export async function maybeSuggest(chat: Chat, text: string, answer: Message): P
   changed(chat)
 }
 
-/** Results of tools, pictures and files lead elsewhere; only a finished build is talked about further. */
+/** What was looked up, run or made leads elsewhere; only a finished build is talked about further. */
 function isTalk(chat: Chat, text: string, answer: Message): boolean {
-  const { content, imageUrl, videoUrl, sources, terminal, localImage40, sensitive40 } = answer
-  const { pdfBlobUrl, fileBlobUrl, zipBlobUrl, buildDone, pagesRead, teamRounds, commandsRun } = answer
-  const isResult = imageUrl || videoUrl || sources || terminal || localImage40 || sensitive40 || commandsRun
-  const isFile = !buildDone && (pdfBlobUrl || fileBlobUrl || zipBlobUrl)
-  if (chat.ephemeral || chat.mode === 'research' || !content || isResult || isFile) return false
-  if (typeof pagesRead === 'number' || typeof teamRounds === 'number') return false
+  const { content, buildDone, sources, pagesRead, teamRounds, commandsRun } = answer
+  if (chat.ephemeral || chat.mode === 'research' || !content) return false
+  if ([sources, pagesRead, teamRounds, commandsRun].some((trace) => trace !== undefined)) return false
+  if (!buildDone && carriesAnswer(answer, chat)) return false
   return !guard(
     'Looking for an order to run something',
     () => late.detectRunIntent?.(text, intentTextOf(text), []),

@@ -3,7 +3,7 @@ import { guard } from '#core/guard'
 import { newId } from '#core/ids'
 import { count, text } from '#core/readers'
 import { recordOf } from '#rules/record'
-import type { PreparedTurn } from '#turn/context'
+import type { RunningTurn } from '#turn/context'
 
 /**
  * Several tabs may be open, and each sees the chats of all. A tab that answers a message gives a sign of life for it in
@@ -29,10 +29,10 @@ declare module '#core/generation' {
   }
 }
 
-const held = new Set<PreparedTurn['generation']>()
+const held = new Set<RunningTurn['generation']>()
 let beat: ReturnType<typeof setInterval> | undefined
 
-export function holdTurn({ generation }: Pick<PreparedTurn, 'generation'>): void {
+export function holdTurn({ generation }: Pick<RunningTurn, 'generation'>): void {
   const { messageId20 } = generation
   if (!messageId20) return
   held.add(generation)
