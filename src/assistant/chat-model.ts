@@ -1,5 +1,6 @@
 import { pickerAgentModel131 } from '#agents/agent-model'
 import { whyMissing } from '#assistant/known-models'
+import { providerOf } from '#assistant/routes/config'
 import { upcomingChat } from '#chats/new-chat'
 import type { Chat } from '#core/records'
 import { openChat } from '#core/state'
@@ -78,7 +79,7 @@ export function shortName(model: string): string {
 /** A model with the service that it comes from. */
 export function modelLine(model: string): string {
   const leg = unifiedModelLeg76(model)
-  return [shortName(model), leg && legName(leg)].filter(Boolean).join(' · ')
+  return [shortName(model), providerOf(model) || (leg && legName(leg))].filter(Boolean).join(' · ')
 }
 
 export function legName(leg: string): string {

@@ -1,12 +1,15 @@
 import { askAboutModel } from '#assistant/missing-model'
+import { hasKey, providersRoutes20 } from '#assistant/routes/config'
 import { readDevice, writeDevice } from '#core/device-store'
 import { isRecord, text } from '#core/readers'
 import { customConfigured85, unifiedLegAvailable76 } from '#models/custom'
 import type { LegHealth } from '#models/facts'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet, probeNodes76 } from '#relay/nodes'
-import { canTalk, legOfModel, nameAtOwnServer, OWN_SERVER } from '#rules/model-legs'
+import { atProvider, canTalk, legOfModel, nameAtOwnServer, OWN_SERVER } from '#rules/model-legs'
+import { listOf, recordOf } from '#rules/record'
 import type { ConnectedModel, ModelsOffered } from '#rules/relay-routes'
+import type { CatalogueEntry } from '#rules/wire/catalogue'
 
 /** What the relay has last said of the models that are there, so that a list of them never waits for it. */
 export interface KnownModels {
@@ -20,6 +23,8 @@ export interface KnownModels {
   /** The one that answers unless another is chosen. */
   usual: string
   names: string[]
+  /** What the providers offer whose keys the relay holds, by route. */
+  provided: Record<string, string[]>
 }
 
 const key = 'vexora_models_known'
@@ -38,6 +43,9 @@ export function knownModels(): KnownModels {
       mayChange: stored.mayChange === true,
       usual: text(stored.usual) ?? '',
       names,
+      provided: Object.fromEntries(
+        Object.entries(recordOf(stored.provided)).map(([route, list]) => [route, listOf(list).map(String)]),
+      ),
     }
   })
   return { ...known, services: fleet.health[RELAY65]?.providers ?? known.services }
@@ -79,8 +87,23 @@ export async function askForModels(changed: () => void): Promise<boolean> {
     const reply = isThere ? await askAboutModel<ModelsOffered>('GET', undefined, '/model/offered') : null
     if (reply?.models?.length) learn({ names: reply.models.filter(canTalk) })
   })
-  const answers = await Promise.all([services, connected, offered])
+  const provided = services.then(async (isThere) => {
+    if (isThere) learn({ provided: await modelsOfProviders() })
+  })
+  const answers = await Promise.all([services, connected, offered, provided])
   return answers[0] || answers[1]
+}
+
+async function modelsOfProviders(): Promise<KnownModels['provided']> {
+  const routes = Object.entries(providersRoutes20()).filter(([, route]) => hasKey(route))
+  if (routes.length === 0) return {}
+  const { listModels } = await import('#models/routes/page')
+  const lists = routes.map(async ([name, route]) => {
+    const usual = { id: route.model } as CatalogueEntry
+    const models = await listModels({ ...route, name, models: [usual] })
+    return [name, models.map(({ id }) => id).filter(canTalk)] as const
+  })
+  return Object.fromEntries(await Promise.all(lists))
 }
 
 /** Why a chosen model can't answer now, or nothing when it can, as far as anybody knows. */
@@ -90,6 +113,11 @@ export function whyMissing(id: string): string {
   if (!leg) return 'no longer offered'
   if (leg === 'custom') return customConfigured85() ? '' : 'not set up yet'
   const { services, names } = knownModels()
+  const provided = atProvider(id)
+  if (provided) {
+    const route = providersRoutes20()[provided.route]
+    return !route ? 'no longer offered' : hasKey(route) ? '' : 'without a key on the server'
+  }
   if (leg === OWN_SERVER)
     return names.length === 0 || names.includes(nameAtOwnServer(id)) ? '' : 'no longer on your server'
   const { available, reason } = unifiedLegAvailable76(leg, services ?? undefined)

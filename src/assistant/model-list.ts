@@ -1,4 +1,5 @@
 import { hasOwnRelay, knownModels } from '#assistant/known-models'
+import { providerOf } from '#assistant/routes/config'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { fullModel76, UNIFIED_CATALOG76 } from '#models/catalogue'
@@ -11,7 +12,7 @@ import {
   type PickBlocked,
   shortListState156,
 } from '#models/facts'
-import { OWN_SERVER, ownModelId } from '#rules/model-legs'
+import { OWN_SERVER, ownModelId, PROVIDER, providerModelId } from '#rules/model-legs'
 
 export interface ModelRow {
   id: string
@@ -43,7 +44,7 @@ const groups = {
 
 /** All that can be chosen, as every list of models has it. Without a chat, its limits don't count. */
 export function modelList(chat: Chat | null): ModelList {
-  const { services, names } = knownModels()
+  const { services, names, provided } = knownModels()
   const health = services ?? undefined
   const isOwn = hasOwnRelay()
   // On a relay of the user's own, what isn't set up is no trouble: it is simply not there.
@@ -71,6 +72,11 @@ export function modelList(chat: Chat | null): ModelList {
       : '',
     groups: [
       { title: 'Your server', about: hostOf(knownModels().address), rows: own },
+      ...Object.entries(provided).map(([route, models]) => ({
+        title: providerOf(providerModelId(route, '-')),
+        about: 'With the key on your server',
+        rows: models.map((name) => rowFor(providerModelId(route, name), chat, '')),
+      })),
       ...Object.entries(groups).map(([key, [title, about]]) => ({
         title,
         about,
@@ -109,6 +115,7 @@ function inWholeWords(facts: readonly (string | null | false)[]): string {
 export function costOf(id: string): string {
   const { leg } = modelMeta156(id)
   const { address, hasKey } = knownModels()
+  if (leg === PROVIDER) return `Billed by ${providerOf(id)}`
   if (leg === OWN_SERVER) return hasKey ? `Billed by ${hostOf(address)}` : 'Free'
   if (!leg || leg === 'custom' || leg === 'vault87') return 'Billed to your key'
   if (/[:-]free$/.test(id) || !hasOwnRelay()) return 'Free'

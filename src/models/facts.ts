@@ -4,7 +4,15 @@ import { fullModel76, shortModel76, UNIFIED_CATALOG76 } from '#models/catalogue'
 import { unifiedLegAvailable76, unifiedModelLeg76 } from '#models/custom'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
-import { MODEL_META156_RAW, type ModelFacts, nameAtOwnServer, OWN_SERVER } from '#rules/model-legs'
+import {
+  atProvider,
+  MODEL_META156_RAW,
+  type ModelFacts,
+  nameAtOwnServer,
+  OWN_SERVER,
+  PROVIDER,
+} from '#rules/model-legs'
+import { DS_BUILTIN_CATALOG } from '#rules/wire/catalogue'
 
 declare module '#core/records' {
   interface Chat {
@@ -63,7 +71,8 @@ const news = new Map([
 /** All that is known of a model. Nothing shown of it is stored twice, so no label can disagree with its value. */
 export function modelMeta156(id: string = ''): ModelMeta {
   const own = nameAtOwnServer(id)
-  const row = own ? factsFromName(own) : MODEL_META156_RAW.get(id)
+  const provided = atProvider(id)
+  const row = own ? factsFromName(own) : provided ? factsOfProvider(provided.name) : MODEL_META156_RAW.get(id)
   const maker = row?.leg === 'openrouter' ? id.slice(0, id.indexOf('/')) : null
   const [name, url] = news.get(maker ?? '') ?? []
   const { params = null, ctx = null } = row ?? {}
@@ -97,6 +106,16 @@ function factsFromName(name: string): ModelFacts & { leg: string } {
     ...(size && { params: `${size}B` }),
     ...(seesImages && { supportsImages: true }),
     leg: OWN_SERVER,
+  }
+}
+
+/** Providers tell nothing of most models but their names. */
+function factsOfProvider(name: string): ModelFacts & { leg: string } {
+  const entry = DS_BUILTIN_CATALOG.find(({ id }) => id === name)
+  return {
+    ...MODEL_META156_RAW.get(name),
+    ...(entry && { ctx: entry.ctx, supportsImages: entry.modalities.includes('image') }),
+    leg: PROVIDER,
   }
 }
 

@@ -56,6 +56,12 @@ export function answeringRoute(chosenModel: string = ''): RouteInUse | null {
   return name ? { ...inUse(name), standsIn: true } : null
 }
 
+/** Who answers with a model that only its provider has, or nothing for any other. */
+export function providerOf(model: string): string {
+  const route = atProvider(model)?.route ?? ''
+  return providersRoutes20()[route]?.displayName ?? route
+}
+
 function inUse(name: string): RouteInUse {
   const { routes, deepseek } = providersSettings20()
   const route = routes[name]!
