@@ -105,11 +105,16 @@ export function refusal(all: readonly LegFailure[]): Refusal {
   }
 }
 
+function inWords(ms: number): string {
+  const seconds = Math.ceil(ms / 1000)
+  return seconds > 90 ? `${Math.ceil(seconds / 60)} minutes` : `${seconds} seconds`
+}
+
 /** Its own words are left out, since they may quote the key. */
 export function whatHappened(url: string, { code, status, restMs, needsSetUp }: ModelFailure): string {
   const server = `The model server at ${url}`
   if (code === 'RATE_LIMITED') {
-    return `${server} has too much to do${restMs > 0 ? ` and asks for ${Math.ceil(restMs / 1000)} seconds` : ''}.`
+    return `${server} has too much to do${restMs > 0 ? ` and asks for a pause of ${inWords(restMs)}` : ''}.`
   }
   if (code === 'PAYMENT_REQUIRED') return `${server} wants to be paid first.`
   if (code === 'PROVIDER_AUTH') return `${server} doesn't accept the key.`

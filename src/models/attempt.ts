@@ -102,6 +102,8 @@ export async function attempt(walk: Walk, order: Order): Promise<Result> {
       retries72: failure.retries72?.length ?? 0,
       status: failure.status,
       legs: failure.legs72,
+      told: failure.told,
+      restsUntil: failure.soonestReset72,
     })
     if (outcome === 'cancelled') return { outcome }
     const { code72 = '', nodeRouting76, message } = failure

@@ -87,9 +87,16 @@ function foundByTools({ context: { toolCtx } }: Walk): string {
   return (late.groundedToolCtx33?.(toolCtx) ?? '').replace(/\[TOOL RESULTS[^\]]*\]\n?/g, '').trim()
 }
 
+const clock = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit' })
+
 function nobodyAnswered({ attempts }: Walk): string {
-  const reasons = legReasons114(attempts)
-  return `That answer could not come through just now${reasons && `: ${reasons}`}. Try again in a moment.${late.retryLine131?.(attempts) ?? ''}`
+  const { told = '', restsUntil = 0 } = attempts.findLast(hasFailed) ?? {}
+  // With one service the relay says best what happened; of several, each has its reason.
+  const isOne = new Set(attempts.filter(hasFailed).map(({ provider }) => provider.replace('-stream', ''))).size === 1
+  const reasons = isOne && told ? told[0]!.toLowerCase() + told.slice(1).replace(/\.$/, '') : legReasons114(attempts)
+  const isLong = restsUntil - Date.now() > 60_000
+  const when = isLong ? `after ${clock.format(restsUntil)}` : 'in a moment'
+  return `That answer could not come through just now${reasons && `: ${reasons}`}. Try again ${when}.${late.retryLine131?.(attempts) ?? ''}`
 }
 
 const customErrors: Cases<{ code: string; status: number }, string> = [

@@ -20,6 +20,7 @@ export function relayFailure(
   if (typeof body.retryable === 'boolean') failure.retryable72 = body.retryable
   if (typeof body.kind === 'string' && body.kind) failure.kind72 = body.kind
   if (Array.isArray(body.legs)) failure.legs72 = body.legs.filter(isRecord)
+  if (typeof body.userMessage === 'string' && body.userMessage) failure.told = body.userMessage
   if (typeof body.soonestReset === 'number') failure.soonestReset72 = body.soonestReset
   return failure
 }

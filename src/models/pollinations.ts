@@ -33,7 +33,7 @@ async function whole(response: Response) {
   const { message, finish } = firstChoice(await readReply(response))
   return {
     text: message.content,
-    finish: finish === 'length' ? finish : '',
+    finish: ['length', 'loop'].includes(finish) ? finish : '',
     toolCalls: toolCallsIn(message.tool_calls),
   }
 }

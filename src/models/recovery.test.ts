@@ -158,6 +158,14 @@ describe('an answer that was cut off', () => {
     expect(reply).toMatch(/^(?:word ){6}\n\nI’ve continued as far as I can in this reply/)
   })
 
+  test('ends where the model only repeats itself', async () => {
+    const lake = 'The lake is deep, and nobody has seen its ground. '
+    const models = scripted({ unified: part(`Lakes are old. ${lake.repeat(40)}The lake`) })
+    const reply = await ask(models)
+    expect(reply).toMatch(/^Lakes are old\. The lake is deep.{0,60}\n\nI began to repeat myself here, so I stopped\.$/)
+    expect(asked(models)).toEqual(['unified'])
+  })
+
   test.each([
     ['1. a\n2) b\n**3. c**', 2],
     ['2. b\n3. c', 0],

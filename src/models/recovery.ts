@@ -4,6 +4,7 @@ import { attempt, D72, isCancelled, timeLeft, W72 } from '#models/attempt'
 import { serializeFor72 } from '#models/context-text'
 import { circuitOpen85, endShortRests } from '#models/failures'
 import { holdsFiles, legs, relayOptions } from '#models/legs'
+import { loopNote, withoutLoop } from '#models/loops'
 import { isPlumbingReply } from '#models/reply-guards'
 import { assembleContext72 } from '#models/turn-context'
 import type { Attempt, Leg, ModelCall, ModelMessage, Walk, Win } from '#models/types'
@@ -22,12 +23,15 @@ export async function recover(walk: Walk): Promise<void> {
 
 /** Without a connection, each further try would fail as well. */
 function isOver(walk: Walk): boolean {
-  return shouldQueue() || isCancelled(walk) || walk.pinnedDown76 || walk.missingKey138 !== null
+  const isResting = walk.isAlone && restOf(walk) > longestPause
+  return isResting || shouldQueue() || isCancelled(walk) || walk.pinnedDown76 || walk.missingKey138 !== null
 }
 
 const shortPause = 2500
 const limitPause = 10_000
 const mostRetried = 4
+/** Nobody wants to watch a longer pause: then the user is told when to ask again. */
+const longestPause = 60_000
 
 async function retryPass(walk: Walk): Promise<Win | null> {
   // Of a model that is alone, the words are to be seen as they come also on its second try.
@@ -36,15 +40,26 @@ async function retryPass(walk: Walk): Promise<Win | null> {
     .slice(0, mostRetried)
   if (passing.length === 0) return null
   const isLimited = walk.attempts.some((one) => mayPass(walk, one) && hasLimit(one))
-  const ms = isLimited ? limitPause : shortPause
+  const ms = isLimited ? Math.max(shortPause, restOf(walk) || limitPause) : shortPause
+  const { generation } = walk
+  if (generation && isLimited) generation.pausedUntil = Date.now() + ms
   if (timeLeft(walk, W72) > ms + shortPause) await sleepCancellable72(ms, walk.stop)
+  delete generation?.pausedUntil
   if (timeLeft(walk, W72) <= 0) return null
   return runPass(walk, passing)
 }
 
+/** How long the service that was asked last still wants to be left alone, with a moment for clocks that differ. */
+function restOf({ attempts }: Walk): number {
+  const until = attempts.findLast(({ outcome }) => outcome !== 'skipped')?.restsUntil
+  return until ? Math.max(0, until - Date.now() + 500) : 0
+}
+
 /** Both ways to a service, streamed and whole, have to have failed so. */
 function failedInPassing(walk: Walk, { id }: Leg): boolean {
-  const own = walk.attempts.filter(({ provider }) => provider === id || provider === `${id}-stream`)
+  const own = walk.attempts.filter(
+    ({ provider, outcome }) => outcome !== 'skipped' && (provider === id || provider === `${id}-stream`),
+  )
   return own.length > 0 && own.every((one) => mayPass(walk, one))
 }
 
@@ -144,7 +159,12 @@ export async function continueAnswer(walk: Walk): Promise<void> {
   if (!result?.leg || !Array.isArray(result.payload)) return
   const leg: Leg = { ...result.leg, level: 0, cap: continuationMs }
   let { finish } = result
-  for (let count = 0; finish === 'length'; count += 1) {
+  for (let count = 0; finish === 'length' || finish === 'loop'; count += 1) {
+    const better = finish === 'loop' ? result.value : withoutLoop(result.value, result.payload, true)
+    if (better !== null) {
+      result.value = `${better}\n\n${loopNote}`
+      return
+    }
     if (count === mostContinuations) {
       result.value += `\n\n${cappedNote}`
       return

@@ -211,6 +211,17 @@ test('a slow model that is at work is not given up', async () => {
 })
 
 test.each([
+  ['Tell me of lakes', 'loop'],
+  ['Write 500 times that lakes are deep', 'stop'],
+])('a model that only repeats itself is stopped, unless that was asked for: %s', async (content, finish) => {
+  const pieces = Array.from({ length: 200 }, () => line({ content: 'Lakes are deep and cold. ' }))
+  const call: ModelCall = { payload: [{ role: 'user', content }], onText: () => {} }
+  const answer = await readStream(new Response([...pieces, line({}, 'stop'), done].join('')), call)
+  expect(answer.finish).toBe(finish)
+  expect(answer.text.length > 100).toBe(finish === 'stop')
+})
+
+test.each([
   [402, { status: 'provider_error', code: 'PAYMENT_REQUIRED' }, 'rate', undefined],
   [503, 'Bad gateway', 'http 503', 503],
   [429, { status: 'provider_error', code: 'RATE_LIMITED', retryable: true }, 'RATE_LIMITED', 429],

@@ -1,5 +1,6 @@
 import { isRecord } from '#core/readers'
 import { providerFailure } from '#models/failures'
+import { withoutLoop } from '#models/loops'
 import { addToolDelta76, filled, firstChoice, readReply } from '#models/reply'
 import type { ModelCall, ToolCall } from '#models/types'
 import { cut, safely } from '#rules/text'
@@ -15,6 +16,8 @@ export const MOST_THOUGHTS = 4000
 
 const untilFirstText = 45_000
 const longest = 150_000
+/** In letters, from one look for a loop to the next. */
+const betweenLooks = 500
 
 /**
  * Reads an answer while it is written, and hands on the whole text so far with each piece. An answer that broke off
@@ -22,7 +25,7 @@ const longest = 150_000
  */
 export async function readStream(
   response: Response,
-  call: Pick<ModelCall, 'onText' | 'onSign' | 'onAtWork'>,
+  call: Pick<ModelCall, 'onText' | 'onSign' | 'onAtWork'> & Partial<Pick<ModelCall, 'payload'>>,
 ): Promise<StreamedReply> {
   if (response.status === 402) throw providerFailure('rate')
   if (!response.ok) await readReply(response)
@@ -43,12 +46,13 @@ export interface Reading extends StreamedReply {
 /** Reads the chunks of a chat completion. Whether they are a whole answer is for the caller to say. */
 export async function readChunks(
   body: ReadableStream<Uint8Array>,
-  call: Pick<ModelCall, 'onText' | 'onSign' | 'onAtWork'>,
+  call: Pick<ModelCall, 'onText' | 'onSign' | 'onAtWork'> & Partial<Pick<ModelCall, 'payload'>>,
 ): Promise<Reading> {
   const reader = body.getReader()
   const stop = () => void reader.cancel().catch(() => undefined)
   const reply: Reading = { text: '', finish: '', thinking: '', toolCalls: [], isDone: false, isBroken: false }
   const start = Date.now()
+  let looked = 0
   let isSilent = false
   const giveUp = () => {
     isSilent = true
@@ -70,6 +74,12 @@ export async function readChunks(
       if (!isRest && !call.onSign && Date.now() - start > longest) throw providerFailure('toolong')
       for (const line of lines) take(line)
       if (!isRest) call.onSign?.()
+      if (reply.text.length - looked < betweenLooks) continue
+      looked = reply.text.length
+      const better = call.payload ? withoutLoop(reply.text, call.payload, false) : null
+      if (better === null) continue
+      Object.assign(reply, { text: better, finish: 'loop' })
+      break
     }
   } finally {
     clearTimeout(silence)

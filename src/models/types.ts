@@ -50,7 +50,7 @@ export type Adapter<Options = undefined> = (
 export interface Answer {
   /** Finished: without a speaker's label and cleaned; `TOOL_MARKER48` for an answer of tool calls alone. */
   text: string
-  /** "length" when it was cut off at the limit, and goes on when asked. */
+  /** "length" when it was cut off at the limit, and goes on when asked; "loop" when it only repeated itself. */
   finish?: string
   /** Who answered, where the relay says so. */
   leg?: string
@@ -204,6 +204,8 @@ export interface FailureFields {
   kind72?: string
   legs72?: LegReport[]
   soonestReset72?: number
+  /** A sentence of the relay for people: which server has failed, and how. */
+  told?: string
   /** No service was reached at all. */
   nodeRouting76?: true
   retries72?: unknown[]
@@ -235,7 +237,7 @@ export type LegId =
 export type Outcome = 'ok' | 'ok_no_file35' | FailureClass | 'cancelled' | 'skipped' | 'discarded'
 
 export type SkipReason =
-  'window' | 'deadline' | 'cap' | 'all_legs_exhausted' | 'pinned_down' | 'circuit_open' | 'infeasible'
+  'window' | 'deadline' | 'cap' | 'all_legs_exhausted' | 'pinned_down' | 'circuit_open' | 'infeasible' | 'resting'
 
 /** What came of one leg, tried or passed over. The answer's message keeps the list. */
 export interface Attempt {
@@ -253,6 +255,10 @@ export interface Attempt {
   status?: number
   /** The services that the relay has asked, and how each failed. */
   legs?: LegReport[]
+  /** The same for people, as the relay puts it. */
+  told?: string
+  /** Until then all that could answer want to be left alone. */
+  restsUntil?: number
 }
 
 /** A row of the one table of legs. */
@@ -384,6 +390,8 @@ declare module '#core/generation' {
     answeredBy?: Pick<Answer, 'leg' | 'model' | 'movedTo' | 'movedFrom'>
     /** Only the first call of a turn walks again after a passing failure. */
     hasAsked87?: true
+    /** A service has asked for a pause, after which the turn goes on by itself. */
+    pausedUntil?: number
     /** A node may take this turn over. */
     nodeOffer86?: NodeOffer
   }

@@ -222,6 +222,33 @@ describe('a model that nobody could stand in for', () => {
     expect(await ask(models)).toBe('Green.')
   })
 
+  test('gets the pause that it asks for, and a long one is told instead of waited for', async () => {
+    vi.setSystemTime(new Date(2026, 5, 1, 14, 0))
+    const told = 'The model server at http://a.test has too much to do.'
+    const asksFor = (ms: number) =>
+      Object.assign(new Error('RATE_LIMITED'), {
+        status: 429,
+        soonestReset72: Date.now() + ms,
+        told,
+      })
+    const start = Date.now()
+    const models = scripted({ 'unified-stream': [asksFor(30_000), 'Blue.'] })
+    let shown: number | undefined
+    setTimeout(() => {
+      shown = generation.pausedUntil
+    }, 1000)
+    expect(await ask(models)).toBe('Blue.')
+    expect(shown).toBe(start + 30_500)
+    expect([models.asked.length, Date.now() - start]).toEqual([2, 30_500])
+    expect(generation.pausedUntil).toBeUndefined()
+
+    const busy = scripted({}, asksFor(600_000))
+    expect(await ask(busy)).toMatch(
+      /: the model server at http:\/\/a.test has too much to do\. Try again after 14:10\.$/,
+    )
+    expect(busy.asked).toHaveLength(1)
+  })
+
   test('gets all the time that it needs for its first word, its thoughts and its answer', async () => {
     const heard: string[] = []
     const models = scripted({})

@@ -119,6 +119,8 @@ async function ride(walk: Walk, leg: Leg): Promise<Win | null> {
 function whyNot(walk: Walk, leg: Leg): SkipReason | null {
   if (pinnedModel76() && !leg.keepsModel) return 'pinned_down'
   if (walk.exhausted76 && leg.behindRelay) return 'all_legs_exhausted'
+  if (leg.id.startsWith('unified') && walk.attempts.some(({ restsUntil = 0 }) => restsUntil > Date.now()))
+    return 'resting'
   return !walk.wakesAll && circuitOpen85(circuitGroup85(leg.id)) ? 'circuit_open' : null
 }
 

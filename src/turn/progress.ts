@@ -75,6 +75,8 @@ declare module '#core/generation' {
   interface Generation {
     /** The words that have arrived so far. */
     partial?: string
+    /** When the latest of them came. */
+    partialAt?: number
     /** The message that they will land in. */
     answer?: Message
   }
@@ -88,8 +90,8 @@ const mostOfTime = 1 / 8
 export function streamPainter(generation: Generation): (text: string) => void {
   let next = 0
   return (text) => {
-    if (text) generation.partial = text
     const now = Date.now()
+    if (text) Object.assign(generation, { partial: text, partialAt: now })
     if (now < next || newestGeneration(state.currentChatId) !== generation) return
     const follows = followsEnd()
     paintPartial(text, generation)

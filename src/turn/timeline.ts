@@ -42,6 +42,7 @@ function repaint(): void {
   const content = findId('typing')?.querySelector('.content')
   if (!content) stopTimeline()
   if (!content || document.hidden) return
+  paintSilence(content)
   const { rows, working } = liveTimelineRows148()
   const element = content.querySelector('.live-timeline148')
   if (rows.length === 0 && !working) {
@@ -63,6 +64,22 @@ function repaint(): void {
   paint(target, html`${rows.map(drawRow)}${running}`)
 }
 
+const silence = 8000
+
+/** A model may fall silent in the middle of its answer. Then a clock beneath the words says that it is waited for. */
+function paintSilence(content: Element): void {
+  const { partial, partialAt = 0, pausedUntil } = newestGeneration(openChat()?.id ?? null) ?? {}
+  const ms = Date.now() - partialAt
+  const line = content.querySelector('.silence')
+  if (!partial || ms < silence || pausedUntil) {
+    line?.remove()
+    return
+  }
+  const shown = line ?? content.appendChild(document.createElement('div'))
+  shown.className = 'silence gen-stage15'
+  shown.textContent = `Waiting for more words… ${fmtDur(ms)}`
+}
+
 const drawRow = ({ icon, text, ms, state }: Row) =>
   html`<div class="step ${classes[state]}"><span class="tl-ic148">${icon}</span><span class="tl-tx148">${text}</span><span class="tl-ms148">${ms === null ? '' : fmtDur(ms)}</span></div>`
 
@@ -76,6 +93,9 @@ export function liveTimelineRows148(now: number = Date.now()): Timeline {
   const rows = run.flatMap((record, index) => row(record, run[index + 1]?.at))
   const generation = chat && newestGeneration(chat.id)
   const since = rows.at(-1)?.at ?? generation?.t0 ?? now
+  const pause = (generation?.pausedUntil ?? 0) - now
+  if (pause > 0)
+    return { rows, working: { text: 'The model server asks for a pause. It is asked again in', ms: pause } }
   const text = runningStep(findId('typing')) || (generation ? 'Thinking…' : '')
   const working = text ? { text, ms: Math.max(0, now - since) } : null
   return { rows, working }
