@@ -28,11 +28,20 @@ test.describe('with nothing but the key of a provider', () => {
     const asked = models.asked.find(asksFor('Which colour is it?'))!
     expect(asked.headers['x-api-key']).toBe('sk-hidden')
     expect(asked.messages.at(-1)?.content).toContainEqual({ type: 'image', source: expect.anything() })
+    expect(models.files).toEqual(['cat.png'])
     expect(await page.getByText('No language model is connected yet.').count()).toBe(0)
 
-    expectError(/429/)
-    models.when(asksFor('And its eyes?'), { status: 429 })
+    // The device remembers that the provider has the picture.
+    await page.reload()
+    models.when(asksFor('And its nose?'), 'Pink.')
+    await ask(page, 'And its nose?')
+    await answer(page, 'Pink.')
+    expect(models.files).toHaveLength(1)
+    expect(JSON.stringify(models.asked.find(asksFor('And its nose?'))!.messages)).toContain('"file_id":"file-1"')
+
+    expectError(/402/)
+    models.when(({ question }) => question.includes('And its eyes?'), { status: 402 })
     await ask(page, 'And its eyes?')
-    await answer(page, 'DeepSeek takes no more questions for the moment')
+    await answer(page, 'DeepSeek has no budget left')
   })
 })

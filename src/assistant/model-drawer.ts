@@ -2,6 +2,7 @@ import './model-picker.late.css'
 import { legName } from '#assistant/chat-model'
 import { knownModels, whyMissing } from '#assistant/known-models'
 import { costOf, strengthOf } from '#assistant/model-list'
+import { providerOf } from '#assistant/routes/config'
 import { stackedSheet } from '#assistant/stacked-sheet'
 import { notifyModelWatched190, setNotifyModel190 } from '#assistant/watched-models'
 import { late } from '#core/late'
@@ -15,7 +16,7 @@ import { type ModelMeta, modelCapacity156, modelCtxLabel156, modelMeta156, model
 import type { Preview } from '#relay/preview'
 import { fetchPreview159 } from '#relay/preview'
 import { previewCardHtml159 } from '#render/file-cards'
-import { OWN_SERVER } from '#rules/model-legs'
+import { OWN_SERVER, PROVIDER } from '#rules/model-legs'
 
 const sheet = stackedSheet('modelDrawerModal156')
 let shown = ''
@@ -45,7 +46,7 @@ function about(id: string): Markup {
   const { leg, sizeLabel, params, ctx, memoryLabel, supportsImages, supportsTools, openWeights } = meta
   const isListed = leg !== null && leg !== 'vault87'
   const size = params ? `${sizeLabel} · ${params} parameters` : ''
-  const facts = [isListed && legName(leg), size, modelCtxLabel156(ctx)].filter(Boolean)
+  const facts = [providerOf(id) || (isListed && legName(leg)), size, modelCtxLabel156(ctx)].filter(Boolean)
   const chips = [strengthOf(id), supportsImages && 'Reads images', supportsTools && 'Makes files'].filter(Boolean)
   const missing = whyMissing(id)
   return html`<div class="model-facts">
@@ -56,7 +57,7 @@ function about(id: string): Markup {
     ${missing && html`<p class="model-note warning">It is ${missing}. While it is chosen, another model answers in its place.</p>`}
     ${capacity(id)}
     <p>${costSentence(id)}</p>
-    ${keeps(leg)}
+    ${keeps(id, leg)}
     ${openWeights === 'open' && html`<p>Open weights.</p>`}${openWeights === 'closed' && html`<p>Weights are not public.</p>`}
     ${!params && !ctx && whatIsSaved(id, leg)}
     ${news(meta)}
@@ -80,7 +81,8 @@ function capacity(id: string): Markup | false {
   )
 }
 
-function keeps(leg: string | null): Markup | false {
+function keeps(id: string, leg: string | null): Markup | false {
+  if (leg === PROVIDER) return html`<p>Your words go to ${providerOf(id)}, with the key that your server keeps.</p>`
   if (leg === OWN_SERVER)
     return html`<p>Your words go to ${knownModels().address || 'your own server'}, and to nobody else while it answers.</p>`
   const promise = modelRetention156(leg)
@@ -92,7 +94,7 @@ function keeps(leg: string | null): Markup | false {
 
 /** Of a model that no table tells of, what the user has entered. */
 function whatIsSaved(id: string, leg: string | null): Markup | false {
-  if (leg === OWN_SERVER) return false
+  if (leg === OWN_SERVER || leg === PROVIDER) return false
   const none = 'No description saved for this model yet.'
   if (id === 'custom') {
     const endpoint = state.customEndpoint85.trim()

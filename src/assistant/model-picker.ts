@@ -6,6 +6,7 @@ import { askForModels, hasOwnRelay, knownModels, whyMissing } from '#assistant/k
 import { openModelDrawer156 } from '#assistant/model-drawer'
 import { type ModelGroup, type ModelList, type ModelRow, modelList } from '#assistant/model-list'
 import { presetPresses, presetRows } from '#assistant/preset-rows'
+import { answeringRoute } from '#assistant/routes/config'
 import { stackedSheet } from '#assistant/stacked-sheet'
 import { checkNotifyModelBack190 } from '#assistant/watched-models'
 import { late } from '#core/late'
@@ -117,8 +118,9 @@ function models(chat: Chat, { groups }: ModelList, rows: ModelRow[]): Markup {
 function whoAnswers(chat: Chat, groups: ModelGroup[]): string {
   const ofAgent = pickerAgentModel131(chat)
   if (ofAgent) return `${shortName(ofAgent)} answers, as the agent of this chat wants it`
-  const usual = knownModels().usual || knownModels().names[0] || 'The usual model'
-  const isAlone = groups.length === 1 && hasOwnRelay()
+  const standIn = answeringRoute()?.displayName
+  const usual = standIn ?? (knownModels().usual || knownModels().names[0] || 'The usual model')
+  const isAlone = standIn !== undefined || (groups.length === 1 && hasOwnRelay())
   return isAlone ? `${usual} answers` : `${usual} answers, and another one only when it is down`
 }
 

@@ -1,12 +1,14 @@
 import { customModelState } from '#assistant/custom-model'
 import { askAboutModel, modelIsThere } from '#assistant/missing-model'
 import { modelChanges, modelPresses, modelRows } from '#assistant/model-rows'
+import { answeringRoute, noteModel } from '#assistant/routes/config'
 import { late } from '#core/late'
 import { confirmDlg132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { paintScreen } from '#kit/screen'
 import { actionRow, choiceRow, settingGroup, textRow } from '#kit/setting-rows'
+import type { RouteInUse } from '#models/types'
 import type { ConnectedModel, ModelsOffered, ModelToConnect } from '#rules/relay-routes'
 
 const screen = 'settings-models'
@@ -30,6 +32,8 @@ export function draw(): Markup {
 function connection(): Markup {
   const { model, problem } = view
   if (!model) return html`<p class="empty" role="status">${problem || 'Looking for your model…'}</p>`
+  const standIn = model.isThere === false && answeringRoute()
+  if (standIn) return html`${provider(standIn)}${model.mayChange && view.isConnecting ? form() : more(model.mayChange)}`
   const isThere = model.isThere !== false
   return html`
     ${isThere && (model.from === 'nowhere' && view.offered.length === 0 ? elsewhere() : answering(model))}
@@ -55,6 +59,12 @@ function more(mayReplace: boolean): Markup | null {
     forward: true,
   } as const
   return settingGroup('Connect another', [...(mayReplace ? [actionRow(forAll)] : []), actionRow(toPick)])
+}
+
+/** No model server is there, but the key of a provider. */
+function provider({ displayName }: RouteInUse): Markup | null {
+  const about = 'With the key that is set where Vexora is started'
+  return settingGroup('Connected', [textRow({ title: `${displayName} answers`, about })])
 }
 
 /** Nothing runs at the usual address, but the server has keys for other services. */
@@ -123,6 +133,7 @@ export function closed(): void {
 /** What is known shows at once; the list of models comes when their server has answered. */
 async function show(model: ConnectedModel): Promise<void> {
   if (model.isThere !== false) modelIsThere()
+  else noteModel(false)
   // Only the list tells whether something answers at an address that nobody has set.
   if (model.from !== 'nowhere') {
     view.model = model

@@ -51,7 +51,11 @@ export function noteModel(isThere: boolean): void {
 export function answeringRoute(chosenModel: string = ''): RouteInUse | null {
   const { activeRoute, routes } = providersSettings20()
   const chosen = atProvider(chosenModel)
-  if (chosen) return Object.hasOwn(routes, chosen.route) ? { ...inUse(chosen.route), model: chosen.name } : null
+  if (chosen) {
+    const route = Object.hasOwn(routes, chosen.route) && routes[chosen.route]
+    // Without its key another model answers in its place, as for any other that is gone.
+    return route && heldKey(route) !== false ? { ...inUse(chosen.route), model: chosen.name } : null
+  }
   const name = isModelMissing && [activeRoute, ...Object.keys(routes)].find((one) => hasKey(routes[one]!))
   return name ? { ...inUse(name), standsIn: true } : null
 }
@@ -68,10 +72,13 @@ function inUse(name: string): RouteInUse {
   return { ...route, name, reasoningEffort: route.api === 'deepseek' ? deepseek.effort : route.reasoningEffort }
 }
 
-/** Whether the relay says that it has the key. Each way of speaking has one provider behind it. */
-export function hasKey({ api }: Pick<ProviderRoute, 'api'>): boolean {
-  const held = { ...relayHealthProviders76(), ...health?.providers }
-  return held[api === 'openai-compatible' ? 'openai' : api] === true
+export function hasKey(route: ProviderRoute): boolean {
+  return heldKey(route) === true
+}
+
+/** What the relay says of the key. Each way of speaking has one provider behind it. */
+function heldKey({ api }: ProviderRoute): unknown {
+  return { ...health?.providers, ...relayHealthProviders76() }[api === 'openai-compatible' ? 'openai' : api]
 }
 
 let health: { providers: Record<string, unknown>; at: number } | null = null
