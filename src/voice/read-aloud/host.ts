@@ -1,0 +1,39 @@
+import { guard } from '#core/guard'
+
+/** The speech of the Android app. What it says of a piece of text carries the id that the piece was given. */
+export interface AndroidSpeech {
+  speak?(id: string, text: string): void
+  stop?(): void
+  isReady?(): boolean
+}
+
+declare global {
+  interface Window {
+    __vexoraTts?: AndroidSpeech
+  }
+}
+
+/**
+ * Begins the id of each piece that the Android app is given. It may still speak for a page that was loaded anew since:
+ * what it says of that has another beginning.
+ */
+export const ttsPageSession20: string = Date.now().toString(36) + Math.random().toString(36).slice(2)
+
+const wordsPerSecond = 2.7
+const shortestMs = 900
+
+/** Where there is speech at all. The browser may need a moment until it knows them. */
+export function ttsGetVoices20(): SpeechSynthesisVoice[] {
+  return guard('Asking for the voices', () => window.speechSynthesis?.getVoices() ?? [], [])
+}
+
+/** How long a piece takes to be spoken. Where a pause ends the speech, the place to go on from is reckoned by it. */
+export function ttsChunkEstimate20(text: string | null | undefined): number {
+  const words = (text ?? '').split(/\s+/).filter(Boolean).length
+  return Math.max(shortestMs, (words / wordsPerSecond) * 1000)
+}
+
+/** Its being there decides, not its being ready: speaking starts it. */
+export function ttsBridge20(): AndroidSpeech | null {
+  return window.__vexoraTts ?? null
+}
