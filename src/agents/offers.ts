@@ -1,5 +1,6 @@
 import { effectiveEffort129 } from '#agents/built-in'
 import { agentPosture129 } from '#agents/records'
+import { r6ChannelBlock20 } from '#agents/step-set-up'
 import { offer, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import type { Attempt, TurnContext } from '#models/types'
@@ -16,6 +17,7 @@ declare module '#core/records' {
 const agents = {
   agentPosture129,
   effectiveEffort129,
+  r6ChannelBlock20,
   ...onFirstCall(() => import('#agents/export'), 'exportChatMarkdown159'),
   ...onFirstCall(() => import('#agents/agent-model'), 'r6ResolveModel20'),
 }
@@ -36,8 +38,7 @@ declare module '#core/late' {
     titlePrompt(firstMessage: string): string
     /** Names the chat, unless somebody has done so since. */
     titleRaceGuard(chat: Chat, expectedTitle: string, answer: string): { ok: boolean }
-    /** What the chat's team and the plan mode add to the prompt. */
-    r6ChannelBlock20(chat: Chat): string
+    /** What the chat's own tools and the plan mode add to the prompt. */
     r6AgentSystem20(chat: Chat): string | null
     r6PlanText20(chat: Chat): { text: string; once: boolean } | null
     /** The note that plan mode has been left has been given. */

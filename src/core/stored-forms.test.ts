@@ -29,9 +29,10 @@ test('a run without times ends ten minutes after it is read', () => {
 })
 
 test('channels keep what other rooms added', () => {
-  const stored = { work: { instructions: 'x'.repeat(3000), members: ['Ann', ' ', 7], routines: [1] }, personal: [] }
-  expect(readChannels(stored)).toEqual({
-    work: { instructions: 'x'.repeat(2000), members: ['Ann'], routines: [1] },
+  const routine = { name: 'Tidy', paused: true }
+  const work = { instructions: 'x'.repeat(3000), members: ['Ann', ' ', 7], routines: [routine, 1], more: 2 }
+  expect(readChannels({ work, personal: [] })).toEqual({
+    work: { instructions: 'x'.repeat(2000), members: ['Ann'], routines: [routine], more: 2 },
     personal: { instructions: '', members: [] },
   })
 })

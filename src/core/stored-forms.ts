@@ -56,11 +56,17 @@ function readChannel(value: unknown): Channel {
   const stored = isRecord(value) ? value : {}
   const instructions = cut(stored.instructions, 2000)
   const members = Array.isArray(stored.members) ? stored.members : []
+  const { routines, ...others } = stored
   return {
-    ...stored,
+    ...others,
+    ...(Array.isArray(routines) && { routines: routines.flatMap(readRoutine) }),
     instructions: instructions === formerInstruction ? '' : instructions,
     members: members.filter((name) => typeof name === 'string' && name.trim()).slice(0, 20),
   }
+}
+
+function readRoutine(value: unknown): { name: string; paused: boolean }[] {
+  return isRecord(value) && typeof value.name === 'string' ? [{ name: value.name, paused: value.paused === true }] : []
 }
 
 export function readRuns(value: unknown, now: number): ListOf<GenerationRun> {
