@@ -8,8 +8,15 @@ export function pickerAgentModel131(chat: Chat): string {
   return model && unifiedModelLeg76(model) ? model : ''
 }
 
+export interface AgentChoice {
+  via: 'hook' | 'none'
+  model: string
+  /** Null leaves it to the model's server. */
+  temperature?: number | null
+}
+
 /** The agent's model answers, unless the user has picked one for the chat. */
-export function r6ResolveModel20(chat: Chat): { via: 'hook' | 'none'; model: string } {
+export function r6ResolveModel20(chat: Chat): AgentChoice {
   const model = chat.model76 ? '' : pickerAgentModel131(chat)
-  return { via: model ? 'hook' : 'none', model }
+  return { via: model ? 'hook' : 'none', model, temperature: agentRecord131(chat).temperature }
 }

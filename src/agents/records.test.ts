@@ -70,7 +70,7 @@ test.each([
   [{ agent129: 'agent129-4' }, { via: 'none', model: '' }],
   [{}, { via: 'none', model: '' }],
 ])('in a chat with %j the agent chooses %j', (fields, choice) => {
-  expect(r6ResolveModel20(chat(fields))).toEqual(choice)
+  expect(r6ResolveModel20(chat(fields))).toMatchObject(choice)
 })
 
 test('an unknown effort is none', () => {

@@ -148,6 +148,7 @@ export function relayOptions(walk: Walk): RelayOptions {
     fileTurn: holdsFiles(context),
     sessionId: chat?.id,
     effort: effort === 'off' ? undefined : effort,
+    temperature: walk.temperature,
     affinity: chat?.parentChatId,
   }
 }

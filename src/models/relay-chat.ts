@@ -45,13 +45,14 @@ export async function askRelay(
 
 /** Only what is set is sent: the relay takes an empty value for a wish. */
 function settingsOf(options: RelayOptions, { purposeFor }: AdapterServices): object {
-  const { model, maxTokens = 0, sessionId, effort, affinity, fileTurn, pin, purpose } = options
+  const { model, maxTokens = 0, sessionId, effort, temperature, affinity, fileTurn, pin, purpose } = options
   return {
     purpose: purposeFor(purpose),
     model: model || undefined,
     max_tokens: maxTokens > 0 ? maxTokens : undefined,
     sessionId: sessionId || undefined,
     effort: effort || undefined,
+    temperature: temperature ?? undefined,
     affinity: affinity || undefined,
     fileTurn: fileTurn === true || undefined,
     pin: pin === true || undefined,

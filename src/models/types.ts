@@ -84,6 +84,7 @@ export interface RelayOptions {
   maxTokens?: number
   sessionId?: string
   effort?: string
+  temperature?: number | null
   /** The chat that this one was forked from. */
   affinity?: string
   fileTurn?: boolean
@@ -315,6 +316,8 @@ export interface Walk {
   result: Win | null
   /** The model that the chat's agent wants. */
   agentModel: string
+  /** As the chat's agent wants it. */
+  temperature: number | null
   /** The relay has said that all its legs are spent. */
   exhausted76: boolean
   /** The one model that may answer has failed. */

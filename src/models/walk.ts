@@ -42,6 +42,7 @@ export async function startWalk({ context, adapters, onText, stop }: Start): Pro
     attempts: [],
     result: null,
     agentModel: '',
+    temperature: null,
     exhausted76: false,
     pinnedDown76: false,
     missingKey138: null,
@@ -51,6 +52,7 @@ export async function startWalk({ context, adapters, onText, stop }: Start): Pro
   if (chat) {
     const choice = await guard('Asking an agent for its model', async () => late.r6ResolveModel20?.(chat), null)
     if (choice?.via === 'hook') walk.agentModel = choice.model ?? ''
+    walk.temperature = choice?.temperature ?? null
   }
   if (effectiveModel85(walk) === 'custom' && !customConfigured85()) {
     walk.missingKey138 = state.customEndpoint85.trim() ? 'key' : 'endpoint'
