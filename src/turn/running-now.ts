@@ -9,6 +9,7 @@ import { isRecord } from '#rules/record'
 import { cut } from '#rules/text'
 import { markSendState20 } from '#turn/send-label'
 import { stopTurn } from '#turn/stop'
+import { answersElsewhere } from '#turn/tabs'
 
 const longestText = 120
 const stalled = 'Connection quiet for 30 seconds — trying the next way to reach the service.'
@@ -25,7 +26,7 @@ export function runningNow(): RunningWork[] {
     const isUnderWay = generations.some(({ messageId20 }) => messageId20 && messageId20 === message?.id20)
     return isUnderWay ? [] : [toBeSent(entry, chat, message)]
   })
-  return [...answers, ...waiting]
+  return [...answers, ...answersElsewhere().map(inAnotherTab), ...waiting]
 }
 
 function answering(generation: Generation): RunningWork {
@@ -43,6 +44,26 @@ function answering(generation: Generation): RunningWork {
     headline: `${title} — ${step || 'Thinking…'}`,
     ...(generation.stall?.stalled && { trouble: stalled }),
     stop: () => stopTurn(chatId),
+  }
+}
+
+/** Nobody looks through all messages once a second: a message stays in its chat. */
+const chatOf = new Map<string, string | undefined>()
+
+/** Only its own tab can end it. */
+function inAnotherTab({ messageId, at }: { messageId: string; at: number }): RunningWork {
+  if (!chatOf.has(messageId)) {
+    const chat = Object.values(state.chats).find(({ messages }) => messages.some(({ id20 }) => id20 === messageId))
+    chatOf.set(messageId, chat?.id)
+  }
+  const chat = state.chats[chatOf.get(messageId) ?? '']
+  return {
+    id: `tab:${messageId}`,
+    kind: 'generation',
+    title: `Answering in "${titleOf(chat)}"`,
+    about: 'In another tab',
+    startedAt: 0,
+    lastActivityAt: at,
   }
 }
 

@@ -84,6 +84,16 @@ export function isAnsweredElsewhere(messageId: string | undefined): boolean {
   return isFresh
 }
 
+/** The messages that other tabs are answering, each with the last sign of life. */
+export function answersElsewhere(): { messageId: string; at: number }[] {
+  const ids = Object.keys(localStorage).flatMap((key) =>
+    key.startsWith(signOf('')) ? key.slice(signOf('').length) : [],
+  )
+  return ids.filter(isAnsweredElsewhere).map((messageId) => {
+    return { messageId, at: readDevice(signOf(messageId), (sign) => count(recordOf(sign).at) ?? 0) }
+  })
+}
+
 const awaited = new Set<string>()
 
 /** Runs once no other tab gives a sign of life for the message any more. */

@@ -3,6 +3,7 @@ import { askOnce74 } from '#chats/ask-once'
 import { logChatEvent20 } from '#chats/event-log'
 import { newChat } from '#chats/new-chat'
 import { VexoraLogs129 } from '#core/console-log'
+import { writeDevice } from '#core/device-store'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { genStart, isAnswering } from '#core/running'
@@ -65,6 +66,15 @@ test('a message that waits for a connection can be held back, and sent again fro
   expect(shown()[1]).toBe('Waiting for a connection in "Trip" Book the ferry · waiting 4s Don’t send')
   presses.stop(`queue:${entry.id}`)
   expect([_readQueue(), chat.messages[0]!.sendState20]).toEqual([[], 'failed'])
+})
+
+test('what another tab answers shows too, and is left to that tab', () => {
+  chat.messages.push({ role: 'user', content: 'Hi', ts: 1, id20: 'm1' })
+  writeDevice('vexora-turn:m1', { tab: 'another', at: Date.now() - 2000 })
+  expect(shown()).toEqual([
+    'Answering in "Trip" — In another tab',
+    'Answering in "Trip" In another tab · last activity 2s ago',
+  ])
 })
 
 test('the first line tells of what matters most, not of what began last', () => {
