@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { phone, test } from './support/app'
-import { asksFor } from './support/talk'
+import { ask, asksFor } from './support/talk'
 
 async function openSetting(page: Page, panel: string): Promise<void> {
   await page.locator('#splash').waitFor({ state: 'hidden' })
@@ -57,4 +57,27 @@ test('a program elsewhere gets answers with a key, until the key is taken back',
   await revoke.getByText('Tap again to revoke').click()
   await page.getByText('· Revoked').waitFor()
   expect(await call()).toBe(401)
+})
+
+test('an agent from the settings answers in the chat that has chosen it', async ({ page, models }) => {
+  await page.goto('/')
+  await openSetting(page, 'teamfiles')
+  await page.locator('[data-press="newAgent"]').click()
+  await page.locator('#newAgentName129').fill('Proofreader')
+  await page.getByLabel('What it does').fill('Corrects my letters')
+  await page.getByRole('button', { name: 'Next' }).click()
+  await page.getByText('Is this agent one you talk to').waitFor()
+  await page.getByRole('button', { name: 'Next' }).click()
+  await page.locator('#newAgentBox129 [name="model"]').selectOption({ label: 'scripted-model' })
+  await page.getByLabel('Temperature').fill('0.3')
+  await page.getByRole('button', { name: 'Save agent' }).click()
+  await page.getByText('Agent saved.').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: /Auto/ }).click()
+  await page.getByLabel('Agent').selectOption('Proofreader')
+  await page.keyboard.press('Escape')
+  await ask(page, 'Dear Sir or Madame')
+  const { system, body } = await models.heard(asksFor('Dear Sir or Madame'))
+  expect(system).toContain('Your task: Corrects my letters')
+  expect(body).toMatchObject({ model: 'scripted-model', temperature: 0.3 })
 })

@@ -1,4 +1,5 @@
 import { downloadText129 } from '#agents/export'
+import { askForModels } from '#assistant/known-models'
 import { chooseMode, drawNewAgent, dropAgent, nextStep, saveAgent, startAgent, stepBack } from '#assistant/new-agent'
 import { applyTeamFile, exportedSetup, teamTarget, teamTargets } from '#assistant/team-setup'
 import { repaintLists } from '#chats/chat'
@@ -7,6 +8,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { chooseFile } from '#kit/choose-file'
 import { html, type Markup } from '#kit/markup'
+import { paintScreen } from '#kit/screen'
 import { choiceRow, rowWithButton, settingGroup, textRow } from '#kit/setting-rows'
 import { shortModel76 } from '#models/catalogue'
 import {
@@ -64,7 +66,8 @@ function review({ file, check }: { file: TeamFile; check: TeamFileCheck }): Mark
 
 function agents(): Markup | null {
   const { teamAgents129 } = state
-  if (teamAgents129.length > 0) return settingGroup('Agents', teamAgents129.map(agentRow))
+  if (teamAgents129.length > 0)
+    return settingGroup('Agents', teamAgents129.map(agentRow), 'A chat gets its agent where you choose its model.')
   return html`<p class="setting-note">No agents yet — make one with New agent, or import a team file that carries one.</p>`
 }
 
@@ -103,6 +106,11 @@ export const presses = {
 
 export const changes = {
   target: (id: string) => void Object.assign(view, { target: id }),
+}
+
+/** An agent can name one of the models that are there now. */
+export function opened(): void {
+  void askForModels(() => paintScreen('settings-teamfiles'))
 }
 
 export function closed(): void {
