@@ -42,6 +42,6 @@ test.describe('with nothing but the key of a provider', () => {
     expectError(/402/)
     models.when(({ question }) => question.includes('And its eyes?'), { status: 402 })
     await ask(page, 'And its eyes?')
-    await answer(page, 'DeepSeek has no budget left')
+    await answer(page, 'Your account at DeepSeek has nothing left to spend.')
   })
 })

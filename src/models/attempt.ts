@@ -103,11 +103,13 @@ export async function attempt(walk: Walk, order: Order): Promise<Result> {
       status: failure.status,
       legs: failure.legs72,
       told: failure.told,
+      remedy: failure.remedy,
       restsUntil: failure.soonestReset72,
     })
     if (outcome === 'cancelled') return { outcome }
     const { code72 = '', nodeRouting76, message } = failure
-    if (!nodeRouting76 && !notTheService.includes(code72) && message !== 'refusal81') {
+    // What the user has to put right about one provider says nothing of the relay, behind which there are others.
+    if (!nodeRouting76 && !failure.remedy && !notTheService.includes(code72) && message !== 'refusal81') {
       noteCircuit85(leg.id, outcome, code72, message)
     }
     return { outcome, failure }

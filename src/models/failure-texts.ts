@@ -57,6 +57,7 @@ const closings: Cases<Walk, (walk: Walk) => Reply> = [
     ),
   ],
   [(walk) => ownModelText(walk) !== '', failed('settings', ownModelText)],
+  [(walk) => remedy(walk) !== '', failed('settings', remedy)],
   [({ missingKey138 }) => missingKey138 === 'key', failed('settings', noKey)],
   [({ missingKey138 }) => missingKey138 === 'endpoint', failed('settings', noEndpoint)],
   [
@@ -79,6 +80,11 @@ function ownModelText({ ownFailure }: Walk): string {
   if (code72 === 'VAULT_403' || !text) return text
   if (!vaultCodes.includes(code72)) return ''
   return `${text} Pick another model from the picker, or remove this one and add it again with a new key.`
+}
+
+/** Only the latest failure counts: another service may have been asked after the one that wants something. */
+function remedy({ attempts }: Walk): string {
+  return attempts.findLast(hasFailed)?.remedy ?? ''
 }
 
 /** The results that were there for the answer are better than none. */

@@ -207,6 +207,8 @@ export interface FailureFields {
   soonestReset72?: number
   /** A sentence of the relay for people: which server has failed, and how. */
   told?: string
+  /** What only the user can do about it, as a whole sentence. */
+  remedy?: string
   /** No service was reached at all. */
   nodeRouting76?: true
   retries72?: unknown[]
@@ -258,6 +260,7 @@ export interface Attempt {
   legs?: LegReport[]
   /** The same for people, as the relay puts it. */
   told?: string
+  remedy?: string
   /** Until then all that could answer want to be left alone. */
   restsUntil?: number
 }

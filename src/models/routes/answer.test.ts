@@ -145,6 +145,19 @@ test.each<[string, Script, Partial<ProviderFailure>]>([
   }
 })
 
+test('the user is told what only the user can do', async () => {
+  const provider = await connect('openai')
+  const remedy = async (status: number) => {
+    provider.reply({ status })
+    return (await ask()).remedy
+  }
+  expect([await remedy(401), await remedy(404), await remedy(500)]).toEqual([
+    'OPENAI refuses the key that is set where Vexora is started. Put in a new one there, or choose another model.',
+    'OPENAI has no model called “a-model”. Choose another one.',
+    undefined,
+  ])
+})
+
 test.each(forms)('Stop ends the request to %s too', async (api) => {
   const provider = await connect(api)
   provider.reply({ text: 'a long story without end', pace: 50 })

@@ -1,8 +1,8 @@
 import { servicesFor } from '#models/adapter-services'
-import { providerFailure } from '#models/failures'
 import { agentStatusBody38 } from '#models/relay-chat'
 import { finishReply, messagesOf } from '#models/reply'
 import { routeCalls } from '#models/routes/calls'
+import { asFailure } from '#models/routes/failures'
 import { type Picture, pictureBlocks, picturesOf, seesPictures } from '#models/routes/pictures'
 import type { WireError } from '#models/routes/request'
 import { pageServices, type RouteServices } from '#models/routes/services'
@@ -12,13 +12,11 @@ import type {
   Answer,
   ModelCall,
   ModelMessage,
-  ProviderFailure,
   RelayOptions,
   RouteInUse,
   ToolCall,
   ToolDeclaration,
 } from '#models/types'
-import { type Cases, firstMatch } from '#rules/first-match'
 import { stateOfBrowser } from '#rules/model-calls'
 import { canTalk, PROVIDER } from '#rules/model-legs'
 import { cut } from '#rules/text'
@@ -61,7 +59,7 @@ export async function askRoute(
       toolCalls,
     }
   } catch (error) {
-    throw asFailure(error as WireError, route)
+    throw asFailure(error as WireError, question.route)
   }
 }
 
@@ -207,33 +205,4 @@ async function inCompletions({ route, call, options, services, pictures, system,
 function effortFor({ reasoningEffort }: RouteInUse, { effort, sessionId }: RelayOptions): string {
   if (!sessionId) return 'off'
   return effort && effort !== 'off' ? effort : reasoningEffort
-}
-
-// Failures, in the words that the walk knows
-
-const words: Cases<string, [code: string, retryable: boolean]> = [
-  [(code) => code === 'AUTH' || code === 'MISSING_CREDENTIAL', ['PROVIDER_AUTH', false]],
-  [(code) => code === 'QUOTA', ['PAYMENT_REQUIRED', false]],
-  [(code) => code === 'QUOTA_EXCEEDED_CODE', ['BUDGET_EXCEEDED', false]],
-  [(code) => code === 'RATE_LIMIT', ['RATE_LIMITED', true]],
-  [(code) => code === 'MODEL_UNSUPPORTED' || code === 'HTTP_404', ['MODEL_NOT_ALLOWED', false]],
-  [(code) => code === 'SERVER' || code === 'TIMEOUT' || code === 'STREAM_CLOSED', ['PROVIDER_DOWN', true]],
-  [(code) => code === 'CONTEXT_WINDOW_EXCEEDED' || code === 'INVALID_REQUEST', ['BAD_REQUEST', false]],
-  [(code) => code === 'MALFORMED_RESPONSE' || code === 'UNKNOWN' || code.startsWith('HTTP_'), ['BAD_REQUEST', false]],
-]
-
-/** What is no failure of the provider, such as Stop or a lost connection, stays as it is. */
-function asFailure(error: WireError, { displayName }: RouteInUse): ProviderFailure {
-  if (error.code === 'EMPTY_RESPONSE') return providerFailure('empty')
-  const found = typeof error.code === 'string' && firstMatch(words, error.code)
-  if (!found) return error
-  const [code72, retryable72] = found
-  const { status, providerRetryAfterMs: wait } = error
-  return providerFailure(code72, {
-    code72,
-    retryable72,
-    ...(status !== undefined && { status }),
-    ...(wait !== undefined && { soonestReset72: Date.now() + wait }),
-    legs72: [{ leg: displayName, code: code72 }],
-  })
 }
