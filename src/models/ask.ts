@@ -106,7 +106,8 @@ function keepTalk(walk: Walk): void {
   const { model = '', pin, fileTurn } = relayOptions(walk)
   noteFirstWord(model, waitedForWords(walk))
   const messages: ModelMessage[] = [...result.payload, { role: 'assistant', content: result.value }]
-  noteTalk(chat, { messages, options: { model, pin, fileTurn } })
+  // A provider would bill all of it for each small call.
+  noteTalk(chat, late.answeringRoute?.(model) ? null : { messages, options: { model, pin, fileTurn } })
   const question = chat.messages[questionPlace(chat, walk.generation)]
   if (!context.fileCtx && !context.toolCtx) noteRead(question, result.payload.at(-1)!.content)
 }

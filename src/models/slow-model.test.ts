@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { usePublicServices } from '#core/config'
+import { late } from '#core/late'
 import { genEnd81, genStart, genStop } from '#core/running'
 import { state } from '#core/state'
 import { chatWithFallbacksFor } from '#models/ask'
@@ -8,6 +9,7 @@ import type { ModelMessage } from '#models/types'
 import { says, scripted } from '#models/walk.fixture'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
+import { defaultProvidersConfig20 } from '#rules/provider-routes'
 import { freshState } from '../../tests/support/fresh-state'
 
 /** Letters in a token, and tokens that it reads in a second. */
@@ -76,4 +78,15 @@ test('a follow-up has its first word within two seconds, however long the talk',
   // What a small question on its own costs the next message.
   await exchange(model, 'When?', true)
   expect(await exchange(model, 'Where?')).toBeGreaterThan(5)
+})
+
+test('a provider, which bills what it reads, gets no whole talk for a small question', async () => {
+  says('A', 'Why is the sky blue?')
+  const { models } = slowModel()
+  const relay = vi.spyOn(models, 'relay')
+  await exchange({ models, secondsToFirstWord: () => 0 }, 'Why is the sky blue?')
+  expect(JSON.stringify(relay.mock.lastCall)).toContain('sky')
+  late.answeringRoute = () => ({ ...defaultProvidersConfig20().routes.openai!, name: 'openai' })
+  await exchange({ models, secondsToFirstWord: () => 0 }, 'And at sunset?')
+  expect(JSON.stringify(relay.mock.lastCall)).not.toContain('sunset')
 })

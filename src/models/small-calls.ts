@@ -56,8 +56,9 @@ interface Talk {
 const talks = new WeakMap<Chat, Talk>()
 
 /** Called when a model that nobody could stand in for has answered, with all that it has read and said. */
-export function noteTalk(chat: Chat, talk: Talk): void {
-  talks.set(chat, talk)
+export function noteTalk(chat: Chat, talk: Talk | null): void {
+  if (talk) talks.set(chat, talk)
+  else talks.delete(chat)
 }
 
 /**

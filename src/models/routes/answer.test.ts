@@ -70,8 +70,8 @@ test('a provider that stands in answers with a model that it has', async () => {
 
 test('small calls, which nobody waits for, go without thoughts', async () => {
   const provider = await connect('deepseek')
-  await ask({}, { purpose: 'title' })
-  expect(provider.asked[0]?.body.thinking).toEqual({ type: 'disabled' })
+  await ask({}, { purpose: 'title', temperature: 0 })
+  expect(provider.asked[0]?.body).toMatchObject({ thinking: { type: 'disabled' }, temperature: 0 })
 })
 
 const turn = (): Generation => ({

@@ -18,7 +18,7 @@ import type {
   ToolDeclaration,
 } from '#models/types'
 import { stateOfBrowser } from '#rules/model-calls'
-import { canTalk, PROVIDER } from '#rules/model-legs'
+import { canTalk, PROVIDER, providerModelId } from '#rules/model-legs'
 import { cut } from '#rules/text'
 import { recordVisionCap } from '#rules/vision'
 import type { MessagesAnswer } from '#rules/wire/answer'
@@ -63,11 +63,13 @@ export async function askRoute(
   }
 }
 
-/** What a provider answers with that doesn't have the usual model. */
+/** What a provider answers with that doesn't have the usual model, by that. */
 const ownModels = new Map<string, string>()
 
+const usualOf = ({ name, model }: RouteInUse): string => providerModelId(name, model)
+
 function withOwnModel(route: RouteInUse): RouteInUse {
-  return { ...route, model: (route.standsIn && ownModels.get(route.name)) || route.model }
+  return { ...route, model: (route.standsIn && ownModels.get(usualOf(route))) || route.model }
 }
 
 /** Nobody has chosen the model of a provider that stands in, so any of its models will do. */
@@ -81,7 +83,7 @@ async function askUsual(question: Question): Promise<Told & { model: string }> {
     const own = offered.find(({ id }) => id !== route.model && canTalk(id))
     if (!own) throw error
     const answer = await askAbout({ ...question, route: { ...route, model: own.id } })
-    ownModels.set(route.name, own.id)
+    ownModels.set(usualOf(route), own.id)
     return { ...answer, model: own.id }
   }
 }
@@ -161,7 +163,7 @@ async function inMessages({ route, call, options, services, pictures, tools, sys
   const effort = effortFor(route, options)
   const calls = routeCalls(services)
   const answer = await (route.api === 'deepseek'
-    ? calls.providerDeepSeek(asked, { ...about, effort }, signal)
+    ? calls.providerDeepSeek(asked, { ...about, effort, temperature: options.temperature ?? undefined }, signal)
     : calls.providerAnthropicChat(route, asked, { ...about, reasoningEffort: effort }, signal))
   return {
     text: answer.text,
