@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
+import { quietWork } from '#core/in-quiet'
 import { late } from '#core/late'
 import { session, state } from '#core/state'
 import { drainExtract87, extractFacts, queueExtract87 } from '#memory/extract'
@@ -160,6 +161,21 @@ test('services without a key are asked next, then the first one once more', asyn
   await extract('I teach')
   expect(asked).toEqual(['small', 'ostrel', 'broken', 'small'])
   expect(state.pendingFacts87).toEqual([{ t: 'I teach', n: 1, c: 'c' }])
+})
+
+test('learning that the user has stopped is neither tried another way nor owed', async () => {
+  late.providerOstrel = vi.fn(async () => '[]')
+  model.mockImplementation(
+    (...[, , , , , stop]) => new Promise((done) => stop?.addEventListener('abort', () => done(''))),
+  )
+  const done = extractFacts('I teach', chat)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(quietWork()?.what).toBe('Learning from a message')
+  quietWork()!.stop()
+  await vi.advanceTimersByTimeAsync(60_000)
+  await done
+  expect([model.mock.calls.length, state.pendingFacts87]).toEqual([1, []])
+  expect(late.providerOstrel).not.toHaveBeenCalled()
 })
 
 test('a message that comes while another is being learnt has its turn after it', async () => {

@@ -6,5 +6,6 @@ export function runningNow(): RunningWork[] {
   const work = quietWork()
   if (!work) return []
   const { what, since, stop } = work
-  return [{ id: `quiet:${since}`, kind: 'quiet', title: what, about: 'In the background', startedAt: since, stop }]
+  const about = 'In the background'
+  return [{ id: `quiet:${since}`, kind: 'quiet', title: what, about, headline: what, startedAt: since, stop }]
 }

@@ -35,7 +35,7 @@ function decidedRow({ id, title, detail, chatId, at, decidedAt, status, late: wa
     key: id,
     title,
     lines: [about.filter(Boolean).join(' · '), detail, outcome],
-    buttons: [entryButton('Remove record', 'removeApproval', id, 'quiet')],
+    buttons: [entryButton('Remove record', 'removeApproval', id)],
   })
 }
 
