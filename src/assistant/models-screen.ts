@@ -1,6 +1,7 @@
 import { customModelState } from '#assistant/custom-model'
 import { askAboutModel, modelIsThere } from '#assistant/missing-model'
 import { modelChanges, modelPresses, modelRows } from '#assistant/model-rows'
+import { hasProviders } from '#assistant/providers-pane'
 import { answeringRoute, noteModel } from '#assistant/routes/config'
 import { late } from '#core/late'
 import { confirmDlg132 } from '#kit/dialogs'
@@ -26,8 +27,16 @@ const view = {
 }
 
 export function draw(): Markup {
-  return html`${modelRows()}${connection()}`
+  return html`${modelRows()}${connection()}${hasProviders() && settingGroup('', [actionRow(providers)])}`
 }
+
+const providers = {
+  title: 'Providers',
+  about: 'What the keys of the server are used for',
+  icon: 'model',
+  press: 'providers',
+  forward: true,
+} as const
 
 function connection(): Markup {
   const { model, problem } = view
@@ -167,6 +176,7 @@ export const presses = {
   connect: (_: string, form: HTMLElement) =>
     connect(Object.fromEntries(new FormData(form as HTMLFormElement)) as unknown as ModelToConnect),
   another: () => void Object.assign(view, { isConnecting: true, problem: '' }),
+  providers: () => late.openSettingsScreen76?.('settings-providers'),
   custom: () => late.openSettingsScreen76?.('settings-custom-model'),
   cancel: () => void Object.assign(view, { isConnecting: false, problem: '' }),
   async remove() {

@@ -53,6 +53,13 @@ addSettings(
     load: () => import('#assistant/public-keys'),
   },
   {
+    id: 'settings-providers',
+    title: 'Providers',
+    icon: 'model',
+    under: 'settings-models',
+    load: () => import('#assistant/providers-pane'),
+  },
+  {
     id: 'settings-custom-model',
     panel: 'custommodels',
     back: 'customModelBack85',

@@ -34,12 +34,10 @@ export function actionRow(
 }
 
 /** One of several, of which one is in use. A press runs `presses[press]` of its screen, with `id`. */
-export function pickRow(
-  row: RowText & { press: string; id: string; isChosen: boolean; badges?: readonly string[] },
-): Markup {
+export function pickRow(row: RowText & { press: string; id: string; isChosen: boolean }): Markup {
   const { title, isChosen } = row
   return html`<button type="button" class="row" data-press="${row.press}" data-id="${row.id}" aria-pressed="${String(isChosen)}">
-    ${rowText({ ...row, title: isChosen ? `✓ ${title}` : title })}${row.badges?.map((badge) => html`<span class="tag">${badge}</span>`)}<span class="row-end">${isChosen ? 'in use' : '›'}</span>
+    ${rowText({ ...row, title: isChosen ? `✓ ${title}` : title })}<span class="row-end">${isChosen ? 'in use' : '›'}</span>
   </button>`
 }
 

@@ -77,8 +77,13 @@ export function hasKey(route: ProviderRoute): boolean {
 }
 
 /** What the relay says of the key. Each way of speaking has one provider behind it. */
-function heldKey({ api }: ProviderRoute): unknown {
-  return { ...health?.providers, ...relayHealthProviders76() }[api === 'openai-compatible' ? 'openai' : api]
+export function heldKey({ api }: ProviderRoute): unknown {
+  return relayKeys()[api === 'openai-compatible' ? 'openai' : api]
+}
+
+/** By provider. Nothing before the relay's first answer. */
+export function relayKeys(): Record<string, unknown> {
+  return { ...health?.providers, ...relayHealthProviders76() }
 }
 
 let health: { providers: Record<string, unknown>; at: number } | null = null
