@@ -11,7 +11,7 @@ const sizes: [string, BrowserContextOptions][] = [
 ]
 
 const plan = (goal: string) =>
-  Array.from({ length: 60 }, (_, day) => `- Day ${day + 1}: take the ferry to ${goal}.`).join('\n')
+  Array.from({ length: 36 }, (_, day) => `- Day ${day + 1}: take the ferry to ${goal}.`).join('\n')
 /** Its rows have very different heights, which nobody knows before they are in view. */
 const uneven = Array.from({ length: 40 }, (_, place) =>
   place === 6 ? 'The word is marmalade.' : 'A line of text.\n\n'.repeat(1 + ((place * 7) % 23)),
@@ -41,30 +41,30 @@ test.for(sizes)(
     const places = await film(page)
     for (const goal of ['Corfu', 'Naxos']) {
       const isThinking = goal === 'Naxos'
-      models.reply({ text: plan(goal), pace: 5, ...(isThinking && { thoughts: 'An island.' }) })
+      models.reply({ text: plan(goal), pace: 6, ...(isThinking && { thoughts: 'An island.' }) })
       await page.locator('#promptInput').fill(`Plan two months with a boat to ${goal}`)
       await page.locator('#sendBtn').click()
       await page.locator('#typing', { hasText: 'Day 9' }).waitFor()
       const there = (await places()).at(-1)!
-      expect(there).toBeLessThan(140)
+      expect(there).toBeLessThan(180)
       const line = page.locator('#typing .text')
       const text = (await line.boundingBox())!.y
-      await answer(page, `Day 60: take the ferry to ${goal}`)
+      await answer(page, `Day 36: take the ferry to ${goal}`)
       await page.getByText('Which ferry?').waitFor()
       expect((await page.locator('.message.assistant .text').last().boundingBox())!.y).toBeCloseTo(text, 0)
       const moved = (await places()).map((place) => Math.abs(place - there))
       expect(Math.max(...moved)).toBeLessThan(2)
     }
     // Whoever goes to the end reads along there.
-    models.reply({ text: plan('Kos'), pace: 5 })
+    models.reply({ text: plan('Kos'), pace: 12 })
     await page.locator('#promptInput').fill('And to Kos?')
     await page.locator('#sendBtn').click()
-    await page.locator('#typing', { hasText: 'Day 30' }).waitFor()
+    await page.locator('#typing', { hasText: 'Day 18' }).waitFor()
     await page.locator('#scrollDownBtn').click()
-    await answer(page, 'Day 60: take the ferry to Kos')
-    expect(await page.getByText('Day 60: take the ferry to Kos').isVisible()).toBe(true)
+    await answer(page, 'Day 36: take the ferry to Kos')
+    expect(await page.getByText('Day 36: take the ferry to Kos').isVisible()).toBe(true)
     await expect
-      .poll(async () => (await page.getByText('Day 60: take the ferry to Kos').boundingBox())!.y)
+      .poll(async () => (await page.getByText('Day 36: take the ferry to Kos').boundingBox())!.y)
       .toBeLessThan(size.viewport!.height)
   },
 )

@@ -19,6 +19,7 @@ import { type KeyedRow, paintRows } from '#kit/keyed-rows'
 import { html } from '#kit/markup'
 import { closeMenuLeftOver } from '#kit/menus'
 import { findId } from '#kit/page'
+import { turnInto } from '#render/growing-text'
 
 declare module '#core/records' {
   interface Chat {
@@ -37,6 +38,8 @@ const soon = 60
 let lastRenderedChat129: string | null = null
 /** When the user last said something in it. */
 let lastSaid = 0
+/** Stands at the top, with room below it. */
+let asked: Message | undefined
 
 /** The one repaint of the conversation, after every change of it. */
 export function renderMessages(): void {
@@ -54,13 +57,15 @@ export function renderMessages(): void {
   }
   listen(list)
   const isOpening = chat.id !== lastRenderedChat129
-  const said = chat.messages.findLast(({ role }) => role === 'user')?.ts ?? 0
-  const isAsked = said > lastSaid && (!isOpening || chat.messages.length === 1)
+  const question = chat.messages.findLast(({ role }) => role === 'user')
+  const said = question?.ts ?? 0
+  const isAsked = said > lastSaid && question === chat.messages.at(-1) && (!isOpening || chat.messages.length === 1)
   const follows = isOpening || isAsked || followsEnd()
   lastSaid = said
   const shown = chat.messages.slice(-windowOf(chat, isOpening)).filter((message) => message && !message.hidden71)
   if (isOpening) noteOpening(chat)
-  if (isOpening) list.classList.remove('asked')
+  if (isAsked) asked = question
+  else if (isOpening || asked !== question) list.classList.remove('asked')
   if (isOpening) paintMessages(list, chat, shown)
   else repaintInPlace(list, () => paintMessages(list, chat, shown), follows)
   finishRest(list, chat, shown)
@@ -87,13 +92,32 @@ function windowOf(chat: Chat, isOpening: boolean): number {
 /** What others have put into the list and what goes on while its rows come and go. */
 const isGuest = ({ id }: Element) => id === 'typing' || id === 'builderRunner20'
 
+/** Where an answer was written, it stays: what is read or selected there is not made anew. */
+function takeOverBubble(row: Element): Element {
+  const bubble = findId('typing')
+  const text = bubble?.querySelector('.stream-text')
+  const wanted = row.querySelector('.content > .text')
+  if (!bubble || !text || !wanted || bubble.dataset.landsAs !== row.getAttribute('data-msg-id74')) return row
+  turnInto(text, wanted)
+  text.className = wanted.className
+  for (const other of Array.from(text.parentElement!.childNodes)) if (other !== text) other.remove()
+  const pieces = Array.from(wanted.parentElement!.children)
+  const place = pieces.indexOf(wanted)
+  text.before(...pieces.slice(0, place))
+  text.after(...pieces.slice(place + 1))
+  bubble.removeAttribute('id')
+  delete bubble.dataset.landsAs
+  for (const { name, value } of row.attributes) bubble.setAttribute(name, value)
+  return bubble
+}
+
 function paintMessages(list: HTMLElement, chat: Chat, messages: Message[], near: number = onScreen(messages)): void {
   const rows = messages.map((message, place): KeyedRow => rowOf(message, chat, place >= messages.length - near))
   const markups = rows.map(([, markup]) => markup)
   const above = lead(chat)
   const first = messages.findIndex((message) => !isSystemEntry(message))
   if (first >= 0) rows.splice(first, 0, ['stamp', dayStamp(messages[first]!.ts || chat.created)])
-  paintRows(list, [...above, ...rows], isGuest)
+  paintRows(list, [...above, ...rows], isGuest, takeOverBubble)
   closeMenuLeftOver()
   const elements = Array.from(list.children as HTMLCollectionOf<HTMLElement>).slice(above.length)
   if (first >= 0) elements.splice(first, 1)

@@ -86,8 +86,10 @@ addPieces({
 
   'memory-used': ({ role, memUsed }) => role === 'assistant' && memUsed?.length && badge('Memory', 'memory'),
 
-  text: (message) => {
-    const isLong = (message.content ?? '').length > longestOpen
+  text: (message, chat) => {
+    // The newest answer is being read, and must not close under the reader.
+    const isRead = message.role === 'assistant' && chat.messages.at(-1) === message
+    const isLong = !isRead && (message.content ?? '').length > longestOpen
     return html`<div class="text reading${isLong ? ' collapsed63' : ''}" dir="auto">${body(message)}</div>${
       isLong && html`<button type="button" class="show-more" data-show-more63>Show more</button>`
     }`

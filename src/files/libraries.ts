@@ -6,7 +6,7 @@ import type { PDFDocumentLoadingTask } from 'pdfjs-dist'
  */
 export const libraries: {
   pdf?: typeof import('pdfjs-dist')
-  highlighter?: typeof import('highlight.js/lib/common')['default']
+  highlighter?: typeof import('highlight.js/lib/core')['default']
   diagrams?: typeof import('mermaid')['default']
   charts?: typeof import('chart.js')['Chart']
   maths?: typeof import('katex')['default']
@@ -39,10 +39,18 @@ class PartsOfReader {
   }
 }
 
-export const loadHighlighter76: () => Promise<boolean> = onFirstUse(
-  'highlighter',
-  async () => (await import('highlight.js/lib/common')).default,
-)
+export const loadHighlighter76: () => Promise<boolean> = onFirstUse('highlighter', async () => {
+  const [{ default: highlighter }, languages] = await Promise.all([
+    import('highlight.js/lib/core'),
+    import('#files/code-languages'),
+  ])
+  for (const [name, language] of Object.entries(languages)) {
+    highlighter.registerLanguage(name, language)
+    // All at once take a phone a quarter of a second, in the middle of an answer.
+    await new Promise((next) => setTimeout(next))
+  }
+  return highlighter
+})
 
 export const loadMaths: () => Promise<boolean> = onFirstUse('maths', async () => (await import('katex')).default)
 

@@ -13,12 +13,13 @@ const lists = new WeakMap<Element, Map<string, Shown>>()
 /**
  * Brings a list up to date. Only rows that changed are made anew: a long list can be painted at every change of one of
  * its records, and the focus, the scrolling and whatever is about to be pressed stay where they are. Guests are what
- * others have put behind the rows: they aren't touched.
+ * others have put behind the rows: they aren't touched, unless `takeOver` makes one of them the new row.
  */
 export function paintRows(
   list: Element,
   rows: readonly KeyedRow[],
   isGuest: (child: Element) => boolean = () => false,
+  takeOver: (row: Element) => Element = (row) => row,
 ): void {
   const before = lists.get(list) ?? new Map<string, Shown>()
   const putFocusBack = keepFocus(list, before)
@@ -28,7 +29,7 @@ export function paintRows(
     holder,
     changed.map(([, markup]) => markup),
   )
-  const made = new Map(changed.map(([key], place) => [key, holder.content.children[place]!]))
+  const made = new Map(changed.map(([key], place) => [key, takeOver(holder.content.children[place]!)]))
   const now = new Map(
     rows.map(([key, markup]) => [key, { markup, element: made.get(key) ?? before.get(key)!.element }] as const),
   )

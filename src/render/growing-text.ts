@@ -24,6 +24,8 @@ export function growText(element: HTMLElement, text: string): void {
   const end = endOfFinished(rest)
   if (end > 0) {
     show(element, done.nodes, rest.slice(0, end), true)
+    // As between the blocks of a text that is formatted at once.
+    element.append('\n')
     done = { text: text.slice(0, done.text.length + end), nodes: element.childNodes.length }
   }
   finished.set(element, done)
@@ -40,17 +42,23 @@ function show(element: HTMLElement, from: number, text: string, isFinished = fal
 }
 
 /** What is as it was stays in the page, which then has little to lay out anew, and keeps what the user has selected. */
-function turnInto(element: Node, wanted: Node, from = 0): void {
+export function turnInto(element: Node, wanted: Node, from = 0): void {
   const shown = Array.from(element.childNodes).slice(from)
   const all = Array.from(wanted.childNodes)
   for (const [place, next] of all.entries()) {
     const before = shown[place]
     if (!before) element.appendChild(next)
-    else if (before.isEqualNode(next)) continue
+    else if (before.isEqualNode(next) || isItsCard(before, next)) continue
     else if (before.hasChildNodes() && before.cloneNode().isEqualNode(next.cloneNode())) turnInto(before, next)
     else before.replaceWith(next)
   }
   keepOnly(element, from + all.length)
+}
+
+/** Code that has been given its card already. */
+function isItsCard(before: Node, next: Node): boolean {
+  if (next.nodeName !== 'PRE' || !(before as Element).matches?.('.code-wrap:not(.open-code)')) return false
+  return (before as Element).querySelector('pre')?.textContent === next.textContent
 }
 
 function keepOnly(element: Node, count: number): void {

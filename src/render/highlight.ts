@@ -7,8 +7,9 @@ const coloured = new Kept(6_000_000)
 
 /** More at a time would hold up the page. */
 const longestPiece = 8000
-/** Code without a named language is compared with these alone: each comparison reads all of it. */
+/** The beginning of code without a named language is compared with these. */
 const usual = ['bash', 'css', 'java', 'javascript', 'json', 'php', 'python', 'sql', 'typescript', 'xml', 'yaml']
+const beginning = 2000
 /** Below this, what looks like a language is plain text. */
 const leastLikeness = 8
 
@@ -25,24 +26,24 @@ export function highlightCode63(code: HTMLElement | null, language: string): voi
 async function colour(code: HTMLElement, language: string, text: string): Promise<void> {
   const { highlighter } = libraries
   if (!highlighter) return
-  const isKnown = Boolean(highlighter.getLanguage(language))
-  const isUnnamed = language === 'code' && text.length <= longestPiece
-  if (!isKnown && !isUnnamed) return
+  const known = highlighter.getLanguage(language) ? language : language === 'code' && likelyLanguage(text)
+  if (!known) return
   try {
     let markup = ''
     for (const { piece, gap } of inPieces(text)) {
       // Between two pieces the page gets its turn.
       if (markup) await new Promise((next) => setTimeout(next))
-      const { value, relevance } = isKnown
-        ? highlighter.highlight(piece, { language })
-        : highlighter.highlightAuto(piece, usual)
-      if (isUnnamed && relevance < leastLikeness) return
-      markup += value + gap
+      markup += highlighter.highlight(piece, { language: known }).value + gap
     }
     show(code, coloured.set(`${language}\n${text}`, markup))
   } catch {
     // Plain code can be read too.
   }
+}
+
+function likelyLanguage(text: string): string | undefined {
+  const { language, relevance } = libraries.highlighter!.highlightAuto(text.slice(0, beginning), usual)
+  return relevance < leastLikeness ? undefined : language
 }
 
 function show(code: HTMLElement, markup: string): void {

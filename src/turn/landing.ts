@@ -19,7 +19,7 @@ import { unfinished } from '#turn/failure-lines'
 import { shapeReply } from '#turn/late-shaping'
 import { pillText149, type TurnOutcome, turnOutcome149 } from '#turn/outcome'
 import { unmarkPending } from '#turn/pending-mark'
-import { genHide15, hideTyping, showTyping } from '#turn/progress'
+import { genHide15, hideTyping, landTyping, showTyping } from '#turn/progress'
 import { hasOpenFence } from '#turn/reply-checks'
 import { findMessage, isSentAnew, leaveQueue, setLabel } from '#turn/send-label'
 import { announceReply, connectionLost, setStatus } from '#turn/status'
@@ -113,6 +113,7 @@ function end(turn: AnsweringTurn, ending: Ending, status = ''): 'ended' {
   late.renderChatList?.()
   if (isOpen(chat)) {
     // The reply takes the place of its bubble, so nothing moves for who reads it.
+    landTyping(answer)
     late.renderMessages?.()
     hideTyping()
     if (isBusy) showTyping()

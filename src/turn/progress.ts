@@ -1,4 +1,5 @@
 import { followsEnd, scrollBottom } from '#chats/list-view'
+import { messageKey } from '#chats/message'
 import { rowHead, shownIn } from '#chats/message-row'
 import type { Generation } from '#core/generation'
 import type { Message } from '#core/records'
@@ -37,6 +38,12 @@ export function showTyping(): void {
 export function hideTyping(): void {
   stopTimeline()
   findId('typing')?.remove()
+}
+
+/** The next repaint makes the bubble the row of this message. */
+export function landTyping(message: Message): void {
+  const bubble = findId('typing')
+  if (bubble?.querySelector('.stream-text')) bubble.dataset.landsAs = messageKey(message)
 }
 
 /** One line with what is being done now. */
