@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { phone, test } from './support/app'
+import { isConnected } from './support/talk'
 
 test.override({ settings: { TEST_SIGN_IN: 'on' } })
 
@@ -29,7 +30,7 @@ async function openInWrapper(page: Page): Promise<void> {
     wrapper.VexoraNetwork = { getNetworkState: () => JSON.stringify(wrapper.network) }
   }, online)
   await page.goto('/')
-  await page.locator('#vexoNetPill20').waitFor({ state: 'hidden' })
+  await isConnected(page)
 }
 
 test('the Android app signs in through the device’s browser, and takes the answer back into its page', async ({

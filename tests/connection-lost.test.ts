@@ -1,15 +1,12 @@
-import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { test } from './support/app'
-import { answer, ask, asksFor, saved } from './support/talk'
+import { answer, ask, asksFor, isConnected, saved } from './support/talk'
 
 const question = 'Why is the sky blue?'
 const reply = 'Air scatters blue light more than red.'
 const isQuestion = asksFor(question)
 const exchange = [`user: ${question}`, `assistant: ${reply}`]
 const noConnection = /ERR_(?:FAILED|INTERNET_DISCONNECTED|CONNECTION_|NETWORK_|EMPTY_RESPONSE|INCOMPLETE_CHUNKED)/
-
-const isConnected = (page: Page) => page.locator('#vexoNetPill20').waitFor({ state: 'hidden' })
 
 test('a message written without a connection is sent once when it is back', async ({ page, models, expectError }) => {
   expectError(noConnection)

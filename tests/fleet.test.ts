@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { type ScriptedNode, testWithNodes as test } from './support/nodes'
 import { savedChat, startWith } from './support/saved-state'
-import { answer, ask, asksFor, saved } from './support/talk'
+import { answer, ask, asksFor, isConnected, saved } from './support/talk'
 
 const question = 'Why is the sky blue?'
 const reply = 'Because air scatters blue light far more than red.'
@@ -11,7 +11,7 @@ const isQuestion = asksFor(question)
 async function open(page: Page, nodes: ScriptedNode[]): Promise<void> {
   await page.goto('/')
   await expect.poll(() => nodes.every(({ asked }) => asked.includes('GET /health'))).toBe(true)
-  await page.locator('#vexoNetPill20').waitFor({ state: 'hidden' })
+  await isConnected(page)
 }
 
 test.for([

@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core'
 import { expect, inject } from 'vitest'
 import { test } from './support/app'
 import { savedChat, startWith } from './support/saved-state'
-import { answer, ask, asksFor, saved } from './support/talk'
+import { answer, ask, asksFor, isConnected, saved } from './support/talk'
 
 const pill = (page: Page, text: string) => page.locator('#vexoNetPill20').getByText(text).waitFor()
 
@@ -70,7 +70,7 @@ test('what is written without a connection is sent once, in its order, when it i
   )
   await page.goto('/')
   await page.evaluate(() => navigator.serviceWorker.ready)
-  await page.locator('#vexoNetPill20').waitFor({ state: 'hidden' })
+  await isConnected(page)
   await page.context().setOffline(true)
   await pill(page, 'Connection lost')
   for (const [chat, question] of Object.entries(written)) {
@@ -103,7 +103,7 @@ test('a server that is killed and started again gets what was written meanwhile'
   expectError(/ERR_CONNECTION_REFUSED|ERR_EMPTY_RESPONSE|ERR_FAILED/)
   models.when(asksFor('Which lake is deepest?'), 'Lake Baikal.')
   await page.goto('/')
-  await page.locator('#vexoNetPill20').waitFor({ state: 'hidden' })
+  await isConnected(page)
   await app.kill()
   await probe(page, 3)
   await pill(page, 'Connection lost')

@@ -18,8 +18,8 @@ import { type StallRecord, stallArm, stallClear } from '#rules/stall'
 import { cut, messageOf, oneLine } from '#rules/text'
 
 /** The passes end after the window; the rest of the time is kept for the last ways out. */
-export const W72 = 90_000
-export const D72 = 150_000
+export const W72 = PATIENCE.page.tries
+export const D72 = PATIENCE.page.turn
 
 const mostCalls = 11
 /** Once a turn has spent this on calls that gave no answer, nobody is asked anew: the user is told. */

@@ -7,12 +7,13 @@ import { finishReply, messagesOf } from '#models/reply'
 import type { AdapterServices, Answer, ModelCall, Payload, ProviderFailure } from '#models/types'
 import { state as fleet, relayBases76 } from '#relay/nodes'
 import { legOfModel } from '#rules/model-legs'
+import { PATIENCE } from '#rules/patience'
 import { messageOf } from '#rules/text'
 
 /** Both the model and its leg are called so. */
 const CUSTOM = 'custom'
 
-const answerMs = 55_000
+const answerMs = PATIENCE.page.whole
 
 /** Where the user's own model answers. */
 export function customEndpointClean85(): string {

@@ -4,6 +4,7 @@ import { providerFailure } from '#models/failures'
 import { byName } from '#models/latest-answer'
 import { cleaned, messagesOf } from '#models/reply'
 import type { AdapterServices, Answer, KeylessLeg, ModelCall } from '#models/types'
+import { PATIENCE } from '#rules/patience'
 import { textOf } from '#rules/text'
 
 interface PublicService {
@@ -11,7 +12,6 @@ interface PublicService {
   base: 'OSTREL' | 'BROKEN' | 'CA' | 'PX'
   /** Each stands for one free model, and ends with the name that the prompt has there. */
   routes: readonly string[]
-  ms: number
   /** Where the answer may stand. Only the first place that holds anything is looked at. */
   places: readonly string[]
   /** Also an answer that is no text. */
@@ -22,26 +22,22 @@ const publicServices: Readonly<Record<KeylessLeg, PublicService>> = {
   ostrel: {
     base: 'OSTREL',
     routes: ['/ai/anonymous/chat?prompt', '/ai/nova?prompt', '/ai/unlimited?text'],
-    ms: 35_000,
     places: ['result.reply', 'result.text', 'result.message', 'reply', 'text'],
     takesAnything: true,
   },
   broken: {
     base: 'BROKEN',
     routes: ['/api/ai/openai?q', '/api/ai/pollinations?q', '/api/ai/nvidia/gpt-oss?q', '/api/ai/nvidia/llama?q'],
-    ms: 20_000,
     places: ['data.answer', 'data.text', 'answer', 'response', 'result.text', 'text', 'data'],
   },
   curious: {
     base: 'CA',
     routes: ['/ai_kimi?prompt', '/google_gemini?prompt', '/ai_chat?prompt', '/ai_qwen?prompt'],
-    ms: 20_000,
     places: ['response', 'data', 'result.text', 'text', 'answer'],
   },
   prexzy: {
     base: 'PX',
     routes: ['/ai/gemini?prompt', '/ai/qwen?prompt', '/ai/mistral?prompt', '/ai/askgpt5?prompt', '/ai/chatbot?prompt'],
-    ms: 20_000,
     places: ['response', 'data.response', 'result.text', 'text', 'answer', 'data'],
   },
 }
@@ -64,7 +60,7 @@ export async function askKeyless(call: ModelCall, leg: KeylessLeg, given?: Parti
   let status = 0
   for (const route of service.routes) {
     try {
-      const signal = call.signal ?? services.genSignal(service.ms, call.generation)
+      const signal = call.signal ?? services.genSignal(PATIENCE.page.keyless[leg], call.generation)
       const response = await fetch(`${base}${route}${query}`, { signal, credentials: 'omit' })
       if (!response.ok) status = response.status
       const answer = response.ok ? answerIn(await response.json(), service) : ''

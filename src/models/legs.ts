@@ -6,6 +6,7 @@ import { maxTokensFor156 } from '#models/facts'
 import { pickedModel76 } from '#models/picked-model'
 import { backupModels } from '#models/relay-legs'
 import type { KeylessLeg, Leg, ProviderFailure, RelayOptions, TurnContext, Walk } from '#models/types'
+import { PATIENCE } from '#rules/patience'
 
 const canStream = (walk: Walk) => walk.onText !== undefined && !walk.generation?.armed48
 const hasOwnModel = (walk: Walk) => effectiveModel85(walk) === 'custom' || vaultRef(walk) !== ''
@@ -18,7 +19,7 @@ export const legs: readonly Leg[] = [
   {
     id: 'custom',
     level: 0,
-    cap: 55_000,
+    cap: PATIENCE.page.whole,
     keepsModel: true,
     rides: (walk) => effectiveModel85(walk) === 'custom',
     ask: ownModel('custom', ({ adapters }, call) => adapters.custom(call, undefined)),
@@ -26,7 +27,7 @@ export const legs: readonly Leg[] = [
   {
     id: 'vault87',
     level: 0,
-    cap: 55_000,
+    cap: PATIENCE.page.whole,
     keepsModel: true,
     rides: (walk) => vaultRef(walk) !== '',
     ask: ownModel('vault87', (walk, call) => walk.adapters.vault(call, { vaultRef: vaultRef(walk) })),
@@ -34,7 +35,7 @@ export const legs: readonly Leg[] = [
   {
     id: 'unified-stream',
     level: 0,
-    cap: 45_000,
+    cap: PATIENCE.page.firstWord,
     streams: true,
     takesFiles: true,
     keepsModel: true,
@@ -45,7 +46,7 @@ export const legs: readonly Leg[] = [
   {
     id: 'unified',
     level: 0,
-    cap: 55_000,
+    cap: PATIENCE.page.whole,
     takesFiles: true,
     keepsModel: true,
     behindRelay: true,
@@ -55,7 +56,7 @@ export const legs: readonly Leg[] = [
   {
     id: 'pollinations-stream',
     level: 0,
-    cap: 45_000,
+    cap: PATIENCE.page.firstWord,
     streams: true,
     takesFiles: true,
     behindRelay: true,
@@ -65,7 +66,7 @@ export const legs: readonly Leg[] = [
   {
     id: 'pollinations',
     level: 0,
-    cap: 55_000,
+    cap: PATIENCE.page.whole,
     takesFiles: true,
     behindRelay: true,
     rides: () => isSetUp('pollinations'),
@@ -74,7 +75,7 @@ export const legs: readonly Leg[] = [
   {
     id: 'tokenharbor',
     level: 2,
-    cap: 55_000,
+    cap: PATIENCE.page.whole,
     behindRelay: true,
     rides: () => isSetUp('tokenharbor'),
     ask: ({ adapters }, call) => adapters.relayLeg(call, backupModels.tokenharbor),
@@ -82,7 +83,7 @@ export const legs: readonly Leg[] = [
   {
     id: 'zai',
     level: 2,
-    cap: 55_000,
+    cap: PATIENCE.page.whole,
     behindRelay: true,
     rides: () => isSetUp('zai'),
     ask: ({ adapters }, call) => adapters.relayLeg(call, backupModels.zai),
@@ -90,19 +91,20 @@ export const legs: readonly Leg[] = [
   {
     id: 'gemini',
     level: 2,
-    cap: 55_000,
+    cap: PATIENCE.page.whole,
     behindRelay: true,
     rides: () => isSetUp('gemini'),
     ask: ({ adapters }, call) => adapters.gemini(call, {}),
   },
-  keyless('ostrel', 2, 35_000, () => OSTREL),
-  keyless('broken', 3, 20_000, () => BROKEN),
-  keyless('curious', 3, 20_000, () => CA),
-  keyless('prexzy', 3, 20_000, () => PX),
+  keyless('ostrel', 2, () => OSTREL),
+  keyless('broken', 3, () => BROKEN),
+  keyless('curious', 3, () => CA),
+  keyless('prexzy', 3, () => PX),
 ]
 
 /** Rides only where the deployment names the service, since it would get the user's words inside an address. */
-function keyless(id: KeylessLeg, level: number, cap: number, address: () => string): Leg {
+function keyless(id: KeylessLeg, level: number, address: () => string): Leg {
+  const cap = PATIENCE.page.keyless[id]
   return { id, level, cap, rides: () => address() !== '', ask: ({ adapters }, call) => adapters.keyless(call, id) }
 }
 

@@ -3,9 +3,9 @@ import { byName } from '#models/latest-answer'
 import { finishReply, firstChoice, messagesOf, readReply, toolCallsIn } from '#models/reply'
 import { readStream } from '#models/stream'
 import type { AdapterServices, Answer, ModelCall, ModelMessage } from '#models/types'
+import { PATIENCE } from '#rules/patience'
 
-const wholeMs = 55_000
-const streamedMs = 120_000
+const { whole: wholeMs, streamed: streamedMs } = PATIENCE.page
 
 /** Asks Pollinations, to which the relay only passes the request on. */
 export async function askPollinations(

@@ -12,6 +12,7 @@ import { runPass, won } from '#models/walk'
 import { shouldQueue } from '#relay/connection'
 import { pause } from '#relay/deadline'
 import { isFailed } from '#render/failure-answers'
+import { PATIENCE } from '#rules/patience'
 
 /** When the first pass has no answer: passing failures once more, whoever rests, and two plainer questions. */
 export async function recover(walk: Walk): Promise<void> {
@@ -150,7 +151,7 @@ function hasEmptyLookup(toolCtx: string): boolean {
 }
 
 const mostContinuations = 5
-const continuationMs = 45_000
+const continuationMs = PATIENCE.page.firstWord
 const cappedNote = 'I’ve continued as far as I can in this reply — say continue and I’ll carry on from where I stopped.'
 
 /** An answer that ended at the model's limit goes on in further calls, without a seam. */

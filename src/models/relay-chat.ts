@@ -8,10 +8,10 @@ import { byName } from '#models/latest-answer'
 import { filled, finishReply, firstChoice, messagesOf, readReply, toolCallsIn } from '#models/reply'
 import { MOST_THOUGHTS, readStream } from '#models/stream'
 import type { AdapterServices, Answer, ModelCall, ModelMessage, ProviderFailure, RelayOptions } from '#models/types'
+import { PATIENCE } from '#rules/patience'
 import { cut } from '#rules/text'
 
-const wholeMs = 55_000
-const streamedMs = 120_000
+const { whole: wholeMs, streamed: streamedMs } = PATIENCE.page
 
 /** Asks the relay, which goes through all the models whose keys it holds. */
 export async function askRelay(

@@ -6,6 +6,7 @@ import { filled, finishReply, firstChoice, messagesOf, readReply } from '#models
 import type { AdapterServices, Answer, ModelCall, ModelMessage, ProviderFailure, RelayLegOptions } from '#models/types'
 import { deadline, TIMED_OUT } from '#relay/deadline'
 import type { RelayOptions } from '#relay/request'
+import { PATIENCE } from '#rules/patience'
 import { countUse } from '#tools/permission-store'
 
 /** These answer when the usual services don't. */
@@ -18,7 +19,7 @@ export const backupModels: Readonly<Record<Exclude<Backup, 'gemini'>, { route: s
   zai: { route: '/zai/chat/completions', model: 'glm-4.5-flash' },
 }
 
-const answerMs = 55_000
+const answerMs = PATIENCE.page.whole
 /** Some models think until the usual room is used up, and have said nothing by then. */
 const moreRoom = 4096
 

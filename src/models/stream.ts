@@ -3,6 +3,7 @@ import { providerFailure } from '#models/failures'
 import { withoutLoop } from '#models/loops'
 import { addToolDelta76, filled, firstChoice, readReply } from '#models/reply'
 import type { ModelCall, ToolCall } from '#models/types'
+import { PATIENCE } from '#rules/patience'
 import { cut, safely } from '#rules/text'
 
 export interface StreamedReply {
@@ -14,8 +15,7 @@ export interface StreamedReply {
 
 export const MOST_THOUGHTS = 4000
 
-const untilFirstText = 45_000
-const longest = 150_000
+const { firstWord: untilFirstText, lastWord: longest } = PATIENCE.page
 /** In letters, from one look for a loop to the next. */
 const betweenLooks = 500
 

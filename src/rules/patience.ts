@@ -22,5 +22,16 @@ export const PATIENCE = {
     /** Without a sign from the relay the page asks the next service. */
     silence: 30_000,
     trial: 60_000,
+    /** For an answer that comes in one piece, and for one that is written while it is read. */
+    whole: 55_000,
+    streamed: 120_000,
+    /** For the first word, and for the last, of an answer of which no sign tells that it is being made. */
+    firstWord: 45_000,
+    lastWord: 150_000,
+    /** Public services without a key. */
+    keyless: { ostrel: 35_000, broken: 20_000, curious: 20_000, prexzy: 20_000 },
+    /** The usual tries of a turn, and all of it with its last ways out. */
+    tries: 90_000,
+    turn: 150_000,
   },
 } as const

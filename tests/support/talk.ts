@@ -10,6 +10,10 @@ export async function ask(page: Page, question: string): Promise<void> {
 export const answer = (page: Page, text: string | RegExp): Promise<void> =>
   page.locator('.message.assistant:not(#typing)', { hasText: text }).waitFor()
 
+/** The page has started and found its server. Before that the line about the connection is hidden too. */
+export const isConnected = (page: Page): Promise<void> =>
+  page.locator('#vexoNetPill20[data-pill-state20="connected"]').waitFor({ state: 'attached' })
+
 /** The open chat as it is saved: who said what, and the label of each message. */
 export function saved(page: Page, chatId?: string): Promise<string[]> {
   return page.evaluate((id) => {

@@ -1,5 +1,6 @@
 import { jsonRequest } from '#models/adapter-services'
 import type { RouteServices } from '#models/routes/services'
+import { PATIENCE } from '#rules/patience'
 import { dsErr } from '#rules/provider-routes'
 import { recordOf } from '#rules/record'
 import type { RouteNotSetUp } from '#rules/relay-routes'
@@ -14,7 +15,7 @@ export interface WireError extends Error {
   requestId?: string
 }
 
-export const answerMs = 120_000
+export const answerMs = PATIENCE.page.streamed
 
 /** Sends one request. It is never made again here: the relay does that. */
 export async function send(
