@@ -1,5 +1,4 @@
 import { type FeedRow, feedRowsFor83, stepIcon } from '#chats/activity-feed'
-import { maybeFetchPreview159 } from '#chats/link-preview'
 import { renderSysCard78 } from '#chats/main-chat'
 import { messageKey } from '#chats/message'
 import { badge, count } from '#chats/row-bits'
@@ -48,8 +47,13 @@ export function settleRow(row: HTMLElement, message: Message, chat: Chat): void 
   if (isSystemEntry(message)) {
     return void guard('Drawing a system entry', () => renderSysCard78(row, message), undefined)
   }
-  void guard('Looking for a link preview', () => maybeFetchPreview159(message), undefined)
+  if (mayHavePreview(message))
+    void guard('Looking for a link preview', () => late.maybeFetchPreview159?.(message), undefined)
   for (const work of rowWorks) void guard('Finishing a row', () => work(row, message, chat), undefined)
+}
+
+function mayHavePreview({ content, preview159, previewChecked159 }: Message): boolean {
+  return !preview159 && !previewChecked159 && /https?:\/\//i.test(content)
 }
 
 /** An entry of the system's own chat is a card of its own, without author, controls or gestures. */

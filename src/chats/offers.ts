@@ -1,7 +1,6 @@
 import { resolveAsk74 } from '#chats/ask-once'
 import { switchChat } from '#chats/chat'
 import { paintChatBadge, renderChatList, renderProjects } from '#chats/chat-list'
-import { maybeFetchPreview159 } from '#chats/link-preview'
 import { renderSysCard78 } from '#chats/main-chat'
 import { renderMessages } from '#chats/message-list'
 import { postAssistant20 } from '#chats/post'
@@ -15,7 +14,6 @@ const chats = {
   clearChatSearch,
   markChatNew76,
   maybeAutoTitleR6,
-  maybeFetchPreview159,
   // A message that was just sent is shown before the lists are.
   paintChatBadge: (chatId: string) => void setTimeout(paintChatBadge, 0, chatId),
   postAssistant20,
@@ -25,6 +23,7 @@ const chats = {
   renderSysCard78,
   resolveAsk74,
   switchChat,
+  ...onFirstCall(() => import('#chats/link-preview'), 'maybeFetchPreview159'),
   ...onFirstCall(() => import('#chats/share'), 'showShareChooser159'),
 }
 type Chats = typeof chats

@@ -12,7 +12,6 @@ import { rescue87 } from '#models/failure-texts'
 import { imgFallback68 } from '#render/file-cards'
 import { choosePicture } from '#render/links'
 import { forgetMarkup } from '#render/markdown'
-import { openSourcesSheet } from '#render/sources-sheet'
 
 // What the controls within a row's text and cards do. Those of the action bar stand in message-actions.ts.
 addPresses({
@@ -40,8 +39,8 @@ addPresses({
     element.parentElement?.replaceWith(picture)
   },
 
-  'data-sources': ({ message }) => openSourcesSheet(message.sources ?? [], 0),
-  'data-cite': ({ value, message }) => openSourcesSheet(message.sources ?? [], Number(value) || 0),
+  'data-sources': ({ message }) => late.openSourcesSheet?.(message.sources ?? [], 0),
+  'data-cite': ({ value, message }) => late.openSourcesSheet?.(message.sources ?? [], Number(value) || 0),
 
   'data-sugg': ({ value }) => writeInComposer(value),
   // An option is an answer, so it's sent. Whatever is being written stays where it is.

@@ -1,12 +1,18 @@
-import { offer } from '#core/late'
+import { offer, onFirstCall } from '#core/late'
 import type { Goal, ListOf } from '#core/records'
-import { extractFacts } from '#memory/extract'
 import { addFact } from '#memory/facts'
 import { maybeLearn } from '#memory/learn'
 import { coreMemory } from '#memory/memory'
 import { formerForQuestion85, recallFacts } from '#memory/recall'
 
-const memory = { addFact, coreMemory, extractFacts, formerForQuestion85, maybeLearn, recallFacts }
+const memory = {
+  addFact,
+  coreMemory,
+  formerForQuestion85,
+  maybeLearn,
+  recallFacts,
+  ...onFirstCall(() => import('#memory/extract'), 'extractFacts'),
+}
 type Memory = typeof memory
 
 declare module '#core/records' {

@@ -9,14 +9,13 @@ import { fileCardHtml76, imgFallback68, previewCardHtml159, resolveImageDisplay7
 import { openTray105 } from '#render/reaction-tray'
 import { commitRegenCandidate177 } from '#render/regenerate'
 import { setReply105, takePending105 } from '#render/replies'
-import { openSourcesSheet } from '#render/sources-sheet'
 
 const render = {
   commitRegenCandidate177,
   deleteGate105,
   fileCardHtml76,
   imgFallback68,
-  openSourcesSheet,
+  // At hand from the start: whoever opens it by keyboard goes on at once.
   openTray105,
   previewCardHtml159,
   renderChart68,
@@ -38,6 +37,7 @@ const render = {
   ),
   ...onFirstCall(() => import('#render/file-preview'), 'openFilePreview'),
   ...onFirstCall(() => import('#render/lightbox'), 'openLightbox'),
+  ...onFirstCall(() => import('#render/sources-sheet'), 'openSourcesSheet'),
 }
 type Render = typeof render
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { usePublicServices } from '#core/config'
 import { byId } from '#kit/page'
-import { closeSourcesSheet, openSourcesSheet, wireSourcesSheet } from '#render/sources-sheet'
+import { closeSourcesSheet, openSourcesSheet } from '#render/sources-sheet'
 import { wordsOf } from '../../tests/support/conversation'
 import { openPage } from '../../tests/support/page'
 
@@ -12,10 +12,7 @@ const sources = [
   { n: 4, url: 'javascript:alert(1)', title: 'Nowhere' },
 ]
 
-beforeEach(() => {
-  openPage()
-  wireSourcesSheet()
-})
+beforeEach(openPage)
 
 test('sources stand by site, and none leads anywhere but to the web', () => {
   openSourcesSheet(sources)

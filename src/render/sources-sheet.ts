@@ -24,6 +24,7 @@ export function openSourcesSheet(sources: readonly Source[], focus = 0): void {
     list,
     Array.from(sites, ([host, entries]) => site(host, entries, focus)),
   )
+  listen(list)
   byId('sourcesScrim').classList.remove('hidden')
   sheet.classList.remove('hidden')
   lower ??= raise(sheet, { close: closeSourcesSheet, focus: sheet })
@@ -43,13 +44,20 @@ export function closeSourcesSheet(): void {
   lower = undefined
 }
 
-export function wireSourcesSheet(): void {
-  const scrim = findId('sourcesScrim')
-  if (!scrim) return
-  scrim.addEventListener('click', ({ target }) => target === scrim && closeSourcesSheet())
+/** What listens already is not added once more. */
+function listen(list: HTMLElement): void {
+  byId('sourcesScrim').addEventListener('click', closeBeside)
   byId('sourcesClose').addEventListener('click', closeSourcesSheet)
-  // A site without an icon keeps its letter.
-  byId('sourcesList').addEventListener('error', ({ target }) => (target as Element).remove(), true)
+  list.addEventListener('error', dropIcon, true)
+}
+
+function closeBeside({ target, currentTarget }: Event): void {
+  if (target === currentTarget) closeSourcesSheet()
+}
+
+/** A site without an icon keeps its letter. */
+function dropIcon({ target }: Event): void {
+  ;(target as Element).remove()
 }
 
 function site(host: string, sources: Source[], focus: number): Markup {

@@ -12,7 +12,6 @@ import { saveOnLeaving } from '#core/storage'
 import { byId, takeParameter } from '#kit/page'
 import { startConnectionMonitor } from '#relay/connection'
 import { wireRowGestures } from '#render/row-gestures'
-import { wireSourcesSheet } from '#render/sources-sheet'
 import { applyVexoraLayout } from '#settings/appearance'
 import { wireAttachMenu } from '#shell/attach-menu'
 import { wireChatLists } from '#shell/chat-lists'
@@ -74,7 +73,6 @@ export const wirings: Wiring[] = [
   { name: 'import of chats', run: wireImport, vital: true },
   { name: 'new chat', run: wireNewChat, vital: true },
   { name: 'project dialogs', run: wireProjectDialogs, vital: true },
-  { name: 'sources sheet', run: wireSourcesSheet, vital: true },
   { name: 'theme', run: applyStoredTheme },
   { name: 'layout', run: () => applyVexoraLayout() },
   { name: 'sidebar', run: wireSidebar, vital: true },

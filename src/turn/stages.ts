@@ -9,6 +9,7 @@ const loads = {
   agentModel: () => import('#agents/agent-model'),
   smallCalls: () => import('#models/small-calls'),
   suggestions: () => import('#turn/suggestions'),
+  learning: () => import('#memory/extract'),
 }
 const { handOff } = onFirstCall(loads.handOff, 'handOff')
 const { answer } = onFirstCall(loads.answer, 'answer')
