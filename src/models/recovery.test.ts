@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { Generation } from '#core/generation'
 import { late } from '#core/late'
 import { genStart, genStop } from '#core/running'
@@ -8,6 +8,8 @@ import { circuit85, circuitOpen85, noteCircuit85, providerFailure } from '#model
 import { lastAnswered, usableRecoveryAnswer724, waitRetry87 } from '#models/recovery'
 import type { ModelMessage } from '#models/types'
 import { type Scripted, says, scripted } from '#models/walk.fixture'
+import { RELAY65 } from '#relay/deployment'
+import { state as fleet } from '#relay/nodes'
 import { freshState } from '../../tests/support/fresh-state'
 
 let generation: Generation
@@ -50,6 +52,14 @@ describe('without an answer', () => {
     const start = Date.now()
     await ask(scripted({ unified: [limited, 'Blue.'] }))
     expect(Date.now() - start).toBe(10_000)
+  })
+
+  test('a provider that waits for something that only the user can do is asked once', async () => {
+    fleet.health[RELAY65] = { ok: true, providers: { local: true } }
+    onTestFinished(() => void delete fleet.health[RELAY65])
+    const remedy = 'DeepSeek refuses the key.'
+    const models = scripted({ 'unified-stream': providerFailure('PROVIDER_AUTH', { status: 401, remedy }) }, 'Blue.')
+    expect([await ask(models, { onText() {} }), asked(models)]).toEqual([remedy, ['unified-stream']])
   })
 
   test('then Pollinations gets a shorter context, and the relay one plain question', async () => {

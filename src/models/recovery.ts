@@ -8,7 +8,7 @@ import { loopNote, withoutLoop } from '#models/loops'
 import { isPlumbingReply } from '#models/reply-guards'
 import { assembleContext72 } from '#models/turn-context'
 import type { Attempt, Leg, ModelCall, ModelMessage, Walk, Win } from '#models/types'
-import { runPass, won } from '#models/walk'
+import { needsUser, runPass, won } from '#models/walk'
 import { shouldQueue } from '#relay/connection'
 import { pause } from '#relay/deadline'
 import { isFailed } from '#render/failure-answers'
@@ -25,6 +25,7 @@ export async function recover(walk: Walk): Promise<void> {
 /** Without a connection, each further try would fail as well. */
 function isOver(walk: Walk): boolean {
   const isResting = walk.isAlone && restOf(walk) > longestPause
+  if (walk.isAlone && needsUser(walk)) return true
   return isResting || shouldQueue() || isCancelled(walk) || walk.pinnedDown76 || walk.missingKey138 !== null
 }
 

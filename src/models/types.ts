@@ -240,7 +240,15 @@ export type LegId =
 export type Outcome = 'ok' | 'ok_no_file35' | FailureClass | 'cancelled' | 'skipped' | 'discarded'
 
 export type SkipReason =
-  'window' | 'deadline' | 'cap' | 'all_legs_exhausted' | 'pinned_down' | 'circuit_open' | 'infeasible' | 'resting'
+  | 'window'
+  | 'deadline'
+  | 'cap'
+  | 'all_legs_exhausted'
+  | 'pinned_down'
+  | 'circuit_open'
+  | 'infeasible'
+  | 'resting'
+  | 'user_needed'
 
 /** What came of one leg, tried or passed over. The answer's message keeps the list. */
 export interface Attempt {

@@ -123,7 +123,13 @@ function whyNot(walk: Walk, leg: Leg): SkipReason | null {
   if (walk.exhausted76 && leg.behindRelay) return 'all_legs_exhausted'
   if (leg.id.startsWith('unified') && walk.attempts.some(({ restsUntil = 0 }) => restsUntil > Date.now()))
     return 'resting'
+  if (leg.id.startsWith('unified') && needsUser(walk)) return 'user_needed'
   return !walk.wakesAll && circuitOpen85(circuitGroup85(leg.id)) ? 'circuit_open' : null
+}
+
+/** A provider has refused what only the user can put right, so asking it again would change nothing. */
+export function needsUser({ attempts }: Walk): boolean {
+  return attempts.some(({ remedy }) => remedy !== undefined)
 }
 
 function refuseFile({ id }: Leg): Order['ask'] {

@@ -3,6 +3,7 @@ import { agentStatusBody38 } from '#models/relay-chat'
 import { finishReply, messagesOf } from '#models/reply'
 import { routeCalls } from '#models/routes/calls'
 import { asFailure } from '#models/routes/failures'
+import { ANTHROPIC_CONTEXT } from '#models/routes/messages'
 import { type Picture, pictureBlocks, picturesOf, seesPictures } from '#models/routes/pictures'
 import type { WireError } from '#models/routes/request'
 import { pageServices, type RouteServices } from '#models/routes/services'
@@ -36,7 +37,7 @@ interface Question {
   talk: ModelMessage[]
 }
 
-type Told = Pick<Answer, 'text' | 'finish' | 'thinking' | 'toolCalls'>
+type Told = Pick<Answer, 'text' | 'finish' | 'thinking' | 'toolCalls' | 'context'>
 
 /** Asks the provider that answers in the place of the relay's own models, in the form that it speaks. */
 export async function askRoute(
@@ -49,12 +50,13 @@ export async function askRoute(
   const question = { ...questionFor(call, services), route: withOwnModel(route), call, options, services }
   const cleaning = servicesFor(given)
   try {
-    const { text, thinking = '', toolCalls = [], finish, model } = await askUsual(question)
+    const { text, thinking = '', toolCalls = [], finish, model, context } = await askUsual(question)
     return {
       text: finishReply(text, cleaning, toolCalls),
       finish,
       leg: PROVIDER,
       model,
+      context,
       thinking: cut(thinking, MOST_THOUGHTS),
       toolCalls,
     }
@@ -168,6 +170,7 @@ async function inMessages({ route, call, options, services, pictures, tools, sys
   return {
     text: answer.text,
     finish: answer.stopReason === 'max-tokens' ? 'length' : 'stop',
+    context: route.api === 'deepseek' ? entryOf(route).ctx : ANTHROPIC_CONTEXT,
     thinking: answer.thinking,
     toolCalls: answer.toolCalls.map(asToolCall),
   }

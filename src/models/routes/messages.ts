@@ -134,6 +134,8 @@ export interface AnthropicOptions extends CallOptions {
 }
 
 const longestAnswer = 64_000
+/** In tokens. */
+export const ANTHROPIC_CONTEXT = 200_000
 
 export async function askAnthropic(
   services: RouteServices,
@@ -173,7 +175,7 @@ function catalogueOf(model: string): Catalogue {
     {
       id: model,
       name: model,
-      ctx: 200_000,
+      ctx: ANTHROPIC_CONTEXT,
       maxTokens: longestAnswer,
       modalities: ['text', 'image'],
       systemPromptUpdate: 'in-history',
