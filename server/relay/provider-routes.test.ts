@@ -62,6 +62,16 @@ test('a refusal keeps its status, its reason and the time to wait, but no key', 
   expect(await (await wrongKey.ask('/relay/openai/chat/completions', { body: {} })).text()).toBe('')
 })
 
+test('a model that refuses a setting is asked without it', async () => {
+  const { ask, heard } = await provider((response) => {
+    const isRefused = heard.at(-1)!.body.includes('max_tokens')
+    response.writeHead(isRefused ? 400 : 200).end(isRefused ? 'Unsupported parameter' : 'data: [DONE]\n\n')
+  })
+  const send = (body: object) => ask('/relay/openai/chat/completions', { body })
+  expect((await send({ model: 'm', max_tokens: 9 })).status).toBe(200)
+  expect(heard.map(({ body }) => body)).toEqual(['{"model":"m","max_tokens":9}', '{"model":"m"}'])
+})
+
 test('a stream that breaks off says so, and one that nobody reads is ended', async () => {
   const broken = await provider((response) => {
     response.writeHead(200).write('data: {}\n\n', () => setTimeout(() => response.destroy(), 20))

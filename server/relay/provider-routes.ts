@@ -45,20 +45,28 @@ interface Route {
   headers: (key: string) => Record<string, string>
   /** Sent when the provider breaks off, where the page waits for such a word. */
   whenBroken?: string
-  /** A model answers there, which counts as usage. */
-  isModel?: true
+  /** A model answers there, which counts as usage. Not each one knows these settings. */
+  settings?: readonly string[]
 }
 
+const ofMessages = ['thinking', 'output_config', 'temperature']
+
 const handedOn: readonly Route[] = [
-  { path: '/deepseek/messages', provider: 'deepseek', to: '/messages', headers: withKeyAlone, isModel: true },
-  { path: '/anthropic/v1/messages', provider: 'anthropic', to: '/messages', headers: withKeyAlone, isModel: true },
+  { path: '/deepseek/messages', provider: 'deepseek', to: '/messages', headers: withKeyAlone, settings: ofMessages },
+  {
+    path: '/anthropic/v1/messages',
+    provider: 'anthropic',
+    to: '/messages',
+    headers: withKeyAlone,
+    settings: ofMessages,
+  },
   {
     path: '/openai/chat/completions',
     provider: 'openai',
     to: '/chat/completions',
     headers: asBearer,
     whenBroken: 'data: {"vexora_stream_error":true}\n\n',
-    isModel: true,
+    settings: ['max_tokens'],
   },
   { path: '/deepseek/tools/search', provider: 'deepseek', to: '/tools/search', headers: asBearer },
   { path: '/deepseek/tools/fetch', provider: 'deepseek', to: '/tools/fetch', headers: asBearer },
@@ -72,9 +80,8 @@ export const providerRoutes: Capability = (relay, { settings: { providers }, usa
       if (!provider) return notSetUp(context, route.provider)
       const { purpose: _purpose, route: _route, ...body } = recordOf(await readJson(context))
       const headers = { 'Content-Type': 'application/json', ...route.headers(provider.key) }
-      const request = { method: 'POST', headers, body: JSON.stringify(body) }
-      const { whenBroken, isModel, provider: leg } = route
-      const cost = isModel && streamCost(body.messages)
+      const { whenBroken, settings = [], provider: leg } = route
+      const cost = settings.length > 0 && streamCost(body.messages)
       const stream: Reading = {
         whenBroken,
         ...(cost && {
@@ -85,7 +92,12 @@ export const providerRoutes: Capability = (relay, { settings: { providers }, usa
           },
         }),
       }
-      return handOn(context, provider, route.to, request, stream)
+      const ask = (sent: object) =>
+        handOn(context, provider, route.to, { method: 'POST', headers, body: JSON.stringify(sent) }, stream)
+      const response = await ask(body)
+      const hasSettings = settings.some((name) => name in body)
+      if (response.status !== 400 || !hasSettings) return response
+      return ask(Object.fromEntries(Object.entries(body).filter(([name]) => !settings.includes(name))))
     })
   }
 
