@@ -1,3 +1,4 @@
+import { ASK_PROVIDER, type ModelsFailed } from '#rules/relay-routes'
 import { readJson } from './body'
 import { type ChatRequest, readChatRequest } from './chat-request'
 import { eventStream } from './event-stream'
@@ -7,7 +8,13 @@ import { howToConnect } from './no-model'
 import type { Capability } from './routes'
 import type { Answered } from './walk'
 
-export const chat: Capability = (relay, { models }) => {
+export const chat: Capability = (relay, { models, settings }) => {
+  /** Nobody has connected a model. There is only the key of a provider, which the page asks in the provider's own form. */
+  const isForProvider = (failures: readonly LegFailure[]) =>
+    Object.keys(settings.providers).length > 0 &&
+    models.legs.every((leg) => leg === settings.legs[0] && !leg.isSet) &&
+    failures.every(({ failure }) => failure.needsSetUp)
+
   relay.post('/chat', async (context) => {
     const request = readChatRequest(await readJson(context))
     if (!request) return context.json({ ok: false, error: 'The request has no list of messages.' }, 400)
@@ -17,6 +24,7 @@ export const chat: Capability = (relay, { models }) => {
       const stop = new AbortController()
       const outcome = await models.streamed(request, AbortSignal.any([signal, stop.signal]))
       if ('reply' in outcome) return streamed(outcome, request, stop)
+      if (isForProvider(outcome.failures)) return context.json(askProvider, 503)
       if (!isSetUpMissing(request, outcome.failures)) return refused(context, outcome.failures)
       const pieces = [{ content: await howToConnect(models.legs, outcome.failures, signal) }, { finish_reason: 'stop' }]
       return streamed({ leg: '', model: '', reply: pieces }, request, stop)
@@ -24,10 +32,19 @@ export const chat: Capability = (relay, { models }) => {
 
     const outcome = await models.whole(request, signal)
     if ('reply' in outcome) return context.json(whole(outcome, request))
+    if (isForProvider(outcome.failures)) return context.json(askProvider, 503)
     if (!isSetUpMissing(request, outcome.failures)) return refused(context, outcome.failures)
     const reply = { content: await howToConnect(models.legs, outcome.failures, signal), finish_reason: 'stop' }
     return context.json(whole({ leg: '', model: '', reply }, request))
   })
+}
+
+const askProvider: ModelsFailed = {
+  status: 'provider_error',
+  code: ASK_PROVIDER,
+  retryable: false,
+  userMessage: 'No language model is connected yet.',
+  legs: [],
 }
 
 /**

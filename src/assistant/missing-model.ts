@@ -1,4 +1,4 @@
-import { answeringRoute, noteModel, refreshProviderHealth20 } from '#assistant/routes/config'
+import { findStandIn, noteModel } from '#assistant/routes/config'
 import { late } from '#core/late'
 import { hideBanner, showBanner } from '#kit/banners'
 import { RELAY65, relayHeaders65 } from '#relay/request'
@@ -11,9 +11,7 @@ export async function tellOfMissingModel(): Promise<void> {
   if (!navigator.onLine) return
   const model = await askAboutModel<ConnectedModel>('GET')
   if (model?.isThere !== false) return
-  await refreshProviderHealth20()
-  noteModel(false)
-  if (answeringRoute()) return
+  if (await findStandIn()) return
   showBanner({
     id: banner,
     text: model.mayChange

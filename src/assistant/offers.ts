@@ -1,7 +1,13 @@
 import '#assistant/stand-in'
 import { syncModelChip76 } from '#assistant/chat-model'
 import { personaInstruction20, toneInstruction20 } from '#assistant/persona'
-import { activeProviderLine, answeringRoute, dsKeyConfigured20, providersRoutes20 } from '#assistant/routes/config'
+import {
+  activeProviderLine,
+  answeringRoute,
+  dsKeyConfigured20,
+  findStandIn,
+  providersRoutes20,
+} from '#assistant/routes/config'
 import { offer, onFirstCall } from '#core/late'
 
 const assistant = {
@@ -9,6 +15,7 @@ const assistant = {
   toneInstruction20,
   providerContextLine20: activeProviderLine,
   answeringRoute,
+  findStandIn,
   dsKeyConfigured20,
   providersRoutes20,
   syncModelChip76,

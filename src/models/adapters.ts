@@ -5,19 +5,29 @@ import { askKeyless } from '#models/keyless'
 import { askPollinations } from '#models/pollinations'
 import { askRelay } from '#models/relay-chat'
 import { askGemini, askRelayLeg } from '#models/relay-legs'
-import type { Adapters } from '#models/types'
+import type { Adapters, Answer, ProviderFailure } from '#models/types'
+import { ASK_PROVIDER } from '#rules/relay-routes'
 
 const { askRoute } = onFirstCall(() => import('#models/routes/answer'), 'askRoute')
 
+/** The relay's own models, or the provider whose model was chosen. Without a model, any provider whose key it has. */
+async function askRelayOrProvider(...[call, options, given]: Parameters<Adapters['relay']>): Promise<Answer> {
+  const route = late.answeringRoute?.(options?.model)
+  // A pinned model is the only one that may answer.
+  if (route && !(route.standsIn && options?.pin)) return askRoute(route, call, options, given)
+  try {
+    return await askRelay(call, options, given)
+  } catch (error) {
+    const isMissing = (error as ProviderFailure).code72 === ASK_PROVIDER && !options?.pin
+    const standIn = isMissing && (await late.findStandIn?.())
+    if (!standIn) throw error
+    return askRoute(standIn, call, options, given)
+  }
+}
+
 /** The real ways to the services. */
 export const adapters: Adapters = {
-  relay(call, options, given) {
-    // Only the pinned model may answer, and the relay knows where it is.
-    const route = late.answeringRoute?.(options?.model)
-    return route && !(options?.pin && route.standsIn)
-      ? askRoute(route, call, options, given)
-      : askRelay(call, options, given)
-  },
+  relay: askRelayOrProvider,
   pollinations: askPollinations,
   relayLeg: askRelayLeg,
   gemini: askGemini,

@@ -22,6 +22,9 @@ export interface ModelsFailed {
   soonestReset?: number
 }
 
+/** The code of `/chat` when the relay has no model of its own, but the key of a provider for its routes below. */
+export const ASK_PROVIDER = 'ASK_PROVIDER'
+
 /** GET `/model` of the relay: the model that answers by default. */
 export interface ConnectedModel {
   ok: true

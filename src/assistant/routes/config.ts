@@ -44,6 +44,13 @@ export function noteModel(isThere: boolean): void {
   isModelMissing = !isThere
 }
 
+/** The relay says that it has no model. Which provider answers instead, if any can? */
+export async function findStandIn(): Promise<RouteInUse | null> {
+  await refreshProviderHealth20()
+  noteModel(false)
+  return answeringRoute()
+}
+
 /**
  * The route that is asked in the place of the relay's own models: that of the model which was chosen, or any that has its
  * key when there is no other model.

@@ -68,6 +68,16 @@ test('a provider that stands in answers with a model that it has', async () => {
   expect(provider.asked.map(({ model }) => model)).toEqual(['a-model', 'scripted-model', 'scripted-model'])
 })
 
+test('a relay without a model says so, and its provider answers at once', async () => {
+  const provider = await connect('openai')
+  const standIn = late.answeringRoute?.()
+  delete (late as Partial<typeof late>).answeringRoute
+  late.findStandIn = async () => standIn ?? null
+  provider.reply('Blue.')
+  expect((await ask()).text).toBe('Blue.')
+  expect((await ask({}, { pin: true })).code72).toBe('ASK_PROVIDER')
+})
+
 test('small calls, which nobody waits for, go without thoughts', async () => {
   const provider = await connect('deepseek')
   await ask({}, { purpose: 'title', temperature: 0 })
