@@ -8,6 +8,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { chooseFile } from '#kit/choose-file'
 import { html, type Markup } from '#kit/markup'
+import { findId } from '#kit/page'
 import { paintScreen } from '#kit/screen'
 import { choiceRow, rowWithButton, settingGroup, textRow } from '#kit/setting-rows'
 import { shortModel76 } from '#models/catalogue'
@@ -18,6 +19,8 @@ import {
   teamFileReview76,
   teamFileValidate76,
 } from '#rules/team-files'
+
+const screen = 'settings-teamfiles'
 
 /** A larger one is something else, and would only hold up the page. */
 const longestFile = 1_000_000
@@ -91,12 +94,15 @@ export const presses = {
   discard: () => void Object.assign(view, { pending: null, message: '' }),
   newAgent() {
     startAgent()
-    say('')
+    showStep('')
   },
   cancelAgent: dropAgent,
-  stepBack,
+  stepBack() {
+    stepBack()
+    showStep('')
+  },
   agentMode: chooseMode,
-  nextStep: (_: string, form: HTMLElement) => say(nextStep(typedIn(form))),
+  nextStep: (_: string, form: HTMLElement) => showStep(nextStep(typedIn(form))),
   saveAgent: (_: string, form: HTMLElement) => say(saveAgent(typedIn(form))),
   removeAgent(id: string) {
     state.teamAgents129 = state.teamAgents129.filter((agent) => (agent.id ?? '') !== id)
@@ -110,12 +116,19 @@ export const changes = {
 
 /** An agent can name one of the models that are there now. */
 export function opened(): void {
-  void askForModels(() => paintScreen('settings-teamfiles'))
+  void askForModels(() => paintScreen(screen))
 }
 
 export function closed(): void {
   dropAgent()
   say('')
+}
+
+/** Whoever works with the keys goes on in the step that has just come. */
+function showStep(message: string): void {
+  say(message)
+  paintScreen(screen)
+  findId('newAgentBox129')?.querySelector<HTMLElement>('input, button, select')?.focus()
 }
 
 async function importFile(): Promise<void> {
