@@ -35,7 +35,8 @@ test('what is set of persona, tone and space is in the next answer', async ({ ne
   expect(system).toContain('Answer in a formal, professional tone.')
 })
 
-test('a program elsewhere gets answers with a key, until the key is taken back', async ({ page, app }) => {
+test('a program elsewhere gets answers with a key, until the key is taken back', async ({ page, app, expectError }) => {
+  expectError(/ERR_CONNECTION/)
   await page.goto('/')
   await openSetting(page, 'apipublic')
   await page.locator('#apiKeyName162').fill('My laptop')

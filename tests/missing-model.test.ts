@@ -13,6 +13,8 @@ test.describe('without a model', () => {
     expectError,
   }) => {
     expectError(/422/)
+    // What the page asks of the server while that starts again.
+    expectError(/ERR_CONNECTION/)
     await page.goto('/')
     await page.getByText('No language model is connected yet.').waitFor()
     const small = await newDevice(phone)
