@@ -35,7 +35,7 @@ test('when no model answers, Try again answers the same message and leaves a new
   models.when(holdsTheQuestion, { status: 402 })
   await page.goto('/')
   await ask(page, 'Why is the sky blue?')
-  const again = page.getByRole('button', { name: '🔁 Try again' })
+  const again = page.getByRole('button', { name: 'Try again' })
   await again.waitFor()
   expect(await page.locator('#messages').textContent()).toContain('That answer could not come through just now')
   models.when(holdsTheQuestion, 'Air scatters blue light most.')
@@ -76,7 +76,7 @@ test('the only model answers the next question as usual after a failure, and sma
   models.when(isLearning, { silent: 'before head' })
   await page.goto('/')
   await ask(page, 'Why is the sky blue?')
-  await page.getByRole('button', { name: '🔁 Try again' }).waitFor()
+  await page.getByRole('button', { name: 'Try again' }).waitFor()
 
   models.reply('The sea mirrors it.', 'About four kilometres.')
   await ask(page, 'I love the sea. Why is it blue?')

@@ -67,12 +67,12 @@ test.each<[string, Partial<BrowserTask>, boolean, string[]]>([
 })
 
 test.each<[Message['browse91'], string[]]>([
-  [{ url: 'https://www.news.example/a', title: 'News' }, ['News', '🌐 www.news.example · read in the browser']],
+  [{ url: 'https://www.news.example/a', title: 'News' }, ['News', 'www.news.example · read in the browser']],
   [
     { url: 'https://a.example', state: 'consent_wall' },
-    ['a.example', '🌐 a.example · consent page · read in the browser'],
+    ['a.example', 'a.example · consent page · read in the browser'],
   ],
-  [{ url: 'nowhere' }, ['Web page', '🌐 · read in the browser']],
+  [{ url: 'nowhere' }, ['Web page', '· read in the browser']],
 ])('a page that was read: %o', (browse91, words) => {
   const row = show({ browse91: { ...browse91, shot: 'https://stranger.example/x.png' } })
   expect(wordsOf(row, '.browser-card strong, .browser-card .card-note')).toEqual(words)

@@ -52,7 +52,7 @@ addPieces({
     return html`<div class="card browser-card">${
       isShown(shot) &&
       html`<button type="button" class="shot" data-open-shot aria-label="Show the picture"><img class="browse-shot91" src="${shot}" alt="Screenshot of the page that was read" loading="lazy"></button>`
-    }<div class="browser-card-text"><strong dir="auto">${title || host || 'Web page'}</strong><span class="card-note">🌐 ${host}${walls[state]} · read in the browser</span></div></div>`
+    }<div class="browser-card-text"><strong dir="auto">${title || host || 'Web page'}</strong><span class="card-note">${icon('web')} ${host}${walls[state]} · read in the browser</span></div></div>`
   },
 
   'direct-open': (message) => {
@@ -61,7 +61,7 @@ addPieces({
     const card = late.VexoraBrowserCard?.cardHtml(message)
     if (card) return card
     const { url, host, note } = opened
-    return html`<div class="card browser-card"><div class="browser-card-text"><strong>🌐 Real browser · ${host}</strong>${
+    return html`<div class="card browser-card"><div class="browser-card-text"><strong>${icon('web')} Real browser · ${host}</strong>${
       note && html`<span class="card-note">${note}</span>`
     }</div><button type="button" class="button" data-lv-open="${url}">Open browser</button></div>`
   },
@@ -91,7 +91,7 @@ function plainCard(message: Message, task: BrowserTask): Markup {
   const place = task.mcMode19 ? ' · My Chrome' : ''
   return html`<div class="card browser-card">${
     isShown(task.shot) && html`<img src="${task.shot}" alt="Live picture of the page" loading="lazy">`
-  }<div class="browser-card-text"><strong>🌐 Browser${place} · ${task.host} · ${stateOf(task)}</strong></div>${action(message, 'open', 'Open browser')}</div>`
+  }<div class="browser-card-text"><strong>${icon('web')} Browser${place} · ${task.host} · ${stateOf(task)}</strong></div>${action(message, 'open', 'Open browser')}</div>`
 }
 
 const states: Partial<Record<NonNullable<BrowserTask['status']>, string>> = {

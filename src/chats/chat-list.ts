@@ -117,7 +117,7 @@ function projectRows(): LazyRow[] {
   const rows = projects.flatMap(({ id, name }) => {
     const own = chats.filter(({ projectId }) => projectId === id).map(toRow)
     if (own.length === 0 && chatSearch()) return []
-    const head = html`<div class="project-head"><span class="cp-title175" title="${name}" dir="auto"><span class="project-sign">📁 </span>${name}</span><button type="button" class="icon-button" data-project-new="${id}" title="New chat in project" aria-label="New chat in ${name}">${icon('add')}</button><button type="button" class="icon-button" data-project-more="${id}" title="More" aria-label="More options for ${name}" aria-haspopup="menu">${icon('more')}</button></div>`
+    const head = html`<div class="project-head"><span class="cp-title175" title="${name}" dir="auto">${icon('folder')} ${name}</span><button type="button" class="icon-button" data-project-new="${id}" title="New chat in project" aria-label="New chat in ${name}">${icon('add')}</button><button type="button" class="icon-button" data-project-more="${id}" title="More" aria-label="More options for ${name}" aria-haspopup="menu">${icon('more')}</button></div>`
     return [() => [`project ${id}`, head] as const, ...(own.length > 0 ? own : [note('Empty — move a chat here', id)])]
   })
   // Their project is on another device.

@@ -148,7 +148,7 @@ test('the lists show each chat once, and the archived only in their project', ()
     ['drawerChatsList176', 'projectsList'],
   ]) {
     expect(titles(side!)).toEqual(['pinned', 'new', 'side'])
-    expect(titles(projects!)).toEqual(['📁 House', 'kitchen', '📁 Empty', 'lost'])
+    expect(titles(projects!)).toEqual([' House', 'kitchen', ' Empty', 'lost'])
   }
 })
 

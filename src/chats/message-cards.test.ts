@@ -10,9 +10,9 @@ beforeEach(freshState)
 const answer = (more: Partial<Message>, content = 'Yes.') => says('assistant', content, more)
 
 test.each<[string, Partial<Message>, string, string[]]>([
-  ['no revision', { teamRounds: 0 }, '.badge', ['🤖 Team of 3']],
-  ['one revision', { teamRounds: 1 }, '.badge', ['🤖 Team of 3 · 1 revision']],
-  ['two revisions', { teamRounds: 2 }, '.badge', ['🤖 Team of 3 · 2 revisions']],
+  ['no revision', { teamRounds: 0 }, '.badge', ['Team of 3']],
+  ['one revision', { teamRounds: 1 }, '.badge', ['Team of 3 · 1 revision']],
+  ['two revisions', { teamRounds: 2 }, '.badge', ['Team of 3 · 2 revisions']],
   ['no team', {}, '.badge', []],
   [
     'a password that the page no longer knows',
@@ -24,7 +24,7 @@ test.each<[string, Partial<Message>, string, string[]]>([
     'commands with and without an exit code',
     { terminal: [{ cmd: 'ls', out: 'a', code: 0 }, { cmd: 'true' }] },
     '.terminal > *',
-    ['🖥️ Terminal output', '$ ls', 'a [exit 0]', '$ true', '(no output)'],
+    ['Terminal output', '$ ls', 'a [exit 0]', '$ true', '(no output)'],
   ],
   ['a running shell', { session84: { node: 'n1' } }, '.cards', ['Shell on n1 — running.']],
   [

@@ -16,7 +16,7 @@ import { redactReply } from '#rules/redact'
 addPieces({
   team: answer(({ teamRounds: rounds }) => {
     if (rounds === undefined || rounds === null) return null
-    return badge(`🤖 Team of 3${rounds ? ` · ${count(rounds, 'revision')}` : ''}`)
+    return badge(`Team of 3${rounds ? ` · ${count(rounds, 'revision')}` : ''}`, 'user')
   }),
 
   ending: answer(({ stopped, brokeOff }) => {
@@ -28,7 +28,7 @@ addPieces({
   'cut-off': answer(
     ({ truncated }) =>
       truncated &&
-      html`<span class="badge warning">⚠️ Reply cut off mid-file — ask for a continuation, or use a Build chat for large projects</span>`,
+      html`<span class="badge warning">${icon('warning')} Reply cut off mid-file — ask for a continuation, or use a Build chat for large projects</span>`,
   ),
 
   password: (message) => {
@@ -42,7 +42,7 @@ addPieces({
   'offline-vision': ({ smolvlm }) =>
     smolvlm &&
     late.visionOnDevice &&
-    html`<button type="button" class="button" data-smol>📥 Download offline vision model & answer</button>`,
+    html`<button type="button" class="button" data-smol>${icon('download')} Download offline vision model & answer</button>`,
 
   decision: answer(({ decision158 }) => {
     if (decision158?.pending) {
@@ -52,7 +52,8 @@ addPieces({
   }),
 
   rescue: answer(
-    (message) => isFailed(message) && html`<button type="button" class="button" data-rescue87>🔁 Try again</button>`,
+    (message) =>
+      isFailed(message) && html`<button type="button" class="button" data-rescue87>${icon('retry')} Try again</button>`,
   ),
 
   archive: (message) => {
@@ -120,10 +121,12 @@ addPieces({
   terminal: answer(
     ({ terminal = [] }) =>
       terminal.length > 0 &&
-      html`<details class="terminal"><summary>🖥️ Terminal output</summary>${terminal.map(({ cmd, out, code }) => {
-        const exit = code === undefined || code === null ? '' : `\n[exit ${code}]`
-        return html`<div class="terminal-line">$ ${cmd}</div><pre tabindex="0">${out || '(no output)'}${exit}</pre>`
-      })}</details>`,
+      html`<details class="terminal"><summary>${icon('code')} Terminal output</summary>${terminal.map(
+        ({ cmd, out, code }) => {
+          const exit = code === undefined || code === null ? '' : `\n[exit ${code}]`
+          return html`<div class="terminal-line">$ ${cmd}</div><pre tabindex="0">${out || '(no output)'}${exit}</pre>`
+        },
+      )}</details>`,
   ),
 
   chart: answer((message) => {

@@ -86,7 +86,7 @@ addPieces({
   'pages-read': ({ role, pagesRead: pages }) => role === 'assistant' && pages && badge(count(pages, 'web page'), 'web'),
 
   'commands-run': ({ role, commandsRun: runs }) =>
-    role === 'assistant' && runs && badge(`🖥️ ${count(runs, 'command')} run`),
+    role === 'assistant' && runs && badge(`${count(runs, 'command')} run`, 'code'),
 
   'memory-used': ({ role, memUsed }) => role === 'assistant' && memUsed?.length && badge('Memory', 'memory'),
 

@@ -93,7 +93,7 @@ describe('Try again', () => {
   beforeEach(() => {
     document.body.innerHTML = '<div id="notify20"></div>'
     button = document.createElement('button')
-    button.textContent = '🔁 Try again'
+    button.textContent = 'Try again'
     late.retrySend20 = vi.fn()
     late.switchChat = (id) => {
       state.currentChatId = id
@@ -120,7 +120,7 @@ describe('Try again', () => {
     const before = [...state.chats.A!.messages]
     rescue87(button, notice)
     expect(document.body.textContent).toContain(words)
-    expect(button).toMatchObject({ disabled: false, textContent: '🔁 Try again' })
+    expect(button).toMatchObject({ disabled: false, textContent: 'Try again' })
     expect(state.chats.A!.messages).toEqual(before)
     expect(late.retrySend20).not.toHaveBeenCalled()
   })

@@ -43,7 +43,7 @@ function fieldsOf(line: string): string[] {
   return line.includes('\t') ? line.split('\t') : line.split(',').map((field) => field.trim())
 }
 
-const colours = ['#2563eb', '#059669', '#d97706', '#7c3aed']
+const colours = ['--accent', '--good', '--warning', '--ink-soft']
 
 /** Draws the bars, or shows their numbers where that is not possible. */
 export function renderChart68(canvas: HTMLCanvasElement | null, data?: ChartData | null): void {
@@ -65,8 +65,9 @@ function drawChart(canvas: HTMLCanvasElement, data: ChartData): void {
     Chart.defaults.font.family = look.fontFamily
     Chart.defaults.color = look.color
     Chart.defaults.borderColor = look.getPropertyValue('--line')
+    const colourOf = (place: number) => look.getPropertyValue(colours[place % colours.length]!)
     const datasets = data.datasets.map(({ label, data }, place) => {
-      return { label, data, backgroundColor: colours[place % colours.length]!, borderRadius: 4, maxBarThickness: 48 }
+      return { label, data, backgroundColor: colourOf(place), borderRadius: 4, maxBarThickness: 48 }
     })
     new Chart(canvas, {
       type: 'bar',

@@ -64,7 +64,7 @@ export function addArchive(root: HTMLElement, message: Message, files: readonly 
   const name = archiveName(message, members)
   const count = `${members.length} files`
   const holder = document.createElement('div')
-  paint(holder, fileCard({ kind: 'zip', icon: '📦', name, about: count, address: '', download: 'ready' }))
+  paint(holder, fileCard({ kind: 'zip', icon: 'archive', name, about: count, address: '', download: 'ready' }))
   const card = holder.firstElementChild!
   card.classList.add('project-zip-btn')
 

@@ -27,11 +27,16 @@ beforeEach(async () => {
 
 test('each block gets one card, with its language and coloured code', () => {
   const row = rowOf('```ts\nconst a = 1\n```\n\n```\nplain words\n```')
-  expect(Array.from(row.querySelectorAll('.code-lang76'), ({ textContent }) => textContent)).toEqual(['Ts', 'Code'])
+  expect(Array.from(row.querySelectorAll('.code-lang76'), ({ textContent }) => textContent)).toEqual([
+    'TypeScript',
+    'Code',
+  ])
   expect(row.querySelectorAll('.code-wrap')).toHaveLength(2)
   expect(row.querySelector('.language-ts')?.innerHTML).toContain('<span class="hljs-keyword">const</span>')
   expect(row.querySelectorAll('pre')[1]!.textContent).toBe('plain words\n')
-  expect(codeLangLabel76('language-JSON')).toBe('Json')
+  expect(['language-JSON', 'C++', 'ini', 'swift', 'constructor'].map(codeLangLabel76)).toEqual([
+    ...['JSON', 'C++', 'INI', 'Swift', 'Constructor'],
+  ])
 })
 
 test('code is copied, and the button says how it went', async () => {

@@ -31,9 +31,24 @@ export function enhanceCodeBlocks(root: HTMLElement, message: Message): void {
   if (message.wantsZip) addArchive(root, message, files)
 }
 
+/** Those whose names aren't written like other words, by what answers call them. */
+const ownNames: Record<string, string> = {
+  ...{ js: 'JavaScript', javascript: 'JavaScript', jsx: 'JSX', ts: 'TypeScript', typescript: 'TypeScript', tsx: 'TSX' },
+  ...{ py: 'Python', rb: 'Ruby', rs: 'Rust', kt: 'Kotlin', md: 'Markdown', sh: 'Shell', zsh: 'Shell', yml: 'YAML' },
+  ...{ cpp: 'C++', 'c++': 'C++', cs: 'C#', csharp: 'C#', 'c#': 'C#', objectivec: 'Objective-C', golang: 'Go' },
+  ...{ powershell: 'PowerShell', ps1: 'PowerShell', graphql: 'GraphQL', latex: 'LaTeX', tex: 'TeX', vbnet: 'VB.NET' },
+  ...{ txt: 'Text', plaintext: 'Text', dockerfile: 'Dockerfile', makefile: 'Makefile' },
+}
+const abbreviations = /^(?:json[5lc]?|html|css|scss|sql|xml|svg|yaml|toml|ini|csv|php|http|wasm)$/
+
 export function codeLangLabel76(language?: string | null): string {
-  const name = (language ?? '').replace(/^language-/, '').trim() || 'code'
-  return name[0]!.toUpperCase() + name.slice(1).toLowerCase()
+  const name =
+    (language ?? '')
+      .replace(/^language-/, '')
+      .trim()
+      .toLowerCase() || 'code'
+  if (Object.hasOwn(ownNames, name)) return ownNames[name]!
+  return abbreviations.test(name) ? name.toUpperCase() : name[0]!.toUpperCase() + name.slice(1)
 }
 
 export function codeTitle(language: string): Markup {

@@ -2,7 +2,7 @@ import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { blobRegistry } from '#files/blobs'
 import { fmtBytes } from '#files/byte-size'
-import { icon } from '#kit/icons'
+import { type IconName, icon } from '#kit/icons'
 import { html, type Markup, paint } from '#kit/markup'
 import { safeHref } from '#render/links'
 
@@ -14,7 +14,7 @@ const kinds = {
     name: 'pdfName',
     size: 'pdfSize',
     usual: 'document.pdf',
-    icon: '📄',
+    icon: 'pdf',
     type: 'PDF document',
   },
   zip: {
@@ -22,10 +22,10 @@ const kinds = {
     name: 'zipName',
     size: 'zipSize',
     usual: 'archive.zip',
-    icon: '📦',
+    icon: 'archive',
     type: 'ZIP archive',
   },
-  file: { address: 'fileBlobUrl', name: 'fileName', size: 'fileSize', usual: 'file', icon: '📄', type: 'File' },
+  file: { address: 'fileBlobUrl', name: 'fileName', size: 'fileSize', usual: 'file', icon: 'file', type: 'File' },
 } as const
 
 /** The card of a file that was made for the user. Null when the message has none of that kind. */
@@ -48,7 +48,7 @@ export function fileCardHtml76(message: Message, kind: FileKind): Markup | null 
 
 interface FileCard {
   kind: FileKind
-  icon: string
+  icon: IconName
   name: string
   about: string
   /** With one, even an empty one, a press on the card opens the file. */
@@ -64,7 +64,7 @@ export function fileCard({ kind, icon: sign, name, about, address, download, can
   }`
   const opens = address !== undefined
   const attributes = html`${opens && html` data-name="${name}"`}${address && html` data-url="${address}"`}`
-  return html`<div class="file-card" data-filecard data-kind="${kind}"${attributes}><span class="file-card-icon" aria-hidden="true">${sign}</span>${
+  return html`<div class="file-card" data-filecard data-kind="${kind}"${attributes}><span class="file-card-icon" >${icon(sign)}</span>${
     opens
       ? html`<button type="button" class="file-card-main">${main}</button>`
       : html`<div class="file-card-main">${main}</div>`

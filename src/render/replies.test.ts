@@ -26,7 +26,7 @@ test('a reply waits for the next message of its own chat', () => {
   const other = newChat('Other')
   state.chats[other.id] = other
   setReply105(chat.id, parent.id20!)
-  expect(chip()).toEqual(['You replied to Vexora', 'A bold answer'])
+  expect(chip()).toEqual(['Replying to Vexora', 'A bold answer'])
   switchChat(other.id)
   expect(appendChatMessage20(other, says('user', 'Elsewhere')).replyTo).toBeUndefined()
   expect(chip()).toHaveLength(2)
@@ -44,7 +44,7 @@ test('a reply waits for the next message of its own chat', () => {
 test('a reply to what is gone still says so, and can be called off', () => {
   const chat = showChat([says('user', 'Hi')])
   setReply105(chat.id, 'gone')
-  expect(chip()).toEqual(['You replied to a message', ''])
+  expect(chip()).toEqual(['Replying to a message', ''])
   press(document, '[aria-label="Cancel reply"]')
   expect([chip(), takePending105(chat.id)]).toEqual([[], null])
 })

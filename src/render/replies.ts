@@ -76,7 +76,7 @@ export function renderReplyChip105(): void {
 function replyChip({ chatId, msgId }: PendingReply): Markup {
   const parent = findMsg105(state.chats[chatId], msgId)
   const text = parent && gist(parent, longestInChip)
-  return html`${icon('reply')}<button type="button" class="reply-chip-main" aria-label="Jump to the message you replied to" data-reply-parent><span class="reply-chip-who">You replied to ${parent ? authorOf(parent) : 'a message'}</span> <span class="reply-chip-text" dir="auto">${text}</span></button><button type="button" class="icon-button" title="Cancel reply" aria-label="Cancel reply" data-reply-cancel>×</button>`
+  return html`${icon('reply')}<button type="button" class="reply-chip-main" aria-label="Jump to the message you replied to" data-reply-parent><span class="reply-chip-who">Replying to ${parent ? whom(parent) : 'a message'}</span> <span class="reply-chip-text" dir="auto">${text}</span></button><button type="button" class="icon-button" title="Cancel reply" aria-label="Cancel reply" data-reply-cancel>×</button>`
 }
 
 /** What a message answers, above its text. Its parent may be far outside of what the list shows. */
@@ -87,6 +87,8 @@ export function quoteHtml105(chat: Chat, message: Message): Markup | null {
     html`<button type="button" class="reply-quote105" data-reply-jump105="${messageKey(parent)}"><span class="reply-quote-who105">${authorOf(parent)}</span><span class="reply-quote-text105" dir="auto">${gist(parent, longestInRow)}</span></button>`
   )
 }
+
+const whom = (parent: Message) => (parent.role === 'user' ? 'yourself' : authorOf(parent))
 
 function authorOf({ role }: Message): string {
   return role === 'user' ? 'You' : 'Vexora'

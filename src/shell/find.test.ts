@@ -41,18 +41,19 @@ function press(key: string, shiftKey = false): string | null {
 test('Enter leads from message to message and round again, with Shift the other way', () => {
   openFind103()
   search('cat')
-  expect(count()).toBe('0 of 3')
+  // The nearest one is there at once, and the chat stands at its end.
+  expect(count()).toBe('3 of 3')
   expect([press('Enter'), press('Enter'), press('Enter'), press('Enter')].join()).toBe('1 of 3,2 of 3,3 of 3,1 of 3')
   expect([press('Enter', true), press('Enter', true)].join()).toBe('3 of 3,2 of 3')
   search('dog cat')
-  expect(count()).toBe('0 of 1')
+  expect(count()).toBe('1 of 1')
   search('cata')
   expect([count(), press('Enter')]).toEqual(['No match', 'No match'])
   search(' ')
   expect(count()).toBe('')
 })
 
-test('the words of the last time count again at once', () => {
+test('the words of the last time are sought again at once', () => {
   openFind103()
   search('cat')
   press('Enter')
@@ -60,5 +61,5 @@ test('the words of the last time count again at once', () => {
   expect([byId('findBar103').classList.contains('hidden'), document.activeElement]).toEqual([true, byId('promptInput')])
   expect(closeFind103()).toBe(false)
   openFind103()
-  expect(count()).toBe('0 of 3')
+  expect(count()).toBe('3 of 3')
 })

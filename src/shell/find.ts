@@ -1,4 +1,5 @@
 import { focusComposer } from '#chats/composer'
+import { shownIn } from '#chats/message-row'
 import { endFlash, showMessage } from '#chats/open-message'
 import { findInChat103 } from '#chats/search'
 import type { Message } from '#core/records'
@@ -10,26 +11,25 @@ import { markWords, unmarkWords } from '#shell/marked-words'
 let hits: Message[] = []
 /** The place of the message on show among the hits, -1 for none. */
 let index = -1
+/** The place in the chat from which the nearest hit is sought, however many letters are typed meanwhile. */
+let from = 0
 
 const bar = () => byId('findBar103')
 const field = () => byId<HTMLInputElement>('findInput103')
 
 export function wireFind(): void {
-  field().addEventListener('input', () => {
-    index = -1
-    renderFind103()
-  })
+  field().addEventListener('input', showNearest)
   bar().addEventListener('keydown', onKey)
   byId('findPrev103').addEventListener('click', () => findStep103(-1))
   byId('findNext103').addEventListener('click', () => findStep103(1))
   byId('findClose103').addEventListener('click', closeFind103)
 }
 
-/** The words of the last time are still there, and count again at once. */
+/** The words of the last time are still there, and are sought again at once. */
 export function openFind103(): void {
-  index = -1
   bar().classList.remove('hidden')
-  renderFind103()
+  from = placeInView()
+  showNearest()
   field().focus()
   field().select()
 }
@@ -50,6 +50,7 @@ export function closeFind103(): boolean {
 export function findAnew(): void {
   if (!isOpen()) return
   index = -1
+  from = openChat()?.messages.length ?? 0
   unmarkWords()
   renderFind103()
 }
@@ -63,19 +64,42 @@ function renderFind103(): void {
   const query = field().value.trim()
   hits = chat ? findInChat103(chat, searchWords(query)) : []
   index = Math.min(index, hits.length - 1)
-  const place = hits.length > 0 ? `${index + 1} of ${hits.length}` : 'No match'
+  const place = hits.length > 0 ? `${Math.max(0, index) + 1} of ${hits.length}` : 'No match'
   byId('findCount103').textContent = query ? place : ''
 }
 
-function findStep103(direction: 1 | -1): void {
-  const chat = openChat()
-  if (!chat || hits.length === 0) return
-  const next = index < 0 && direction < 0 ? hits.length - 1 : index + direction
-  index = (next + hits.length) % hits.length
+function showNearest(): void {
+  index = -1
   renderFind103()
-  const words = searchWords(field().value)
+  const messages = openChat()?.messages ?? []
+  const ways = hits.map((hit) => Math.abs(messages.indexOf(hit) - from))
+  if (hits.length > 0) show(ways.lastIndexOf(Math.min(...ways)))
+  else unmarkWords()
+}
+
+function findStep103(direction: 1 | -1): void {
+  if (hits.length === 0) return
+  const next = index < 0 && direction < 0 ? hits.length - 1 : index + direction
+  show((next + hits.length) % hits.length)
+}
+
+function show(place: number): void {
+  index = place
+  renderFind103()
+  const chat = openChat()
   const message = hits[index]
-  if (message) showMessage(chat, message, (row) => markWords(row, words) ?? row)
+  const words = searchWords(field().value)
+  if (chat && message) showMessage(chat, message, (row) => markWords(row, words) ?? row)
+}
+
+/** Of the message that is being read. */
+function placeInView(): number {
+  const messages = openChat()?.messages ?? []
+  const middle = window.innerHeight / 2
+  const rows = Array.from(byId('messages').children as HTMLCollectionOf<HTMLElement>)
+  const read = rows.find((row) => shownIn.has(row) && row.getBoundingClientRect().bottom > middle)
+  const message = read && shownIn.get(read)?.message
+  return message ? messages.indexOf(message) : messages.length
 }
 
 function onKey(event: KeyboardEvent): void {
