@@ -123,7 +123,8 @@ function takeLine(reply: Reading, line: string): boolean {
   const text = filled(delta.content) ?? ''
   reply.text += text
   reply.finish = finish || reply.finish
-  if (reply.thinking.length < MOST_THOUGHTS) reply.thinking += filled(delta.reasoning_content) ?? ''
+  if (reply.thinking.length < MOST_THOUGHTS)
+    reply.thinking += filled(delta.reasoning_content) ?? filled(delta.reasoning) ?? ''
   addToolDelta76(reply.toolCalls, delta.tool_calls)
   return text !== ''
 }

@@ -73,7 +73,7 @@ export function resolveDeepSeekOptions(given: GivenOptions = {}): Readonly<Route
   for (const name of timers) {
     insist(!has(name) || isTimer(given[name]), `The timeout ${name} must be a positive finite number.`)
   }
-  const catalog = has('catalog') ? listOf(given.catalog) : DS_BUILTIN_CATALOG
+  const catalog = Array.isArray(given.catalog) ? given.catalog : DS_BUILTIN_CATALOG
   const problem = problemOf(catalog)
   if (problem) throw dsErr('INVALID_REQUEST', problem)
   return Object.freeze({
