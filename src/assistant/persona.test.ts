@@ -23,7 +23,8 @@ beforeEach(async () => {
   deviceWith()
   wireSettings()
   openSettingsScreen76('custom')
-  await vi.waitFor(() => byId('personaList20'))
+  // The screen is loaded at its first opening, which takes a while on a busy machine.
+  await vi.waitFor(() => byId('personaList20'), { timeout: 9000 })
 })
 
 test('a persona is added, chosen and removed', async () => {
