@@ -95,7 +95,7 @@ export function liveTimelineRows148(now: number = Date.now()): Timeline {
   const since = rows.at(-1)?.at ?? generation?.t0 ?? now
   const pause = (generation?.pausedUntil ?? 0) - now
   if (pause > 0)
-    return { rows, working: { text: 'The model server asks for a pause. It is asked again in', ms: pause } }
+    return { rows, working: { text: 'The model server asks for a pause, then this goes on by itself', ms: pause } }
   const text = runningStep(findId('typing')) || (generation ? 'Thinking…' : '')
   const working = text ? { text, ms: Math.max(0, now - since) } : null
   return { rows, working }
