@@ -9,6 +9,7 @@ import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { paintScreen } from '#kit/screen'
 import { actionRow, choiceRow, settingGroup, textRow } from '#kit/setting-rows'
+import { customConfigured85 } from '#models/custom'
 import type { RouteInUse } from '#models/types'
 import type { ConnectedModel, ModelsOffered, ModelToConnect } from '#rules/relay-routes'
 
@@ -27,7 +28,12 @@ const view = {
 }
 
 export function draw(): Markup {
-  return html`${modelRows()}${connection()}${hasProviders() && settingGroup('', [actionRow(providers)])}`
+  return html`${!isAlone() && modelRows()}${connection()}${hasProviders() && settingGroup('', [actionRow(providers)])}`
+}
+
+/** Whoever has no model at all is shown the one thing to do. */
+function isAlone(): boolean {
+  return view.model?.isThere === false && !answeringRoute() && !customConfigured85()
 }
 
 const providers = {
@@ -48,7 +54,7 @@ function connection(): Markup {
     ${isThere && (model.from === 'nowhere' && view.offered.length === 0 ? elsewhere() : answering(model))}
     ${model.mayChange && (view.isConnecting || !isThere) ? form() : problemLine()}
     ${!isThere && !model.mayChange && html`<p class="empty">No language model is connected yet. That is done on the computer that Vexora runs on.</p>`}
-    ${!view.isConnecting && more(isThere && model.mayChange)}`
+    ${!view.isConnecting && !(isAlone() && model.mayChange) && more(isThere && model.mayChange)}`
 }
 
 /** The two ways to another model differ in where it then answers. */
@@ -67,7 +73,10 @@ function more(mayReplace: boolean): Markup | null {
     value: customModelState(),
     forward: true,
   } as const
-  return settingGroup('Connect another', [...(mayReplace ? [actionRow(forAll)] : []), actionRow(toPick)])
+  return settingGroup(isAlone() ? 'Or bring your own' : 'Connect another', [
+    ...(mayReplace ? [actionRow(forAll)] : []),
+    actionRow(toPick),
+  ])
 }
 
 /** No model server is there, but the key of a provider. */
