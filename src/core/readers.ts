@@ -7,25 +7,34 @@ export { isRecord }
 export const text: Reader<string> = (value) => (typeof value === 'string' ? value : undefined)
 export const flag: Reader<boolean> = (value) => (typeof value === 'boolean' ? value : undefined)
 export const count: Reader<number> = (value) => (Number.isFinite(value) ? (value as number) : undefined)
-export const map = (value: unknown): never | undefined => (isRecord(value) ? (value as never) : undefined)
 
 /** Entries of another kind are left out. */
 export function listOf<T>(isEntry: (entry: unknown) => boolean): Reader<T[]> {
   return (value) => (Array.isArray(value) ? value.filter(isEntry) : undefined)
 }
 
+/** Records by their names. */
+export function map(value: unknown): Record<string, never> | undefined {
+  if (!isRecord(value)) return undefined
+  return Object.fromEntries(Object.entries(value).filter(([, entry]) => isRecord(entry))) as Record<string, never>
+}
+
 export function oneOf<T extends string | number>(...allowed: T[]): Reader<T> {
   return (value) => (allowed.includes(value as T) ? (value as T) : undefined)
 }
 
-/** A record with at least the members of `first`, each of its kind there; unknown members are kept. */
-export function shape<T extends object>(first: () => T): Reader<T> {
+/**
+ * A record with at least the members of `first`, each of its kind there; unknown members are kept. In the lists that are
+ * named, whatever is no record is left out.
+ */
+export function shape<T extends object>(first: () => T, lists: readonly (keyof T & string)[] = []): Reader<T> {
   return (value) => {
     if (!isRecord(value)) return undefined
     const result: Record<string, unknown> = { ...value }
     for (const [name, usual] of Object.entries(first())) {
       if (kindOf(value[name]) !== kindOf(usual) && usual !== null) result[name] = usual
     }
+    for (const name of lists) result[name] = (result[name] as unknown[]).filter(isRecord)
     return result as T
   }
 }

@@ -119,21 +119,21 @@ export const fields: { [Name in keyof State]: Field<State[Name]> } = {
   formerFacts85: { ...sentences, reset: true },
   pendingFacts87: { ...sentences, reset: true },
   notes74: rows,
-  studyShelf91: record({ courses: [], activeId: '' }),
-  goals104: record(emptyList()),
-  tracked104: record(emptyList()),
-  feed104: record({ posts: [], queue: [], brief: null, taste: null, lastGen: 0 }),
+  studyShelf91: record({ courses: [], activeId: '' }, 'courses'),
+  goals104: record(emptyList(), 'list'),
+  tracked104: record(emptyList(), 'list'),
+  feed104: record({ posts: [], queue: [], brief: null, taste: null, lastGen: 0 }, 'posts'),
   widgets104: record({ states: {} }),
   nav105: record({}),
   library105: record({}),
-  ideas105: record(emptyList()),
-  meetings105: record(emptyList()),
+  ideas105: record(emptyList(), 'list'),
+  meetings105: record(emptyList(), 'list'),
   approvals105: { first: emptyList, read: (value) => readRecords(value, normApproval105, Date.now()) },
   autoReplyRules127: rows,
   runs105: { first: emptyList, read: (value) => readRecords(value, normRun105, Date.now()) },
   watches105: { first: emptyList, read: (value) => readRecords(value, normWatch105, Date.now()) },
   perms105: { first: () => normPerms105(null, 0), read: (value) => normPerms105(value, Date.now()) },
-  hooks147: record({ list: [], logs: [] }),
+  hooks147: record({ list: [], logs: [] }, 'list'),
   projects: { first: () => ({}), read: map, reset: true },
   devices150: { first: () => normDevices150(null, 0), read: (value) => normDevices150(value, Date.now()) },
   deviceData150: { first: () => normDeviceData150(null), read: normDeviceData150 },
@@ -159,7 +159,7 @@ export const fields: { [Name in keyof State]: Field<State[Name]> } = {
   genPrompt139: record({ imagePrompt: '', videoPrompt: '' }),
   genActive139: record({ imageModel: 'flux', videoModel: '', surface: 'image', batch: 1 }),
   genSettings134: record({ byModel: {} }),
-  genMedia135: record({ image: [], video: [] }),
+  genMedia135: record({ image: [], video: [] }, 'image', 'video'),
   genRuns136: { first: emptyList, read: (value) => readRuns(value, Date.now()) },
   updatesEnabled131: { first: () => true, read: flag },
   pushEnabled153: off,
@@ -189,7 +189,7 @@ export const fields: { [Name in keyof State]: Field<State[Name]> } = {
   transcribeChunk117: { first: () => 30, read: oneOf(15, 30, 60) },
   transcribeRoute117: choice('auto', 'local', 'groq', 'gemini'),
   speakDeliveries117: off,
-  podcastCatalog117: record({ series: [] }),
+  podcastCatalog117: record({ series: [] }, 'series'),
   myChromeExtId19: { ...emptyText, reset: true },
   browserProfile77: { first: () => 'shared', read: text },
   browserProfiles107: { ...words, first: () => ['shared'] },
@@ -232,9 +232,10 @@ export function openChat(): records.Chat | null {
   return state.currentChatId === null ? null : (state.chats[state.currentChatId] ?? null)
 }
 
-function record<T extends object>(first: T): Field<T> {
+/** What the records in its lists hold is for the room to check to which they belong. */
+function record<T extends object>(first: T, ...lists: (keyof T & string)[]): Field<T> {
   const fresh = () => structuredClone(first)
-  return { first: fresh, read: shape(fresh) }
+  return { first: fresh, read: shape(fresh, lists) }
 }
 
 function choice<const T extends string>(first: T, ...others: T[]): Field<T> {

@@ -1,6 +1,7 @@
 import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect } from 'vitest'
 import { databases, deviceKeys } from '#core/device-keys'
+import { late } from '#core/late'
 
 beforeEach(() => {
   localStorage.clear()
@@ -18,4 +19,26 @@ afterEach(async () => {
     found.filter((name) => !isListed(name)),
     'has no row in src/core/device-keys.ts',
   ).toEqual([])
+})
+
+const unanswered = new Set<string>()
+
+/** What a test has not put into `late` does nothing there. Where the test fails, that may be why, so it is told by name. */
+Object.setPrototypeOf(
+  late,
+  new Proxy(
+    {},
+    {
+      get(_, name) {
+        if (typeof name === 'string') unanswered.add(name)
+      },
+    },
+  ),
+)
+
+beforeEach(({ onTestFailed }) => {
+  unanswered.clear()
+  onTestFailed(() => {
+    if (unanswered.size > 0) console.log(`Nobody answered in this test: late.${[...unanswered].join(', late.')}`)
+  })
 })
