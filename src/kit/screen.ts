@@ -43,7 +43,8 @@ export function screenElement(screen: ScreenRow): HTMLElement {
 /** Its content, once its file is there. Whoever shows it has made it visible before. */
 export async function fillScreen({ id, load }: ScreenRow): Promise<void> {
   const view = views.get(id) ?? (await load().catch(() => null))
-  const body = bodyOf(id)!
+  const body = bodyOf(id)
+  if (!body) return
   if (!view)
     return paint(
       body,

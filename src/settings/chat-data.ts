@@ -58,7 +58,8 @@ async function revoke(id: string): Promise<boolean> {
 
 export async function clearAllChats76(): Promise<void> {
   const ids = Object.keys(state.chats)
-  const question = `All ${ids.length} chats are deleted from this device, with their files. Your memory stays.`
+  const which = ids.length === 1 ? 'Your only chat is' : `All ${ids.length} chats are`
+  const question = `${which} deleted from this device, with all files. Your memory stays.`
   if (!(await confirmDlg132('Clear all chats?', question, 'Clear all'))) return
   for (const id of ids) removeChat(id)
   switchChat(createChat('New Chat'))

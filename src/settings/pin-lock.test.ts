@@ -3,6 +3,14 @@ import { readDeviceText, writeDevice } from '#core/device-store'
 import { html, paint } from '#kit/markup'
 import { deviceWith } from '../../tests/support/device'
 
+/** What makes guessing slow would make the tests slow. */
+vi.mock('@noble/hashes/scrypt.js', async (original) => {
+  const { scryptAsync } = await original<typeof import('@noble/hashes/scrypt.js')>()
+  return {
+    scryptAsync: (...[pin, salt, cost]: Parameters<typeof scryptAsync>) => scryptAsync(pin, salt, { ...cost, N: 16 }),
+  }
+})
+
 let lock: typeof import('#settings/pin-lock')
 
 beforeEach(async () => {
