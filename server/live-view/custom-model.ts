@@ -17,7 +17,7 @@ interface KeptKey {
 }
 
 /** The chat service that a user brings along. The page names its address and model; the key stays here. */
-export function customModel(liveView: Hono, { secrets }: Pick<Ground, 'secrets'>): void {
+export function customModel(liveView: Hono, { secrets, usage }: Pick<Ground, 'secrets' | 'usage'>): void {
   liveView.post('/custom/key/save', async (context) => {
     const { vaultId, key } = recordOf(await readJson(context))
     if (!isVaultId(vaultId)) return refuse(context, 400, 'CUSTOM_VAULT_BAD', 'The request names no vault.')
@@ -53,7 +53,10 @@ export function customModel(liveView: Hono, { secrets }: Pick<Ground, 'secrets'>
     if (!bound) secrets.put(nameFor(String(body.vaultId)), JSON.stringify({ key, endpoint } satisfies KeptKey))
 
     const leg = { id: 'custom', url: endpoint, key, model: request.model }
-    const outcome = await connectModels([leg]).whole({ ...request, model: '' }, context.req.raw.signal)
+    const outcome = await connectModels([leg], { note: usage.note }).whole(
+      { ...request, model: '' },
+      context.req.raw.signal,
+    )
     if ('reply' in outcome) return context.json({ ok: true, text: outcome.reply.content ?? '' })
     return refuseFor(context, outcome.failures[0]!.failure)
   })

@@ -5,7 +5,7 @@ import type { Ground } from '../relay/routes'
 import { customModel } from './custom-model'
 
 /** Stands in for the worker that runs browsers in the cloud. It has none yet, so nothing of a day's share is used. */
-export function createLiveView(ground: Pick<Ground, 'settings' | 'token' | 'secrets'>): Hono {
+export function createLiveView(ground: Pick<Ground, 'settings' | 'token' | 'secrets' | 'usage'>): Hono {
   const { settings, token } = ground
   const liveView = new Hono()
   liveView.use(fromOurPages(settings))

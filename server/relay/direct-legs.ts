@@ -5,15 +5,15 @@ import { type Message, readChatRequest } from './chat-request'
 import { eventStream } from './event-stream'
 import { refused } from './failures'
 import type { Piece } from './model-server'
-import type { Capability } from './routes'
-import { connectModels, type Models } from './walk'
+import type { Capability, Ground } from './routes'
+import { connectModels } from './walk'
 
 /** The page asks these services one by one when nothing has come of `/chat`. */
-export const directLegs: Capability = (relay, { models }) => {
-  relay.post('/pollinations/openai', askAlone(models, 'pollinations', completions))
-  relay.post('/tokenharbor/chat/completions', askAlone(models, 'tokenharbor', completions))
-  relay.post('/zai/chat/completions', askAlone(models, 'zai', completions))
-  relay.post('/gemini/v1beta/models/:call{.+:generateContent}', askAlone(models, 'gemini', gemini))
+export const directLegs: Capability = (relay, ground) => {
+  relay.post('/pollinations/openai', askAlone(ground, 'pollinations', completions))
+  relay.post('/tokenharbor/chat/completions', askAlone(ground, 'tokenharbor', completions))
+  relay.post('/zai/chat/completions', askAlone(ground, 'zai', completions))
+  relay.post('/gemini/v1beta/models/:call{.+:generateContent}', askAlone(ground, 'gemini', gemini))
 }
 
 /** How a service's own callers write questions and read answers. Behind it stands a server with chat completions. */
@@ -22,8 +22,15 @@ interface Form {
   write(reply: Piece): object
 }
 
-function askAlone({ legs }: Models, id: string, { read, write }: Form): (context: Context) => Promise<Response> {
-  const leg = connectModels(legs.filter((leg) => leg.id === id))
+function askAlone(
+  { models, usage }: Ground,
+  id: string,
+  { read, write }: Form,
+): (context: Context) => Promise<Response> {
+  const leg = connectModels(
+    models.legs.filter((leg) => leg.id === id),
+    { note: usage.note },
+  )
   return async (context) => {
     const body = await readJson(context)
     const request = isRecord(body) && readChatRequest(read(body))

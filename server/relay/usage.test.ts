@@ -42,3 +42,15 @@ test('what the models were asked is counted by day, leg and model, and never the
     groq: { limit: null, spent: 1, status: 'rate-limited' },
   })
 })
+
+test('a service that is asked alone counts too, and so does a model of the user’s own', async () => {
+  const server = await startModels()
+  onTestFinished(() => server.close())
+  const { ask } = localApp({ POLLINATIONS_URL: server.url })
+  await ask('/relay/pollinations/openai', { body: { model: 'openai', messages } })
+  const vaultId = 'vault-12345'
+  await ask('/live-view/custom/key/save', { body: { vaultId, key: 'k' } })
+  await ask('/live-view/custom/chat', { body: { vaultId, endpoint: server.url, model: 'mine', messages } })
+  const { byModel } = await (await ask('/relay/usage')).json()
+  expect(byModel).toMatchObject({ pollinations: { openai: { calls: 1 } }, custom: { mine: { calls: 1 } } })
+})
