@@ -13,7 +13,7 @@ declare module '#core/records' {
 }
 
 /** Call it before the question is asked: the answer may bring the chat another model. */
-export function watchForStandIn(chat: Chat): (answer: Message, turn: Generation) => void {
+export function watchForStandIn(chat: Chat): (answer: Message, generation: Generation) => void {
   const wanted = wantedModel(chat)
   return (answer, { answeredBy }) => {
     if (!wanted || !answeredBy?.leg || !answeredBy.model) return

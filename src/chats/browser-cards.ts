@@ -1,5 +1,5 @@
 import { messageKey } from '#chats/message'
-import { count } from '#chats/row-bits'
+import { counted } from '#chats/row-bits'
 import { addPieces } from '#chats/row-parts'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
@@ -127,7 +127,7 @@ function goalRows({ goals = [], status }: BrowserTask): Markup[] {
     return html`<div class="trail-line lv-goal-pend15">• ${desc}</div>`
   })
   const more = goals.length - shown.length
-  if (more > 0) rows.push(html`<div class="trail-line lv-goal-pend15">• …and ${count(more, 'more step')}</div>`)
+  if (more > 0) rows.push(html`<div class="trail-line lv-goal-pend15">• …and ${counted(more, 'more step')}</div>`)
   return rows
 }
 

@@ -1,4 +1,4 @@
-import { badge, count } from '#chats/row-bits'
+import { badge, counted } from '#chats/row-bits'
 import { addPieces, whenRowStands } from '#chats/row-parts'
 import { late } from '#core/late'
 import { isRecord } from '#core/readers'
@@ -16,7 +16,7 @@ import { redactReply } from '#rules/redact'
 addPieces({
   team: answer(({ teamRounds: rounds }) => {
     if (rounds === undefined || rounds === null) return null
-    return badge(`Team of 3${rounds ? ` · ${count(rounds, 'revision')}` : ''}`, 'user')
+    return badge(`Team of 3${rounds ? ` · ${counted(rounds, 'revision')}` : ''}`, 'user')
   }),
 
   ending: answer(({ stopped, brokeOff }) => {
@@ -65,7 +65,7 @@ addPieces({
   sources: answer(
     ({ sources = [] }) =>
       sources.length > 0 &&
-      html`<button type="button" class="chip sources" data-sources>${icon('web')} Web results · ${count(sources.length, 'source')}</button>`,
+      html`<button type="button" class="chip sources" data-sources>${icon('web')} Web results · ${counted(sources.length, 'source')}</button>`,
   ),
 
   // Out of date as soon as something else is asked.

@@ -1,7 +1,7 @@
 import { type FeedRow, feedRowsFor83, stepIcon } from '#chats/activity-feed'
 import { renderSysCard78 } from '#chats/main-chat'
 import { messageKey } from '#chats/message'
-import { badge, count } from '#chats/row-bits'
+import { badge, counted } from '#chats/row-bits'
 import { addPieces, type Place, places, rowMarks, rowPieces, rowWorks } from '#chats/row-parts'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -83,10 +83,11 @@ addPieces({
 
   'turn-head': (message, chat) => message.role === 'assistant' && turnHead(message, chat),
 
-  'pages-read': ({ role, pagesRead: pages }) => role === 'assistant' && pages && badge(count(pages, 'web page'), 'web'),
+  'pages-read': ({ role, pagesRead: pages }) =>
+    role === 'assistant' && pages && badge(counted(pages, 'web page'), 'web'),
 
   'commands-run': ({ role, commandsRun: runs }) =>
-    role === 'assistant' && runs && badge(`${count(runs, 'command')} run`, 'code'),
+    role === 'assistant' && runs && badge(`${counted(runs, 'command')} run`, 'code'),
 
   'memory-used': ({ role, memUsed }) => role === 'assistant' && memUsed?.length && badge('Memory', 'memory'),
 
@@ -146,12 +147,12 @@ function feedOf(message: Message): Log | null {
   if (buildDone || !runId83 || typeof start !== 'number' || typeof end !== 'number') return null
   const { rows, steps, isUsual } = feedRowsFor83(message)
   if (steps === 0) return null
-  return { title: isUsual ? '' : count(steps, 'step'), rows }
+  return { title: isUsual ? '' : counted(steps, 'step'), rows }
 }
 
 function ownSteps({ steps = [], stepsSummary }: Message): Log {
   const rows = steps.map((step) => ({ icon: stepIcon(step), text: step.replace(/^[✓✕›]\s*/, '') }))
-  return { title: rows.length > 0 ? `✓ ${stepsSummary || `Ran ${count(steps.length, 'step')}`}` : '', rows }
+  return { title: rows.length > 0 ? `✓ ${stepsSummary || `Ran ${counted(steps.length, 'step')}`}` : '', rows }
 }
 
 /** A line that opens and closes what it sums up. */

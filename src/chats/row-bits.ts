@@ -5,6 +5,6 @@ export function badge(text: string, drawing?: IconName): Markup {
   return html`<span class="badge">${drawing && icon(drawing)} ${text}</span>`
 }
 
-export function count(number: number, word: string): string {
+export function counted(number: number, word: string): string {
   return `${number} ${word}${number === 1 ? '' : 's'}`
 }

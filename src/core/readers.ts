@@ -9,7 +9,7 @@ export const flag: Reader<boolean> = (value) => (typeof value === 'boolean' ? va
 export const count: Reader<number> = (value) => (Number.isFinite(value) ? (value as number) : undefined)
 
 /** Entries of another kind are left out. */
-export function listOf<T>(isEntry: (entry: unknown) => boolean): Reader<T[]> {
+export function listWhere<T>(isEntry: (entry: unknown) => boolean): Reader<T[]> {
   return (value) => (Array.isArray(value) ? value.filter(isEntry) : undefined)
 }
 
@@ -44,6 +44,6 @@ function kindOf(value: unknown): string {
 }
 
 /** Text up to a limit; anything else is empty. */
-export function cut(value: unknown, limit: number): string {
+export function textUpTo(value: unknown, limit: number): string {
   return typeof value === 'string' ? value.slice(0, limit) : ''
 }

@@ -1,4 +1,4 @@
-import { count, flag, isRecord, listOf, map, oneOf, type Reader, shape, text } from '#core/readers'
+import { count, flag, isRecord, listWhere, map, oneOf, type Reader, shape, text } from '#core/readers'
 import type * as records from '#core/records'
 import { readChannels, readChats, readFactSources, readRuns, readTextSize } from '#core/stored-forms'
 import { type DeviceData, normDeviceData150 } from '#rules/device-data'
@@ -102,12 +102,12 @@ export interface Field<T> {
 const emptyList = () => ({ list: [] })
 const emptyText: Field<string> = { first: () => '', read: text }
 const off: Field<boolean> = { first: () => false, read: flag }
-const rows: Field<never[]> = { first: () => [], read: listOf<never>(isRecord) }
+const rows: Field<never[]> = { first: () => [], read: listWhere<never>(isRecord) }
 const sentences: Field<never[]> = {
   first: () => [],
-  read: listOf<never>((row) => isRecord(row) && typeof row.t === 'string'),
+  read: listWhere<never>((row) => isRecord(row) && typeof row.t === 'string'),
 }
-const words: Field<string[]> = { first: () => [], read: listOf<string>((word) => typeof word === 'string') }
+const words: Field<string[]> = { first: () => [], read: listWhere<string>((word) => typeof word === 'string') }
 
 /** One row a field: its order is the order of writing, and `save`, `load` and the reset have no list of their own. */
 export const fields: { [Name in keyof State]: Field<State[Name]> } = {

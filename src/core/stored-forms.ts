@@ -1,4 +1,4 @@
-import { count, cut, isRecord, text } from '#core/readers'
+import { count, isRecord, text, textUpTo } from '#core/readers'
 import type { Channel, ChannelId, Chat, FactSource, GenerationRow, GenerationRun, ListOf } from '#core/records'
 
 /** An instruction that the personal channel once came with, and that nobody wrote. */
@@ -54,7 +54,7 @@ export function readChannels(value: unknown): Record<ChannelId, Channel> {
 /** Members that a channel has besides these two are kept: other rooms hang theirs on it. */
 function readChannel(value: unknown): Channel {
   const stored = isRecord(value) ? value : {}
-  const instructions = cut(stored.instructions, 2000)
+  const instructions = textUpTo(stored.instructions, 2000)
   const members = Array.isArray(stored.members) ? stored.members : []
   const { routines, ...others } = stored
   return {
@@ -76,9 +76,9 @@ export function readRuns(value: unknown, now: number): ListOf<GenerationRun> {
 
 /** A run whose picture was never fetched cannot count as done, so its state follows from its rows. */
 function readRun(run: unknown, now: number): GenerationRun | null {
-  if (!isRecord(run) || !cut(run.id, 121) || cut(run.id, 121).length > 120) return null
+  if (!isRecord(run) || !textUpTo(run.id, 121) || textUpTo(run.id, 121).length > 120) return null
   const rows = Array.isArray(run.rows) ? run.rows : []
-  if (rows.length < 1 || rows.length > 4 || !rows.every((row) => isRecord(row) && cut(row.id, 1))) return null
+  if (rows.length < 1 || rows.length > 4 || !rows.every((row) => isRecord(row) && textUpTo(row.id, 1))) return null
   const id = run.id as string
   const read = rows.map(readRow)
   const surface = run.surface === 'video' || run.surface === 'image' ? run.surface : ''
@@ -86,38 +86,38 @@ function readRun(run: unknown, now: number): GenerationRun | null {
   const deadline = count(run.deadline) ?? 0
   return {
     id,
-    model: cut(run.model, 120),
+    model: textUpTo(run.model, 120),
     surface,
-    prompt: cut(run.prompt, 4000),
+    prompt: textUpTo(run.prompt, 4000),
     settings: isRecord(run.settings) ? run.settings : {},
     media: (Array.isArray(run.media) ? run.media : [])
       .filter((entry) => isRecord(entry) && typeof entry.recordId === 'string')
       .slice(0, 40)
-      .map((entry) => ({ role: cut(entry.role, 40), recordId: cut(entry.recordId, 200) })),
+      .map((entry) => ({ role: textUpTo(entry.role, 40), recordId: textUpTo(entry.recordId, 200) })),
     createdAt,
     deadline: deadline > createdAt ? deadline : createdAt + 600_000,
     status: statusOf(read),
-    cancelUrl: cut(run.cancelUrl, 2000),
+    cancelUrl: textUpTo(run.cancelUrl, 2000),
     rows: read,
     kind: run.kind === 'video' || run.kind === 'image' ? run.kind : surface || 'image',
-    ratio: cut(run.ratio, 40),
-    meta: cut(run.meta, 500),
-    art: cut(run.art, 2000),
-    modelLabel: cut(run.modelLabel, 120),
-    requestId: cut(run.requestId, 120) || id,
+    ratio: textUpTo(run.ratio, 40),
+    meta: textUpTo(run.meta, 500),
+    art: textUpTo(run.art, 2000),
+    modelLabel: textUpTo(run.modelLabel, 120),
+    requestId: textUpTo(run.requestId, 120) || id,
     count: inRange(run.count, 1, 4) ?? rows.length,
   }
 }
 
 function readRow(row: Record<string, unknown>): GenerationRow {
-  // Signed addresses are long, and a cut one is dead.
-  const url = cut(row.url, 8001).length > 8000 ? '' : cut(row.url, 8000)
+  // Signed addresses are long, and a textUpTo one is dead.
+  const url = textUpTo(row.url, 8001).length > 8000 ? '' : textUpTo(row.url, 8000)
   return {
-    id: cut(row.id, 140),
+    id: textUpTo(row.id, 140),
     offset: inRange(row.offset, 0, 3.999) ?? 0,
     url,
     status: rowStatus(row.status, url),
-    error: cut(row.error, 500),
+    error: textUpTo(row.error, 500),
     favorite: row.favorite === true,
   }
 }
