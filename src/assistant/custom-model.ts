@@ -1,3 +1,4 @@
+import { stopTelling } from '#assistant/missing-model'
 import { late } from '#core/late'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
@@ -83,6 +84,7 @@ async function keep(typed: FormData): Promise<void> {
   }
   emptyKey()
   useModel({ endpoint, name, savedAt: Date.now() })
+  stopTelling()
   view.status = 'Saved — your custom model is ready to pick.'
 }
 

@@ -1,6 +1,7 @@
 import { findStandIn, noteModel } from '#assistant/routes/config'
 import { late } from '#core/late'
 import { hideBanner, showBanner } from '#kit/banners'
+import { customConfigured85 } from '#models/custom'
 import { RELAY65, relayHeaders65 } from '#relay/request'
 import type { ConnectedModel, ModelRefused, ModelToConnect } from '#rules/relay-routes'
 
@@ -10,22 +11,29 @@ const banner = 'missingModel'
 export async function tellOfMissingModel(): Promise<void> {
   if (!navigator.onLine) return
   const model = await askAboutModel<ConnectedModel>('GET')
-  if (model?.isThere !== false) return
+  if (model?.isThere !== false || customConfigured85()) return
   if (await findStandIn()) return
   showBanner({
     id: banner,
     text: model.mayChange
       ? 'No language model is connected yet.'
       : 'No language model is connected yet. That is done on the computer that Vexora runs on.',
-    buttons: model.mayChange
-      ? [{ label: 'Connect one', press: () => late.openSettingsScreen76?.('settings-models') }]
-      : [],
+    buttons: [
+      model.mayChange
+        ? { label: 'Connect one', press: () => late.openSettingsScreen76?.('settings-models') }
+        : { label: 'Bring your own', press: () => late.openSettingsScreen76?.('settings-custom-model') },
+    ],
     dismissible: true,
   })
 }
 
 export function modelIsThere(): void {
   noteModel(true)
+  stopTelling()
+}
+
+/** The user has seen to it. */
+export function stopTelling(): void {
   hideBanner(banner)
 }
 
