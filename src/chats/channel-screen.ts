@@ -63,7 +63,7 @@ export function draw(): Markup {
       <label class="field">Instructions <textarea id="chanInstr76" class="input" maxlength="${longestInstructions}" rows="6" placeholder="How should Vexora behave?" dir="auto">${instructions}</textarea></label>
       <div>
         <div id="chanChips76" class="chips" role="group" aria-label="Style">${chips}</div>
-        <p class="setting-note">Changes will only apply to new conversations, not existing ones.</p>
+        <p class="setting-note">Changes hold from the next answer on.</p>
       </div>
       <label class="field">Members <input id="chanMembers76" class="input" placeholder="Names, comma separated" value="${members.join(', ')}" autocomplete="off" dir="auto" /></label>
       <section class="field">
