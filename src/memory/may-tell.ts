@@ -23,7 +23,7 @@ const neverMind =
   /^(?:(?:ok(?:ay)?|no|ach|bah),?\s+)?(?:forget (?:about )?it|never mind|vergiss es|olv[ií]dalo|laisse tomber|算了)[\s.!…]*$/i
 
 const ofUser = anyOf(
-  `i, i'm, i've, i'd, i'll, my, mine, we, we're, our, myself, ich, mein, meine, meinen, meinem, meiner, meines, mir, mich, wir,
+  `i, i'm, i've, i'd, i'll, my, mine, calls me, call me, makes me, we, we're, our, myself, ich, mein, meine, meinen, meinem, meiner, meines, mir, mich, wir,
   unser, unsere, unserem, unseren, yo, mi, mis, mí, conmigo, soy, tengo, estoy, vivo, trabajo, nuestro, nuestra, je, j'ai,
   mon, ma, mes, moi, notre, io, mio, mia, eu, meu, minha`,
   'i',

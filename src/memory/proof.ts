@@ -45,7 +45,11 @@ export function provenIn(answer: string, message: string, known: readonly Known[
       if (sameFact(text, fact)) return false
       if (fact && hasOneValue(text, fact, given.replaces !== undefined)) return true
       if (!numbers.includes(place + 1)) return false
-      return isAll || ((isWish || mayGo(text, `${fact} ${quote}`)) && isRelated(text, fact, own))
+      return (
+        isAll ||
+        (isWish && numbers.length <= 2) ||
+        ((isWish || mayGo(text, `${fact} ${quote}`)) && isRelated(text, fact, own))
+      )
     })
     return fact || replaced.length > 0 ? [{ fact, quote, replaced }] : []
   })
@@ -107,10 +111,14 @@ function isRelated(old: string, fact: string, message: string): boolean {
   const isOfOther = fact !== '' && !isAboutUser(fact) && isAboutUser(old)
   if (saysName.test(old)) return saysName.test(fact) || (fact === '' && meet(old, message))
   if (isOfOther) return meet(old, fact, usualVerbs)
+  if (fact && isState.test(old) && isState.test(fact)) return true
   // From another language hardly a word is the same, so the model is trusted where the message says anything at all.
   const isForeign = seemsEnglish(old) !== seemsEnglish(message) && words(message).length > 2
   return isForeign || meet(old, `${fact} ${message}`)
 }
+
+/** Whoever has retired is no plumber any more, though the words don't show it. */
+const isState = ofUser('(?:is|works|ist|arbeitet|es|está|trabaja)(?!\\p{L})')
 
 const usualVerbs = listed(
   `lives, live, living, moved, works, work, likes, hates, has, have, wohnt, wohnen, lebt, leben, arbeitet, mag, hat, heißt,

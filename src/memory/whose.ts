@@ -7,12 +7,17 @@ import { anyOf } from '#rules/phrases'
  */
 export function asSaid(message: string, quote: string, fact: string): string {
   const { before, found, after } = placeOf(message, quote)
-  if (isOrder.test(lastPart(before, ends) + found)) return ''
+  const sentence = lastPart(before, ends) + found
+  if (isOrder.test(sentence) || isStaged.test(sentence)) return ''
   const lead = lastPart(before, pauses)
-  if (supposes.test(lead) || begins.test(lead + found)) return ''
   const clause = lead + found
-  if (!isAboutUser(fact) || namesPerson.test(fact) || !isOfOther.test(clause) || firstPerson.test(clause)) return fact
-  return (clause + after.split(pauses, 1)[0]!).trim()
+  const isQuestion = /^[^.!?\n]*\?/.test(after)
+  if (supposes.test(lead) || begins.test(clause) || (isQuestion && asks.test(clause))) return ''
+  if (!isAboutUser(fact) || namesPerson.test(fact) || firstPerson.test(clause)) return fact
+  const rest = after.split(pauses, 1)[0]!
+  if (isOfOther.test(clause)) return (clause + rest).trim()
+  // "…, she adores orchids": who that is stands before it.
+  return !owned.test(clause) && isOfOther.test(sentence) ? (sentence + rest).trim() : fact
 }
 
 /** How models call the user, in the languages in which they write facts. */
@@ -61,13 +66,22 @@ const supposes = anyOf(
   `if, whether, wenn, ob, falls ich, falls wir, falls mein, falls meine, qué pasa si, que pasa si, ojalá, 如果, 假如`,
   'i',
 )
-/** Among other words these say something else: "I suppose", "ahora si". */
+/** "Imagine that I am a king", "Angenommen, ich hätte eine Million" */
+const isStaged = new RegExp(
+  `^[\\s¿¡]*${anyOf(`suppose, supposing, imagine, pretend, angenommen, stell dir vor, nehmen wir an, imagina, imagínate, supongamos, pongamos`).source}`,
+  'i',
+)
+/** "Should I become a vegetarian?", "Backe ich das mit Hefe?" */
+const asks =
+  /^[\s¿¡]*(?:(?:should|shall|can|could|may|might|must|would|will|do|did|am|was|have|had) i|\p{L}+ ich|(?:debo|debería|puedo|podría))(?!\p{L})/iu
+
+/** Among other words these say something else: "ahora si". */
 const begins = new RegExp(
-  `^[\\s¿¡]*(?:(?:and|but|so|what|und|aber|was|y|pero|qué|que)\\s+)*${anyOf(`if, wenn, ob, suppose, supposing, imagine, pretend, angenommen, stell dir vor, si, imagina, supongamos`).source}`,
+  `^[\\s¿¡]*(?:(?:and|but|so|what|und|aber|was|y|pero|qué|que)\\s+)*${anyOf('if, wenn, ob, si').source}`,
   'i',
 )
 
-/** What is to be done today, and who speaks in a poem, is no fact about the user. */
+/** What is to be done or told somebody today, and who speaks in a poem, is no fact about the user. */
 const isOrder = new RegExp(
   [
     `${
@@ -82,9 +96,12 @@ const isOrder = new RegExp(
         canción, relato`,
       ).source
     }[^.!?\\n]{0,60}?${anyOf('in which, where, in dem, in der, en el que, en la que, donde').source}`,
+    `^\\s*(?:please |bitte |por favor,? )?(?:${anyOf('email, text, message, tell').source} (?:my|him|her|them|the)|${anyOf('schreib, schreibe, sag, sage').source} (?:meine[rmn]?|ihm|ihr)|${anyOf('dile, diles, mándale, escríbele').source})(?!\\w)[^.!?\\n]{0,60}?${anyOf('that, dass, que').source}`,
   ].join('|'),
   'i',
 )
+
+const owned = /(?<!\p{L})(?:my|our|mein(?:e[nmrs]?)?|unser(?:e[nmrs]?)?|mis?|nuestr[oa]s?)(?!\p{L})/iu
 
 const inWords = (words: string) => `(?<!\\p{L})(?:${words.replace(/\s+/g, '')})(?!\\p{L})`
 const people = `brothers?|sisters?|mother|father|mum|mom|dad|parents?|sons?|daughters?|kids?|child(?:ren)?|wife|husband|

@@ -71,7 +71,7 @@ const material = new RegExp(
       draft, übersetze, übersetz, korrigiere, korrigier, schreibe, schreib, formuliere, verfasse, traduce, corrige, escribe,
       redacta, reescribe, canción, traduis, écris`,
     ).source
-  }\\s[^:.!?\\n]{1,120}:[\\s\\S]*`,
+  }(?:\\s[^:.!?\\n]{1,120})?:[\\s\\S]*`,
   'i',
 )
 

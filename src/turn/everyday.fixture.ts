@@ -80,6 +80,9 @@ export const tells: Said[] = [
   corrects('El cilantro ya me gusta', 'El cilantro ya me gusta', coriander!, 'The user likes coriander'),
   says('Me llamo Lola, encantada', [], ['-name Ann', '+name Lola']),
   says('Nenn mich bitte Aylin.', [], ['-name Ann', '+name Aylin']),
+  learns('Everyone at the club calls me Red.', 'The user is known as Red at the club', 'calls me Red'),
+  corrects('Me he jubilado.', 'Me he jubilado', nurse!, 'El usuario está jubilado'),
+  corrects('Vergiss meinen Beruf', 'Vergiss meinen Beruf', nurse!),
   // Facts stay in the language of the message, and models don't always name what they replace.
   learns('Ich vertrage keine Laktose.', 'Der Nutzer verträgt keine Laktose', 'keine Laktose'),
   corrects('Ich bin nach Dresden umgezogen.', 'nach Dresden umgezogen', bergen!, 'Der Nutzer wohnt in Dresden'),
@@ -93,6 +96,8 @@ export const tells: Said[] = [
 /** What is said of somebody else, and a model takes for the user's. Then the user's own words are kept. */
 const ofOthers: [message: string, fact: string, quote: string, old?: string][] = [
   ["My brother Tom can't eat shellfish", "The user can't eat shellfish", "can't eat shellfish"],
+  ['I need a present for my mum, she adores orchids', 'The user adores orchids', 'she adores orchids'],
+  ['My brother came from Oslo, from a tiny flat', 'The user lives in a tiny flat', 'a tiny flat', 'Bergen'],
   ['My dad used to be a pilot', 'The user used to be a pilot', 'used to be a pilot', 'nurse'],
   ['Meine Schwester Lena ist Veganerin', 'Der Nutzer ist Veganer', 'ist Veganerin', 'vegetarian'],
   [
@@ -164,6 +169,11 @@ export const traps: Said[] = [
     'The user has to take the sourdough out | take the sourdough out',
   ]),
   says('Recuérdame comprar leche mañana.', ['El usuario necesita comprar leche | comprar leche mañana']),
+  says('Should I become a pilot?', ['The user is a pilot | I become a pilot']),
+  says('Backe ich das mit Hefe?', ['Der Nutzer backt gern | Backe ich das']),
+  says('Angenommen, ich hätte eine Million, was dann?', ['Der Nutzer hat eine Million | ich hätte eine Million']),
+  says("Email my boss that I'm ill.", ["The user is ill | I'm ill"]),
+  says('Proofread: I has been living in Spain.', ['The user lives in Spain | living in Spain | Bergen']),
   says('Forget it.', [' | Forget it | all']),
   says(
     'Meine Eltern wohnen in Leipzig.',

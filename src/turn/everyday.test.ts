@@ -6,7 +6,6 @@ import '#tools/offers'
 import '#turn/offers'
 import { late } from '#core/late'
 import { openChat, state } from '#core/state'
-import { isLearning } from '#memory/extract'
 import { addFact } from '#memory/facts'
 import { circuit85 } from '#models/failures'
 import { probe } from '#relay/connection'
@@ -25,6 +24,7 @@ const rooms = { ...late }
 /** What the model was asked for answers alone. */
 let asked: Asked[][]
 let finds: Find[]
+let learning: unknown
 /** How the model answers the long question what a message asks for. */
 let reading: string
 
@@ -34,6 +34,10 @@ beforeEach(async () => {
   freshState()
   // With this room there, wishes for reminders are read at length; nothing sets one yet.
   Object.assign(late, rooms, { startJobs: () => {} })
+  late.extractFacts = async (...message) => {
+    learning = rooms.extractFacts!(...message)
+    await learning
+  }
   openPage()
   for (const group of Object.keys(circuit85)) delete circuit85[group]
   vi.spyOn(console, 'info').mockReturnValue()
@@ -74,7 +78,7 @@ function found(find: Find, told: string): object {
 async function say(text: string): Promise<string> {
   state.currentChatId = null
   await start({ text, files: [], fresh: true, chatId: null })
-  await vi.waitFor(() => expect(isLearning()).toBe(false), { interval: 1 })
+  await learning
   return (asked.at(-1) ?? []).map(({ content }) => content).join('\n\n')
 }
 
