@@ -8,13 +8,13 @@ import { type ModelGroup, type ModelList, type ModelRow, modelList } from '#assi
 import { presetPresses, presetRows } from '#assistant/preset-rows'
 import { answeringRoute } from '#assistant/routes/config'
 import { stackedSheet } from '#assistant/stacked-sheet'
-import { checkNotifyModelBack190 } from '#assistant/watched-models'
+import { tellOfModelsBack } from '#assistant/watched-models'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
 import { icon } from '#kit/icons'
-import { html, type Markup } from '#kit/markup'
+import { html, type Markup, paint } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { onPress } from '#kit/page'
 import { renew } from '#kit/renew'
@@ -32,6 +32,9 @@ const titles: Record<PickerMode, string> = {
 }
 /** Up to so many are seen at a glance. */
 const fewModels = 7
+/** More than a window has room for. The rest follows once the sheet has risen, so that a long list opens as fast. */
+const atOnce = 16
+const risenAfter = 150
 
 const sheet = stackedSheet('modelPickerModal76', {
   top: html`<label class="search-field model-search">${icon('search')}<input type="search" id="modelPickerFilter132" placeholder="Search models…" aria-label="Search models" autocomplete="off" /></label>`,
@@ -40,18 +43,22 @@ const sheet = stackedSheet('modelPickerModal76', {
 let mode: PickerMode = 'chat'
 let asked: Message | null = null
 let isSilent = false
+let shown = ''
 
 /** Shows at once what was there last, then asks the relay. */
 export function openModelPicker76(wanted?: string): void {
   mode = wanted === 'preferred' || wanted === 'regen' ? wanted : 'chat'
   sheet.body.id = 'modelPickerBody76'
-  paintPicker()
+  paintPicker(atOnce)
   sheet.open(titles[mode])
-  void askForModels(paintOpen).then((isThere) => {
-    isSilent = !isThere
-    paintOpen()
-    syncModelChip76()
-  })
+  setTimeout(refresh, risenAfter)
+}
+
+async function refresh(): Promise<void> {
+  paintOpen()
+  isSilent = !(await askForModels(paintOpen))
+  paintOpen()
+  syncModelChip76()
 }
 
 /** The message is answered anew with the model that is chosen. */
@@ -64,17 +71,29 @@ function paintOpen(): void {
   if (sheet.isOpen()) paintPicker()
 }
 
-function paintPicker(): void {
+function paintPicker(most = Number.POSITIVE_INFINITY): void {
   const chat = choosingFor()
   const list = modelList(mode === 'preferred' ? null : chat)
   const rows = list.groups.flatMap((group) => group.rows)
-  for (const { id, name, block } of rows) if (!block.blocked) checkNotifyModelBack190(id, name)
+  tellOfModelsBack(rows.filter(({ block }) => !block.blocked))
   sheet.body.closest('.sheet')!.classList.toggle('few-models', rows.length <= fewModels)
-  renew(
-    sheet.body,
-    html`${notes(chat, list)}${models(chat, list, rows)}${mode !== 'preferred' && more(chat)}${foot(list)}`,
-  )
+  const inView = rows.length > most ? { ...list, groups: begun(list.groups, most) } : list
+  const content = html`${notes(chat, list)}${models(chat, inView, rows)}${mode !== 'preferred' && more(chat)}${foot(list)}`
+  // Most often the relay says what was known. To compare each element of a long list costs a phone more than to build it.
+  if (!sheet.isOpen()) paint(sheet.body, content)
+  else if (content.text !== shown) renew(sheet.body, content)
+  shown = content.text
   filterModelPicker132(searchField().value)
+}
+
+/** The first rows of the list. */
+function begun(groups: ModelGroup[], most: number): ModelGroup[] {
+  let left = most
+  return groups.flatMap((group) => {
+    const rows = group.rows.slice(0, Math.max(left, 0))
+    left -= rows.length
+    return rows.length > 0 ? { ...group, rows } : []
+  })
 }
 
 function notes(chat: Chat, { note }: ModelList): (Markup | false)[] {
@@ -230,7 +249,7 @@ onPress(sheet.body, {
     sheet.close()
     late.openSettingsScreen76?.('settings-models')
   },
-  ...presetPresses({ chat: choosingFor, done: sheet.close, changed: paintPicker }),
+  ...presetPresses({ chat: choosingFor, done: sheet.close, changed: () => paintPicker() }),
 })
 sheet.body.addEventListener('change', ({ target }) => {
   const { name, value } = target as HTMLSelectElement

@@ -53,7 +53,8 @@ export function stackedSheet(id: string, frame: { top?: Markup; foot?: Markup } 
       delete backdrop.dataset.closing
       backdrop.querySelector('h2')!.textContent = title
       // What is opened last lies on top, and any question above all.
-      if (!lower) byId('confirmModal132').before(backdrop)
+      const questions = byId('confirmModal132')
+      if (backdrop.nextElementSibling !== questions) questions.before(backdrop)
       backdrop.classList.remove('hidden')
       lower ??= raise(card, { close, focus: card })
       body.scrollTop = 0

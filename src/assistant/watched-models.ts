@@ -21,6 +21,12 @@ export function setNotifyModel190(id: string, on: boolean): boolean {
   return writeDevice(key, on ? { ...others, [id]: { at: Date.now() } } : others)
 }
 
+/** For a list that is about to be shown. */
+export function tellOfModelsBack(rows: readonly { id: string; name: string }[]): void {
+  const waiting = Object.keys(watched())
+  for (const { id, name } of rows) if (waiting.includes(id)) checkNotifyModelBack190(id, name)
+}
+
 /** Tells once. While the relay has said nothing, nobody knows whether the model is back. */
 export function checkNotifyModelBack190(id: string, name: string): void {
   if (!relayHealthCapacity76() || !notifyModelWatched190(id) || modelCapacity156(id) === 'adding') return
