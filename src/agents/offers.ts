@@ -27,6 +27,21 @@ declare module '#core/late' {
   interface Offers extends Agents {}
 
   interface Wishes {
+    /**
+     * What the rules of the chat's agents and of the user say of a share, before the popup is shown. Of a chat that isn't
+     * known, the rules of agents may refuse but not allow.
+     */
+    r6MergedDecision131(service: string, scopeKey: string, chatId?: string): { effect: 'allow' | 'deny' | 'ask' }
+    /** A question has been shown (`asked`), or answered. */
+    permPendingNote132(
+      service: string,
+      title: string,
+      scopeKey: string,
+      asked: boolean,
+      outcome?: string,
+      chatId?: string,
+    ): void
+    permDenialStore131(service: string, note: string): boolean
     r6AnswerQuestion20(chat: Chat, text: string): void
     r6DrainInbox20(chatId: string, scope: 'input' | 'steer'): Promise<unknown>
     /** Posts the reports that a reload has kept back. */

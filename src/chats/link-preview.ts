@@ -1,6 +1,5 @@
 import { changed } from '#chats/changed'
 import { vexoChatOfMsg70 } from '#chats/message'
-import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -9,8 +8,8 @@ import { fetchPreview159 } from '#relay/preview'
 import { loadsByItself } from '#render/links'
 import { inLine } from '#rules/in-line'
 import { secretName129 } from '#rules/redact'
-import { decide } from '#rules/safety-gate'
 import { textOf } from '#rules/text'
+import { gateFetch20 } from '#tools/gate'
 
 let saving: ReturnType<typeof setTimeout> | undefined
 const next = inLine()
@@ -56,5 +55,5 @@ function mayLookAt(address: string, message: Message): boolean {
   if (isOurs || username || password || Array.from(searchParams.keys()).some(isSecret)) return false
   const isOwn = message.role === 'user' && !chatOf(message)?.imported129
   if (!isOwn && !loadsByItself(address, message)) return false
-  return (late.gateFetch20?.(address) ?? decide({ kind: 'fetch', target: address })).decision === 'SAFE'
+  return gateFetch20(address).decision === 'SAFE'
 }

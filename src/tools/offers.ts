@@ -1,8 +1,9 @@
 import type { Generation } from '#core/generation'
+import { guard } from '#core/guard'
+import { offer, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'
 import type { ToolDeclaration } from '#models/types'
-import type { GateDecision } from '#rules/safety-gate'
 import type { AnsweringTurn, Dispatch } from '#turn/context'
 
 /** A tool that is to run for a message. */
@@ -21,25 +22,26 @@ declare module '#core/records' {
   }
 }
 
+const permissions = onFirstCall(() => import('#tools/permissions'), 'permAsk6')
+
+const tools = {
+  /** Asks the user whether data may go to a service. Where it can't be asked, it may not. */
+  permAsk6: (...question: Parameters<typeof permissions.permAsk6>): Promise<boolean> =>
+    guard('Asking for a permission', () => permissions.permAsk6(...question), false),
+}
+type Tools = typeof tools
+
 declare module '#core/late' {
+  interface Offers extends Tools {}
+
   interface Wishes {
     /** Asks a script of the site. Null on any failure. */
     apiPost(path: string, body: object, ms?: number): Promise<unknown>
-    /** Whether an address may be fetched. */
-    gateFetch20(address: string): GateDecision
     verifyLinks75(answer: Message, question: string, toolContext: string): Promise<void>
     /** When a reply denies having results that are there: the reply with them. */
     useToolResults(turn: AnsweringTurn, reply: string): Promise<string | null>
     /** What a request tells a model of its tools: nothing, unless the turn may use them. */
     toolsBody48(generation?: Generation | null): { tools?: ToolDeclaration[]; tool_choice?: 'auto' }
-    /** Asks the user whether data may go to a service. `shared` is all of it, and is searched for secrets. */
-    permAsk6(
-      service: string,
-      title?: string,
-      detail?: string,
-      scopeKey?: string,
-      options?: { forceAsk?: boolean; shared?: string; chatId?: string },
-    ): Promise<boolean>
     /** The sections of tool results that hold anything real. */
     groundedToolCtx33(toolCtx: string): string
     /** A wish about the manner of one reply, such as "be shorter". */
@@ -57,3 +59,5 @@ declare module '#core/late' {
     ): Promise<Dispatch>
   }
 }
+
+offer(tools)

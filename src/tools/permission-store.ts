@@ -9,10 +9,19 @@ export type Strictness = 'some' | 'always'
 
 /** Rooms keep fields of their own in it, which everyone carries along. */
 export interface PermissionStore {
+  /** By service; for a saved login by its site, as `vaultScopeKey57` names it. */
   rules: Record<string, Rule>
   used: Record<string, { count: number; last: number }>
   /** "always" asks each time, whatever rule there is. */
   defaults: { connectors: Strictness; web: Strictness }
+  /** Sign-ins with a saved login, newest first. */
+  vaultAudit76?: SignIn[]
+}
+
+export interface SignIn {
+  host: string
+  at: number
+  via: 'once' | 'always'
 }
 
 /** No answer comes about without these, so they are never asked about. Their use is counted. */
@@ -33,6 +42,24 @@ export function permsLoad6(): PermissionStore {
 
 export function permsSave6(store: PermissionStore): void {
   writeDevice(PERMS_KEY6, store)
+}
+
+/**
+ * The way to change anything in it: on the store as it is at this moment, since another tab or room may have written
+ * while somebody was thinking.
+ */
+export function changePermissions(change: (store: PermissionStore) => void): void {
+  const store = permsLoad6()
+  change(store)
+  permsSave6(store)
+}
+
+/** No rule means that the user is asked. */
+export function setRule(key: string, rule: Rule | null): void {
+  changePermissions(({ rules }) => {
+    if (rule) rules[key] = rule
+    else delete rules[key]
+  })
 }
 
 export function countUse(store: PermissionStore, service: string, now: number): void {

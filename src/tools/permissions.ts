@@ -1,0 +1,106 @@
+import { addToComposer, typedText } from '#chats/composer'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { inLine } from '#rules/in-line'
+import { gateShare20 } from '#tools/gate'
+import { type Answer, showPermissionPopup } from '#tools/permission-popup'
+import { changePermissions, countUse, PERM_LOCKED6, permsLoad6, setRule } from '#tools/permission-store'
+import { sharingTarget } from '#tools/sharing-targets'
+import { recordVaultAudit57, vaultScopeKey57 } from '#tools/sign-ins'
+
+export interface AskOptions {
+  /** Shows the popup though a rule allows it. */
+  forceAsk?: boolean
+  /** All that would leave the device, where the detail holds only its beginning. It is searched for secrets. */
+  shared?: string
+  /** The chat that asks, which needn't be the one on the screen. */
+  chatId?: string
+  /** What needs the answer may be stopped: the popup then goes away, and nothing is allowed. */
+  signal?: AbortSignal
+}
+
+const oneByOne = inLine()
+
+/**
+ * Asks whether data may go to a service: rules answer first, then the user. Only true lets it go, for this one time.
+ * Asks wait for each other; whoever calls this does nothing until the answer is there.
+ */
+export function permAsk6(
+  service: string,
+  title?: string,
+  detail = '',
+  scopeKey?: string,
+  options: AskOptions = {},
+): Promise<boolean> {
+  return oneByOne(() => ask(service, title, detail, scopeKey, options))
+}
+
+async function ask(
+  service: string,
+  title: string | undefined,
+  detail: string,
+  scopeKey: string | undefined,
+  { forceAsk = false, shared = detail, chatId, signal }: AskOptions,
+): Promise<boolean> {
+  const { name, kind } = sharingTarget(service)
+  const site = service === 'vault' && scopeKey ? vaultScopeKey57(scopeKey) : null
+  const isVetoed =
+    guard('Looking for secrets in what is shared', () => gateShare20(service, shared), null)?.decision === 'BLOCK'
+  const allow = (via: 'once' | 'always') => {
+    if (isVetoed || signal?.aborted) return false
+    changePermissions((store) => {
+      countUse(store, service, Date.now())
+      if (site) recordVaultAudit57(store, site.replace('vault:', ''), via)
+    })
+    return true
+  }
+  if (PERM_LOCKED6.includes(service)) return allow('always')
+
+  const { rules, defaults } = permsLoad6()
+  const asksAlways = !site && defaults[kind === 'web' ? 'web' : 'connectors'] === 'always'
+  const rule = asksAlways ? undefined : rules[site ?? service]
+  if (rule === 'never') return false
+  if (rule === 'always' && !forceAsk) return allow('always')
+
+  const merged = guard(
+    'Reading the rules of agents',
+    () => late.r6MergedDecision131?.(service, site ?? service, chatId),
+    undefined,
+  )
+  if (merged?.effect === 'deny') return false
+  if (merged?.effect === 'allow' && !forceAsk) return allow('always')
+  if (isVetoed) return false
+
+  const question = title || `Share with ${name}?`
+  const note = (outcome?: string) =>
+    guard(
+      'Noting a permission',
+      () => late.permPendingNote132?.(service, question, site ?? '', !outcome, outcome, chatId),
+      undefined,
+    )
+  note()
+  const answer = await showPermissionPopup({ title: question, detail, isForSite: site !== null, signal })
+  note(outcomeOf(answer))
+  if (answer.rule) setRule(site ?? service, answer.rule)
+  if (answer.note) handOn(service, answer.note, chatId)
+  return answer.isAllowed && allow(answer.rule === 'always' ? 'always' : 'once')
+}
+
+function outcomeOf({ isAllowed, rule }: Answer): string {
+  if (!isAllowed) return 'did not allow'
+  return rule ? 'allowed always' : 'allowed once'
+}
+
+/** What was refused ends first. */
+const noteDelay = 300
+
+/** The refusal corrects the work: what the user wants instead goes on to the chat as the next message. */
+function handOn(service: string, note: string, chatId = state.currentChatId): void {
+  guard('Keeping a refusal', () => late.permDenialStore131?.(service, note), undefined)
+  setTimeout(() => {
+    const isOnScreen = chatId === state.currentChatId
+    if (isOnScreen && typedText()) addToComposer(note)
+    else void guard('Sending what is wanted instead', async () => late.sendText?.(note, chatId), undefined)
+  }, noteDelay)
+}
