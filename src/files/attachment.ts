@@ -2,38 +2,86 @@ import { newId } from '#core/ids'
 import { late } from '#core/late'
 
 /** A file in the composer, from the moment it is picked. The turn that sends it keeps a small copy on its message. */
-export interface Attachment {
+export interface Attachment extends Found {
   name: string
   size?: number
   type?: string
-  /** "unreadable": it goes along, but nothing of it could be read. */
-  status?: 'loading' | 'ready' | 'error' | 'unreadable'
   /** What is being done with it, while it loads. */
   stage?: string
-  error?: string
-  /** It can be sent, but the user should know this. */
-  warn?: string
   /** The file itself, as long as the page lives. */
   file?: File
   /** The user has taken it out of the composer: whoever still reads it keeps nothing. */
   removed20?: boolean
-  /** Why its content could not be read, though the file itself is there. */
-  readError20?: string
-  /** It's a PDF or Word document whose text could not be taken out. */
-  pdfFailed?: boolean
-  text?: string
-  truncated?: boolean
-  dataUrl?: string | null
-  attachmentId20?: string
   storageStatus20?: string
   contentLength20?: number
-  pageCount20?: number
+}
+
+/**
+ * What a reader has found in a file. Places stand in the text, each on a line of its own where it begins: "[Page 3]",
+ * "[Slide 2]", "[Section: Costs]", "[Project File: src/main.py]". Passages for a question are named after them.
+ */
+export interface Found {
+  /**
+   * Nothing means that it was read. "unreadable": it goes along, but nothing of it could be read, for the reason in
+   * `readError20`. "error": it can't be sent, and `error` tells the user why.
+   */
+  status?: 'loading' | 'ready' | 'error' | 'unreadable'
+  error?: string
+  /** A key of `readErrors` in `#files/text`. */
+  readError20?: string
+  /** It can be sent, but the user should know this. */
+  warn?: string
+  /** A file of this kind is not read at all; the sentence says so. */
+  unsupportedType?: string
+  text?: string
+  /** Only the beginning was read. */
+  truncated?: boolean
+  /** Pages, slides or members are missing in the text. */
   readPartial20?: boolean
-  zipText?: string
-  zipKey?: string
-  zipManifest?: { name: string; size?: number }[]
+  /** Its text could not be taken out, though the kind has one. */
+  pdfFailed?: boolean
+
+  /** The picture, or the first frame of a video. */
+  dataUrl?: string | null
+  /** "sha256:…" of a picture's bytes. A file with text has the name of its stored text here. */
+  attachmentId?: string | null
+  attachmentId20?: string
+  width?: number
+  height?: number
+  /** The type that a photo had before it was turned into JPEG. */
+  convertedFrom76?: string
+  imageOriented65?: boolean
+  imageScaled65?: boolean
+  imageRecompressed74?: boolean
+
   videoFrames?: string[]
   videoDuration?: number
+  /** `text` is what is said in the video. */
+  videoTranscript65?: boolean
+  /** The video is too long to be listened to. */
+  audioSkipped65?: 'long'
+  audio?: boolean
+  audioTranscribing117?: boolean
+  audioFailed65?: boolean
+  audioError117?: string
+
+  pageCount20?: number
+  pdfPassword65?: boolean
+  /** How many pages carry pictures, and some of those pages drawn. */
+  pdfImagePages65?: number
+  pdfDiagramPages65?: { page: number; url: string }[]
+
+  /** Why an Office file could not be read. */
+  docxError20?: string
+  docxMedia65?: string[]
+  docxImages65?: { name: string; dataUrl: string }[]
+  slideCount65?: number
+  xlsxStats65?: { sheets: number; rows: number; blankCells: number; errorCells: number }
+  csvStats65?: { rows: number; cols: number; blankCells: number; errorCells: number }
+
+  zipText?: string
+  zipManifest?: { name: string; size?: number }[]
+  zipKey?: string
 }
 
 /** What waits in the composer, in the order in which it was added. */

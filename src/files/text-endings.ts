@@ -7,3 +7,16 @@ const shownAsText =
 export function isTextFileName(name: string): boolean {
   return shownAsText.test(name)
 }
+
+const codeAndNotes =
+  'txt|md|json|csv|js|ts|jsx|tsx|py|html|css|xml|log|yml|yaml|toml|ini|cfg|sh|c|cpp|java|go|rs|php|rb|sql|cs|kt|swift|lua|ps1|bash|r|m|h|hpp'
+
+/** An attached file whose name holds one of these as a part of its own is taken for text, so "app.py2" too. */
+export const VX_TEXT_EXT20: RegExp = new RegExp(`(?:^|[.\\s_-])(?:${codeAndNotes})\\d*(?:$|[\\s._-])`, 'i')
+
+/** The edit box takes a file for text only by its real ending. */
+export const textEnding: RegExp = new RegExp(`\\.(?:${codeAndNotes})$`, 'i')
+
+/** Never text, whatever they hold. */
+export const VX_BINARY_EXT20: RegExp =
+  /\.(?:png|jpe?g|gif|webp|bmp|ico|hei[cf]|avif|pdf|zip|rar|7z|gz|tar|bz2|xz|mp3|wav|ogg|m4a|aac|flac|mp4|m4v|mov|avi|mkv|webm|exe|dll|so|bin|apk|dex|class|woff2?|ttf|otf)$/i

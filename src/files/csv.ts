@@ -1,0 +1,71 @@
+/** The rows of a table file. Quotes may open anywhere in a field, and only the comma separates fields. */
+export function parseCsv65(text: string): string[][] {
+  return [...csvRows(text)]
+}
+
+/** One at a time, so that a large table never stands in memory as a million small lists. */
+function* csvRows(text: string): Generator<string[]> {
+  const special = /[",\r\n]/g
+  let row: string[] = []
+  let field = ''
+  for (let at = 0; at < text.length; at += 1) {
+    special.lastIndex = at
+    const end = special.exec(text)?.index ?? text.length
+    field += text.slice(at, end)
+    at = end
+    const sign = text[at]
+    if (sign === '"') {
+      const close = endOfQuotes(text, at + 1)
+      field += text.slice(at + 1, close).replaceAll('""', '"')
+      at = close
+    } else if (sign) {
+      row.push(field)
+      field = ''
+      if (sign === ',') continue
+      if (isFilled(row)) yield row
+      row = []
+      if (sign === '\r' && text[at + 1] === '\n') at += 1
+    }
+  }
+  if (field || row.length > 0) row.push(field)
+  if (isFilled(row)) yield row
+}
+
+/** Two quotes in a row stand for one, and end nothing. */
+function endOfQuotes(text: string, start: number): number {
+  for (let at = start; ; at += 2) {
+    at = text.indexOf('"', at)
+    if (at < 0) return text.length
+    if (text[at + 1] !== '"') return at
+  }
+}
+
+function isFilled(row: string[]): boolean {
+  return row.length > 1 || Boolean(row[0]?.trim())
+}
+
+const errorValue = /^#(?:VALUE!|DIV\/0!|REF!|N\/A|NAME\?|NUM!|NULL!)$/i
+
+export interface TableStats {
+  rows: number
+  cols: number
+  blankCells: number
+  errorCells: number
+}
+
+/** The table as a model reads it, one row a line, with what was counted on the way. */
+export function csvToTableText65(file: { name?: string }, text: string): { text: string; stats: TableStats } {
+  const stats: TableStats = { rows: 0, cols: 0, blankCells: 0, errorCells: 0 }
+  const lines = [`## CSV: ${file.name || 'file'}`]
+  for (const row of csvRows(text)) {
+    const cells = row.map((cell) => cell.replaceAll('|', '/').trim())
+    stats.rows += 1
+    stats.cols = Math.max(stats.cols, cells.length)
+    for (const cell of cells) {
+      if (!cell) stats.blankCells += 1
+      else if (errorValue.test(cell)) stats.errorCells += 1
+    }
+    lines.push(`| ${cells.join(' | ')} |`)
+  }
+  return { text: lines.join('\n'), stats }
+}

@@ -1,0 +1,53 @@
+import type { Work } from '#files/desk/work'
+
+type Given<Name extends keyof Work> = Parameters<Work[Name]> extends [unknown, ...infer Rest] ? Rest : never
+type Answer<Name extends keyof Work> = Awaited<ReturnType<Work[Name]>>
+
+interface Following {
+  signal?: AbortSignal
+  /** What is being done, in words for the user. */
+  tell?(stage: string): void
+}
+
+/** What the desk sends back. */
+export type Sent = { stage: string } | { done: unknown } | { failed: string }
+
+/**
+ * Does long work beside the page, so that it stays quick: `await atDesk('readText', [file], { signal })`. Each call has a
+ * worker of its own, which ends with it: even work that never looks up can be stopped, and its memory is free again.
+ */
+export async function atDesk<Name extends keyof Work>(
+  name: Name,
+  given: Given<Name>,
+  { signal, tell }: Following = {},
+): Promise<Answer<Name>> {
+  signal?.throwIfAborted()
+  if (typeof Worker === 'undefined') return onPage(name, given, tell)
+  const worker = new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' })
+  try {
+    return await new Promise<Answer<Name>>((resolve, reject) => {
+      signal?.addEventListener('abort', () => reject(signal.reason), { once: true })
+      worker.onerror = ({ message }) => reject(new Error(message || 'The worker did not start'))
+      worker.onmessageerror = () => reject(new Error('The worker’s answer could not be taken'))
+      worker.onmessage = ({ data }: MessageEvent<Sent>) => {
+        if ('stage' in data) tell?.(data.stage)
+        else if ('done' in data) resolve(data.done as Answer<Name>)
+        else reject(new Error(data.failed))
+      }
+      worker.postMessage({ name, given })
+    })
+  } finally {
+    worker.terminate()
+  }
+}
+
+/** Where there are no workers, as in unit tests. */
+async function onPage<Name extends keyof Work>(
+  name: Name,
+  given: Given<Name>,
+  tell: (stage: string) => void = () => {},
+): Promise<Answer<Name>> {
+  const { work } = await import('#files/desk/work')
+  const run = work[name] as unknown as (tell: (stage: string) => void, ...rest: unknown[]) => Answer<Name>
+  return run(tell, ...given)
+}

@@ -1,0 +1,19 @@
+import { csvToTableText65 } from '#files/csv'
+import { vxReadTextAttachment20 } from '#files/text'
+
+/** Tells the user what is being done. */
+export type Tell = (stage: string) => void
+
+/**
+ * What can be done beside the page. No document, no state and no `late` here: what comes in and goes out are plain
+ * records, texts, files and bytes. Large libraries are imported by the work that needs them.
+ */
+export const work = {
+  readText: (_tell: Tell, file: File) => vxReadTextAttachment20(file),
+  async readTable(_tell: Tell, file: File) {
+    const { text, reason } = await vxReadTextAttachment20(file)
+    return { reason, ...csvToTableText65(file, text) }
+  },
+}
+
+export type Work = typeof work

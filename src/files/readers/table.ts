@@ -1,0 +1,23 @@
+import type { Reader } from '#files/readers/reader'
+
+/** What a file is to the app. `#files/kinds` tells it by name, type and first bytes. */
+export type Kind =
+  | 'image'
+  | 'video'
+  | 'pdf'
+  | 'docx'
+  | 'zip'
+  | 'archive-unsupported'
+  | 'pptx'
+  | 'xlsx'
+  | 'legacy-unsupported'
+  | 'csv'
+  | 'audio'
+  | 'text'
+  | 'unsupported'
+
+/** Each is loaded with the first file of its kind. A kind without a reader is kept by name, and its tile says so. */
+export const readers: Partial<Record<Kind, () => Promise<Reader>>> = {
+  text: async () => (await import('#files/readers/text')).readText,
+  csv: async () => (await import('#files/readers/text')).readCsv,
+}

@@ -1,0 +1,72 @@
+import { VX_BINARY_EXT20, VX_TEXT_EXT20 } from '#files/text-endings'
+
+/** How much of a file is looked at before all of it is read. */
+export const VX_TEXT_SNIFF_LIMIT20 = 8 * 1024
+
+/** Why a file could not be read, in words for the user and for the model. */
+const readErrors: Readonly<Record<string, string>> = {
+  'heic-unreadable': 'this photo format cannot be read on this device — send it as JPG or PNG',
+  'binary-file': 'known binary format — not readable as text',
+  'binary-content': 'contents do not look like readable text',
+  'empty-file': 'the file is empty',
+  'empty-unknown-file': 'the file is empty and has no recognised name',
+  'invalid-file': 'the file could not be opened',
+  'read-failed': 'the file could not be read',
+}
+
+export function vxReadErrorText20(reason?: string | null): string {
+  return (reason && Object.hasOwn(readErrors, reason) && readErrors[reason]) || 'contents could not be read'
+}
+
+const textTypes = /^(?:text\/.*|application\/(?:json|xml|javascript|x-javascript|sql|x-yaml|toml))$/i
+
+/** By name and type alone. */
+export function vxIsKnownText20({ name, type }: { name: string; type: string }): boolean {
+  return !VX_BINARY_EXT20.test(name) && (textTypes.test(type) || VX_TEXT_EXT20.test(name))
+}
+
+/** What no text holds: control characters other than tab and line breaks, and what is left of broken letters. */
+const notInText = /[^\P{Cc}\t\n\r]|\uFFFD/u
+
+export function vxLooksLikeText20(bytes: ArrayBuffer | Uint8Array): boolean {
+  return !notInText.test(new TextDecoder().decode(bytes))
+}
+
+export type TextRead =
+  { ok: true; text: string; truncated: false; reason: null } | { ok: false; text: ''; truncated: false; reason: string }
+
+/** The whole text of a file, or why there is none: what is no text is never passed off as some. */
+export async function vxReadTextAttachment20(file: File): Promise<TextRead> {
+  if (!(file instanceof Blob)) return refused('invalid-file')
+  if (VX_BINARY_EXT20.test(file.name)) return refused('binary-file')
+  const isKnown = vxIsKnownText20(file)
+  const start = new Uint8Array(await file.slice(0, VX_TEXT_SNIFF_LIMIT20).arrayBuffer())
+  const decode = decoderFor(start, isKnown)
+  // The cut may have split a letter, which the stream keeps back.
+  if (!decode || notInText.test(decode(start, true))) return refused('binary-content')
+  if (start.length === 0 && !isKnown) return refused('empty-unknown-file')
+  const text = decode(new Uint8Array(await file.arrayBuffer()))
+  if (notInText.test(text)) return refused('binary-content')
+  return text.trim() ? { ok: true, text, truncated: false, reason: null } : refused('empty-file')
+}
+
+function refused(reason: string): TextRead {
+  return { ok: false, text: '', truncated: false, reason }
+}
+
+type Decode = (bytes: Uint8Array, isCut?: boolean) => string
+
+/**
+ * Almost every text is UTF-8. Older Windows programs write UTF-16 with a mark before it, or one byte for each letter: a
+ * table saved by a German Excel would otherwise be refused for its first "ä".
+ */
+function decoderFor(start: Uint8Array, isKnownText: boolean): Decode | null {
+  const as = (encoding: string): Decode => {
+    return (bytes, stream = false) => new TextDecoder(encoding).decode(bytes, { stream })
+  }
+  if (start[0] === 0xff && start[1] === 0xfe) return as('utf-16le')
+  if (start[0] === 0xfe && start[1] === 0xff) return as('utf-16be')
+  const utf8 = as('utf-8')
+  if (!utf8(start, true).includes('\uFFFD')) return utf8
+  return isKnownText ? as('windows-1252') : null
+}
