@@ -49,7 +49,7 @@ export function feedRowsFor83(message: Message): Feed {
     if (outcome === 'discarded') continue
     const leg = feedLegLabel83(provider)
     const isOk = outcome === 'ok'
-    add(isOk ? `${leg} answered` : `Tried ${leg} — no answer`, isOk)
+    add(isOk ? `${leg} answered` : `Tried ${leg} — no answer`, isOk || message.stopped)
   }
   const dropped = log?.dropped ?? 0
   if (dropped > 0) feed.rows.push({ icon: '›', text: `Some earlier activity was dropped (${dropped} rows).` })

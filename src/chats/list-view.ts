@@ -1,3 +1,4 @@
+import type { Message } from '#core/records'
 import { wantsLessMotion } from '#kit/media'
 import { findId } from '#kit/page'
 
@@ -102,19 +103,26 @@ const glide = 70
  * Brings the question that was asked just now near the top, where it stands still while the answer grows beneath it, so
  * that it can be read at leisure. The styles keep the room for that.
  */
-export function showQuestion(): void {
+export function showQuestion(question: Message): void {
   const view = findId('chatContainer')
   const list = findId('messages')
   if (!view || !list) return
-  const question = newestQuestion(list)
-  const isFirst = question && !question.previousElementSibling?.matches('.message')
-  above = isFirst ? wayFromTop(question, view) + view.scrollTop : 12
+  asked = question.id20
+  const row = newestQuestion(list)
+  const isFirst = row && !row.previousElementSibling?.matches('.message')
+  above = isFirst ? wayFromTop(row, view) + view.scrollTop : 12
   list.classList.add('asked')
   list.style.setProperty('--above', `${above}px`)
   keepRoom(view, list)
   settle(view, () => wayToTop(view, list), wantsLessMotion() ? undefined : (ms) => 1 - Math.exp(-ms / glide))
 }
 
+/** Where another question is the newest one, as in another chat or version, nothing keeps room. */
+export function leaveQuestion(newest: Message | undefined): void {
+  if (!newest || newest.id20 !== asked) findId('messages')?.classList.remove('asked')
+}
+
+let asked: string | undefined
 /** What is seen above the question: nothing but a gap, unless it begins the chat. */
 let above = 0
 let watched: HTMLElement | undefined
@@ -182,7 +190,8 @@ export function repaintInPlace(list: HTMLElement, repaint: () => void, follows =
   if (active) (active.isConnected ? active : found)?.focus({ preventScroll: true })
   if (!view) return
   view.scrollTop = scrolled
-  if (found) view.scrollTop += found.getBoundingClientRect().top - top
+  // What is hidden now stands nowhere.
+  if (found?.getClientRects().length) view.scrollTop += found.getBoundingClientRect().top - top
 }
 
 /** A row, and in it the control that carries an attribute of its own. */

@@ -3,9 +3,10 @@ import { changed } from '#chats/changed'
 import { renderChatList } from '#chats/chat-list'
 import { focusComposer } from '#chats/composer'
 import { startEditMessage } from '#chats/edit-message'
+import { showQuestion } from '#chats/list-view'
 import { messageKey } from '#chats/message'
 import { switchVariant58 } from '#chats/message-versions'
-import { addControls, type Control, type Press } from '#chats/row-parts'
+import { addControls, addMarks, type Control, type Press } from '#chats/row-parts'
 import { forgetUnsent } from '#chats/unsent'
 import { setVote176, showVoteToast176, voteFor176 } from '#chats/votes'
 import { WHATSAPP } from '#core/config'
@@ -13,6 +14,7 @@ import { guard } from '#core/guard'
 import { noteRemoved } from '#core/join-chat'
 import { late, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { isAnswering } from '#core/running'
 import { save } from '#core/storage'
 import { copyText } from '#kit/clipboard'
 import { confirmDlg132, toast132 } from '#kit/dialogs'
@@ -129,6 +131,7 @@ addControls({
       if (!asked || !armRegen177(chat, message, asked)) return
       save()
       late.retrySend20?.(asked)
+      if (chat.messages.at(-1) === message) showQuestion(asked)
     },
   },
   'data-regen-model': {
@@ -196,6 +199,12 @@ addControls({
     press: exportAnswer,
   },
   'data-more': { title: 'More', icon: 'more', rows: ['assistant'], in: 'bar', press: openMore },
+})
+
+/** The newest answer makes room for the one that is to take its place, and is back should none come. */
+addMarks({
+  'made-anew': (message, chat) =>
+    chat.messages.at(-1) === message && chat.regenTarget177?.id20 === message.id20 && isAnswering(chat.id),
 })
 
 /** As it was written: what a finished row shows holds the buttons of its cards, and each formula twice. */

@@ -6,7 +6,7 @@ import '#chats/message-cards'
 import '#chats/message-media'
 import '#chats/row-controls'
 import { noteOpening } from '#chats/hung-chat'
-import { followsEnd, pinBottomSettled, repaintInPlace, showQuestion } from '#chats/list-view'
+import { followsEnd, leaveQuestion, pinBottomSettled, repaintInPlace, showQuestion } from '#chats/list-view'
 import { dayStamp, isSystemEntry, shownIn } from '#chats/message-row'
 import { finishNext, isFinished, notePress, rowOf, takeElement } from '#chats/painted-rows'
 import { renderQuestionChips130 } from '#chats/question-chips'
@@ -38,8 +38,6 @@ const soon = 60
 let lastRenderedChat129: string | null = null
 /** When the user last said something in it. */
 let lastSaid = 0
-/** Stands at the top, with room below it. */
-let asked: Message | undefined
 
 /** The one repaint of the conversation, after every change of it. */
 export function renderMessages(): void {
@@ -64,12 +62,11 @@ export function renderMessages(): void {
   lastSaid = said
   const shown = chat.messages.slice(-windowOf(chat, isOpening)).filter((message) => message && !message.hidden71)
   if (isOpening) noteOpening(chat)
-  if (isAsked) asked = question
-  else if (isOpening || asked !== question) list.classList.remove('asked')
+  if (!isAsked) leaveQuestion(isOpening ? undefined : question)
   if (isOpening) paintMessages(list, chat, shown)
   else repaintInPlace(list, () => paintMessages(list, chat, shown), follows)
   finishRest(list, chat, shown)
-  if (isAsked) showQuestion()
+  if (isAsked && question) showQuestion(question)
   else if (follows) pinBottomSettled()
 }
 
