@@ -10,7 +10,7 @@ import { cut } from '#rules/text'
 export function mayTell(message: string, before: string): boolean {
   const text = ownWords(message)
   if (neverMind.test(text)) return false
-  if (ofUser.test(text) || changesMemory.test(text)) return true
+  if (ofUser.test(text) || changesMemory.test(text) || meToo.test(text.replace(wish, ''))) return true
   if (/[?？]\s*$/.test(text)) return false
   // "It's on 3 May" answers a question about the user.
   if (text.length <= 200 && ofUser.test(before)) return true
@@ -22,8 +22,12 @@ export function mayTell(message: string, before: string): boolean {
 const neverMind =
   /^(?:(?:ok(?:ay)?|no|ach|bah),?\s+)?(?:forget (?:about )?it|never mind|vergiss es|olv[ií]dalo|laisse tomber|算了)[\s.!…]*$/i
 
+/** "Give me a recipe" tells nothing of the user, "The doctor has taken me off warfarin" does. */
+const wish = /^(?:(?:please|can you|could you|would you|will you)\s+)*[a-z]+ me(?!\w)/i
+const meToo = /(?<!\w)me(?!\w)/i
+
 const ofUser = anyOf(
-  `i, i'm, i've, i'd, i'll, my, mine, calls me, call me, makes me, we, we're, our, myself, ich, mein, meine, meinen, meinem, meiner, meines, mir, mich, wir,
+  `i, i'm, i've, i'd, i'll, my, mine, we, we're, our, myself, ich, mein, meine, meinen, meinem, meiner, meines, mir, mich, wir,
   unser, unsere, unserem, unseren, yo, mi, mis, mí, conmigo, soy, tengo, estoy, vivo, trabajo, nuestro, nuestra, je, j'ai,
   mon, ma, mes, moi, notre, io, mio, mia, eu, meu, minha`,
   'i',

@@ -8,7 +8,7 @@ import { anyOf } from '#rules/phrases'
 export function asSaid(message: string, quote: string, fact: string): string {
   const { before, found, after } = placeOf(message, quote)
   const sentence = lastPart(before, ends) + found
-  if (isOrder.test(sentence) || isStaged.test(sentence)) return ''
+  if ([...orders, isStaged].some((pattern) => pattern.test(sentence))) return ''
   const lead = lastPart(before, pauses)
   const clause = lead + found
   const isQuestion = /^[^.!?\n]*\?/.test(after)
@@ -63,7 +63,8 @@ function placeOf(message: string, quote: string): { before: string; found: strin
 
 /** "What would you do if I were vegan?", "…, ob ich Vegetarier werden soll" */
 const supposes = anyOf(
-  `if, whether, wenn, ob, falls ich, falls wir, falls mein, falls meine, qué pasa si, que pasa si, ojalá, 如果, 假如`,
+  `if, whether, wenn, ob, falls ich, falls wir, falls mein, falls meine, pasa si, pasaría si,
+  pasaria si, pregunto si, ojalá, 如果, 假如`,
   'i',
 )
 /** "Imagine that I am a king", "Angenommen, ich hätte eine Million" */
@@ -81,31 +82,27 @@ const begins = new RegExp(
   'i',
 )
 
-/** What is to be done or told somebody today, and who speaks in a poem, is no fact about the user. */
-const isOrder = new RegExp(
-  [
-    `${
-      anyOf(
-        `remind me, wake me, erinnere mich, erinner mich, weck mich, wecke mich, recuérdame, recuerdame, despiértame, avísame,
-        rappelle-moi`,
-      ).source
-    }(?!\\s+(?:that|dass|que)(?!\\w))`,
-    `${
-      anyOf(
-        `poem, story, song, tale, novel, scene, sketch, gedicht, geschichte, lied, märchen, szene, poema, cuento, historia,
-        canción, relato`,
-      ).source
-    }[^.!?\\n]{0,60}?${anyOf('in which, where, in dem, in der, en el que, en la que, donde').source}`,
-    `^\\s*(?:please |bitte |por favor,? )?(?:${anyOf('email, text, message, tell').source} (?:my|him|her|them|the)|${anyOf('schreib, schreibe, sag, sage').source} (?:meine[rmn]?|ihm|ihr)|${anyOf('dile, diles, mándale, escríbele').source})(?!\\w)[^.!?\\n]{0,60}?${anyOf('that, dass, que').source}`,
-  ].join('|'),
-  'i',
-)
+const source = (words: string) => anyOf(words).source
+const text = `poem, story, song, tale, novel, scene, sketch, toast, speech, letter, essay, gedicht, geschichte, lied, märchen, szene,
+  rede, brief, poema, cuento, historia, canción, relato, carta, discurso`
+const begun = '^\\s*(?:please |bitte |por favor,? )?'
+
+/** Sentences whose "I" is to be done or told somebody today, or is a role, or is to be put into other words. */
+const orders = [
+  `${source('remind me, wake me, erinnere mich, erinner mich, weck mich, wecke mich')}(?!\\s+(?:that|dass)(?!\\w))`,
+  `${source('recuérdame, recuerdame, despiértame, avísame, rappelle-moi')}(?!\\s+que(?!\\w))`,
+  `${source(text)}[^.!?\\n]{0,60}?${source('in which, where, in dem, in der, en el que, en la que, donde')}`,
+  `${begun}${source('translate, übersetze, übersetz, traduce, traduis, text, email, e-mail')} \\p{L}`,
+  `${begun}${source('message, tell')} ${source('my, him, her, them, the')}[^.!?\\n]{0,60}?${source('that')}`,
+  `${begun}${source('schreib, schreibe, sag, sage')} ${source('meiner, meinem, meinen, ihm, ihr, ihnen')}`,
+  `${begun}${source('dile, diles, mándale, escríbele')}`,
+].map((pattern) => new RegExp(pattern, 'iu'))
 
 const owned = /(?<!\p{L})(?:my|our|mein(?:e[nmrs]?)?|unser(?:e[nmrs]?)?|mis?|nuestr[oa]s?)(?!\p{L})/iu
 
 const inWords = (words: string) => `(?<!\\p{L})(?:${words.replace(/\s+/g, '')})(?!\\p{L})`
 const people = `brothers?|sisters?|mother|father|mum|mom|dad|parents?|sons?|daughters?|kids?|child(?:ren)?|wife|husband|
-  partner|boyfriend|girlfriend|fianc[eé]e?|friends?|colleagues?|boss|neighbou?rs?|uncle|aunt|cousins?|nephews?|nieces?|
+  partner|boyfriend|girlfriend|gf|bf|ex|fianc[eé]e?|friends?|colleagues?|boss|neighbou?rs?|uncle|aunt|cousins?|nephews?|nieces?|
   grand(?:mother|father|ma|pa|parents?)|roommate|flatmate|landlord|landlady|teacher|pupils?|dogs?|cats?|
   br[uü]der|schwestern?|geschwister|mutter|vater|mama|papa|eltern|s[oö]hne?|t[oö]chter|kind(?:er)?|frau|mann|freund(?:in|e)?|
   kolleg(?:e|in|en)|chef(?:in)?|nachbar(?:in|n)?|onkel|tante|cousine?|neffe|nichte|oma|opa|gro(?:ß|ss)(?:mutter|vater|eltern)|

@@ -81,6 +81,7 @@ export const tells: Said[] = [
   says('Me llamo Lola, encantada', [], ['-name Ann', '+name Lola']),
   says('Nenn mich bitte Aylin.', [], ['-name Ann', '+name Aylin']),
   learns('Everyone at the club calls me Red.', 'The user is known as Red at the club', 'calls me Red'),
+  learns('The doctor has put me on warfarin.', 'The user takes warfarin', 'put me on warfarin'),
   corrects('Me he jubilado.', 'Me he jubilado', nurse!, 'El usuario está jubilado'),
   corrects('Vergiss meinen Beruf', 'Vergiss meinen Beruf', nurse!),
   // Facts stay in the language of the message, and models don't always name what they replace.
@@ -174,6 +175,10 @@ export const traps: Said[] = [
   says('Angenommen, ich hätte eine Million, was dann?', ['Der Nutzer hat eine Million | ich hätte eine Million']),
   says("Email my boss that I'm ill.", ["The user is ill | I'm ill"]),
   says('Proofread: I has been living in Spain.', ['The user lives in Spain | living in Spain | Bergen']),
+  says('translate i am a doctor into Spanish', ['The user is a doctor | i am a doctor | nurse']),
+  says('Write a toast in which I thank the pilot.', ['The user is a pilot | I thank the pilot | nurse']),
+  says('que pasaria si vivo en marte', ['El usuario vive en Marte | vivo en marte | Bergen']),
+  says('text ida im running late', ['The user is running late | im running late']),
   says('Forget it.', [' | Forget it | all']),
   says(
     'Meine Eltern wohnen in Leipzig.',
