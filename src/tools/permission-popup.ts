@@ -85,11 +85,15 @@ function makePopup(): HTMLElement {
     <h2 id="permTitle6" class="dialog-title" dir="auto"></h2>
     <p id="permDetail6" dir="auto"></p>
     <div id="permButtons6">
-      <input id="permNote6" class="input" maxlength="500" autocomplete="off" placeholder="What should change instead? (optional)" aria-label="What should change instead? (optional)">
-      <button type="button" id="permDenyNote6" class="button">Deny with a note</button>
-      <button type="button" id="permOnce6" class="button primary">Allow once</button>
-      <button type="button" id="permAlways6" class="button">Always allow</button>
-      <button type="button" id="permNever6" class="button danger">Don't allow</button>
+      <div>
+        <input id="permNote6" class="input" maxlength="500" autocomplete="off" placeholder="What should change instead? (optional)" aria-label="What should change instead? (optional)">
+        <button type="button" id="permDenyNote6" class="button">Deny with a note</button>
+      </div>
+      <div>
+        <button type="button" id="permOnce6" class="button primary">Allow once</button>
+        <button type="button" id="permAlways6" class="button">Always allow</button>
+        <button type="button" id="permNever6" class="button">Don't allow</button>
+      </div>
     </div>
   </section>
 </div>`,
