@@ -151,16 +151,6 @@ addSettings(
     press: async () => (await import('#settings/backup-file')).exportBackup(),
   },
   {
-    id: 'agentDataRow105',
-    title: 'Download your agent data',
-    about: 'Chats, notes, goals and tasks, as a file to read',
-    icon: 'download',
-    group: 'stuff',
-    place: 86,
-    words: 'export copy privacy',
-    press: async () => (await import('#settings/status/export')).handOverAgentData(),
-  },
-  {
     id: 'importSettings131Row',
     title: 'Import settings',
     about: 'Replaces everything on this device with a backup',

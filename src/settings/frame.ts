@@ -99,10 +99,10 @@ const deskContent = () => byId('settingsDesktop76').querySelector<HTMLElement>('
 
 function markCurrent(screen: ScreenRow): void {
   byId('settingsDesktopTitle76').textContent = screen.title
-  const above = screenAbove(screen)
-  byId('settingsDesktopBack').hidden = !above
+  byId('settingsDesktopBack').hidden = !screenAbove(screen)
+  const listed = panelOf(listedScreen(screen))
   for (const row of byId('settingsNav').querySelectorAll<HTMLElement>('.sd-row76')) {
-    const isCurrent = row.dataset.p === panelOf(above ?? screen)
+    const isCurrent = row.dataset.p === listed
     row.classList.toggle('on', isCurrent)
     if (isCurrent) row.setAttribute('aria-current', 'page')
     else row.removeAttribute('aria-current')
@@ -159,6 +159,12 @@ export function closeSettingsScreen76(id: string): void {
 function screenAbove({ under = '' }: ScreenRow): ScreenRow | undefined {
   const above = settingNamed(under)
   return isScreen(above) ? above : undefined
+}
+
+/** The one at the side under which it stands. */
+function listedScreen(screen: ScreenRow): ScreenRow {
+  const above = screenAbove(screen)
+  return above ? listedScreen(above) : screen
 }
 
 export function closeSettings76(): void {

@@ -7,6 +7,11 @@ import { hasCloudBrowser } from '#settings/cloud-browser'
 import { displayName } from '#settings/display-name'
 import { pendingApprovals105 } from '#settings/status/records'
 import { storedTheme76 } from '#settings/theme'
+import { isUpToUser, permsLoad6 } from '#tools/permission-store'
+
+/** How much the user has decided for good. */
+const countDecisions = () =>
+  Object.keys(permsLoad6().rules).filter(isUpToUser).length + Object.keys(state.perms105.items).length
 
 addSettings(
   {
@@ -67,6 +72,24 @@ addSettings(
     valueId: 'statusCount105',
     words: 'running now stop busy approve allow log console',
     load: () => import('#settings/status/status-screen'),
+  },
+  {
+    id: 'settings-perms105',
+    panel: 'perms163',
+    row: 'permsRow105',
+    back: 'permsBack105',
+    title: 'Permissions',
+    about: 'What Vexora may share and with whom',
+    icon: 'key',
+    group: 'connections',
+    place: 85,
+    value() {
+      const set = countDecisions()
+      return set > 0 ? `${set} set` : 'Defaults'
+    },
+    valueId: 'permsCount105',
+    words: 'allow deny ask sharing services websites training download export copy agent data',
+    load: () => import('#settings/permissions-screen'),
   },
   {
     id: 'settings-privacy161',

@@ -17,6 +17,8 @@ interface Question {
   detail: string
   /** It is about one site, and any answer but "Allow once" holds there from now on. */
   isForSite: boolean
+  /** What a rule says by now: the same question may stand in another tab, and be answered there. */
+  decided(): boolean | undefined
   /** What wanted to know has been stopped. */
   signal?: AbortSignal | undefined
 }
@@ -25,7 +27,7 @@ interface Question {
 const unready = 400
 
 /** Shows the question over everything else until it is answered. */
-export function showPermissionPopup({ title, detail, isForSite, signal }: Question): Promise<Answer> {
+export function showPermissionPopup({ title, detail, isForSite, decided, signal }: Question): Promise<Answer> {
   const popup = findId('permPop6') ?? makePopup()
   // Last, and so above any dialog that is open already.
   document.body.append(popup)
@@ -68,6 +70,11 @@ export function showPermissionPopup({ title, detail, isForSite, signal }: Questi
       if (event.key === 'Enter' && !isComposing(event)) refuseWithNote()
     }
     note.addEventListener('keydown', onKey, { signal: answered })
+    const look = () => {
+      const isAllowed = decided()
+      if (isAllowed !== undefined) answer({ isAllowed, rule: null })
+    }
+    window.addEventListener('storage', look, { signal: answered })
     const giveUp = () => answer({ isAllowed: false, rule: null })
     signal?.addEventListener('abort', giveUp, { signal: answered })
     // On none of the controls: whoever is just typing must not answer with it.

@@ -27,6 +27,11 @@ export interface SignIn {
 /** No answer comes about without these, so they are never asked about. Their use is counted. */
 export const PERM_LOCKED6: readonly string[] = ['tokenharbor', 'zai', 'pollinations', 'e2b', 'websearch', 'gemini']
 
+/** Saved logins have a rule for each site instead of one for all. */
+export function isUpToUser(key: string): boolean {
+  return key !== 'vault' && !PERM_LOCKED6.includes(key)
+}
+
 export function permsLoad6(): PermissionStore {
   return readDevice(PERMS_KEY6, (stored) => {
     const store = isRecord(stored) ? stored : {}

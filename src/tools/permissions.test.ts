@@ -3,7 +3,7 @@ import { late } from '#core/late'
 import { state } from '#core/state'
 import { closeTopLayer } from '#kit/layers'
 import { byId, findId } from '#kit/page'
-import { PERMS_KEY6, permsLoad6, setRule } from '#tools/permission-store'
+import { changePermissions, PERMS_KEY6, permsLoad6, setRule } from '#tools/permission-store'
 import { permAsk6 } from '#tools/permissions'
 import { vaultAuditList57, vaultScopeKey57 } from '#tools/sign-ins'
 import { freshState } from '../../tests/support/fresh-state'
@@ -13,6 +13,7 @@ beforeEach(() => {
   while (closeTopLayer());
   freshState()
   openPage()
+  byId('promptInput').focus()
 })
 
 const isOpen = () => findId('permPop6')?.classList.contains('hidden') === false
@@ -74,13 +75,23 @@ test('a saved login is decided for each site', async () => {
     'bank.example always',
     'bank.example always',
   ])
+  // Whoever wants to be asked before every sign-in is.
+  changePermissions(({ defaults }) => {
+    defaults.web = 'always'
+  })
+  expect(await answered('permNever6', ...ask('new.example'))).toBe(false)
+  expect(await answered('permOnce6', ...ask('bank.example'))).toBe(true)
   // Back is a no as well.
   const other = permAsk6(...ask('shop.example'))
   await shown()
   closeTopLayer()
   expect(await other).toBe(false)
   expect(await permAsk6(...ask('shop.example', true))).toBe(false)
-  expect(permsLoad6().rules).toEqual({ 'vault:bank.example': 'always', 'vault:shop.example': 'never' })
+  expect(permsLoad6().rules).toEqual({
+    'vault:bank.example': 'always',
+    'vault:new.example': 'never',
+    'vault:shop.example': 'never',
+  })
 })
 
 test('questions come one after the other, and what another tab stores meanwhile stays', async () => {
@@ -99,6 +110,36 @@ test('questions come one after the other, and what another tab stores meanwhile 
     rules: { 'vault:a.example': 'never', session84: 'always' },
     browserRules: { 'browser:open': 'ask' },
   })
+})
+
+test('an answer for good in another tab answers here too', async () => {
+  for (const [rule, isAllowed] of [
+    ['always', true],
+    ['never', false],
+  ] as const) {
+    const answer = permAsk6('session84')
+    await shown()
+    window.dispatchEvent(new StorageEvent('storage', { key: 'another' }))
+    expect(isOpen()).toBe(true)
+    setRule('session84', rule)
+    window.dispatchEvent(new StorageEvent('storage', { key: PERMS_KEY6 }))
+    expect([await answer, isOpen()]).toEqual([isAllowed, false])
+    setRule('session84', null)
+  }
+})
+
+test('no key that was meant for the page answers, and each answer can be reached with keys alone', async () => {
+  const answer = permAsk6('session84')
+  await shown()
+  expect(document.activeElement?.className).toBe('dialog')
+  expect(byId('permButtons6').inert).toBe(true)
+  await vi.waitFor(() => expect(byId('permButtons6').inert).toBe(false))
+  const press = (key: string) =>
+    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
+  for (const key of ['Enter', ' ', 'a']) press(key)
+  expect(isOpen()).toBe(true)
+  press('Escape')
+  expect([await answer, document.activeElement?.id]).toEqual([false, 'promptInput'])
 })
 
 test('what no longer needs the answer takes its question away', async () => {

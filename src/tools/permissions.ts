@@ -5,6 +5,7 @@ import { state } from '#core/state'
 import { inLine } from '#rules/in-line'
 import { gateShare20 } from '#tools/gate'
 import { type Answer, showPermissionPopup } from '#tools/permission-popup'
+import { paintPermissions } from '#tools/permission-rows'
 import { changePermissions, countUse, PERM_LOCKED6, permsLoad6, setRule } from '#tools/permission-store'
 import { sharingTarget } from '#tools/sharing-targets'
 import { recordVaultAudit57, vaultScopeKey57 } from '#tools/sign-ins'
@@ -57,17 +58,20 @@ async function ask(
   }
   if (PERM_LOCKED6.includes(service)) return allow('always')
 
-  const { rules, defaults } = permsLoad6()
-  const asksAlways = !site && defaults[kind === 'web' ? 'web' : 'connectors'] === 'always'
-  const rule = asksAlways ? undefined : rules[site ?? service]
-  if (rule === 'never') return false
-  if (rule === 'always' && !forceAsk) return allow('always')
+  const key = site ?? service
+  /** Of what the user has decided for good; undefined leaves the question open. */
+  const decided = () => {
+    const { rules, defaults } = permsLoad6()
+    const asksAlways = defaults[kind === 'web' ? 'web' : 'connectors'] === 'always'
+    // A site's refusal holds, however often the user wants to be asked.
+    const rule = asksAlways && !site ? undefined : rules[key]
+    if (rule === 'never') return false
+    return rule === 'always' && !forceAsk && !asksAlways ? true : undefined
+  }
+  const ruled = decided()
+  if (ruled !== undefined) return ruled && allow('always')
 
-  const merged = guard(
-    'Reading the rules of agents',
-    () => late.r6MergedDecision131?.(service, site ?? service, chatId),
-    undefined,
-  )
+  const merged = guard('Reading the rules of agents', () => late.r6MergedDecision131?.(service, key, chatId), undefined)
   if (merged?.effect === 'deny') return false
   if (merged?.effect === 'allow' && !forceAsk) return allow('always')
   if (isVetoed) return false
@@ -80,11 +84,13 @@ async function ask(
       undefined,
     )
   note()
-  const answer = await showPermissionPopup({ title: question, detail, isForSite: site !== null, signal })
+  const answer = await showPermissionPopup({ title: question, detail, isForSite: site !== null, decided, signal })
   note(outcomeOf(answer))
-  if (answer.rule) setRule(site ?? service, answer.rule)
+  if (answer.rule) setRule(key, answer.rule)
   if (answer.note) handOn(service, answer.note, chatId)
-  return answer.isAllowed && allow(answer.rule === 'always' ? 'always' : 'once')
+  const isAllowed = answer.isAllowed && allow(answer.rule === 'always' ? 'always' : 'once')
+  paintPermissions()
+  return isAllowed
 }
 
 function outcomeOf({ isAllowed, rule }: Answer): string {

@@ -27,17 +27,19 @@ export const CONNECTORS6: readonly SharingTarget[] = [
   { id: 'tavily', name: 'Tavily', kind: 'connector', blurb: 'Web search' },
   {
     id: 'e2b',
-    name: 'Code runner (E2B)',
+    name: 'Code runner',
     kind: 'connector',
-    blurb:
-      'Runs your commands in a cloud sandbox (E2B, or Tensorlake as backup) - the command leaves your device to run',
+    blurb: 'Runs your commands in a sandbox on the Vexora server - the command leaves your device to run',
   },
   { id: 'tensorlake', name: 'Tensorlake', kind: 'connector', blurb: 'Runs code for you (backup)' },
 ]
 
-/** Services without a row in the table are known by their id. */
+/** Services without a row in the table are known by their id, unless they have a name here. */
+const otherNames: Record<string, string> = { session84: 'Chat shell' }
+
 export function sharingTarget(id: string): SharingTarget {
-  return CONNECTORS6.find((target) => target.id === id) ?? { id, name: id, kind: 'connector', blurb: '' }
+  const target = CONNECTORS6.find((one) => one.id === id)
+  return target ?? { id, name: otherNames[id] ?? id, kind: 'connector', blurb: '' }
 }
 
 /** Backup services are part of how an answer comes about: there is no switch for them. */

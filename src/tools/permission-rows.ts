@@ -1,0 +1,41 @@
+import type { Markup } from '#kit/markup'
+import { paintScreen } from '#kit/screen'
+import { rowWithButton, textRow } from '#kit/setting-rows'
+import { isUpToUser, PERMS_KEY6, permsLoad6, setRule } from '#tools/permission-store'
+import { sharingTarget } from '#tools/sharing-targets'
+
+export const isSite = (key: string): boolean => key.startsWith('vault:')
+
+/** What a rule or a use is about, as the user knows it. */
+export function nameOf(key: string): string {
+  return isSite(key) ? key.slice('vault:'.length) : sharingTarget(key).name
+}
+
+/**
+ * What the user has decided for good, each with the way back to being asked: the press "askAgain" of the screen that
+ * shows it.
+ */
+export function decisionRows(isShown: (key: string) => boolean = () => true): Markup[] {
+  const { rules } = permsLoad6()
+  return Object.keys(rules)
+    .filter((key) => isUpToUser(key) && isShown(key))
+    .sort()
+    .map((key) => {
+      const title = nameOf(key)
+      const row = textRow({ title, value: rules[key] === 'always' ? 'Always allow' : 'Never allow' })
+      return rowWithButton(row, { label: 'Ask me', about: `about ${title}`, press: 'askAgain', id: key })
+    })
+}
+
+export function askAgain(key: string): void {
+  setRule(key, null)
+}
+
+/** Whoever looks at the permissions sees what a popup or another tab has just changed. */
+export function paintPermissions(): void {
+  for (const id of ['settings-perms105', 'settings-sharing', 'settings-shared-with']) paintScreen(id)
+}
+
+window.addEventListener('storage', ({ key }) => {
+  if (key === PERMS_KEY6) paintPermissions()
+})

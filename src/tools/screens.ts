@@ -1,0 +1,18 @@
+import { addSettings } from '#kit/settings-table'
+
+addSettings(
+  {
+    id: 'settings-sharing',
+    title: 'Allowed services',
+    icon: 'share',
+    under: 'settings-perms105',
+    load: () => import('#tools/permissions-pane'),
+  },
+  {
+    id: 'settings-shared-with',
+    title: 'Permission',
+    icon: 'share',
+    under: 'settings-sharing',
+    load: () => import('#tools/permission-detail'),
+  },
+)
