@@ -8,6 +8,9 @@ import { howToConnect } from './no-model'
 import type { Capability } from './routes'
 import type { Answered } from './walk'
 
+/** Tells the page that these are no words of a model. */
+const noModel = 'no_model'
+
 export const chat: Capability = (relay, { models, settings }) => {
   /** Nobody has connected a model. There is only the key of a provider, which the page asks in the provider's own form. */
   const isForProvider = (failures: readonly LegFailure[]) =>
@@ -26,7 +29,10 @@ export const chat: Capability = (relay, { models, settings }) => {
       if ('reply' in outcome) return streamed(outcome, request, stop)
       if (isForProvider(outcome.failures)) return context.json(askProvider, 503)
       if (!isSetUpMissing(request, outcome.failures)) return refused(context, outcome.failures)
-      const pieces = [{ content: await howToConnect(models.legs, outcome.failures, signal) }, { finish_reason: 'stop' }]
+      const pieces = [
+        { content: await howToConnect(models.legs, outcome.failures, signal) },
+        { finish_reason: noModel },
+      ]
       return streamed({ leg: '', model: '', reply: pieces }, request, stop)
     }
 
@@ -34,7 +40,7 @@ export const chat: Capability = (relay, { models, settings }) => {
     if ('reply' in outcome) return context.json(whole(outcome, request))
     if (isForProvider(outcome.failures)) return context.json(askProvider, 503)
     if (!isSetUpMissing(request, outcome.failures)) return refused(context, outcome.failures)
-    const reply = { content: await howToConnect(models.legs, outcome.failures, signal), finish_reason: 'stop' }
+    const reply = { content: await howToConnect(models.legs, outcome.failures, signal), finish_reason: noModel }
     return context.json(whole({ leg: '', model: '', reply }, request))
   })
 }

@@ -28,7 +28,7 @@ MODEL_KEY=your key
 MODEL_NAME=name of the model
 \`\`\`
 
-Then send your message once more.`
+Then press "Try again".`
 }
 
 /** What stands in the way, with the setting that it depends on. */

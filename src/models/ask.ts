@@ -13,7 +13,7 @@ import { legs, relayOptions } from '#models/legs'
 import { buildPrompt, type Prompt } from '#models/prompt'
 import { continueAnswer, recover, waitRetry87 } from '#models/recovery'
 import { noteTalk } from '#models/small-calls'
-import { noteFirstWord } from '#models/talk-room'
+import { noteFirstWord, USUAL_ROOM } from '#models/talk-room'
 import { assembleContext72, foldedTogether, noteRead, questionPlace, waitingForSummary } from '#models/turn-context'
 import type { Adapters, ModelMessage, Reply, Walk } from '#models/types'
 import { handToNode, NODE_TURN_SENTINEL86, runPass, startWalk } from '#models/walk'
@@ -104,7 +104,9 @@ function keepTalk(walk: Walk): void {
   const { chat, isAlone, result, context } = walk
   if (!chat || !isAlone || !result?.provider.startsWith('unified') || !Array.isArray(result.payload)) return
   const { model = '', pin, fileTurn } = relayOptions(walk)
-  noteFirstWord(model, waitedForWords(walk))
+  // The first word of a short talk may have waited for the model to be loaded.
+  const isLong = result.payload.reduce((length, { content }) => length + content.length, 0) > 2 * USUAL_ROOM
+  if (isLong) noteFirstWord(model, waitedForWords(walk))
   const messages: ModelMessage[] = [...result.payload, { role: 'assistant', content: result.value }]
   // A provider would bill all of it for each small call.
   noteTalk(chat, late.answeringRoute?.(model) ? null : { messages, options: { model, pin, fileTurn } })

@@ -26,7 +26,8 @@ export function close(walk: Walk): Reply {
     const isDeep = late.effort68?.() === 'deep'
     generation.statusNote72 = statusNote72(result.provider, result.level, isDeep, context.chatTainted) ?? undefined
   }
-  return { text: result.value }
+  // The relay has said how to connect one, which no model is to read as its own words.
+  return { text: result.value, ...(result.finish === 'no_model' && { failure: { kind: 'settings' } }) }
 }
 
 const noKey =

@@ -168,6 +168,17 @@ describe('an answer that was cut off', () => {
     expect(reply).toMatch(/^(?:word ){6}\n\nI’ve continued as far as I can in this reply/)
   })
 
+  test('is none where the relay tells how to connect a model, and can be tried again', async () => {
+    const reply = chatWithFallbacksFor(
+      'A',
+      'Hi',
+      { generation },
+      scripted({ unified: { text: 'Connect one.', finish: 'no_model' } }),
+    )
+    await vi.runAllTimersAsync()
+    expect(await reply).toEqual({ text: 'Connect one.', failure: { kind: 'settings' } })
+  })
+
   test('ends where the model only repeats itself', async () => {
     const lake = 'The lake is deep, and nobody has seen its ground. '
     const models = scripted({ unified: part(`Lakes are old. ${lake.repeat(40)}The lake`) })

@@ -3,9 +3,10 @@ import { late } from '#core/late'
 import { attempt, D72, isCancelled, timeLeft, W72 } from '#models/attempt'
 import { serializeFor72 } from '#models/context-text'
 import { circuitOpen85, endShortRests } from '#models/failures'
-import { holdsFiles, legs, relayOptions } from '#models/legs'
+import { effectiveModel85, holdsFiles, legs, relayOptions } from '#models/legs'
 import { loopNote, withoutLoop } from '#models/loops'
 import { isPlumbingReply } from '#models/reply-guards'
+import { noteTooMuch } from '#models/talk-room'
 import { assembleContext72 } from '#models/turn-context'
 import type { Attempt, Leg, ModelCall, ModelMessage, Walk, Win } from '#models/types'
 import { needsUser, runPass, won } from '#models/walk'
@@ -80,7 +81,9 @@ async function askWithLess(walk: Walk): Promise<Win | null> {
   const leg: Leg = { ...asked, level: 2 }
   const payload = serializeFor72(leg.id, walk.context, leg.level)
   if (!payload) return null
+  const wasTooMuch = walk.attempts.some(({ err }) => err === 'BAD_REQUEST')
   const result = await attempt(walk, { leg, payload, until: D72 })
+  if (wasTooMuch && result.outcome === 'ok') noteTooMuch(effectiveModel85(walk))
   return result.outcome === 'ok' ? won(walk, leg, payload, result.answer) : null
 }
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { noteContext, noteFirstWord, roomForTalk } from '#models/talk-room'
+import { noteContext, noteFirstWord, noteTooMuch, roomForTalk } from '#models/talk-room'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(() => {
@@ -25,4 +25,6 @@ test('the catalogue knows more models than have answered, and one that reads slo
   expect(roomForTalk('slow')).toBe(49_152)
   noteFirstWord('slow', 25_000)
   expect(roomForTalk('slow')).toBe(8000)
+  noteTooMuch('slow')
+  expect(roomForTalk('slow')).toBe(4000)
 })

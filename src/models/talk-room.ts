@@ -12,19 +12,24 @@ const lettersPerToken = 1.5
 
 const key = 'vexora_model_context'
 const slow = new Set<string>()
+const refused = new Map<string, number>()
 
 /** How much of the talk a model gets. An empty name stands for the one that answers by default. */
 export function roomForTalk(model: string): number {
   const tokens = modelMeta156(model).ctx ?? known()[model]
-  if (!tokens) return USUAL_ROOM
-  const room = Math.floor(tokens * lettersPerToken)
-  return Math.min(slow.has(model) ? USUAL_ROOM : most, Math.max(least, room))
+  const room = tokens ? Math.max(least, Math.floor(tokens * lettersPerToken)) : USUAL_ROOM
+  return Math.min(room, slow.has(model) ? USUAL_ROOM : most, refused.get(model) ?? most)
 }
 
 /** Called with each answer of the relay, which has it from the server's own list. */
 export function noteContext(model: string, tokens: number | undefined): void {
   const { [model]: before, ...others } = known()
   if (tokens !== before) writeDevice(key, tokens ? { ...others, [model]: tokens } : others)
+}
+
+/** It has refused so much and taken less: the next question needn't find that out again. */
+export function noteTooMuch(model: string): void {
+  refused.set(model, Math.max(least, roomForTalk(model) / 2))
 }
 
 const longestWait = 20_000

@@ -132,7 +132,7 @@ function announce(chat: Chat, outcome: TurnOutcome): void {
 
 /** A service that breaks off in the middle leaves what had arrived, which is worth more than a failure line. */
 function keepCutStream({ answer, partial }: AnsweringTurn): void {
-  if (!answer.failure || answer.failure.kind === 'useless' || !partial.trim()) return
+  if (!answer.failure || ['useless', 'settings'].includes(answer.failure.kind) || !partial.trim()) return
   keep(answer, partial, '⏸ Connection cut — kept what arrived')
   answer.brokeOff = true
 }
