@@ -2,6 +2,7 @@ import { pickerAgentModel131 } from '#agents/agent-model'
 import { whyMissing } from '#assistant/known-models'
 import { providerOf } from '#assistant/routes/config'
 import { upcomingChat } from '#chats/new-chat'
+import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { openChat } from '#core/state'
 import { save } from '#core/storage'
@@ -56,6 +57,8 @@ export function syncModelChip76(): void {
     button.title = missing ? `${name} is ${missing}` : 'Choose the model that answers'
     button.classList.toggle('missing', missing !== '')
   }
+  // Below a picture stands whether the model can see it.
+  late.renderPreview?.()
   paintScreen('settings-models')
 }
 

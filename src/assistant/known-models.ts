@@ -18,8 +18,6 @@ export interface KnownModels {
   /** Of the connected server. */
   address: string
   hasKey: boolean
-  /** Whether this page may connect another one. */
-  mayChange: boolean
   /** The one that answers unless another is chosen. */
   usual: string
   names: string[]
@@ -40,7 +38,6 @@ export function knownModels(): KnownModels {
       services: isRecord(stored.services) ? (stored.services as LegHealth) : null,
       address: text(stored.address) ?? '',
       hasKey: stored.hasKey === true,
-      mayChange: stored.mayChange === true,
       usual: text(stored.usual) ?? '',
       names,
       provided: Object.fromEntries(
@@ -48,7 +45,8 @@ export function knownModels(): KnownModels {
       ),
     }
   })
-  return { ...known, services: fleet.health[RELAY65]?.providers ?? known.services }
+  const said = fleet.health[RELAY65]
+  return { ...known, services: said ? (said.providers ?? {}) : known.services }
 }
 
 export function forgetKnownModels(): void {
@@ -70,16 +68,16 @@ export async function askForModels(changed: () => void): Promise<boolean> {
     changed()
   }
   const services = probeNodes76().then(() => {
-    const said = fleet.health[RELAY65]?.providers
-    if (said) learn({ services: said })
+    const said = fleet.health[RELAY65]
+    if (said) learn({ services: said.providers ?? {} })
     return said !== undefined
   })
   const connected = askAboutModel<ConnectedModel>('GET').then((model) => {
     if (!model?.ok) return false
-    const { url, name, hasKey, mayChange, isThere } = model
+    const { url, name, hasKey, isThere } = model
     // The models of a server that is no longer the connected one are gone, and so are those of one that isn't there.
     const isSame = url === knownModels().address && isThere !== false
-    learn({ address: url, usual: name, hasKey, mayChange, ...(!isSame && { names: [] }) })
+    learn({ address: url, usual: name, hasKey, ...(!isSame && { names: [] }) })
     return true
   })
   // A server that is at work may list nothing, and its models are still there.

@@ -44,8 +44,8 @@ const groups = {
 
 /** All that can be chosen, as every list of models has it. Without a chat, its limits don't count. */
 export function modelList(chat: Chat | null): ModelList {
-  const { services, names, provided } = knownModels()
-  const health = services ?? undefined
+  const { services: health, names, provided } = knownModels()
+  if (!health) return { groups: [], note: '' }
   const isOwn = hasOwnRelay()
   // On a relay of the user's own, what isn't set up is no trouble: it is simply not there.
   const short = chat && !isOwn ? shortListState156(health) : { active: false, models: [], reason: '' }

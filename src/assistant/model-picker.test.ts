@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { chatModelLine, chooseModel, syncModelChip76 } from '#assistant/chat-model'
 import { forgetKnownModels } from '#assistant/known-models'
 import { openModelPicker76, openRegenPicker156 } from '#assistant/model-picker'
+import { modelChanges } from '#assistant/model-rows'
 import { watchForStandIn } from '#assistant/stand-in'
 import { setNotifyModel190 } from '#assistant/watched-models'
 import type { Generation } from '#core/generation'
@@ -224,4 +225,17 @@ test('the first message brings along what was chosen for its chat', async () => 
   expect(addChat('Hi')).toMatchObject({ model76: 'local:llama3.1:8b', agent129: 'explore' })
   expect(addChat('Hi')).toMatchObject({ model76: null })
   expect(addChat('Hi')).not.toHaveProperty('agent129')
+})
+
+test('on the first visit nothing is offered that nobody has heard of', async () => {
+  fleet.health = {}
+  offered = []
+  openModelPicker76()
+  expect([names(), sheet().textContent!.includes('Looking for your models…')]).toEqual([[], true])
+  relaySays(Object.fromEntries([...notSetUp, ...Object.keys(ownRelay)].map((leg) => [leg, leg === 'local'])))
+  await vi.waitFor(() => expect(sheet().textContent).toContain('No language model is connected yet.'))
+  offered = ['llama3.1:8b']
+  state.singleModel76 = false
+  await modelChanges.singleModel('on')
+  expect([state.singleModel76, state.preferredModel76]).toEqual([true, 'local:llama3.1:8b'])
 })

@@ -42,6 +42,7 @@ const sheet = stackedSheet('modelPickerModal76', {
 })
 let mode: PickerMode = 'chat'
 let asked: Message | null = null
+let isAsking = false
 let isSilent = false
 let shown = ''
 
@@ -49,6 +50,7 @@ let shown = ''
 export function openModelPicker76(wanted?: string): void {
   mode = wanted === 'preferred' || wanted === 'regen' ? wanted : 'chat'
   sheet.body.id = 'modelPickerBody76'
+  isAsking = true
   paintPicker(atOnce)
   sheet.open(titles[mode])
   setTimeout(refresh, risenAfter)
@@ -57,6 +59,7 @@ export function openModelPicker76(wanted?: string): void {
 async function refresh(): Promise<void> {
   paintOpen()
   isSilent = !(await askForModels(paintOpen))
+  isAsking = false
   paintOpen()
   syncModelChip76()
 }
@@ -78,7 +81,7 @@ function paintPicker(most = Number.POSITIVE_INFINITY): void {
   tellOfModelsBack(rows.filter(({ block }) => !block.blocked))
   sheet.body.closest('.sheet')!.classList.toggle('few-models', rows.length <= fewModels)
   const inView = rows.length > most ? { ...list, groups: begun(list.groups, most) } : list
-  const content = html`${notes(chat, list)}${models(chat, inView, rows)}${mode !== 'preferred' && more(chat)}${foot(list)}`
+  const content = html`${notes(chat, list, rows)}${models(chat, inView, rows)}${mode !== 'preferred' && more(chat)}${foot(list)}`
   // Most often the relay says what was known. To compare each element of a long list costs a phone more than to build it.
   if (!sheet.isOpen()) paint(sheet.body, content)
   else if (content.text !== shown) renew(sheet.body, content)
@@ -96,14 +99,14 @@ function begun(groups: ModelGroup[], most: number): ModelGroup[] {
   })
 }
 
-function notes(chat: Chat, { note }: ModelList): (Markup | false)[] {
+function notes(chat: Chat, { note }: ModelList, rows: ModelRow[]): (Markup | false)[] {
   const chosen = mode === 'preferred' ? state.preferredModel76 : wishedModel(chat)
   const missing = chosen && whyMissing(chosen)
   const pinned = mode !== 'preferred' && pinnedModel76()
   const instead = pinned || mode === 'preferred' ? 'Choose another.' : 'Auto answers until you choose another.'
   return [
     isSilent &&
-      html`<p class="model-note" role="status">Vexora’s own server gives no answer. These models were there last.</p>`,
+      html`<p class="model-note" role="status">Vexora’s own server gives no answer. ${rows.length > 0 && 'These models were there last.'}</p>`,
     missing !== '' &&
       html`<p class="model-note warning" role="status">${icon('warning')}<span><strong>${shortName(chosen)}</strong> is ${missing}. ${instead}</span></p>`,
     pinned !== false &&
@@ -115,14 +118,14 @@ function notes(chat: Chat, { note }: ModelList): (Markup | false)[] {
 
 function models(chat: Chat, { groups }: ModelList, rows: ModelRow[]): Markup {
   const picked = mode === 'preferred' ? state.preferredModel76 : chat.tree158 ? 'tree' : pickedModel76(chat)
+  if (rows.length === 0 && !answeringRoute()) {
+    const words = isAsking ? 'Looking for your models…' : !isSilent && 'No language model is connected yet.'
+    return html`<p class="empty" data-key="none">${words}</p>`
+  }
   const only = mode !== 'preferred' && rows.length === 1 && rows[0]!.id
   // With one model there is nothing to choose, and it says so.
   if (only && (!picked || picked === only)) {
-    return group(
-      groups[0]!,
-      only,
-      `It answers everything.${knownModels().mayChange ? ' Connect another one, and you can choose here.' : ''}`,
-    )
+    return group(groups[0]!, only, 'It answers everything. Connect another one, and you can choose here.')
   }
   const auto = {
     id: '',
@@ -179,16 +182,14 @@ function more(chat: Chat): (Markup | null)[] {
   return [presetRows(chat), ways, tree]
 }
 
-function foot({ groups }: ModelList): Markup | false {
+function foot({ groups }: ModelList): Markup {
   const { open, total, closed } = modelOpenness156()
   const hasRouted = groups.some(({ rows }) => rows.some(({ id }) => modelMeta156(id).leg === 'openrouter'))
   const isClosed =
     closed.length > 0 && ` ${closed.join(', ')}${closed.length === 1 ? '’s' : '’'} weights are not public.`
-  const { mayChange } = knownModels()
-  if (!hasRouted && !mayChange) return false
   return html`<footer class="model-foot" data-key="foot">
     ${hasRouted && total > 0 && html`<p class="setting-note">${open} of the ${total} OpenRouter models are open weights.${isClosed}</p>`}
-    ${mayChange && html`<button type="button" class="button" data-connect>${icon('add')} Connect a model</button>`}
+    <button type="button" class="button" data-connect>${icon('add')} Connect a model</button>
   </footer>`
 }
 

@@ -1,4 +1,5 @@
 import { chatModelLine, choosingFor, modelLine, syncModelChip76 } from '#assistant/chat-model'
+import { askForModels } from '#assistant/known-models'
 import { modelList } from '#assistant/model-list'
 import { late } from '#core/late'
 import { state } from '#core/state'
@@ -39,9 +40,13 @@ export const modelPresses = {
 
 export const modelChanges = { singleModel: (value: string) => setSingleModel(value === 'on') }
 
-function setSingleModel(on: boolean): void {
+async function setSingleModel(on: boolean): Promise<void> {
+  if (on && !state.preferredModel76) {
+    const picked = pickedModel76(choosingFor())
+    if (!picked && !firstThere()) await askForModels(() => undefined)
+    state.preferredModel76 = picked || firstThere()
+  }
   state.singleModel76 = on
-  if (on && !state.preferredModel76) state.preferredModel76 = pickedModel76(choosingFor()) || firstThere()
   save()
   syncModelChip76()
 }
@@ -49,5 +54,5 @@ function setSingleModel(on: boolean): void {
 /** One that nobody has set up would leave every question without an answer. */
 function firstThere(): string {
   const rows = modelList(null).groups.flatMap((group) => group.rows)
-  return rows.find(({ missing, block }) => !missing && !block.blocked)?.id ?? 'openai-fast'
+  return rows.find(({ missing, block }) => !missing && !block.blocked)?.id ?? ''
 }

@@ -49,8 +49,6 @@ declare module '#core/late' {
     releaseAttachmentZip20(key: string): void
     /** What a reading has really found, such as "4 pages · 9,000 characters read". */
     attachmentStatsLine65(file: Attachment): string
-    /** True as well when nobody has picked a model. */
-    pickedModelReadsImages160(): boolean
     /** Gives up the chat's stored files, as far as no other chat refers to them. */
     releaseChatFiles76(chat: Chat): void
     /** Removes stored files that no message points at any more. */

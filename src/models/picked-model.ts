@@ -1,6 +1,8 @@
 import type { Chat } from '#core/records'
-import { state } from '#core/state'
+import { openChat, state } from '#core/state'
 import { unifiedModelLeg76 } from '#models/custom'
+import { modelMeta156 } from '#models/facts'
+import { MODEL_META156_RAW } from '#rules/model-legs'
 
 declare module '#core/records' {
   /** A team's file may name the model for its chats. */
@@ -23,4 +25,11 @@ export function wishedModel({ model76, projectId, channel76 }: Chat): string {
   const project = projectId && Object.hasOwn(state.projects, projectId) ? state.projects[projectId] : null
   const ofTeam = (project ?? state.channels76[channel76])?.model76
   return model76 || (typeof ofTeam === 'string' ? ofTeam.trim() : '')
+}
+
+/** Of models that no table tells of, nobody knows: then nothing is said against a picture. */
+export function pickedModelReadsImages160(): boolean {
+  const chat = openChat()
+  const model = chat ? pickedModel76(chat) : ''
+  return !MODEL_META156_RAW.has(model) || model === 'custom' || modelMeta156(model).supportsImages === true
 }

@@ -28,10 +28,6 @@ declare module '#core/late' {
     consentText125(service: string, permissions: string[]): string
     /** Offers to add the key that a reply says is missing. */
     vaultRefusalFix176(reply: string, understanding: Understanding, dispatch: Dispatch): string
-    /** How thorough answers should be on this device. */
-    effort68(): 'deep' | 'fast'
-    /** What Pollinations is asked for, which follows the effort. */
-    chatModel68(): string
     /** The part after "vault87:", or nothing for any other model. */
     vaultRefOfModel87(model: string): string
     vaultModelVerified87(ref: string): boolean
