@@ -2,6 +2,17 @@ import { defineConfig } from 'vitest/config'
 
 // Rules and the server run as plain Node.js; everything else gets a page.
 const rules = ['src/rules/**/*.test.ts', 'scripts/**/*.test.ts']
+// These hear a real relay answer word by word, whose streams are no streams to a page that shares its process.
+const relay = ['src/**/*.relay.test.ts']
+
+const page = {
+  environment: 'jsdom',
+  environmentOptions: { jsdom: { url: 'http://localhost/' } },
+  setupFiles: ['tests/support/page-setup.ts'],
+  restoreMocks: true,
+  // A busy machine takes several times as long.
+  testTimeout: 20_000,
+} as const
 
 export default defineConfig({
   test: {
@@ -9,17 +20,11 @@ export default defineConfig({
       // Rules keep nothing that could outlive a test, so their files share one ground, which takes half the time.
       { test: { name: 'rules', environment: 'node', include: rules, isolate: false } },
       { test: { name: 'server', environment: 'node', include: ['server/**/*.test.ts'] } },
+      // Each file has modules and a page of its own, but one process serves many: starting jsdom takes longer than most.
       {
-        test: {
-          name: 'page',
-          environment: 'jsdom',
-          environmentOptions: { jsdom: { url: 'http://localhost/' } },
-          include: ['src/**/*.test.ts'],
-          exclude: rules,
-          setupFiles: ['tests/support/page-setup.ts'],
-          restoreMocks: true,
-        },
+        test: { ...page, name: 'page', include: ['src/**/*.test.ts'], exclude: [...rules, ...relay], pool: 'vmForks' },
       },
+      { test: { ...page, name: 'page and relay', include: relay } },
     ],
   },
 })

@@ -19,7 +19,8 @@ export function guard<T>(tried: string, work: () => T | Promise<T>, otherwise: T
 
 /** The user's Stop ends work; it is no failure. */
 export function isStop(error: unknown): boolean {
-  return error instanceof Error && error.name === 'AbortError'
+  // A browser's own errors are no `Error` of another frame.
+  return (error as Error | null | undefined)?.name === 'AbortError'
 }
 
 export const failureLog: { report(tried: string, error: unknown): void } = {

@@ -1,7 +1,12 @@
+import * as streams from 'node:stream/web'
 import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect } from 'vitest'
 import { databases, deviceKeys } from '#core/device-keys'
 import { late } from '#core/late'
+
+// Browsers have them, jsdom does not.
+for (const [name, stream] of Object.entries(streams))
+  if (!(name in globalThis)) Object.assign(globalThis, { [name]: stream })
 
 beforeEach(() => {
   localStorage.clear()
