@@ -121,7 +121,7 @@ test('a finger answers by a swipe and loves by a double tap, and scrolls all the
   await touch(row(page, 0).locator('.text'), { right: -100 })
   expect(await page.locator('#replyChip105').count()).toBe(0)
   await touch(row(page, 0).locator('.text'), { right: 90 })
-  await page.getByText('You replied to You').waitFor()
+  await page.getByText('Replying to yourself').waitFor()
   await page.getByRole('button', { name: 'Cancel reply' }).tap()
   await touch(row(page, 0).locator('.text'))
   await touch(row(page, 0).locator('.text'))

@@ -59,10 +59,9 @@ function replace(chat: Chat, old: Message, answer: Message): void {
   old.content = answer.content
   old.sources = answer.sources
   if (answer.steps) old.steps = answer.steps
-  if (answer.thinking129) {
-    const { thinking129, startedAt83, firstWordAt } = answer
-    Object.assign(old, { thinking129, startedAt83, firstWordAt })
-  }
+  // What was thought before the old answer says nothing about the new one.
+  const { thinking129, startedAt83, firstWordAt } = answer
+  Object.assign(old, { thinking129, startedAt83, firstWordAt })
   for (const mark of ['truncated', 'stopped', 'brokeOff'] as const) {
     if (answer[mark]) old[mark] = true
     else delete old[mark]
