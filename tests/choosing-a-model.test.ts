@@ -26,6 +26,10 @@ test('the model that is chosen for a chat answers there, until it is gone', asyn
   await expect.poll(() => chip.textContent()).toContain('Auto')
   await say(page, 'Hello. Who are you?')
   await answer(page, 'I am first:8b.')
+  await page.locator('.message.assistant [data-more]').last().tap()
+  await page.getByText('Regenerate with a different model').tap()
+  await page.getByRole('button', { name: /^second:70b/ }).tap()
+  await answer(page, 'I am second:70b.')
 
   await page.reload()
   await page.locator('#menuBtn').tap()

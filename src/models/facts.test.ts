@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import type { Chat } from '#core/records'
 import { UNIFIED_CATALOG76 } from '#models/catalogue'
 import {
+  internalModelCapabilities164,
   maxTokensFor156,
   modelCapacity156,
   modelCtxLabel156,
@@ -135,4 +136,11 @@ describe('the short list', () => {
     full(...busy)
     expect(shortListState156(health)).toEqual({ active: true, models, reason })
   })
+})
+
+test.each([
+  ['google/gemma-4-31b-it:free', { images: true, tools: true, contextTokens: 262_144 }],
+  ['unheard/of', { images: false, tools: false, contextTokens: null }],
+])('%s can do %o', (id, abilities) => {
+  expect(internalModelCapabilities164(id)).toMatchObject({ id, text: true, enabled: true, ...abilities })
 })

@@ -119,6 +119,22 @@ function factsOfProvider(name: string): ModelFacts & { leg: string } {
   }
 }
 
+/** What a model can do, for code outside the page. What isn't known of it counts as missing. */
+export function internalModelCapabilities164(id: unknown): Record<string, unknown> {
+  const { supportsImages, supportsTools, webSearch, ctx } = modelMeta156(String(id))
+  return {
+    id: String(id),
+    text: true,
+    images: supportsImages === true,
+    tools: supportsTools === true,
+    webSearch,
+    structuredOutput: false,
+    contextTokens: ctx,
+    enabled: true,
+    hidden: false,
+  }
+}
+
 /** In billions. */
 export function modelParamsB156(params: unknown): number | null {
   const [, digits = '', unit = ''] = (typeof params === 'string' && /^([\d.]+)\s*([BT])$/i.exec(params.trim())) || []

@@ -1,4 +1,5 @@
 import { serializeFor72 } from '#models/context-text'
+import { internalModelCapabilities164 } from '#models/facts'
 import { circuit85 } from '#models/failures'
 import { VexoraAndroidNetwork20 } from '#relay/connection'
 import { VexoraAuth } from '#relay/sign-in'
@@ -36,6 +37,8 @@ const outside = {
   __validateUnderstanding20: validateUnderstanding20,
   __findPriorImage20: findPriorImage20,
   __priorImageLine20: priorImageLine20,
+  /** And of what they can do. */
+  internalModelCapabilities164,
   /** And of what they are sent. */
   __serializeFor72: serializeFor72,
   /** Which model services rest, and until when. */
