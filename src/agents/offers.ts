@@ -14,6 +14,11 @@ declare module '#core/records' {
   }
 }
 
+export interface SubJob {
+  id: string
+  title: string
+}
+
 const agents = {
   agentPosture129,
   effectiveEffort129,
@@ -42,6 +47,11 @@ declare module '#core/late' {
       chatId?: string,
     ): void
     permDenialStore131(service: string, note: string): boolean
+    /** Puts on record what runs apart from the user's turns, so that a restart can tell what never finished. */
+    r6StartSubJob20(type: 'build' | 'subagent', title: string, metadata: object): SubJob | null
+    r6SettleSubJob20(id: string, state: 'done' | 'failed' | 'cancelled'): SubJob | null
+    /** What a model is told that works on such a record. */
+    spawnInstructions(job: SubJob): string
     r6AnswerQuestion20(chat: Chat, text: string): void
     r6DrainInbox20(chatId: string, scope: 'input' | 'steer'): Promise<unknown>
     /** Posts the reports that a reload has kept back. */

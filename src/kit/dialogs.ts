@@ -34,10 +34,20 @@ export function promptSheet176(title: string, options: PromptOptions = {}): Prom
   return onePrompt(() => askForText(title || 'Type a value', options))
 }
 
-/** One sheet at a time: the next one takes its place. The answer holds the body, whose controls the caller wires. */
-export function openSheet132(title: string, body: Markup, wide = false): HTMLElement | undefined {
+/**
+ * One sheet at a time: the next one takes its place. The answer holds the body, whose controls the caller wires.
+ * `whenLeft` ends what runs for the sheet alone.
+ */
+export function openSheet132(
+  title: string,
+  body: Markup,
+  wide = false,
+  whenLeft?: () => void,
+): HTMLElement | undefined {
   const sheet = findId('sheet132')
   if (!sheet) return undefined
+  leaveSheet?.()
+  leaveSheet = whenLeft
   clearTimeout(sheetExit)
   delete sheet.dataset.closing
   byId('sheetTitle132').textContent = title
@@ -58,6 +68,8 @@ export function closeSheet132(): void {
   const sheet = findId('sheet132')
   if (!sheet || !lowerSheet || sheet.dataset.closing) return
   sheet.dataset.closing = 'true'
+  leaveSheet?.()
+  leaveSheet = undefined
   lowerSheet()
   lowerSheet = undefined
   sheetExit = setTimeout(() => {
@@ -67,6 +79,7 @@ export function closeSheet132(): void {
 }
 
 let lowerSheet: (() => void) | undefined
+let leaveSheet: (() => void) | undefined
 let sheetExit: ReturnType<typeof setTimeout> | undefined
 
 /** There is one set of elements for each kind of question, and one tap must never answer two. */

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { late } from '#core/late'
 import { dropGenerations, genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
-import { chatWithFallbacksFor } from '#models/ask'
+import { askBeside, chatWithFallbacksFor } from '#models/ask'
 import { circuit85 } from '#models/failures'
 import { buildPrompt } from '#models/prompt'
 import type { TurnContext } from '#models/types'
@@ -85,6 +85,22 @@ test('what is told once waits for an answer, so that a failed turn can be tried 
   ).toEqual([true, true])
   expect(late.spendSessionSummary).toHaveBeenCalledOnce()
   expect(chat.r6QuestionAnswer20).toBeUndefined()
+})
+
+test('a question beside the chat reads it all and leaves nothing there', async () => {
+  const chat = state.chats.A!
+  chat.messages = [
+    { role: 'user', content: 'My cat is grey', ts: 1 },
+    { role: 'assistant', content: 'Nice', ts: 2 },
+  ]
+  const before = structuredClone(chat)
+  expect(await askBeside(chat, 'User: cat. Vexora: Nice. Which colour?', {}, scripted({ unified: 'Grey.' }))).toEqual({
+    text: 'Grey.',
+  })
+  expect(JSON.stringify(sent[0])).toMatch(/My cat is grey.*Nice/)
+  expect(chat).toEqual(before)
+  await chatWithFallbacksFor('A', 'Thanks', { generation: genStart('A') }, scripted({ unified: 'Hi.' }))
+  expect(JSON.stringify(sent[1])).not.toContain('Which colour')
 })
 
 test('the log of a chat keeps the latest prompt alone, without its fixed beginning', async () => {

@@ -60,6 +60,20 @@ export async function chatWithFallbacksFor(
   return reply
 }
 
+/**
+ * Asks beside a chat: the model reads it with the question at its end, and nothing of either stays there. It never
+ * throws either.
+ */
+export function askBeside(
+  chat: Chat,
+  prompt: string,
+  question: Pick<Question, 'onText' | 'stop'> = {},
+  services: Adapters = adapters,
+): Promise<Reply> {
+  const copy = { ...chat, messages: [...chat.messages, { role: 'user' as const, content: prompt, ts: Date.now() }] }
+  return chatWithFallbacks(copy, prompt, question, services)
+}
+
 function isPassing({ attempts72 = [], spent }: Generation, { failure }: Reply): boolean {
   const isUnanswered = failure?.kind === 'unanswered' || failure?.kind === 'document'
   return isUnanswered && mayGoOn(spent) && attempts72.some(({ outcome }) => outcome === 'transient')

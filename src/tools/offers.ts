@@ -1,9 +1,11 @@
+import { addControls } from '#chats/row-parts'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { offer, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'
 import type { ToolDeclaration } from '#models/types'
+import { turnShift76 } from '#tools/instructions'
 import type { AnsweringTurn, Dispatch } from '#turn/context'
 
 /** A tool that is to run for a message. */
@@ -24,7 +26,10 @@ declare module '#core/records' {
 
 const permissions = onFirstCall(() => import('#tools/permissions'), 'permAsk6')
 
+const aside = onFirstCall(() => import('#tools/side-question'), 'askAside')
+
 const tools = {
+  turnShift76,
   /** Asks the user whether data may go to a service. Where it can't be asked, it may not. */
   permAsk6: (...question: Parameters<typeof permissions.permAsk6>): Promise<boolean> =>
     guard('Asking for a permission', () => permissions.permAsk6(...question), false),
@@ -44,8 +49,6 @@ declare module '#core/late' {
     toolsBody48(generation?: Generation | null): { tools?: ToolDeclaration[]; tool_choice?: 'auto' }
     /** The sections of tool results that hold anything real. */
     groundedToolCtx33(toolCtx: string): string
-    /** A wish about the manner of one reply, such as "be shorter". */
-    turnShift76(text: string): string
     /** The command that a message orders to be run; null when it orders none. */
     detectRunIntent(text: string, words: string, files: Attachment[]): object | null
     /** The tools that the user's own words call for. */
@@ -61,3 +64,13 @@ declare module '#core/late' {
 }
 
 offer(tools)
+
+addControls({
+  'data-aside': {
+    title: 'Ask on the side',
+    icon: 'help',
+    rows: ['assistant'],
+    in: 'menu',
+    press: ({ chat, message }) => aside.askAside(chat, message),
+  },
+})

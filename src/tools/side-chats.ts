@@ -1,0 +1,50 @@
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { askBeside } from '#models/ask'
+import { cut } from '#rules/text'
+
+export interface SideTask {
+  /** Takes the place of what the model is told of its part. */
+  seed?: string
+  /** Gets the whole answer so far with each piece. */
+  onText?: (text: string) => void
+  stop?: AbortSignal
+}
+
+export type SideAnswer = { ok: true; output: string } | { ok: false; reason: string }
+
+const mostAtOnce = 8
+/** The chats that have one running. */
+const owners = new Set<string>()
+
+const usualSeed = 'You are a side helper inside this same chat. Answer this one task only, in one reply, then stop.'
+
+/** Answers one task from a chat's recent turns, without becoming a turn of it. The caller decides what to show. */
+export async function runSubChat20(chat: Chat, task: string, options: SideTask = {}): Promise<SideAnswer> {
+  if (owners.has(chat.id)) return { ok: false, reason: 'a side conversation cannot start another one' }
+  if (owners.size >= mostAtOnce) return { ok: false, reason: 'too many side conversations at once (8)' }
+  owners.add(chat.id)
+  const job = late.r6StartSubJob20?.('subagent', `Side conversation: ${cut(task, 80)}`, { chatId: chat.id })
+  const { seed = usualSeed, onText, stop } = options
+  try {
+    const parts = [job && late.spawnInstructions?.(job), seed, turnsOf(chat), `Task: ${task}`]
+    const { text, failure } = await askBeside(chat, parts.filter(Boolean).join('\n\n'), { onText, stop })
+    const output = text.trim()
+    const isDone = !failure && output !== ''
+    if (job) late.r6SettleSubJob20?.(job.id, isDone ? 'done' : 'failed')
+    return isDone ? { ok: true, output } : { ok: false, reason: output || 'the side conversation came back empty' }
+  } finally {
+    owners.delete(chat.id)
+  }
+}
+
+const mostTurns = 6
+const longestTurn = 500
+
+function turnsOf({ messages }: Chat): string {
+  const turns = messages
+    .filter(({ role, hidden71 }) => !hidden71 && (role === 'user' || role === 'assistant'))
+    .slice(-mostTurns)
+    .map(({ role, content }) => `${role === 'user' ? 'User' : 'Vexora'}: ${cut(content, longestTurn)}`)
+  return `Completed turns so far:\n${turns.join('\n') || '(none)'}`
+}
