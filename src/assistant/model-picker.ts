@@ -53,7 +53,7 @@ export function openModelPicker76(wanted?: string): void {
   isAsking = true
   paintPicker(atOnce)
   sheet.open(titles[mode])
-  setTimeout(refresh, risenAfter)
+  setTimeout(refresh, knownModels().address ? risenAfter : 0)
 }
 
 async function refresh(): Promise<void> {
