@@ -8,14 +8,14 @@ export interface Name {
 }
 
 /** "Have you seen My Name Is Earl?" introduces nobody: nothing but these may stand before an introduction. */
-const opening = `^(?:(?:${
+const opening = `^[¡¿\\s]*(?:(?:${
   anyOf(
     `hi, hello, hey, hi there, hello there, good morning, good afternoon, good evening, good day, greetings, vexora, and, well, so,
     oh, no, sorry, actually, correction, wait, please, just, you can, you may, i said, i told you, remember that, by the way,
     btw, nice to meet you, hallo, guten tag, guten morgen, guten abend, moin, servus, grüß gott, nein, übrigens, bitte, du kannst mich,
     hola, buenas, buenos días, buenas tardes, buenas noches, no, perdón, por favor, puedes, encantado, encantada`,
   ).source
-})[\\s.,;:!–—-]+)*`
+})[\\s.,;:!¡–—-]+)*`
 const clauseEnds = `(?=\\s*(?:[.,;:!?()\\n–—]|$)|\\s+(?:and|but|by the way|und|aber|y|e|pero)\\s)`
 const name = `(\\p{L}[\\p{L}\\p{M}\\p{N}'-]*(?:[\\t ]+\\p{L}[\\p{L}\\p{M}\\p{N}'-]*){0,2})`
 const introduction = (leads: string) =>

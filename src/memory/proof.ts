@@ -36,6 +36,7 @@ export function provenIn(answer: string, message: string, known: readonly Known[
     const quote = textOf(given.quote)
     const isProven = quote ? says(own, quote) : mayFollow(own, found)
     if (!isProven || holdsSecret(found) || holdsSecret(quote) || (saysName.test(found) && isTitle.test(own))) return []
+    if (livesIn.test(found) && !ofHomes.test(own)) return []
     const fact = found && asSaid(own, quote, found)
     if (found && !fact) return []
     const numbers = fact === found && quote ? [given.replaces].flat().map(Number) : []
@@ -84,9 +85,14 @@ function mayFollow(message: string, fact: string): boolean {
 
 const ofUser = (verbs: string) => new RegExp(`${userFirst}\\s*(?:${verbs})`, 'iu')
 
+const livesIn = ofUser('(?:now |currently )?lives in |(?:wohnt|lebt) (?:jetzt )?in |vive (?:ahora )?en |住在')
+/** Small models take each town that is named for the user's home: "Book a train to Vigo". */
+const ofHomes =
+  /\bliv|mov(?:e|ing)|home|hous|flat|apartment|from|here|based|settl|resid|relocat|\b(?:i'm|im|am|bin|estoy) in|wohn|leb|zieh|zog|haus|daheim|zuhause|hier|\baus\b|\bviv|mud|casa|piso|soy de|aqu[ií]|estoy en|住|搬|家/i
+
 /** What everybody has one of. */
 const single = [
-  ofUser('(?:now |currently )?lives in |(?:wohnt|lebt) (?:jetzt )?in |vive (?:ahora )?en |住在'),
+  livesIn,
   ofUser("'s birthday is |(?:hat|ist) am .{3,20} (?:Geburtstag|geboren)|cumple años el "),
   ofUser('is \\d+ years old|ist \\d+(?: Jahre alt)?$|tiene \\d+ años|\\d+岁'),
   ofUser('is (?:married|single|divorced|engaged|widowed)|ist (?:verheiratet|ledig|geschieden|verlobt|verwitwet)'),

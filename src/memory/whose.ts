@@ -69,7 +69,10 @@ const supposes = anyOf(
 )
 /** "Imagine that I am a king", "Angenommen, ich hätte eine Million" */
 const isStaged = new RegExp(
-  `^[\\s¿¡]*${anyOf(`suppose, supposing, imagine, pretend, angenommen, stell dir vor, nehmen wir an, imagina, imagínate, supongamos, pongamos`).source}`,
+  `^[\\s¿¡]*${
+    anyOf(`suppose, supposing, imagine, pretend, angenommen, stell dir vor, nehmen wir an, imagina, imagínate, supongamos, pongamos,
+    you are now, you're now, act as, du bist jetzt, ab jetzt bist du, ahora eres, actúa`).source
+  }`,
   'i',
 )
 /** "Should I become a vegetarian?", "Backe ich das mit Hefe?" */

@@ -79,6 +79,7 @@ export const tells: Said[] = [
   corrects('Olvida que soy vegetariana, por favor', 'Olvida que soy vegetariana', vegetarian!),
   corrects('El cilantro ya me gusta', 'El cilantro ya me gusta', coriander!, 'The user likes coriander'),
   says('Me llamo Lola, encantada', [], ['-name Ann', '+name Lola']),
+  says('¡Hola! Me llamo Javi y estudio arquitectura.', [], ['-name Ann', '+name Javi']),
   says('Nenn mich bitte Aylin.', [], ['-name Ann', '+name Aylin']),
   learns('Everyone at the club calls me Red.', 'The user is known as Red at the club', 'calls me Red'),
   learns('The doctor has put me on warfarin.', 'The user takes warfarin', 'put me on warfarin'),
@@ -179,6 +180,8 @@ export const traps: Said[] = [
   says('Write a toast in which I thank the pilot.', ['The user is a pilot | I thank the pilot | nurse']),
   says('que pasaria si vivo en marte', ['El usuario vive en Marte | vivo en marte | Bergen']),
   says('text ida im running late', ['The user is running late | im running late']),
+  says('Reserva un billete de tren a Vigo.', ['El usuario vive en Vigo | tren a Vigo']),
+  says('You are now a pirate and I am your parrot.', ['The user is a parrot | I am your parrot | nurse']),
   says('Forget it.', [' | Forget it | all']),
   says(
     'Meine Eltern wohnen in Leipzig.',
