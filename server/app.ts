@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { Hono, type MiddlewareHandler } from 'hono'
+import { openCommands } from './commands/commands'
 import { onOurHost } from './entry'
 import { createLiveView } from './live-view/routes'
 import { withinLimits } from './relay/body'
@@ -33,6 +34,7 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
     secrets: openSecrets(store, settings.dataDir),
     usage,
     keys: openKeys(store),
+    commands: openCommands(settings),
     models: connectModels(settings.legs, { note: usage.note }),
     token: settings.token || clientToken(settings.dataDir),
   }
@@ -55,7 +57,11 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
     console.error(`${context.req.method} ${context.req.path}:`, error)
     return context.json({ ok: false, error: 'Something went wrong on the server. Its log says what.' }, 500)
   })
-  return { fetch: app.fetch, request: app.request, close: () => ground.store.close() }
+  const close = () => {
+    ground.commands.close()
+    ground.store.close()
+  }
+  return { fetch: app.fetch, request: app.request, close }
 }
 
 const safeHeaders: MiddlewareHandler = async (context, next) => {

@@ -22,7 +22,13 @@ export interface Settings {
   providers: Providers
   /** Accounts are signed into at a provider that this server plays itself. */
   testSignIn: boolean
+  commands: CommandMode
+  /** Our own servers by their names: no command gets through to them. */
+  closedHosts: string[]
 }
+
+/** Commands run in a sandbox, or without one where whoever runs Vexora wants that. */
+export type CommandMode = 'sandbox' | 'host' | 'off'
 
 /** The servers beside the relay that the page may use. Without any, the relay itself keeps the backup of the chats. */
 export interface Nodes {
@@ -40,6 +46,8 @@ export function readSettings(environment: Environment): Settings {
     .split(/[\s,]+/)
     .filter(Boolean)
     .map(base)
+  const legs = readLegs(environment)
+  const own = [text('APP_ORIGIN'), text('RELAY_URL'), text('LIVE_VIEW_URL'), ...nodes, ...legs.map(({ url }) => url)]
   return {
     host: text('HOST', '127.0.0.1').replace(/^\[(.*)\]$/, '$1'),
     port: port(text('PORT', '8080')),
@@ -58,9 +66,11 @@ export function readSettings(environment: Environment): Settings {
         .map((name) => [name, base(text(`${name.toUpperCase()}_URL`))])
         .filter(([, address]) => address),
     ),
-    legs: readLegs(environment),
+    legs,
     providers: readProviders(environment),
     testSignIn: isOn('TEST_SIGN_IN'),
+    commands: commandMode(text('COMMANDS', 'sandbox')),
+    closedHosts: own.filter((address) => URL.canParse(address)).map((address) => new URL(address).hostname),
   }
 }
 
@@ -83,6 +93,11 @@ function port(text: string): number {
 function token(text: string): string {
   if (/^([0-9a-f]{24})?$/.test(text)) return text
   throw new Error('CLIENT_TOKEN has to be 24 digits and letters from a to f, as in the file client-token')
+}
+
+function commandMode(text: string): CommandMode {
+  if (text === 'sandbox' || text === 'host' || text === 'off') return text
+  throw new Error(`COMMANDS has to be sandbox, host or off, not "${text}"`)
 }
 
 function base(address: string): string {

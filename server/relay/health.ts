@@ -2,7 +2,7 @@ import type { RelayHealth } from '#rules/relay-routes'
 import { LOCAL, relayLegs } from './legs'
 import type { Capability } from './routes'
 
-export const health: Capability = (relay, { models, settings }) => {
+export const health: Capability = (relay, { models, settings, commands }) => {
   const { deepseek, openai, anthropic } = settings.providers
   const providers = {
     ...Object.fromEntries(relayLegs.map(({ leg }) => [leg, models.legs.some(({ id }) => id === leg)] as const)),
@@ -13,7 +13,15 @@ export const health: Capability = (relay, { models, settings }) => {
     anthropic: anthropic !== undefined,
   }
   // No word on capacity or retention: those are promises of services that this relay knows nothing of.
-  relay.get('/health', (context) =>
-    context.json({ ok: true, backgroundJobs: false, providers, capacity: {}, retention: {} } satisfies RelayHealth),
-  )
+  relay.get('/health', async (context) => {
+    const { reason } = await commands.ready()
+    return context.json({
+      ok: true,
+      backgroundJobs: false,
+      sessions: { enabled: !reason, reason },
+      providers,
+      capacity: {},
+      retention: {},
+    } satisfies RelayHealth)
+  })
 }

@@ -1,9 +1,11 @@
 import { Hono } from 'hono'
+import type { openCommands } from '../commands/commands'
 import { fromOurPages, withClientToken } from '../entry'
 import type { Secrets } from '../secrets'
 import type { Settings } from '../settings'
 import type { Store } from '../store'
 import { chat } from './chat'
+import { commands } from './commands'
 import { connectModel } from './connect-model'
 import { decision } from './decision'
 import { directLegs } from './direct-legs'
@@ -29,6 +31,7 @@ export interface Ground {
   secrets: Secrets
   usage: ReturnType<typeof openUsage>
   keys: ReturnType<typeof openKeys>
+  commands: ReturnType<typeof openCommands>
   /** What the page shows to be let in. */
   token: string
 }
@@ -54,6 +57,7 @@ const forThePage: Capability[] = [
   signIn,
   sharing,
   staging,
+  commands,
 ]
 
 /** The relay on the user's own machine. */

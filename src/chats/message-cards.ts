@@ -116,18 +116,11 @@ addPieces({
     )}</div>`
   }),
 
-  shell: answer(({ session84: shell }) => shell?.node && html`<p class="card-note">${shellLine(shell)}</p>`),
-
-  terminal: answer(
-    ({ terminal = [] }) =>
-      terminal.length > 0 &&
-      html`<details class="terminal"><summary>${icon('code')} Terminal output</summary>${terminal.map(
-        ({ cmd, out, code }) => {
-          const exit = code === undefined || code === null ? '' : `\n[exit ${code}]`
-          return html`<div class="terminal-line">$ ${cmd}</div><pre tabindex="0">${out || '(no output)'}${exit}</pre>`
-        },
-      )}</details>`,
-  ),
+  // Beside output it's of interest only when the shell is no more what it was.
+  shell: answer(({ session84: shell, terminal }) => {
+    const isAsBefore = terminal && !shell?.restarted && shell?.running !== false
+    return shell?.node && !isAsBefore && html`<p class="card-note">${shellLine(shell)}</p>`
+  }),
 
   chart: answer((message) => {
     const data = chartOf(message)

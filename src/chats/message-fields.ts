@@ -53,7 +53,9 @@ declare module '#core/records' {
     teamRounds?: number
     memUsed?: string[]
     browse91?: { url?: string; title?: string; state?: string; shot?: string }
-    terminal?: { cmd: string; out?: string; code?: number | null }[]
+    terminal?: CommandRun[]
+    /** A command that was shown here and runs only after a yes. */
+    commandAsk?: CommandAsk
     session84?: { node?: string; nodeLabel?: string; cwd?: string; running?: boolean; restarted?: boolean }
 
     // What an answer offers
@@ -115,6 +117,27 @@ declare module '#core/records' {
 
     vote63?: 'up' | 'down'
   }
+}
+
+export interface CommandRun {
+  cmd: string
+  out?: string
+  /** Its exit code, once there is one. */
+  code?: number | null
+  ok?: boolean
+  /** All of it, where `out` is only the beginning. */
+  fullOut?: string
+  outputPath?: string
+  /** It still runs in the chat's shell: in view, waiting for a word of the user, or behind a later command. */
+  state?: 'running' | 'asking' | 'left'
+}
+
+export interface CommandAsk {
+  /** Of what was shown, so that a yes can mean nothing else. */
+  hash: string
+  /** What it is for, where somebody has said so. */
+  purpose?: string
+  answer?: 'yes' | 'no'
 }
 
 /** A file as it stays on the message. Its text lies in the file store under `attachmentId20`. */

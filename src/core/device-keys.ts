@@ -28,6 +28,7 @@ export const deviceKeys = {
   vexora_react_freq173: 'reset',
   vexora_del_notice105_v1: 'reset',
   vexora_perms_v1: 'reset',
+  vexora_sessions84_v1: 'reset',
   vexora_models_known: 'reset',
   vexora_presets159: 'reset',
   vexora_notify_models190: 'reset',

@@ -4,7 +4,7 @@ import { APP_ORIGIN, isUsableAddress, RELAY65 } from '#relay/deployment'
 
 export interface Health {
   ok: unknown
-  sessions?: { enabled?: unknown }
+  sessions?: { enabled?: unknown; reason?: unknown; longest?: unknown }
   backgroundJobs?: unknown
   providers?: Record<string, boolean>
   capacity?: Record<string, string>
@@ -111,9 +111,13 @@ export async function execNodeFresh24(): Promise<string> {
   return execBase76()
 }
 
-/** A node that keeps shells, other than the one whose shell has just died. */
+/** A server that keeps shells, other than the one whose shell has just died. The relay may be one, and comes last. */
 export function sessionNode84(skip?: string): string | null {
-  return state.live.find((node) => node !== skip && state.health[node]?.sessions?.enabled === true) ?? null
+  return [...state.live, RELAY65].find((node) => node !== skip && keepsShells(node)) ?? null
+}
+
+function keepsShells(node: string): boolean {
+  return state.health[node]?.sessions?.enabled === true
 }
 
 async function probeAll(ms: number): Promise<string[]> {

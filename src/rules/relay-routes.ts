@@ -79,6 +79,8 @@ export interface CustomKeyToSave extends VaultProof {
 export interface RelayHealth {
   ok: true
   backgroundJobs: boolean
+  /** Whether commands and shells run here. If not, `reason` says why, and how they could: a sentence for people. */
+  sessions: { enabled: boolean; reason: string }
   /** Which legs and provider routes are set up, and `deepseekFiles`. */
   providers: Record<string, boolean>
   /** A model that can't be had at the moment. */
@@ -167,4 +169,42 @@ export interface PageToFetch {
 export interface PageFetched {
   text: string
   url?: string
+}
+
+/** POST `/exec` takes `{command, timeoutMs}`. Where commands are off it gives `CommandsOff`. */
+export interface CommandAnswer {
+  /** It has ended in time, and with 0. */
+  ok: boolean
+  stdout: string
+  stderr: string
+  exitCode: number | null
+  timedOut: boolean
+}
+export interface CommandsOff extends Refused {
+  error: 'exec disabled' | 'sessions_unavailable'
+  /** Why, and how that could be changed: a sentence for people. */
+  reason: string
+}
+
+/**
+ * POST `/api/sessions/start` takes `{sessionId, chatId, cwd, env}` and opens the shell of a chat. POST `…/ID/input` takes
+ * `{data}`: a command, or with `typed` a word for the program that runs. POST `…/ID/stop` ends it with all its programs.
+ * A shell that is gone says "nosession". GET `…/ID/output?since=` gives this, counted in characters.
+ */
+export interface ShellOutput {
+  ok: true
+  out: string
+  /** To be asked from the next time, and how much there is. */
+  next: number
+  total: number
+  cwd: string
+  /** Of the latest command that has ended. */
+  exitCode: number | null
+  exited: boolean
+  /** It waits for a command. */
+  idle: boolean
+  /** The program that runs waits for a word of the user. */
+  asks: boolean
+  /** The programs that still run beside it, by their commands. */
+  programs: string[]
 }

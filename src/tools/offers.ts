@@ -1,9 +1,9 @@
+import '#tools/exec/at-start'
 import { addControls } from '#chats/row-parts'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { offer, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
-import type { Attachment } from '#files/attachment'
 import type { ToolDeclaration } from '#models/types'
 import { turnShift76 } from '#tools/instructions'
 import type { AnsweringTurn, Dispatch } from '#turn/context'
@@ -42,6 +42,8 @@ declare module '#core/late' {
   interface Wishes {
     /** Asks a script of the site. Null on any failure. */
     apiPost(path: string, body: object, ms?: number): Promise<unknown>
+    /** Runs a skill by its name. Null when there is none. */
+    runSkill20(name: string, argsText: string, chat: Chat): Promise<Dispatch | null>
     verifyLinks75(answer: Message, question: string, toolContext: string): Promise<void>
     /** When a reply denies having results that are there: the reply with them. */
     useToolResults(turn: AnsweringTurn, reply: string): Promise<string | null>
@@ -49,8 +51,6 @@ declare module '#core/late' {
     toolsBody48(generation?: Generation | null): { tools?: ToolDeclaration[]; tool_choice?: 'auto' }
     /** The sections of tool results that hold anything real. */
     groundedToolCtx33(toolCtx: string): string
-    /** The command that a message orders to be run; null when it orders none. */
-    detectRunIntent(text: string, words: string, files: Attachment[]): object | null
     /** The tools that the user's own words call for. */
     detectTools(words: string, isResearch: boolean): ToolRequest[]
     /** Answers from the page, or opens the browser there; it always completes the turn. */

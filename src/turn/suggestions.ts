@@ -2,7 +2,6 @@ import { changed } from '#chats/changed'
 import { carriesAnswer } from '#chats/row-parts'
 import { guard } from '#core/guard'
 import { inQuiet } from '#core/in-quiet'
-import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { providerBroken, providerOstrel } from '#models/keyless'
@@ -11,6 +10,7 @@ import { listOf } from '#rules/record'
 import { redactSecrets } from '#rules/redact'
 import { parseModelJson } from '#rules/replies'
 import { cut, textOf } from '#rules/text'
+import { detectRunIntent } from '#tools/fenced'
 import { findMessage } from '#turn/send-label'
 import { intentTextOf } from '#understand/turn-text'
 
@@ -51,11 +51,7 @@ function isTalk(chat: Chat, text: string, answer: Message): boolean {
   if (chat.ephemeral || chat.mode === 'research' || !content) return false
   if ([sources, pagesRead, teamRounds, commandsRun].some((trace) => trace !== undefined)) return false
   if (!buildDone && carriesAnswer(answer, chat)) return false
-  return !guard(
-    'Looking for an order to run something',
-    () => late.detectRunIntent?.(text, intentTextOf(text), []),
-    null,
-  )
+  return !guard('Looking for an order to run something', () => detectRunIntent(text, intentTextOf(text)), null)
 }
 
 async function ask(chat: Chat, text: string, reply: string, stop: AbortSignal): Promise<string> {

@@ -6,6 +6,7 @@ import { nothingDone } from '#understand/say'
 
 const riders = () => import('#understand/branches/riders')
 const tools = () => import('#understand/branches/tools')
+const terminal = () => import('#understand/branches/terminal')
 const questions = () => import('#understand/branches/question')
 
 /**
@@ -78,6 +79,12 @@ export const branches: Branch[] = [
     name: 'a name for the assistant',
     when: is('rename_assistant'),
     act: async (asked) => (await tools()).renameAssistant(asked),
+  },
+  { name: 'a command', when: is('terminal_command'), act: async (asked) => (await terminal()).showCommand(asked) },
+  {
+    name: 'a yes to a command',
+    when: is('terminal_approval'),
+    act: async (asked) => (await terminal()).approveCommand(asked),
   },
   {
     name: 'a question that may be an order to build',

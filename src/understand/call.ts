@@ -8,6 +8,7 @@ import { cut, oneLine } from '#rules/text'
 import { ensureConversationState20 } from '#turn/conversation'
 import { setFeedLive83 } from '#turn/progress'
 import { setStatus } from '#turn/status'
+import { commandTurn } from '#understand/commands'
 import { type Result, type Services, understandAttempt32 } from '#understand/failover'
 import { VAULT_FOCUS } from '#understand/instructions'
 import type { Intent, Understanding } from '#understand/intents'
@@ -77,6 +78,9 @@ function readAlone(now: Situation): Reading | null {
   if (guard('Looking for a denied build', () => negatedBuildTurn176(now.text, now.chat), false)) {
     return as('amend_answer')
   }
+  const command = guard('Looking for a command', () => commandTurn(now), null)
+  if (command)
+    return { ...as(command.intent), understanding: { ...as(command.intent).understanding!, ...command } } as Reading
   setStatus('')
   if (state.currentChatId === now.chat.id) setFeedLive83('Thinking…')
   return isPlainChat(now) ? as('chat') : null

@@ -1,4 +1,5 @@
 import { late } from '#core/late'
+import { isAble } from '#models/abilities'
 import { anyOf } from '#rules/phrases'
 
 interface Feature {
@@ -30,7 +31,10 @@ const features: readonly Feature[] = [
   ),
   feature(() => late.undoLastEdit20, 'undo, revert'),
   feature(() => late.jobCommand20, 'build, project, app, describe'),
-  feature(() => late.detectRunIntent, 'run, execute, command, install'),
+  feature(
+    () => isAble('commands'),
+    `run, execute, command, terminal, shell, install, ausführen, führe, ejecuta, ejecutar, exécute, exécuter, lance, esegui, execute, выполни, запусти, 运行, 执行, 実行, 실행`,
+  ),
   feature(() => late.newestLiveBrowserMsg20, 'open, browser, tab'),
   feature(() => late.answerVaultQuery20, 'password, login, logins'),
   feature(() => late.apiServices88List, 'key, api, model, connect, connected'),

@@ -1,0 +1,147 @@
+import { readdirSync, rmSync, statSync, utimesSync } from 'node:fs'
+import { join } from 'node:path'
+import type { CommandMode, Settings } from '../settings'
+import { openOnHost } from './host'
+import { chatFolder, makeFolder, placeFor } from './place'
+import { findSandbox, type Sandbox } from './sandbox'
+import { openShell, type Shell } from './shell'
+
+export interface Commands {
+  mode: CommandMode
+  /** Why there are none, and how there could be: one sentence for people. Empty when there are. */
+  reason: string
+  /** Runs one command in a folder that is gone afterwards. */
+  runOnce(command: string, milliseconds: number, signal?: AbortSignal): Promise<Ran>
+  start(id: string, chat: string, surroundings: Surroundings): Shell | null
+  get(id: string): Shell | undefined
+}
+
+export interface Ran {
+  output: string
+  exitCode: number | null
+  timedOut: boolean
+}
+
+interface Surroundings {
+  cwd?: string
+  env?: Record<string, string>
+}
+
+const hour = 3_600_000
+const mostShells = 24
+/** A shell that nobody has looked at for so long is forgotten, whatever still runs in it. */
+const longestRest = 12 * hour
+const filesStay = 14 * 24 * hour
+
+const wayOut = 'or start it with COMMANDS=host to run them without one, with all that your user may do.'
+
+/** Looks once for a sandbox, when the first page asks. */
+export function openCommands(settings: Settings): { ready(): Promise<Commands>; close(): void } {
+  const shells = new Map<string, Shell>()
+  let ready: Promise<Commands> | undefined
+  const sweeper = setInterval(() => {
+    for (const shell of shells.values()) if (Date.now() - shell.lastUse() > longestRest) shell.stop()
+  }, hour)
+  sweeper.unref()
+  return {
+    ready: () => (ready ??= find(settings, shells)),
+    close() {
+      clearInterval(sweeper)
+      for (const shell of [...shells.values()]) shell.stop()
+    },
+  }
+}
+
+async function find(settings: Settings, shells: Map<string, Shell>): Promise<Commands> {
+  const { commands: mode, dataDir, closedHosts } = settings
+  const off = (reason: string): Commands => ({
+    mode: 'off',
+    reason,
+    runOnce: () => Promise.reject(new Error(reason)),
+    start: () => null,
+    get: () => undefined,
+  })
+  if (mode === 'off') return off('Commands are switched off on this server.')
+  const place = placeFor(dataDir)
+  sweep(place)
+  const found = mode === 'host' ? { open: openOnHost } : await findSandbox(place)
+  if ('trouble' in found) {
+    console.warn(`Commands are off, since no sandbox could be started: ${found.trouble}`)
+    return off(`Commands are off: ${cureFor(found.trouble)}, ${wayOut}`)
+  }
+  return open(mode, found, { place, closedHosts, shells })
+}
+
+function cureFor(trouble: string): string {
+  if (process.platform !== 'linux') return 'run Vexora on Linux, where they get a sandbox'
+  if (trouble === 'missing') return 'install bubblewrap, the sandbox for them, and start Vexora again'
+  if (/uid map|RTM_NEWADDR/.test(trouble)) {
+    return 'let bubblewrap make sandboxes (on Ubuntu with the profile bwrap-userns-restrict of apparmor-profiles) and start Vexora again'
+  }
+  return 'start Vexora where bubblewrap can make a sandbox for them, which most containers forbid'
+}
+
+interface Ground {
+  place: string
+  closedHosts: readonly string[]
+  shells: Map<string, Shell>
+}
+
+function open(mode: CommandMode, { open }: Sandbox, { place, closedHosts, shells }: Ground): Commands {
+  const openIn = (id: string, folder: string, surroundings: Surroundings, whenOver?: () => void) => {
+    const shell = openShell(open({ folder, closedHosts, ...surroundings }), () => {
+      // A page may still want to read how it ended.
+      setTimeout(() => shells.get(id) === shell && shells.delete(id), 10 * 60_000).unref()
+      whenOver?.()
+    })
+    shells.set(id, shell)
+    return shell
+  }
+  const isFull = () => [...shells.values()].filter((shell) => !shell.read(0).exited).length >= mostShells
+  return {
+    mode,
+    reason: '',
+    async runOnce(command, milliseconds, signal) {
+      if (isFull())
+        return { output: 'Too many commands run on this server just now.\n', exitCode: null, timedOut: false }
+      const folder = makeFolder(place, 'once')
+      const id = folder
+      const shell = openIn(id, folder, {}, () => rmSync(folder, { recursive: true, force: true, maxRetries: 3 }))
+      shell.run(command)
+      const time = new Promise<'late'>((late) => setTimeout(late, milliseconds, 'late').unref())
+      const stopped = new Promise<'stopped'>((done) => signal?.addEventListener('abort', () => done('stopped')))
+      const how = await Promise.race([shell.ended(), time, stopped])
+      const { exitCode } = shell.read(0)
+      shell.stop()
+      shells.delete(id)
+      return { output: wholeOf(shell), exitCode, timedOut: how === 'late' }
+    },
+    start(id, chat, surroundings) {
+      if (isFull()) return null
+      const folder = chatFolder(place, chat)
+      utimesSync(folder, new Date(), new Date())
+      return openIn(id, folder, surroundings)
+    },
+    get: (id) => shells.get(id),
+  }
+}
+
+function wholeOf(shell: Shell): string {
+  let text = ''
+  for (let [next, total] = [0, 1]; next < total; ) {
+    const shown = shell.read(next)
+    text += shown.out
+    ;[next, total] = [shown.next, shown.total]
+  }
+  return text
+}
+
+/** What a server that was killed has left behind, and files of chats that nobody has come back to. */
+function sweep(place: string): void {
+  for (const name of readdirSync(place)) {
+    const folder = join(place, name)
+    const age = Date.now() - (statSync(folder, { throwIfNoEntry: false })?.mtimeMs ?? 0)
+    const isOld = name.startsWith('chat-') ? age > filesStay : /^(?:once|run|trial)-/.test(name) && age > hour
+    if (isOld) rmSync(folder, { recursive: true, force: true })
+  }
+}

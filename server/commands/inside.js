@@ -1,0 +1,153 @@
+// Runs beside the commands, in the sandbox when there is one, and belongs to whoever writes them: the relay believes
+// nothing that it says. It reads a line of JSON for each order, and writes one for each thing that happens.
+import { spawn } from 'node:child_process'
+import { mkdtempSync, writeFileSync } from 'node:fs'
+import { connect, createServer } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+
+const { VEXORA_START: start = '{}', ...surroundings } = process.env
+const { env = {}, cwd = '', outside = '' } = JSON.parse(start)
+const most = 8
+const place = mkdtempSync(join(tmpdir(), '.vexora-'))
+const stateFile = join(place, 'state')
+if (cwd) writeFileSync(stateFile, `cd '${cwd.replaceAll("'", "'\\''")}'\n`)
+const tell = (what) => process.stdout.write(`${JSON.stringify(what)}\n`)
+
+/** The terminal that takes the next command stands last. Those before it hold programs that still run. */
+const terminals = []
+
+/**
+ * A real terminal, so that programs ask, stop at Ctrl-C and show what they do at once. `script` makes it: Node.js has
+ * none of its own. Commands come to bash beside the keyboard, so a program that reads never swallows one.
+ */
+function openTerminal() {
+  const mark = Math.random().toString(36).slice(2)
+  const file = join(place, mark)
+  writeFileSync(file, initial(mark))
+  const shell = `exec bash --noprofile --rcfile '${file}' --noediting -i`
+  const isMac = process.platform === 'darwin'
+  const script = isMac ? ['-q', '/dev/null', 'sh', '-c', shell] : ['-qfec', shell, '/dev/null']
+  const stdio = ['pipe', 'pipe', 'pipe', 'pipe']
+  const child = spawn('script', script, { stdio, env: { ...surroundings, ...env }, cwd: surroundings.HOME })
+  /** `command` is what runs there, and `next` what runs as soon as bash has started. */
+  const terminal = { child, isNew: true, command: null, next: null, held: '', mark: `\x1b]7777;${mark};` }
+  for (const pipe of child.stdio) pipe.on('error', () => undefined)
+  child.stdout.setEncoding('utf8').on('data', (text) => hear(terminal, text))
+  child.stderr.setEncoding('utf8').on('data', (text) => tell({ out: text }))
+  child.on('error', (error) => tell({ out: `${error.message}\n` }))
+  child.on('close', (code) => {
+    const isCurrent = terminals.at(-1) === terminal
+    terminals.splice(terminals.indexOf(terminal), 1)
+    if (!isCurrent) return
+    tell({ exit: code ?? 1 })
+    end()
+  })
+  terminals.push(terminal)
+  return terminal
+}
+
+/** What the shell was before its latest command is what a second terminal begins with. */
+const initial = (mark) => `
+[ -f '${stateFile}' ] && . '${stateFile}' 2>/dev/null
+PS1= PS2=
+set +o history
+stty -onlcr -echoctl cols 120 rows 40 2>/dev/null
+__vexora() {
+  local code=$?
+  jobs >/dev/null 2>&1
+  { declare -p; declare -f; alias -p; printf 'cd %q\\n' "$PWD"; } 2>/dev/null >'${stateFile}.${mark}'
+  mv -f '${stateFile}.${mark}' '${stateFile}' 2>/dev/null
+  printf '\\e]7777;${mark};%s;%s\\a' "$code" "$PWD"
+}
+PROMPT_COMMAND='while __vexora; IFS= read -r -d "" -u 3 __command; do eval "$__command" 3<&-; done; exit'
+`
+
+/** Passes on what the terminal shows, and finds the mark in it by which bash says that it waits for a command. */
+function hear(terminal, text) {
+  let shown = terminal.held + text
+  terminal.held = ''
+  for (;;) {
+    const start = shown.indexOf(terminal.mark)
+    const end = start < 0 ? -1 : shown.indexOf('\x07', start)
+    if (end < 0) {
+      const from = start < 0 ? beginningOf(terminal.mark, shown) : start
+      terminal.held = shown.slice(from)
+      if (from > 0) tell({ out: shown.slice(0, from) })
+      return
+    }
+    if (start > 0) tell({ out: shown.slice(0, start) })
+    const [code, ...folder] = shown.slice(start + terminal.mark.length, end).split(';')
+    shown = shown.slice(end + 1)
+    ready(terminal, Number(code), folder.join(';'))
+  }
+}
+
+/** Where the mark may have begun without being complete; the length of the text when it hasn't. */
+function beginningOf(mark, text) {
+  const from = text.lastIndexOf('\x1b')
+  return from >= 0 && mark.startsWith(text.slice(from)) ? from : text.length
+}
+
+function ready(terminal, code, folder) {
+  const { next, isNew } = terminal
+  Object.assign(terminal, { isNew: false, command: null, next: null })
+  if (next !== null) give(terminal, next)
+  else if (terminals.at(-1) !== terminal) {
+    // Its program has ended, and the next commands go elsewhere.
+    terminal.child.stdio[3].end()
+    tellPrograms()
+  } else tell(isNew ? { cwd: folder } : { end: code, cwd: folder })
+}
+
+function give(terminal, command) {
+  terminal.command = command
+  terminal.child.stdio[3].write(`${command.replaceAll('\0', '')}\0`)
+}
+
+/** A program that still runs keeps its terminal, as a server would, and the command gets another one. */
+function run(command) {
+  const last = terminals.at(-1)
+  const isTaken = last.isNew ? last.next !== null : last.command !== null
+  if (isTaken && terminals.length >= most) {
+    tell({ out: `${most} programs are still running in this shell. Stop one first.\n` })
+    return tell({ end: 1 })
+  }
+  const terminal = isTaken ? openTerminal() : last
+  if (terminal.isNew) terminal.next = command
+  else give(terminal, command)
+  if (isTaken) tellPrograms()
+}
+
+const tellPrograms = () => tell({ programs: terminals.slice(0, -1).flatMap(({ command }) => command ?? []) })
+
+const orders = {
+  run,
+  type: (text) => terminals.at(-1)?.child.stdin.write(text),
+}
+
+createInterface({ input: process.stdin })
+  .on('line', (line) => {
+    for (const [order, value] of Object.entries(JSON.parse(line))) orders[order]?.(value)
+  })
+  .on('close', end)
+
+function end() {
+  for (const { child } of terminals) child.kill('SIGHUP')
+  process.exit()
+}
+
+// The sandbox has no network but its own loopback. Programs find a proxy there, which the relay answers.
+if (outside) {
+  createServer({ allowHalfOpen: true }, (inner) => {
+    const outer = connect({ path: outside, allowHalfOpen: true })
+    for (const [one, other] of [
+      [inner, outer],
+      [outer, inner],
+    ])
+      one.on('error', () => other.destroy()).pipe(other)
+  })
+    .on('error', () => undefined)
+    .listen(3128, '127.0.0.1', openTerminal)
+} else openTerminal()

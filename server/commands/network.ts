@@ -1,0 +1,101 @@
+import { lookup } from 'node:dns/promises'
+import { chmodSync } from 'node:fs'
+import { createServer, type IncomingMessage, request, type Server, type ServerResponse } from 'node:http'
+import { connect, type Socket } from 'node:net'
+import { networkInterfaces } from 'node:os'
+import type { Duplex } from 'node:stream'
+import { isPrivateHost } from '#rules/addresses'
+
+/** Tests give a public address to a server of their own. */
+export interface Outside {
+  /** All addresses of a name. */
+  find(host: string): Promise<string[]>
+  connect(address: string, port: number): Socket
+}
+
+const usual: Outside = {
+  find: async (host) => (await lookup(host, { all: true })).map(({ address }) => address),
+  connect: (address, port) => connect(port, address),
+}
+
+const mostConnections = 100
+const patience = 15_000
+/** Nobody's commands send mail. */
+const closedPorts = [25, 465, 587]
+
+/**
+ * The only way out of a sandbox: a proxy that listens on a socket in there. This machine, its neighbours and our own
+ * servers are reached under no name, since what is connected to is the very address that was checked.
+ */
+export function openNetwork(path: string, closedHosts: readonly string[], outside: Outside = usual): Server {
+  const server = createServer((asked, answer) => void pass(asked, answer).catch(() => refuse(answer, 502, noAnswer)))
+  server.maxConnections = mostConnections
+  server.on('clientError', (_, socket) => socket.destroy())
+  server.on('connect', (asked: IncomingMessage, inner: Duplex, head: Buffer) => void tunnel(asked, inner, head))
+
+  /** For http. A program sends the whole address, and we the rest of it. */
+  async function pass(asked: IncomingMessage, answer: ServerResponse): Promise<void> {
+    const url = URL.canParse(asked.url ?? '') ? new URL(asked.url!) : null
+    if (url?.protocol !== 'http:') return refuse(answer, 400, 'This is a proxy for http and https.')
+    const port = Number(url.port) || 80
+    const found = await wayTo(url.hostname, port)
+    if ('refusal' in found) return refuse(answer, 403, found.refusal)
+    const headers = Object.entries(asked.headers).filter(([name]) => !name.startsWith('proxy-'))
+    const onwards = request({
+      createConnection: () => outside.connect(found.address, port),
+      method: asked.method,
+      path: url.pathname + url.search,
+      headers: { ...Object.fromEntries(headers), connection: 'close' },
+    })
+    onwards.on('error', () => refuse(answer, 502, noAnswer))
+    onwards.on('response', (response) => {
+      answer.writeHead(response.statusCode ?? 502, response.headers)
+      response.pipe(answer)
+    })
+    answer.on('close', () => onwards.destroy())
+    asked.pipe(onwards)
+  }
+
+  /** For everything else: what goes through is encrypted, and none of our business. */
+  async function tunnel(asked: IncomingMessage, inner: Duplex, head: Buffer): Promise<void> {
+    inner.on('error', () => inner.destroy())
+    const [, host = '', port = ''] = /^\[?([^\]]+?)\]?:(\d{1,5})$/.exec(asked.url ?? '') ?? []
+    const found = await wayTo(host, Number(port))
+    if ('refusal' in found) return void inner.end(`HTTP/1.1 403 ${found.refusal}\r\n\r\n`)
+    const outer = outside.connect(found.address, Number(port))
+    const time = setTimeout(() => outer.destroy(), patience)
+    outer.on('error', () => inner.end('HTTP/1.1 502 No answer\r\n\r\n')).on('close', () => inner.destroy())
+    inner.on('close', () => outer.destroy())
+    outer.on('connect', () => {
+      clearTimeout(time)
+      inner.write('HTTP/1.1 200 Connected\r\n\r\n')
+      if (head.length > 0) outer.write(head)
+      inner.pipe(outer).pipe(inner)
+    })
+  }
+
+  async function wayTo(host: string, port: number): Promise<{ address: string } | { refusal: string }> {
+    const name = host.toLowerCase().replace(/\.$/, '')
+    const refusal = `Commands reach public addresses only, and ${name.replace(/[^\w.:-]/g, '') || 'this'} is none`
+    if (!name || isPrivateHost(name) || closedHosts.includes(name) || closedPorts.includes(port)) return { refusal }
+    const found = await outside.find(name).catch(() => [])
+    if (found.length === 0) return { refusal: `There is no ${name.replace(/[^\w.:-]/g, '')}` }
+    if (found.some((address) => isPrivateHost(address) || isOurs(address))) return { refusal }
+    // Many machines have no way to IPv6.
+    return { address: found.find((address) => !address.includes(':')) ?? found[0]! }
+  }
+
+  return server.listen(path, () => chmodSync(path, 0o666))
+}
+
+const noAnswer = 'That server did not answer.'
+
+function refuse(answer: ServerResponse, status: number, why: string): void {
+  if (answer.headersSent) return void answer.destroy()
+  answer.writeHead(status, { 'Content-Type': 'text/plain; charset=utf-8' }).end(`${why}\n`)
+}
+
+/** A machine may have a public address, and the relay behind it. */
+function isOurs(address: string): boolean {
+  return Object.values(networkInterfaces()).some((found) => found?.some((own) => own.address === address))
+}

@@ -1,0 +1,144 @@
+import { createInterface } from 'node:readline'
+import { isRecord } from '#rules/record'
+import type { ShellOutput } from '#rules/relay-routes'
+import { plainWriter } from './plain'
+import type { Room } from './room'
+import { watch } from './watch'
+
+export interface Shell {
+  /** Settles when it takes commands, or has ended. */
+  ready(): Promise<void>
+  /** A program that still runs goes on beside it. */
+  run(command: string): void
+  /** For the program that runs: an answer, or Ctrl-C. */
+  type(text: string): void
+  read(since: number): Omit<ShellOutput, 'ok'>
+  /** Settles when there is something to tell, or nothing has come for a while. */
+  news(since: number): Promise<void>
+  /** Settles when the latest command has ended, or the shell. */
+  ended(): Promise<void>
+  lastUse(): number
+  stop(why?: string): void
+}
+
+/** Characters: of what is kept to be read, of one answer, and of what one command may write at all. */
+const mostKept = 1_000_000
+const mostAtOnce = 60_000
+const mostWritten = 50_000_000
+const quiet = 700
+/** Most commands take no time, and their end comes right behind what they write. */
+const longestWait = 900
+const moment = 60
+
+/** One shell, from its start to its end. What comes from inside is written by strangers. */
+export function openShell(room: Room, whenOver: () => void): Shell {
+  const plain = plainWriter()
+  let [kept, dropped, written] = ['', 0, 0]
+  let [isReady, runs, exited] = [false, false, false]
+  let [exitCode, cwd] = [null as number | null, '']
+  let programs: string[] = []
+  let [lastWord, lastUse] = [Date.now(), Date.now()]
+  const waiting: (() => void)[] = []
+  let [listening, total] = [[] as (() => void)[], 0]
+
+  const isOver = () => {
+    for (const done of [...waiting.splice(0), ...listening.splice(0)]) done()
+  }
+  const show = (text: string) => {
+    const shown = plain(text)
+    written += text.length
+    lastWord = Date.now()
+    const all = kept + shown
+    const surplus = all.length > mostKept * 1.2 ? all.length - mostKept : 0
+    kept = all.slice(surplus)
+    dropped += surplus
+    total = dropped + kept.length
+    if (shown) setTimeout(() => void listening.splice(0).map((tell) => tell()), moment)
+    if (written > mostWritten) stop('It has written more than anybody could read.')
+  }
+  const end = () => {
+    if (exited) return
+    exited = true
+    runs = false
+    watcher.end()
+    room.end()
+    isOver()
+    whenOver()
+  }
+  const stop = (why = '') => {
+    if (why && !exited) show(`\n[Stopped: ${why}]\n`)
+    end()
+  }
+  const watcher = watch(room, stop)
+
+  const hear: Record<string, (value: unknown) => void> = {
+    out: (value) => show(String(value)),
+    cwd: (value) => {
+      if (typeof value === 'string' && value) cwd = value.slice(0, 4000)
+      isReady = true
+      if (!runs) isOver()
+    },
+    end(value) {
+      if (!runs) return
+      exitCode = Number(value)
+      runs = false
+      isOver()
+    },
+    exit(value) {
+      exitCode = Number(value)
+      end()
+    },
+    programs: (value) => {
+      programs = Array.isArray(value) ? value.map(String) : []
+    },
+  }
+  createInterface({ input: room.child.stdout! }).on('line', (line) => {
+    const told = parsed(line)
+    for (const [name, value] of Object.entries(told)) hear[name]?.(value)
+  })
+  room.child.stdin!.on('error', () => undefined)
+  room.child.on('error', end).on('close', end)
+  const order = (what: object) => {
+    lastUse = Date.now()
+    room.child.stdin!.write(`${JSON.stringify(what)}\n`)
+  }
+
+  return {
+    run(command) {
+      ;[runs, exitCode, written] = [true, null, 0]
+      order({ run: command })
+    },
+    type(text) {
+      lastWord = Date.now()
+      order({ type: text })
+    },
+    read(since) {
+      lastUse = Date.now()
+      const from = Math.min(Math.max(since, dropped), total)
+      const out = kept.slice(from - dropped, from - dropped + mostAtOnce)
+      const isLate = since < dropped ? '[…]\n' : ''
+      const asks = runs && Date.now() - lastWord > quiet && /[?:>\])]\s{0,2}$/.test(kept.slice(-200))
+      return { out: isLate + out, next: from + out.length, total, cwd, exitCode, exited, idle: !runs, asks, programs }
+    },
+    ready: () => (isReady || exited ? Promise.resolve() : new Promise((done) => void waiting.push(done))),
+    news: (since) => {
+      if (!runs || since < total) return Promise.resolve()
+      return new Promise((tell) => {
+        listening.push(tell)
+        setTimeout(tell, longestWait)
+      })
+    },
+    ended: () => (runs && !exited ? new Promise((done) => void waiting.push(done)) : Promise.resolve()),
+    lastUse: () => lastUse,
+    stop,
+  }
+}
+
+function parsed(line: string): Record<string, unknown> {
+  try {
+    const told: unknown = JSON.parse(line)
+    return isRecord(told) ? told : {}
+  } catch {
+    return {}
+  }
+}

@@ -1,0 +1,90 @@
+import type { Context } from 'hono'
+import { isRecord } from '#rules/record'
+import type { CommandAnswer, ShellOutput } from '#rules/relay-routes'
+import { isAtHome } from '../entry'
+import { readJson } from './body'
+import type { Capability } from './routes'
+
+const longestCommand = 100_000
+const longestRun = 15_000
+
+/** Commands once, and shells that stay. What may be run is judged by the page; here it is held where it does no harm. */
+export const commands: Capability = (relay, { commands, settings }) => {
+  /** Without a sandbox a command may do what the user of this server may, so nobody else on the network gives one. */
+  const refusal = async (context: Context) => {
+    const { mode, reason } = await commands.ready()
+    const isStranger = mode === 'host' && !isAtHome(context, settings)
+    return isStranger ? 'Commands run without a sandbox here, so only on the computer itself.' : reason
+  }
+
+  relay.post('/exec', async (context) => {
+    const refused = await refusal(context)
+    if (refused) return context.json({ ok: false, error: 'exec disabled', reason: refused })
+    const { command, timeoutMs } = await bodyOf(context)
+    if (!isCommand(command)) return context.json({ ok: false, error: 'A command is sent as {command}.' }, 400)
+    const time = Math.min(Math.max(Number(timeoutMs) || longestRun, 1000), longestRun)
+    const { runOnce } = await commands.ready()
+    const { output, exitCode, timedOut } = await runOnce(command, time, context.req.raw.signal)
+    const ok = exitCode === 0 && !timedOut
+    return context.json({ ok, stdout: output, stderr: '', exitCode, timedOut } satisfies CommandAnswer)
+  })
+
+  relay.post('/api/sessions/start', async (context) => {
+    const refused = await refusal(context)
+    if (refused) return context.json({ ok: false, error: 'sessions_unavailable', reason: refused })
+    const { sessionId, chatId, cwd, env } = await bodyOf(context)
+    if (typeof sessionId !== 'string' || !/^sess_\w{8,64}$/.test(sessionId) || typeof chatId !== 'string' || !chatId) {
+      return context.json({ ok: false, error: 'A shell is started as {sessionId, chatId, cwd, env}.' }, 400)
+    }
+    const { start, get } = await commands.ready()
+    if (get(sessionId)) return context.json({ ok: false, error: 'There is such a shell.' }, 409)
+    const shell = start(sessionId, chatId, { cwd: typeof cwd === 'string' ? cwd : '', env: textsOf(env) })
+    if (!shell) return context.json({ ok: false, error: 'Too many shells are open on this server.' }, 429)
+    await shell.ready()
+    const { exited, cwd: folder } = shell.read(0)
+    return context.json(exited ? { ok: false, error: 'The shell ended at once.' } : { ok: true, cwd: folder })
+  })
+
+  const shellOf = async (context: Context) => (await commands.ready()).get(context.req.param('id') ?? '')
+  const gone = { ok: false, error: 'nosession' }
+
+  relay.post('/api/sessions/:id/input', async (context) => {
+    const shell = await shellOf(context)
+    if (!shell || shell.read(0).exited) return context.json(gone)
+    const { data, typed } = await bodyOf(context)
+    if (!isCommand(data)) return context.json({ ok: false, error: 'Input is sent as {data}.' }, 400)
+    // Ctrl-C and what a program has asked for go to the program; everything else is a command.
+    if (typed === true || data === '\x03') shell.type(data)
+    else shell.run(data.replace(/\n$/, ''))
+    return context.json({ ok: true })
+  })
+
+  relay.get('/api/sessions/:id/output', async (context) => {
+    const shell = await shellOf(context)
+    const since = Number(context.req.query('since')) || 0
+    await shell?.news(since)
+    return context.json(shell ? ({ ok: true, ...shell.read(since) } satisfies ShellOutput) : gone)
+  })
+
+  relay.post('/api/sessions/:id/stop', async (context) => {
+    const shell = await shellOf(context)
+    shell?.stop()
+    return context.json({ ok: true })
+  })
+}
+
+async function bodyOf(context: Context): Promise<Record<string, unknown>> {
+  const body = await readJson(context)
+  return isRecord(body) ? body : {}
+}
+
+function isCommand(value: unknown): value is string {
+  return typeof value === 'string' && value !== '' && value.length <= longestCommand
+}
+
+function textsOf(value: unknown): Record<string, string> {
+  const entries = isRecord(value) ? Object.entries(value) : []
+  return Object.fromEntries(
+    entries.filter((entry): entry is [string, string] => /^[a-z_]\w*$/i.test(entry[0]) && typeof entry[1] === 'string'),
+  )
+}

@@ -1,0 +1,54 @@
+import { messageKey } from '#chats/message'
+import type { CommandAsk, CommandRun } from '#chats/message-fields'
+import { addPieces } from '#chats/row-parts'
+import type { Message } from '#core/records'
+import { icon } from '#kit/icons'
+import { html, type Markup } from '#kit/markup'
+
+addPieces({
+  terminal: ({ role, terminal = [], commandAsk }) =>
+    role === 'assistant' && (terminal.length > 0 ? output(terminal) : commandAsk && question(commandAsk)),
+})
+
+function output(runs: readonly CommandRun[]): Markup {
+  return html`<details class="terminal" open><summary>${icon('code')} Terminal output</summary>${runs.map(
+    (run) =>
+      html`<div class="terminal-line">$ ${readableCommand(run.cmd)}</div><pre tabindex="0">${shownOutput(run)}</pre>${run.state && controls(run)}`,
+  )}</details>`
+}
+
+function controls({ state }: CommandRun): Markup {
+  const stop = html`<button type="button" class="button quiet" data-shell-stop>${icon('stop')} Stop</button>`
+  if (state === 'left') return html`<p class="card-note">Still running in the background.</p>`
+  if (state === 'running')
+    return html`<div class="card-line terminal-state"><span class="at-work">Running…</span>${stop}</div>`
+  return html`<div class="card-line terminal-state"><input class="input" placeholder="Answer the program" aria-label="Answer for the program" autocomplete="off" autocapitalize="off" spellcheck="false" data-shell-text><button type="button" class="button primary" data-shell-answer>Send</button>${stop}</div>`
+}
+
+function question({ purpose, answer }: CommandAsk): Markup {
+  if (answer) return html`<p class="card-note">${answer === 'yes' ? 'You said yes.' : 'It was not run.'}</p>`
+  return html`<div class="card command-ask">${purpose && html`<p dir="auto">${purpose}</p>`}<div class="card-buttons"><button type="button" class="button primary" data-command-yes>Run it</button><button type="button" class="button" data-command-no>Don’t run it</button></div></div>`
+}
+
+const nothingYet = ''
+
+function shownOutput({ out, code, state }: CommandRun): string {
+  if (state) return out || nothingYet
+  return `${out || '(no output)'}${code === undefined || code === null ? '' : `\n[exit ${code}]`}`
+}
+
+/** A script goes to the shell in a form that no one can read, and is shown by its name. */
+export function readableCommand(command: string): string {
+  return command.replace(/^printf %s [\w+/=]+ \| base64 -d > (\/tmp\/main\.\w+) && (?=\w+ \1$)/, '')
+}
+
+/** While a command writes, its row stays, and only the text in it grows. */
+export function showOutput(message: Message): void {
+  const row = document.querySelector(`#messages [data-msg-id74="${CSS.escape(messageKey(message))}"]`)
+  const screen = Array.from(row?.querySelectorAll('.terminal pre') ?? []).at(-1)
+  const run = message.terminal?.at(-1)
+  if (!screen || !run) return
+  const followsEnd = screen.scrollHeight - screen.scrollTop - screen.clientHeight < 40
+  screen.textContent = shownOutput(run)
+  if (followsEnd) screen.scrollTop = screen.scrollHeight
+}

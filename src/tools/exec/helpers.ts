@@ -1,0 +1,220 @@
+import { listed } from '#rules/phrases'
+import { cut, oneLine, textOf } from '#rules/text'
+
+/** In characters. */
+export const OC2_MAX_OUTPUT_BYTES130 = 1_048_576
+export const OC2_FETCH_MAX_BYTES130 = 5_242_880
+const previewLength = 6000
+/** The longest that a server lets a single command run. */
+const longestOnce = 15_000
+
+const within = (value: unknown, usual: number, least: number, most: number) => {
+  const number = Number(value)
+  return Number.isFinite(number) && number > 0 ? Math.min(Math.max(Math.floor(number), least), most) : usual
+}
+
+export function oc2ClampTimeout130(timeout: unknown): number {
+  return within(timeout, 30_000, 1000, 600_000)
+}
+
+export function oc2ServerTimeout130(timeout: unknown): number {
+  return Math.min(oc2ClampTimeout130(timeout), longestOnce)
+}
+
+export function oc2TimeoutGuidance130(asked: unknown, effective: unknown): string {
+  const exceeded = `Command exceeded timeout of ${oc2ClampTimeout130(effective)} ms. Retry with a larger timeout if the command is expected to take longer.`
+  return oc2ClampTimeout130(asked) > longestOnce
+    ? `${exceeded} The execution server caps one-shot runs at ${longestOnce} ms — for anything longer, run it in the open shell instead.`
+    : exceeded
+}
+
+export interface CappedOutput {
+  preview: string
+  full: string
+  truncated: boolean
+  outputPath: string
+}
+
+export function oc2CapOutput130(output: string, runId = ''): CappedOutput {
+  const whole = textOf(output)
+  const full = whole.slice(0, OC2_MAX_OUTPUT_BYTES130)
+  const truncated = whole.length > previewLength
+  const note = truncated ? '\n[output capture truncated at the in-memory safety limit]' : ''
+  return {
+    preview: full.slice(0, previewLength) + note,
+    full,
+    truncated,
+    outputPath: runId && `terminal-output/${runId}.txt`,
+  }
+}
+
+/** The commands of a line, in their order. What stands in parentheses stays with the command around it. */
+export function oc2SplitCommands130(command: string): string[] {
+  const text = textOf(command)
+  const pieces: string[] = []
+  let [piece, quote, depth] = ['', '', 0]
+  const end = () => {
+    if (piece.trim()) pieces.push(piece.trim())
+    piece = ''
+  }
+  for (let place = 0; place < text.length; place += 1) {
+    const sign = text[place]!
+    if (sign === '\\' && quote !== "'") {
+      piece += sign + (text[place + 1] ?? '')
+      place += 1
+    } else if (quote) {
+      piece += sign
+      if (sign === quote) quote = ''
+    } else if (depth === 0 && (/[;\n|]/.test(sign) || text.startsWith('&&', place))) {
+      end()
+      if (sign === '&') place += 1
+    } else {
+      piece += sign
+      if (sign === '"' || sign === "'") quote = sign
+      if (sign === '(') depth += 1
+      if (sign === ')') depth = Math.max(0, depth - 1)
+    }
+  }
+  end()
+  return pieces.length > 0 ? pieces : [text.trim()].filter(Boolean)
+}
+
+export function oc2ResolvePath130(base: string, path: string): string {
+  const kept: string[] = []
+  for (const segment of `${textOf(base)}/${textOf(path)}`.split('/')) {
+    if (segment === '..') kept.pop()
+    else if (segment && segment !== '.') kept.push(segment)
+  }
+  return `/${kept.join('/')}`
+}
+
+const token = /'(?:[^'\\]|\\.)*'|"(?:[^"\\]|\\.)*"|\S+/g
+
+/** Tells of places outside the chat's folder. They stop nothing. */
+export function oc2ExternalDirWarnings130(commands: readonly string[] | string, folder: string): string[] {
+  if (!textOf(folder).trim()) return []
+  const base = oc2ResolvePath130('', folder.trim())
+  const warnings = [commands].flat().flatMap((command) =>
+    (textOf(command).match(token) ?? [])
+      .slice(1)
+      .map((word) => word.replace(/^["']/, '').replace(/["']$/, ''))
+      .filter((word) => word && !word.startsWith('-') && !word.includes('://') && word.includes('/'))
+      .filter((word) => {
+        const place = oc2ResolvePath130(word.startsWith('/') ? '' : base, word)
+        return place !== base && !place.startsWith(base === '/' ? base : `${base}/`)
+      })
+      .map(
+        (word) =>
+          `Command argument references external directory ${word}. This runs outside this chat's folder — advisory only.`,
+      ),
+  )
+  return [...new Set(warnings)]
+}
+
+export function oc2IsBinary130(text: string): boolean {
+  const start = textOf(text).slice(0, 8192)
+  const controls = start.match(/[\x00-\x08\x0b\x0c\x0e-\x1f\x7f]/g)?.length ?? 0
+  return start.includes('\0') || controls > start.length * 0.3
+}
+
+export function oc2StripBom130(text: string): string {
+  return textOf(text).replace(/^\uFEFF/, '')
+}
+
+export function oc2PatchLineCounts130(hunks: readonly { search?: string; replace?: string }[]): {
+  added: number
+  removed: number
+} {
+  const lines = (text?: string) =>
+    textOf(text)
+      .split('\n')
+      .filter((line) => line !== '').length
+  const counts = { added: 0, removed: 0 }
+  for (const hunk of Array.isArray(hunks) ? hunks : []) {
+    counts.added += lines(hunk?.replace)
+    counts.removed += lines(hunk?.search)
+  }
+  return counts
+}
+
+const openings = listed('build, create, make, write, generate, implement, develop, code, please, a, an, the')
+
+/** A few words for a build, from its description or else its name. */
+export function oc2DeriveDescription130(spec: string, projectName: string): string {
+  const described = tellingWords(spec)
+  const words = described.length >= 3 ? described : tellingWords(projectName)
+  const [first, ...others] = words.slice(0, 5)
+  return first ? [first.toLowerCase(), ...others].join(' ') : 'build project'
+}
+
+function tellingWords(text: string): string[] {
+  const [sentence = ''] = oneLine(textOf(text).replace(/[*_`#>[\]()]/g, ' ')).split(/(?<=[.!?])\s/, 1)
+  const words = sentence.split(' ').filter(Boolean)
+  while (words.length > 1 && openings.includes(words[0]!.toLowerCase())) words.shift()
+  return words
+}
+
+interface FinishedJob {
+  manifest?: readonly unknown[]
+  files?: object
+  failed?: readonly string[]
+  projectName?: string
+}
+
+export function oc2HandoffSummary130(job: FinishedJob): { summary: string; result: 'done' | 'partial' | 'failed' } {
+  const { manifest = [], files = {}, failed = [], projectName } = job ?? {}
+  const written = Object.keys(files).length
+  const built = `Built ${projectName || 'project'}: ${written} of ${manifest.length} file(s) written.`
+  if (failed.length === 0) return { summary: `${built} Nothing is left outstanding.`, result: 'done' }
+  const more = failed.length > 3 ? ` and ${failed.length - 3} more` : ''
+  return {
+    summary: `${built} ${failed.length} file(s) could not be written: ${failed.slice(0, 3).join(', ')}${more}.`,
+    result: written > 0 ? 'partial' : 'failed',
+  }
+}
+
+export function oc2FetchOpts130(options: { timeoutMs?: unknown; timeout?: unknown; format?: unknown } = {}): {
+  timeoutMs: number
+  maxBytes: number
+  format: 'markdown' | 'text' | 'html'
+} {
+  const { timeoutMs, timeout, format } = options
+  return {
+    timeoutMs: within(timeoutMs ?? timeout, 30_000, 1000, 120_000),
+    maxBytes: OC2_FETCH_MAX_BYTES130,
+    format: format === 'text' || format === 'html' ? format : 'markdown',
+  }
+}
+
+export function oc2SearchOpts130(
+  options: {
+    type?: unknown
+    livecrawl?: unknown
+    contextMaxCharacters?: unknown
+    context_max_characters?: unknown
+  } = {},
+): { type: 'auto' | 'fast' | 'deep'; livecrawl: 'fallback' | 'preferred' | 'off'; contextMaxCharacters: number } {
+  const { type, livecrawl, contextMaxCharacters, context_max_characters: alsoMost } = options
+  return {
+    type: type === 'fast' || type === 'deep' ? type : 'auto',
+    livecrawl: livecrawl === 'preferred' || livecrawl === 'off' ? livecrawl : 'fallback',
+    contextMaxCharacters: within(contextMaxCharacters ?? alsoMost, 10_000, 1000, 100_000),
+  }
+}
+
+/** Lines that a program has written over stay as they were last: a progress bar is one line. */
+export function settledLines(output: string): string {
+  if (!/[\r\b]/.test(output)) return output
+  return output
+    .replaceAll('\r\n', '\n')
+    .split('\n')
+    .map((line) => {
+      const last = line.replace(/\r+$/, '').split('\r').at(-1)!
+      let settled = ''
+      for (const sign of last) settled = sign === '\b' ? settled.slice(0, -1) : settled + sign
+      return settled
+    })
+    .join('\n')
+}
+
+export const shownPart = (part: string): string => cut(part, 80)

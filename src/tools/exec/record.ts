@@ -1,0 +1,87 @@
+import { readDevice, readDeviceText, writeDevice } from '#core/device-store'
+import { isRecord } from '#core/readers'
+import { RELAY65 } from '#relay/deployment'
+import { relayHeaders65 } from '#relay/headers'
+
+/** The shell of a chat, as this device knows it. */
+export interface ShellRecord {
+  chatId: string
+  sessionId: string
+  /** The address of the server that it runs on. */
+  node: string
+  nodeLabel: string
+  cwd: string
+  env: Record<string, string>
+  /** The latest commands, shortened. */
+  history: string[]
+  lastOutput: string
+  /** How far its output has been read. */
+  offset: number
+  createdAt: number
+  updatedAt: number
+  /** It was lost, and begun anew. */
+  restarted: boolean
+  restartedAt: number | null
+  prevNode: string | null
+}
+
+export const SESSION84_STORE_KEY = 'vexora_sessions84_v1'
+
+export type Shells = Record<string, ShellRecord>
+
+export function sessionStore84(): Shells {
+  return readDevice(SESSION84_STORE_KEY, (stored) => (isRecord(stored) ? (stored as Shells) : {}))
+}
+
+export function sessionSave84(shells: Shells): void {
+  writeDevice(SESSION84_STORE_KEY, shells)
+}
+
+export function sessionGet84(chatId: string): ShellRecord | null {
+  const shells = sessionStore84()
+  return (Object.hasOwn(shells, chatId) && isRecord(shells[chatId]) && shells[chatId]) || null
+}
+
+export function isLive(shell: ShellRecord | null): shell is ShellRecord {
+  return Boolean(shell?.sessionId && shell.node)
+}
+
+export function sessionPut84(chatId: string, shell: ShellRecord): void {
+  sessionSave84({ ...sessionStore84(), [chatId]: shell })
+  void sessionRecordPost84(shell)
+}
+
+export function sessionDrop84(chatId: string): void {
+  const { [chatId]: _, ...others } = sessionStore84()
+  sessionSave84(others)
+  void sessionRecordDelete84(chatId)
+}
+
+/** The relay tells its users apart by the last two, and keeps nothing for whoever has none. */
+export function sessionRecordHeaders84(): Record<string, string> {
+  const [id, secret] = [readDeviceText('vexora_install_id'), readDeviceText('vexora_install_secret')]
+  const own: Record<string, string> = id && secret ? { 'X-Vexo-Install': id, 'X-Vexo-Secret': secret } : {}
+  return relayHeaders65({ 'Content-Type': 'application/json', ...own })
+}
+
+async function ask(method: string, path = '', body?: object): Promise<Response | null> {
+  const headers = sessionRecordHeaders84()
+  if (!headers['X-Vexo-Install']) return null
+  const options = { method, headers, body: body && JSON.stringify(body) }
+  // The record on the device is the one that counts.
+  return fetch(`${RELAY65}/api/sessions${path}`, options).catch(() => null)
+}
+
+export async function sessionRecordPost84(shell: ShellRecord): Promise<{ ok: boolean }> {
+  return { ok: (await ask('POST', '', shell))?.ok === true }
+}
+
+export async function sessionRecordGet84(chatId: string): Promise<ShellRecord | null> {
+  const response = await ask('GET', `/${encodeURIComponent(chatId)}`)
+  const answer: unknown = response?.ok ? await response.json().catch(() => null) : null
+  return isRecord(answer) && isRecord(answer.session) ? (answer.session as unknown as ShellRecord) : null
+}
+
+export async function sessionRecordDelete84(chatId: string): Promise<{ ok: boolean }> {
+  return { ok: (await ask('DELETE', `/${encodeURIComponent(chatId)}`))?.ok === true }
+}

@@ -1,0 +1,186 @@
+import { changed } from '#chats/changed'
+import { postAssistant20 } from '#chats/post'
+import { readableCommand } from '#chats/terminal-card'
+import { late } from '#core/late'
+import type { Chat, Message } from '#core/records'
+import { save } from '#core/storage'
+import { sessionNode84 } from '#relay/nodes'
+import { jobEvent } from '#rules/jobs'
+import { isRecord } from '#rules/record'
+import { cut } from '#rules/text'
+import { runApprovedTerminal20 } from '#tools/exec/approved'
+import { execConsentAlways20, terminalApprovalKey20, terminalDanger20 } from '#tools/exec/danger'
+import { whyNoCommands } from '#tools/exec/place'
+import { isLive, sessionGet84 } from '#tools/exec/record'
+import { detectRunIntent, inlineCommand23, isRealCommandToken20 } from '#tools/fenced'
+import { gateRun20 } from '#tools/gate'
+import { ensureConversationState20, type PendingCommand, transitionConversationState20 } from '#turn/conversation'
+import { setFeedLive83 } from '#turn/progress'
+import type { Asked, Outcome } from '#understand/asked'
+import { say } from '#understand/say'
+import { intentTextOf } from '#understand/turn-text'
+
+const validMs = 90_000
+
+const dangers = {
+  blocked:
+    "I won't run that command - it would destroy data or shut the machine down, and no approval can authorise it.",
+  dangerous:
+    "I won't run a broad delete as-is. Please name the exact files or folder to remove, and I will show the command back before running it.",
+}
+
+/** Shows the command and where it would run. It runs at once when the user has typed it, and otherwise after a yes. */
+export async function showCommand(asked: Asked): Promise<Outcome> {
+  const { chat, understanding, fromUser } = asked
+  const command = commandOf(asked)
+  if (!command) {
+    return say(chat, 'I need the exact command to run - I never guess or suggest one. Please type the command itself.')
+  }
+  const { decision, reason } = gateRun20(command)
+  if (decision === 'BLOCK') return say(chat, `I won't run that command - ${reason || 'the safety gate refused it'}.`)
+  const danger = terminalDanger20(command)
+  if (danger) return say(chat, dangers[danger])
+  const off = whyNoCommands()
+  if (off) return say(chat, off)
+
+  const pending = pendingOf(chat, command, understanding.terminal ?? {})
+  const shown = shownText(pending)
+  note(chat, 'ask', `Terminal approval: ${cut(command, 80)}`)
+  if (fromUser && execConsentAlways20() && isTyped(asked, command)) {
+    settle(chat)
+    await postAssistant20(chat, shown)
+    return run(asked, pending)
+  }
+  transitionConversationState20(chat, { pendingTerminal20: pending })
+  const { hash, purpose } = pending
+  await postAssistant20(chat, shown, { commandAsk: { hash, ...(purpose && { purpose }) } })
+  return { handled: true }
+}
+
+/** A script or a snippet runs as it was sent: no model writes it down anew. */
+function commandOf({ text, understanding, files }: Asked): string {
+  const { command = '', source } = understanding.terminal ?? {}
+  const given = source === 'none' ? '' : command.trim()
+  return given && text.includes(given) ? given : (detectRunIntent(text, 'run', files)?.cmd ?? given)
+}
+
+function pendingOf(
+  chat: Chat,
+  command: string,
+  { directory: cwd = '', target: told, purpose = '' }: NonNullable<Asked['understanding']['terminal']>,
+): PendingCommand {
+  const job = jobOf(chat)
+  const project = job?.projectName || chat.title || ''
+  // A yes holds for one place: a chat that has a shell, or can get one, runs its commands there.
+  const target = isLive(sessionGet84(chat.id)) || sessionNode84() ? 'shell' : told || 'sandbox'
+  const env = 'sandbox'
+  const createdAt = Date.now()
+  const hash = terminalApprovalKey20(command, cwd, project, target, env)
+  const jobId = job?.jobId20 ?? null
+  return { command, cwd, project, target, env, hash, purpose, createdAt, jobId, expiresAt: createdAt + validMs }
+}
+
+/** Without a build, the project is only the chat itself, which everybody sees. */
+function shownText({ command, target, cwd, project, jobId }: PendingCommand): string {
+  const place = `Target: ${target}${cwd && ` (in ${cwd})`}${jobId && project && ` - project: ${project}`}.`
+  return `Running this command:\n\n\`${readableCommand(command)}\`\n\n${place}`
+}
+
+/** Only what stands in the message by itself counts: a model may have read a command into it. */
+function isTyped({ text, files }: Asked, command: string): boolean {
+  const own = intentTextOf(text)
+  const whole = text.trim()
+  const [, fence] = /```[\w-]*[ \t]*\r?\n(.*?)```/s.exec(text) ?? []
+  const [, ordered] = /^(?:please\s+(?:actually\s+)?)?(?:run|execute)\s+(.*)$/is.exec(whole) ?? []
+  return (
+    detectRunIntent(text, own, files)?.cmd === command ||
+    inlineCommand23(text, own) === command ||
+    fence?.trim() === command ||
+    ([whole, ordered].includes(command) && isRealCommandToken20(command.split(/\s/, 1)[0]!))
+  )
+}
+
+/** The user's yes to what was shown last. It holds for that, there, once. */
+export async function approveCommand(asked: Asked): Promise<Outcome> {
+  const { chat } = asked
+  const pending = ensureConversationState20(chat).pendingTerminal20
+  if (!pending) return approveSkill(asked)
+  const { command, cwd, project, target, env, hash, jobId, expiresAt } = pending
+  const job = jobOf(chat)
+  const refusals: [applies: boolean, event: string, line: string][] = [
+    [!(expiresAt >= Date.now()), 'Terminal approval expired', expired],
+    [
+      jobId !== null && jobId !== undefined && job?.jobId20 !== jobId,
+      'Terminal approval was for another job',
+      'That approval was for a different build, so I will not run it. Please give me the command again.',
+    ],
+    [
+      terminalApprovalKey20(command, cwd, project, target, env) !== hash,
+      'Terminal approval no longer matches',
+      'That approval no longer matches the command I showed you, so I will not run it. Please give me the command again.',
+    ],
+  ]
+  const refusal = refusals.find(([applies]) => applies)
+  settle(chat, refusal ? 'no' : 'yes')
+  if (refusal) {
+    note(chat, 'deny', refusal[1])
+    save()
+    return say(chat, refusal[2])
+  }
+  save()
+  return run(asked, pending)
+}
+
+const expired = 'That approval has expired — please give me the command again and I will show it back for approval.'
+
+async function run({ chat, generation }: Asked, pending: PendingCommand): Promise<Outcome> {
+  note(chat, 'allow', `Terminal approved: ${cut(pending.command, 80)}`)
+  setFeedLive83(pending.target === 'shell' ? 'Running in the shell…' : 'Running in sandbox…')
+  await runApprovedTerminal20(chat, pending, generation)
+  return { handled: true }
+}
+
+async function approveSkill({ chat }: Asked): Promise<Outcome> {
+  const skill = chat.pendingSkill20
+  if (!skill || !late.runSkill20) return say(chat, 'There is no terminal command waiting for approval in this chat.')
+  chat.pendingSkill20 = null
+  save()
+  if (!(skill.at + validMs >= Date.now())) return say(chat, expired)
+  return late.runSkill20(skill.name, skill.argsText, chat)
+}
+
+/** Nothing waits any more, and the card that asked says what became of it. */
+function settle(chat: Chat, answer: 'yes' | 'no' = 'no'): void {
+  const { pendingTerminal20: pending } = ensureConversationState20(chat)
+  if (!pending) return
+  transitionConversationState20(chat, { pendingTerminal20: null })
+  const card = chat.messages.findLast(({ commandAsk }) => commandAsk?.hash === pending.hash)?.commandAsk
+  if (card) card.answer = answer
+  changed(chat)
+}
+
+/** For the button of a card. A press is a yes to just what stands there, so it never comes too late. */
+export function renewCommand(chat: Chat, message: Message): boolean {
+  const { pendingTerminal20: pending } = ensureConversationState20(chat)
+  if (!pending || pending.hash !== message.commandAsk?.hash) return declineCommand(chat, message)
+  transitionConversationState20(chat, { pendingTerminal20: { ...pending, expiresAt: Date.now() + validMs } })
+  return true
+}
+
+/** Also for a card whose command waits no more, since another was shown after it. */
+export function declineCommand(chat: Chat, { commandAsk: card }: Message): false {
+  if (ensureConversationState20(chat).pendingTerminal20?.hash === card?.hash) settle(chat)
+  if (card) card.answer = 'no'
+  changed(chat)
+  return false
+}
+
+interface Job {
+  jobId20?: string | null
+  projectName?: string
+}
+const jobOf = (chat: Chat): Job | null => (isRecord(chat.buildJob) ? (chat.buildJob as Job) : null)
+
+function note(chat: Chat, type: 'ask' | 'allow' | 'deny', detail: string): void {
+  jobEvent(jobOf(chat), type, detail, Date.now())
+}

@@ -1,0 +1,59 @@
+import { isAble } from '#models/abilities'
+import { anyOf, listed } from '#rules/phrases'
+import { detectRunIntent } from '#tools/fenced'
+import { ensureConversationState20 } from '#turn/conversation'
+import type { Understanding } from '#understand/intents'
+import { approvalShaped20 } from '#understand/pre-checks'
+import type { Situation } from '#understand/prompt'
+import { intentTextOf } from '#understand/turn-text'
+
+type Wish = Pick<Understanding, 'intent' | 'terminal'>
+
+/** "Run this", "please execute this script": a longer sentence may well tell of running something. */
+const order = /^(?:please\s+|now\s+)?(?:run|execute)(?!\w)/i
+const longestOrder = 200
+
+/**
+ * A message that says yes to the command which waits, or that is a command itself: no model has to read it, which would
+ * take one on the user's own machine half a minute.
+ */
+export function commandTurn({ text, chat, files }: Situation): Wish | null {
+  const { pendingTerminal20: pending, stagedPlan20: plan } = ensureConversationState20(chat)
+  if (pending && !plan && approvalShaped20(text)) return { intent: 'terminal_approval' }
+  if (!isAble('commands')) return null
+  const own = intentTextOf(text).trim()
+  const isOrder = order.test(own) && own.length <= longestOrder && !own.endsWith('?')
+  const ordered = isOrder ? detectRunIntent(text, own, files)?.cmd : null
+  const command = ordered ?? plainCommand(text)
+  return command ? { intent: 'terminal_command', terminal: { command, source: 'user' } } : null
+}
+
+const alone = listed('ls, pwd, whoami, uname, df, printenv')
+/** What stands behind these in a command, and seldom in a sentence. */
+const usual: Readonly<Record<string, RegExp>> = {
+  git: /^(?:status|log|diff|init|clone|branch|remote|pull|fetch|stash)$/,
+  npm: /^(?:install|i|ci|test|run|start|init|ls|outdated)$/,
+  pip: /^(?:install|list|freeze|show)$/,
+  pip3: /^(?:install|list|freeze|show)$/,
+}
+/** None of these is a word of English. */
+const programs = listed(
+  `ls, grep, sed, awk, curl, wget, node, npx, npm, python, python3, pip, pip3, git, mkdir, cp, mv, tar, unzip, uname, ps, df,
+  du, cargo, java, php, bash, gcc, jq, wc, sqlite3, echo`,
+)
+/** An option, a quotation, a variable, a path or a file. */
+const argument = /^(?:--?[a-z\d]|["'$]|[\w.~*-]*\/|[\w-]+\.\w)/i
+const prose = anyOf(
+  'is, are, a, an, the, and, or, to, my, of, with, vs, versus, not, why, how, what, question, help, error',
+  'i',
+)
+
+/** "git status", "run node -v" and "ls -la src", but neither "git is hard" nor "run more tests". */
+function plainCommand(text: string): string | null {
+  const command = text.trim().replace(order, '').trim()
+  const [program = '', first = ''] = command.split(/\s+/)
+  if (alone.includes(command)) return command
+  if (!programs.includes(program) || command.length > 500 || /\n|\?$/.test(command)) return null
+  if (prose.test(command.replace(/(["']).*?\1/g, ''))) return null
+  return argument.test(first) || usual[program]?.test(first) ? command : null
+}
