@@ -37,16 +37,6 @@ declare module '#core/late' {
      * known, the rules of agents may refuse but not allow.
      */
     r6MergedDecision131(service: string, scopeKey: string, chatId?: string): { effect: 'allow' | 'deny' | 'ask' }
-    /** A question has been shown (`asked`), or answered. */
-    permPendingNote132(
-      service: string,
-      title: string,
-      scopeKey: string,
-      asked: boolean,
-      outcome?: string,
-      chatId?: string,
-    ): void
-    permDenialStore131(service: string, note: string): boolean
     /** Puts on record what runs apart from the user's turns, so that a restart can tell what never finished. */
     r6StartSubJob20(type: 'build' | 'subagent', title: string, metadata: object): SubJob | null
     r6SettleSubJob20(id: string, state: 'done' | 'failed' | 'cancelled'): SubJob | null

@@ -42,7 +42,7 @@ test('every decision is in one list, and one that is taken back is asked about a
 test('a service tells how often it was used, and its rule can be changed unless it is fixed', () => {
   expect(shown(services)).toEqual(['Code runner Always allowed · used 4x', 'Chat shell Always allowed · used 1x'])
   detail.showTarget('session84')
-  expect(shown(detail, '.setting-note')[1]).toMatch(/^Allowed and used 1 time, last on .*2026/)
+  expect(shown(detail, '.setting-note')[0]).toMatch(/^Allowed and used 1 time, last on .*2026/)
   detail.presses.choose('never')
   expect(shown(detail)).toEqual(['Always allow›', 'Ask me›', '✓ Never allowin use'])
   detail.presses.choose('')

@@ -20,12 +20,13 @@ const choices = [
 export function draw(): Markup {
   const { rules, used } = permsLoad6()
   const use = used[shown]
+  const { blurb } = sharingTarget(shown)
   const rule = rules[shown] ?? ''
   const picks = choices.map(([id, title]) => pickRow({ title, press: 'choose', id, isChosen: id === rule }))
   return html`
     <div>
       <h2 class="dialog-title">${nameOf(shown)}</h2>
-      <p class="setting-note">${sharingTarget(shown).blurb}</p>
+      ${blurb && html`<p class="setting-note">${blurb}</p>`}
       <p class="setting-note">${useLine(use)}</p>
     </div>
     ${isUpToUser(shown) ? settingGroup('Permission', picks) : html`<p>${fixedLine()}</p>`}

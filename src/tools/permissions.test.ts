@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { closeTopLayer } from '#kit/layers'
 import { byId, findId } from '#kit/page'
+import { VexoraActivity102 } from '#memory/activity'
 import { changePermissions, PERMS_KEY6, permsLoad6, setRule } from '#tools/permission-store'
 import { permAsk6 } from '#tools/permissions'
 import { vaultAuditList57, vaultScopeKey57 } from '#tools/sign-ins'
@@ -173,6 +175,23 @@ test('a refusal with a note sends the note as the next message', async () => {
   expect([field.value, sendText.mock.calls.length]).toEqual(['Half a\nUse the other folder', 1])
   await refuse('elsewhere')
   expect(sendText).toHaveBeenLastCalledWith('Use the other folder', 'elsewhere')
+  expect(permsLoad6().denials131).toHaveLength(3)
+})
+
+test('what was asked and answered is on record', async () => {
+  const chat = newChat()
+  state.chats[chat.id] = chat
+  const answer = permAsk6('tavily', 'Share your search?', '', '', { chatId: chat.id })
+  await shown()
+  expect(permsLoad6().pending132).toMatchObject([{ service: 'tavily', key: 'tavily|' }])
+  byId('permOnce6').click()
+  await answer
+  expect(permsLoad6().pending132).toEqual([])
+  expect(VexoraActivity102.read().map(({ text }) => text)).toEqual([
+    'Answered: Share your search? — allowed once',
+    'Asked: Share your search?',
+  ])
+  expect(chat.eventLog20?.records.map(({ type }) => type)).toEqual(['permission.asked', 'permission.replied'])
 })
 
 test('rules of agents refuse and allow before the popup', async () => {

@@ -4,6 +4,7 @@ import { late } from '#core/late'
 import { state } from '#core/state'
 import { inLine } from '#rules/in-line'
 import { gateShare20 } from '#tools/gate'
+import { permDenialStore131, permPendingNote132 } from '#tools/permission-notes'
 import { type Answer, showPermissionPopup } from '#tools/permission-popup'
 import { paintPermissions } from '#tools/permission-rows'
 import { changePermissions, countUse, PERM_LOCKED6, permsLoad6, setRule } from '#tools/permission-store'
@@ -80,7 +81,7 @@ async function ask(
   const note = (outcome?: string) =>
     guard(
       'Noting a permission',
-      () => late.permPendingNote132?.(service, question, site ?? '', !outcome, outcome, chatId),
+      () => permPendingNote132(service, question, site ?? '', !outcome, outcome, chatId),
       undefined,
     )
   note()
@@ -103,7 +104,7 @@ const noteDelay = 300
 
 /** The refusal corrects the work: what the user wants instead goes on to the chat as the next message. */
 function handOn(service: string, note: string, chatId = state.currentChatId): void {
-  guard('Keeping a refusal', () => late.permDenialStore131?.(service, note), undefined)
+  guard('Keeping a refusal', () => permDenialStore131(service, note), undefined)
   setTimeout(() => {
     const isOnScreen = chatId === state.currentChatId
     if (isOnScreen && typedText()) addToComposer(note)
