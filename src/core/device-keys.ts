@@ -53,7 +53,12 @@ export const deviceKeys = {
   'vexora-reminders20': 'keep',
 } as const
 
-export const databases = { 'vexora-copies': 'reset', 'vexora-latest': 'reset', 'ds-uploads': 'reset' } as const
+export const databases = {
+  'vexora-copies': 'reset',
+  'vexora-latest': 'reset',
+  'ds-uploads': 'reset',
+  'vexora-files-v1': 'reset',
+} as const
 
 type Listed = keyof typeof deviceKeys
 export type DeviceKey = { [Key in Listed]: Key extends `${string}:` ? `${Key}${string}` : Key }[Listed]

@@ -27,7 +27,7 @@ export interface Found {
    */
   status?: 'loading' | 'ready' | 'error' | 'unreadable'
   error?: string
-  /** A key of `readErrors` in `#files/text`. */
+  /** A key of `readErrors` in `#files/read-errors`. */
   readError20?: string
   /** It can be sent, but the user should know this. */
   warn?: string
@@ -84,8 +84,27 @@ export interface Found {
   zipKey?: string
 }
 
+/** What the model is told of a file besides its text. */
+export interface FileNote {
+  name: string
+  type: string
+  status: 'read' | 'unread'
+  reason: string | null
+  truncated: boolean
+  attachmentId20: string | null
+  storageStatus20: string | null
+  contentLength20: number
+  readStatus20: '' | 'complete' | 'partial' | 'error'
+  pageCount20: number
+  readPartial20: boolean
+  error20?: true
+}
+
 /** What waits in the composer, in the order in which it was added. */
 export const attachedFiles: Attachment[] = []
+
+/** What is still being read. Taking the file out of the composer ends it. */
+export const reading: WeakMap<Attachment, AbortController> = new WeakMap()
 
 export function clearAttachments(): void {
   if (attachedFiles.length === 0) return

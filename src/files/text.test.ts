@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { csvToTableText65, parseCsv65 } from '#files/csv'
-import { vxReadErrorText20, vxReadTextAttachment20 } from '#files/text'
+import { vxReadErrorText20 } from '#files/read-errors'
+import { vxReadTextAttachment20 } from '#files/text'
 
 const file = (name: string, ...parts: BlobPart[]) => new File(parts, name)
 

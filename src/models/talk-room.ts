@@ -21,6 +21,21 @@ export function roomForTalk(model: string): number {
   return Math.min(room, slow.has(model) ? USUAL_ROOM : most, refused.get(model) ?? most)
 }
 
+/** What fifteen thousand tokens hold. */
+const mostOfFiles = 60_000
+
+/** How much of the attached files it gets. What is more is answered from the passages that matter. */
+export function roomForFiles(model: string): number {
+  const tokens = modelMeta156(model).ctx ?? known()[model]
+  if (slow.has(model)) return 3 * USUAL_ROOM
+  return tokens ? Math.min(mostOfFiles, Math.max(least, Math.floor(tokens * lettersPerToken))) : mostOfFiles
+}
+
+/** The talk makes room for the files of a question: what a server can't take in, many cut off without a word. */
+export function roomBesideFiles(model: string, length: number): number {
+  return Math.max(least, roomForTalk(model) - length)
+}
+
 /** Called with each answer of the relay, which has it from the server's own list. */
 export function noteContext(model: string, tokens: number | undefined): void {
   const { [model]: before, ...others } = known()

@@ -8,7 +8,7 @@ import { customConfigured85 } from '#models/custom'
 import { moderationText157 } from '#models/failure-texts'
 import { circuitGroup85, circuitOpen85, providerFailure } from '#models/failures'
 import { effectiveModel85, isAlone } from '#models/legs'
-import { noteContext, roomForTalk } from '#models/talk-room'
+import { noteContext, roomBesideFiles } from '#models/talk-room'
 import type { Adapters, Answer, Leg, Payload, ProviderFailure, SkipReason, TurnContext, Walk, Win } from '#models/types'
 import { withTimeout } from '#relay/deadline'
 
@@ -57,7 +57,7 @@ export async function startWalk({ context, adapters, onText, stop }: Start): Pro
   if (effectiveModel85(walk) === 'custom' && !customConfigured85()) {
     walk.missingKey138 = state.customEndpoint85.trim() ? 'key' : 'endpoint'
   }
-  context.room = roomForTalk(effectiveModel85(walk))
+  context.room = roomBesideFiles(effectiveModel85(walk), context.fileCtx.length)
   walk.isAlone = isAlone(walk)
   walk.wakesAll = walk.isAlone
   return walk

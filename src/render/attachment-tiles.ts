@@ -1,7 +1,7 @@
 import { composerField } from '#chats/composer'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
-import { type Attachment, attachedFiles } from '#files/attachment'
+import { type Attachment, attachedFiles, reading } from '#files/attachment'
 import { icon } from '#kit/icons'
 import { html, type Markup, paint } from '#kit/markup'
 import { findId, onPress } from '#kit/page'
@@ -25,9 +25,9 @@ export function renderPreview(): void {
 }
 
 function tile(file: Attachment, place: number): Markup {
-  const { name, dataUrl, status, readError20 } = file
+  const { name, dataUrl, status, readError20, unsupportedType } = file
   const line = lineOf(file)
-  const reason = status === 'unreadable' && readError20 && late.vxReadErrorText20?.(readError20)
+  const reason = unsupportedType || (status === 'unreadable' && readError20 && late.vxReadErrorText20?.(readError20))
   return html`<li class="tile"><div class="tile-view">${
     dataUrl && html`<img src="${dataUrl}" alt="${name || 'Attached image'}">`
   }<span class="tile-kind" aria-hidden="true">${previewIcon76(file)}</span>${
@@ -61,6 +61,7 @@ function lineOf(file: Attachment): { text: string; isError?: true } | null {
   const text = statusOf(file)
   if (status === 'error') return { text: `× ${text}`, isError: true }
   if (status === 'unreadable') return { text: `! ${text}` }
+  if (file.unsupportedType && status === 'ready') return { text: '! Attached, not read' }
   if (warn) return { text: `⚠ ${text}`, isError: true }
   if (status === 'loading') return null
   if (readPartial20 || zipKey) return { text: `✓ ${text}` }
@@ -91,6 +92,7 @@ function remove(file: Attachment): void {
   const place = attachedFiles.indexOf(file)
   if (place >= 0) attachedFiles.splice(place, 1)
   file.removed20 = true
+  reading.get(file)?.abort()
   const { attachmentId20, zipKey } = file
   if (attachmentId20) {
     void guard('Releasing the text of a file', async () => late.fileStore20?.releaseRef?.(attachmentId20) ?? null, null)

@@ -5,7 +5,7 @@ import { openPage } from '../../tests/support/page'
 
 beforeEach(() => {
   openPage()
-  delete late.handleFiles
+  Reflect.deleteProperty(late, 'handleFiles')
   history.replaceState(null, '', '/')
 })
 

@@ -21,3 +21,19 @@ export function inLine(): Line {
     return done
   }
 }
+
+/** A line for each name: work on one record never waits for another's. */
+export function inLines(): <Result>(name: string, work: () => Result | Promise<Result>) => Promise<Result> {
+  const lines = new Map<string, { next: Line; waiting: number }>()
+  return async (name, work) => {
+    const line = lines.get(name) ?? { next: inLine(), waiting: 0 }
+    lines.set(name, line)
+    line.waiting += 1
+    try {
+      return await line.next(work)
+    } finally {
+      line.waiting -= 1
+      if (line.waiting === 0) lines.delete(name)
+    }
+  }
+}

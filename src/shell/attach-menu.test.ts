@@ -7,7 +7,7 @@ import { deviceWith } from '../../tests/support/device'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
-const handleFiles = vi.fn(async (files: File[]) => void files)
+const handleFiles = vi.fn(async (..._: Parameters<typeof late.handleFiles>) => {})
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -53,7 +53,7 @@ test('of a folder the first hundred files are taken', async () => {
   Object.defineProperty(folder, 'files', { value: files })
   folder.dispatchEvent(new Event('change'))
   await vi.waitFor(() => expect(handleFiles).toHaveBeenCalledOnce())
-  expect(handleFiles.mock.calls[0]![0]).toHaveLength(100)
+  expect(handleFiles).toHaveBeenCalledWith(files, { maxFiles: 100 })
 })
 
 test('whoever has no file to import pastes a link, and an empty one is not taken', () => {

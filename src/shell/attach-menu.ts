@@ -38,7 +38,7 @@ export function wireAttachMenu(): void {
     input.addEventListener('change', async () => {
       const files = Array.from(input.files ?? [])
       try {
-        if (files.length > 0) await handleFiles(id === inputs.folder ? files.slice(0, mostOfFolder) : files)
+        if (files.length > 0) await handleFiles(files, { maxFiles: id === inputs.folder ? mostOfFolder : 0 })
       } finally {
         // The same file may be chosen again.
         input.value = ''

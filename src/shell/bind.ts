@@ -9,6 +9,7 @@ import { late } from '#core/late'
 import { isMainTab, whenMainTab } from '#core/main-tab'
 import { openChat } from '#core/state'
 import { saveOnLeaving } from '#core/storage'
+import { watchClipboard } from '#files/clipboard'
 import { byId, takeParameter } from '#kit/page'
 import { startConnectionMonitor } from '#relay/connection'
 import { wireRowGestures } from '#render/row-gestures'
@@ -56,6 +57,7 @@ export const wirings: Wiring[] = [
   { name: 'tab strip', run: wireTabs },
   { name: 'spaces', run: wireSpaces },
   { name: 'Send button', run: wireSendButton, vital: true },
+  { name: 'pasted files', run: watchClipboard },
   { name: 'microphone', run: () => late.wireMic20?.(), vital: true },
   { name: 'due reminders of the open chat', run: deliverReminders },
   { name: 'connection monitor', run: startConnectionMonitor },

@@ -5,6 +5,7 @@ import { isNetworkShaped72, lastTurnNetworkFailed20 } from '#models/failures'
 import { isProven, probe } from '#relay/connection'
 import type { AnsweringTurn, Outcome, UnderstoodTurn } from '#turn/context'
 import { answerDance } from '#turn/dance'
+import { fileContext } from '#turn/file-context'
 import { memoryAnswers } from '#turn/memory-answers'
 import { askModel } from '#turn/model-call'
 import { isTakenUpLater } from '#turn/pending-mark'
@@ -21,6 +22,7 @@ interface Road {
 export const roads: Road[] = [
   { name: 'memory', run: memoryAnswers },
   { name: 'the doll', run: answerDance },
+  { name: 'files', run: fileContext },
   { name: 'model', run: askModel },
 ]
 

@@ -3,6 +3,7 @@ import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { vxUserAttachmentBlock20, vxUserAttachmentEntry20 } from '#files/for-model'
 import { sessionState20 } from '#kit/notices'
 import { chatWithFallbacksFor } from '#models/ask'
 import { mayGoOn } from '#models/attempt'
@@ -151,10 +152,10 @@ export function fileTextForChatFallback76(chat: Chat, question: string): Promise
     for (const [index, { fileManifest20: notes = [], fileText }] of messages.entries()) {
       const isRecent = index < 2
       const meant = notes.filter(({ name }) => isRecent || named.includes(name.toLowerCase()))
-      const texts = await Promise.all(meant.map((note) => late.vxUserAttachmentEntry20?.(note, question)))
+      const texts = await Promise.all(meant.map((note) => vxUserAttachmentEntry20(note, question)))
       const found = texts.filter(Boolean).join('\n\n')
-      if (found) return late.vxUserAttachmentBlock20?.(found) ?? ''
-      if (isRecent && fileText?.trim()) return late.vxUserAttachmentBlock20?.(framed(fileText)) ?? ''
+      if (found) return vxUserAttachmentBlock20(found)
+      if (isRecent && fileText?.trim()) return vxUserAttachmentBlock20(framed(fileText))
     }
     return ''
   }

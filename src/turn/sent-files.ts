@@ -1,29 +1,13 @@
 import type { SentFile } from '#chats/message-fields'
 import { guard } from '#core/guard'
 import type { Message } from '#core/records'
-import { type Attachment, vxFileRead20 } from '#files/attachment'
+import { type Attachment, type FileNote, vxFileRead20 } from '#files/attachment'
 import { downscaleImageDataUrl76 } from '#files/pictures'
 
 declare module '#core/records' {
   interface Message {
     fileManifest20?: FileNote[]
   }
-}
-
-/** What the model is told of a file besides its text. */
-export interface FileNote {
-  name: string
-  type: string
-  status: 'read' | 'unread'
-  reason: string | null
-  truncated: boolean
-  attachmentId20: string | null
-  storageStatus20: string | null
-  contentLength20: number
-  readStatus20: '' | 'complete' | 'partial' | 'error'
-  pageCount20: number
-  readPartial20: boolean
-  error20?: true
 }
 
 /**

@@ -1,8 +1,7 @@
 import type { SentFile } from '#chats/message-fields'
 import type { Chat, Message } from '#core/records'
-import type { Attachment } from '#files/attachment'
+import type { Attachment, FileNote } from '#files/attachment'
 import { cut } from '#rules/text'
-import type { FileNote } from '#turn/sent-files'
 
 const isImageType = (type?: string) => /^image\//i.test(type ?? '')
 

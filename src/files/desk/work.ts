@@ -1,4 +1,5 @@
 import { csvToTableText65 } from '#files/csv'
+import { filePassagesForQuestion20 } from '#files/passages'
 import { vxReadTextAttachment20 } from '#files/text'
 
 /** Tells the user what is being done. */
@@ -14,6 +15,8 @@ export const work = {
     const { text, reason } = await vxReadTextAttachment20(file)
     return { reason, ...csvToTableText65(file, text) }
   },
+  findPassages: (_tell: Tell, text: string, question: string, budget: number) =>
+    filePassagesForQuestion20(text, question, budget),
 }
 
 export type Work = typeof work

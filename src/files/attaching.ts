@@ -1,0 +1,26 @@
+import { openChat } from '#core/state'
+import { attachedFiles } from '#files/attachment'
+
+const endings: Readonly<Record<string, string>> = {
+  'image/jpeg': '.jpg',
+  'image/png': '.png',
+  'image/webp': '.webp',
+  'image/gif': '.gif',
+  'image/heic': '.heic',
+  'image/heif': '.heif',
+  'application/pdf': '.pdf',
+}
+
+/** The name that a file has in the composer. One from another app may come without any. */
+export function safeAttachmentName76({ name, type }: { name?: string; type?: string }): string {
+  return name?.trim() || `attachment-${Date.now()}${endings[type?.toLowerCase() ?? ''] ?? ''}`
+}
+
+/** How many files the open chat holds, with those that are about to be sent. */
+export function chatFileCount160(): number {
+  const sent = (openChat()?.messages ?? []).map(
+    ({ files, fileManifest20 }) => files?.length || fileManifest20?.length || 0,
+  )
+  const waiting = attachedFiles.filter(({ status }) => status !== 'error' && status !== 'unreadable').length
+  return sent.reduce((sum, count) => sum + count, waiting)
+}

@@ -1,0 +1,35 @@
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import { fileFrom } from '#files/blobs'
+
+/** Pasted files and pictures become attachments; pasted text stays text. The page needs this once, or each would come twice. */
+export function watchClipboard(): void {
+  document.addEventListener('paste', (event) => {
+    const files = guard('Taking pasted files', () => filesOf(event.clipboardData), [])
+    if (files.length === 0) return
+    event.preventDefault()
+    void guard('Attaching pasted files', async () => void (await late.handleFiles?.(files)), undefined)
+  })
+}
+
+function filesOf(data: DataTransfer | null): File[] {
+  if (!data) return []
+  const listed = Array.from(data.files)
+  const files = listed.length > 0 ? listed : Array.from(data.items).flatMap((item) => item.getAsFile() ?? [])
+  if (files.length > 0) return files.map(named)
+  const [, address] = /<img\b[^>]*?\ssrc="(data:image\/[^"]+)"/i.exec(data.getData('text/html')) ?? []
+  const picture = address && fileFrom(address, '')
+  return picture ? [new File([picture], `pasted-${Date.now()}${endingOf(picture.type, '.jpg')}`, picture)] : []
+}
+
+function named(file: File, place: number): File {
+  if (file.name) return file
+  const type = file.type || 'application/octet-stream'
+  return new File([file], `pasted-${place + 1}-${Date.now()}${endingOf(type, '.bin')}`, { type })
+}
+
+function endingOf(type: string, otherwise: string): string {
+  const kind = ['png', 'jpeg', 'webp', 'gif'].find((one) => type.includes(one))
+  if (kind === 'jpeg') return '.jpg'
+  return kind ? `.${kind}` : otherwise
+}

@@ -1,0 +1,98 @@
+import { focusComposer } from '#chats/composer'
+import { failureLog, isStop } from '#core/guard'
+import { late } from '#core/late'
+import { chatFileCount160, safeAttachmentName76 } from '#files/attaching'
+import { type Attachment, attachedFiles, type Found, reading } from '#files/attachment'
+import { storeAttachmentText20 } from '#files/keep-text'
+import { kindOf, limitFor } from '#files/kinds'
+import type { ReadOrder } from '#files/readers/reader'
+import { type Kind, readers } from '#files/readers/table'
+import { notReadYet } from '#files/readers/text'
+import { collisionName } from '#rules/paths'
+
+const mostInChat = 3
+
+/** Every file that the user gives comes in here: picked, dropped, pasted, photographed or shared. It never fails. */
+export async function handleFiles(list: Iterable<File>, { maxFiles = 0 }: { maxFiles?: number } = {}): Promise<void> {
+  const files = [...list]
+  const taken = maxFiles > 0 ? files.slice(0, maxFiles) : files
+  // All at once: whoever sends while the first is being read sends the others too.
+  const items = taken.map(add)
+  if (files.length > taken.length) attachedFiles.push(overflow(files.length, taken.length))
+  show()
+  focusComposer()
+  for (const item of items) {
+    if (item.status === 'loading' && !item.removed20) await read(item)
+    show()
+  }
+}
+
+function add(file: File): Attachment {
+  const name = collisionName(
+    file.webkitRelativePath || safeAttachmentName76(file),
+    attachedFiles.map((one) => one.name),
+  )
+  const item: Attachment = { name, size: file.size, type: file.type || 'application/octet-stream', file }
+  const error = refusal(file)
+  attachedFiles.push(
+    Object.assign(item, error ? { status: 'error', error } : { status: 'loading', stage: stageOf(item) }),
+  )
+  return item
+}
+
+function refusal(file: File): string {
+  const { bytes, label, isVideo } = limitFor(file)
+  const advice = isVideo ? 'Please use a shorter clip.' : 'Please use a smaller file.'
+  if (file.size > bytes) return `${file.name} is larger than ${label}. ${advice}`
+  return chatFileCount160() >= mostInChat ? `Please attach at most ${mostInChat} files.` : ''
+}
+
+function stageOf({ name, type = '' }: Attachment): string {
+  if (type.startsWith('video/')) return 'Extracting frames…'
+  if (/\.zip$/i.test(name)) return 'Unzipping…'
+  return /\.pdf$/i.test(name) || type === 'application/pdf' ? 'Extracting text…' : 'Reading…'
+}
+
+function overflow(total: number, most: number): Attachment {
+  const left = total - most
+  const error = `This folder holds ${total} files — the first ${most} were attached and the other ${left} were left out. Send the rest in a second folder, or as a ZIP.`
+  return { name: `Folder (${left} more files)`, size: 0, type: '', status: 'error', error }
+}
+
+async function read(item: Attachment): Promise<void> {
+  const stopping = new AbortController()
+  const { signal } = stopping
+  reading.set(item, stopping)
+  const tell = (stage: string) => {
+    if (item.status !== 'loading') return
+    item.stage = stage
+    show()
+  }
+  let found: Found
+  try {
+    const file = item.file!
+    found = await readAs(await kindOf(file), { file, name: item.name, signal, tell })
+  } catch (error) {
+    if (!isStop(error)) failureLog.report(`Reading a file of type "${item.type}"`, error)
+    found = { status: 'error', error: 'could not be read' }
+  }
+  reading.delete(item)
+  // The turn may have gone on without it meanwhile, and told the user so.
+  if (item.removed20 || item.status !== 'loading') return
+  const { status = 'ready', ...rest } = found
+  Object.assign(item, rest)
+  await storeAttachmentText20(item)
+  if (item.status === 'loading') item.status = status
+}
+
+/** A kind that nobody reads yet is kept by its name. */
+export async function readAs(kind: Kind, order: ReadOrder): Promise<Found> {
+  const reader = await readers[kind]?.()
+  return reader ? reader(order) : { unsupportedType: kind === 'archive-unsupported' ? noArchives : notReadYet }
+}
+
+const noArchives = 'Archive files other than ZIP are not read yet — only the file name is kept.'
+
+function show(): void {
+  late.renderPreview?.()
+}

@@ -1,0 +1,41 @@
+import { guard } from '#core/guard'
+import { session } from '#core/state'
+import { type Attachment, newAttachmentId20 } from '#files/attachment'
+import { fileStore20 } from '#files/store'
+
+/**
+ * Puts what was read from a file into the store, so that it can be asked about for as long as a message refers to it.
+ * What the user took away meanwhile leaves nothing behind.
+ */
+export async function storeAttachmentText20(item: Attachment): Promise<void> {
+  const text = item.zipText || item.text
+  if (!text || item.removed20 || item.status === 'error') {
+    item.storageStatus20 = 'none'
+    return
+  }
+  const id = item.attachmentId || newAttachmentId20()
+  Object.assign(item, { attachmentId: id, attachmentId20: id, contentLength20: text.length })
+  const record = {
+    text,
+    name: item.name,
+    type: item.type,
+    size: item.size,
+    status: 'read',
+    readStatus: item.readPartial20 ? 'partial' : 'complete',
+    pageCount: item.pageCount20,
+    memberCount: item.zipManifest?.length,
+    partial: Boolean(item.readPartial20),
+  }
+  const isStored = !session.isTemporary && (await guard('Storing the text of a file', () => store(id, record), false))
+  if (session.isTemporary) fileStore20.keepForNow(id, record)
+  else if (!isStored) item.warn ??= 'Only here until you close this page — your browser has no room to keep it.'
+  item.storageStatus20 = isStored ? 'stored' : 'session-only'
+}
+
+/** Who stores a text again is one more who refers to it. */
+async function store(id: string, record: { text: string }): Promise<boolean> {
+  const isKnown = fileStore20.cacheHas(id) || (await fileStore20.ensure(id)) !== null
+  const isStored = await fileStore20.put(id, record)
+  if (isStored && isKnown) await fileStore20.addRef(id)
+  return isStored
+}

@@ -1,0 +1,205 @@
+import { cut, safely } from '#rules/text'
+
+const pieceLength = 1800
+const overlap = 200
+/** In characters: about what fifteen thousand tokens hold. */
+export const usualBudget = 60_000
+/** The line between two passages. */
+const between = '\n---\n'
+
+export interface Passages {
+  /** The whole text where it fits, else what answers the question, each piece with the place it stands in. */
+  passages: string
+  totalChars: number
+  chunks: number
+  selected: number
+  full: boolean
+}
+
+/** For everything that may hold only so much of a file: the whole text, or the passages that matter. */
+export function filePassagesForQuestion20(body: string, question: string, budget: number = usualBudget): string {
+  const most = budget || usualBudget
+  return safely(() => retrieveFilePassages20(body, question, most).passages, cut(body, most))
+}
+
+/**
+ * Finds what answers a question by the words of both, without a model: first the pages or chapters that it names, then
+ * the pieces that share its rarer words, then some from all over the text, so that "sum it up" sees the end as well.
+ */
+export function retrieveFilePassages20(text: string, question: string, budget: number = usualBudget): Passages {
+  const most = Math.max(0, budget || usualBudget)
+  const totalChars = text.length
+  if (totalChars <= most) {
+    const count = totalChars > 0 ? 1 : 0
+    return { passages: text, totalChars, chunks: count, selected: count, full: count === 1 }
+  }
+  const pieces = cutIntoPieces(text)
+  const chosen = new Set<number>()
+  let cost = 0
+  /** Whatever is too long is passed over, for a shorter one may still fit. */
+  const choose = (order: Iterable<number>) => {
+    for (const place of order) {
+      if (cost >= most) return
+      if (chosen.has(place)) continue
+      const { start, end, reference } = pieces[place]!
+      const more = headOf(reference).length + (end - start) + between.length
+      if (cost + more > most && chosen.size > 0) continue
+      chosen.add(place)
+      cost += more
+    }
+  }
+  choose(namedIn(question, pieces))
+  choose(byWords(text, pieces, termsOf(question, totalChars)))
+  choose(spread(pieces.length))
+  const passages = [...chosen]
+    .sort((one, other) => one - other)
+    .map((place) => headOf(pieces[place]!.reference) + text.slice(pieces[place]!.start, pieces[place]!.end))
+  return { passages: passages.join(between), totalChars, chunks: pieces.length, selected: chosen.size, full: false }
+}
+
+const headOf = (reference: string) => `[Passage — ${reference}]\n`
+
+interface Piece {
+  start: number
+  end: number
+  /** The last mark before it, such as "[Page 3]", or the number of its first line. */
+  reference: string
+  /** Marks that stand in it: a slide may be shorter than a piece. */
+  marks: string[]
+}
+
+interface Mark {
+  at: number
+  name: string
+}
+
+const markOrStart = /\[(?:(?:Page|Slide) \d+\]|(?:Section|Subsection|Project File): )/g
+const longestName = 200
+
+/** As the readers write them. The next bracket is looked for once: a text full of beginnings would take minutes. */
+function* marksIn(text: string): Generator<Mark, undefined> {
+  let close = -1
+  for (const { 0: found, index: at } of text.matchAll(markOrStart)) {
+    const inside = at + found.length
+    if (found.endsWith(']')) yield { at, name: found }
+    else {
+      if (close < inside) close = text.indexOf(']', inside)
+      if (close < 0) close = text.length
+      const name = text.slice(at, close + 1)
+      if (close > inside && close - inside <= longestName && !name.includes('\n')) yield { at, name }
+    }
+  }
+}
+
+function cutIntoPieces(text: string): Piece[] {
+  const marks = marksIn(text)
+  let next = marks.next().value
+  let last = ''
+  let line = 1
+  let feed = lineEnd(text, 0)
+  const pieces: Piece[] = []
+  for (let start = 0; ; ) {
+    const end = wholeSign(text, Math.min(start + pieceLength, text.length))
+    for (; feed < start; feed = lineEnd(text, feed + 1)) line += 1
+    while (next && next.at <= start) {
+      last = next.name
+      next = marks.next().value
+    }
+    const piece: Piece = { start, end, reference: last || `Line ${line}`, marks: [] }
+    while (next && next.at < end - overlap) {
+      piece.marks.push(next.name)
+      last = next.name
+      next = marks.next().value
+    }
+    pieces.push(piece)
+    if (end >= text.length) return pieces
+    const following = wholeSign(text, end - overlap)
+    start = following > start ? following : end
+  }
+}
+
+/** Where there is none, the end of the text, so that nobody looks for it again. */
+function lineEnd(text: string, from: number): number {
+  const found = text.indexOf('\n', from)
+  return found < 0 ? text.length : found
+}
+
+/** Never between the two halves of an emoji. */
+function wholeSign(text: string, at: number): number {
+  const code = text.charCodeAt(at)
+  return code >= 0xdc00 && code <= 0xdfff ? at - 1 : at
+}
+
+/** By which words a question names a part of a document, and whether its mark holds a number alone. The first wins. */
+const parts: [words: RegExp, exact?: 'Slide' | 'Page'][] = [
+  [/(?<!\p{L})(chapter|kapitel|cap[ií]tulo|chapitre)\s+(\d+(?:\.\d+)?)/iu],
+  [/(?<!\p{L})(section|abschnitt|secci[oó]n)\s+(\d+(?:\.\d+)?)/iu],
+  [/(?<!\p{L})(slide|folie|diapositiva)\s+(\d+)/iu, 'Slide'],
+  [/(?<!\p{L})(page|seite|p[aá]gina)\s+(\d+)/iu, 'Page'],
+  [/(第)\s*(\d+)\s*[页頁]/u, 'Page'],
+]
+
+function* namedIn(question: string, pieces: readonly Piece[]): Generator<number> {
+  for (const [words, exact] of parts) {
+    const [found, word = '', number] = words.exec(question) ?? []
+    if (!found) continue
+    const wanted = exact ? `[${exact} ${number}]` : `${word} ${number}`.toLowerCase()
+    const isMeant = (name: string) => (exact ? name === wanted : name.toLowerCase().includes(wanted))
+    yield* placesWhere(pieces, ({ reference }) => isMeant(reference))
+    yield* placesWhere(pieces, ({ marks }) => marks.some(isMeant))
+    return
+  }
+}
+
+function placesWhere(pieces: readonly Piece[], holds: (piece: Piece) => boolean): number[] {
+  return pieces.flatMap((piece, place) => (holds(piece) ? place : []))
+}
+
+/** Written without blanks, so that a whole question is one run of letters. */
+const unspaced = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}]/u
+
+/** A pasted page would make thousands, each of which has to be looked for in the whole text. */
+const mostWork = 600_000_000
+const fewest = 12
+
+function termsOf(question: string, textLength: number): string[] {
+  const runs = question.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
+  const terms = new Set(
+    runs.flatMap((run) => (unspaced.test(run) ? wordsIn(run) : run)).filter((term) => term.length > 1),
+  )
+  const most = Math.max(fewest, Math.floor(mostWork / textLength))
+  if (terms.size <= most) return [...terms]
+  // Long words are rare, and say more.
+  return [...terms].sort((one, other) => other.length - one.length).slice(0, most)
+}
+
+function wordsIn(run: string): string[] {
+  return Array.from(new Intl.Segmenter(undefined, { granularity: 'word' }).segment(run), ({ segment }) => segment)
+}
+
+/** The best first; where no word of the question occurs, nothing. */
+function byWords(text: string, pieces: readonly Piece[], terms: readonly string[]): number[] {
+  if (terms.length === 0) return []
+  const scores = new Float64Array(pieces.length)
+  const bodies = pieces.map(({ start, end }) => text.slice(start, end).toLowerCase())
+  for (const term of terms) {
+    const counts = bodies.map((body) => occurrences(body, term))
+    const holding = counts.reduce((sum, count) => sum + (count > 0 ? 1 : 0), 0)
+    if (holding === 0) continue
+    const weight = Math.log((pieces.length - holding + 0.5) / (holding + 0.5) + 1)
+    for (const [place, count] of counts.entries()) scores[place]! += (count / (count + 1)) * weight
+  }
+  if (!scores.some((score) => score > 0)) return []
+  return [...pieces.keys()].sort((one, other) => scores[other]! - scores[one]! || one - other)
+}
+
+function occurrences(body: string, term: string): number {
+  let count = 0
+  for (let at = body.indexOf(term); at >= 0; at = body.indexOf(term, at + term.length)) count += 1
+  return count
+}
+
+function* spread(count: number): Generator<number> {
+  const step = Math.max(1, Math.floor(count / 8))
+  for (let first = 0; first < count; first += step) yield Math.min(first + Math.floor(step / 2), count - 1)
+}

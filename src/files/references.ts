@@ -1,0 +1,41 @@
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
+import { fileStore20 } from '#files/store'
+
+/** The message's own files and those of its earlier versions, which can be paged back to. */
+function* filesIn(messages: readonly Message[]): Generator<{ attachmentId20?: string | null; zipKey?: string }> {
+  for (const { files = [], fileManifest20 = [], pdfStoreId76, variants58 = [] } of messages) {
+    yield* files
+    yield* fileManifest20
+    if (pdfStoreId76) yield { attachmentId20: pdfStoreId76 }
+    for (const version of variants58) {
+      yield* version.files
+      yield* filesIn(version.tail)
+    }
+  }
+}
+
+/** Deletes the stored texts that no message points at any more. Says how many. */
+export async function pruneFileStore76(): Promise<number> {
+  const keep: string[] = []
+  for (const { messages, pendingPaste105 } of Object.values(state.chats)) {
+    for (const { attachmentId20 } of [...filesIn(messages), ...(pendingPaste105?.files ?? [])]) {
+      if (attachmentId20) keep.push(attachmentId20)
+    }
+  }
+  return fileStore20.pruneOrphans20(keep)
+}
+
+/** Gives up the files of a chat that is deleted, as far as no other chat refers to them. */
+export async function releaseChatFiles76(chat: Chat): Promise<void> {
+  const files = chat.messages.flatMap((message) => message.files ?? [])
+  const others = Object.values(state.chats).filter((one) => one !== chat)
+  const isElsewhere = (key: string) =>
+    others.some(({ messages }) => [...filesIn(messages)].some((file) => file.zipKey === key))
+  for (const key of new Set(files.flatMap(({ zipKey }) => zipKey ?? []))) {
+    if (!isElsewhere(key)) guard('Releasing an archive', () => late.releaseAttachmentZip20?.(key), undefined)
+  }
+  await Promise.all(files.map(({ attachmentId20 }) => attachmentId20 && fileStore20.releaseRef(attachmentId20)))
+}
