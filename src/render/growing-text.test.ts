@@ -68,3 +68,21 @@ test('an answer that begins anew takes the place of the former one', () => {
   growText(element, '```\na\nbc\nd')
   expect(Array.from(element.querySelectorAll('pre div'), (line) => line.textContent)).toEqual(['a\n', 'bc\n', 'd'])
 })
+
+const many = (line: (place: number) => string) => Array.from({ length: 150 }, (_, place) => line(place))
+
+test.each([
+  ['table', `| Place | Wait |\n|---|---:|\n${many((n) => `| Hall **${n}** of the fair | ${n} min |`).join('\n')}`],
+  ['list', many((n) => `${n + 1}. Take the *ferry* to island ${n} at noon`).join('\n')],
+  ['paragraph', many((n) => `**Sentence ${n}** has [a link](https://a.example/${n}), $5 and \`code\`.`).join(' ')],
+  ['Chinese paragraph', many((n) => `第${n}句话很长，**说的是**北京的秋天和香山的红叶，还有颐和园的湖水。`).join('')],
+])('a long %s is formatted piece by piece, and is one in the end', (_, block) => {
+  const element = document.createElement('div')
+  const text = `Before.\n\n${block}\n\nAfter it.\n\nThe end.`
+  for (let end = 40; end < text.length + 40; end += 40) growText(element, text.slice(0, end))
+  const whole = document.createElement('div')
+  whole.innerHTML = fmt(text).text
+  const shape = (root: Element) =>
+    Array.from(root.querySelectorAll('p, ol, li, table, tr, td, strong'), (one) => `${one.localName}: ${wordsOf(one)}`)
+  expect(shape(element)).toEqual(shape(whole))
+})

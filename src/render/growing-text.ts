@@ -8,13 +8,18 @@ import { redactReply } from '#rules/redact'
 interface Finished {
   text: string
   nodes: number
+  /** It ends within a long block, whose last rows, points or sentences are still to come. */
+  within?: { element: Element; nodes: number; head: string } | undefined
 }
 
 const finished = new WeakMap<HTMLElement, Finished>()
 
+/** To format more than that anew with each word would hold up a phone. */
+const longestOpen = 3000
+
 /**
  * Shows a text while it is being written. Each block is formatted once, when it has ended, and stays as it is; only the
- * last one is made anew with each word.
+ * last one is made anew with each word, and of a long one only its end.
  */
 export function growText(element: HTMLElement, text: string): void {
   let done = finished.get(element)
@@ -23,22 +28,76 @@ export function growText(element: HTMLElement, text: string): void {
   const rest = text.slice(done.text.length)
   const end = endOfFinished(rest)
   if (end > 0) {
-    show(element, done.nodes, rest.slice(0, end), true)
+    show(element, done, rest.slice(0, end), true)
     // As between the blocks of a text that is formatted at once.
     element.append('\n')
     done = { text: text.slice(0, done.text.length + end), nodes: element.childNodes.length }
   }
+  let open = rest.slice(end)
+  const isCode = /^(?:```|~~~)/.test(open)
+  const cut = isCode || open.length < longestOpen ? 0 : endOfPiece(open)
+  if (cut > 0) {
+    const piece = open.slice(0, cut)
+    show(element, done, piece)
+    done = { text: done.text + piece, nodes: element.childNodes.length, within: pieceShown(element, done, piece) }
+    open = open.slice(cut)
+  }
   finished.set(element, done)
-  const open = rest.slice(end)
-  if (/^(?:```|~~~)/.test(open)) growCode(element, done.nodes, open)
-  else show(element, done.nodes, withoutHalves(open))
+  if (isCode) growCode(element, done.nodes, open)
+  else show(element, done, withoutHalves((done.within?.head ?? '') + open), false, '')
 }
 
-function show(element: HTMLElement, from: number, text: string, isFinished = false): void {
+function show(
+  element: HTMLElement,
+  { nodes, within }: Finished,
+  text: string,
+  isFinished = false,
+  head: string = within?.head ?? '',
+): void {
   const part = document.createElement('div')
-  paint(part, fmtPart(redactReply(text)))
+  paint(part, fmtPart(redactReply(head + text)))
   if (isFinished) enhanceCodeBlocks(part, { role: 'assistant', content: text, ts: 0 })
-  turnInto(element, part, from)
+  if (within && !text.startsWith('\n')) {
+    const first = part.firstElementChild
+    const more = within.head ? first?.querySelector('tbody') : first
+    if (more) turnInto(within.element, more, within.nodes)
+    else keepOnly(within.element, within.nodes)
+    first?.remove()
+  }
+  turnInto(element, part, nodes)
+}
+
+/** What holds the rows of a table, the points of a list or the words of a paragraph. */
+const holderOf = (block: Element): Element => block.querySelector(':scope > table > tbody') ?? block
+
+function pieceShown(element: Element, { within }: Finished, piece: string): Finished['within'] {
+  const block = element.lastElementChild
+  if (!block) return undefined
+  const holder = within?.element ?? holderOf(block)
+  if (holder.localName === 'p' && /\s$/.test(piece)) holder.append(' ')
+  const head = within?.head ?? (piece.startsWith('|') ? `${piece.split('\n', 2).join('\n')}\n` : '')
+  return { element: holder, nodes: holder.childNodes.length, head }
+}
+
+/** Where a long block can be parted: before its last row or point, or after a sentence with all its marks closed. */
+function endOfPiece(open: string): number {
+  if (open.startsWith('|')) return open.lastIndexOf('\n', open.length - 2) + 1
+  if (/^(?:[-*+]|\d{1,9}[.)])[ \t]/.test(open)) {
+    const points = Array.from(open.matchAll(/\n(?=(?:[-*+]|\d{1,9}[.)])[ \t])/g))
+    return (points.at(-1)?.index ?? -1) + 1
+  }
+  if (!/^(?:\*\*|[\p{L}\p{N}"'“„¿¡`([])/u.test(open) || open.includes('\n')) return 0
+  const ends = Array.from(open.matchAll(/[.!?] |[。！？]/g), ({ 0: sign, index }) => index + sign.length)
+  return ends.slice(-20).findLast((end) => areClosed(open.slice(0, end))) ?? 0
+}
+
+function areClosed(text: string): boolean {
+  const count = (mark: string) => text.split(mark).length - 1
+  return (
+    ['*', '`', '$', '_'].every((mark) => count(mark) % 2 === 0) &&
+    count('[') === count(']') &&
+    count('(') === count(')')
+  )
 }
 
 /** What is as it was stays in the page, which then has little to lay out anew, and keeps what the user has selected. */
