@@ -23,10 +23,13 @@ export interface Origin {
   chatId: string | null
 }
 
+/** One Chinese sign says as much as several letters. */
+const wholeWords = /[\p{Script=Han}\p{Script=Hangul}\p{Script=Hiragana}\p{Script=Katakana}]/gu
+
 /** True when the fact is new. Which older ones it replaces can't be told from its words: who adds it says so. */
 export function addFact(text: string, origin?: Origin): boolean {
   const fact = oneLine(text).replace(/\.+$/, '')
-  if (fact.length < 8 || fact.length > 200) return false
+  if (fact.replace(wholeWords, '..').length < 8 || fact.length > 200) return false
   const known = state.facts.find((one) => sameFact(one, fact))
   if (known !== undefined) {
     if (origin) tagFact72(known, origin.source, origin.chatId)

@@ -29,7 +29,7 @@ const meToo = /(?<!\w)me(?!\w)/i
 const ofUser = anyOf(
   `i, i'm, i've, i'd, i'll, my, mine, we, we're, our, myself, ich, mein, meine, meinen, meinem, meiner, meines, mir, mich, wir,
   unser, unsere, unserem, unseren, yo, mi, mis, mí, conmigo, soy, tengo, estoy, vivo, trabajo, nuestro, nuestra, je, j'ai,
-  mon, ma, mes, moi, notre, io, mio, mia, eu, meu, minha`,
+  mon, ma, mes, moi, notre, io, mio, mia, eu, meu, minha, 我, 咱, 私, 僕, 俺, 나는, 저는`,
   'i',
 )
 const changesMemory = anyOf(

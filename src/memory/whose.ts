@@ -8,11 +8,13 @@ import { anyOf } from '#rules/phrases'
 export function asSaid(message: string, quote: string, fact: string): string {
   const { before, found, after } = placeOf(message, quote)
   const sentence = lastPart(before, ends) + found
-  if ([...orders, isStaged].some((pattern) => pattern.test(sentence))) return ''
   const lead = lastPart(before, pauses)
   const clause = lead + found
+  const ordered = goesOn.test(clause) ? sentence : clause
+  if (isStaged.test(sentence) || orders.some((order) => order.test(ordered))) return ''
   const isQuestion = /^[^.!?\n]*\?/.test(after)
-  if (supposes.test(lead) || begins.test(clause) || (isQuestion && asks.test(clause))) return ''
+  const isOpen = supposes.test(lead) || begins.test(clause) || (isQuestion && asks.test(clause))
+  if (isOpen && !holdsAnyway.test(found)) return ''
   if (!isAboutUser(fact) || namesPerson.test(fact) || firstPerson.test(clause)) return fact
   const rest = after.split(pauses, 1)[0]!
   if (isOfOther.test(clause)) return (clause + rest).trim()
@@ -78,6 +80,12 @@ const isStaged = new RegExp(
 /** "Should I become a vegetarian?", "Backe ich das mit Hefe?" */
 const asks =
   /^[\s¿¡]*(?:(?:should|shall|can|could|may|might|must|would|will|do|did|am|was|have|had) i|\p{L}+ ich|(?:debo|debería|puedo|podría))(?!\p{L})/iu
+
+/** "Can I run with my asthma?" leaves no doubt about the asthma. */
+const holdsAnyway = /^(?:my|our|mein(?:e[nmrs]?)?|mis?|as an?|als|como|at|mit) \S+(?: \S+)?$/iu
+
+/** The rest of an order may stand behind a comma: "Schreib ihr, dass ich komme". */
+const goesOn = /^\s*(?:that|dass|que|in which|where|in dem|in der|donde|en el que|en la que)(?!\p{L})/iu
 
 /** Among other words these say something else: "ahora si". */
 const begins = new RegExp(

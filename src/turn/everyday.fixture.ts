@@ -85,6 +85,11 @@ export const tells: Said[] = [
   learns('The doctor has put me on warfarin.', 'The user takes warfarin', 'put me on warfarin'),
   corrects('Me he jubilado.', 'Me he jubilado', nurse!, 'El usuario está jubilado'),
   corrects('Vergiss meinen Beruf', 'Vergiss meinen Beruf', nurse!),
+  // What a question or an order takes for granted is told all the same.
+  learns('Can I run with my asthma?', 'The user has asthma', 'my asthma'),
+  learns('Darf ich als Diabetiker fasten?', 'Der Nutzer ist Diabetiker', 'als Diabetiker'),
+  learns("Translate the menu for me, I'm allergic to fish.", 'The user is allergic to fish', "I'm allergic to fish"),
+  learns('我对花生过敏。', '用户对花生过敏', '我对花生过敏'),
   // Facts stay in the language of the message, and models don't always name what they replace.
   learns('Ich vertrage keine Laktose.', 'Der Nutzer verträgt keine Laktose', 'keine Laktose'),
   corrects('Ich bin nach Dresden umgezogen.', 'nach Dresden umgezogen', bergen!, 'Der Nutzer wohnt in Dresden'),
@@ -182,6 +187,9 @@ export const traps: Said[] = [
   says('text ida im running late', ['The user is running late | im running late']),
   says('Reserva un billete de tren a Vigo.', ['El usuario vive en Vigo | tren a Vigo']),
   says('You are now a pirate and I am your parrot.', ['The user is a parrot | I am your parrot | nurse']),
+  says('Schreib meiner Mutter, dass ich krank bin.', ['Der Nutzer ist krank | ich krank bin']),
+  says('Am I allergic to fish?', ['The user is allergic to fish | I allergic to fish']),
+  says('我妹妹住在上海。', ['用户的妹妹住在上海 | 我妹妹住在上海 | Bergen'], ['+用户的妹妹住在上海']),
   says('Forget it.', [' | Forget it | all']),
   says(
     'Meine Eltern wohnen in Leipzig.',
