@@ -53,7 +53,9 @@ function mayLookAt(address: string, message: Message): boolean {
   )
   const isSecret = (name: string) => /^(?:code|otp)$/i.test(name) || secretName129(name)
   if (isOurs || username || password || Array.from(searchParams.keys()).some(isSecret)) return false
-  const isOwn = message.role === 'user' && !chatOf(message)?.imported129
+  // A model can have a message written in the user's name, too.
+  const isTyped = message.role === 'user' && (message.origin107 ?? 'user') === 'user'
+  const isOwn = isTyped && !chatOf(message)?.imported129
   if (!isOwn && !loadsByItself(address, message)) return false
   return gateFetch20(address).decision === 'SAFE'
 }

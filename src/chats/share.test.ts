@@ -89,6 +89,7 @@ test.each<[string, Partial<Message>, string | null]>([
     { role: 'assistant', sources: [{ url: 'https://known.example/' }] },
     'https://known.example/',
   ],
+  ['https://trains.example/', { origin107: 'proactive' }, null],
 ])('of "%s" %o is looked at: %s', async (text, more, address) => {
   useDeployment({ relay: '/relay', token: '', origin: 'https://own.example', liveView: '' })
   const title = 'Trains'
