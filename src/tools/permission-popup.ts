@@ -1,6 +1,7 @@
 import './permission-popup.late.css'
 import { raise } from '#kit/layers'
 import { html, paint } from '#kit/markup'
+import { closeMenu } from '#kit/menus'
 import { byId, findId, isComposing } from '#kit/page'
 import type { Rule } from '#tools/permission-store'
 
@@ -29,7 +30,8 @@ const unready = 400
 /** Shows the question over everything else until it is answered. */
 export function showPermissionPopup({ title, detail, isForSite, decided, signal }: Question): Promise<Answer> {
   const popup = findId('permPop6') ?? makePopup()
-  // Last, and so above any dialog that is open already.
+  // Above all that is open already. A menu would hang over the answers.
+  closeMenu()
   document.body.append(popup)
   const [note, buttons] = [byId<HTMLInputElement>('permNote6'), byId('permButtons6')]
   byId('permTitle6').textContent = title
