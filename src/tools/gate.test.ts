@@ -14,6 +14,11 @@ test.each([
   [() => gateWriteZip20('src/app.js'), 'ASK', 'a write needs approval'],
   [() => gateWriteZip20('../../.env'), 'BLOCK', 'target looks like a secret path'],
   [() => gateShare20('tavily', password), 'BLOCK', 'the share looks like it carries a password value'],
+  [
+    () => gateShare20('tavily', 'why is sk-proj-4eC39HqLyjWDarjtT1zdp7dc refused'),
+    'BLOCK',
+    'the share looks like it carries a key value',
+  ],
   // Each share is judged by its own text.
   [() => gateShare20('tavily', 'the weather'), 'ASK', expect.stringContaining('a share always needs approval')],
 ])('%s is %s', (judge, decision, reason) => {

@@ -9,6 +9,7 @@ import {
   isSecretPath,
 } from '#rules/safety-gate'
 import { textOf } from '#rules/text'
+import { holdsSecret } from '#tools/guard/secrets'
 
 /**
  * Asked before anything is run, fetched, opened, written or shared. It shows nothing: a BLOCK ends what was to happen,
@@ -47,9 +48,14 @@ export function gateWriteZip20(path: string): GateDecision {
   return gateRecord20('write', path, session.decideChecked(operation, checkPath))
 }
 
+/** What the first secret in a text is called, null without one. */
+export function secretIn(text: string): string | null {
+  return findSecretInData(text) ?? (holdsSecret(text) ? 'key' : null)
+}
+
 /** Whether the data may go there is up to the user; a secret in it never may. The log gets the name alone. */
 export function gateShare20(service: string, text: string): GateDecision {
-  const secret = findSecretInData(text)
+  const secret = secretIn(text)
   return gateRecord20(
     'share',
     service,

@@ -14,6 +14,7 @@ import {
   settledLines,
 } from '#tools/exec/helpers'
 import { sendable, tooLong } from '#tools/exec/place'
+import { secretIn } from '#tools/gate'
 
 export interface RunOptions {
   /** Until the caller gives up. */
@@ -62,6 +63,8 @@ export async function runInSandbox(
   const warnings = oc2ExternalDirWarnings130(parts, options.baseDir ?? '')
   const blocked = (out: string): RunResult => ({ ...refused, out, error: 'blocked', warnings, timeoutMs })
   if (refusal) return blocked(`Not run: ${refusal}`)
+  const secret = secretIn(command)
+  if (secret) return blocked(`Not run: it holds what looks like a ${secret}, which never leaves your device.`)
   if (!(await mayShare(command))) return { ...refused, error: 'not allowed' }
   const sent = await sendable(command, base)
   if (sent === null) return blocked(tooLong)
