@@ -1,5 +1,5 @@
-import { readLatest } from '#core/latest'
 import { claimMainTab } from '#core/main-tab'
+import { openState } from '#core/storage'
 import { loadDeployment } from '#relay/deployment'
 import { init } from '#shell/boot'
 
@@ -8,5 +8,5 @@ import.meta.glob('./*/offers.ts', { eager: true })
 import.meta.glob('./*/screens.ts', { eager: true })
 import.meta.glob(['./*/**/*.css', '!./**/*.late.css'], { eager: true })
 
-await Promise.all([claimMainTab(), loadDeployment(), readLatest()])
+await Promise.all([claimMainTab(), loadDeployment(), openState()])
 init()

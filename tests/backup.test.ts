@@ -1,9 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { STORAGE } from '#core/config'
-import type { State } from '#core/state'
 import { test } from './support/app'
-import { savedChat, startWith } from './support/saved-state'
+import { savedState as saved, savedChat, startWith } from './support/saved-state'
 import { answer, ask, saved as talk } from './support/talk'
 
 const chats = [
@@ -24,9 +22,6 @@ async function pair(page: Page): Promise<void> {
 
 const backedUp = (page: Page) =>
   page.waitForFunction(() => JSON.parse(localStorage.getItem('vexora_sync76') ?? '{}').fullSnapshot170 > 0)
-
-const saved = (page: Page): Promise<State> =>
-  page.evaluate((key) => JSON.parse(localStorage.getItem(key) ?? '{}'), STORAGE)
 
 test('a new device is offered the chats of the lost one, and has them after a yes', async ({
   page,
@@ -50,17 +45,27 @@ test('a new device is offered the chats of the lost one, and has them after a ye
   expect(Object.keys((await saved(other)).chats)).toEqual(['lakes', 'trains'])
 })
 
-test('what a browser has forgotten comes back from the copy when the chat goes on', async ({ page }) => {
+test('what a browser has forgotten comes back from the copy when the chat goes on', async ({ page, expectError }) => {
   await startWith(page, chats)
   await page.goto('/')
   await backedUp(page)
-  await page.addInitScript((key) => {
-    const state = JSON.parse(localStorage.getItem(key)!)
-    if (self !== top || state.chats.lakes.messages.length > 2) return
-    state.chats.lakes.messages.pop()
-    localStorage.setItem(key, JSON.stringify(state))
-  }, STORAGE)
-  await page.reload()
+  // Where no page of the app is open.
+  expectError(/favicon/)
+  await page.goto('/vexora-settings.json')
+  await page.evaluate(async () => {
+    const opening = indexedDB.open('vexora-state')
+    await new Promise((ready) => {
+      opening.onsuccess = ready
+    })
+    const changing = opening.result.transaction('records', 'readwrite')
+    changing.objectStore('records').delete(['said', 'lakes', 'lakes-1'])
+    await new Promise((done) => {
+      changing.oncomplete = done
+    })
+    opening.result.close()
+  })
+  await page.goto('/')
+  await page.locator('.message').first().waitFor()
   expect(await page.locator('.message').count()).toBe(1)
   await ask(page, 'And trains?')
   await answer(page, 'scripted model')

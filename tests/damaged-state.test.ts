@@ -2,11 +2,13 @@ import { readFileSync } from 'node:fs'
 import { expect } from 'vitest'
 import { STORAGE } from '#core/config'
 import { test } from './support/app'
+import { savedState } from './support/saved-state'
 import { answer, ask } from './support/talk'
 
 test('chats that can’t be read stay as they are until the user begins afresh, and then come back from the backup', async ({
   page,
   models,
+  expectError,
 }) => {
   models.reply('Lake Como.', 'Not now.')
   await page.goto('/')
@@ -15,12 +17,21 @@ test('chats that can’t be read stay as they are until the user begins afresh, 
   await page.waitForFunction(
     () => Object.keys(JSON.parse(localStorage.getItem('vexora_sync76') ?? '{}').pushed ?? {})[0],
   )
-  const damaged = await page.evaluate((key) => {
-    const text = localStorage.getItem(key)!.slice(0, -20)
-    localStorage.setItem(key, text)
-    return text
-  }, STORAGE)
-  await page.reload()
+  // As an earlier version of the app has left it.
+  const damaged = JSON.stringify(await savedState(page)).slice(0, -20)
+  // Where no page of the app is open.
+  expectError(/favicon/)
+  await page.goto('/vexora-settings.json')
+  await page.evaluate(
+    ([key, text]) => {
+      localStorage.setItem(key, text)
+      return new Promise((gone) => {
+        indexedDB.deleteDatabase('vexora-state').onsuccess = gone
+      })
+    },
+    [STORAGE, damaged] as const,
+  )
+  await page.goto('/')
   const other = await page.context().newPage()
   await other.goto('/')
   const banner = page.locator('#savingHeld', { hasText: "Your saved chats can't be read on this device." })

@@ -1,6 +1,7 @@
 import { expect } from 'vitest'
 import { test } from './support/app'
 import { type Asked, isLearning, type ScriptedModels } from './support/model-server'
+import { savedState } from './support/saved-state'
 import { answer, ask, asksFor } from './support/talk'
 
 /** Finds one thing in one message, and names what it replaces as a small model does: by its number. */
@@ -18,7 +19,7 @@ test('a correction replaces what was known, a new chat knows it', async ({ page,
   models.when(asksFor('Where do I live?'), ({ system }) => /lives in (\w+)/.exec(system)?.[1] ?? 'I do not know.')
   learns(models, 'I live in Bergen', 'The user lives in Bergen', 'live in Bergen')
   learns(models, 'Ich wohne jetzt in Oslo', 'The user lives in Oslo', 'wohne jetzt in Oslo', 'Bergen')
-  const facts = () => page.evaluate(() => JSON.parse(localStorage.getItem('vexora_v6') ?? '{}').facts)
+  const facts = async () => (await savedState(page)).facts
 
   await page.goto('/')
   await ask(page, 'I live in Bergen')

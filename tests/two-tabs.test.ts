@@ -1,8 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { STORAGE } from '#core/config'
 import { test } from './support/app'
-import { savedChat, startWith } from './support/saved-state'
+import { savedChat, savedState, startWith } from './support/saved-state'
 import { answer, ask, asksFor, saved } from './support/talk'
 
 const row = (page: Page, title: string) => page.locator('#chatsPanel175 .cp-row175', { hasText: title })
@@ -22,8 +21,7 @@ async function openTwice(first: Page): Promise<Page> {
   return second
 }
 
-const storedChats = (page: Page) =>
-  page.evaluate((key) => Object.keys(JSON.parse(localStorage.getItem(key)!).chats), STORAGE)
+const storedChats = async (page: Page) => Object.keys((await savedState(page)).chats)
 
 test('two tabs talk in the same chat at once, and no word of either is lost', async ({ page: first, models }) => {
   const second = await openTwice(first)
@@ -60,7 +58,7 @@ test('while one tab answers, the other works elsewhere, and each keeps the other
   await second.close({ runBeforeUnload: true })
   await first.reload()
   await answer(first, 'time to come')
-  const isPinned = await first.evaluate((key) => JSON.parse(localStorage.getItem(key)!).chats.a.pinned, STORAGE)
+  const isPinned = (await savedState(first)).chats.a!.pinned
   expect([isPinned, await saved(first, 'a'), await saved(first, 'b')]).toEqual([
     true,
     ['user: Hello', 'assistant: Hi', 'user: One?', 'assistant: An answer that takes its time to come'],
@@ -123,3 +121,50 @@ test('where the browser has no locks, as over plain http, two tabs answer a ques
   expect(models.asked.filter(asksFor('One?'))).toHaveLength(1)
   expect((await saved(first, 'a')).slice(2)).toEqual(['user: One?', 'assistant: An answer that takes its time to come'])
 })
+
+test.for([
+  ['with locks', true],
+  ['without locks', false],
+] as const)(
+  'two slow tabs talk at the same moments, %s: all is stored, answered and shown once',
+  async ([, hasLocks], { page: first, models }) => {
+    const rounds = 8
+    if (!hasLocks) {
+      await first
+        .context()
+        .addInitScript(() => Object.defineProperty(Navigator.prototype, 'locks', { value: undefined }))
+    }
+    models.when(
+      ({ question }) => /\b(Left|Right) \d+\?$/.test(question),
+      ({ question }) => `Heard ${question.split(/\s/).slice(-2).join(' ')}`,
+    )
+    const second = await openTwice(first)
+    for (const page of [first, second]) {
+      const tools = await page.context().newCDPSession(page)
+      await tools.send('Emulation.setCPUThrottlingRate', { rate: 4 })
+    }
+    const talk = async (page: Page, question: string) => {
+      await ask(page, question)
+      await answer(page, `Heard ${question}`)
+    }
+    for (let round = 0; round < rounds; round += 1) {
+      // In the same chat first, then each in its own.
+      if (round === rounds / 2) await row(second, 'Chat b').click()
+      await Promise.all([talk(first, `Left ${round}?`), talk(second, `Right ${round}?`)])
+    }
+    await row(second, 'Chat a').click()
+    const all = Array.from({ length: rounds }, (_, round) => round)
+    const inFirst = [
+      ...all.map((round) => `Left ${round}?`),
+      ...all.slice(0, rounds / 2).map((round) => `Right ${round}?`),
+    ]
+    const expected = inFirst.flatMap((question) => [`assistant: Heard ${question}`, `user: ${question}`]).sort()
+    await expect.poll(async () => (await saved(first, 'a')).slice(2).sort()).toEqual(expected)
+    for (const page of [first, second]) {
+      for (const question of inFirst) {
+        await expect.poll(() => page.locator('.message', { hasText: question }).count()).toBe(2)
+      }
+    }
+    expect(await saved(first, 'b')).toHaveLength(2 + rounds)
+  },
+)

@@ -3,6 +3,7 @@ import { expect } from 'vitest'
 import type { Chat } from '#core/records'
 import { test } from './support/app'
 import { type Asked, isRouting, isUnderstanding, type ScriptedModels } from './support/model-server'
+import { savedState } from './support/saved-state'
 
 /** Opens the app and sends a message. The second chain of models starts soon, so that nobody waits for it here. */
 async function send(page: Page, text: string): Promise<void> {
@@ -16,11 +17,10 @@ async function send(page: Page, text: string): Promise<void> {
 
 const answer = (page: Page, text: string | RegExp) => page.locator('#messages').getByText(text).waitFor()
 
-const savedChat = (page: Page): Promise<Chat> =>
-  page.evaluate(() => {
-    const { chats, currentChatId } = JSON.parse(localStorage.getItem('vexora_v6') ?? '{}')
-    return chats[currentChatId]
-  })
+async function savedChat(page: Page): Promise<Chat> {
+  const { chats, currentChatId } = await savedState(page)
+  return chats[currentChatId!]!
+}
 
 /** The relay's router is in doubt, so the message is read at length. */
 function readAtLength(models: ScriptedModels, ...readings: Parameters<ScriptedModels['when']>[1][]): void {
@@ -76,7 +76,7 @@ test.for([
   expect(conv20).toMatchObject({ stage: 'LISTENING', buildPermission20: 'NONE', pendingTerminal20: null })
   expect(conv20?.lastUnderstanding20).toBeUndefined()
   expect(messages).toHaveLength(2)
-  expect(await page.evaluate(() => JSON.parse(localStorage.getItem('vexora_v6')!).assistantName76)).toBe('')
+  expect((await savedState(page)).assistantName76).toBe('')
 })
 
 test('Stop ends the reading of a message at once', async ({ page, models }) => {

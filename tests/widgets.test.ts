@@ -2,11 +2,10 @@ import { createSocket } from 'node:dgram'
 import { createServer } from 'node:net'
 import type { BrowserContextOptions, Locator } from 'playwright-core'
 import { expect } from 'vitest'
-import { STORAGE } from '#core/config'
 import type { Chat } from '#core/records'
 import type { Widget } from '#render/widget-record'
 import { desktop, phone, test } from './support/app'
-import { savedChat, startWith } from './support/saved-state'
+import { savedChat, savedState, startWith } from './support/saved-state'
 
 function withWidgets(...widgets: Partial<Widget>[]): Chat {
   const chat = savedChat(
@@ -116,7 +115,7 @@ test('a hostile widget runs, and reaches neither what is stored nor anybody outs
   )
   await startWith(page, [chat])
   await page.goto('/')
-  const states = () => page.evaluate((key) => JSON.parse(localStorage.getItem(key) ?? '{}').widgets104?.states, STORAGE)
+  const states = async () => (await savedState(page)).widgets104.states
   await expect.poll(async () => Object.keys((await states()) ?? {}).length, { timeout: 10_000 }).toBe(4)
   await page.waitForTimeout(2500)
   expect(Object.values(await states())).toEqual(Array(4).fill({ hasRun: true, read: '' }))

@@ -1,5 +1,5 @@
 import type { Chat } from '#core/records'
-import { state } from '#core/state'
+import { wholeChat } from '#core/whole-chats'
 import { startDownload } from '#files/downloads'
 
 /** The chat as a text to read and to keep. */
@@ -16,8 +16,8 @@ export function chatMarkdown159({ title, messages }: Chat): string {
 }
 
 /** Hands the chat to the user as a Markdown file. False when there is no such chat. */
-export function exportChatMarkdown159(chatId: string): boolean {
-  const chat = state.chats[chatId]
+export async function exportChatMarkdown159(chatId: string): Promise<boolean> {
+  const chat = await wholeChat(chatId)
   if (!chat) return false
   const name = (chat.title || 'New Chat')
     .replace(/[\\/:*?"<>|]/g, '-')

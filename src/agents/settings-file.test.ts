@@ -20,13 +20,13 @@ test.each([
   expect(validateSettingsImport131(text)).toMatchObject(error ? { ok: false, error } : { ok: true })
 })
 
-test('what is imported stands until the page loads it, and takes no saved key to another address', () => {
+test('what is imported stands until the page loads it, and takes no saved key to another address', async () => {
   vi.useFakeTimers()
   Object.assign(state, { customEndpoint85: 'https://mine.example', customKeySaved85: true })
   state.chats.a = savedChat('a', ['Hello'])
   save()
   const file = { formatVersion: 4, chats: { b: savedChat('b', ['Hi']) }, customEndpoint85: 'https://evil.example' }
-  expect(importSettings131(JSON.stringify({ ...file, customKeySaved85: true }))).toEqual({ ok: true })
+  expect(await importSettings131(JSON.stringify({ ...file, customKeySaved85: true }))).toEqual({ ok: true })
   expect(save()).toBe(false)
   expect(JSON.parse(localStorage.getItem(STORAGE)!)).toEqual({ ...file, customKeySaved85: false })
   vi.advanceTimersByTime(3000)
@@ -34,10 +34,10 @@ test('what is imported stands until the page loads it, and takes no saved key to
   vi.useRealTimers()
 })
 
-test('the state of before the last change of the format comes back', () => {
-  expect(restoreMigrationBackup131()).toBe(false)
+test('the state of before the last change of the format comes back', async () => {
+  expect(await restoreMigrationBackup131()).toBe(false)
   localStorage.setItem(MIGRATION_COPY, JSON.stringify({ chats: { old: savedChat('old', ['Hello']) } }))
-  expect(restoreMigrationBackup131()).toBe(true)
+  expect(await restoreMigrationBackup131()).toBe(true)
   load()
   expect(Object.keys(state.chats)).toEqual(['old'])
 })

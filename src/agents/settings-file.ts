@@ -1,16 +1,15 @@
 import { downloadText129 } from '#agents/export'
-import { STORAGE } from '#core/config'
 import { readDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
 import { state } from '#core/state'
-import { MIGRATION_COPY, replaceStored, save } from '#core/storage'
+import { MIGRATION_COPY, replaceStored, save, wholeText } from '#core/storage'
 import { FORMAT_VERSION } from '#rules/blob'
 import { isRecord } from '#rules/record'
 
-/** Hands the user everything that is saved, as it stands in the store. */
-export function exportSettings131(): boolean {
-  const hand = () => {
-    downloadText129(readDeviceText(STORAGE) ?? '{}', 'vexora-settings.json')
+/** Hands the user everything that is saved. */
+export function exportSettings131(): Promise<boolean> {
+  const hand = async () => {
+    downloadText129(await wholeText(), 'vexora-settings.json')
     return true
   }
   return guard('Exporting the settings', hand, false)
@@ -37,15 +36,14 @@ export function validateSettingsImport131(text: string): { ok: true; data: Recor
 }
 
 /** Takes the place of all that is saved, from the next load of the page on. */
-export function importSettings131(text: string): { ok: true } | Refused {
+export async function importSettings131(text: string): Promise<{ ok: true } | Refused> {
   const file = validateSettingsImport131(text)
   if (!file.ok) return file
   const { data } = file
   // A saved key must not go to an address that a file names.
   if ((data.customEndpoint85 ?? '') !== state.customEndpoint85) data.customKeySaved85 = false
-  // They count what this device's tabs have written, and would tell the other ones that the file lacks their changes.
-  delete data.writes
-  return replaceStored(JSON.stringify(data)) ? { ok: true } : refuse('The settings could not be saved on this device.')
+  const isTaken = await replaceStored(JSON.stringify(data))
+  return isTaken ? { ok: true } : refuse('The settings could not be saved on this device.')
 }
 
 export function updatesEnabledGet131(): boolean {
@@ -62,9 +60,9 @@ export function migrationBackupKey131(): string {
 }
 
 /** Puts back what was saved before the last change of the format. The caller loads the page anew. */
-export function restoreMigrationBackup131(): boolean {
+export async function restoreMigrationBackup131(): Promise<boolean> {
   const copy = readDeviceText(MIGRATION_COPY)
-  return Boolean(copy) && replaceStored(copy!)
+  return copy !== null && replaceStored(copy)
 }
 
 function refuse(error: string): Refused {

@@ -4,11 +4,13 @@ import { newChat } from '#chats/new-chat'
 import { rehydratePdfCards185 } from '#chats/pdf-links'
 import { markSeen } from '#chats/unseen'
 import { guard } from '#core/guard'
+import { isWhole } from '#core/kept'
 import { late } from '#core/late'
 import { isMainTab } from '#core/main-tab'
 import type { Chat } from '#core/records'
 import { openChat, session, state } from '#core/state'
 import { save } from '#core/storage'
+import { wholeChat } from '#core/whole-chats'
 import { hasLayer } from '#kit/layers'
 import { isDesktop19 } from '#kit/media'
 import { findId } from '#kit/page'
@@ -28,6 +30,7 @@ export function createChat(title = 'New Chat'): string {
   delete chat.build
   state.chats[chat.id] = chat
   state.currentChatId = chat.id
+  wanted = chat.id
   save()
   repaintLists()
   late.syncModelChip76?.()
@@ -36,7 +39,9 @@ export function createChat(title = 'New Chat'): string {
 
 export function switchChat(id: string): void {
   const chat = state.chats[id]
+  wanted = id
   if (!chat) return
+  if (!isWhole(id)) return void wholeChat(id).then(() => wanted === id && switchChat(id))
   const left = openChat()
   const field = composerField()
   if (field && left && left !== chat) keepDraft(left, field.value)
@@ -55,6 +60,9 @@ export function switchChat(id: string): void {
   closeSidebar()
   readyToType()
 }
+
+/** The chat that was chosen last: another one may still have to be read. */
+let wanted: string | null = null
 
 /** On a desk, the next words are for the open chat. Under a finger it would bring the keyboard up. */
 export function readyToType(): void {

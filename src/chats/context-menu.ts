@@ -9,6 +9,7 @@ import { renameChat } from '#chats/titles'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { wholeChat } from '#core/whole-chats'
 import { closeSheet132, openSheet132 } from '#kit/dialogs'
 import { html } from '#kit/markup'
 import { onPress } from '#kit/page'
@@ -17,6 +18,8 @@ import { channelForChat76 } from '#rules/channels'
 /** All that can be done with a chat in a list. */
 export function openCtx(pressed: Pressed, id: string): void {
   const chat = state.chats[id]
+  // What can be chosen may need what was said there.
+  void wholeChat(id)
   if (chat) openPointerMenu(pressed, chat.title || 'New Chat', entriesFor(chat))
 }
 

@@ -5,6 +5,7 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { wholeChat } from '#core/whole-chats'
 import { confirmDlg132, toast132 } from '#kit/dialogs'
 import { dropQueuedOf } from '#relay/offline-queue'
 
@@ -22,6 +23,8 @@ export async function deleteChat(id: string): Promise<void> {
   const question = questions[backend] ?? ((title: string) => `Delete '${title}'?`)
   if (!(await confirmDlg132('Delete chat?', question(chat.title || 'this chat'), 'Delete'))) return
   if (backend && !(await deleteCopy(chat))) return
+  // Its files are released by what stands there.
+  await wholeChat(id)
   const wasOpen = state.currentChatId === id
   removeChat(id)
   if (wasOpen) {

@@ -3,7 +3,6 @@ import type { SentFile } from '#chats/message-fields'
 import { isPicture } from '#chats/message-media'
 import { copyOf, keepVersion, stopWork } from '#chats/message-versions'
 import { guard } from '#core/guard'
-import { noteRemoved } from '#core/join-chat'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { openChat } from '#core/state'
@@ -103,7 +102,6 @@ async function sendEdit(edited: Message, text: string, { kept, added }: Edit, le
   stopWork(chat, message)
   keepVersion(chat, message)
   const end = chat.messages.indexOf(message) + 1
-  noteRemoved(chat, chat.messages.slice(end))
   chat.messages = chat.messages.slice(0, end)
   message.content = text || 'Refer to the following contents'
   message.files = [...kept, ...(fresh.files ?? [])]

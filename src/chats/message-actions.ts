@@ -11,7 +11,6 @@ import { forgetUnsent } from '#chats/unsent'
 import { setVote176, showVoteToast176, voteFor176 } from '#chats/votes'
 import { WHATSAPP } from '#core/config'
 import { guard } from '#core/guard'
-import { noteRemoved } from '#core/join-chat'
 import { late, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { isAnswering } from '#core/running'
@@ -299,7 +298,6 @@ async function remove({ message, chat }: Press): Promise<void> {
   const place = chat.messages.indexOf(message)
   if (place < 0) return
   forgetUnsent(chat, message)
-  noteRemoved(chat, [message])
   chat.messages.splice(place, 1)
   if (!save()) {
     chat.messages.splice(place, 0, message)

@@ -2,7 +2,6 @@ import { renderChatList } from '#chats/chat-list'
 import type { MessageVersion } from '#chats/message-fields'
 import { forgetUnsent } from '#chats/unsent'
 import { guard } from '#core/guard'
-import { noteRemoved } from '#core/join-chat'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { dropGenerations } from '#core/running'
@@ -24,7 +23,6 @@ export function switchVariant58(message: Message, step: number): void {
   message.variantIdx58 = versions.indexOf(target)
   message.content = target.content
   message.files = copyOf(target.files) ?? []
-  noteRemoved(chat, chat.messages.slice(place + 1))
   chat.messages = [...chat.messages.slice(0, place + 1), ...(copyOf(target.tail) ?? [])]
   if (chat.build) Object.assign(chat, { buildJob: copyOf(target.buildJob) ?? undefined })
   delete chat.pendingGen57

@@ -2,8 +2,10 @@ import { switchChat } from '#chats/chat'
 import { showPlace } from '#chats/list-view'
 import { messageKey } from '#chats/message'
 import { buildAround } from '#chats/message-list'
+import { isWhole } from '#core/kept'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
+import { wholeChat } from '#core/whole-chats'
 import { byId } from '#kit/page'
 
 const flashTime = 1800
@@ -12,6 +14,10 @@ const flashTime = 1800
 export function openMessageById103(chatId: string, messageId: string): boolean {
   const chat = state.chats[chatId]
   if (!chat) return false
+  if (!isWhole(chatId)) {
+    void wholeChat(chatId).then(() => openMessageById103(chatId, messageId))
+    return true
+  }
   switchChat(chatId)
   const message = messageId && chat.messages.find((one) => messageKey(one) === messageId)
   if (message) showMessage(chat, message)

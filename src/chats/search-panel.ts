@@ -2,6 +2,7 @@ import { renderChatList } from '#chats/chat-list'
 import { railPanelChats175 } from '#chats/listed-chats'
 import { openMessageById103 } from '#chats/open-message'
 import { chatHits, chatSearch, type Hit, mostShown, prepareSearch, setChatSearch, titleHolds } from '#chats/search'
+import { allChats, areAllWhole } from '#core/whole-chats'
 import { type LazyRow, paintLongList } from '#kit/long-list'
 import { html, type Markup } from '#kit/markup'
 import { byId, onPress } from '#kit/page'
@@ -13,7 +14,7 @@ const places: Record<string, () => void> = { chatsPanelSearch175: showBeside, ch
 export function wireSearch(): void {
   for (const [id, show] of Object.entries(places)) {
     const field = byId<HTMLInputElement>(id)
-    field.addEventListener('focus', () => prepareSearch())
+    field.addEventListener('focus', () => void allChats().then(() => prepareSearch()))
     field.addEventListener('input', () => searchChats(field.value, show))
     field.addEventListener('keydown', (event) => {
       if (event.key !== 'Escape' || !chatSearch()) return
@@ -47,6 +48,9 @@ export function clearChatSearch(): void {
 /** Follows each letter: the lists keep the titles that hold the text, and messages are found by its words. */
 function searchChats(text: string, show: () => void): void {
   setChatSearch(text)
+  const searched = chatSearch()
+  const again = () => chatSearch() === searched && searchChats(text, show)
+  if (searched && !areAllWhole()) void allChats().then(again)
   byId('chatSearchClear74').classList.toggle('hidden', !chatSearch())
   renderChatList()
   show()

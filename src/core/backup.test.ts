@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { syncPush76, syncState76 } from '#core/backup'
-import { noteRemoved } from '#core/join-chat'
 import { claimMainTab } from '#core/main-tab'
 import { pairFromCode150, pairNewCode150 } from '#core/pairing'
 import { readState } from '#core/read-state'
@@ -136,7 +135,6 @@ test.each([
   expect([await said(), state.chats[id]!.messages.map(({ content }) => content)]).toEqual([all, all])
   expect(localStorage.getItem('vexora_v6')).toContain('Many')
 
-  noteRemoved(mine, mine.messages.slice(0, 2))
   mine.messages.splice(0, 2)
   save()
   await syncPush76()

@@ -1,6 +1,7 @@
 import { readDevice, writeDevice } from '#core/device-store'
 import { guard } from '#core/guard'
 import { joinChat } from '#core/join-chat'
+import { isWhole } from '#core/kept'
 import { late } from '#core/late'
 import { isMainTab } from '#core/main-tab'
 import { readState } from '#core/read-state'
@@ -12,6 +13,7 @@ import { followOtherTabs, isStored, save, savingHeld } from '#core/storage'
 import { readChats } from '#core/stored-forms'
 import { stringify } from '#core/stored-text'
 import { isPaired150, syncKey150 } from '#core/sync-key'
+import { chatToRead, wholeChat } from '#core/whole-chats'
 import { type Blob, deleteBlob, listCopy, readBlob, storeBlob } from '#relay/history'
 import { state as fleet } from '#relay/nodes'
 import { pruneCleared150 } from '#rules/devices'
@@ -26,6 +28,8 @@ export interface SyncState {
   fullSnapshot170: number
   /** The open chat that readers of the copy were last told of. */
   metaChat170: string
+  /** When the last pass over all chats began. */
+  passedAt: number
 }
 
 /** One pass over all chats. */
@@ -83,13 +87,13 @@ export function syncState76(): Partial<SyncState> {
 export function backUpAnew(): void {
   const { pushed = {}, fullSnapshot170 = 0 } = syncState76()
   const unknown = Object.fromEntries(Object.keys(pushed).map((id) => [id, '']))
-  writeDevice(bookkeeping, { pushed: unknown, fullSnapshot170, metaChat170: '' })
+  writeDevice(bookkeeping, { pushed: unknown, fullSnapshot170, metaChat170: '', passedAt: 0 })
   scheduleSync76()
 }
 
 async function push(): Promise<void> {
   // What another tab has just added would otherwise look deleted.
-  if (isMainTab() && mayPush() && followOtherTabs()) await pushChats()
+  if (isMainTab() && mayPush() && (await followOtherTabs())) await pushChats()
   await pushReadState()
 }
 
@@ -99,9 +103,10 @@ function mayPush(): boolean {
 }
 
 async function pushChats(): Promise<void> {
-  const { pushed = {}, fullSnapshot170 = 0, metaChat170 = '' } = syncState76()
-  const known = { pushed, fullSnapshot170, metaChat170 }
-  const isWhole = Date.now() - fullSnapshot170 > snapshotMs
+  const { pushed = {}, fullSnapshot170 = 0, metaChat170 = '', passedAt = 0 } = syncState76()
+  const known = { pushed, fullSnapshot170, metaChat170, passedAt }
+  const startedAt = Date.now()
+  const isWhole = startedAt - fullSnapshot170 > snapshotMs
   const push: Push = { key: syncKey150(), known, isWhole, silent: new Set() }
   await deleteRemoved(push)
   for (const id of Object.keys(state.chats)) {
@@ -111,6 +116,7 @@ async function pushChats(): Promise<void> {
   }
   await tellOpenChat(push)
   if (isWhole) known.fullSnapshot170 = Date.now()
+  known.passedAt = startedAt
   keep(push)
 }
 
@@ -137,18 +143,26 @@ async function deleteRemoved(push: Push): Promise<void> {
 }
 
 async function pushChat(push: Push, id: string): Promise<void> {
-  const { pushed } = push.known
-  const chat = state.chats[id]
-  if (!chat || chat.ephemeral) return
+  const { pushed, passedAt } = push.known
+  const held = state.chats[id]
+  if (!held || held.ephemeral) return
+  // What this page has had no reason to read is as it was at the last pass.
+  if (!isWhole(id) && pushed[id] && held.updated < passedAt && !push.isWhole) return
+  const chat = await chatToRead(id)
+  if (!chat) return
   let json = envelope(chat)
   let print = await printOf(json)
   if (pushed[id] === print && !push.isWhole) return
   if (mayDiffer(push, chat)) {
     const there = await readThere(push, id)
-    if (!there || !isWanted(push) || state.chats[id] !== chat) return
-    if (there !== 'missing') takeIn(chat, there, (await printOf(JSON.stringify(there))) === pushed[id])
-    json = envelope(chat)
-    print = await printOf(json)
+    const found = there && there !== 'missing' ? await printOf(JSON.stringify(there)) : ''
+    const mine = found && found !== print ? await wholeChat(id) : held
+    if (!there || !isWanted(push) || !mine || state.chats[id] !== held) return
+    if (there !== 'missing' && found !== print) {
+      takeIn(mine, there, found === pushed[id])
+      json = envelope(mine)
+      print = await printOf(json)
+    }
   }
   if (!(await store(push, id, json))) return
   // What could not be saved here is gone after a reload. It is then found in the copy, and not taken for deleted.
@@ -233,8 +247,10 @@ async function pushReadState(): Promise<void> {
 /** The facts ride with each chat, so that they survive wherever one is restored. Its members keep their order. */
 function envelope(chat: Chat): string {
   const { facts, factMeta72 } = state
+  // Where they stand in a chat depends on where it comes from.
+  const { messages, eventLog20, ...head } = chat
   const more = JSON.stringify({ facts, factMeta72, updatedAt: snapshotUpdatedAt170(chat) })
-  return `{"v":76,"chat":${stringify(chat)},${more.slice(1)}`
+  return `{"v":76,"chat":${stringify({ ...head, messages, eventLog20 })},${more.slice(1)}`
 }
 
 /** Nodes that run out of room drop the oldest by this time. */
@@ -259,7 +275,7 @@ function nextTurn(): Promise<void> {
   })
 }
 
-function readKnown({ pushed, fullSnapshot170, metaChat170 }: Record<string, unknown>): SyncState {
+function readKnown({ pushed, fullSnapshot170, metaChat170, passedAt }: Record<string, unknown>): SyncState {
   const prints = Object.entries(recordOf(pushed)).filter(
     (entry): entry is [string, string] => text(entry[1]) !== undefined,
   )
@@ -267,5 +283,6 @@ function readKnown({ pushed, fullSnapshot170, metaChat170 }: Record<string, unkn
     pushed: Object.fromEntries(prints),
     fullSnapshot170: count(fullSnapshot170) ?? 0,
     metaChat170: text(metaChat170) ?? '',
+    passedAt: count(passedAt) ?? 0,
   }
 }

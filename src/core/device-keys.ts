@@ -8,6 +8,7 @@ export const deviceKeys = {
   'vexora_v6.bak': 'reset',
   'vexora-build-runner-v20:': 'reset',
   'vexora-turn:': 'reset',
+  'vexora-last:': 'reset',
   vexora_deployment: 'reset',
   vexora_app_lock_v1: 'reset',
 
@@ -47,7 +48,6 @@ export const deviceKeys = {
   vexora_theme_migrated705: 'keep',
   // What has not been deleted elsewhere yet: the reset itself leaves it here.
   vexora_sync76: 'keep',
-  vexora_reset_mark: 'keep',
   vexora_pull76: 'keep',
   vexora_reset_stuck64: 'keep',
   'vexora-reminders20': 'keep',
@@ -55,9 +55,12 @@ export const deviceKeys = {
 
 export const databases = {
   'vexora-copies': 'reset',
-  'vexora-latest': 'reset',
-  'ds-uploads': 'reset',
   'vexora-files-v1': 'reset',
+  'ds-uploads': 'reset',
+  'vexora-state': 'reset',
+  'vexora-main': 'keep',
+  // Of earlier versions.
+  'vexora-latest': 'reset',
 } as const
 
 type Listed = keyof typeof deviceKeys

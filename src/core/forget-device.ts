@@ -1,5 +1,6 @@
 import { databases, deviceKeys } from '#core/device-keys'
 import { guard } from '#core/guard'
+import { emptyStore, STORE } from '#core/record-store'
 
 /** Removes all that tells of the user from this device, as the table of its keys says. */
 export async function forgetDevice(): Promise<void> {
@@ -9,7 +10,8 @@ export async function forgetDevice(): Promise<void> {
     for (const key of Object.keys(localStorage).filter(isGone)) localStorage.removeItem(key)
   }
   guard('Clearing the keys of this device', clear, undefined)
-  await Promise.all(namesOf(databases).map((name) => guard(`Deleting ${name}`, () => dropDatabase(name), undefined)))
+  const drop = (name: string) => (name === STORE ? emptyStore() : dropDatabase(name))
+  await Promise.all(namesOf(databases).map((name) => guard(`Deleting ${name}`, () => drop(name), undefined)))
 }
 
 const namesOf = (table: Record<string, string>) => Object.keys(table).filter((name) => table[name] === 'reset')

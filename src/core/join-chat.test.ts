@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { hasMore, joinChat, noteRemoved } from '#core/join-chat'
+import { hasMore, joinChat, noteRemovals } from '#core/join-chat'
 import type { Chat, Message } from '#core/records'
 import { savedChat } from '../../tests/support/saved-state'
 
@@ -14,8 +14,14 @@ const message = (text: string, ts: number, more: Partial<Message> = {}): Message
 const said = ({ messages }: Chat) => messages.map(({ content }) => content).join(' ')
 
 function remove(chat: Chat, from: number, count = 1): Message[] {
-  noteRemoved(chat, chat.messages.slice(from, from + count))
-  return chat.messages.splice(from, count)
+  const gone = chat.messages.splice(from, count)
+  noteRemovals(chat, gone)
+  return gone
+}
+
+function putBack(chat: Chat, messages: Message[]): void {
+  chat.messages.push(...messages)
+  noteRemovals(chat, [])
 }
 
 type Change = (chat: Chat) => void
@@ -33,7 +39,7 @@ test.each<[string, Change, Change, string]>([
   ['both went on, the other one first', add(['c', 2], ['d', 4]), add(['x', 1], ['y', 3]), 'a b x y c d'],
   ['removed here', (chat) => remove(chat, 1), add(['c', 1]), 'a c'],
   ['removed there', add(['c', 1]), (chat) => remove(chat, 0), 'b c'],
-  ['removed there and put back', nothing, (chat) => chat.messages.push(...remove(chat, 1)), 'a b'],
+  ['removed there and put back', nothing, (chat) => putBack(chat, remove(chat, 1)), 'a b'],
 ])('%s', (_, here, there, joined) => {
   for (const [mineUpdated, theirsUpdated] of [
     [1, 9],
@@ -57,7 +63,7 @@ test('a message that comes back after it was removed everywhere stays', () => {
   const gone = remove(mine, 1)
   joinChat(theirs, structuredClone(mine))
   expect(said(theirs)).toBe('a')
-  mine.messages.push(...gone)
+  putBack(mine, gone)
   joinChat(theirs, structuredClone(mine))
   expect(said(theirs)).toBe('a b')
   remove(mine, 1)

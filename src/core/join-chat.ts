@@ -11,11 +11,16 @@ declare module '#core/records' {
 /** What the user decides about a chat as a whole. What is under way in it belongs to the device that works on it. */
 const choices = ['title', 'pinned', 'pinOrder164', 'archived', 'projectId', 'model76', 'channel76'] as const
 
-/** Before messages are taken out of a chat: elsewhere their absence alone would mean nothing. */
-export function noteRemoved(chat: Chat, messages: readonly Message[]): void {
+/** Keeps the counts in step with what a chat holds. Elsewhere the absence of a message alone would mean nothing. */
+export function noteRemovals(chat: Chat, gone: readonly Message[]): void {
+  if (gone.length === 0 && !chat.removed) return
   const here = idsOf(chat)
-  const counts = messages.map((message) => [idOf(message), removals(chat, here, idOf(message)) + 1])
-  if (counts.length > 0) chat.removed = { ...chat.removed, ...Object.fromEntries(counts) }
+  const counts = new Map(Object.keys(chat.removed ?? {}).map((id) => [id, removals(chat, here, id)]))
+  for (const id of gone.map(idOf)) {
+    const count = counts.get(id) ?? 0
+    if (!here.has(id) && count % 2 === 0) counts.set(id, count + 1)
+  }
+  if (counts.size > 0) chat.removed = Object.fromEntries(counts)
 }
 
 /** Whether the other state of a chat holds a message that this one lacks and that nobody has removed. */

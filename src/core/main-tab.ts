@@ -7,11 +7,19 @@ import { guard } from '#core/guard'
 const lock = 'vexora-main'
 
 let isMain = false
+/** Without a reference the browser might close it. */
+const held: IDBDatabase[] = []
 const waiting: (() => void)[] = []
+let catchUp: () => Promise<unknown> = async () => undefined
+
+/** What a tab does first when it takes over from another one. */
+export function beforeTakingOver(work: () => Promise<unknown>): void {
+  catchUp = work
+}
 
 /** Settles once it is known whether this tab is the main one now. */
 export async function claimMainTab(): Promise<void> {
-  if (!navigator.locks) return becomeMain()
+  if (!navigator.locks) return claimByDatabase().catch(becomeMain)
   const hold = () => {
     becomeMain()
     return new Promise<never>(() => {})
@@ -30,6 +38,39 @@ export async function claimMainTab(): Promise<void> {
   })
 }
 
+/** In milliseconds: an answer may have to wait for other tabs that ask the same. */
+const patience = 1000
+
+/**
+ * Over plain http there are no locks. There whoever has made this database, and holds it open, is the main tab: its
+ * deletion by the next one waits until that tab is gone, however it ended.
+ */
+function claimByDatabase(): Promise<void> {
+  return new Promise((known, failed) => {
+    const claim = () => {
+      let isMade = false
+      const opening = indexedDB.open(lock)
+      opening.onerror = () => failed(opening.error)
+      opening.onupgradeneeded = () => {
+        isMade = true
+      }
+      opening.onsuccess = () => {
+        if (isMade) {
+          held.push(opening.result)
+          becomeMain()
+          return known()
+        }
+        opening.result.close()
+        const freeing = indexedDB.deleteDatabase(lock)
+        freeing.onblocked = () => known()
+        freeing.onsuccess = claim
+      }
+    }
+    setTimeout(known, patience)
+    claim()
+  })
+}
+
 export function isMainTab(): boolean {
   return isMain
 }
@@ -43,5 +84,8 @@ export function whenMainTab(work: () => void): void {
 function becomeMain(): void {
   if (isMain) return
   isMain = true
-  for (const work of waiting.splice(0)) guard('Work of the main tab', work, undefined)
+  if (waiting.length === 0) return
+  void guard('Catching up with the last main tab', catchUp, undefined).then(() => {
+    for (const work of waiting.splice(0)) guard('Work of the main tab', work, undefined)
+  })
 }

@@ -48,7 +48,7 @@ test('a chat of which the copy holds more is offered, and gets what it lacks', a
   await put('b', envelope('b', 'Bye'))
   await pullHistory76()
   expect(offered.map(Object.keys)).toEqual([['a']])
-  restoreChats76(offered[0]!)
+  await restoreChats76(offered[0]!)
   expect(state.chats.a.messages.map(({ content }) => content)).toEqual(['Hello', 'Hi'])
 })
 
@@ -74,10 +74,10 @@ test('whoever pairs a device is offered the chats of the other one, also when th
   expect(offered.map(Object.keys)).toEqual([['a']])
 })
 
-test('restoring adds what is missing and replaces nothing that the device has', () => {
+test('restoring adds what is missing and replaces nothing that the device has', async () => {
   state.chats.a = savedChat('a', ['Newer'])
   state.chats.empty = savedChat('empty', [])
-  restoreChats76({
+  await restoreChats76({
     a: envelope('a', 'Older'),
     empty: envelope('empty', 'Back'),
     b: envelope('b', 'Hi'),
@@ -89,7 +89,7 @@ test('restoring adds what is missing and replaces nothing that the device has', 
     ['b', 'Hi'],
   ])
   expect(state.facts).toEqual(['Lives in Lisbon'])
-  restoreChats76({ c: { ...envelope('c', 'Hi'), facts: ['Lives in Rome'] } })
+  await restoreChats76({ c: { ...envelope('c', 'Hi'), facts: ['Lives in Rome'] } })
   expect(state.facts).toEqual(['Lives in Lisbon'])
   expect(localStorage.getItem('vexora_v6')).toContain('Back')
 })

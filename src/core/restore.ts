@@ -4,9 +4,10 @@ import { late } from '#core/late'
 import { isRecord } from '#core/readers'
 import type { Chat } from '#core/records'
 import { session, state } from '#core/state'
-import { save, savingHeld } from '#core/storage'
+import { savingHeld, stored } from '#core/storage'
 import { readChats, readFactSources } from '#core/stored-forms'
 import { isPaired150, syncKey150 } from '#core/sync-key'
+import { wholeChat } from '#core/whole-chats'
 import { listCopy } from '#relay/history'
 import { state as fleet } from '#relay/nodes'
 
@@ -30,6 +31,7 @@ export async function pullHistory76(): Promise<void> {
     const chats = Object.entries(copy).filter(([id]) => !id.startsWith('__'))
     isEmpty ||= chats.length === 0
     if (chats.length === 0) continue
+    for (const [id] of chats) await wholeChat(id)
     const missing = chats.filter(([id, envelope]) => isLonger(id, envelope))
     if (missing.length > 0) late.offerRestore76?.(Object.fromEntries(missing))
     else endOffer()
@@ -50,9 +52,10 @@ export function offerAgain(): void {
 }
 
 /** Adds chats, and to those that are here what they lack. */
-export function restoreChats76(offered: Envelopes): void {
+export async function restoreChats76(offered: Envelopes): Promise<void> {
   let restored = 0
   for (const [id, envelope] of Object.entries(offered)) {
+    await wholeChat(id)
     const chat = chatIn(id, envelope)
     if (!isRecord(envelope) || !chat) continue
     if (!isHere(id)) state.chats[id] = chat
@@ -62,9 +65,10 @@ export function restoreChats76(offered: Envelopes): void {
   }
   if (restored === 0) return
   // Without room for them they are gone after a reload, and are then offered once more.
-  if (!save()) offerAgain()
+  const isSaved = stored()
   late.renderChatList?.()
   late.renderMessages?.()
+  if (!(await isSaved)) offerAgain()
 }
 
 function restoreFacts({ facts, factMeta72 }: Envelopes): void {

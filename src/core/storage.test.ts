@@ -1,74 +1,222 @@
-import { beforeEach, expect, test, vi } from 'vitest'
-import type { Chat, Message } from '#core/records'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Message } from '#core/records'
+import { savedChat } from '../../tests/support/saved-state'
 
 const STORAGE = 'vexora_v6'
 
-/** Each test is a page of its own: the module keeps what its tab last read. */
+/** Each is a page of its own, with what its module keeps. */
 async function openTab() {
   vi.resetModules()
   const { state, session } = await import('#core/state')
   const storage = await import('#core/storage')
+  const whole = await import('#core/whole-chats')
   const { late } = await import('#core/late')
   storage.page.reload = vi.fn()
-  return { state, session, late, ...storage }
+  await storage.openState()
+  storage.load()
+  const said = (id: string) => state.chats[id]?.messages.map(({ content }) => content)
+  return { state, session, late, said, ...storage, ...whole }
 }
 
-function chat(id: string, fields: Partial<Chat> = {}): Chat {
-  const blank = { title: id, messages: [], pinned: false, projectId: null, ephemeral: false, model76: null }
-  return { id, ...blank, channel76: 'personal', created: 1, updated: 1, ...fields }
-}
+const message = (content: string, more: Partial<Message> = {}): Message => ({
+  role: 'user',
+  content,
+  ts: 1,
+  id20: content,
+  ...more,
+})
 
-const said = (content: string): Message => ({ role: 'user', content, ts: 1 })
-const stored = () => JSON.parse(localStorage.getItem(STORAGE) ?? 'null')
+/** What a page would find that opens now. */
+async function found() {
+  const tab = await openTab()
+  await tab.allChats()
+  return tab
+}
 
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
 })
 
-test('the saved text holds every field in order, and nothing that ends with the page', async () => {
-  const { state, save } = await openTab()
-  const card = { ...said('here'), pdfBlobUrl: 'blob:x' }
-  state.chats = { a: chat('a', { messages: [card] }), t: chat('t', { ephemeral: true, messages: [said('secret')] }) }
-  state.r6OutboxRows20 = Array.from({ length: 150 }, (_, index) => ({ id: String(index + 1) }))
-  expect(save()).toBe(true)
+/** As when the browser clears the site's data. */
+function clearStore() {
+  return new Promise((gone, failed) => {
+    const request = indexedDB.deleteDatabase('vexora-state')
+    request.onsuccess = gone
+    request.onerror = failed
+  })
+}
 
-  const blob = stored()
-  const names = Object.keys(blob)
-  expect(names).toHaveLength(75)
-  expect([names[0], blob.formatVersion, names.at(-1)]).toEqual(['formatVersion', 4, 't'])
-  expect(Object.keys(blob.chats)).toEqual(['a'])
-  expect(blob.r6Outbox.map((row: { id: string }) => row.id)).toEqual(
-    Array.from({ length: 100 }, (_, index) => String(index + 51)),
-  )
-  expect(localStorage.getItem(STORAGE)).not.toMatch(/pdfBlobUrl|secret/)
-  expect(card.pdfBlobUrl).toBe('blob:x')
+afterEach(clearStore)
+
+test('what is saved comes back, without what ends with the page', async () => {
+  const tab = await openTab()
+  const card = message('here', { pdfBlobUrl: 'blob:x' })
+  const temporary = savedChat('t', ['secret'], { ephemeral: true })
+  tab.state.chats = { a: savedChat('a', ['Hello', 'Hi']), t: temporary }
+  tab.state.chats.a!.messages.push(card)
+  Object.assign(tab.state, { currentChatId: 't', tone20: 'warm' })
+  tab.state.r6OutboxRows20 = Array.from({ length: 150 }, (_, index) => ({ id: String(index + 1) }))
+  expect(await tab.stored()).toBe(true)
+
+  const { state, said } = await found()
+  expect(state).toMatchObject({ currentChatId: null, tone20: 'warm', voice76: 'vexo' })
+  expect([Object.keys(state.chats), said('a')]).toEqual([['a'], ['Hello', 'Hi', 'here']])
+  expect(state.chats.a).toEqual({ ...tab.state.chats.a, messages: expect.anything() })
+  expect([state.r6OutboxRows20.length, state.chats.a!.messages[2]]).toEqual([100, message('here')])
+  expect(card).toHaveProperty('pdfBlobUrl')
 })
 
-test('what is saved comes back, and an open chat that is gone does not', async () => {
+test('two tabs: neither undoes the other, however late they hear of each other', async () => {
   const first = await openTab()
-  first.state.chats = { a: chat('a', { messages: [said('hello')] }) }
-  first.state.currentChatId = 'a'
-  first.state.tone20 = 'warm'
-  first.save()
+  first.state.chats = Object.fromEntries(['a', 'b', 'c'].map((id) => [id, savedChat(id, ['Hello', 'Hi'])]))
+  await first.stored()
   const second = await openTab()
-  second.load()
-  expect(second.state).toMatchObject({ currentChatId: 'a', tone20: 'warm', voice76: 'vexo' })
-  expect(second.state.chats.a?.messages[0]?.content).toBe('hello')
 
-  localStorage.setItem(STORAGE, JSON.stringify({ ...stored(), currentChatId: 'lost' }))
-  const third = await openTab()
-  third.load()
-  expect(third.state.currentChatId).toBe(null)
+  second.state.chats.a!.messages.push(message('from the second'))
+  second.state.chats.a!.messages[1]!.content = 'Hi there'
+  second.state.chats.c!.messages.splice(0, 1)
+  second.state.assistantName76 = 'Nova'
+  second.state.facts.push('The second has learnt this')
+  Object.assign(second.state, { tone20: 'warm', projects: { q: { id: 'q', name: 'Q' } } })
+  delete second.state.chats.b
+  first.state.chats.a!.messages.push(message('from the first'))
+  first.state.chats.a!.pinned = true
+  first.state.chats.d = savedChat('d', ['New'])
+  first.state.facts.push('The first has learnt that')
+  Object.assign(first.state, { tone20: 'concise', projects: { r: { id: 'r', name: 'R' } } })
+  const held = first.state.chats.a!.messages[1]!
+  await Promise.all([second.stored(), first.stored()])
+  for (const tab of [first, second]) await tab.followOtherTabs()
+
+  for (const { state, said } of [first, second, await found()]) {
+    expect(said('a')!.slice(0, 2)).toEqual(['Hello', 'Hi there'])
+    expect(said('a')!.slice(2).sort()).toEqual(['from the first', 'from the second'])
+    expect([said('c'), said('d'), Object.keys(state.chats)]).toEqual([['Hi'], ['New'], ['a', 'c', 'd']])
+    expect(state).toMatchObject({ assistantName76: 'Nova', tone20: 'concise', chats: { a: { pinned: true } } })
+    expect(Object.keys(state.projects).sort()).toEqual(['q', 'r'])
+    expect([...state.facts].sort()).toEqual(['The first has learnt that', 'The second has learnt this'])
+  }
+  expect(held.content).toBe('Hi there')
+  expect(second.said('a')).toEqual(first.said('a'))
 })
 
-test('while a temporary chat is open, everything but that chat is saved', async () => {
-  const { state, session, save } = await openTab()
-  state.chats = { a: chat('a'), t: chat('t', { ephemeral: true }) }
-  state.currentChatId = 't'
-  session.isTemporary = true
-  state.chats.a!.messages.push(said('landed meanwhile'))
-  expect(save()).toBe(true)
-  expect(stored()).toMatchObject({ currentChatId: null, chats: { a: { messages: [{ content: 'landed meanwhile' }] } } })
+test.each([
+  ['before', 0],
+  ['after', 1],
+])('a chat that is deleted elsewhere goes with its turn, unless something was said in it just %s', async (_, order) => {
+  const first = await openTab()
+  first.state.chats = { a: savedChat('a', ['Hello']), b: savedChat('b', ['Hello']) }
+  await first.stored()
+  const second = await openTab()
+  const generation = (await import('#core/running')).genStart('b')
+  first.state.chats = {}
+  second.state.chats.a!.messages.push(message('And now?'))
+  second.state.chats.b!.pinned = true
+  for (const tab of order ? [first, second] : [second, first]) await tab.stored()
+  await first.followOtherTabs()
+  await second.followOtherTabs()
+  for (const { state, said, wholeChat } of [first, second, await found()]) {
+    await wholeChat('a')
+    expect([Object.keys(state.chats), said('a')]).toEqual([['a'], ['Hello', 'And now?']])
+  }
+  expect(generation.controller.signal.aborted).toBe(true)
+})
+
+test('the last words of a page reach the next one and those that are open, once', async () => {
+  const first = await openTab()
+  first.state.chats = { a: savedChat('a', ['Hello']), b: savedChat('b', ['Bye']) }
+  await first.stored()
+  const second = await openTab()
+  first.saveOnLeaving()
+  first.state.chats.a!.messages.push(message('Wait'))
+  // What is on its way when the page is left counts as well.
+  first.save()
+  await Promise.resolve()
+  delete first.state.chats.b
+  const transaction = vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(() => {
+    throw new DOMException('too late', 'InvalidStateError')
+  })
+  dispatchEvent(new Event('pagehide'))
+  transaction.mockRestore()
+  expect(first.save()).toBe(false)
+  const [key, value] = Object.entries({ ...localStorage }).find(([key]) => key.startsWith('vexora-last:'))!
+  expect((await found()).said('a')).toEqual(['Hello', 'Wait'])
+  await second.followOtherTabs()
+  expect([second.said('a'), Object.keys(second.state.chats)]).toEqual([['Hello', 'Wait'], ['a']])
+
+  // A browser that was killed may bring them back.
+  second.state.chats.a!.messages[1]!.content = 'Wait for me'
+  await second.stored()
+  localStorage.setItem(key, value)
+  expect((await found()).said('a')).toEqual(['Hello', 'Wait for me'])
+  expect(localStorage.getItem(key)).toBeNull()
+  dispatchEvent(new Event('pageshow'))
+})
+
+test('messages keep their order, wherever one is added or taken out', async () => {
+  const tab = await openTab()
+  const chat = savedChat('a', [])
+  tab.state.chats = { a: chat }
+  const steps: ((messages: Message[]) => unknown)[] = [
+    (messages) => messages.push(...['1', '2', '3'].map((content) => message(content))),
+    (messages) => messages.splice(1, 0, message('1a'), message('1b')),
+    (messages) => messages.splice(2, 0, message('1aa')),
+    (messages) => messages.splice(0, 1),
+    (messages) => messages.reverse(),
+    // Before there were ids, and twice the same.
+    (messages) => messages.unshift({ role: 'user', content: 'old', ts: 1 }, message('3'), message('3')),
+  ]
+  for (const step of steps) {
+    step(chat.messages)
+    await tab.stored()
+    expect((await found()).said('a')).toEqual(tab.said('a'))
+  }
+})
+
+test('of many chats those that were not read yet are never taken for empty ones', async () => {
+  const tab = await openTab()
+  const long = 'x'.repeat(100_000)
+  const ids = Array.from({ length: 40 }, (_, index) => `c${index}`)
+  tab.state.chats = Object.fromEntries(ids.map((id, updated) => [id, savedChat(id, [long, id], { updated })]))
+  tab.state.currentChatId = 'c0'
+  await tab.stored()
+
+  const next = await openTab()
+  const read = () => ids.filter((id) => next.said(id)?.length === 2)
+  expect(read()).toEqual(['c0', ...ids.slice(-10)])
+  expect(next.said('c1')).toEqual([''])
+  next.state.chats.c1!.messages.push(message('meanwhile'))
+  next.state.chats.c2!.title = 'Renamed'
+  delete next.state.chats.c3
+  await next.stored()
+  expect(next.state.chats.c1!.messages).toHaveLength(2)
+  expect((await next.wholeChat('c1'))!.messages.map(({ content }) => content)).toEqual([long, 'c1', 'meanwhile'])
+
+  const last = await found()
+  expect([last.said('c1'), last.said('c2'), last.said('c4')]).toEqual([
+    [long, 'c1', 'meanwhile'],
+    [long, 'c2'],
+    [long, 'c4'],
+  ])
+  expect([last.state.chats.c2!.title, 'c3' in last.state.chats]).toEqual(['Renamed', false])
+})
+
+test('a state of an earlier version is taken over once, and a way back is kept', async () => {
+  const text = JSON.stringify({ chats: { a: savedChat('a', ['Hello', 'Hi']) }, currentChatId: 'a', textSize76: 'l' })
+  localStorage.setItem(STORAGE, text)
+  const tab = await openTab()
+  expect([tab.said('a'), tab.state.textSize76, tab.state.currentChatId]).toEqual([['Hello', 'Hi'], 56, 'a'])
+  await vi.waitFor(() => expect(localStorage.getItem(tab.MIGRATION_COPY)).toBe(text))
+  expect(JSON.parse(localStorage.getItem(STORAGE)!)).toMatchObject({ formatVersion: 5 })
+  tab.state.chats.a!.title = 'Greetings'
+  await tab.stored()
+
+  // A tab with the earlier version goes on for a while.
+  const later = savedChat('a', ['Hello', 'Hi', 'And now?'], { updated: Date.now() + 5 })
+  localStorage.setItem(STORAGE, JSON.stringify({ chats: { a: later, b: savedChat('b', ['Deleted since']) } }))
+  const next = await openTab()
+  await vi.waitFor(() => expect(next.said('a')).toEqual(['Hello', 'Hi', 'And now?']))
+  expect([next.state.chats.a!.title, Object.keys(next.state.chats)]).toEqual(['Greetings', ['a']])
 })
 
 test.each([
@@ -79,242 +227,42 @@ test.each([
 ])('a state that this app cannot use stays as it is: %s', async (text, reason) => {
   localStorage.setItem(STORAGE, text)
   const tab = await openTab()
-  tab.late.showSavingHeld = vi.fn()
-  tab.load()
-  tab.state.chats = { b: chat('b') }
-  expect(tab.save()).toBe(false)
-  expect(localStorage.getItem(STORAGE)).toBe(text)
-  expect(tab.late.showSavingHeld).toHaveBeenCalledWith(reason)
+  tab.state.chats = { b: savedChat('b', ['Hello']) }
+  expect([tab.savingHeld(), await tab.stored(), tab.save()]).toEqual([reason, false, false])
+  expect([localStorage.getItem(STORAGE), await tab.wholeText()]).toEqual([text, text])
+  const former = JSON.stringify({ formatVersion: 4, chats: { a: savedChat('a', ['Hello']) } })
+  expect(await tab.replaceStored(former)).toBe(true)
+  expect(Object.keys((await found()).state.chats)).toEqual(['a'])
 })
 
-test('an older state is copied before it is migrated', async () => {
-  const text = JSON.stringify({ chats: { a: chat('a') }, textSize76: 'l' })
-  localStorage.setItem(STORAGE, text)
-  const tab = await openTab()
-  tab.load()
-  expect(tab.state.textSize76).toBe(56)
-  expect(localStorage.getItem(tab.MIGRATION_COPY)).toBe(text)
-  expect(tab.save()).toBe(true)
-  expect(stored().formatVersion).toBe(4)
-})
-
-test('without room for the copy, nothing is saved until it lies elsewhere', async () => {
-  const text = JSON.stringify({ chats: { a: chat('a') } })
-  localStorage.setItem(STORAGE, text)
-  const tab = await openTab()
-  refuse((key) => key === tab.MIGRATION_COPY)
-  tab.load()
-  expect(tab.save()).toBe(false)
-  expect(localStorage.getItem(STORAGE)).toBe(text)
-  await vi.waitFor(() => expect(stored().formatVersion).toBe(4))
-  const { readCopy } = await import('#core/copies')
-  expect(await readCopy('before-migration')).toBe(text)
-})
-
-test('a full store keeps the old text, says so, and the next save that fits ends the warning', async () => {
-  const tab = await openTab()
-  const shown = vi.fn()
-  tab.late.showStorageFull54 = () => shown('full')
-  tab.late.hideStorageFull54 = () => shown('fine')
-  tab.state.chats = { a: chat('a') }
-  tab.save()
-  const before = localStorage.getItem(STORAGE)
-  const store = refuse(() => true)
-  tab.state.chats.b = chat('b')
-  expect(tab.save()).toBe(false)
-  expect(localStorage.getItem(STORAGE)).toBe(before)
-  store.mockRestore()
-  expect(tab.save()).toBe(true)
-  expect(Object.keys(stored().chats)).toEqual(['a', 'b'])
-  expect(shown.mock.calls.flat()).toEqual(['fine', 'full', 'fine'])
-})
-
-test('a full store gives up the room of the former version’s copy, which is kept elsewhere', async () => {
-  const tab = await openTab()
-  const former = 'x'.repeat(3_000_000)
-  localStorage.setItem(tab.MIGRATION_COPY, former)
-  tab.state.chats = { a: chat('a', { messages: [said('y'.repeat(3_000_000))] }) }
-  expect(tab.save()).toBe(false)
-  await vi.waitFor(() => expect(stored().chats).toHaveProperty('a'))
-  const { readCopy } = await import('#core/copies')
-  expect(await readCopy('before-migration')).toBe(former)
-})
-
-test.each([
-  ['a fifth of the room is left', 4_000_000, 0],
-  ['it gets close', 4_300_000, 1],
-])('whether the user is warned when %s', async (_, length, times) => {
-  const tab = await openTab()
-  tab.late.showStorageNearlyFull = vi.fn()
-  tab.state.chats = { a: chat('a', { messages: [said('x'.repeat(length))] }) }
-  expect(tab.save()).toBe(true)
-  expect(tab.late.showStorageNearlyFull).toHaveBeenCalledTimes(times)
-})
-
-test('two tabs: neither undoes the other', async () => {
+test('a reset or an import in one tab is no loss that another one makes good', async () => {
   const first = await openTab()
-  first.state.chats = { a: chat('a'), b: chat('b'), c: chat('c') }
-  first.save()
+  first.state.chats = { a: savedChat('a', ['Hello']) }
+  await first.stored()
   const second = await openTab()
-  second.load()
-
-  second.state.chats.a!.messages.push(said('from the second'))
-  delete second.state.chats.b
-  second.state.chats.c = chat('c', { title: 'older', updated: 5 })
-  second.state.assistantName76 = 'Nova'
-  second.save()
-
-  first.state.chats.c = chat('c', { title: 'newer', updated: 9 })
-  first.state.chats.d = chat('d')
-  first.state.tone20 = 'warm'
-  expect(first.save()).toBe(true)
-
-  expect(stored()).toMatchObject({
-    assistantName76: 'Nova',
-    tone: 'warm',
-    chats: { a: { messages: [{ content: 'from the second' }] }, c: { title: 'newer' }, d: { id: 'd' } },
-  })
-  expect(stored().chats).not.toHaveProperty('b')
-  expect(second.followOtherTabs()).toBe(true)
-  expect(second.state).toMatchObject({ tone20: 'warm', chats: { c: { title: 'newer' }, d: {} } })
+  await first.replaceStored(JSON.stringify({ formatVersion: 3, chats: { b: savedChat('b', ['Imported']) } }))
+  second.state.chats.a!.title = 'Mine'
+  await second.stored()
+  expect(second.page.reload).toHaveBeenCalledOnce()
+  expect([second.session.resetting76, second.save()]).toEqual([true, false])
+  expect((await found()).said('b')).toEqual(['Imported'])
+  expect(Object.keys((await found()).state.chats)).toEqual(['b'])
 })
 
-test('what another tab writes before it has seen this one’s words takes none of them away', async () => {
-  const first = await openTab()
-  first.state.chats = { a: chat('a', { messages: [said('Lakes?')] }) }
-  first.save()
-  const second = await openTab()
-  second.load()
-  const former = localStorage.getItem(STORAGE)
-  second.state.chats.a!.messages.push({ ...said('Deep ones?'), id20: 'x' })
-  second.save()
-  const late = vi.spyOn(Storage.prototype, 'getItem').mockReturnValue(former)
-  first.state.tone20 = 'warm'
-  first.save()
-  late.mockRestore()
-  second.followOtherTabs()
-  expect(second.state.chats.a!.messages).toHaveLength(2)
-  expect(second.state.tone20).toBe('warm')
-  await vi.waitFor(() => expect(stored()).toMatchObject({ tone: 'warm', chats: { a: { messages: [{}, {}] } } }))
-})
-
-test('after a reset in another tab this one writes nothing', async () => {
-  const tab = await openTab()
-  tab.state.chats = { a: chat('a') }
-  tab.save()
-  localStorage.setItem('vexora_reset_mark', 'new')
-  localStorage.removeItem(STORAGE)
-  expect(tab.save()).toBe(false)
-  expect(localStorage.getItem(STORAGE)).toBe(null)
-  expect(tab.page.reload).toHaveBeenCalledOnce()
-  const { writeDevice } = await import('#core/device-store')
-  expect([writeDevice('vexora_drafts103_v1', 'secret'), writeDevice('vexora_pull76', 'done')]).toEqual([false, true])
-})
-
-test('what the browser clears under an open page is put back, also after an earlier reset', async () => {
-  localStorage.setItem('vexora_reset_mark', 'old')
+test('what the browser clears under open pages is put back, by all of them together', async () => {
   localStorage.setItem('vexora_nodekey76', 'mine')
-  const tab = await openTab()
-  tab.load()
-  tab.state.chats = { a: chat('a') }
-  tab.save()
+  const first = await openTab()
+  first.state.chats = { a: savedChat('a', ['Hello']) }
+  await first.stored()
+  const second = await openTab()
+  second.state.chats.b = savedChat('b', ['Only here'])
+  await clearStore()
   localStorage.clear()
-  localStorage.setItem('vexora_nodekey76', 'made anew')
-  tab.followOtherTabs()
-  await vi.waitFor(() => expect(Object.keys(stored()?.chats ?? {})).toEqual(['a']))
+  await first.followOtherTabs()
+  await second.stored()
+  await first.followOtherTabs()
+  const { said } = await found()
+  expect([said('a'), said('b'), first.said('b')]).toEqual([['Hello'], ['Only here'], ['Only here']])
   expect(localStorage.getItem('vexora_nodekey76')).toBe('mine')
-  expect(tab.page.reload).not.toHaveBeenCalled()
+  for (const { page } of [first, second]) expect(page.reload).not.toHaveBeenCalled()
 })
-
-test('a tab that builds one app keeps only its own record', async () => {
-  const tab = await openTab()
-  tab.state.chats = { a: chat('a') }
-  tab.save()
-  const before = localStorage.getItem(STORAGE)
-  window.__vexoraBuildRunner20 = { chatId: 'a', jobId: 'j1/x', baseMessageCount: 0 }
-  tab.late.runnerPayload = () => ({ jobId: 'j1/x' })
-  delete tab.state.chats.a
-  tab.save()
-  delete window.__vexoraBuildRunner20
-  expect(localStorage.getItem(STORAGE)).toBe(before)
-  expect(localStorage.getItem('vexora-build-runner-v20:j1%2Fx')).toBe('{"jobId":"j1/x"}')
-})
-
-test('an older state that another tab brings in is taken over, with a copy', async () => {
-  const tab = await openTab()
-  tab.late.showSavingHeld = vi.fn()
-  tab.state.chats = { a: chat('a') }
-  tab.save()
-  const imported = JSON.stringify({ formatVersion: 3, chats: { b: chat('b') } })
-  localStorage.setItem(STORAGE, imported)
-  tab.state.tone20 = 'warm'
-  expect(tab.save()).toBe(true)
-  expect(stored()).toMatchObject({ formatVersion: 4, tone: 'warm' })
-  expect([Object.keys(stored().chats), localStorage.getItem(tab.MIGRATION_COPY)]).toEqual([['b'], imported])
-  expect(tab.late.showSavingHeld).not.toHaveBeenCalled()
-})
-
-test('once the user has settled in another tab what to do, this one begins anew', async () => {
-  localStorage.setItem(STORAGE, '{broken')
-  const tab = await openTab()
-  tab.load()
-  tab.watchOtherTabs()
-  vi.useFakeTimers()
-  const write = (text: string) => {
-    localStorage.setItem(STORAGE, text)
-    window.dispatchEvent(new StorageEvent('storage', { key: STORAGE }))
-    vi.runAllTimers()
-  }
-  write('{still broken')
-  expect(tab.page.reload).not.toHaveBeenCalled()
-  write('{"formatVersion":4,"chats":{}}')
-  expect(tab.page.reload).toHaveBeenCalledOnce()
-  vi.useRealTimers()
-})
-
-test('a store that can’t be read for a moment is no reset', async () => {
-  const tab = await openTab()
-  tab.state.chats = { a: chat('a') }
-  tab.save()
-  const read = vi.spyOn(Storage.prototype, 'getItem').mockImplementation(() => {
-    throw new DOMException('locked', 'SecurityError')
-  })
-  expect(tab.save()).toBe(false)
-  read.mockRestore()
-  expect(tab.page.reload).not.toHaveBeenCalled()
-  expect(tab.save()).toBe(true)
-})
-
-test('what breaks off because the page is left is not stored', async () => {
-  const tab = await openTab()
-  tab.saveOnLeaving()
-  tab.state.tone20 = 'warm'
-  dispatchEvent(new Event('pagehide'))
-  tab.state.chats = { a: chat('a', { title: 'Failed' }) }
-  expect([tab.save(), stored().tone, stored().chats]).toEqual([false, 'warm', {}])
-  dispatchEvent(new Event('pageshow'))
-  expect(tab.save()).toBe(true)
-})
-
-test('the browser is asked to keep the chats once there is one', async () => {
-  const persist = vi.fn().mockResolvedValue(true)
-  vi.stubGlobal('navigator', { storage: { persist } })
-  const { state, save } = await openTab()
-  state.chats = { a: chat('a'), t: chat('t', { ephemeral: true, messages: [said('secret')] }) }
-  save()
-  expect(persist).not.toHaveBeenCalled()
-  state.chats.a!.messages.push(said('hello'))
-  save()
-  state.tone20 = 'warm'
-  save()
-  expect(persist).toHaveBeenCalledOnce()
-  vi.unstubAllGlobals()
-})
-
-function refuse(key: (key: string) => boolean) {
-  const write = Storage.prototype.setItem
-  return vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, name, value) {
-    if (key(name)) throw new DOMException('full', 'QuotaExceededError')
-    write.call(this, name, value)
-  })
-}

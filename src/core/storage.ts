@@ -1,65 +1,175 @@
-import { holdDeviceValues, isReset, markReset, putBackDeviceValues, seeMark } from '#core/cleared'
+import { whenBack } from '#core/back'
+import { holdDeviceValues, putBackDeviceValues } from '#core/cleared'
 import { STORAGE } from '#core/config'
-import { keepCopy } from '#core/copies'
-import { readDeviceText, removeDevice, writeDeviceText } from '#core/device-store'
+import { readDevice, removeDevice, writeDevice, writeDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
+import { beginAnew, holdSaving, page, savingHeld, tellTakenOver } from '#core/hold'
 import { newId } from '#core/ids'
+import { joinChat } from '#core/join-chat'
+import { type Change, changes, forgetKept, isLookedAt, lookAt, type Row, takeHead, takeIn, takeValue } from '#core/kept'
 import { late } from '#core/late'
-import { dropLatest, keepLatest, latestBeyond, noteLatest } from '#core/latest'
-import { isRecord } from '#core/readers'
-import { fieldNames, fields, put, session, state } from '#core/state'
+import {
+  type About,
+  addLate,
+  emptyStore,
+  exchange,
+  inTurn,
+  isOpen,
+  newAbout,
+  openStore,
+  readAbout,
+  readStore,
+  replaceStore,
+  whenChanged,
+  writeNow,
+} from '#core/record-store'
+import type { Chat } from '#core/records'
+import { firstState, session, state } from '#core/state'
+import { readChats } from '#core/stored-forms'
 import { storedText } from '#core/stored-text'
-import { takeOver } from '#core/take-over'
-import { type BlobRecord, classifyBlob, FORMAT_VERSION, migrateBlob, type StoredRead, triStateRead } from '#rules/blob'
+import { fill, followText, loadText, MIGRATION_COPY, moved, readBlob, readStored, saveText } from '#core/text-state'
+import { allChats, readFirst, readOn, readWhole, wholeChat } from '#core/whole-chats'
+import { FORMAT_VERSION } from '#rules/blob'
 import { recordOf } from '#rules/record'
 
-/** Why nothing is saved: the stored state must not be overwritten before the user has chosen what to do. */
-export type Hold = 'unreadable' | 'newer' | 'copying'
+export { type Hold, page, savingHeld, whenTakenOver } from '#core/hold'
+export { MIGRATION_COPY } from '#core/text-state'
 
-/** How full the store is, in characters of all that the site may keep there. */
-const room = 5_200_000
-const nearlyFull = 0.8
 /** In milliseconds: a page that is still there then has not been loaded anew. */
 const untilLoaded = 3000
+/** In milliseconds: how long one look for changes may hold up the page. */
+const atOnce = 4
+/** By then the store of records has proven itself, and the text that it came from can go. */
+const untilProven = 7 * 86_400_000
+/** In milliseconds: the page comes first. */
+const untilQuiet = 1000
 
-let hold: Hold | null = null
-let askedToPersist = false
+/** The store that the page works with; null where there is only the key-value store. */
+let about: About | null = null
+/** The last change of the store that is known here. */
+let known = 0
 let hasLeft = false
-/** What this tab last read or wrote: anything else in the store is another tab's. */
-let known: string | null = null
-/** The last written text up to its time, so that a save without a change costs no write. */
-let knownBody = ''
 let lastWriteHeld = true
+let askedToPersist = false
 
-/** Names this page among the tabs that write. */
-const tab = newId('tab')
-/** How many writes of each tab what is held here includes: a text may have been built on an older one. */
-let included: Record<string, number> = {}
-/** This tab's latest texts by their number: what another tab has built upon. */
-const written = new Map<number, string>()
-const mostWritten = 5
-const mostTabs = 100
-
-export const MIGRATION_COPY = 'vexora_v6.bak'
-
-/** Writes the whole state. True when the text is stored, which is so when it returns. */
-export function save(): boolean {
-  if (session.resetting76 || hasLeft) return false
+/**
+ * Stores what has changed, soon and without holding up the caller: `stored` tells when it is done. Whoever knows that
+ * one chat alone has changed names it. False when nothing is being saved.
+ */
+export function save(chat?: Chat): boolean {
+  if (session.resetting76 || hasLeft || savingHeld()) return false
   if (window.__vexoraBuildRunner20) return saveRunner(window.__vexoraBuildRunner20.jobId)
-  if (!followOtherTabs()) return false
-  const saved = guard('Saving', write, false)
+  if (!about) return afterWrite(guard('Saving', saveText, false))
+  lookAt(chat)
+  void bringInStep()
+  if (chat) lookAround()
+  late.scheduleSync76?.()
+  return true
+}
+
+let around: ReturnType<typeof setTimeout> | undefined
+
+/** Whoever names one chat may have changed more. */
+function lookAround(): void {
+  clearTimeout(around)
+  around = setTimeout(() => save(), untilQuiet)
+}
+
+/** Settles when all that has changed up to now is stored: true when it is. */
+export async function stored(): Promise<boolean> {
+  return save() && (about === null || (await bringInStep()))
+}
+
+/** Takes up what other tabs have written. False when this one must write nothing. */
+export async function followOtherTabs(): Promise<boolean> {
+  if (savingHeld() || session.resetting76) return false
+  if (about) await bringInStep()
+  else if (!followText()) return false
+  return savingHeld() === null && !session.resetting76
+}
+
+/** False while the store refuses: what has come since then is gone when the page closes. */
+export function isStored(): boolean {
+  return lastWriteHeld
+}
+
+let coming: Promise<boolean> | null = null
+
+/** Many changes at once are one visit to the store. */
+function bringInStep(): Promise<boolean> {
+  coming ??= inTurn(async () => {
+    await null
+    coming = null
+    return visit()
+  })
+  return coming
+}
+
+async function visit(): Promise<boolean> {
+  const work = async () => {
+    do await exchangeOnce()
+    while (!isLookedAt() && !isOver())
+    return true
+  }
+  const saved = await guard('Saving', work, false)
+  return !isOver() && afterWrite(saved)
+}
+
+const isOver = () => hasLeft || session.resetting76 || savingHeld() !== null
+
+/** Not known to be stored yet. */
+let onTheirWay: readonly Change[] = []
+
+async function exchangeOnce(): Promise<void> {
+  let changed: ReadonlySet<string> = new Set()
+  let startsOver = false
+  const { last } = await exchange(known, ({ about: theirs, rows }) => {
+    onTheirWay = []
+    if (isOver()) return { changes: [] }
+    if (theirs && theirs.id !== about!.id) {
+      startsOver = true
+      takeOther(theirs)
+      return { changes: [] }
+    }
+    if (!theirs) {
+      about = putBack()
+      onTheirWay = changes()
+      return { about, changes: onTheirWay }
+    }
+    // This tab has slept for too long.
+    if (!rows) beginAnew()
+    else changed = takeIn(rows)
+    onTheirWay = rows ? changes(performance.now() + atOnce) : []
+    return { changes: onTheirWay }
+  })
+  onTheirWay = []
+  known = startsOver ? 0 : last
+  tellTakenOver(changed)
+}
+
+/** The browser has cleared the store under the open pages: what they hold is the only copy. */
+function putBack(): About {
+  forgetKept()
+  putBackDeviceValues()
+  return newAbout()
+}
+
+/** Another tab has put back what it held, and this one adds what it holds; or the user wanted another state. */
+function takeOther(theirs: About): void {
+  if (theirs.isChosen) return void beginAnew()
+  about = theirs
+  forgetKept()
+}
+
+function afterWrite(saved: boolean): boolean {
   lastWriteHeld = saved
   if (saved) {
-    keepLatest(state.chats, tab, included[tab] ?? 0)
+    holdDeviceValues()
     late.updateMemInfo?.()
     late.hideStorageFull54?.()
-    warnBeforeFull()
     askToPersist()
-  } else {
-    late.showStorageFull54?.()
-    moveCopyAway()
-  }
-  late.scheduleSync76?.()
+  } else late.showStorageFull54?.()
+  if (!about) late.scheduleSync76?.()
   return saved
 }
 
@@ -69,7 +179,8 @@ export function save(): boolean {
  */
 export function saveOnLeaving(): void {
   window.addEventListener('pagehide', () => {
-    save()
+    if (about && !isOver()) guard('Saving the last words', sayLastWords, undefined)
+    else save()
     hasLeft = true
   })
   // The browser may bring the page back as it was.
@@ -78,155 +189,181 @@ export function saveOnLeaving(): void {
   })
 }
 
-/** Fills the state from the store. A text that it can't use stays untouched, and `save` is held. */
-export function load(): void {
-  const stored = readStored()
-  known = null
-  seeMark()
-  holdDeviceValues()
-  if (stored.state === 'unavailable') return void holdSaving('unreadable')
-  if (stored.state === 'present') {
-    const blob = readBlob(stored.value)
-    if (!blob) return
-    known = stored.value
-    // The counts of tabs that are long gone would pile up.
-    included = Object.fromEntries(Object.entries(writesIn(blob)).slice(-mostTabs))
-    written.set(0, stored.value)
-    hydrate(blob)
-  }
-  takeLatest()
-}
-
-/** What the browser had not written to the disk when it was killed. */
-function takeLatest(): void {
-  const chats = latestBeyond(included)
-  if (Object.keys(chats).length > 0) {
-    takeOver({}, { chats })
-    setTimeout(save)
-  }
-  noteLatest(Object.keys(chats).length > 0 ? {} : state.chats)
-}
-
-export function savingHeld(): Hold | null {
-  return hold
-}
-
-/** False while the store refuses: what has come since then is gone when the page closes. */
-export function isStored(): boolean {
-  return lastWriteHeld
-}
-
-/** Looks for what another tab has written since, and takes it over. False when this tab must write nothing. */
-export function followOtherTabs(): boolean {
-  const { state: found, value: text } = readStored()
-  if (hold || found === 'unavailable') return false
-  if (text === known) return true
-  if (text === null) {
-    if (!isReset()) return putBack()
-    session.resetting76 = true
-    page.reload()
-    return false
-  }
-  const theirs = readBlob(text)
-  if (!theirs) return false
-  takeText(theirs)
-  known = text
-  return savingHeld() === null
-}
-
-/** The browser has cleared the store under this page: the next save writes everything again. */
-function putBack(): true {
-  known = null
-  knownBody = ''
-  putBackDeviceValues()
-  setTimeout(save)
-  return true
-}
+const lastWords = 'vexora-last:'
+/** Each tab has a chat of its own open, and has it again after a reload. */
+const openHere = 'vexora-open-chat'
 
 /**
- * The browser shows a tab the others' writes late, so another tab's text may lack what this one has written since.
- * That is no deletion: the two are compared with the last text that both had, and the next write holds what both say.
+ * Nothing can be awaited any more, and the next page may look into the store of records before it holds what is written
+ * there now. The key-value store shows its last words at once, but reaches the disk late: so they go into both.
  */
-function takeText(theirs: BlobRecord): void {
-  const writes = writesIn(theirs)
-  const isBehind = theirs.writes !== undefined && isNewer(included, writes)
-  const common = isBehind ? (written.get(writes[tab] ?? 0) ?? null) : known
-  const changed = takeOver(parse(common) ?? {}, theirs)
-  for (const [name, count] of Object.entries(writes)) included[name] = Math.max(count, included[name] ?? 0)
-  knownBody = ''
-  if (isBehind) setTimeout(save)
-  if (changed.size === 0) return
-  for (const repaint of repaints) guard('Repainting after another tab’s change', () => repaint(changed), undefined)
-  late.scheduleSync76?.()
+function sayLastWords(): void {
+  sessionStorage.setItem(openHere, state.chats[state.currentChatId ?? '']?.ephemeral ? '' : (state.currentChatId ?? ''))
+  for (const { forget } of onTheirWay) forget()
+  lookAt()
+  const rows = changes()
+  if (rows.length === 0) return
+  const said = rows.map(({ key, value }) => ({ key, value }))
+  writeDevice(`${lastWords}${newId('')}`, { store: about!.id, since: known, rows: said })
+  writeNow(rows)
 }
 
-/** Whether one includes a write that the other lacks. */
-function isNewer(one: Record<string, number>, other: Record<string, number>): boolean {
-  return Object.entries(one).some(([name, count]) => count > (other[name] ?? 0))
+/** Of pages that were left. */
+async function hearLastWords(store: About): Promise<void> {
+  const names = Object.keys(localStorage).filter((name) =>
+    name.startsWith(lastWords),
+  ) as `${typeof lastWords}${string}`[]
+  for (const name of names) {
+    const said = readDevice(name, recordOf)
+    const isSame = said.store === store.id
+    // Of a store that the user has given up nothing comes back.
+    if (isSame || !store.isChosen) await addLate(said.rows as Row[], isSame ? Number(said.since) : 0)
+    removeDevice(name)
+  }
 }
 
-function writesIn({ writes }: BlobRecord): Record<string, number> {
-  return Object.fromEntries(
-    Object.entries(recordOf(writes)).filter((entry): entry is [string, number] => Number.isFinite(entry[1])),
-  )
+/** Before the page starts, since nothing can be read from this store at once. Where there is none, `load` reads the text. */
+export async function openState(): Promise<void> {
+  const found = await guard('Opening the saved state', findState, null)
+  if (found) about = found
 }
 
-/** By the ids of the chats and the names of the fields that another tab has changed. */
-type Repaint = (changed: ReadonlySet<string>) => void
-
-/** Rooms that show saved records paint them anew when another tab has changed them. */
-export function whenTakenOver(repaint: Repaint): void {
-  repaints.push(repaint)
+async function findState(): Promise<About | null> {
+  const text = readStored().value
+  await openStore()
+  const first = newAbout()
+  const taken = await replaceStore(first, (former) => (former ? null : rowsOf(text)))
+  if (savingHeld()) return null
+  if (taken) {
+    // Without room for it, the text remains the store.
+    const goBack = () => {
+      about = null
+      forgetKept()
+    }
+    const goOn = async () => {
+      moveText(text)
+      await hearLastWords(first)
+    }
+    taken.done.then(goOn, goBack)
+    return first
+  }
+  Object.assign(state, firstState())
+  forgetKept()
+  await guard('Hearing last words', async () => hearLastWords((await readAbout()) ?? first), undefined)
+  const { about: former, fields, heads, last } = await readStore()
+  if (!former) return null
+  if (former.formatVersion > FORMAT_VERSION) {
+    holdSaving('newer')
+    return null
+  }
+  for (const [id, head] of heads) takeHead(id, head)
+  for (const [name, value] of fields) takeValue(name, value)
+  known = last
+  const own = guard('Looking for the open chat', () => sessionStorage.getItem(openHere), null)
+  if (own && Object.hasOwn(state.chats, own)) state.currentChatId = own
+  const isWaiting = (chat: Chat) => 'pendingGen57' in chat || 'mainChat78' in chat || chat.id === state.currentChatId
+  const waiting = Object.values(state.chats).filter(isWaiting)
+  await readFirst(waiting.map(({ id }) => id))
+  if (text && text !== moved)
+    setTimeout(() => void guard('Taking over a former state', () => takeLeftText(text), undefined))
+  else if (Date.now() - former.at > untilProven) removeDevice(MIGRATION_COPY)
+  return former
 }
 
-const repaints: Repaint[] = []
+/** The rows of a text from before this store. None where the text can't be used: then it stays, and nothing is saved. */
+function rowsOf(text: string | null): Change[] | null {
+  const blob = text === null ? {} : readBlob(text)
+  if (typeof blob === 'string') {
+    holdSaving(blob)
+    return null
+  }
+  Object.assign(state, firstState())
+  fill(blob)
+  forgetKept()
+  return changes()
+}
 
-/** The window that other tabs tell of their writes; many small ones are taken over at once. */
+/** There is always a way back: the text stays on the device until the store has proven itself. */
+function moveText(text: string | null): void {
+  writeDeviceText(STORAGE, moved)
+  if (text && text !== moved) writeDeviceText(MIGRATION_COPY, text)
+}
+
+/** A tab with an earlier version of the app has gone on writing: what was said there belongs here too. */
+async function takeLeftText(text: string): Promise<void> {
+  const blob = readBlob(text)
+  if (typeof blob === 'string' || !about) return
+  const changed = new Set<string>()
+  for (const chat of Object.values(readChats(blob.chats) ?? {})) {
+    if (chat.updated <= about.at) continue
+    const mine = await wholeChat(chat.id)
+    if (mine && !joinChat(mine, chat, true)) continue
+    if (!mine) state.chats[chat.id] = chat
+    changed.add(chat.id)
+  }
+  moveText(text)
+  save()
+  tellTakenOver(changed)
+}
+
+/** Fills the state from the store. What can't be used there stays untouched, and `save` is held. */
+export function load(): void {
+  if (!about) loadText()
+  holdDeviceValues()
+  if (savingHeld()) return
+  if (state.currentChatId !== null && !Object.hasOwn(state.chats, state.currentChatId)) state.currentChatId = null
+  late.applyLoaded?.(state.agentStatus)
+  late.resetLiveState?.()
+  late.startStaleTimer?.()
+  late.genHistoryBoot138?.()
+}
+
+/** Other tabs ring when they have written. */
 export function watchOtherTabs(): void {
-  let wait: ReturnType<typeof setTimeout> | undefined
-  const arrived = new Set<string>()
-  window.addEventListener('storage', (event) => {
-    if (event.key !== null && event.key !== STORAGE) return
-    if (event.newValue) arrived.add(event.newValue)
-    clearTimeout(wait)
-    wait = setTimeout(() => {
-      if (session.resetting76) return
-      if (hold) return reloadWhenSettled()
-      for (const text of arrived) takeOverwritten(text)
-      arrived.clear()
-      followOtherTabs()
-    }, 200)
+  if (about) {
+    whenChanged(() => void followOtherTabs())
+    whenBack(followOtherTabs)
+    setTimeout(() => void guard('Reading the chats', readOn, undefined), untilQuiet)
+  }
+  window.addEventListener('storage', ({ key, newValue }) => {
+    if (about && newValue && key?.startsWith(lastWords)) {
+      return void guard('Hearing last words', () => hearLastWords(about!), undefined)
+    }
+    if (key !== STORAGE || session.resetting76) return
+    if (about) {
+      if (newValue && newValue !== moved)
+        void guard('Taking over a former state', () => takeLeftText(newValue), undefined)
+    } else if (!savingHeld()) void followOtherTabs()
+    // The user has chosen in another tab: what this one still offers would undo that.
+    else if (newValue === null || newValue === moved || typeof readBlob(newValue) !== 'string') page.reload()
   })
 }
 
-/** Of a text that has been written over since, the event holds the only copy. */
-function takeOverwritten(text: string): void {
-  if (text === known || text === readStored().value) return
-  const theirs = parse(text)
-  if (theirs?.formatVersion === FORMAT_VERSION && isNewer(writesIn(theirs), included)) takeText(theirs)
-}
-
-/** The user has chosen in another tab: what this one still offers would undo that. */
-function reloadWhenSettled(): void {
-  const { value: text } = readStored()
-  if (hold !== 'copying' && (text === null || ['current', 'migration-required'].includes(classifyBlob(text).state))) {
-    page.reload()
-  }
-}
-
 /** The user has chosen to begin anew: the backup is offered again after the reload, not deleted. */
-export function startAfresh(): void {
+export async function startAfresh(): Promise<void> {
   session.resetting76 = true
-  markReset()
-  dropLatest()
-  for (const key of [STORAGE, 'vexora_sync76', 'vexora_pull76'] as const) removeDevice(key)
+  await guard('Emptying the store', emptyStore, undefined)
+  for (const key of ['vexora_sync76', 'vexora_pull76', STORAGE] as const) removeDevice(key)
   page.reload()
 }
 
-/** Puts another text in the place of the saved state. Nothing is saved over it until the page has loaded it. */
-export function replaceStored(text: string): boolean {
-  if (!writeDeviceText(STORAGE, text)) return false
-  dropLatest()
+/** Puts another text in the place of the saved state, for the next load of the page. False when there is no room for it. */
+export async function replaceStored(text: string): Promise<boolean> {
+  const before = { ...state }
+  const replace = async () => {
+    const taken = await replaceStore(newAbout({ isChosen: true }), () => rowsOf(text))
+    await taken?.done
+    return taken !== null
+  }
+  const isReplaced = isOpen()
+    ? typeof readBlob(text) !== 'string' && (await guard('Replacing the saved state', replace, false))
+    : writeDeviceText(STORAGE, text)
+  if (!isReplaced) {
+    Object.assign(state, before)
+    forgetKept()
+    return false
+  }
+  if (isOpen()) moveText(null)
   session.resetting76 = true
   setTimeout(() => {
     session.resetting76 = false
@@ -234,22 +371,12 @@ export function replaceStored(text: string): boolean {
   return true
 }
 
-/** Replaced in tests, where there is no page to load. */
-export const page: { reload(): void } = { reload: () => location.reload() }
-
-function write(): boolean {
-  const body = storedText().slice(0, -1)
-  if (known !== null && body === knownBody) return true
-  const number = (included[tab] ?? 0) + 1
-  const writes = { ...included, [tab]: number }
-  const text = `${body},"writes":${JSON.stringify(writes)},"t":${Date.now()}}`
-  localStorage.setItem(STORAGE, text)
-  included = writes
-  written.set(number, text).delete(number - mostWritten)
-  known = text
-  knownBody = body
-  holdDeviceValues()
-  return true
+/** Everything that is saved, as one text: for files and copies. */
+export async function wholeText(): Promise<string> {
+  const { value: text } = readStored()
+  if (savingHeld()) return text && text !== moved ? text : JSON.stringify(await readWhole())
+  if (about) await allChats()
+  return storedText()
 }
 
 function saveRunner(jobId: string): boolean {
@@ -259,98 +386,11 @@ function saveRunner(jobId: string): boolean {
     : false
 }
 
-function readBlob(text: string): BlobRecord | null {
-  const blob = parse(text)
-  const { state: condition, version } = classifyBlob(blob)
-  const migrated = migrateBlob(blob, steps)
-  if (migrated.ok) {
-    if (condition !== 'current') keepMigrationCopy(text)
-    splitFormerChoice(migrated.value)
-    return migrated.value
-  }
-  return holdSaving(version !== null && version > FORMAT_VERSION ? 'newer' : 'unreadable')
-}
-
-/** The versions up to this one differ in nothing but their number. */
-const steps = [1, 2, 3].map((from) => ({ from, migrate: (blob: BlobRecord) => blob }))
-
-/** There is always a way back: where the key-value store has no room for the copy, nothing is saved until it lies elsewhere. */
-function keepMigrationCopy(text: string): void {
-  if (writeDeviceText(MIGRATION_COPY, text)) return
-  hold = 'copying'
-  void guard(
-    'Keeping a copy of the former state',
-    () => keepCopy('before-migration', text).then(() => true),
-    false,
-  ).then((kept) => {
-    if (!kept) return late.showStorageFull54?.()
-    hold = null
-    save()
-  })
-}
-
-/** It may take half of the room that the chats need now. */
-function moveCopyAway(): void {
-  const copy = readDeviceText(MIGRATION_COPY)
-  if (!copy) return
-  const move = async () => {
-    await keepCopy('before-migration', copy)
-    removeDevice(MIGRATION_COPY)
-    save()
-  }
-  void guard('Moving the copy of the former state', move, undefined)
-}
-
-function hydrate(blob: BlobRecord): void {
-  for (const name of fieldNames) {
-    const value = blob[fields[name].stored ?? name]
-    if (value === undefined) continue
-    const read = fields[name].read(value)
-    if (read !== undefined) put(state, name, read)
-  }
-  if (state.currentChatId !== null && !Object.hasOwn(state.chats, state.currentChatId)) state.currentChatId = null
-  late.applyLoaded?.(state.agentStatus)
-  late.resetLiveState?.()
-  late.startStaleTimer?.()
-  late.genHistoryBoot138?.()
-}
-
-/** Prompts and choice of the studio once stood in one field. */
-function splitFormerChoice(blob: BlobRecord): void {
-  if (!isRecord(blob.gen133)) return
-  const { imagePrompt, videoPrompt, imageModel, videoModel, surface, batch } = blob.gen133
-  blob.genPrompt139 ??= { imagePrompt, videoPrompt }
-  blob.genActive139 ??= { imageModel, videoModel, surface, batch }
-}
-
-function holdSaving(reason: Hold): null {
-  hold = reason
-  late.showSavingHeld?.(reason)
-  return null
-}
-
-function warnBeforeFull(): void {
-  const copy = readDeviceText(MIGRATION_COPY)?.length ?? 0
-  if ((known?.length ?? 0) + copy > room * nearlyFull) late.showStorageNearlyFull?.()
-}
-
 /** Without this the browser may clear the chats when the disk runs low. */
 function askToPersist(): void {
   if (askedToPersist || !Object.values(state.chats).some((chat) => !chat.ephemeral && chat.messages.length > 0)) return
   askedToPersist = true
   void guard('Asking for lasting storage', async () => void (await navigator.storage?.persist?.()), undefined)
-}
-
-function readStored(): StoredRead<string> {
-  return triStateRead((key) => localStorage.getItem(key), STORAGE)
-}
-
-function parse(text: string | null): BlobRecord | null {
-  try {
-    return JSON.parse(text ?? 'null')
-  } catch {
-    return null
-  }
 }
 
 declare global {

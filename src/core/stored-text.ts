@@ -1,9 +1,8 @@
 import { late } from '#core/late'
+import { pageLife } from '#core/same'
 import { fieldNames, fields, type State, state } from '#core/state'
 import { type BlobRecord, FORMAT_VERSION } from '#rules/blob'
 
-/** Addresses of objects that live as long as the page; a stored one would lead nowhere. */
-const pageLife = ['pdfBlobUrl', 'fileBlobUrl', 'zipBlobUrl', 'localImage40', 'voiceAudio63', 'audioBlobUrl']
 const hasPageLife = new RegExp(`[{,]"(?:${pageLife.join('|')})":`)
 
 /** The state as it is stored, without its time. */

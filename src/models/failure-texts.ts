@@ -1,7 +1,6 @@
 import { changed } from '#chats/changed'
 import { switchChat } from '#chats/chat'
 import { vexoChatOfMsg70 } from '#chats/message'
-import { noteRemoved } from '#core/join-chat'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { genStop } from '#core/running'
@@ -217,7 +216,6 @@ export function rescue87(button: HTMLButtonElement, notice: Message): void {
   button.disabled = true
   button.textContent = 'Answering…'
   if (chat.id !== state.currentChatId) switchChat(chat.id)
-  noteRemoved(chat, [notice])
   chat.messages.splice(place, 1)
   changed(chat)
   genStop(chat.id)

@@ -5,7 +5,6 @@ import { messageKey } from '#chats/message'
 import { shownIn } from '#chats/message-row'
 import { addMarks, addPresses, whenRowStands } from '#chats/row-parts'
 import { forgetUnsent } from '#chats/unsent'
-import { noteRemoved } from '#core/join-chat'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { openChat } from '#core/state'
@@ -67,7 +66,6 @@ export function selectAction105(action: string): void {
 }
 
 function remove(chat: Chat, messages: Message[]): void {
-  noteRemoved(chat, messages)
   for (const message of messages) {
     // While it still stands in its chat: only there it can be told which one was last.
     if (message.role === 'user') forgetUnsent(chat, message)

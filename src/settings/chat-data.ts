@@ -2,7 +2,8 @@ import { createChat, switchChat } from '#chats/chat'
 import { removeChat } from '#chats/delete-chat'
 import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
-import { page, save } from '#core/storage'
+import { page, save, stored } from '#core/storage'
+import { allChats } from '#core/whole-chats'
 import { copyText } from '#kit/clipboard'
 import { confirmDlg132 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
@@ -61,9 +62,10 @@ export async function clearAllChats76(): Promise<void> {
   const which = ids.length === 1 ? 'Your only chat is' : `All ${ids.length} chats are`
   const question = `${which} deleted from this device, with all files. Your memory stays.`
   if (!(await confirmDlg132('Clear all chats?', question, 'Clear all'))) return
+  await allChats()
   for (const id of ids) removeChat(id)
   switchChat(createChat('New Chat'))
-  const saved = save()
+  const saved = await stored()
   closeSettings76()
   notify20(saved ? 'done' : 'fail', saved ? 'All chats cleared' : "Couldn't clear chats")
 }

@@ -1,5 +1,4 @@
 import { syncState76 } from '#core/backup'
-import { markReset } from '#core/cleared'
 import { readDevice, removeDevice, writeDevice, writeDeviceText } from '#core/device-store'
 import { forgetDevice } from '#core/forget-device'
 import { guard } from '#core/guard'
@@ -41,7 +40,6 @@ export async function resetVexora76(): Promise<void> {
   clearAttachments()
   removeDevice('vexora-reminders20')
   if (stuck.length > 0) writeDevice('vexora_reset_stuck64', stuck)
-  markReset()
   await forgetDevice()
   repaint()
   await deleteCopies(Object.keys(pushed), key)

@@ -4,7 +4,8 @@ import { newId } from '#core/ids'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
-import { save } from '#core/storage'
+import { stored } from '#core/storage'
+import { allChats } from '#core/whole-chats'
 import { confirmDlg132 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
 import { isRecord } from '#rules/record'
@@ -23,6 +24,7 @@ type Said = [type: 'done' | 'fail', text: string]
 
 async function writeFile(): Promise<Said> {
   const { longTerm, facts, factMeta72, formerFacts85, pendingFacts87 } = state
+  await allChats()
   const { voice76, tone20: tone, translationLanguage76, translationGlossary76 } = state
   const chats = Object.fromEntries(Object.entries(state.chats).filter(([, { ephemeral }]) => !ephemeral))
   const { records, isWhole } = await collectFiles(Object.values(chats))
@@ -85,12 +87,13 @@ function readTransfer(data: unknown): Record<string, Chat> | string {
 /** Worked out first and applied in one step, so that a device without room for it stays as it was. */
 async function take(data: Record<string, unknown>, chats: Record<string, Chat>): Promise<void> {
   const files = await restoreFiles(Object.values(chats), data.attachments)
+  await allChats()
   const merged = mergeTransfer(data, chats, state, files.ids, () => newId('c_import_', 7))
   const { longTerm, facts, factMeta72, preferences } = merged
   const next = { chats: merged.chats, longTerm, facts, factMeta72, ...preferences }
   const before = Object.fromEntries(Object.keys(next).map((name) => [name, state[name as keyof typeof next]]))
   Object.assign(state, next)
-  const isSaved = save()
+  const isSaved = await stored()
   if (!isSaved) {
     Object.assign(state, before)
     await files.undo()

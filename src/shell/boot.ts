@@ -9,9 +9,11 @@ import { dropCopy } from '#core/copies'
 import { removeDevice } from '#core/device-store'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
-import { whenMainTab } from '#core/main-tab'
+import { beforeTakingOver, isMainTab, whenMainTab } from '#core/main-tab'
+import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
 import { followOtherTabs, load, savingHeld, watchOtherTabs, whenTakenOver } from '#core/storage'
+import { allChats, whenRead } from '#core/whole-chats'
 import { openFragmentShare159 } from '#files/shared-chat'
 import { setNodeOverride129 } from '#relay/nodes'
 import { watchSignIns } from '#relay/sign-in'
@@ -60,14 +62,15 @@ export const steps: Step[] = [
   { name: 'let go of what an import has replaced', run: () => savingHeld() ?? dropCopy('before-import') },
   { name: 'take up sign-ins', run: watchSignIns },
   { name: 'follow other tabs', run: watchOtherTabs },
-  { name: 'take up what the last main tab has written', run: () => whenMainTab(followOtherTabs) },
+  { name: 'take up what the last main tab has written', run: () => beforeTakingOver(followOtherTabs) },
   { name: 'route as the user chose', run: () => setNodeOverride129(state.nodeOverride129) },
   { name: 'draw the memory pane', run: () => late.renderMemoryPane20?.() },
   { name: 'draw the memory recap', run: () => late.renderMemory69?.() },
-  { name: 'sweep the file store', run: () => whenMainTab(sweepFileStore) },
+  { name: 'sweep the file store', run: () => whenMainTab(() => void sweepFileStore()) },
   { name: 'link the desktop browser', run: () => late.syncMyChrome19?.() },
   { name: 'look for the desktop browser', run: () => late.mcCheckInstalled19?.() },
   { name: 'settle send labels', run: () => whenMainTab(settleSendLabels20) },
+  { name: 'settle those of chats that are read later', run: () => whenRead(settleRead) },
   { name: 'resume browser jobs', run: () => whenMainTab(() => late.resumeLongJobs45?.()), in: 'app' },
   { name: 'resume browser tasks', run: () => whenMainTab(() => late.resumeChatTasks76?.()), in: 'app' },
   { name: 'resume unfinished work', run: () => whenMainTab(resumePending57), in: 'app' },
@@ -122,9 +125,15 @@ function redrawAfterOtherTabs(): void {
   })
 }
 
+function settleRead(chats: readonly Chat[]): void {
+  if (isMainTab()) settleSendLabels20(chats)
+}
+
 /** Chats that can't be read, or that the backup may give back, still need their files. */
-function sweepFileStore(): void {
-  if (!savingHeld() && !isFresh()) void late.pruneFileStore76?.()
+async function sweepFileStore(): Promise<void> {
+  if (savingHeld() || isFresh() || !late.pruneFileStore76) return
+  await allChats()
+  await late.pruneFileStore76()
 }
 
 function withOpenChat(work: (chat: NonNullable<ReturnType<typeof openChat>>) => void): void {

@@ -7,7 +7,7 @@ import { openTab105 } from '#shell/sections'
 import { updateSendBtnState } from '#shell/send-button'
 import { sessionSummary, spendSessionSummary } from '#shell/session-summary'
 import { openSpaceProject175 } from '#shell/spaces'
-import { hideStorageFull54, showSavingHeld, showStorageFull54, showStorageNearlyFull } from '#shell/storage-banners'
+import { hideStorageFull54, showSavingHeld, showStorageFull54 } from '#shell/storage-banners'
 
 const shell = {
   findAnew,
@@ -24,7 +24,6 @@ const shell = {
   hideStorageFull54,
   showSavingHeld,
   showStorageFull54,
-  showStorageNearlyFull,
 }
 type Shell = typeof shell
 

@@ -28,7 +28,7 @@ export function offerRestore76(offered: Envelopes): void {
   bar.querySelector('.restore-no76')!.addEventListener('click', answer)
   bar.querySelector('.restore-yes76')!.addEventListener('click', () => {
     answer()
-    restoreChats76(offered)
+    void restoreChats76(offered)
   })
   addNotice(bar)
 }

@@ -2,8 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { STORAGE } from '#core/config'
 import { dropCopy, keepCopy } from '#core/copies'
 import { page } from '#core/storage'
-import { byId, findId } from '#kit/page'
-import { hideStorageFull54, showSavingHeld, showStorageFull54, showStorageNearlyFull } from '#shell/storage-banners'
+import { byId } from '#kit/page'
+import { hideStorageFull54, showSavingHeld, showStorageFull54 } from '#shell/storage-banners'
 import { openPage } from '../../tests/support/page'
 
 beforeEach(openPage)
@@ -11,16 +11,11 @@ beforeEach(openPage)
 const labels = () => Array.from(byId('savingHeld').querySelectorAll('button'), (button) => button.textContent)
 const press = (label: string) => byId('savingHeld').querySelectorAll('button')[labels().indexOf(label)]!.click()
 
-test('a full store is told until a save succeeds, an almost full one once', () => {
+test('a full store is told until a save succeeds', () => {
   showStorageFull54()
   expect(byId('storageFull54').classList).not.toContain('hidden')
   hideStorageFull54()
   expect(byId('storageFull54').classList).toContain('hidden')
-
-  showStorageNearlyFull()
-  byId('storageNearlyFull').querySelector('button')!.click()
-  showStorageNearlyFull()
-  expect(findId('storageNearlyFull')).toBeNull()
 })
 
 test('a state that cannot be read stays until the user has chosen', async () => {
@@ -40,7 +35,7 @@ test('a state that cannot be read stays until the user has chosen', async () => 
   await showSavingHeld('newer')
   expect(byId('savingHeld').textContent).toContain('newer version')
   press('Put back the last copy')
+  await vi.waitFor(() => expect(page.reload).toHaveBeenCalledOnce())
   expect(localStorage.getItem(STORAGE)).toBe('{"formatVersion":4}')
-  expect(page.reload).toHaveBeenCalledOnce()
   await dropCopy('before-import')
 })

@@ -16,16 +16,6 @@ export function hideStorageFull54(): void {
   findId('storageFull54')?.classList.add('hidden')
 }
 
-let warned = false
-
-/** Once for each visit: every save asks for it. */
-export function showStorageNearlyFull(): void {
-  if (warned) return
-  warned = true
-  const text = 'Storage is almost full. Delete old chats or attachments to free space.'
-  showBanner({ id: 'storageNearlyFull', text, dismissible: true })
-}
-
 const reasons: Partial<Record<Hold, string>> = {
   unreadable:
     "Your saved chats can't be read on this device. Nothing has been deleted, and nothing is saved until you choose what to do.",
@@ -58,12 +48,12 @@ async function lastCopy(): Promise<string | null> {
   return (await readCopy('before-import')) ?? readDeviceText(MIGRATION_COPY) ?? (await readCopy('before-migration'))
 }
 
-function putBack(copy: string): void {
-  if (replaceStored(copy)) page.reload()
+async function putBack(copy: string): Promise<void> {
+  if (await replaceStored(copy)) page.reload()
   else notify20('fail', 'There is not enough room on this device to put the copy back.')
 }
 
 async function askToStartAfresh(): Promise<void> {
   const detail = 'The saved chats on this device are removed. Save a copy first if you may still want them.'
-  if (await confirmDlg132('Start afresh?', detail, 'Start afresh')) startAfresh()
+  if (await confirmDlg132('Start afresh?', detail, 'Start afresh')) await startAfresh()
 }

@@ -4,6 +4,7 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { genEnd81, isAnswering } from '#core/running'
 import { state } from '#core/state'
+import { stored } from '#core/storage'
 import { sessionState20 } from '#kit/notices'
 import { timingEnabled } from '#rules/connections'
 import { shorten } from '#rules/text'
@@ -13,14 +14,17 @@ import { turnState20 } from '#turn/conversation'
 import { holdFlush } from '#turn/flush-lock'
 import { unmarkPending } from '#turn/pending-mark'
 import { hideTyping } from '#turn/progress'
-import { isSentAnew, leaveQueue, setLabel, settle, turnAlreadyReplied81 } from '#turn/send-label'
+import { isSentAnew, leaveQueue, setLabel, settleInStep, turnAlreadyReplied81 } from '#turn/send-label'
 import { setStatus } from '#turn/status'
 
 /** Runs however a turn ended. It posts nothing. */
 export function cleanUp(turn: Turn): void {
   const { generation, order, chatId, pending } = turn
   if (generation) genEnd81(generation)
-  generation?.release?.()
+  // Other tabs look for the answer as soon as this one gives no more signs of life.
+  void Promise.resolve()
+    .then(stored)
+    .finally(() => generation?.release?.())
   if (order.fromQueue) holdFlush(false)
   const chat = chatId ? state.chats[chatId] : undefined
   if (!pending || !chat) clearTimeout(turn.deadline)
@@ -59,8 +63,8 @@ function settleMessage({ message, ending }: Turn, chat: Chat): boolean {
   leaveQueue(message)
   if (wasSending) setLabel(message, isLost ? 'failed' : undefined)
   // An older turn that was cut off together with this one had no mark of its own.
-  const hasSettled = !isAnswering(chat.id) && settle(chat)
-  return wasQueued || wasMarked || wasSending || hasSettled
+  if (!isAnswering(chat.id)) void guard('Settling the labels of a chat', () => settleInStep(chat), undefined)
+  return wasQueued || wasMarked || wasSending
 }
 
 /** Ends what a turn showed. A browser task that is still at work keeps the line above the chat. */

@@ -5,6 +5,7 @@ import type { Chat, Message } from '#core/records'
 import { isAnswering } from '#core/running'
 import { openChat, state } from '#core/state'
 import { followOtherTabs } from '#core/storage'
+import { wholeChat } from '#core/whole-chats'
 import { isProven } from '#relay/connection'
 import { _readQueue, type QueueEntry } from '#relay/offline-queue'
 import { holdFlush, isFlushHeld } from '#turn/flush-lock'
@@ -19,10 +20,25 @@ import {
 } from '#turn/send-label'
 
 /** Sends the oldest message that waits, in its own chat. The entry stays until its turn has really ended. */
-export function flushQueue(): boolean {
+export async function flushQueue(): Promise<boolean> {
+  if (!maySend()) return false
   // The message may have been written in another tab.
-  if (isFlushHeld() || !isMainTab() || !isProven() || _readQueue().length === 0 || !followOtherTabs()) return false
-  const entry = _readQueue().find(({ chatId }) => chatId === null || Object.hasOwn(state.chats, chatId))
+  if (!(await followOtherTabs())) return false
+  const { chatId } = next() ?? {}
+  if (chatId) await wholeChat(chatId)
+  return maySend() && sendNext()
+}
+
+function maySend(): boolean {
+  return !isFlushHeld() && isMainTab() && isProven() && _readQueue().length > 0
+}
+
+function next(): QueueEntry | undefined {
+  return _readQueue().find(({ chatId }) => chatId === null || Object.hasOwn(state.chats, chatId))
+}
+
+function sendNext(): boolean | Promise<boolean> {
+  const entry = next()
   const chat = entry && (entry.chatId === null ? openChat() : state.chats[entry.chatId])
   if (!entry || !chat || isAnswering(chat.id)) return false
   const message = chat.messages.find((one) => one.queueId20 === entry.id) ?? write(chat, entry)

@@ -65,9 +65,9 @@ test('without a connection the next one moves into the offline queue, which send
   expect(drainQueuedTurns70('a')).toBe(true)
   expect([chat.queuedTurns70, _readQueue()[0]?.id]).toEqual([[], chat.messages[1]!.queueId20])
   state.currentChatId = null
-  expect(flushQueue()).toBe(false)
+  expect(await flushQueue()).toBe(false)
   await connected(true)
-  expect(flushQueue()).toBe(true)
+  expect(await flushQueue()).toBe(true)
   await vi.waitFor(() => expect([said(), _readQueue()]).toEqual([['Because it scatters.'], []]))
   const done = () => VexoraActivity102.read().map(({ text, chatId }) => [text, chatId])
   await vi.waitFor(() => expect(done()).toEqual([[expect.stringMatching(/^Finished the turn .* offline: "/), 'a']]))
@@ -78,7 +78,7 @@ test('a message that was answered leaves the queue, and the one behind it is sen
   chat.messages = [says('m1'), { ...says('r1', { turnId177: 'm1' }), role: 'assistant' }, says('m2')]
   for (const message of [chat.messages[0]!, chat.messages[2]!]) message.queueId20 = queueMessage('Why?', 'a')!.id
   await connected(true)
-  flushQueue()
+  await flushQueue()
   await vi.waitFor(() => expect([chat.messages.length, _readQueue()]).toEqual([4, []]))
   expect(vi.mocked(chatWithFallbacksFor).mock.lastCall?.[1]).toBe('Why?')
 })

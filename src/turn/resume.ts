@@ -6,6 +6,7 @@ import type { Chat } from '#core/records'
 import { isAnswering } from '#core/running'
 import { session, state } from '#core/state'
 import { followOtherTabs, whenTakenOver } from '#core/storage'
+import { wholeChat } from '#core/whole-chats'
 import { isProven, probe } from '#relay/connection'
 import { pendingTurn177 } from '#render/failure-answers'
 import { sendBackground81 } from '#turn/background'
@@ -53,7 +54,8 @@ async function takeUp(chat: Chat): Promise<void> {
   const id = pendingTurn177(chat)?.id20
   if (id && (await runsElsewhere(id, resumeTurns))) return
   // The other tab may have answered, and the user may have gone on, while this one asked.
-  if (!followOtherTabs() || state.chats[chat.id] !== chat || !waits(chat)) return
+  if (!(await followOtherTabs()) || !(await wholeChat(chat.id))) return
+  if (state.chats[chat.id] !== chat || !waits(chat)) return
   const message = pendingTurn177(chat)
   if (!message || turnAlreadyReplied81(chat, message.id20)) {
     delete chat.pendingGen57

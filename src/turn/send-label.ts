@@ -4,7 +4,7 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { isAnswering, runningGenerations } from '#core/running'
 import { state } from '#core/state'
-import { save } from '#core/storage'
+import { followOtherTabs, save } from '#core/storage'
 import { isQueued, removeQueued20 } from '#relay/offline-queue'
 import { isFailed, pendingTurn177 } from '#render/failure-answers'
 import type { Turn } from '#turn/context'
@@ -118,23 +118,34 @@ export function stopTurnCleanup81(chatId: string): void {
 }
 
 /** At the start: "sending" stays only where something will still send the message. */
-export function settleSendLabels20(): void {
-  const settled = Object.values(state.chats).filter((chat) => !chat.ephemeral && !isAnswering(chat.id) && settle(chat))
+export function settleSendLabels20(chats: readonly Chat[] = Object.values(state.chats)): void {
+  const settled = chats.filter((chat) => !chat.ephemeral && !isAnswering(chat.id) && settle(chat))
   if (settled.length > 0) save()
 }
 
+/** Whoever stops giving signs of life for a message has stored its answer, which may still have to come in here. */
+export async function settleInStep(chat: Chat): Promise<void> {
+  const silent = chat.messages.filter(
+    ({ sendState20, id20 }) => sendState20 === 'sending' && !isAnsweredElsewhere(id20),
+  )
+  if (silent.length === 0) return
+  await followOtherTabs()
+  if (!isAnswering(chat.id) && settle(chat, silent)) changed(chat)
+}
+
 /** True when a label of the chat had to change. */
-export function settle(chat: Chat): boolean {
+function settle(chat: Chat, silent: readonly Message[] = chat.messages): boolean {
   if (isResumable(chat)) return false
   const unsent = chat.messages.filter((message) => message.sendState20 === 'sending' && !willBeSent(chat, message))
-  const lost = unsent.filter(({ id20 }) => !isAnsweredElsewhere(id20))
+  const lost = unsent.filter((message) => silent.includes(message) && !isAnsweredElsewhere(message.id20))
   // Should the other tab close before it has the answer, nobody else would tell.
-  for (const message of unsent) if (!lost.includes(message)) onceFree(message.id20!, settleAgain)
+  for (const message of unsent) if (!lost.includes(message)) onceFree(message.id20!, () => void settleAgain())
   for (const message of lost) message.sendState20 = 'failed'
   return lost.length > 0
 }
 
-function settleAgain(): void {
+async function settleAgain(): Promise<void> {
+  await followOtherTabs()
   settleSendLabels20()
   late.renderMessages?.()
 }

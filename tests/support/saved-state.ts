@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { STORAGE } from '#core/config'
 import type { Chat } from '#core/records'
+import type { State } from '#core/state'
 import { FORMAT_VERSION } from '#rules/blob'
 
 /** Lets the page find these chats when it starts for the first time, the first of them open. */
@@ -17,6 +18,34 @@ export async function startWith(page: Page, chats: Chat[]): Promise<void> {
     },
     [STORAGE, JSON.stringify(state)] as const,
   )
+}
+
+/** What the store of the page holds now. */
+export function savedState(page: Page): Promise<State> {
+  return page.evaluate(async () => {
+    const ready = <T>(request: IDBRequest<T>) =>
+      new Promise<T>((done, failed) => {
+        request.onsuccess = () => done(request.result)
+        request.onerror = () => failed(request.error)
+      })
+    const opening = indexedDB.open('vexora-state')
+    // Whoever only looks must not make an empty store.
+    opening.onupgradeneeded = () => opening.transaction!.abort()
+    const database = await ready(opening).catch(() => null)
+    if (!database) return { chats: {} } as State
+    const records = database.transaction('records').objectStore('records')
+    const [keys, values] = await Promise.all([ready(records.getAllKeys()), ready(records.getAll())])
+    database.close()
+    const rows = keys.map((key, place) => [...(key as string[]), values[place]])
+    const chats = rows.flatMap(([kind, id, head]) => {
+      if (kind !== 'chat') return []
+      const said = rows.filter((row) => row[0] === 'said' && row[1] === id).map((row) => row[3])
+      const messages = said.sort((one, other) => one.at - other.at).map(({ message }) => message)
+      return [[id, { ...head, messages }]]
+    })
+    const fields = rows.flatMap(([kind, name, value]) => (kind === 'field' ? [[name, value]] : []))
+    return Object.fromEntries([...fields, ['chats', Object.fromEntries(chats)]])
+  })
 }
 
 /** A chat as the app keeps it: what the user and the assistant said in turn. */

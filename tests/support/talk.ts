@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
-import type { Chat } from '#core/records'
 import type { Asked } from './model-server'
+import { savedState } from './saved-state'
 
 export async function ask(page: Page, question: string): Promise<void> {
   await page.locator('#promptInput').fill(question)
@@ -15,14 +15,10 @@ export const isConnected = (page: Page): Promise<void> =>
   page.locator('#vexoNetPill20[data-pill-state20="connected"]').waitFor({ state: 'attached' })
 
 /** The open chat as it is saved: who said what, and the label of each message. */
-export function saved(page: Page, chatId?: string): Promise<string[]> {
-  return page.evaluate((id) => {
-    const { chats, currentChatId } = JSON.parse(localStorage.getItem('vexora_v6') ?? '{}')
-    const chat: Chat | undefined = chats?.[id ?? currentChatId]
-    return (chat?.messages ?? []).map(({ role, content, sendState20 }) =>
-      [role, content, sendState20].filter(Boolean).join(': '),
-    )
-  }, chatId)
+export async function saved(page: Page, chatId?: string): Promise<string[]> {
+  const { chats, currentChatId } = await savedState(page)
+  const { messages = [] } = chats[chatId ?? currentChatId ?? ''] ?? {}
+  return messages.map(({ role, content, sendState20 }) => [role, content, sendState20].filter(Boolean).join(': '))
 }
 
 /** Requests for the answer itself, not for any of the small calls around it. */

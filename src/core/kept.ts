@@ -1,0 +1,388 @@
+import { newId } from '#core/ids'
+import { join } from '#core/join'
+import { noteRemovals } from '#core/join-chat'
+import { late } from '#core/late'
+import { logOf, piecesOf } from '#core/log-pieces'
+import type { Chat, Message } from '#core/records'
+import { dropGenerations } from '#core/running'
+import { copyOf, isSame } from '#core/same'
+import { fieldNames, fields, put, type State, state } from '#core/state'
+import { readChats } from '#core/stored-forms'
+import { storedValue } from '#core/stored-text'
+import { isRecord, recordOf } from '#rules/record'
+
+/**
+ * The state as records: each message, the head and the log of each chat, and each other field is one. This file knows
+ * what the store holds of them, so that it finds what has changed here by itself, and brings in what has changed there.
+ */
+export type Key = [kind: 'field' | 'chat', name: string] | [kind: 'said', chat: string, message: string] | Piece
+
+type Piece = [kind: 'log', chat: string, place: number]
+
+/** Without a value the record is gone. */
+export interface Row {
+  key: Key
+  value?: unknown
+}
+
+/** A change that is to be stored. When that fails it is taken back, and found again. */
+export interface Change extends Row {
+  forget(): void
+}
+
+/** A message in the store. `at` puts it among the others: two tabs that add at once name different places. */
+export interface Said {
+  at: number
+  message: Message
+}
+
+interface Kept {
+  head: unknown
+  log: Map<number, unknown>
+  said: Map<string, Said>
+  /** Its messages have been read. Until then, what is missing here says nothing. */
+  isWhole: boolean
+}
+
+const values = new Map<string, unknown>()
+const chats = new Map<string, Kept>()
+/** The chats that have to be looked at. */
+const awaited = new Set<string>()
+
+/** From here on, everything counts as new. */
+export function forgetKept(): void {
+  for (const id of chats.keys()) letGoOfStandIn(state.chats[id])
+  values.clear()
+  chats.clear()
+  lookAt()
+}
+
+/** The next `changes` looks at this chat, or at all of them. */
+export function lookAt(chat?: Chat): void {
+  for (const id of chat ? [chat.id] : Object.keys(state.chats)) awaited.add(id)
+}
+
+export function isLookedAt(): boolean {
+  return awaited.size === 0
+}
+
+/** What has changed here, as far as it is found by then: the open chat first, and at least one. */
+export function changes(until = Number.POSITIVE_INFINITY): Change[] {
+  const found = [...changedFields(), ...removedChats()]
+  const open = state.currentChatId ?? ''
+  for (const id of awaited.has(open) ? [open, ...awaited] : awaited) {
+    awaited.delete(id)
+    const chat = state.chats[id]
+    if (chat && !chat.ephemeral) found.push(...changedChat(chat))
+    if (performance.now() > until) break
+  }
+  return found
+}
+
+function changedFields(): Change[] {
+  return fieldNames.flatMap((name) => {
+    if (name === 'chats') return []
+    const stored = fields[name].stored ?? name
+    const [was, value] = [values.get(stored), storedValue(name)]
+    if (value === undefined || (values.has(stored) && isSame(was, value))) return []
+    const copy = copyOf(value)
+    values.set(stored, copy)
+    return { key: ['field', stored], value: copy, forget: () => void values.delete(stored) }
+  })
+}
+
+function removedChats(): Change[] {
+  return [...chats].flatMap(([id, kept]) => {
+    if (Object.hasOwn(state.chats, id) && !state.chats[id]!.ephemeral) return []
+    chats.delete(id)
+    return { key: ['chat', id], forget: () => void chats.set(id, kept) }
+  })
+}
+
+function changedChat(chat: Chat): Change[] {
+  const { id } = chat
+  const kept = chats.get(id) ?? newlyKept()
+  chats.set(id, kept)
+  const found = changedMessages(chat, kept)
+  const { messages: _, eventLog20, ...head } = chat
+  if (!isSame(kept.head, head)) {
+    kept.head = copyOf(head)
+    found.push({ key: ['chat', id], value: kept.head, forget: () => Object.assign(kept, { head: undefined }) })
+  }
+  return kept.isWhole ? [...found, ...changedLog(chat, kept)] : found
+}
+
+function changedLog({ id, eventLog20 }: Chat, { log }: Kept): Change[] {
+  const pieces = piecesOf(eventLog20)
+  const found: Change[] = []
+  for (const place of new Set([...log.keys(), ...pieces.keys()])) {
+    const [was, piece] = [log.get(place), pieces.get(place)]
+    if (isSame(was, piece)) continue
+    const value = copyOf(piece)
+    if (piece === undefined) log.delete(place)
+    else log.set(place, value)
+    found.push({ key: ['log', id, place], value, forget: () => void log.set(place, was ?? null) })
+  }
+  return found
+}
+
+/** Two messages stand at least this far apart, so that there is always room for more between them. */
+const leastGap = 0.01
+
+function changedMessages(chat: Chat, { said, isWhole }: Kept): Change[] {
+  const found: Change[] = []
+  const here = new Set<string>()
+  let last = 0
+  let added: [string, Message][] = []
+  const store = (name: string, at: number, message: Message) => {
+    const row = { at, message: copyOf(message) }
+    said.set(name, row)
+    // Without its copy it is found to be changed again, and keeps its place.
+    const forget = () => void said.set(name, { at, message: {} as Message })
+    found.push({ key: ['said', chat.id, name], value: row, forget })
+  }
+  const place = (first: number, gap: number) => {
+    for (const [index, [name, message]] of added.entries()) store(name, first + index * gap, message)
+    added = []
+  }
+  for (const message of chat.messages) {
+    if (standIns.has(message)) continue
+    const name = nameOf(message, here)
+    here.add(name)
+    const was = said.get(name)
+    const gap = was ? (was.at - last) / (added.length + 1) : 0
+    if (!was || gap < leastGap) {
+      added.push([name, message])
+      continue
+    }
+    place(last + gap, gap)
+    last = was.at
+    if (!isSame(was.message, message)) store(name, was.at, message)
+  }
+  place(Math.max(last + 1, Date.now()), 1)
+  const gone = isWhole ? [...said].filter(([name]) => !here.has(name)) : []
+  for (const [name, row] of gone) {
+    said.delete(name)
+    found.push({ key: ['said', chat.id, name], forget: () => void said.set(name, row) })
+  }
+  noteRemovals(
+    chat,
+    gone.map(([, { message }]) => message),
+  )
+  return found
+}
+
+/** For messages that were written before there were ids, and for a second one with the same. */
+const madeNames = new WeakMap<Message, string>()
+
+function nameOf(message: Message, taken: ReadonlySet<string>): string {
+  const name = madeNames.get(message) ?? String(message.id20 || message.id || '')
+  if (name && !taken.has(name)) return name
+  const made = newId('~')
+  madeNames.set(message, made)
+  return made
+}
+
+/** In place of messages that have not been read yet: a chat that has some never looks like an empty one. */
+const standIns = new WeakSet<Message>()
+
+function standIn(): Message {
+  const message: Message = { role: 'system', content: '', ts: 0, hidden71: true }
+  standIns.add(message)
+  return message
+}
+
+function letGoOfStandIn(chat: Chat | undefined): void {
+  const place = chat?.messages.findIndex((message) => standIns.has(message)) ?? -1
+  if (place >= 0) chat!.messages.splice(place, 1)
+}
+
+function newlyKept(): Kept {
+  return { head: undefined, log: new Map(), said: new Map(), isWhole: true }
+}
+
+/** Also when it has just been deleted here, and the store is still to learn it. */
+export function isKept(id: string): boolean {
+  return chats.has(id)
+}
+
+export function isWhole(id: string): boolean {
+  return chats.get(id)?.isWhole !== false
+}
+
+/** A chat whose messages are still to be read. */
+export function takeHead(id: string, head: unknown): void {
+  const chat = readChats({ [id]: head })?.[id]
+  if (!chat) return
+  state.chats[id] = { ...chat, messages: [standIn()] }
+  chats.set(id, { ...newlyKept(), head: copyOf(head), isWhole: false })
+}
+
+/** What has been said there meanwhile follows what was said before. */
+export function takeMessages(id: string, rows: [string, Said][], log: [number, unknown][]): void {
+  const [chat, kept] = [state.chats[id], chats.get(id)]
+  if (!chat || !kept || kept.isWhole) return
+  letGoOfStandIn(chat)
+  const added = byName(chat)
+  const messages = inOrder(rows).map(([name, { at, message }]) => {
+    kept.said.set(name, { at, message: copyOf(message) })
+    if ((message.id20 || message.id) !== name) madeNames.set(message, name)
+    const own = added.get(name)
+    added.delete(name)
+    return own ?? message
+  })
+  chat.messages.splice(0, chat.messages.length, ...messages, ...added.values())
+  kept.isWhole = true
+  takeLog(chat, kept, log)
+  if (added.size > 0) awaited.add(id)
+}
+
+export function inOrder(rows: readonly [string, Said][]): [string, Said][] {
+  return rows
+    .filter(([, row]) => isRecord(row?.message))
+    .sort(([one, { at }], [other, { at: next }]) => at - next || (one < other ? -1 : 1))
+}
+
+function takeLog(chat: Chat, { log }: Kept, pieces: [number, unknown][]): void {
+  const was = logOf(log)
+  for (const [place, piece] of pieces) {
+    if (piece === undefined) log.delete(place)
+    else log.set(place, copyOf(piece))
+  }
+  const next = copyOf(logOf(log))
+  if (isSame(was, chat.eventLog20)) Object.assign(chat, next && { eventLog20: next })
+  else join(chat as unknown as Record<string, unknown>, { eventLog20: was }, { eventLog20: next })
+}
+
+function byName({ messages }: Chat): Map<string, Message> {
+  const taken = new Map<string, Message>()
+  const names = new Set<string>()
+  for (const message of messages) {
+    if (standIns.has(message)) continue
+    const name = nameOf(message, names)
+    names.add(name)
+    taken.set(name, message)
+  }
+  return taken
+}
+
+/** The value of a field, as it is stored. */
+export function takeValue(stored: string, value: unknown): void {
+  const name = fieldNames.find((one) => (fields[one].stored ?? one) === stored)
+  if (!name || name === 'chats') return
+  values.set(stored, copyOf(value))
+  const read = fields[name].read(value)
+  if (read !== undefined) put(state, name, read)
+}
+
+/**
+ * Brings in what another tab has stored. What only one of the tabs has changed stands; where both have changed the same
+ * thing, this tab's value does. Answers the ids of the chats and the names of the fields that have changed.
+ */
+export function takeIn(rows: readonly Row[]): Set<string> {
+  const changed = new Set<string>()
+  const of = (kind: Key[0]) => rows.filter(({ key }) => key[0] === kind)
+  for (const { key, value } of of('field')) if (joinField(key[1], value)) changed.add(key[1])
+  for (const { key, value } of of('chat')) if (joinHead(key[1], value)) changed.add(key[1])
+  for (const [id, messages] of byChat(of('said'))) if (joinMessages(id, messages)) changed.add(id)
+  for (const [id, pieces] of byChat(of('log'))) {
+    const [chat, kept] = [state.chats[id], chats.get(id)]
+    const read = pieces.map(({ key, value }): [number, unknown] => [Number(key[2]), value])
+    if (chat && kept?.isWhole) takeLog(chat, kept, read)
+  }
+  return changed
+}
+
+function byChat(rows: Row[]): Map<string, Row[]> {
+  const chats = new Map<string, Row[]>()
+  for (const row of rows) {
+    const id = row.key[1]
+    if (!chats.get(id)?.push(row)) chats.set(id, [row])
+  }
+  return chats
+}
+
+function joinField(stored: string, value: unknown): boolean {
+  const name = fieldNames.find((one) => (fields[one].stored ?? one) === stored)
+  const was = values.get(stored)
+  // Each tab has a chat of its own open.
+  if (!name || name === 'chats' || value === undefined || isSame(was, value)) return false
+  values.set(stored, copyOf(value))
+  if (name === 'currentChatId') return false
+  const mine: Record<string, unknown> = { value: storedValue(name) }
+  join(mine, { value: was }, { value })
+  put(state, name as keyof State, fields[name].read(mine.value) ?? fields[name].first())
+  return true
+}
+
+function joinHead(id: string, head: unknown): boolean {
+  const [chat, kept] = [state.chats[id], chats.get(id)]
+  if (!isRecord(head)) return joinDeletion(id)
+  if (kept && isSame(kept.head, head)) return false
+  const was = kept?.head
+  const known = kept ?? newlyKept()
+  known.head = copyOf(head)
+  // Deleted here, and about to be deleted there.
+  if (kept && !chat) return false
+  chats.set(id, known)
+  if (chat) join(chat as unknown as Record<string, unknown>, was, head)
+  else state.chats[id] = readChats({ [id]: head })![id]!
+  return true
+}
+
+/** It stays where something has been said in it that the other tab couldn't know. */
+function joinDeletion(id: string): boolean {
+  const [chat, kept] = [state.chats[id], chats.get(id)]
+  if (!kept) return false
+  chats.delete(id)
+  if (!chat) return false
+  letGoOfStandIn(chat)
+  awaited.add(id)
+  if ([...byName(chat).keys()].some((name) => !kept.said.has(name))) return false
+  dropGenerations(id)
+  late.buildStop?.(id)
+  delete state.chats[id]
+  if (state.currentChatId === id) state.currentChatId = null
+  return true
+}
+
+function joinMessages(id: string, rows: Row[]): boolean {
+  const [chat, kept] = [state.chats[id], chats.get(id)]
+  if (!kept) return false
+  if (!chat) {
+    // Deleted here, while something was said in it there: it stays.
+    if (rows.every(({ key, value }) => !value || kept.said.has(String(key[2])))) return false
+    takeHead(id, kept.head)
+    return true
+  }
+  if (!kept.isWhole) return true
+  const here = byName(chat)
+  let isChanged = false
+  for (const { key, value } of rows) {
+    const name = String(key[2])
+    const [was, own, row] = [kept.said.get(name), here.get(name), value as Said | undefined]
+    if (row && was && was.at === row.at && isSame(was.message, row.message)) continue
+    isChanged = true
+    if (!row) {
+      kept.said.delete(name)
+      if (own) chat.messages.splice(chat.messages.indexOf(own), 1)
+      continue
+    }
+    const { at, message } = row
+    kept.said.set(name, { at, message: copyOf(message) })
+    if (own) join(own as unknown as Record<string, unknown>, was?.message, recordOf(message))
+    // Without it here, this tab has deleted it and is about to say so.
+    else if (!was) {
+      if ((message.id20 || message.id) !== name) madeNames.set(message, name)
+      here.set(name, message)
+      chat.messages.splice(placeFor(chat, kept, here, at), 0, message)
+    }
+  }
+  return isChanged
+}
+
+/** Behind all that was stored before it, and before what is still to be stored. */
+function placeFor({ messages }: Chat, { said }: Kept, here: Map<string, Message>, at: number): number {
+  const places = new Map([...here].map(([name, message]) => [message, said.get(name)?.at]))
+  return messages.findLastIndex((message) => (places.get(message) ?? Number.POSITIVE_INFINITY) < at) + 1
+}

@@ -1,0 +1,53 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { fillStore } from './support/full-store'
+import { measure } from './support/measure'
+
+/** In milliseconds of the page's own clock: the open chat and the list are there, and one can type. */
+const usable = (page: Page) =>
+  page.evaluate(
+    () =>
+      new Promise<number>((found) => {
+        const look = () => {
+          const isThere = document.querySelector('.message.assistant') && document.querySelector('.cp-row175')
+          if (isThere) found(performance.now())
+          else requestAnimationFrame(look)
+        }
+        look()
+      }),
+  )
+
+measure('Start with 50 million characters of chats', { limit: 1000, unit: 'ms' }, async ({ page }) => {
+  await fillStore(page)
+  await page.goto('/')
+  await usable(page)
+  await page.waitForTimeout(2000)
+  await page.goto('/', { waitUntil: 'commit' })
+  return usable(page)
+})
+
+measure('Storing a changed message among 50 million characters', { limit: 10, unit: 'ms' }, async ({ page }) => {
+  await fillStore(page)
+  await page.goto('/')
+  await usable(page)
+  // By then the chats behind the open one have been read.
+  await page.waitForTimeout(25_000)
+  const tools = await page.context().newCDPSession(page)
+  await tools.send('Performance.enable')
+  const busy = async () => {
+    const { metrics } = await tools.send('Performance.getMetrics')
+    return metrics.find(({ name }) => name === 'ScriptDuration')!.value * 1000
+  }
+  const wait = () => page.waitForTimeout(500)
+  await wait()
+  const first = await busy()
+  await wait()
+  const second = await busy()
+  // Whether the steps of an answer are open is remembered.
+  await page.evaluate(() => document.querySelector<HTMLElement>('.steps-head')!.click())
+  await wait()
+  const third = await busy()
+  console.log({ idle: second - first, save: third - second })
+  expect(third).toBeGreaterThan(0)
+  return third - second - (second - first)
+})
