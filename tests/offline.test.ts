@@ -30,6 +30,16 @@ test('on a train: the app opens from its copy, and says so', async ({ page, expe
   expect(await page.locator('#savedCopyBanner76').isVisible()).toBe(false)
 })
 
+test('on a line that hangs the app opens from its copy too', async ({ page, app }) => {
+  await startWith(page, [savedChat('one', ['Hello', 'Hi'])])
+  await page.goto('/')
+  await page.waitForFunction(() => navigator.serviceWorker.controller)
+  app.freeze()
+  await page.reload()
+  await answer(page, 'Hi')
+  await page.getByText("Saved copy — you're offline").waitFor()
+})
+
 test('a diagram that was never looked at is drawn without a connection', async ({ page, expectError }) => {
   expectError(/ERR_INTERNET_DISCONNECTED|ERR_FAILED/)
   const drawing = savedChat('two', ['Draw it', '```mermaid\ngraph TD; Home-->Lake;\n```'])

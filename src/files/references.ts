@@ -2,6 +2,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
+import { chatToRead } from '#core/whole-chats'
 import { fileStore20 } from '#files/store'
 
 /** The message's own files and those of its earlier versions, which can be paged back to. */
@@ -20,7 +21,8 @@ function* filesIn(messages: readonly Message[]): Generator<{ attachmentId20?: st
 /** Deletes the stored texts that no message points at any more. Says how many. */
 export async function pruneFileStore76(): Promise<number> {
   const keep: string[] = []
-  for (const { messages, pendingPaste105 } of Object.values(state.chats)) {
+  for (const id of Object.keys(state.chats)) {
+    const { messages = [], pendingPaste105 } = (await chatToRead(id)) ?? {}
     for (const { attachmentId20 } of [...filesIn(messages), ...(pendingPaste105?.files ?? [])]) {
       if (attachmentId20) keep.push(attachmentId20)
     }

@@ -13,7 +13,7 @@ import { beforeTakingOver, isMainTab, whenMainTab } from '#core/main-tab'
 import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
 import { followOtherTabs, load, savingHeld, watchOtherTabs, whenTakenOver } from '#core/storage'
-import { allChats, whenRead } from '#core/whole-chats'
+import { whenRead } from '#core/whole-chats'
 import { openFragmentShare159 } from '#files/shared-chat'
 import { setNodeOverride129 } from '#relay/nodes'
 import { watchSignIns } from '#relay/sign-in'
@@ -66,7 +66,7 @@ export const steps: Step[] = [
   { name: 'route as the user chose', run: () => setNodeOverride129(state.nodeOverride129) },
   { name: 'draw the memory pane', run: () => late.renderMemoryPane20?.() },
   { name: 'draw the memory recap', run: () => late.renderMemory69?.() },
-  { name: 'sweep the file store', run: () => whenMainTab(() => void sweepFileStore()) },
+  { name: 'sweep the file store', run: () => whenMainTab(sweepFileStore) },
   { name: 'link the desktop browser', run: () => late.syncMyChrome19?.() },
   { name: 'look for the desktop browser', run: () => late.mcCheckInstalled19?.() },
   { name: 'settle send labels', run: () => whenMainTab(settleSendLabels20) },
@@ -130,10 +130,8 @@ function settleRead(chats: readonly Chat[]): void {
 }
 
 /** Chats that can't be read, or that the backup may give back, still need their files. */
-async function sweepFileStore(): Promise<void> {
-  if (savingHeld() || isFresh() || !late.pruneFileStore76) return
-  await allChats()
-  await late.pruneFileStore76()
+function sweepFileStore(): void {
+  if (!savingHeld() && !isFresh()) void late.pruneFileStore76?.()
 }
 
 function withOpenChat(work: (chat: NonNullable<ReturnType<typeof openChat>>) => void): void {

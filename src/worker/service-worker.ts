@@ -12,6 +12,8 @@ declare const __BUILD__: string
 
 const anyCopy = 'vexora-shell-'
 const quietMs = 3000
+/** In milliseconds: a line may accept a request and then say nothing. */
+const patience = 3000
 /** Each build has its own copy, since a page runs only with the scripts that were made with it. */
 const cacheName = `${anyCopy}web${VERSION.webVersion}-${__BUILD__}`
 
@@ -87,7 +89,13 @@ async function fillUp(): Promise<void> {
 async function store(cache: Cache, file: string): Promise<void> {
   // The names of built files hold their content, so a copy that the browser has is the right one.
   const copy = await fetch(file, { cache: file.includes('/built/') ? 'force-cache' : 'reload' })
-  if (copy.ok) await cache.put(file, copy)
+  if (copy.ok) await cache.put(file, await whole(copy))
+}
+
+/** While the store waits for the rest of an answer it gives none of its copies, and a line may hang in the middle. */
+async function whole(response: Response): Promise<Response> {
+  const { status, headers } = response
+  return new Response(await response.blob(), { status, headers })
 }
 
 async function dropOldCopies(): Promise<void> {
@@ -95,23 +103,38 @@ async function dropOldCopies(): Promise<void> {
   await Promise.allSettled(old.map((name) => caches.delete(name)))
 }
 
-/** The network first; only when it gives no answer at all, the saved copy, which every open page is told of. */
+/**
+ * The network first; when it gives no answer, or none in time, the saved copy, which every open page is told of. The names
+ * of built files hold their content, so of them a copy is as good.
+ */
 async function answer(request: Request): Promise<Response> {
+  const copy = await findCopy(request)
+  if (copy && request.url.includes('/built/')) return copy
+  const fresh = askNetwork(request)
+  const response = await (copy ? Promise.race([fresh, later(patience)]) : fresh)
+  if (response) return response
+  if (!copy) return Response.error()
+  await tellPages().catch(() => undefined)
+  return copy
+}
+
+/** Null when there is no connection. */
+async function askNetwork(request: Request): Promise<Response | null> {
   try {
     const response = await fetch(request, isShellDocument(request, scope) ? { cache: 'no-store' } : undefined)
     if (response.ok && response.type === 'basic') void keep(request, response.clone())
     return response
   } catch {
-    const copy = await findCopy(request)
-    if (!copy) return Response.error()
-    await tellPages().catch(() => undefined)
-    return copy
+    return null
   }
 }
 
+const later = (ms: number) => new Promise<null>((goOn) => setTimeout(goOn, ms, null))
+
 async function keep(request: Request, response: Response): Promise<void> {
   try {
-    await (await caches.open(cacheName)).put(request, response)
+    const complete = await whole(response)
+    await (await caches.open(cacheName)).put(request, complete)
   } catch {
     // A full store costs the offline copy, not the answer.
   }

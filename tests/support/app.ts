@@ -20,6 +20,8 @@ export interface RunningApp {
   dataDir: string
   /** Ends the server as a power cut would. */
   kill(): Promise<void>
+  /** From now on it accepts what comes and says nothing, until it is killed. */
+  freeze(): void
   /** Starts it again at the same address with the same data. */
   restart(): Promise<void>
 }
@@ -159,6 +161,7 @@ export async function startApp(settings: Record<string, string> = {}): Promise<R
     address,
     dataDir,
     kill,
+    freeze: () => void server.kill('SIGSTOP'),
     async restart() {
       await kill()
       server = (await launch(port)).server
