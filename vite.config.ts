@@ -13,6 +13,8 @@ export default defineConfig({
   resolve: { alias: { '/main.ts': main } },
   server: { fs: { allow: ['..'] } },
   plugins: [pageFragments(), fontPreload(), localServer()],
+  // So that a worker too loads what it needs when it needs it.
+  worker: { format: 'es' },
   build: {
     outDir: '../dist/page',
     emptyOutDir: true,

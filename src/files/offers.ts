@@ -7,6 +7,7 @@ import { loadHighlighter76 } from '#files/libraries'
 import { vxReadErrorText20 } from '#files/read-errors'
 import { blobToBase6476, createExpiringFileLink76 } from '#files/share'
 import { maybeShowSharedBanner159 } from '#files/shared-chat'
+import { releaseAttachmentZip20, zipWorkspaces } from '#files/zip'
 import type { AnsweringTurn } from '#turn/context'
 
 /** The texts of attached files, under the ids that messages hold. */
@@ -48,6 +49,8 @@ const files = {
   vxReadErrorText20,
   ...intake,
   ...onFirstCall(() => import('#files/references'), 'pruneFileStore76', 'releaseChatFiles76'),
+  releaseAttachmentZip20,
+  zipWorkspaces,
 }
 type Files = typeof files
 
@@ -67,9 +70,6 @@ declare module '#core/late' {
     attachAskedFile52(chat: Chat, text: string, answer: Message): Promise<void>
     /** What can be said of the files themselves, when a model only greets. */
     answerFromFiles(turn: AnsweringTurn): string | undefined
-    /** The archives that wait in the composer or were sent, by their keys. */
-    zipWorkspaces: ReadonlyMap<string, { files: ReadonlyMap<string, unknown> | Record<string, unknown> }>
-    releaseAttachmentZip20(key: string): void
     /** What a reading has really found, such as "4 pages · 9,000 characters read". */
     attachmentStatsLine65(file: Attachment): string
     fileToStoredItem(file: File): Promise<Attachment | null>

@@ -20,3 +20,7 @@ export const textEnding: RegExp = new RegExp(`\\.(?:${codeAndNotes})$`, 'i')
 /** Never text, whatever they hold. */
 export const VX_BINARY_EXT20: RegExp =
   /\.(?:png|jpe?g|gif|webp|bmp|ico|hei[cf]|avif|pdf|zip|rar|7z|gz|tar|bz2|xz|mp3|wav|ogg|m4a|aac|flac|mp4|m4v|mov|avi|mkv|webm|exe|dll|so|bin|apk|dex|class|woff2?|ttf|otf)$/i
+
+/** Which members of an archive are read. */
+export const ZIP_TEXT_EXT: RegExp =
+  /\.(?:txt|md|json|js|ts|jsx|tsx|py|html|css|xml|csv|log|yml|yaml|toml|ini|cfg|sh|c|cpp|java|go|rs|php|rb|sql)$/i

@@ -39,6 +39,11 @@ function refused(reason: string): TextRead {
   return { ok: false, text: '', truncated: false, reason }
 }
 
+/** What a member of an archive says that counts as text by its name. */
+export function decodeKnownText(bytes: Uint8Array): string {
+  return decoderFor(bytes.subarray(0, VX_TEXT_SNIFF_LIMIT20), true)!(bytes)
+}
+
 type Decode = (bytes: Uint8Array, isCut?: boolean) => string
 
 /**

@@ -11,10 +11,11 @@ beforeEach(() => {
   freshState()
   openPage()
   attachedFiles.length = 0
-  late.zipWorkspaces = new Map([['z', { files: Object.fromEntries(Array.from({ length: 12 }, (_, n) => [n, ''])) }]])
   late.attachmentStatsLine65 = () => '4 pages · 2 diagram pages · 9,000 characters read'
   late.vxReadErrorText20 = () => 'the file is empty'
 })
+
+const twelve = Array.from({ length: 12 }, (_, place) => ({ name: `${place}.txt` }))
 
 const show = (...files: Partial<Attachment>[]) => {
   attachedFiles.push(...files.map((file) => ({ name: 'a', ...file })))
@@ -24,8 +25,8 @@ const show = (...files: Partial<Attachment>[]) => {
 
 test.each<[Partial<Attachment>, string]>([
   [{ status: 'ready' }, '✓ Ready · 4 pages · 2 diagram pages'],
-  [{ status: 'ready', zipKey: 'z' }, '✓ 12 files'],
-  [{ status: 'ready', zipKey: 'z', readPartial20: true }, '✓ 12 files · read in part'],
+  [{ status: 'ready', zipKey: 'z', zipManifest: twelve }, '✓ 12 files'],
+  [{ status: 'ready', zipKey: 'z', zipManifest: twelve, readPartial20: true }, '✓ 12 files · read in part'],
   [{ status: 'ready', readPartial20: true }, '✓ Partial — some pages could not be read'],
   [{ status: 'ready', truncated: true }, '✓ Partial'],
   [{ status: 'unreadable', truncated: true }, '! Attached, not read'],

@@ -44,15 +44,14 @@ function statusOf(file: Attachment): string {
   if (status === 'loading') return stage || 'Reading…'
   if (status === 'error') return error || 'Failed'
   if (status === 'unreadable') return 'Attached, not read'
-  if (readPartial20 && zipKey) return `${membersOf(zipKey)} files · read in part`
+  if (readPartial20 && zipKey) return `${membersOf(file)} · read in part`
   if (readPartial20) return 'Partial — some pages could not be read'
-  if (zipKey) return `${membersOf(zipKey)} files`
+  if (zipKey) return `${membersOf(file)}`
   return warn || (truncated ? 'Partial' : '')
 }
 
-function membersOf(zipKey: string): number {
-  const files = late.zipWorkspaces?.get(zipKey)?.files ?? {}
-  return files instanceof Map ? files.size : Object.keys(files).length
+function membersOf({ zipManifest = [] }: Attachment): string {
+  return zipManifest.length === 1 ? '1 file' : `${zipManifest.length} files`
 }
 
 /** A check mark stands only where something has been read. */
@@ -97,7 +96,7 @@ function remove(file: Attachment): void {
   if (attachmentId20) {
     void guard('Releasing the text of a file', async () => late.fileStore20?.releaseRef?.(attachmentId20) ?? null, null)
   }
-  if (zipKey && !attachedFiles.some((one) => one.zipKey === zipKey)) late.releaseAttachmentZip20?.(zipKey)
+  if (zipKey && !attachedFiles.some((one) => one.zipKey === zipKey)) late.releaseAttachmentZip20(zipKey)
   renderPreview()
 }
 

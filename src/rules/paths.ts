@@ -41,6 +41,11 @@ export function safeFilename(name: string): string {
   return cut(safe, MAX_NAME - kept.length).trim() + kept
 }
 
+/** A name as a model reads it: one with line breaks could add lines to a prompt that look like ours. */
+export function nameInPrompt(name: string): string {
+  return cut(textOf(name).replace(/[\p{Cc}\u2028\u2029]+/gu, ' '), 200).trim()
+}
+
 const systemFiles = new Set(['.DS_Store', 'Thumbs.db', 'desktop.ini'])
 
 /** What operating systems leave in archives and no user put there. */

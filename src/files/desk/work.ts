@@ -17,6 +17,9 @@ export const work = {
   },
   findPassages: (_tell: Tell, text: string, question: string, budget: number) =>
     filePassagesForQuestion20(text, question, budget),
+  readZip: async (tell: Tell, file: File) => (await import('#files/zip-text')).readZipText(file, tell),
+  readZipEntry: async (_: Tell, file: Blob, name: string) => (await import('#files/zip-text')).readMember(file, name),
+  readWorkspace: async (_: Tell, file: Blob) => (await import('#files/zip-text')).readWorkspace(file),
 }
 
 export type Work = typeof work

@@ -20,4 +20,5 @@ export type Kind =
 export const readers: Partial<Record<Kind, () => Promise<Reader>>> = {
   text: async () => (await import('#files/readers/text')).readText,
   csv: async () => (await import('#files/readers/text')).readCsv,
+  zip: async () => (await import('#files/readers/zip')).readArchive,
 }

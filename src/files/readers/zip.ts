@@ -1,0 +1,20 @@
+import { newId } from '#core/ids'
+import type { Found } from '#files/attachment'
+import type { ReadOrder } from '#files/readers/reader'
+import { extractZipWorkspace, readZip, releaseAttachmentZip20, zipBlobs } from '#files/zip'
+
+export async function readArchive({ file, signal, tell }: ReadOrder): Promise<Found> {
+  const { text, manifest, nameOnly } = await readZip(file, { signal, tell })
+  if (manifest.length === 0) {
+    return { status: 'error', error: 'could not be read as a ZIP (corrupt or unsupported)' }
+  }
+  signal.throwIfAborted()
+  const zipKey = newId('z_', 5)
+  zipBlobs.set(zipKey, file)
+  await extractZipWorkspace(file, zipKey, { signal })
+  if (signal.aborted) {
+    releaseAttachmentZip20(zipKey)
+    throw signal.reason
+  }
+  return { zipText: text, zipManifest: manifest, zipKey, ...(nameOnly && { readPartial20: true }) }
+}
