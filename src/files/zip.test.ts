@@ -1,5 +1,6 @@
 import { strToU8, type Zippable, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
+import { openArchive } from '#files/archive'
 import { readArchive } from '#files/readers/zip'
 import { mutateZipFile60, readZip, readZipEntry, releaseAttachmentZip20, zipBlobs, zipWorkspaces } from '#files/zip'
 
@@ -77,6 +78,14 @@ test('sizes that lie, bombs, locks and damage harm nothing and are named', async
   expect(broken).toEqual({ text: '[Zip b.zip: it is damaged, or no ZIP archive]', manifest: [] })
   expect(await readArchive(order(new File(['x'], 'b.zip')))).toMatchObject({ status: 'error' })
   expect(await readArchive(order(archive({})))).toMatchObject({ status: 'error' })
+})
+
+test('what is unpacked of one archive altogether has an end', async () => {
+  const opened = await openArchive(archive({ 'a.txt': new Uint8Array(30_000_000) }))
+  const unpackAll = () => {
+    for (let times = 0; times < 10; times += 1) for (const _ of opened.unpack(opened.members[0]!));
+  }
+  expect(unpackAll).toThrow('it unpacks to far more than can be read')
 })
 
 test('names are cut short in long lists, never in the manifest', async () => {

@@ -20,6 +20,9 @@ export const work = {
   readZip: async (tell: Tell, file: File) => (await import('#files/zip-text')).readZipText(file, tell),
   readZipEntry: async (_: Tell, file: Blob, name: string) => (await import('#files/zip-text')).readMember(file, name),
   readWorkspace: async (_: Tell, file: Blob) => (await import('#files/zip-text')).readWorkspace(file),
+  readWord: async (_: Tell, file: File) => (await import('#files/office/word')).extractDocxResult20(file),
+  readSlides: async (tell: Tell, file: File) => (await import('#files/office/slides')).extractPptxResult20(file, tell),
+  readSheets: async (tell: Tell, file: File) => (await import('#files/office/sheets')).extractXlsxResult20(file, tell),
 }
 
 export type Work = typeof work

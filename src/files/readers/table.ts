@@ -20,5 +20,8 @@ export type Kind =
 export const readers: Partial<Record<Kind, () => Promise<Reader>>> = {
   text: async () => (await import('#files/readers/text')).readText,
   csv: async () => (await import('#files/readers/text')).readCsv,
+  docx: async () => (await import('#files/readers/office')).readWord,
+  pptx: async () => (await import('#files/readers/office')).readSlides,
+  xlsx: async () => (await import('#files/readers/office')).readSheets,
   zip: async () => (await import('#files/readers/zip')).readArchive,
 }

@@ -1,0 +1,186 @@
+import { readFileSync } from 'node:fs'
+import { strToU8, zipSync } from 'fflate'
+import { expect, test } from 'vitest'
+import { extractXlsxResult20, xlsxCellRefCol20, xlsxIsDateFormat20, xlsxSerialToDate20 } from '#files/office/sheets'
+import { extractPptxResult20 } from '#files/office/slides'
+import { extractDocxResult20 } from '#files/office/word'
+
+/** Written by LibreOffice. */
+const made = (name: string) => new File([readFileSync(`tests/support/files/${name}`)], name)
+
+const packed = (parts: Record<string, string | Uint8Array>) => {
+  const members = Object.entries(parts).map(([path, part]) => [path, typeof part === 'string' ? strToU8(part) : part])
+  return new File([zipSync(Object.fromEntries(members)) as BlobPart], 'a')
+}
+
+test('documents of another program are read with their places', async () => {
+  expect((await extractDocxResult20(made('offer.docx'))).text.split('\n')).toEqual([
+    '[Section: Offer for the new roof]',
+    'The work at Müllerstraße 12 begins on 3 March and takes nine days.',
+    '[Subsection: What is done]',
+    '• Take off the old tiles',
+    '• Lay 4,200 new ones',
+    '[Table]',
+    'Tiles | 8,640 €',
+    'Work | 5,150 €',
+    'The guarantee lasts eleven years.',
+    '签名：王小明，北京。',
+    '[Footnotes]',
+    'Rain may move it.',
+  ])
+  expect(await extractXlsxResult20(made('costs.xlsx'))).toMatchObject({
+    text: '## Sheet: Costs\nItem | Paid on | Euro | Share\nPaint | 2026-03-14 | 412.5 | 91.67%\nBrushes |  | 37.5 | 8.33%\nTotal |  | 450\n\n## Sheet: Räume\nKüche | 14.2',
+    stats65: { sheets: 2, rows: 5, blankCells: 2, errorCells: 0 },
+  })
+  expect(await extractPptxResult20(made('talk.pptx'))).toMatchObject({
+    text: '[Slide 1]\nBees in the city\n\n[Slide 2]\nForty hives stand on roofs in Leipzig\nEach gives 18 kg of honey\n[Notes]\nTell the story of the lost queen.',
+    slideCount65: 2,
+    partial: false,
+  })
+})
+
+const word = (body: string, more: Record<string, string | Uint8Array> = {}) =>
+  packed({ 'word/document.xml': `<w:document xmlns:w="w" xmlns:mc="m"><w:body>${body}</w:body></w:document>`, ...more })
+const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`
+const paragraph = (text: string, properties = '') => `<w:p><w:pPr>${properties}</w:pPr>${run(text)}</w:p>`
+const styled = (style: string) => `<w:pStyle w:val="${style}"/>`
+
+test.each<[string, string, string, Record<string, string>?]>([
+  ['a heading in any case', paragraph('A', styled('heading2')), '[Section: A]'],
+  ['a style of another language', paragraph('A', styled('berschrift2')), 'A'],
+  [
+    'a heading that only its name shows',
+    paragraph('A', styled('berschrift2')),
+    '[Section: A]',
+    {
+      'word/styles.xml':
+        '<w:styles xmlns:w="w"><w:style w:styleId="berschrift2"><w:name w:val="heading 2"/></w:style></w:styles>',
+    },
+  ],
+  ['a former style', paragraph('A', `<w:pPrChange><w:pPr>${styled('Title')}</w:pPr></w:pPrChange>`), 'A'],
+  [
+    'a tab and a break',
+    `<w:p>${run('Name')}<w:r><w:tab/><w:t>Ada</w:t><w:br/><w:t>b</w:t></w:r></w:p>`,
+    'Name\tAda\nb',
+  ],
+  [
+    'a text box, which older programs find twice',
+    `<w:p>${run('A')}<mc:Choice>${paragraph('B')}</mc:Choice><mc:Fallback>${paragraph('B')}</mc:Fallback></w:p>`,
+    'A B',
+  ],
+  [
+    'a table without words, and one inside a content control',
+    `<w:tbl><w:tr><w:tc><w:p/></w:tc></w:tr></w:tbl><w:sdt><w:tbl><w:tr><w:tc>${paragraph('a')}${paragraph('b')}</w:tc><w:tc><w:tbl><w:tr><w:tc>${paragraph('c')}</w:tc></w:tr></w:tbl></w:tc></w:tr></w:tbl></w:sdt>`,
+    '[Table]\na b | c',
+  ],
+])('Word: %s', async (_, body, text, more) => {
+  expect((await extractDocxResult20(word(body, more))).text).toBe(text)
+})
+
+test('some pictures of a document come along', async () => {
+  const picture = new Uint8Array([1, 2, 3])
+  const { images65, media65 } = await extractDocxResult20(
+    word(paragraph('A'), { 'word/media/a.PNG': picture, 'word/media/b.emf': picture }),
+  )
+  expect(media65).toEqual(['word/media/a.PNG', 'word/media/b.emf'])
+  expect(images65).toEqual([{ name: 'a.PNG', dataUrl: 'data:image/png;base64,AQID' }])
+})
+
+const sheet = (rows: string, more: Record<string, string> = {}) =>
+  packed({ 'xl/worksheets/sheet1.xml': `<worksheet><sheetData>${rows}</sheetData></worksheet>`, ...more })
+
+test('cells are read as the workbook shows them', async () => {
+  const styles = `<styleSheet><numFmts><numFmt numFmtId="170" formatCode="yyyy\\-mm\\-dd hh:mm"/><numFmt numFmtId="171" formatCode="0.0%"/></numFmts>
+    <cellXfs><xf numFmtId="0"/><xf numFmtId="170"/><xf numFmtId="171"/><xf numFmtId="9"/><xf numFmtId="20"/><xf numFmtId="46"/></cellXfs></styleSheet>`
+  const file = sheet(
+    `<row><c r="A1" t="inlineStr"><is><t>a</t></is></c><c r="C1" t="s"><v>0</v></c></row>
+     <row><c s="1"><v>25569.5</v></c><c s="2"><v>0.125</v></c><c s="3"><v>0.125</v></c></row>
+     <row><c s="4"><v>0.354166666666667</v></c><c s="5"><v>1.5625</v></c><c><v>0.30000000000000004</v></c></row>
+     <row><c t="b"><v>1</v></c><c t="e"><v>#DIV/0!</v></c><c><f>A1+1</f></c><c t="str"><v>two
+lines</v></c><c r="XFE4"><v>5</v></c></row><row><c><v> </v></c></row>`,
+    {
+      'xl/styles.xml': styles,
+      'xl/sharedStrings.xml': '<sst><si><r><t>c</t></r><rPh><t>ka</t></rPh></si></sst>',
+      'xl/workbook.xml': '<workbook xmlns:r="r"><sheets><sheet name="Costs" r:id="one"/></sheets></workbook>',
+      'xl/_rels/workbook.xml.rels':
+        '<Relationships><Relationship Id="one" Target="/xl/worksheets/sheet1.xml"/></Relationships>',
+    },
+  )
+  const { text, stats65 } = await extractXlsxResult20(file)
+  expect(text.split('\n')).toEqual([
+    '## Sheet: Costs',
+    'a |  | c',
+    '1970-01-01 12:00 | 12.5% | 0.125',
+    '08:30 | 37:30 | 0.3',
+    'TRUE | #DIV/0! | =A1+1 | two lines | 5',
+  ])
+  expect(stats65).toEqual({ sheets: 1, rows: 4, blankCells: 1, errorCells: 1 })
+})
+
+test('places, dates and formats of cells', () => {
+  expect(['A1', 'Z9', 'AA3', 'XFD1', 'XFE1', '7', undefined].map(xlsxCellRefCol20)).toEqual([
+    0, 25, 26, 16383, -1, -1, -1,
+  ])
+  expect([25569, 25569.5, Number.NaN, 1e12].map(xlsxSerialToDate20)).toEqual([
+    '1970-01-01',
+    '1970-01-01 12:00',
+    null,
+    null,
+  ])
+  expect(['d. mmm', '#,##0.00 "kg used"', '[Red]0', 'General', null].map(xlsxIsDateFormat20)).toEqual([
+    true,
+    false,
+    false,
+    false,
+    false,
+  ])
+})
+
+const slide = (text: string) => `<p:sld xmlns:p="p" xmlns:a="a"><a:p><a:r><a:t>${text}</a:t></a:r></a:p></p:sld>`
+
+test('slides come in order with their own notes, and one that can’t be read is named', async () => {
+  const { text, failedSlides, slideCount65, partial } = await extractPptxResult20(
+    packed({
+      'ppt/slides/slide10.xml': slide('Ten'),
+      'ppt/slides/slide2.xml': slide('Two'),
+      'ppt/slides/slide3.xml': 'no XML',
+      'ppt/slides/_rels/slide10.xml.rels':
+        '<Relationships><Relationship Id="n" Type="http://x/notesSlide" Target="../notesSlides/notesSlide1.xml"/></Relationships>',
+      'ppt/notesSlides/notesSlide1.xml': slide('Smile'),
+    }),
+  )
+  expect(text).toBe(
+    '[Slide 1]\nTwo\n\n[Slide 3]\nTen\n[Notes]\nSmile\n\n[Note: slide(s) 2 could not be read — the text above is incomplete.]',
+  )
+  expect({ failedSlides, slideCount65, partial }).toEqual({ failedSlides: [2], slideCount65: 3, partial: true })
+})
+
+const hugeRow = `<row><c r="XFD1"><v>1</v></c></row>`
+
+test.each<[string, () => Promise<{ errorKind: string; error: string }>, string, RegExp]>([
+  [
+    'a locked document',
+    () => extractDocxResult20(new File([new Uint8Array([0xd0, 0xcf, 0x11, 0xe0])], 'a')),
+    'encrypted',
+    /password/,
+  ],
+  ['no archive', () => extractDocxResult20(new File(['Dear all'], 'a')), 'bad-zip', /does not look like/],
+  ['an archive of something else', () => extractDocxResult20(packed({ a: 'b' })), 'no-document', /no document text/],
+  ['only a picture', () => extractDocxResult20(word('<w:p/>')), 'empty', /is empty/],
+  [
+    'notes without slides',
+    () => extractPptxResult20(packed({ 'ppt/slides/slide1.xml': slide(' ') })),
+    'empty',
+    /that presentation just now/,
+  ],
+  [
+    'a sheet that grows without end',
+    () => extractXlsxResult20(sheet(hugeRow.repeat(1100))),
+    'oversized',
+    /That spreadsheet is too large/,
+  ],
+])('%s is refused with its reason', async (_, read, kind, sentence) => {
+  const { errorKind, error } = await read()
+  expect(errorKind).toBe(kind)
+  expect(error).toMatch(sentence)
+})

@@ -1,0 +1,288 @@
+import { ArchiveError } from '#files/archive'
+import type { Tell } from '#files/desk/work'
+import {
+  isBeyondMeasure,
+  numberedParts,
+  type OfficePackage,
+  type OfficeResult,
+  officeOrderedParts20,
+  readOffice,
+  Unreadable,
+} from '#files/office/package'
+import { elementsOf, localName, readXml } from '#files/xml'
+import { nameInPrompt } from '#rules/paths'
+
+export function extractXlsxResult20(file: File, tell: Tell = () => {}): Promise<OfficeResult> {
+  return readOffice('xlsx', file, (office) => extract(office, tell))
+}
+
+/** One cell at the far right of each row makes a small file into a text that no memory holds. */
+const mostText = 50_000_000
+
+interface Workbook {
+  strings: string[]
+  formats: (Format | null)[]
+  /** Days between the first day that this workbook counts from and the usual one. */
+  shift: number
+}
+
+type Stats = NonNullable<OfficeResult['stats65']>
+
+function extract(office: OfficePackage, tell: Tell) {
+  const main = 'xl/workbook.xml'
+  const sheets =
+    officeOrderedParts20(office, main, 'sheet', 'name') ?? numberedParts(office, /^xl\/worksheets\/sheet\d+\.xml$/)
+  if (sheets.length === 0) throw new Unreadable('no-document')
+  const workbook: Workbook = {
+    strings: stringsOf(office),
+    formats: xlsxNumberFormats20(office),
+    shift: countsFrom1904(office, main) ? 1462 : 0,
+  }
+  const stats: Stats = { sheets: sheets.length, rows: 0, blankCells: 0, errorCells: 0 }
+  const blocks: string[] = []
+  const failed: string[] = []
+  let length = 0
+  for (const { name, path } of sheets) {
+    const before = { ...stats }
+    const title = nameInPrompt(name) || path.replace(/^.*\/|\.xml$/g, '')
+    const lines: string[] = []
+    const add = (line: string) => {
+      lines.push(line)
+      length += line.length + 1
+      if (length > mostText) throw new ArchiveError('too large', 'its text is too long')
+      if (lines.length % 1000 === 0) tell(`Reading “${title}”, row ${lines.length.toLocaleString('en')}…`)
+    }
+    try {
+      readSheet(office.part(path), workbook, stats, add)
+    } catch (error) {
+      if (isBeyondMeasure(error)) throw error
+      // What stands before the damage is not passed off as the whole sheet.
+      lines.length = 0
+      Object.assign(stats, before)
+      failed.push(title)
+    }
+    if (lines.length > 0) blocks.push(`## Sheet: ${title}\n${lines.join('\n')}`)
+  }
+  if (blocks.length > 0 && failed.length > 0) {
+    blocks.push(`[Note: sheet(s) ${failed.join(', ')} could not be read — the text above is incomplete.]`)
+  }
+  return { text: blocks.join('\n\n'), stats65: stats, ...(failed.length > 0 && { partial: true }) }
+}
+
+/** The texts of all cells stand in one list, and cells name them by their places. */
+function stringsOf(office: OfficePackage): string[] {
+  const strings: string[] = []
+  if (!office.has('xl/sharedStrings.xml')) return strings
+  const text = textInside()
+  try {
+    readXml(office.part('xl/sharedStrings.xml'), {
+      open: (name) => text.open(localName(name)),
+      text: text.add,
+      close(name) {
+        text.close(localName(name))
+        if (localName(name) === 'si') strings.push(text.take())
+      },
+    })
+    return strings
+  } catch (error) {
+    if (isBeyondMeasure(error)) throw error
+    return []
+  }
+}
+
+/** Collects the text of a cell, without the reading that Japanese words carry. */
+function textInside() {
+  let [text, isText, isReading] = ['', false, false]
+  return {
+    open(name: string) {
+      if (name === 't') isText = true
+      if (name === 'rPh') isReading = true
+    },
+    add(piece: string) {
+      if (isText && !isReading) text += piece
+    },
+    close(name: string) {
+      if (name === 't') isText = false
+      if (name === 'rPh') isReading = false
+    },
+    take(): string {
+      const found = text
+      text = ''
+      // Signs that XML can't hold are written by their numbers.
+      return found.replace(/_x([\dA-F]{4})_/gi, (_, code: string) => String.fromCharCode(Number.parseInt(code, 16)))
+    },
+  }
+}
+
+type Format = string
+
+/** Stands for the many numbers of date formats that every program knows without being told. */
+const builtInDate: Format = 'yyyy-mm-dd'
+const builtInTime: Format = 'hh:mm'
+const builtInElapsed: Format = '[h]:mm'
+
+function builtInFormat(id: number): Format | null {
+  if (id === 46) return builtInElapsed
+  if ((id >= 18 && id <= 21) || id === 45 || id === 47) return builtInTime
+  return (id >= 14 && id <= 22) || (id >= 27 && id <= 36) ? builtInDate : null
+}
+
+/** The format of each style, by its place. */
+export function xlsxNumberFormats20(office: OfficePackage): (Format | null)[] {
+  const formats: (Format | null)[] = []
+  if (!office.has('xl/styles.xml')) return formats
+  const own = new Map<number, Format>()
+  let lists = 0
+  let isInList = false
+  try {
+    readXml(office.part('xl/styles.xml'), {
+      open(fullName, attributes) {
+        const name = localName(fullName)
+        const id = Number(attributes.numFmtId)
+        if (name === 'numFmt') own.set(id, attributes.formatCode ?? '')
+        else if (name === 'cellXfs') {
+          lists += 1
+          isInList = lists === 1
+        } else if (name === 'xf' && isInList) formats.push(own.get(id) ?? builtInFormat(id))
+      },
+      text: () => {},
+      close: (name) => {
+        if (localName(name) === 'cellXfs') isInList = false
+      },
+    })
+  } catch (error) {
+    if (isBeyondMeasure(error)) throw error
+  }
+  return formats
+}
+
+function countsFrom1904(office: OfficePackage, main: string): boolean {
+  if (!office.has(main)) return false
+  try {
+    return elementsOf(office.part(main), 'workbookPr').some(({ date1904 = '' }) => /^(?:1|true)$/.test(date1904))
+  } catch {
+    return false
+  }
+}
+
+/** True for a date and for a time. */
+export function xlsxIsDateFormat20(format: Format | null | undefined): boolean {
+  return /[ymdhs]/i.test((format ?? '').replace(/"[^"]*"|\\.|\[[^\]]*\]/g, ''))
+}
+
+const dayMs = 86_400_000
+
+/** Days are counted from the end of 1899. */
+export function xlsxSerialToDate20(serial: number): string | null {
+  const time = new Date(Math.round((serial - 25_569) * dayMs))
+  if (!Number.isFinite(time.getTime())) return null
+  const [day, hour] = time.toISOString().split('T') as [string, string]
+  return Math.abs(serial % 1) > 0.000001 ? `${day} ${hour.slice(0, 5)}` : day
+}
+
+/** The place of a column, from 0, or -1 for what is no cell of any sheet. */
+export function xlsxCellRefCol20(reference: string | undefined): number {
+  const letters = /^([a-z]{1,3})\d+$/i.exec(reference ?? '')?.[1]
+  if (!letters) return -1
+  let column = 0
+  for (const letter of letters.toUpperCase()) column = column * 26 + letter.charCodeAt(0) - 64
+  return column <= 16_384 ? column - 1 : -1
+}
+
+interface Cell {
+  type: string
+  style: number
+  column: number
+  value: string | null
+  inline: string | null
+  formula: string | null
+}
+
+function readSheet(part: Iterable<Uint8Array>, workbook: Workbook, stats: Stats, add: (line: string) => void): void {
+  // Only what is filled, since a row may begin far to the right.
+  let row = new Map<number, string>()
+  let next = 0
+  let cell: Cell | null = null
+  let reading: 'value' | 'formula' | null = null
+  const inline = textInside()
+
+  readXml(part, {
+    open(fullName, attributes) {
+      const name = localName(fullName)
+      if (name === 'row') {
+        row = new Map()
+        next = 0
+      } else if (name === 'c') {
+        const { t: type = 'n', s: style = 0, r } = attributes
+        const column = xlsxCellRefCol20(r)
+        cell = {
+          type,
+          style: Number(style),
+          column: column < 0 ? next : column,
+          value: null,
+          inline: null,
+          formula: null,
+        }
+      } else if (!cell) return
+      else if (name === 'v') [reading, cell.value] = ['value', '']
+      else if (name === 'f') [reading, cell.formula] = ['formula', '']
+      else if (name === 'is') cell.inline = ''
+      else inline.open(name)
+    },
+    text(piece) {
+      if (cell && reading) cell[reading] += piece
+      else inline.add(piece)
+    },
+    close(fullName) {
+      const name = localName(fullName)
+      inline.close(name)
+      if (name === 'v' || name === 'f') reading = null
+      else if (name === 'is' && cell) cell.inline = inline.take()
+      else if (name === 'c' && cell) {
+        const value = shownAs(cell, workbook).replace(/\s*[\r\n]+\s*/g, ' ')
+        if (value) row.set(cell.column, value)
+        if (cell.type === 'e' && cell.value !== null) stats.errorCells += 1
+        next = cell.column + 1
+        cell = null
+      } else if (name === 'row' && [...row.values()].some((value) => value.trim())) {
+        let line = ''
+        let last = 0
+        for (const [column, value] of [...row].sort(([one], [other]) => one - other)) {
+          line += ' | '.repeat(column - last) + value
+          last = column
+        }
+        stats.rows += 1
+        stats.blankCells += last + 1 - row.size
+        add(line)
+      }
+    },
+  })
+}
+
+/** A cell as the workbook shows it. */
+function shownAs({ type, style, value, inline, formula }: Cell, { strings, formats, shift }: Workbook): string {
+  if (type === 's' && value !== null) return strings[Number(value)] ?? ''
+  if (inline !== null) return inline
+  if (value === null) return formula === null ? '' : `=${formula}`
+  if (type === 'b') return value.trim() === '1' ? 'TRUE' : 'FALSE'
+  const number = Number(value)
+  if (type === 'e' || type === 'str' || !value.trim() || !Number.isFinite(number)) return value
+  const format = formats[style]
+  if (format?.includes('%')) return `${Math.round(number * 10_000) / 100}%`
+  if (!xlsxIsDateFormat20(format)) return plainNumber(value, number)
+  if (/\[h+\]/i.test(format!)) return elapsed(number)
+  const date = xlsxSerialToDate20(number + shift)
+  // Before the first day there are only times of a day.
+  return (number >= 0 && number < 1 ? `${date} 00:00`.slice(11, 16) : date) ?? value
+}
+
+/** Files hold more digits than a number has: 0.1 + 0.2 stands there as 0.30000000000000004. */
+function plainNumber(value: string, number: number): string {
+  return value.replace(/\D/g, '').length > 15 ? String(Number(number.toPrecision(15))) : value
+}
+
+/** Hours that go on past a day, as in the sum of a time sheet. */
+function elapsed(days: number): string {
+  const minutes = Math.round(Math.abs(days) * 24 * 60)
+  return `${days < 0 ? '-' : ''}${Math.floor(minutes / 60)}:${String(minutes % 60).padStart(2, '0')}`
+}

@@ -1,0 +1,77 @@
+import type { Tell } from '#files/desk/work'
+import {
+  isBeyondMeasure,
+  numberedParts,
+  type OfficePackage,
+  type OfficeResult,
+  officeOrderedParts20,
+  readOffice,
+  relationsOf,
+  Unreadable,
+} from '#files/office/package'
+import { pptxSlideText } from '#rules/vision'
+
+export function extractPptxResult20(file: File, tell: Tell = () => {}): Promise<OfficeResult> {
+  return readOffice('pptx', file, (office) => extract(office, tell))
+}
+
+/** No slide that somebody has made by hand is as long. */
+const longest = 50_000_000
+
+function extract(office: OfficePackage, tell: Tell) {
+  const slides =
+    officeOrderedParts20(office, 'ppt/presentation.xml', 'sldId') ??
+    numberedParts(office, /^ppt\/slides\/slide\d+\.xml$/)
+  if (slides.length === 0) throw new Unreadable('no-document')
+  const blocks: string[] = []
+  const failedSlides: number[] = []
+  let hasText = false
+  for (const [place, { path }] of slides.entries()) {
+    tell(`Reading slide ${place + 1} of ${slides.length}…`)
+    try {
+      const xml = xmlOf(office, path)
+      const text = pptxSlideText(xml)
+      hasText ||= Boolean(text.trim())
+      const notes = notesOf(office, path)
+      const lines = [
+        `[Slide ${place + 1}]`,
+        /<a:tbl[\s>]/.test(xml) && '[Table]',
+        /<c:chart[\s/>]/.test(xml) && '[Chart — data not extracted]',
+        text,
+        notes && `[Notes]\n${notes}`,
+      ]
+      blocks.push(lines.filter(Boolean).join('\n'))
+    } catch (error) {
+      if (isBeyondMeasure(error)) throw error
+      failedSlides.push(place + 1)
+    }
+  }
+  if (!hasText) throw new Unreadable('empty')
+  const note = `[Note: slide(s) ${failedSlides.join(', ')} could not be read — the text above is incomplete.]`
+  const isPartial = failedSlides.length > 0
+  return {
+    text: [...blocks, ...(isPartial ? [note] : [])].join('\n\n'),
+    failedSlides,
+    partial: isPartial,
+    slideCount65: slides.length,
+  }
+}
+
+function xmlOf(office: OfficePackage, path: string): string {
+  const bytes = office.bytes(path, longest)
+  if (!bytes) throw new Error('This slide is too long')
+  const xml = new TextDecoder().decode(bytes)
+  if (!xml.includes('<')) throw new Error('This slide is no XML')
+  // A line break has no text of its own, and would join two words.
+  return xml.replaceAll('<a:br', '<a:t> </a:t><a:br')
+}
+
+/** Notes have numbers of their own: those of the fifth slide may be the first. */
+function notesOf(office: OfficePackage, slide: string): string {
+  const relations = [...relationsOf(office, slide).values()]
+  const path =
+    relations.length > 0
+      ? relations.find(({ type }) => type.endsWith('/notesSlide'))?.path
+      : slide.replace('ppt/slides/slide', 'ppt/notesSlides/notesSlide')
+  return path && path !== slide && office.has(path) ? pptxSlideText(xmlOf(office, path)) : ''
+}

@@ -1,0 +1,137 @@
+import { dataUrlOf } from '#files/data-url'
+import { type OfficePackage, type OfficeResult, readOffice, Unreadable } from '#files/office/package'
+import { localName, readXml } from '#files/xml'
+import { oneLine } from '#rules/text'
+
+export function extractDocxResult20(file: File): Promise<OfficeResult> {
+  return readOffice('docx', file, extract)
+}
+
+function extract(office: OfficePackage) {
+  const parts = [
+    ['word/document.xml', ''],
+    ...office.paths.filter((path) => /^word\/(?:header|footer)\d+\.xml$/.test(path)).map((path) => [path, '']),
+    ['word/footnotes.xml', '[Footnotes]'],
+    ['word/endnotes.xml', '[Endnotes]'],
+  ].filter(([path]) => office.has(path!)) as [path: string, label: string][]
+  if (parts.length === 0) throw new Unreadable('no-document')
+  const levels = headingLevels(office)
+  const texts = parts.flatMap(([path, label]) => {
+    const text = docxXmlToText20(office.part(path), levels)
+    return text ? [label && `${label}\n`, text].join('') : []
+  })
+  const media65 = office.paths.filter((path) => /^word\/media\/[^/]+$/i.test(path))
+  return { text: texts.join('\n'), media65, images65: picturesOf(office, media65) }
+}
+
+type Levels = ReadonlyMap<string, number>
+
+/** Word names its styles in the user's language, but says in a field of its own which of them are headings. */
+function headingLevels(office: OfficePackage): Levels {
+  const levels = new Map<string, number>()
+  if (!office.has('word/styles.xml')) return levels
+  let id = ''
+  readXml(office.part('word/styles.xml'), {
+    open(name, attributes) {
+      if (name === 'w:style') id = attributes['w:styleId'] ?? ''
+      const level = name === 'w:name' && levelOf(attributes['w:val']?.replace(' ', '') ?? '')
+      if (level) levels.set(id, level)
+    },
+    text: () => {},
+    close: () => {},
+  })
+  return levels
+}
+
+function levelOf(style: string): number {
+  return /^title$/i.test(style) ? 1 : Number(/^heading([1-9])$/i.exec(style)?.[1] ?? 0)
+}
+
+/** What was there before a change, and what older programs get in place of a drawing, would come twice. */
+const passedOver = new Set(['mc:Fallback', 'w:pPrChange', 'w:moveFrom'])
+
+const signs: Readonly<Record<string, string>> = { 'w:tab': '\t', 'w:br': '\n', 'w:cr': '\n', 'w:noBreakHyphen': '-' }
+
+/** The text of one part: a line for each paragraph and each row of a table. */
+export function docxXmlToText20(part: Iterable<Uint8Array>, levels: Levels = new Map()): string {
+  const lines: string[] = []
+  let hidden = 0
+  let [tables, paragraphs, runs] = [0, 0, 0]
+  let [rows, cells, cell] = [[], [], []] as [string[], string[], string[]]
+  let [text, style, isListed, isText] = ['', '', false, false]
+
+  const endParagraph = () => {
+    if (!text.trim()) return
+    // Page breaks and the tab behind a footnote's number.
+    text = text.replace(/^[\t\n]+|[\t\n]+$/g, '')
+    if (tables > 0) cell.push(oneLine(text))
+    else {
+      const level = levelOf(style) || levels.get(style) || 0
+      const heading = level && `[${level < 3 ? 'Section' : 'Subsection'}: ${oneLine(text)}]`
+      lines.push(heading || (isListed ? `• ${text}` : text))
+    }
+  }
+
+  readXml(part, {
+    open(name, attributes) {
+      if (hidden > 0 || passedOver.has(name)) hidden += 1
+      else if (name === 'w:p') {
+        paragraphs += 1
+        // A text box stands inside the paragraph that it hangs on.
+        if (paragraphs > 1) text += /\S$/.test(text) ? ' ' : ''
+        else [text, style, isListed] = ['', '', false]
+      } else if (name === 'w:pStyle') style ||= attributes['w:val'] ?? ''
+      else if (name === 'w:numPr') isListed = true
+      else if (name === 'w:r') runs += 1
+      else if (name === 'w:t' || name === 'm:t') isText = true
+      else if (runs > 0 && signs[name]) text += signs[name]
+      else if (paragraphs > 0) return
+      else if (name === 'w:tbl') {
+        tables += 1
+        if (tables === 1) rows = []
+      } else if (tables === 1 && name === 'w:tr') cells = []
+      else if (tables === 1 && name === 'w:tc') cell = []
+    },
+    text(piece) {
+      if (isText && hidden === 0) text += piece
+    },
+    close(name) {
+      if (hidden > 0) hidden -= 1
+      else if (name === 'w:p') {
+        paragraphs -= 1
+        if (paragraphs === 0) endParagraph()
+      } else if (name === 'w:r') runs -= 1
+      else if (localName(name) === 't') isText = false
+      else if (paragraphs > 0) return
+      else if (name === 'w:tbl') {
+        tables -= 1
+        if (tables === 0 && rows.length > 0) lines.push('[Table]', ...rows)
+      } else if (tables === 1 && name === 'w:tr' && cells.some(Boolean)) rows.push(cells.join(' | '))
+      else if (tables === 1 && name === 'w:tc') cells.push(cell.join(' '))
+    },
+  })
+  return lines.join('\n')
+}
+
+const pictureTypes: Readonly<Record<string, string>> = {
+  png: 'image/png',
+  gif: 'image/gif',
+  webp: 'image/webp',
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+}
+const most = { pictures: 4, bytes: 10_000_000 }
+
+/** Some pictures, for whoever can look at them. One that can't be read is left out. */
+function picturesOf(office: OfficePackage, paths: readonly string[]): { name: string; dataUrl: string }[] {
+  return paths.slice(0, most.pictures).flatMap((path) => {
+    const name = path.slice(path.lastIndexOf('/') + 1)
+    const type = pictureTypes[name.slice(name.lastIndexOf('.') + 1).toLowerCase()]
+    try {
+      const bytes = type && office.bytes(path, most.bytes)
+      return bytes ? [{ name, dataUrl: dataUrlOf(bytes, type) }] : []
+    } catch {
+      return []
+    }
+  })
+}
