@@ -14,7 +14,7 @@ export default defineConfig({
   server: { fs: { allow: ['..'] } },
   plugins: [pageFragments(), fontPreload(), localServer()],
   // So that a worker too loads what it needs when it needs it.
-  worker: { format: 'es' },
+  worker: { format: 'es', rolldownOptions: { output: { chunkFileNames } } },
   build: {
     outDir: '../dist/page',
     emptyOutDir: true,
@@ -29,12 +29,16 @@ export default defineConfig({
       input: ['index', 'privacy', 'terms'].map((name) => resolve(import.meta.dirname, `web/${name}.html`)),
       output: {
         codeSplitting: { groups: [{ name: startFile(main), debugName: 'start' }] },
-        // Apart, since the copy for the time without a connection holds the app, not all that it could ever need.
-        chunkFileNames: ({ moduleIds }) => `built/${isLibrary(moduleIds) ? 'libraries/' : ''}[name]-[hash].js`,
+        chunkFileNames,
       },
     },
   },
 })
+
+/** Apart, since the copy for the time without a connection holds the app first, and then all that it could ever need. */
+function chunkFileNames({ moduleIds }: { moduleIds: readonly string[] }): string {
+  return `built/${isLibrary(moduleIds) ? 'libraries/' : ''}[name]-[hash].js`
+}
 
 /** A file without modules of its own only leads on to others. */
 function isLibrary(modules: readonly string[]): boolean {

@@ -22,7 +22,7 @@ export async function atDesk<Name extends keyof Work>(
   { signal, tell }: Following = {},
 ): Promise<Answer<Name>> {
   signal?.throwIfAborted()
-  if (typeof Worker === 'undefined') return onPage(name, given, tell)
+  if (!import.meta.env.PROD && typeof Worker === 'undefined') return onPage(name, given, tell)
   const worker = new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' })
   try {
     return await new Promise<Answer<Name>>((resolve, reject) => {
@@ -41,7 +41,7 @@ export async function atDesk<Name extends keyof Work>(
   }
 }
 
-/** Where there are no workers, as in unit tests. */
+/** Unit tests have no workers. What users get would otherwise hold all this twice. */
 async function onPage<Name extends keyof Work>(
   name: Name,
   given: Given<Name>,

@@ -1,0 +1,49 @@
+import { readFileSync } from 'node:fs'
+import { strToU8, zipSync } from 'fflate'
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { test } from './support/app'
+import { answer, ask, asksFor } from './support/talk'
+
+type Given = { name: string; mimeType: string; buffer: Buffer }
+
+/** Written by LibreOffice. */
+const made = (name: string): Given => ({
+  name,
+  mimeType: '',
+  buffer: readFileSync(new URL(`support/files/${name}`, import.meta.url)),
+})
+
+async function attach(page: Page, files: Given[]): Promise<void> {
+  await page.locator('#fileInput').setInputFiles(files)
+  await expect.poll(() => page.locator('#filePreview .tile-line', { hasText: '✓' }).count()).toBe(files.length)
+}
+
+test('documents and archives are read, and a question hears what they say and where', async ({ page, models }) => {
+  const archive = { 'notes/plan.md': strToU8('Start with the attic.'), 'logo.png': new Uint8Array(3) }
+  const batches: [Given[], string[]][] = [
+    [
+      [made('offer.docx'), made('costs.xlsx'), made('talk.pptx')],
+      [
+        '[Subsection: What is done]\n• Take off the old tiles',
+        'Paint | 2026-03-14 | 412.5 | 91.67%',
+        '[Slide 2]\nForty hives',
+      ],
+    ],
+    [
+      [{ name: 'house.zip', mimeType: 'application/zip', buffer: Buffer.from(zipSync(archive)) }],
+      ['[Project File: notes/plan.md]\nStart with the attic.', 'logo.png (not a readable text type)'],
+    ],
+  ]
+  await page.goto('/')
+  for (const [place, [files, words]] of batches.entries()) {
+    await page.getByRole('button', { name: 'New chat' }).first().click()
+    await attach(page, files)
+    const question = `What is in batch ${place}?`
+    models.reply(`Read ${place}.`)
+    await ask(page, question)
+    await answer(page, `Read ${place}.`)
+    const heard = (await models.heard((asked) => asked.stream && asksFor(question)(asked))).question
+    for (const part of words) expect(heard).toContain(part)
+  }
+})
