@@ -26,9 +26,7 @@ export function startEditMessage(row: HTMLElement, message: Message): void {
   box.className = 'edit-box'
   paint(
     box,
-    html`<textarea class="input" dir="auto" rows="1" aria-label="Your message">${message.content}</textarea><div class="edit-files"></div><div class="card-buttons">${
-      late.fileToStoredItem && html`<button type="button" class="button quiet" data-edit-add>＋ Add file</button>`
-    }<span class="edit-gap"></span><button type="button" class="button quiet" data-edit-cancel>Cancel</button><button type="submit" class="button primary" data-edit-send>Send</button></div>`,
+    html`<textarea class="input" dir="auto" rows="1" aria-label="Your message">${message.content}</textarea><div class="edit-files"></div><div class="card-buttons"><button type="button" class="button quiet" data-edit-add>＋ Add file</button><span class="edit-gap"></span><button type="button" class="button quiet" data-edit-cancel>Cancel</button><button type="submit" class="button primary" data-edit-send>Send</button></div>`,
   )
   const field = box.querySelector('textarea')!
   const showFiles = () => paint(box.querySelector('.edit-files')!, [...edit.kept, ...edit.added].map(fileChip))
@@ -46,7 +44,7 @@ export function startEditMessage(row: HTMLElement, message: Message): void {
     },
     'data-edit-add': () =>
       pickFiles(async (file) => {
-        const item = await guard('Reading a file', async () => late.fileToStoredItem?.(file), null)
+        const item = await guard('Reading a file', async () => late.fileToStoredItem(file), null)
         if (item) edit.added.push(item)
         showFiles()
       }),

@@ -5,9 +5,7 @@ import { chatFileCount160, safeAttachmentName76 } from '#files/attaching'
 import { type Attachment, attachedFiles, type Found, reading } from '#files/attachment'
 import { storeAttachmentText20 } from '#files/keep-text'
 import { kindOf, limitFor } from '#files/kinds'
-import type { ReadOrder } from '#files/readers/reader'
-import { type Kind, readers } from '#files/readers/table'
-import { notReadYet } from '#files/readers/text'
+import { readAs } from '#files/readers/read-as'
 import { collisionName } from '#rules/paths'
 
 const mostInChat = 3
@@ -84,14 +82,6 @@ async function read(item: Attachment): Promise<void> {
   await storeAttachmentText20(item)
   if (item.status === 'loading') item.status = status
 }
-
-/** A kind that nobody reads yet is kept by its name. */
-export async function readAs(kind: Kind, order: ReadOrder): Promise<Found> {
-  const reader = await readers[kind]?.()
-  return reader ? reader(order) : { unsupportedType: kind === 'archive-unsupported' ? noArchives : notReadYet }
-}
-
-const noArchives = 'Archive files other than ZIP are not read yet — only the file name is kept.'
 
 function show(): void {
   late.renderPreview?.()

@@ -1,12 +1,12 @@
 import { offer, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
-import type { Attachment } from '#files/attachment'
 import { clearAttachments } from '#files/attachment'
 import { downloadBlob } from '#files/downloads'
 import { loadHighlighter76 } from '#files/libraries'
 import { vxReadErrorText20 } from '#files/read-errors'
 import { blobToBase6476, createExpiringFileLink76 } from '#files/share'
 import { maybeShowSharedBanner159 } from '#files/shared-chat'
+import { attachmentStatsLine65 } from '#files/stats'
 import { releaseAttachmentZip20, zipWorkspaces } from '#files/zip'
 import type { AnsweringTurn } from '#turn/context'
 
@@ -39,6 +39,7 @@ interface Intake {
 const intake: Intake = onFirstCall(() => import('#files/intake'), 'handleFiles')
 
 const files = {
+  attachmentStatsLine65,
   blobToBase6476,
   clearAttachments,
   createExpiringFileLink76,
@@ -48,6 +49,7 @@ const files = {
   fileStore20,
   vxReadErrorText20,
   ...intake,
+  ...onFirstCall(() => import('#files/stored-item'), 'fileToStoredItem'),
   ...onFirstCall(() => import('#files/references'), 'pruneFileStore76', 'releaseChatFiles76'),
   releaseAttachmentZip20,
   zipWorkspaces,
@@ -70,9 +72,6 @@ declare module '#core/late' {
     attachAskedFile52(chat: Chat, text: string, answer: Message): Promise<void>
     /** What can be said of the files themselves, when a model only greets. */
     answerFromFiles(turn: AnsweringTurn): string | undefined
-    /** What a reading has really found, such as "4 pages · 9,000 characters read". */
-    attachmentStatsLine65(file: Attachment): string
-    fileToStoredItem(file: File): Promise<Attachment | null>
     extractDocxResult20(file: File): Promise<OfficeText>
     extractXlsxResult20(file: File): Promise<OfficeText>
     extractPptxResult20(file: File): Promise<OfficeText>

@@ -12,3 +12,5 @@ const readErrors: Readonly<Record<string, string>> = {
 export function vxReadErrorText20(reason?: string | null): string {
   return (reason && Object.hasOwn(readErrors, reason) && readErrors[reason]) || 'contents could not be read'
 }
+
+export const notReadYet = 'This file type is not read yet — only the file name is kept.'

@@ -108,6 +108,8 @@ test.each([
   [said('Bl', { stopped: true }), 'Bl\n[This reply was stopped early and may be incomplete.]'],
   [asked('Sk', { stopped: true }), 'Sk'],
   [said(' '), ''],
+  [said('File a.txt\n\nBlue.', { bareText: 'Blue.' }), 'Blue.'],
+  [said('Green.', { bareText: 'Blue.' }), 'Green.'],
 ])('%o is history as "%s"', (message, text) => {
   expect(histText85(message)).toBe(text)
 })

@@ -169,8 +169,9 @@ export function histText85(message: Message): string {
 
 /** A model that finds a failure among its own words takes it for its way to answer. */
 function wordsOf(message: Message): string {
-  const { role, content, text, narration76 } = message
-  const said = (content ?? text ?? '').trim()
+  const { role, content, text, narration76, bareText } = message
+  // Another version of the answer may stand there meanwhile.
+  const said = (bareText && content?.includes(bareText) ? bareText : (content ?? text ?? '')).trim()
   if (role === 'user') return said
   if (narration76) return ''
   return isFailed(message) ? '[This message got no answer.]' : said

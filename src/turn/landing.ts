@@ -167,7 +167,6 @@ function settleLabel(turn: AnsweringTurn): void {
 
 function commit(turn: AnsweringTurn): void {
   const { answer, chat, message, generation } = turn
-  guard('Laying out a file answer', () => late.composeFileReply?.(turn), undefined)
   guard('Taking sources out of a reply', () => parseInlineSources114(answer), undefined)
   answer.finishedAt83 = Date.now()
   if (generation.firstToken20) answer.firstWordAt = generation.firstToken20

@@ -7,6 +7,7 @@ import { oneLine } from '#rules/text'
 import { askAgain } from '#turn/ask-again'
 import type { AnsweringTurn } from '#turn/context'
 import { logTurnEvent83 } from '#turn/events'
+import { composeFileReply } from '#turn/file-reply'
 import { chatOnlyFallback76 } from '#turn/honest-failure'
 
 type Step = (turn: AnsweringTurn) => unknown
@@ -22,6 +23,7 @@ const steps: [string, Step][] = [
   ['Offering its code as an archive', offerArchive],
   ['Noting how the answer came', noteWalk],
   ['Trying once more without tools', rescue],
+  ['Laying out a file answer', composeFileReply],
 ]
 
 export async function shapeReply(turn: AnsweringTurn): Promise<void> {

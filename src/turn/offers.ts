@@ -5,7 +5,7 @@ import type { MadePicture } from '#documents/offers'
 import type { Attachment } from '#files/attachment'
 import { sendBackground81 } from '#turn/background'
 import { autosizeComposer76 } from '#turn/composer-size'
-import type { AnsweringTurn, PreparedTurn } from '#turn/context'
+import type { PreparedTurn } from '#turn/context'
 import { flushQueue } from '#turn/flush'
 import { regenWithModel156, showCapBanner156 } from '#turn/model-cap'
 import { hideTyping, showTyping } from '#turn/progress'
@@ -51,7 +51,6 @@ declare module '#core/late' {
     /** Skills and the canvas: true when the gesture was the whole turn. */
     runGesture(chat: Chat, text: string, files: Attachment[]): Promise<boolean> | null
     runBackgroundGesture(turn: PreparedTurn): Promise<boolean>
-    composeFileReply(turn: AnsweringTurn): void
     blankReplyText(chat: Chat): string
     forgetSummaryOf(chat: Chat, answer: Message): void
     pushDecisionsPickup153(): Promise<void>

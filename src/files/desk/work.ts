@@ -1,4 +1,5 @@
 import { csvToTableText65 } from '#files/csv'
+import { verifyCalc65 } from '#files/figures'
 import { filePassagesForQuestion20 } from '#files/passages'
 import { vxReadTextAttachment20 } from '#files/text'
 
@@ -15,6 +16,7 @@ export const work = {
     const { text, reason } = await vxReadTextAttachment20(file)
     return { reason, ...csvToTableText65(file, text) }
   },
+  checkFigures: (_tell: Tell, answer: string, texts: string[]) => verifyCalc65(answer, texts),
   findPassages: (_tell: Tell, text: string, question: string, budget: number) =>
     filePassagesForQuestion20(text, question, budget),
   readZip: async (tell: Tell, file: File) => (await import('#files/zip-text')).readZipText(file, tell),

@@ -1,5 +1,6 @@
 import type { Found } from '#files/attachment'
 import { atDesk } from '#files/desk/call'
+import { notReadYet } from '#files/read-errors'
 import type { ReadOrder } from '#files/readers/reader'
 
 export async function readText({ file, signal, tell }: ReadOrder): Promise<Found> {
@@ -16,5 +17,3 @@ function unreadable(reason: string): Found {
   const isBinary = reason === 'binary-content' || reason === 'binary-file'
   return { status: 'unreadable', readError20: reason, ...(isBinary && { unsupportedType: notReadYet }) }
 }
-
-export const notReadYet = 'This file type is not read yet — only the file name is kept.'

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { verifyCalc65 } from '#files/figures'
+
+const match = 'Checked against the file: the figures match.'
+
+test.each([
+  ['4 + 5 + 6 = 15', match],
+  ['010 + 5 = 15', match],
+  ['1,000 + 250 = 1,250 and 2 + 3 × 4 = 14', match],
+  ['1850-1800 = 50', match],
+  ['3,5 + 1,5 = 5 und 1.000 + 250,5 = 1.250,5', match],
+  ['3 × 4 = 13', "Check against the file: 3 × 4 = 13 (the file's figures give 12) — please recheck."],
+  ['1999-2004 = 5', ''],
+  ['5--3 = 8, 1 / 0 = 7', ''],
+  // A share in per cent is right as it stands.
+  ['2 / 3 = 66.7%', ''],
+  ['No figures', ''],
+])('"%s"', (answer, note) => {
+  expect(verifyCalc65(answer, []).note).toBe(note)
+})
+
+const table = '| Item | Price |\n| a | 10 |\n| b | 20 |\n| c | 30 |\n| Total | 60 |'
+const sheet = '## Sheet: Costs\nItem | Price\na | 1,000.5\nb | 2\nTotals differ | x\n\nAfterwards 7'
+
+test.each([
+  [table, 'The total is 60.', match],
+  [table, 'The total = 60', match],
+  [table, 'In total 70', /total 70 does not match any column total computed from the file \(60\)/],
+  [sheet, 'The sum is 1,002.5', match],
+  ['| Preis |\n| 1.000,50 |\n| 2,25 |', 'In total: 1.002,75', match],
+  ['| a |\n| 5 |', 'The total is 9', ''],
+])('a total is compared with the columns of %j', (text, answer, note) => {
+  expect(verifyCalc65(answer, [text]).note).toEqual(typeof note === 'string' ? note : expect.stringMatching(note))
+})
+
+test('a long row of numbers takes no time', () => {
+  const start = performance.now()
+  verifyCalc65('1+'.repeat(100_000), [])
+  expect(performance.now() - start).toBeLessThan(1000)
+})

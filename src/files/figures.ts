@@ -1,0 +1,135 @@
+import { safely } from '#rules/text'
+
+export interface FigureCheck {
+  /** How many statements were calculated anew. */
+  checked: number
+  bad: string[]
+  /** The line for the reply; empty when there was nothing to check. */
+  note: string
+}
+
+/** Models are poor at sums: what an answer calculates, and the totals it names, are calculated anew. */
+export function verifyCalc65(answer: string, texts: readonly string[]): FigureCheck {
+  const found: FigureCheck = { checked: 0, bad: [], note: '' }
+  return safely(() => {
+    if (!/\d/.test(answer)) return found
+    checkSums(answer, found)
+    checkTotal(answer, texts, found)
+    if (found.bad.length > 0) found.note = `Check against the file: ${found.bad.join('; ')} — please recheck.`
+    else if (found.checked > 0) found.note = 'Checked against the file: the figures match.'
+    return found
+  }, found)
+}
+
+const number = String.raw`-?\d(?:[\d.,]*\d)?`
+const operation = String.raw`\s*[-+×x*/÷]\s*${number}`
+/** The result is looked at apart, or a long row of numbers without one would be read again from each of them. */
+const chains = new RegExp(`${number}(?:${operation})+`, 'g')
+const result = new RegExp(String.raw`\s*=\s*(${number})(?!\s*%|[\d,.]*\d)`, 'y')
+
+/** "1,250.5", and "1.250,5" as half of Europe writes it. What is right in one of them is right. */
+const notations = [
+  (written: string) => Number(written.replaceAll(',', '')),
+  (written: string) => Number(written.replaceAll('.', '').replace(',', '.')),
+]
+type Notation = (typeof notations)[number]
+
+const isClose = (one: number, other: number) => Math.abs(one - other) <= Math.max(0.01, Math.abs(one) * 1e-6)
+const rounded = (value: number) => String(Number(value.toFixed(2)))
+
+function checkSums(answer: string, found: FigureCheck): void {
+  for (const { 0: chain, index } of answer.matchAll(chains)) {
+    result.lastIndex = index + chain.length
+    const written = result.exec(answer)?.[1]
+    if (!written || isYears(chain)) continue
+    const readings = notations.map((read) => ({ value: calculated(chain, read), stated: read(written) }))
+    const sound = readings.filter(({ value, stated }) => Number.isFinite(value) && Number.isFinite(stated))
+    if (!sound[0]) continue
+    found.checked += 1
+    if (sound.some(({ value, stated }) => isClose(value, stated))) continue
+    found.bad.push(`${chain.trim()} = ${written} (the file's figures give ${rounded(sound[0].value)})`)
+  }
+}
+
+function isYears(chain: string): boolean {
+  const years = /^(\d{4})\s*-\s*(\d{4})$/.exec(chain.trim())?.slice(1).map(Number)
+  return years?.every((year) => year >= 1900 && year <= 2100) ?? false
+}
+
+/** Products before sums, from left to right. Not a number for "5--3", which nobody means as a sum. */
+function calculated(chain: string, read: Notation): number {
+  const steps = new RegExp(String.raw`([-+×x*/÷])(\s*)(${number})`, 'g')
+  const [first = ''] = new RegExp(`^${number}`).exec(chain) ?? []
+  let sum = 0
+  let product = read(first)
+  for (const [, sign = '', gap, written = ''] of chain.slice(first.length).matchAll(steps)) {
+    if (sign === '-' && !gap && written.startsWith('-')) return Number.NaN
+    const value = read(written)
+    if (sign === '+' || sign === '-') {
+      sum += product
+      product = sign === '+' ? value : -value
+    } else product = sign === '/' || sign === '÷' ? product / value : product * value
+  }
+  return sum + product
+}
+
+const totals = [
+  new RegExp(String.raw`\b(?:total|sum)\b[^=]{0,60}=\s*(${number})`, 'i'),
+  new RegExp(String.raw`\b(?:total|sum)\b[^\d+-]{0,40}(${number})`, 'i'),
+]
+
+function checkTotal(answer: string, texts: readonly string[], found: FigureCheck): void {
+  const written = totals.map((pattern) => pattern.exec(answer)?.[1]).find(Boolean)
+  if (!written) return
+  const columns = notations.map((read) => texts.flatMap((text) => columnTotals(text, read)))
+  if (columns[0]!.length === 0) return
+  found.checked += 1
+  if (columns.flat().some((total) => notations.some((read) => isClose(total, read(written))))) return
+  found.bad.push(
+    `total ${written} does not match any column total computed from the file (${columns[0]!.map(rounded).join(', ')})`,
+  )
+}
+
+const cellNumber = /^-?\d(?:[\d.,]*\d)?$/
+const totalRow = /^(?:grand total|subtotal|total|sum)\b/i
+
+/** The sum of each column with at least two numbers. A file's own row of totals is none of its values. */
+function columnTotals(text: string, read: Notation): number[] {
+  return tablesIn(text).flatMap((rows) => {
+    const columns: { sum: number; count: number }[] = []
+    for (const cells of rows.slice(1)) {
+      if (totalRow.test(cells.find(Boolean) ?? '')) continue
+      for (const [place, cell] of cells.entries()) {
+        if (!cellNumber.test(cell) || Number.isNaN(read(cell))) continue
+        columns[place] ??= { sum: 0, count: 0 }
+        const column = columns[place]
+        column.sum += read(cell)
+        column.count += 1
+      }
+    }
+    return columns.flatMap((column) => (column && column.count > 1 ? column.sum : []))
+  })
+}
+
+/** Rows between bars are one table; those of a workbook's sheet stand under its heading, up to the next blank line. */
+function tablesIn(text: string): string[][][] {
+  const barred: string[][] = []
+  const sheets: string[][][] = []
+  let sheet: string[][] | null = null
+  for (const line of text.split('\n')) {
+    if (line.startsWith('## Sheet: ')) {
+      sheet = []
+      sheets.push(sheet)
+    } else if (!line.trim()) sheet = null
+    else if (sheet) sheet.push(line.split(' | ').map((cell) => cell.trim()))
+    else if (/^\s*\|/.test(line)) barred.push(cellsOf(line))
+  }
+  return [barred, ...sheets].filter((rows) => rows.length > 1)
+}
+
+function cellsOf(line: string): string[] {
+  return line
+    .split('|')
+    .slice(1, -1)
+    .map((cell) => cell.trim())
+}

@@ -1,0 +1,97 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { late } from '#core/late'
+import { session, state } from '#core/state'
+import { attachedFiles } from '#files/attachment'
+import { handleFiles } from '#files/intake'
+import { readers } from '#files/readers/table'
+import { fileStore20 } from '#files/store'
+import { renderPreview } from '#render/attachment-tiles'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+
+beforeEach(() => {
+  freshState()
+  openPage()
+  attachedFiles.length = 0
+  late.renderPreview = renderPreview
+})
+
+const text = (name: string, content = 'Hi') => new File([content], name)
+const said = () => attachedFiles.map(({ name, status, error }) => [name, error ?? status])
+
+test('each file is there at once, is read in its turn and stored', async () => {
+  const done = handleFiles([text('notes.txt', 'One'), text('notes.txt', 'Two')])
+  expect(said()).toEqual([
+    ['notes.txt', 'loading'],
+    ['notes_1.txt', 'loading'],
+  ])
+  await done
+  expect(attachedFiles).toMatchObject([
+    { status: 'ready', text: 'One', storageStatus20: 'stored' },
+    { status: 'ready', text: 'Two', contentLength20: 3 },
+  ])
+  expect(await fileStore20.get(attachedFiles[1]!.attachmentId20!)).toMatchObject({ text: 'Two' })
+})
+
+test.each([
+  ['a.zip', '', 26_214_400, null],
+  ['a.zip', '', 26_214_401, 'a.zip is larger than 25MB. Please use a smaller file.'],
+  ['a.mp4', 'video/mp4', 104_857_600, null],
+  ['a.mp4', 'video/mp4', 104_857_601, 'a.mp4 is larger than 100MB. Please use a shorter clip.'],
+])('%s (%s) of %i bytes', async (name, type, size, error) => {
+  await handleFiles([Object.defineProperty(new File(['x'], name, { type }), 'size', { value: size })])
+  expect(attachedFiles[0]!.error ?? null).toBe(error)
+})
+
+test('a chat takes three files; what could not be read takes no place', async () => {
+  await handleFiles([text('a.txt'), text('b.txt', ''), text('c.txt'), text('d.txt')])
+  await handleFiles([text('e.txt')])
+  expect(said().map(([, state]) => state)).toEqual([
+    'ready',
+    'unreadable',
+    'ready',
+    'Please attach at most 3 files.',
+    'ready',
+  ])
+})
+
+test('of a folder so many are taken, and the rest is told', async () => {
+  await handleFiles([text('a.txt'), text('b.txt'), text('c.txt')], { maxFiles: 1 })
+  expect(said()).toEqual([
+    ['a.txt', 'ready'],
+    ['Folder (2 more files)', expect.stringMatching(/^This folder holds 3 files — the first 1 were attached/)],
+  ])
+})
+
+test('a file that is taken away while it is read ends its reading and leaves nothing', async () => {
+  const before = (await fileStore20.listAll()).length
+  let stopped = false
+  vi.spyOn(readers, 'text').mockResolvedValue(({ signal }) => {
+    return new Promise((_, fail) => {
+      signal.addEventListener('abort', () => {
+        stopped = true
+        fail(signal.reason)
+      })
+    })
+  })
+  const done = handleFiles([text('a.txt')])
+  await vi.waitFor(() => expect(attachedFiles).toHaveLength(1))
+  await new Promise((go) => setTimeout(go))
+  document.querySelector<HTMLElement>('[data-remove]')!.click()
+  await done
+  expect([stopped, attachedFiles.length, (await fileStore20.listAll()).length]).toEqual([true, 0, before])
+})
+
+test('of a temporary chat nothing is stored, and a full store is told', async () => {
+  const before = (await fileStore20.listAll()).length
+  session.isTemporary = true
+  await handleFiles([text('a.txt')])
+  session.isTemporary = false
+  expect(attachedFiles[0]).toMatchObject({ storageStatus20: 'session-only', status: 'ready' })
+  expect(attachedFiles[0]!.warn).toBeUndefined()
+  expect(await fileStore20.listAll()).toHaveLength(before)
+  vi.spyOn(fileStore20, 'put').mockResolvedValue(false)
+  await handleFiles([text('b.txt')])
+  expect(attachedFiles[1]!.warn).toMatch(/^Only here until you close this page/)
+  expect(state.chats).toEqual({})
+})

@@ -1,0 +1,61 @@
+import { guard } from '#core/guard'
+import type { Attachment, Found } from '#files/attachment'
+import { storeAttachmentText20 } from '#files/keep-text'
+import { attachmentRoute65, limitFor, sniffFileKind65 } from '#files/kinds'
+import { readAs } from '#files/readers/read-as'
+import type { Kind } from '#files/readers/table'
+import { wavInfo } from '#rules/audio'
+import { safeFilename } from '#rules/paths'
+import { fileUntrustedTag, validateJsonText } from '#rules/vision'
+
+declare module '#files/attachment' {
+  interface Found {
+    /** Of a file that was added to a sent message: it is kept by name alone. */
+    notRead65?: boolean
+    parseError20?: 'bad-json' | 'bad-xml'
+    audioFormat20?: ReturnType<typeof wavInfo>
+    audioFormatError20?: string
+    untrusted20?: ReturnType<typeof fileUntrustedTag>
+  }
+}
+
+/** Reads a file that is added to a message which was sent before. It has no tile, so all there is to say stands on the item. */
+export async function fileToStoredItem(file: File): Promise<Attachment> {
+  const { bytes, label } = limitFor(file, true)
+  const item: Attachment = { name: file.name, size: file.size, type: file.type || 'application/octet-stream' }
+  if (file.size > bytes) {
+    const error = `${file.name} is larger than ${label}. Please use a smaller file.`
+    return Object.assign(item, { status: 'error', error })
+  }
+  item.name = safeFilename(file.name)
+  const kind = await attachmentRoute65(file, await sniffFileKind65(file))
+  const read = () => readAs(kind, { file, name: item.name, signal: new AbortController().signal, tell: () => {} })
+  const found = await guard<Found>('Reading a file that was added to a message', read, {})
+  Object.assign(item, kind === 'text' || kind === 'csv' ? withoutState(found) : found, await more(kind, file, found))
+  if (item.text) item.untrusted20 = fileUntrustedTag(endingOf(item.name))
+  if (item.status !== 'error') await storeAttachmentText20(item)
+  return item
+}
+
+/** A text that can't be read goes along with a warning, as a PDF without text does. */
+function withoutState({ status, readError20, ...found }: Found): Found {
+  return status === 'unreadable'
+    ? { ...found, readError20, pdfFailed: true, warn: 'I could not read that text file just now.' }
+    : found
+}
+
+async function more(kind: Kind, file: File, { text = '' }: Found): Promise<Found> {
+  const ending = endingOf(file.name)
+  if (kind === 'unsupported') return { notRead65: true }
+  if (kind === 'audio' && ending === 'wav') {
+    const info = wavInfo(new Uint8Array(await file.slice(0, 4096).arrayBuffer()))
+    return info.ok ? { audioFormat20: info } : { audioFormatError20: info.reason }
+  }
+  if (kind !== 'text') return {}
+  const json = ending === 'json' ? validateJsonText(text) : { ok: true as const }
+  if (!json.ok) return { warn: `That JSON file does not parse: ${json.error}`, parseError20: 'bad-json' }
+  const isBroken = ending === 'xml' && new DOMParser().parseFromString(text, 'text/xml').querySelector('parsererror')
+  return isBroken ? { warn: 'That XML file is not well-formed.', parseError20: 'bad-xml' } : {}
+}
+
+const endingOf = (name: string) => name.slice(name.lastIndexOf('.') + 1).toLowerCase()

@@ -1,0 +1,21 @@
+import { carriesAnswer } from '#chats/row-parts'
+import { composeFileAnswer65 } from '#files/answers'
+import { constraints85 } from '#memory/output-rules'
+import { isGreetingReply, isPlumbingReply } from '#models/reply-guards'
+import type { AnsweringTurn } from '#turn/context'
+
+declare module '#core/records' {
+  interface Message {
+    /** The answer without what the app has put around it: a model that reads that later would write it by itself. */
+    bareText?: string
+  }
+}
+
+/** An answer from files says what was read for it, and its figures are checked. One that was to have a form keeps it. */
+export async function composeFileReply({ answer, chat, text, readable, fileContext }: AnsweringTurn): Promise<void> {
+  const reply = answer.content
+  const isPlain = !answer.failure && !carriesAnswer(answer, chat) && !isGreetingReply(reply) && !isPlumbingReply(reply)
+  if (!reply || readable.length === 0 || !fileContext || !isPlain || constraints85(text)) return
+  answer.content = await composeFileAnswer65(text, readable, reply)
+  answer.bareText = reply.trim()
+}
