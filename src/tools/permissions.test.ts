@@ -56,6 +56,7 @@ test('a secret never leaves, not even to a service that needs no leave', async (
   expect(await permAsk6('websearch', '', 'weather', undefined, { shared: `weather ${secret}` })).toBe(false)
   expect(await permAsk6('tavily', '', secret)).toBe(false)
   expect(permsLoad6().used.websearch?.count).toBe(1)
+  expect(byId('notify20').textContent).toContain('Not shared with Tavily')
 })
 
 test('a saved login is decided for each site', async () => {

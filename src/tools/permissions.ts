@@ -2,6 +2,7 @@ import { addToComposer, typedText } from '#chats/composer'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { state } from '#core/state'
+import { notify20 } from '#kit/notices'
 import { inLine } from '#rules/in-line'
 import { gateShare20 } from '#tools/gate'
 import { permDenialStore131, permPendingNote132 } from '#tools/permission-notes'
@@ -50,7 +51,8 @@ async function ask(
   const isVetoed =
     guard('Looking for secrets in what is shared', () => gateShare20(service, shared), null)?.decision === 'BLOCK'
   const allow = (via: 'once' | 'always') => {
-    if (isVetoed || signal?.aborted) return false
+    if (isVetoed) return tellSecret(name)
+    if (signal?.aborted) return false
     changePermissions((store) => {
       countUse(store, service, Date.now())
       if (site) recordVaultAudit57(store, site.replace('vault:', ''), via)
@@ -75,7 +77,7 @@ async function ask(
   const merged = guard('Reading the rules of agents', () => late.r6MergedDecision131?.(service, key, chatId), undefined)
   if (merged?.effect === 'deny') return false
   if (merged?.effect === 'allow' && !forceAsk) return allow('always')
-  if (isVetoed) return false
+  if (isVetoed) return tellSecret(name)
 
   const question = title || `Share with ${name}?`
   const note = (outcome?: string) =>
@@ -92,6 +94,12 @@ async function ask(
   const isAllowed = answer.isAllowed && allow(answer.rule === 'always' ? 'always' : 'once')
   paintPermissions()
   return isAllowed
+}
+
+/** Nobody was asked, so without a word the service would seem to be broken. */
+function tellSecret(name: string): false {
+  notify20('fail', `Not shared with ${name}: there seems to be a password or a key in it.`)
+  return false
 }
 
 function outcomeOf({ isAllowed, rule }: Answer): string {
