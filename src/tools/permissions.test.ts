@@ -45,6 +45,13 @@ test('"Allow once" is for one time, "Always allow" until it is taken back', asyn
   expect(await permAsk6('session84', undefined, undefined, undefined, { forceAsk: true })).toBe(false)
 })
 
+test('a yes that was given elsewhere is not asked for again, and lifts no refusal', async () => {
+  const agreed = () => permAsk6('session84', '', '', '', { agreed: true })
+  expect([await agreed(), permsLoad6().used.session84?.count]).toEqual([true, 1])
+  setRule('session84', 'never')
+  expect([await agreed(), permsLoad6().used.session84?.count]).toEqual([false, 1])
+})
+
 test('who always wants to be asked is asked whatever was allowed', async () => {
   localStorage.setItem(PERMS_KEY6, '{"rules":{"session84":"always"},"defaults":{"connectors":"always"}}')
   expect(await answered('permNever6', 'session84')).toBe(false)

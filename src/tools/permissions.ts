@@ -15,6 +15,8 @@ import { recordVaultAudit57, vaultScopeKey57 } from '#tools/sign-ins'
 export interface AskOptions {
   /** Shows the popup though a rule allows it. */
   forceAsk?: boolean
+  /** The user has just said yes to this very thing. Nothing more is asked, but a refusal for good still holds. */
+  agreed?: boolean
   /** All that would leave the device, where the detail holds only its beginning. It is searched for secrets. */
   shared?: string
   /** The chat that asks, which needn't be the one on the screen. */
@@ -44,7 +46,7 @@ async function ask(
   title: string | undefined,
   detail: string,
   scopeKey: string | undefined,
-  { forceAsk = false, shared = detail, chatId, signal }: AskOptions,
+  { forceAsk = false, agreed = false, shared = detail, chatId, signal }: AskOptions,
 ): Promise<boolean> {
   const { name, kind } = sharingTarget(service)
   const site = service === 'vault' && scopeKey ? vaultScopeKey57(scopeKey) : null
@@ -73,6 +75,7 @@ async function ask(
   }
   const ruled = decided()
   if (ruled !== undefined) return ruled && allow('always')
+  if (agreed) return allow('once')
 
   const merged = guard('Reading the rules of agents', () => late.r6MergedDecision131?.(service, key, chatId), undefined)
   if (merged?.effect === 'deny') return false

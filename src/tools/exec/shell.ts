@@ -70,11 +70,9 @@ export async function sessionStart84(
     return refuse('noserver', none)
   }
   const nodeLabel = sessionNodeLabel84(node)
-  if (
-    !agreed &&
-    late.permAsk6 &&
-    !(await late.permAsk6('session84', 'Keep a shell open for this chat?', keeping(nodeLabel)))
-  ) {
+  const question = 'Keep a shell open for this chat?'
+  const options = { agreed, chatId }
+  if (late.permAsk6 && !(await late.permAsk6('session84', question, keeping(nodeLabel), undefined, options))) {
     return refuse('not allowed', 'I did not keep a shell open — sharing it with the shell server was declined.')
   }
   const cleaned = sessionCleanEnv84(env)
