@@ -1,17 +1,74 @@
+import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { test } from './support/app'
-import { answer, ask, isConnected } from './support/talk'
+import { phone, test } from './support/app'
+import { isRouting, isUnderstanding, type ScriptedModels } from './support/model-server'
+import { isConnected } from './support/talk'
 
-test('a command that was typed runs, and its real output is shown and answered from', async ({ page, models }) => {
-  models.reply('It printed hello.')
+const output = (page: Page, text: string | RegExp) =>
+  page.locator('.terminal-screen', { hasText: text }).last().waitFor()
+
+async function send(page: Page, text: string): Promise<void> {
+  await page.locator('#promptInput').fill(text)
+  await page.locator('#sendBtn').click()
+}
+
+/** False on a machine without a sandbox, where the one thing to check is that the user hears how to get commands. */
+async function runsCommands(page: Page): Promise<boolean> {
   await page.goto('/')
   await isConnected(page)
-  await ask(page, 'run this in the terminal: echo hel"lo" && pwd')
-  await page.locator('.terminal pre', { hasText: 'hello' }).waitFor()
-  await answer(page, 'It printed hello.')
-  await page.screenshot({ path: '/tmp/shell/1.png' })
-  expect(models.asked.length).toBe(1)
-  await ask(page, 'ls -la; for i in 1 2 3 4 5 6; do echo "line $i"; sleep 0.5; done')
-  await page.locator('.terminal pre', { hasText: 'line 3' }).waitFor()
-  await page.screenshot({ path: '/tmp/shell/2.png' })
+  const { sessions } = await page.evaluate(() => fetch('/relay/health').then((answer) => answer.json()))
+  if (sessions.enabled) return true
+  console.warn(`This machine has no sandbox, so only the refusal is tested: ${sessions.reason}`)
+  await send(page, 'run `echo hello`')
+  await page.locator('.message.assistant', { hasText: 'COMMANDS=host' }).waitFor()
+  return false
+}
+
+const readsInto = (models: ScriptedModels, terminal: object) => {
+  models.when(isRouting, { json: { intent: 'unsure' } })
+  models.when(isUnderstanding, { json: { intent: 'terminal_command', what_user_wants: 'to know it', terminal } })
+}
+
+test('a typed command runs in the shell of the chat, and the answer comes from its real output', async ({
+  page,
+  models,
+}) => {
+  if (!(await runsCommands(page))) return
+  models.reply('It printed hello.')
+  await send(page, 'run this in the terminal: mkdir -p notes && cd notes && word=hello && echo "$word"')
+  await page.locator('.message.assistant', { hasText: 'It printed hello.' }).waitFor()
+  // No model is needed to understand a command.
+  expect(models.asked.map(({ messages }) => JSON.stringify(messages).includes('[run verdict: success'))).toEqual([true])
+
+  await send(page, 'Führe `echo "$word in $PWD"; for n in 1 2 3; do echo "n$n"; done; sleep 60` aus')
+  await output(page, /hello in \/home\/chat\/notes\s+n1\s+n2\s+n3/)
+  await page.locator('#sendBtn').click()
+  await page.locator('.message.assistant', { hasText: 'Stopped — the command was stopped' }).waitFor()
+})
+
+test('what a model reads into a message waits for a yes; a program may ask, outlives the page, and is lost with the server', async ({
+  newDevice,
+  models,
+  app,
+}) => {
+  const page = await newDevice(phone)
+  if (!(await runsCommands(page))) return
+  const command = 'read -p "Your name? " name; echo "Hello $name"; while sleep 0.1; do echo tick; done'
+  readsInto(models, { command, source: 'inferred', purpose: 'Greets you.' })
+  await send(page, 'Greet me with python or so, run what you like')
+  await page.locator('.command-ask', { hasText: 'Greets you.' }).waitFor()
+  expect(await page.locator('.terminal').count()).toBe(0)
+  await page.locator('[data-command-yes]').click()
+  await page.locator('[data-shell-text]').fill('Ann')
+  await page.locator('[data-shell-answer]').click()
+  await output(page, 'Hello Ann')
+
+  await page.reload()
+  await output(page, /Your name\? Ann\s+Hello Ann\s+tick\s+tick/)
+  await page.locator('[data-shell-stop]').click()
+  await output(page, '[exit 130]')
+
+  await app.restart()
+  await send(page, 'run `echo again`')
+  await page.locator('.message.assistant', { hasText: 'The shell restarted on a new box — send the command' }).waitFor()
 })

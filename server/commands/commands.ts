@@ -14,6 +14,8 @@ export interface Commands {
   runOnce(command: string, milliseconds: number, signal?: AbortSignal): Promise<Ran>
   start(id: string, chat: string, surroundings: Surroundings): Shell | null
   get(id: string): Shell | undefined
+  /** Deletes what a chat's commands have made. */
+  forget(chat: string): void
 }
 
 export interface Ran {
@@ -60,6 +62,7 @@ async function find(settings: Settings, shells: Map<string, Shell>): Promise<Com
     runOnce: () => Promise.reject(new Error(reason)),
     start: () => null,
     get: () => undefined,
+    forget: () => undefined,
   })
   if (mode === 'off') return off('Commands are switched off on this server.')
   const place = placeFor(dataDir)
@@ -74,7 +77,8 @@ async function find(settings: Settings, shells: Map<string, Shell>): Promise<Com
 
 function cureFor(trouble: string): string {
   if (process.platform !== 'linux') return 'run Vexora on Linux, where they get a sandbox'
-  if (trouble === 'missing') return 'install bubblewrap, the sandbox for them, and start Vexora again'
+  if (/missing|No such file|not found/.test(trouble))
+    return 'install bubblewrap, the sandbox for them, and start Vexora again'
   if (/uid map|RTM_NEWADDR/.test(trouble)) {
     return 'let bubblewrap make sandboxes (on Ubuntu with the profile bwrap-userns-restrict of apparmor-profiles) and start Vexora again'
   }
@@ -123,6 +127,7 @@ function open(mode: CommandMode, { open }: Sandbox, { place, closedHosts, shells
       return openIn(id, folder, surroundings)
     },
     get: (id) => shells.get(id),
+    forget: (chat) => rmSync(chatFolder(place, chat), { recursive: true, force: true, maxRetries: 3 }),
   }
 }
 

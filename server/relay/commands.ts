@@ -45,6 +45,12 @@ export const commands: Capability = (relay, { commands, settings }) => {
     return context.json(exited ? { ok: false, error: 'The shell ended at once.' } : { ok: true, cwd: folder })
   })
 
+  relay.post('/api/sessions/forget', async (context) => {
+    const { chatId } = await bodyOf(context)
+    if (typeof chatId === 'string' && chatId) (await commands.ready()).forget(chatId)
+    return context.json({ ok: true })
+  })
+
   const shellOf = async (context: Context) => (await commands.ready()).get(context.req.param('id') ?? '')
   const gone = { ok: false, error: 'nosession' }
 

@@ -45,6 +45,7 @@ export function removeChat(id: string): void {
   const ends: [string, () => unknown][] = [
     ['Stopping the build of a deleted chat', () => late.buildStop?.(id)],
     ['Stopping the reply of a deleted chat', () => late.genStop?.(id)],
+    ['Ending the shell of a deleted chat', () => late.forgetShell?.(chat)],
     ['Releasing pictures', () => releaseChatImages76(chat)],
     ['Releasing files', () => late.releaseChatFiles76?.(chat)],
     ['Dropping queued messages', () => dropQueuedOf(id)],

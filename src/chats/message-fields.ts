@@ -130,6 +130,8 @@ export interface CommandRun {
   outputPath?: string
   /** It still runs in the chat's shell: in view, waiting for a word of the user, or behind a later command. */
   state?: 'running' | 'asking' | 'left'
+  /** Where its output begins in all that the shell has written. */
+  since?: number
 }
 
 export interface CommandAsk {

@@ -1,9 +1,10 @@
 import { messageKey } from '#chats/message'
 import type { CommandAsk, CommandRun } from '#chats/message-fields'
-import { addPieces } from '#chats/row-parts'
+import { addPieces, addPresses, whenRowStands } from '#chats/row-parts'
 import type { Message } from '#core/records'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
+import { copyWithMark } from '#render/code'
 
 addPieces({
   terminal: ({ role, terminal = [], commandAsk }) =>
@@ -12,17 +13,20 @@ addPieces({
 
 function output(runs: readonly CommandRun[]): Markup {
   return html`<details class="terminal" open><summary>${icon('code')} Terminal output</summary>${runs.map(
-    (run) =>
-      html`<div class="terminal-line">$ ${readableCommand(run.cmd)}</div><pre tabindex="0">${shownOutput(run)}</pre>${run.state && controls(run)}`,
+    (run, place) =>
+      html`<div class="terminal-line">$ ${readableCommand(run.cmd)}</div><div class="code-wrap terminal-screen"><pre tabindex="0">${shownOutput(run)}</pre>${
+        run.out &&
+        html`<button type="button" class="icon-button" data-copy-output="${place}" aria-label="Copy output" title="Copy output">${icon('copy')}</button>`
+      }</div>${run.state && controls(run)}`,
   )}</details>`
 }
 
 function controls({ state }: CommandRun): Markup {
   const stop = html`<button type="button" class="button quiet" data-shell-stop>${icon('stop')} Stop</button>`
-  if (state === 'left') return html`<p class="card-note">Still running in the background.</p>`
+  if (state === 'left') return html`<p class="card-note">It went on running in the background.</p>`
   if (state === 'running')
-    return html`<div class="card-line terminal-state"><span class="at-work">Running…</span>${stop}</div>`
-  return html`<div class="card-line terminal-state"><input class="input" placeholder="Answer the program" aria-label="Answer for the program" autocomplete="off" autocapitalize="off" spellcheck="false" data-shell-text><button type="button" class="button primary" data-shell-answer>Send</button>${stop}</div>`
+    return html`<div class="card-line terminal-state"><span class="card-note">Running…</span>${stop}</div>`
+  return html`<div class="card-line terminal-state"><input class="input" placeholder="Answer the program" aria-label="Answer for the program" autocomplete="off" autocapitalize="off" spellcheck="false" enterkeyhint="send" data-shell-text><button type="button" class="button primary" data-shell-answer>Send</button>${stop}</div>`
 }
 
 function question({ purpose, answer }: CommandAsk): Markup {
@@ -30,10 +34,8 @@ function question({ purpose, answer }: CommandAsk): Markup {
   return html`<div class="card command-ask">${purpose && html`<p dir="auto">${purpose}</p>`}<div class="card-buttons"><button type="button" class="button primary" data-command-yes>Run it</button><button type="button" class="button" data-command-no>Don’t run it</button></div></div>`
 }
 
-const nothingYet = ''
-
 function shownOutput({ out, code, state }: CommandRun): string {
-  if (state) return out || nothingYet
+  if (state) return out ?? ''
   return `${out || '(no output)'}${code === undefined || code === null ? '' : `\n[exit ${code}]`}`
 }
 
@@ -42,10 +44,22 @@ export function readableCommand(command: string): string {
   return command.replace(/^printf %s [\w+/=]+ \| base64 -d > (\/tmp\/main\.\w+) && (?=\w+ \1$)/, '')
 }
 
+addPresses({
+  'data-copy-output': ({ value, message, element }) => {
+    const run = message.terminal?.[Number(value)]
+    if (run) void copyWithMark(element, run.fullOut || run.out || '')
+  },
+})
+
+// As in a terminal, the latest lines are in view: they say whether it went well.
+whenRowStands((row) => {
+  for (const screen of row.querySelectorAll('.terminal-screen > pre')) screen.scrollTop = screen.scrollHeight
+})
+
 /** While a command writes, its row stays, and only the text in it grows. */
 export function showOutput(message: Message): void {
   const row = document.querySelector(`#messages [data-msg-id74="${CSS.escape(messageKey(message))}"]`)
-  const screen = Array.from(row?.querySelectorAll('.terminal pre') ?? []).at(-1)
+  const screen = Array.from(row?.querySelectorAll('.terminal-screen > pre') ?? []).at(-1)
   const run = message.terminal?.at(-1)
   if (!screen || !run) return
   const followsEnd = screen.scrollHeight - screen.scrollTop - screen.clientHeight < 40

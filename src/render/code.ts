@@ -96,7 +96,7 @@ function makeCard(block: HTMLElement, code: HTMLElement | null, language: string
   card.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest('button')
     if (!button) return
-    if (button.matches('[data-cc]')) void copy(button, text)
+    if (button.matches('[data-cc]')) void copyWithMark(button, text)
     if (button.matches('[data-json-tree]')) turnTree(card, block, button)
     if (button.matches('.code-card-fold76')) fold(card, button)
   })
@@ -107,7 +107,8 @@ function treeOf(text: string): Markup | null {
   return value === null ? null : jsonTree68(value, 0)
 }
 
-async function copy(button: HTMLElement, text: string): Promise<void> {
+/** The button says for a moment whether the text is on the clipboard. */
+export async function copyWithMark(button: HTMLElement, text: string): Promise<void> {
   const back = setTimeout(() => {
     paint(button, icon('copy'))
     button.classList.remove('copied')

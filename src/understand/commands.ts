@@ -1,6 +1,7 @@
 import { isAble } from '#models/abilities'
 import { anyOf, listed } from '#rules/phrases'
-import { detectRunIntent } from '#tools/fenced'
+import { whyNoCommands } from '#tools/exec/place'
+import { detectRunIntent, isRealCommandToken20 } from '#tools/fenced'
 import { ensureConversationState20 } from '#turn/conversation'
 import type { Understanding } from '#understand/intents'
 import { approvalShaped20 } from '#understand/pre-checks'
@@ -20,12 +21,45 @@ const longestOrder = 200
 export function commandTurn({ text, chat, files }: Situation): Wish | null {
   const { pendingTerminal20: pending, stagedPlan20: plan } = ensureConversationState20(chat)
   if (pending && !plan && approvalShaped20(text)) return { intent: 'terminal_approval' }
-  if (!isAble('commands')) return null
+  // Where they are off, the answer says how to get them.
+  if (!isAble('commands') && !whyNoCommands()) return null
   const own = intentTextOf(text).trim()
   const isOrder = order.test(own) && own.length <= longestOrder && !own.endsWith('?')
   const ordered = isOrder ? detectRunIntent(text, own, files)?.cmd : null
-  const command = ordered ?? plainCommand(text)
+  const command = ordered ?? quotedCommand(text) ?? plainCommand(text)
   return command ? { intent: 'terminal_command', terminal: { command, source: 'user' } } : null
+}
+
+const ordersRun = anyOf(
+  `run, execute, try, führe, führ, ausführen, starte, ejecuta, ejecutar, corre, lance, exécute, exécuter, esegui, lancia,
+  executa, roda, uruchom, çalıştır, voer, выполни, запусти, 运行, 执行, 実行, 실행, شغل`,
+  'i',
+)
+/** Without spaces between words, an edge of ASCII is no edge. */
+const inOtherScripts = /运行|执行|実行|실행/
+
+const speaksOfRunning = (text: string) => ordersRun.test(text) || inOtherScripts.test(text)
+
+/** "Führe `ls -la` aus": whoever puts a command in such marks means it to the letter, in every language. */
+export function quotedCommand(text: string): string | null {
+  const [, command = ''] = /^[^`]*`([^`\n]{2,500})`[^`]*$/.exec(text) ?? []
+  const around = text.replace(`\`${command}\``, ' ').trim()
+  const isOrder = around.length <= 80 && !/[?？]$/.test(around) && speaksOfRunning(around) && !asks.test(around)
+  const [program = ''] = command.trim().split(/\s/, 1)
+  return isOrder && (isRealCommandToken20(program) || /^(?:for|while|if|[([].*)$/.test(program)) ? command.trim() : null
+}
+
+const asks = anyOf(
+  "how, what, why, when, don't, dont, not, never, wie, was, warum, nicht, cómo, qué, no, comment, pourquoi, pas, if",
+  'i',
+)
+
+/** Only a message that brings a command, or names a program, can want one run: the assistant makes up none. */
+export function mayOrderCommand(text: string): boolean {
+  return (
+    speaksOfRunning(text) &&
+    (/`|^\s*\$ /m.test(text) || text.split(/[\s,;:"']+/).some((word) => programs.includes(word)))
+  )
 }
 
 const alone = listed('ls, pwd, whoami, uname, df, printenv')

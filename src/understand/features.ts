@@ -1,12 +1,15 @@
 import { late } from '#core/late'
 import { isAble } from '#models/abilities'
 import { anyOf } from '#rules/phrases'
+import { mayOrderCommand } from '#understand/commands'
 
 interface Feature {
   /** The room that does it has been built. */
   isThere(): unknown
   /** One word too many costs a call; a missing one loses the request. */
-  words: RegExp
+  words: Pick<RegExp, 'test'>
+  /** It's asked for in these words or not at all. */
+  isPlain?: true
 }
 
 const feature = (isThere: Feature['isThere'], words: string): Feature => ({ isThere, words: anyOf(words, 'i') })
@@ -31,10 +34,7 @@ const features: readonly Feature[] = [
   ),
   feature(() => late.undoLastEdit20, 'undo, revert'),
   feature(() => late.jobCommand20, 'build, project, app, describe'),
-  feature(
-    () => isAble('commands'),
-    `run, execute, command, terminal, shell, install, ausführen, führe, ejecuta, ejecutar, exécute, exécuter, lance, esegui, execute, выполни, запусти, 运行, 执行, 実行, 실행`,
-  ),
+  { isThere: () => isAble('commands'), words: { test: mayOrderCommand }, isPlain: true },
   feature(() => late.newestLiveBrowserMsg20, 'open, browser, tab'),
   feature(() => late.answerVaultQuery20, 'password, login, logins'),
   feature(() => late.apiServices88List, 'key, api, model, connect, connected'),
@@ -57,5 +57,5 @@ export function maySpeakOfFeature(text: string): boolean {
 
 /** Without any, whatever a message asks for comes to an answer in words. */
 export function hasFeatures(): boolean {
-  return features.some(({ isThere }) => isThere !== always && isThere())
+  return features.some(({ isThere, isPlain }) => isThere !== always && !isPlain && isThere())
 }

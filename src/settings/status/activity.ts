@@ -9,6 +9,7 @@ import { textOf } from '#rules/text'
 import { closeSettings76 } from '#settings/frame'
 import { dateAndTime, emptyLine, entryRow } from '#settings/status/entries'
 import { drawRunning } from '#settings/status/running'
+import { drawShells } from '#settings/status/shells'
 
 interface Finished {
   id: string
@@ -28,9 +29,11 @@ export function drawActivity(): Markup {
       const entry = { key: id, title: text, lines: [dateAndTime(at)] }
       return entryRow(chatId && state.chats[chatId] ? { ...entry, press: 'openChat', id: chatId } : entry)
     })
-  return html`<div id="statusLive148" class="status-part">${drawRunning()}</div>
+  return html`<div id="statusLive148" class="status-part">${drawLive()}</div>
     ${settingGroup('Finished', rows) ?? emptyLine('Nothing finished yet.')}`
 }
+
+export const drawLive = (): Markup => html`${drawRunning()}${drawShells()}`
 
 function finished(): Finished[] {
   const done = guard('Reading what was done', VexoraActivity102.read, [])

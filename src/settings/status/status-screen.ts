@@ -1,10 +1,11 @@
 import { html, type Markup } from '#kit/markup'
 import { findId } from '#kit/page'
 import { renew } from '#kit/renew'
-import { drawActivity, openChatFromStatus } from '#settings/status/activity'
+import { drawActivity, drawLive, openChatFromStatus } from '#settings/status/activity'
 import { decide, drawApprovals, removeApproval } from '#settings/status/approvals'
 import { chooseLevel, clearLogs, drawLogs, showLogs } from '#settings/status/logs'
-import { drawRunning, stopRunning } from '#settings/status/running'
+import { stopRunning } from '#settings/status/running'
+import { shellPresses } from '#settings/status/shells'
 import { closeTask, drawUpcoming, hasUpcoming, taskChanges, taskPresses } from '#settings/status/upcoming'
 
 const tabs: Record<string, { name: string; draw(): Markup; isThere?(): boolean }> = {
@@ -43,6 +44,7 @@ export const presses = {
   deny: (id: string) => decide(id, 'denied'),
   removeApproval,
   ...taskPresses,
+  ...shellPresses,
   level: chooseLevel,
   clearLogs,
 }
@@ -57,7 +59,7 @@ export function opened(): void {
 
 function statusTick148(): void {
   const live = findId('statusLive148')
-  if (live && !document.hidden) renew(live, drawRunning())
+  if (live && !document.hidden) renew(live, drawLive())
 }
 
 /** The next time begins with what runs. */

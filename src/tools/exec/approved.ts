@@ -1,15 +1,18 @@
 import { changed } from '#chats/changed'
-import { appendChatMessage20 } from '#chats/message'
+import { appendChatMessage20, messageKey } from '#chats/message'
 import type { CommandRun } from '#chats/message-fields'
 import { postAssistant20 } from '#chats/post'
 import { readableCommand, showOutput } from '#chats/terminal-card'
 import type { Generation } from '#core/generation'
+import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
+import { save } from '#core/storage'
 import { chatWithFallbacksFor } from '#models/ask'
 import { execNodeFresh24 } from '#relay/nodes'
 import { judgeRunResult } from '#rules/build'
 import { checkCommand } from '#tools/exec/check'
-import { followShell, leaveShell } from '#tools/exec/follow'
+import { followShell, leaveShell, noteSeen, stillRuns } from '#tools/exec/follow'
 import { settledLines } from '#tools/exec/helpers'
 import { execBaseName20, whyNoCommands } from '#tools/exec/place'
 import { newRunId, type RunResult, runInSandbox } from '#tools/exec/run'
@@ -60,15 +63,22 @@ export async function runApprovedTerminal20(
     commandsRun: 1,
   })
   changed(chat)
+  noteSeen(messageKey(message))
+  // The command itself shows that it's at work.
+  if (chat.id === state.currentChatId) late.hideTyping?.()
   const result = await (inShell ? runInShell(chat, message, run, generation) : runOnce(approved, run, generation))
   const isLeft = inShell && 'stillRunning' in result && result.stillRunning && !generation?.stopped
   if (isLeft) run.state = 'asks' in result && result.asks ? 'asking' : 'running'
   else delete run.state
-  changed(chat)
-  message.content = [...(result.warnings ?? []), await answerFor(chat, command, result, generation)].join('\n')
+  const answer = answerFor(chat, command, result, generation)
+  // What was not run has no output. Otherwise it's shown while a model still reads it.
+  if (inShell && result.error && !result.out) Object.assign(message, { terminal: undefined, commandsRun: undefined })
+  else changed(chat)
+  if (chat.id === state.currentChatId) late.showTyping?.()
+  message.content = [...(result.warnings ?? []), await answer].join('\n')
   chat.updated = Date.now()
   changed(chat)
-  if (isLeft) followShell(chat, message)
+  if (isLeft) followShell(chat.id, messageKey(message))
 }
 
 async function runInShell(chat: Chat, message: Message, run: CommandRun, generation?: Generation): Promise<ShellRun> {
@@ -78,11 +88,15 @@ async function runInShell(chat: Chat, message: Message, run: CommandRun, generat
     run.out = settledLines(soFar)
     showOutput(message)
   }
+  const onStart = (since: number) => {
+    run.since = since
+    save()
+  }
   // Whoever presses Stop means the command, and not only to look away from it.
   const stop = () => void interruptShell(chat.id)
   const signal = generation?.controller.signal
   signal?.addEventListener('abort', stop, { once: true })
-  const result = await runSessionCommand84(chat.id, run.cmd, generation?.controller, { agreed: true, onChunk })
+  const result = await runSessionCommand84(chat.id, run.cmd, generation?.controller, { agreed: true, onStart, onChunk })
   signal?.removeEventListener('abort', stop)
   Object.assign(run, { out: result.out, code: result.code, ok: result.ok })
   if (result.session) message.session84 = sessionMsg84(result.session, result)
@@ -119,9 +133,8 @@ async function answerFor(
   if (error && !out && 'base' in result) {
     return `The command did not finish on ${execBaseName20(result.base)} — it may have hit the ${result.timeoutMs ?? 30_000} ms timeout, or the runner dropped it. It may still be running there, so I cannot say what changed.`
   }
-  if ('asks' in result && result.asks) return 'The program waits for an answer. Type it below its output.'
-  if ('stillRunning' in result && result.stillRunning)
-    return 'It is still running. Its output goes on below, and the next command can run beside it.'
+  if ('asks' in result && result.asks) return stillRuns.asking
+  if ('stillRunning' in result && result.stillRunning) return stillRuns.running
   return modelAnswer(chat, command, { out, code }, generation)
 }
 

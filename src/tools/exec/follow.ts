@@ -1,69 +1,102 @@
 import { changed } from '#chats/changed'
+import { messageKey } from '#chats/message'
+import type { CommandRun } from '#chats/message-fields'
 import { showOutput } from '#chats/terminal-card'
 import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
+import { pause } from '#relay/deadline'
 import { settledLines } from '#tools/exec/helpers'
-import { isLive, sessionGet84 } from '#tools/exec/record'
 import { interruptShell, SESSION84_STORED_OUT_CAP, sessionMsg84, sessionPoll84, typeIntoShell } from '#tools/exec/shell'
 
-const followed = new Map<string, { stop: AbortController; over: Promise<void> }>()
+/** What stands above the output as long as there is more to come. */
+export const stillRuns = {
+  running: 'It is still running. Its output goes on below, and the next command can run beside it.',
+  asking: 'The program waits for an answer. Type it below its output.',
+}
 
-/** A program that goes on after its turn, or over a reload of the page, shows what it does until it ends. */
-export function followShell(chat: Chat, message: Message): void {
-  if (followed.has(chat.id)) return
+const followed = new Map<string, { stop: AbortController; over: Promise<void> }>()
+const breath = 1000
+/** Runs whose output this page has read from its beginning. */
+const seen = new Set<string>()
+
+export const noteSeen = (messageId: string): unknown => seen.add(messageId)
+
+/** A program that goes on after its turn, or over a reload of the page, shows what it does until it ends or asks. */
+export function followShell(chatId: string, messageId: string): void {
+  if (followed.has(chatId)) return
   const stop = new AbortController()
-  const over = follow(chat, message, stop).finally(() => followed.delete(chat.id))
-  followed.set(chat.id, { stop, over })
+  const over = follow(chatId, messageId, stop).finally(() => followed.delete(chatId))
+  followed.set(chatId, { stop, over })
 }
 
 /** The next command is about to run: what runs already goes on in the background, and the shell speaks of the new one. */
-export async function leaveShell(chat: Chat): Promise<void> {
-  const { stop, over } = followed.get(chat.id) ?? {}
+export async function leaveShell({ id, messages }: Chat): Promise<void> {
+  const { stop, over } = followed.get(id) ?? {}
   stop?.abort()
   await over
-  for (const { terminal = [] } of chat.messages) for (const run of terminal) if (run.state) run.state = 'left'
+  for (const { terminal = [] } of messages) for (const run of terminal) if (run.state) run.state = 'left'
 }
 
-async function follow(chat: Chat, message: Message, stop: AbortController): Promise<void> {
-  while (isStillShown(message) && !stop.signal.aborted) {
-    if (!isLive(sessionGet84(chat.id))) return settle(chat, message)
-    if (!(await lookAgain(chat, message, stop))) return void changed(chat)
+async function follow(chatId: string, messageId: string, stop: AbortController): Promise<void> {
+  let goesOn = true
+  while (goesOn && !stop.signal.aborted) {
+    goesOn = await lookAgain(chatId, messageId, stop)
+    // A server that is gone answers at once.
+    if (goesOn) await pause(breath, stop.signal).catch(() => undefined)
   }
 }
 
-const isStillShown = ({ terminal }: Message) => ['running', 'asking'].includes(terminal?.at(-1)?.state ?? '')
+/** Looked up each time: a change in another tab puts copies in the place of a chat's messages. */
+function shownRun(chatId: string, messageId: string): { chat: Chat; message: Message; run: CommandRun } | null {
+  const chat = state.chats[chatId]
+  const message = chat?.messages.findLast(({ id20 }) => id20 === messageId)
+  const run = message?.terminal?.at(-1)
+  return run?.state && run.state !== 'left' ? { chat: chat!, message: message!, run } : null
+}
 
-async function lookAgain(chat: Chat, message: Message, stop: AbortController): Promise<boolean> {
-  const run = message.terminal!.at(-1)!
-  const polled = await sessionPoll84(chat.id, {
+async function lookAgain(chatId: string, messageId: string, stop: AbortController): Promise<boolean> {
+  const before = shownRun(chatId, messageId)
+  if (!before) return false
+  const isNew = !seen.has(messageId)
+  seen.add(messageId)
+  if (isNew) before.run.out = ''
+  const polled = await sessionPoll84(chatId, {
+    ...(isNew && { since: before.run.since }),
     maxWaitMs: 20_000,
     ctrl: stop,
     onChunk(text) {
-      run.out = settledLines(((run.out ?? '') + text).slice(-SESSION84_STORED_OUT_CAP))
-      showOutput(message)
+      const shown = shownRun(chatId, messageId)
+      if (!shown) return
+      shown.run.out = settledLines(((shown.run.out ?? '') + text).slice(-SESSION84_STORED_OUT_CAP))
+      showOutput(shown.message)
     },
   })
-  if (!polled.ok) return true
-  if (stop.signal.aborted) return true
-  const { idle, exited, code, asks, rehydrated, session } = polled
-  if (idle || exited || rehydrated) {
-    delete run.state
-    run.code = rehydrated ? null : code
-    message.session84 = sessionMsg84(session, { exited })
-    return false
+  const shown = shownRun(chatId, messageId)
+  if (!shown || stop.signal.aborted) return false
+  const { chat, message, run } = shown
+  if (polled.ok && polled.stillRunning && !polled.rehydrated) {
+    const now = polled.asks ? 'asking' : 'running'
+    if (run.state !== now) {
+      run.state = now
+      message.content = message.content
+        .replace(stillRuns.running, stillRuns[now])
+        .replace(stillRuns.asking, stillRuns[now])
+      changed(chat)
+    }
+    // From here on it waits for the user, who may take an hour.
+    return !polled.asks
   }
-  const state = asks ? 'asking' : 'running'
-  if (run.state === state && asks) return pauseWhileAsking()
-  run.state = state
+  delete run.state
+  run.code = polled.ok && !polled.rehydrated ? polled.code : null
+  for (const line of Object.values(stillRuns)) message.content = message.content.replace(line, endOf(run))
+  if (polled.ok) message.session84 = sessionMsg84(polled.session, polled)
   changed(chat)
-  return true
+  return false
 }
 
-/** It waits for the user, who may take an hour. */
-const pauseWhileAsking = () => new Promise<true>((goOn) => setTimeout(goOn, 3000, true))
-
-function settle(chat: Chat, message: Message): void {
-  for (const run of message.terminal ?? []) delete run.state
-  changed(chat)
+function endOf({ code }: CommandRun): string {
+  if (code === 0) return 'The command has ended.'
+  return typeof code === 'number' ? `The command has ended with exit code ${code}.` : 'The command runs no more.'
 }
 
 export async function answerProgram(chat: Chat, message: Message, text: string): Promise<void> {
@@ -71,10 +104,11 @@ export async function answerProgram(chat: Chat, message: Message, text: string):
   if (!run || !(await typeIntoShell(chat.id, `${text}\n`))) return
   run.state = 'running'
   changed(chat)
-  followShell(chat, message)
+  followShell(chat.id, messageKey(message))
 }
 
 /** As Ctrl-C does. What takes no notice of it is ended with the shell, in Status. */
-export async function stopProgram(chat: Chat): Promise<void> {
+export async function stopProgram(chat: Chat, message: Message): Promise<void> {
   await interruptShell(chat.id)
+  followShell(chat.id, messageKey(message))
 }

@@ -12,6 +12,11 @@ export function execBaseName20(base: string): string {
 
 export const sessionNodeLabel84: typeof execBaseName20 = execBaseName20
 
+/** Our own server goes without saying. */
+export function shellPlace({ node, nodeLabel, cwd }: { node: string; nodeLabel: string; cwd: string }): string {
+  return [node !== RELAY65 && (nodeLabel || 'a node'), cwd].filter(Boolean).join(' — ')
+}
+
 /** Why commands are off on the relay, and how they could be had. Empty while they run, or nobody knows yet. */
 export function whyNoCommands(): string {
   const { sessions } = state.health[RELAY65] ?? {}

@@ -46,6 +46,11 @@ export function isLive(shell: ShellRecord | null): shell is ShellRecord {
   return Boolean(shell?.sessionId && shell.node)
 }
 
+/** In the order in which they were opened. */
+export function openShells(): ShellRecord[] {
+  return Object.values(sessionStore84()).filter(isLive)
+}
+
 export function sessionPut84(chatId: string, shell: ShellRecord): void {
   sessionSave84({ ...sessionStore84(), [chatId]: shell })
   void sessionRecordPost84(shell)

@@ -207,6 +207,8 @@ export async function typeIntoShell(chatId: string, text: string): Promise<boole
 export const interruptShell = (chatId: string): Promise<boolean> => typeIntoShell(chatId, '\x03')
 
 export interface PollOptions {
+  /** Reads again from there, for a page that was loaded anew and has seen nothing. */
+  since?: number
   maxWaitMs?: number
   ctrl?: AbortController | null
   onChunk?: (text: string) => void
@@ -229,12 +231,13 @@ export interface Polled {
 /** Reads what the shell shows, until its command has ended, wants an answer, or the time is up. */
 export async function sessionPoll84(
   chatId: string,
-  { maxWaitMs, ctrl, onChunk }: PollOptions = {},
+  { since, maxWaitMs, ctrl, onChunk }: PollOptions = {},
 ): Promise<Polled | { ok: false; error: 'nosession'; out: ''; code: null; idle: false }> {
   let shell = sessionGet84(chatId)
   if (!isLive(shell)) return { ok: false, error: 'nosession', out: '', code: null, idle: false }
   const until = Date.now() + (maxWaitMs && maxWaitMs > 0 ? maxWaitMs : SESSION84_TURN_BUDGET_MS)
   let { offset, cwd } = shell
+  offset = since ?? offset
   let [out, code] = ['', null as number | null]
   let [idle, exited, rehydrated, asks] = [false, false, false, false]
   while (!ctrl?.signal.aborted && Date.now() <= until) {
@@ -284,6 +287,13 @@ export async function sessionStop84(chatId: string): Promise<{ ok: true }> {
   return { ok: true }
 }
 
+/** With all that it has left on its server. */
+export async function forgetShell(chatId: string): Promise<void> {
+  const node = sessionGet84(chatId)?.node ?? sessionNode84()
+  await sessionStop84(chatId)
+  if (node) await askShell(node, 'forget', { chatId })
+}
+
 export interface ShellRun {
   ok: boolean
   out: string
@@ -298,12 +308,19 @@ export interface ShellRun {
   warnings?: string[]
 }
 
+interface RunOptions {
+  agreed?: boolean
+  /** Is told where the output will begin. */
+  onStart?: (since: number) => void
+  onChunk?: (text: string) => void
+}
+
 /** Runs a command in the chat's shell, which is opened for it, in the form of a run that happens once. */
 export async function runSessionCommand84(
   chatId: string,
   command: string,
   ctrl?: AbortController | null,
-  { agreed, onChunk }: { agreed?: boolean; onChunk?: (text: string) => void } = {},
+  { agreed, onStart, onChunk }: RunOptions = {},
 ): Promise<ShellRun> {
   const failed = { ok: false, out: '', code: null }
   if (!command.trim()) return { ...failed, error: 'empty' }
@@ -311,6 +328,7 @@ export async function runSessionCommand84(
     const started = await sessionStart84(chatId, { agreed })
     if (!started.ok) return { ...failed, error: started.error, reason: started.reason }
   }
+  onStart?.(sessionGet84(chatId)?.offset ?? 0)
   const sent = await sessionSend84(chatId, command)
   if (!sent.ok) {
     const { error, reason, session } = sent

@@ -16,7 +16,9 @@ import { detectRunIntent, inlineCommand23, isRealCommandToken20 } from '#tools/f
 import { gateRun20 } from '#tools/gate'
 import { ensureConversationState20, type PendingCommand, transitionConversationState20 } from '#turn/conversation'
 import { setFeedLive83 } from '#turn/progress'
+import { lastUserMessage20, markSendState20 } from '#turn/send-label'
 import type { Asked, Outcome } from '#understand/asked'
+import { quotedCommand } from '#understand/commands'
 import { say } from '#understand/say'
 import { intentTextOf } from '#understand/turn-text'
 
@@ -82,7 +84,7 @@ function pendingOf(
 
 /** Without a build, the project is only the chat itself, which everybody sees. */
 function shownText({ command, target, cwd, project, jobId }: PendingCommand): string {
-  const place = `Target: ${target}${cwd && ` (in ${cwd})`}${jobId && project && ` - project: ${project}`}.`
+  const place = `Target: ${target}${cwd && ` (in ${cwd})`}${jobId ? ` - project: ${project}` : ''}.`
   return `Running this command:\n\n\`${readableCommand(command)}\`\n\n${place}`
 }
 
@@ -95,6 +97,7 @@ function isTyped({ text, files }: Asked, command: string): boolean {
   return (
     detectRunIntent(text, own, files)?.cmd === command ||
     inlineCommand23(text, own) === command ||
+    quotedCommand(text) === command ||
     fence?.trim() === command ||
     ([whole, ordered].includes(command) && isRealCommandToken20(command.split(/\s/, 1)[0]!))
   )
@@ -134,6 +137,8 @@ export async function approveCommand(asked: Asked): Promise<Outcome> {
 const expired = 'That approval has expired — please give me the command again and I will show it back for approval.'
 
 async function run({ chat, generation }: Asked, pending: PendingCommand): Promise<Outcome> {
+  // From here on nothing of the message has to be sent again, whatever becomes of the page.
+  markSendState20(chat, lastUserMessage20(chat))
   note(chat, 'allow', `Terminal approved: ${cut(pending.command, 80)}`)
   setFeedLive83(pending.target === 'shell' ? 'Running in the shell…' : 'Running in sandbox…')
   await runApprovedTerminal20(chat, pending, generation)

@@ -1,0 +1,57 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { localApp } from '../../tests/support/local-app'
+
+afterEach(() => vi.unstubAllEnvs())
+
+const health = async ({ ask }: ReturnType<typeof localApp>) => (await (await ask('/relay/health')).json()).sessions
+
+test('without a sandbox there are no commands, and one sentence says how to get them', async () => {
+  vi.stubEnv('PATH', '/nowhere')
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const app = localApp()
+  const reason =
+    'Commands are off: install bubblewrap, the sandbox for them, and start Vexora again, or start it with COMMANDS=host to run them without one, with all that your user may do.'
+  expect(await health(app)).toEqual({ enabled: false, reason })
+  const ran = await app.ask('/relay/exec', { body: { command: 'echo hello' } })
+  expect(await ran.json()).toEqual({ ok: false, error: 'exec disabled', reason })
+  const started = await app.ask('/relay/api/sessions/start', { body: { sessionId: 'sess_0123456789', chatId: 'c' } })
+  expect(await started.json()).toEqual({ ok: false, error: 'sessions_unavailable', reason })
+})
+
+test('whoever wants that runs commands without a sandbox, once or in a shell, and never for others on the network', async () => {
+  vi.stubEnv('MODEL_KEY', 'of-the-server')
+  const app = localApp({ COMMANDS: 'host' })
+  expect(await health(app)).toEqual({ enabled: true, reason: '' })
+  const run = async (command: string, timeoutMs = 15_000) =>
+    (await app.ask('/relay/exec', { body: { command, timeoutMs } })).json()
+  expect(await run('echo "a$MODEL_KEY"; ls -A')).toEqual({
+    ...{ ok: true, stdout: 'a\n', stderr: '', exitCode: 0, timedOut: false },
+  })
+  expect(await run('echo begun; sleep 20', 1000)).toMatchObject({ ok: false, stdout: 'begun\n', timedOut: true })
+
+  const id = 'sess_0123456789abcdef'
+  const ask = async (path: string, body?: object) => (await app.ask(`/relay/api/sessions/${path}`, { body })).json()
+  expect(await ask('start', { sessionId: id, chatId: 'c1', env: { A: 'b', 'no name': 'x' } })).toMatchObject({
+    ok: true,
+  })
+  await ask(`${id}/input`, { data: 'echo $A; exit 3\n' })
+  await expect
+    .poll(() => ask(`${id}/output?since=0`))
+    .toMatchObject({ out: 'b\n', next: 2, total: 2, exitCode: 3, exited: true })
+  expect(await ask(`${id}/input`, { data: 'echo' })).toEqual({ ok: false, error: 'nosession' })
+  expect(await ask('sess_unknown/output?since=0')).toEqual({ ok: false, error: 'nosession' })
+
+  const open = localApp({ COMMANDS: 'host', HOST: '0.0.0.0', APP_ORIGIN: 'https://vexora.example' })
+  const refused = await open.ask('/relay/exec', { body: { command: 'id' } })
+  expect(await refused.json()).toMatchObject({
+    ok: false,
+    reason: expect.stringContaining('only on the computer itself'),
+  })
+})
+
+test('nobody runs anything without the client token', async () => {
+  const { request } = localApp({ COMMANDS: 'host' })
+  for (const path of ['exec', 'api/sessions/start', 'api/sessions/sess_0123456789/input']) {
+    expect((await request(`/relay/${path}`, { method: 'POST', body: '{}' })).status).toBe(401)
+  }
+})

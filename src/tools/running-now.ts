@@ -1,0 +1,19 @@
+import type { RunningWork } from '#core/running-work'
+import { state } from '#core/state'
+import { shellPlace } from '#tools/exec/place'
+import { openShells } from '#tools/exec/record'
+import { sessionStop84 } from '#tools/exec/shell'
+
+/** Shells stay open until somebody stops them. */
+export function runningNow(): RunningWork[] {
+  return openShells().map((shell) => ({
+    id: `shell:${shell.chatId}`,
+    kind: 'shell',
+    title: `Shell in "${state.chats[shell.chatId]?.title || 'Chat'}"`,
+    about: shellPlace(shell),
+    detail: shell.history.at(-1),
+    startedAt: shell.createdAt,
+    lastActivityAt: shell.updatedAt,
+    stop: () => sessionStop84(shell.chatId),
+  }))
+}
