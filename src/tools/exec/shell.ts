@@ -9,6 +9,7 @@ import { checkCommand } from '#tools/exec/check'
 import { oc2ExternalDirWarnings130, settledLines } from '#tools/exec/helpers'
 import { sendable, sessionNodeLabel84, tooLong } from '#tools/exec/place'
 import { isLive, type ShellRecord, sessionDrop84, sessionGet84, sessionPut84 } from '#tools/exec/record'
+import { permsLoad6 } from '#tools/permission-store'
 
 export const SESSION84_POLL_MS = 1000
 export const SESSION84_TURN_BUDGET_MS = 30_000
@@ -85,6 +86,8 @@ export async function sessionStart84(
   sessionPut84(chatId, begun.session)
   return { ok: true, session: begun.session }
 }
+
+const takenBack = 'I did not run it — you never allow the chat shell. Settings → Permissions changes that.'
 
 const keeping = (label: string) =>
   `Vexora keeps a shell running on ${label} for this chat, so commands share one folder and history. Commands still leave your device to run, and each one is still checked first. The shell stays open until you stop it.`
@@ -324,7 +327,10 @@ export async function runSessionCommand84(
 ): Promise<ShellRun> {
   const failed = { ok: false, out: '', code: null }
   if (!command.trim()) return { ...failed, error: 'empty' }
-  if (!isLive(sessionGet84(chatId))) {
+  if (isLive(sessionGet84(chatId))) {
+    // It may have been taken back since the shell was opened.
+    if (permsLoad6().rules.session84 === 'never') return { ...failed, error: 'not allowed', reason: takenBack }
+  } else {
     const started = await sessionStart84(chatId, { agreed })
     if (!started.ok) return { ...failed, error: started.error, reason: started.reason }
   }
