@@ -43,6 +43,14 @@ declare module '#core/late' {
     /** What a model is told that works on such a record. */
     spawnInstructions(job: SubJob): string
     r6AnswerQuestion20(chat: Chat, text: string): void
+    /** Whoever plans, or watches over the tools, may forbid a call here. */
+    r6HooksFor20(): {
+      trigger(domain: string, event: string, payload: object): Promise<{ vetoed?: boolean }>
+    } | null
+    /** Keeps what a skill does and takes, for whoever lists skills. */
+    r6SkillCommandDoc20(name: string, description: string, body: string): string | null
+    /** How a skill is called; the fallback where nothing is kept of it. */
+    r6SkillUsage20(name: string, fallback: string): string
     r6DrainInbox20(chatId: string, scope: 'input' | 'steer'): Promise<unknown>
     /** Posts the reports that a reload has kept back. */
     r6RecoverOutbox20(): Promise<void>

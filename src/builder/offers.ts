@@ -18,6 +18,11 @@ export interface BuildJob {
   zipSpec?: string
   /** What the user had asked for when the build was authorised. */
   requirements20?: readonly Requirement[]
+  jobId20?: string | null
+  /** What each file held before the latest change; null for one that was new. */
+  undo20?: { kind: string; files: Record<string, string | null> }
+  /** By path: 1 for each that has been written. */
+  written20?: Record<string, number>
 }
 
 declare module '#core/records' {
@@ -42,6 +47,10 @@ declare module '#core/late' {
     teachCapture87(text: string): void
     buildTurnPlan100(chat: Chat, text: string, files: Attachment[]): DocumentPlan | null
     isBuilding(chat: Chat): boolean
+    /** Throws when the file may not be written now, or is no part of the build. */
+    assertBuildWriteAllowed20(chat: Chat, job: BuildJob, path: string): void
+    /** The one way in which a file of a build is changed. False when it was not. */
+    mutateFile54(job: BuildJob, path: string, change: () => void, kind: string): Promise<boolean>
     noteBuildHold(chat: Chat): void
     buildStop(chatId: string): void
     /** What a tab opened to build one app keeps in place of the whole state. */

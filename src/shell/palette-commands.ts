@@ -1,7 +1,9 @@
+import { writeInComposer } from '#chats/composer'
 import { late } from '#core/late'
 import { allSettings, isScreen, settingNamed } from '#kit/settings-table'
 import { startNewChat } from '#shell/new-chat'
 import { openTab105 } from '#shell/sections'
+import { isSkill } from '#tools/skill-names'
 
 type Act = () => unknown
 
@@ -42,7 +44,16 @@ const commands: Command[] = [
   },
   { title: 'Export chats & device data', detail: 'Move to another device', act: () => late.exportChats76 },
   { title: 'Import chats', detail: 'Bring chats in from a file', act: () => pressOf('importChatsRow76') },
+  { title: 'Run a command', detail: '/run-script, and the command behind it', act: () => begin('run-script') },
+  { title: 'Read a page', detail: '/fetch-page, and its address behind it', act: () => begin('fetch-page') },
+  { title: 'Write a file of the build', detail: '/write-file, its path and its text', act: () => begin('write-file') },
+  { title: 'Show Markdown as a document', detail: '/render-doc, and the text', act: () => begin('render-doc') },
 ]
+
+/** A skill waits in the composer for what it is to work on. */
+function begin(skill: string): Act | null {
+  return isSkill(skill) ? () => writeInComposer(`/${skill} `) : null
+}
 
 interface BuiltCommand {
   title: string

@@ -56,7 +56,7 @@ test('without a query the latest is at hand, but no chat that is put away or lea
   chat('Temporary chat', { ephemeral: true })
   expect(find('', 'palette', [])).toEqual([
     'Conversations: New chat, 5, 4, 3, 2',
-    'Commands: New chat (Start a fresh conversation)',
+    expect.stringMatching(/^Commands: New chat \(Start a fresh conversation\), Run a command /),
   ])
   expect(find('', 'files')).toEqual(['Files: plan.pdf (1.0 MB)'])
 })

@@ -26,10 +26,13 @@ declare module '#core/records' {
 
 const permissions = onFirstCall(() => import('#tools/permissions'), 'permAsk6')
 
+const skills = onFirstCall(() => import('#tools/skills'), 'runSkill20')
+
 const aside = onFirstCall(() => import('#tools/side-question'), 'askAside')
 
 const tools = {
   turnShift76,
+  ...skills,
   /** Asks the user whether data may go to a service. Where it can't be asked, it may not. */
   permAsk6: (...question: Parameters<typeof permissions.permAsk6>): Promise<boolean> =>
     guard('Asking for a permission', () => permissions.permAsk6(...question), false),
@@ -42,8 +45,8 @@ declare module '#core/late' {
   interface Wishes {
     /** Asks a script of the site. Null on any failure. */
     apiPost(path: string, body: object, ms?: number): Promise<unknown>
-    /** Runs a skill by its name. Null when there is none. */
-    runSkill20(name: string, argsText: string, chat: Chat): Promise<Dispatch | null>
+    /** What a page says, or a sentence why it could not be read. */
+    toolFetchText(address: string, signal?: AbortSignal): Promise<string>
     verifyLinks75(answer: Message, question: string, toolContext: string): Promise<void>
     /** When a reply denies having results that are there: the reply with them. */
     useToolResults(turn: AnsweringTurn, reply: string): Promise<string | null>

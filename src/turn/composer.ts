@@ -7,10 +7,15 @@ import { autosizeComposer76 } from '#turn/composer-size'
 
 /** The message stands in the chat now, so its text and its files leave the composer. */
 export function emptyComposer(chat: Chat): void {
+  clearAttachments()
+  emptyText(chat)
+}
+
+/** Its files stay for the next message. */
+export function emptyText(chat: Chat): void {
   const field = composerField()
   if (field) field.value = ''
   keepDraft(chat, '')
-  clearAttachments()
   refreshComposer()
 }
 

@@ -2,7 +2,6 @@ import { offer, onFirstCall } from '#core/late'
 import type { Approval, Chat, Message } from '#core/records'
 import { dropGenerations, genStop, isAnswering, isAnyTurnRunning } from '#core/running'
 import type { MadePicture } from '#documents/offers'
-import type { Attachment } from '#files/attachment'
 import { sendBackground81 } from '#turn/background'
 import { autosizeComposer76 } from '#turn/composer-size'
 import type { PreparedTurn } from '#turn/context'
@@ -48,8 +47,6 @@ declare module '#core/late' {
   interface Offers extends TurnOffers {}
 
   interface Wishes {
-    /** Skills and the canvas: true when the gesture was the whole turn. */
-    runGesture(chat: Chat, text: string, files: Attachment[]): Promise<boolean> | null
     runBackgroundGesture(turn: PreparedTurn): Promise<boolean>
     blankReplyText(chat: Chat): string
     forgetSummaryOf(chat: Chat, answer: Message): void

@@ -12,7 +12,7 @@ import type { Attachment } from '#files/attachment'
 import { sessionState20 } from '#kit/notices'
 import { clearStaleHold, createRequest } from '#rules/requests'
 import { cut } from '#rules/text'
-import { emptyComposer, refreshComposer } from '#turn/composer'
+import { emptyComposer, emptyText, refreshComposer } from '#turn/composer'
 import type { After, PreparedTurn, RunningTurn, Turn, TurnWithFiles } from '#turn/context'
 import { ensureConversationState20, releaseExpiredHold } from '#turn/conversation'
 import { runDecisionTurn158 } from '#turn/decision-turn'
@@ -22,6 +22,7 @@ import { showTyping } from '#turn/progress'
 import { watchDeadline } from '#turn/send-deadline'
 import { findMessage, lastUserMessage20 } from '#turn/send-label'
 import { keepFiles } from '#turn/sent-files'
+import { runGesture } from '#turn/slash'
 import { holdTurn } from '#turn/tabs'
 import { isGesture, learnFrom, rememberLanguage, toneRequest } from '#turn/wishes'
 
@@ -50,8 +51,10 @@ export function begin(turn: Turn): After<RunningTurn> {
   guard('Answering the pending question', () => late.r6AnswerQuestion20?.(chat, turn.text), undefined)
   state.onboarded20 = true
   if (!turn.order.fresh) return register(turn, chat)
-  const gesture = late.runGesture?.(chat, turn.text, turn.files)
+  const gesture = runGesture(chat, turn.text)
   if (!gesture) return register(turn, chat)
+  title(chat, turn.text)
+  if (turn.order.fromComposer) emptyText(chat)
   return gesture.then((done) => (done ? 'ended' : register(turn, chat)))
 }
 

@@ -20,7 +20,7 @@ const longestOrder = 200
  */
 export function commandTurn({ text, chat, files }: Situation): Wish | null {
   const { pendingTerminal20: pending, stagedPlan20: plan } = ensureConversationState20(chat)
-  if (pending && !plan && approvalShaped20(text)) return { intent: 'terminal_approval' }
+  if ((pending || chat.pendingSkill20) && !plan && approvalShaped20(text)) return { intent: 'terminal_approval' }
   // Where they are off, the answer says how to get them.
   if (!isAble('commands') && !whyNoCommands()) return null
   const own = intentTextOf(text).trim()

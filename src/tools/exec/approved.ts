@@ -163,7 +163,7 @@ async function modelAnswer(
 }
 
 /** As Markdown the output would lose half of its signs. */
-function fenced(output: string): string {
+export function fenced(output: string): string {
   const fence = '`'.repeat(Math.max(3, ...Array.from(output.matchAll(/`+/g), ([ticks]) => ticks.length + 1)))
   return `${fence}\n${output}\n${fence}`
 }

@@ -14,6 +14,7 @@ import { whyNoCommands } from '#tools/exec/place'
 import { isLive, sessionGet84 } from '#tools/exec/record'
 import { detectRunIntent, inlineCommand23, isRealCommandToken20 } from '#tools/fenced'
 import { gateRun20 } from '#tools/gate'
+import { skillKey } from '#tools/skill-names'
 import { ensureConversationState20, type PendingCommand, transitionConversationState20 } from '#turn/conversation'
 import { setFeedLive83 } from '#turn/progress'
 import { lastUserMessage20, markSendState20 } from '#turn/send-label'
@@ -53,6 +54,7 @@ export async function showCommand(asked: Asked): Promise<Outcome> {
     await postAssistant20(chat, shown)
     return run(asked, pending)
   }
+  settleSkill(chat)
   transitionConversationState20(chat, { pendingTerminal20: pending })
   const { hash, purpose } = pending
   await postAssistant20(chat, shown, { commandAsk: { hash, ...(purpose && { purpose }) } })
@@ -107,7 +109,10 @@ function isTyped({ text, files }: Asked, command: string): boolean {
 export async function approveCommand(asked: Asked): Promise<Outcome> {
   const { chat } = asked
   const pending = ensureConversationState20(chat).pendingTerminal20
-  if (!pending) return approveSkill(asked)
+  const skill = chat.pendingSkill20
+  // A yes means what was asked last, and nothing else waits behind it.
+  if (!pending || (skill && skill.at > pending.createdAt)) return approveSkill(asked)
+  settleSkill(chat)
   const { command, cwd, project, target, env, hash, jobId, expiresAt } = pending
   const job = jobOf(chat)
   const refusals: [applies: boolean, event: string, line: string][] = [
@@ -148,10 +153,21 @@ async function run({ chat, generation }: Asked, pending: PendingCommand): Promis
 async function approveSkill({ chat }: Asked): Promise<Outcome> {
   const skill = chat.pendingSkill20
   if (!skill || !late.runSkill20) return say(chat, 'There is no terminal command waiting for approval in this chat.')
-  chat.pendingSkill20 = null
+  const isValid = skill.at + validMs >= Date.now()
+  settle(chat)
+  settleSkill(chat, isValid ? 'yes' : 'no')
   save()
-  if (!(skill.at + validMs >= Date.now())) return say(chat, expired)
-  return late.runSkill20(skill.name, skill.argsText, chat)
+  if (!isValid) return say(chat, expired)
+  return late.runSkill20(skill.name, skill.argsText, chat, { isApproved: true })
+}
+
+function settleSkill(chat: Chat, answer: 'yes' | 'no' = 'no'): void {
+  const skill = chat.pendingSkill20
+  if (!skill) return
+  chat.pendingSkill20 = null
+  const card = chat.messages.findLast(({ commandAsk }) => commandAsk?.hash === skillKey(skill))?.commandAsk
+  if (card) card.answer = answer
+  changed(chat)
 }
 
 /** Nothing waits any more, and the card that asked says what became of it. */
@@ -167,6 +183,13 @@ function settle(chat: Chat, answer: 'yes' | 'no' = 'no'): void {
 /** For the button of a card. A press is a yes to just what stands there, so it never comes too late. */
 export function renewCommand(chat: Chat, message: Message): boolean {
   const { pendingTerminal20: pending } = ensureConversationState20(chat)
+  const skill = chat.pendingSkill20
+  if (skill && message.commandAsk?.hash === skillKey(skill)) {
+    const at = Date.now()
+    chat.pendingSkill20 = { ...skill, at }
+    message.commandAsk.hash = skillKey(chat.pendingSkill20)
+    return true
+  }
   if (!pending || pending.hash !== message.commandAsk?.hash) return declineCommand(chat, message)
   transitionConversationState20(chat, { pendingTerminal20: { ...pending, expiresAt: Date.now() + validMs } })
   return true
@@ -175,6 +198,7 @@ export function renewCommand(chat: Chat, message: Message): boolean {
 /** Also for a card whose command waits no more, since another was shown after it. */
 export function declineCommand(chat: Chat, { commandAsk: card }: Message): false {
   if (ensureConversationState20(chat).pendingTerminal20?.hash === card?.hash) settle(chat)
+  if (chat.pendingSkill20 && skillKey(chat.pendingSkill20) === card?.hash) settleSkill(chat)
   if (card) card.answer = 'no'
   changed(chat)
   return false

@@ -1,0 +1,102 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { isAnswering, newestGeneration } from '#core/running'
+import { type RunResult, runInSandbox } from '#tools/exec/run'
+import { runSkill20 } from '#tools/skills'
+import { freshState } from '../../tests/support/fresh-state'
+
+vi.mock('#tools/exec/run', () => ({ runInSandbox: vi.fn() }))
+const sandbox = vi.mocked(runInSandbox)
+const result = (more: Partial<RunResult>): RunResult => ({ ok: true, out: '', code: 0, base: '', ...more })
+
+let chat: Chat
+const said = () => chat.messages.map(({ content }) => content)
+
+beforeEach(() => {
+  freshState()
+  chat = newChat('Tools', { id: 'c1' })
+  sandbox.mockReset()
+  sandbox.mockResolvedValue(result({ out: 'hello' }))
+})
+
+test.each<[words: string, line: string]>([
+  ['', 'Give me a command to run, for example: /run-script echo hello'],
+  ['sudo ls', 'I will not run that: privilege escalation is never run'],
+  ['curl -H "Authorization: Bearer a1B2c3D4e5F6" https://example.org', 'I can’t help with that request.'],
+  ['ls', 'Ran: `ls`\n\n```\nhello\n```'],
+])('/run-script %s: %s', async (words, line) => {
+  expect(await runSkill20('run-script', words, chat)).toEqual({ handled: true })
+  expect(said()).toEqual([line])
+  expect(isAnswering('c1')).toBe(false)
+})
+
+test('a command that may change something waits for a yes, and then runs as it was shown', async () => {
+  await runSkill20('run-script', 'node x.js', chat)
+  expect(sandbox).not.toHaveBeenCalled()
+  expect(said()).toEqual(['That command needs your go-ahead first — say yes and I will run it: `node x.js`'])
+  expect(chat.pendingSkill20).toMatchObject({ name: 'run-script', argsText: 'node x.js' })
+  sandbox.mockImplementation(async (_, controller) => {
+    expect(controller).toBe(newestGeneration('c1')?.controller)
+    return result({ ok: false, out: 'No file.', code: 1 })
+  })
+  await runSkill20('run-script', 'node x.js', chat, { isApproved: true })
+  expect(said().at(-1)).toBe('Ran: `node x.js`\n\n```\nNo file.\n```\nIt ended with exit code 1.')
+})
+
+test.each<[failure: Partial<RunResult>, line: string]>([
+  [{ error: 'nonode' }, 'The command did not run: no execution server answered.'],
+  [{ error: 'not allowed' }, 'The command did not run: you did not let it go to the code runner.'],
+  [{ error: 'runfail', cancelled: true }, 'Stopped — the command was stopped before it finished.'],
+])('a run that fails as %j is told as it was', async (failure, line) => {
+  sandbox.mockResolvedValue(result({ ok: false, code: null, ...failure }))
+  await runSkill20('run-script', 'ls', chat)
+  expect(said()).toEqual([line])
+})
+
+test('a text is shown as a document, and an unknown name is no skill', async () => {
+  await runSkill20('render-doc', '# Hello\n\nThe bearer of bad news', chat)
+  expect(said()).toEqual(['# Hello\n\nThe bearer of bad news'])
+  for (const name of ['image', 'constructor', 'fetch-page']) expect(await runSkill20(name, 'a', chat)).toBeNull()
+})
+
+test('a page is read once pages can be read, and never one of the own network', async () => {
+  const toolFetchText = vi.fn(async () => 'x'.repeat(5000))
+  late.toolFetchText = toolFetchText
+  await runSkill20('fetch-page', 'http://192.168.0.1/', chat)
+  expect(said().at(-1)).toMatch(/^I will not fetch that page: /)
+  expect(toolFetchText).not.toHaveBeenCalled()
+  await runSkill20('fetch-page', ' https://example.org/a ', chat)
+  expect(toolFetchText).toHaveBeenCalledWith('https://example.org/a', expect.any(AbortSignal))
+  expect(chat.messages.at(-1)).toMatchObject({ content: 'x'.repeat(4000), outsideText: true })
+})
+
+test('a file of the open build is written after a yes, to the path that was judged, and can be taken back', async () => {
+  late.mutateFile54 = async (_job, _path, change) => {
+    change()
+    return true
+  }
+  expect(await runSkill20('write-file', 'notes.txt\nhello', chat)).toEqual({ handled: false })
+  const job = { jobId20: 'j1', files: { 'a/notes.txt': 'old' } as Record<string, unknown> }
+  chat.buildJob = job
+  await runSkill20('write-file', 'a/../a/notes.txt\nhello\n', chat)
+  expect(job.files).toEqual({ 'a/notes.txt': 'old' })
+  await runSkill20('write-file', 'a/../a/notes.txt\nhello\n', chat, { isApproved: true })
+  expect(said().at(-1)).toBe('Wrote `a/notes.txt` (6 chars) into the open build.')
+  expect(job).toMatchObject({
+    files: { 'a/notes.txt': 'hello\n' },
+    undo20: { kind: 'job', files: { 'a/notes.txt': 'old' } },
+  })
+  await runSkill20('write-file', '../.env\nA=1', chat, { isApproved: true })
+  expect(said().at(-1)).toBe('I will not write that file: target looks like a secret path')
+})
+
+test('whoever watches over the tools may forbid a skill', async () => {
+  const trigger = vi.fn(async () => ({ vetoed: true }))
+  late.r6HooksFor20 = () => ({ trigger })
+  await runSkill20('run-script', 'ls', chat)
+  expect(trigger).toHaveBeenCalledWith('tool', 'execute.before', { tool: 'run-script', path: '', chatId: 'c1' })
+  expect(said()[0]).toMatch(/^That call is not allowed right now/)
+  expect(sandbox).not.toHaveBeenCalled()
+})
