@@ -1,5 +1,6 @@
 import { networkInterfaces } from 'node:os'
 import { resolve } from 'node:path'
+import { readServices, type Services } from './outside/services'
 import { type Leg, readLegs } from './relay/legs'
 import { type Providers, readProviders } from './relay/provider-routes'
 
@@ -20,6 +21,8 @@ export interface Settings {
   services: Record<string, string>
   legs: Leg[]
   providers: Providers
+  /** What answers are looked up with. */
+  outside: Services
   /** Accounts are signed into at a provider that this server plays itself. */
   testSignIn: boolean
   commands: CommandMode
@@ -68,6 +71,7 @@ export function readSettings(environment: Environment): Settings {
     ),
     legs,
     providers: readProviders(environment),
+    outside: readServices(environment),
     testSignIn: isOn('TEST_SIGN_IN'),
     commands: commandMode(text('COMMANDS', 'sandbox')),
     closedHosts: own.filter((address) => URL.canParse(address)).map((address) => new URL(address).hostname),

@@ -1,3 +1,4 @@
+import { outsideServices } from '#rules/outside'
 import type { RelayHealth } from '#rules/relay-routes'
 import { LOCAL, relayLegs } from './legs'
 import type { Capability } from './routes'
@@ -12,6 +13,7 @@ export const health: Capability = (relay, { models, settings, commands }) => {
     openai: openai !== undefined,
     anthropic: anthropic !== undefined,
   }
+  const outside = Object.fromEntries(Object.keys(outsideServices).map((name) => [name, name in settings.outside]))
   // No word on capacity or retention: those are promises of services that this relay knows nothing of.
   relay.get('/health', async (context) => {
     const { reason } = await commands.ready()
@@ -22,6 +24,7 @@ export const health: Capability = (relay, { models, settings, commands }) => {
       providers,
       capacity: {},
       retention: {},
+      outside,
     } satisfies RelayHealth)
   })
 }

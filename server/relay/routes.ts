@@ -1,6 +1,7 @@
 import { Hono } from 'hono'
 import type { openCommands } from '../commands/commands'
 import { fromOurPages, withClientToken } from '../entry'
+import { outside } from '../outside/ask'
 import type { Secrets } from '../secrets'
 import type { Settings } from '../settings'
 import type { Store } from '../store'
@@ -58,6 +59,7 @@ const forThePage: Capability[] = [
   sharing,
   staging,
   commands,
+  outside,
 ]
 
 /** The relay on the user's own machine. */

@@ -9,6 +9,7 @@ export interface Health {
   providers?: Record<string, boolean>
   capacity?: Record<string, string>
   retention?: Record<string, string | null>
+  outside?: Record<string, boolean>
 }
 
 export interface Fleet {

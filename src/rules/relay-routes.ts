@@ -1,3 +1,5 @@
+import type { OutsideName } from '#rules/outside'
+
 /** What the page and its servers say to one another: for each route what it takes, then what it gives. */
 
 export interface Refused {
@@ -87,6 +89,17 @@ export interface RelayHealth {
   capacity: Record<string, 'adding' | 'soon'>
   /** What a leg keeps of the words that it gets, where that is known. */
   retention: Record<string, 'zero' | 'may-log' | null>
+  /** Which of the services in `rules/outside.ts` can be asked. */
+  outside: Partial<Record<OutsideName, boolean>>
+}
+
+/**
+ * GET and POST `/outside/NAME/…` give what the service answers at this path, with its status. Otherwise this, with 404
+ * for a service that isn't set up, 429 and `Retry-After` where its allowance is used up, 504 after a timeout, and 502.
+ */
+export interface OutsideFailed {
+  ok: false
+  code: 'NOT_SET' | 'ADDRESS' | 'USED_UP' | 'TIMEOUT' | 'UNREACHABLE' | 'TOO_LARGE'
 }
 
 export interface UsageTotals {

@@ -6,13 +6,12 @@ import { offer, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import type { ToolDeclaration } from '#models/types'
 import { turnShift76 } from '#tools/instructions'
+import type { ToolInputs } from '#tools/kinds'
 import type { AnsweringTurn, Dispatch } from '#turn/context'
 
-/** A tool that is to run for a message. */
-export interface ToolRequest {
+/** A tool that is to run for a message: a row of `tools/kinds.ts`, and what that one takes. */
+export interface ToolRequest extends ToolInputs {
   type: string
-  /** What to look for, with most of them. */
-  q?: string
   /** Shown while it runs. */
   label?: string
 }

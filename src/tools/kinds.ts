@@ -1,0 +1,64 @@
+import { liveKinds } from '#tools/live/kinds'
+import { searchKinds } from '#tools/search/kinds'
+
+/** What a tool can be given. */
+export interface ToolInputs {
+  /** What to look for. */
+  q?: string
+  url?: string
+  /** The user's whole message. */
+  input?: string
+  city?: string
+  coin?: string
+  title?: string
+  artist?: string
+  /** Of the news. */
+  cat?: string
+}
+
+/** How a tool has ended: with something, with nothing, without reaching anybody, or not at all. */
+export type ToolStatus = 'success' | 'empty' | 'unavailable' | 'blocked'
+
+export interface FoundPicture {
+  url: string
+  title: string
+  description: string
+}
+
+export interface ToolAnswer {
+  text: string
+  /** Where the tool knows better than its closing sentence says. */
+  status?: ToolStatus
+  images?: FoundPicture[]
+  attempts?: number
+}
+
+/** Whom a tool works for. */
+export interface ToolRun {
+  signal: AbortSignal
+  chatId?: string
+}
+
+/** Said when a tool has nothing to give. No answer may rest on it, and users never see it as one. */
+export interface NothingThere {
+  says: string
+  /** The sentence goes on after these words. */
+  goesOn?: true
+  status: 'empty' | 'unavailable'
+}
+
+export interface ToolKind {
+  /** Shown while it runs. */
+  label: string
+  /** The first line of its section, by which others find it in the results of a turn. */
+  header: string
+  inputs: readonly (keyof ToolInputs)[]
+  /** Its file is loaded at the first call. */
+  run(inputs: ToolInputs, run: ToolRun): Promise<ToolAnswer | string>
+  nothing: readonly NothingThere[]
+  /** Follows what it has found. */
+  footer?: string
+}
+
+/** Every tool that can run for a message, by the type of its request. A new one is a row in a file of its room. */
+export const toolKinds: Readonly<Record<string, ToolKind>> = { ...searchKinds, ...liveKinds }

@@ -1,0 +1,3 @@
+export const reachedInside: string[]
+/** Gives back what undoes it. */
+export function leadOutside(port: number): () => void
