@@ -31,8 +31,12 @@ test('documents and archives are read, and a question hears what they say and wh
       ],
     ],
     [
-      [{ name: 'house.zip', mimeType: 'application/zip', buffer: Buffer.from(zipSync(archive)) }],
-      ['[Project File: notes/plan.md]\nStart with the attic.', 'logo.png (not a readable text type)'],
+      [made('offer.pdf'), { name: 'house.zip', mimeType: 'application/zip', buffer: Buffer.from(zipSync(archive)) }],
+      [
+        '[Page 2]\nThe guarantee lasts eleven years.\n签名：王小明，北京。',
+        '[Project File: notes/plan.md]\nStart with the attic.',
+        'logo.png (not a readable text type)',
+      ],
     ],
   ]
   await page.goto('/')

@@ -1,4 +1,5 @@
 import type { PDFDocumentLoadingTask } from 'pdfjs-dist'
+import type { DocumentInitParameters } from 'pdfjs-dist/types/src/display/api'
 
 /**
  * Heavy libraries, each brought in by the first who needs it: `if (await loadZipReader20()) libraries.zip!.unzip(…)`.
@@ -25,8 +26,12 @@ export const loadPdfReader: () => Promise<boolean> = onFirstUse('pdf', async () 
 })
 
 /** Opens a PDF. At the end the task is destroyed, else the file stays in memory. */
-export function openPdf(pdf: typeof import('pdfjs-dist'), data: Uint8Array<ArrayBuffer>): PDFDocumentLoadingTask {
-  return pdf.getDocument({ data, BinaryDataFactory: PartsOfReader, useWorkerFetch: false })
+export function openPdf(
+  pdf: typeof import('pdfjs-dist'),
+  data: Uint8Array<ArrayBuffer>,
+  more: DocumentInitParameters = {},
+): PDFDocumentLoadingTask {
+  return pdf.getDocument({ data, BinaryDataFactory: PartsOfReader, useWorkerFetch: false, ...more })
 }
 
 class PartsOfReader {

@@ -1,6 +1,7 @@
 import { csvToTableText65 } from '#files/csv'
 import { verifyCalc65 } from '#files/figures'
 import { filePassagesForQuestion20 } from '#files/passages'
+import type { PdfLimits } from '#files/pdf-text'
 import { vxReadTextAttachment20 } from '#files/text'
 
 /** Tells the user what is being done. */
@@ -22,6 +23,10 @@ export const work = {
   readZip: async (tell: Tell, file: File) => (await import('#files/zip-text')).readZipText(file, tell),
   readZipEntry: async (_: Tell, file: Blob, name: string) => (await import('#files/zip-text')).readMember(file, name),
   readWorkspace: async (_: Tell, file: Blob) => (await import('#files/zip-text')).readWorkspace(file),
+  readPdf: async (tell: Tell, file: File, limits: PdfLimits) =>
+    (await import('#files/pdf-desk')).readPdf(file, limits, tell),
+  drawPdfPages: async (_: Tell, file: Blob, list: readonly number[], most: number) =>
+    (await import('#files/pdf-desk')).drawPages(file, list, most),
   readWord: async (_: Tell, file: File) => (await import('#files/office/word')).extractDocxResult20(file),
   readSlides: async (tell: Tell, file: File) => (await import('#files/office/slides')).extractPptxResult20(file, tell),
   readSheets: async (tell: Tell, file: File) => (await import('#files/office/sheets')).extractXlsxResult20(file, tell),

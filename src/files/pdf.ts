@@ -1,0 +1,28 @@
+import { guard } from '#core/guard'
+import { atDesk } from '#files/desk/call'
+import type { DrawnPage } from '#files/pdf-desk'
+import type { PdfFacts, PdfLimits } from '#files/pdf-text'
+
+interface Following {
+  signal?: AbortSignal
+  tell?(stage: string): void
+}
+
+/** The text of a PDF, with a mark where each page begins. There are no facts of what is no PDF. */
+export async function extractPdfText(
+  file: File,
+  limits: PdfLimits = {},
+  following: Following = {},
+): Promise<{ text: string | null; facts?: PdfFacts }> {
+  return (await atDesk('readPdf', [file, limits], following)) ?? { text: null }
+}
+
+/** Some pages as pictures, at most six unless more are asked for. */
+export function renderPdfPagesFor65(
+  file: Blob,
+  pages: readonly number[],
+  most = 6,
+  following: Following = {},
+): Promise<DrawnPage[]> {
+  return guard('Drawing pages of a PDF', () => atDesk('drawPdfPages', [file, pages, most], following), [])
+}
