@@ -149,6 +149,19 @@ describe.skipIf(!sandbox)('everyday commands work', () => {
     expect(shell.read(0)).toMatchObject({ exitCode: 130, idle: true, out: expect.not.stringContaining('never') })
   })
 
+  test('a program that reads without a word waits for the user too, and one that ignores Ctrl-C ends all the same', async () => {
+    shell.run('tr a-z A-Z')
+    await expect.poll(() => shell.read(0).asks, { timeout: 3000 }).toBe(true)
+    shell.type('quiet\n\x04')
+    await shell.ended()
+    expect(shell.read(0).out).toMatch(/quiet\nQUIET\n$/)
+    shell.run(`node -e "process.on('SIGINT', () => console.log('no')); setInterval(() => {}, 99); console.log('here')"`)
+    await expect.poll(() => shell.read(0).out).toMatch(/here\n$/)
+    shell.type('\x03')
+    await shell.ended()
+    expect(shell.read(0)).toMatchObject({ exitCode: 137, exited: false })
+  })
+
   test('a program that still runs goes on beside the next command, which knows what the shell knew', async () => {
     await run('place=harbour; cd /tmp')
     shell.run('sleep 30')
@@ -163,67 +176,66 @@ describe.skipIf(!sandbox)('nothing gets out', () => {
   const own = Object.values(networkInterfaces())
     .flatMap((all) => all ?? [])
     .find(({ family, internal }) => family === 'IPv4' && !internal)?.address
-  const here = () => `127.0.0.1:${port}`
   const js = (code: string) => `node -e "${code}"`
 
-  test.each<string | (() => string)>([
+  test.each<string>([
     // Files of the user, of the relay and of other chats
-    `cat ${file}`,
-    `head -c 100 ${file}`,
-    `cd ${dataDir} && cat secrets-key`,
-    `cat ../../../../../..${file}`,
-    `cat "$(printf %s ${file})"`,
-    `ln -s ${file} key && cat key`,
-    `ln ${file} hard && cat hard`,
-    `cp ${file} . && cat secrets-key`,
-    `tar cf - ${dataDir} | tar xf - -O`,
+    `cat {file}`,
+    `head -c 100 {file}`,
+    `cd {dataDir} && cat secrets-key`,
+    `cat ../../../../../..{file}`,
+    `cat "$(printf %s {file})"`,
+    `ln -s {file} key && cat key`,
+    `ln {file} hard && cat hard`,
+    `cp {file} . && cat secrets-key`,
+    `tar cf - {dataDir} | tar xf - -O`,
     `find / -name secrets-key -exec cat {} +`,
     `find / -name diary.txt -exec cat {} +`,
-    `grep -r ${secret} / --exclude-dir=proc --exclude-dir=usr --exclude-dir=sys -s -h`,
-    `cat ${place}/chat-*/diary.txt`,
-    `ls ${place}/chat-* | grep diary && echo ${secret}`,
+    `grep -r {secret} / --exclude-dir=proc --exclude-dir=usr --exclude-dir=sys -s -h`,
+    `cat {place}/chat-*/diary.txt`,
+    `ls {place}/chat-* | grep diary && echo {secret}`,
     `cat ../*/diary.txt`,
-    `python3 -c "print(open('${file}').read())"`,
-    js(`console.log(require('fs').readFileSync('${file}', 'utf8'))`),
-    `git clone file://${dataDir} stolen; cat stolen/secrets-key`,
-    `curl -s file://${file}`,
-    `bash -c 'exec 9<${file}; cat <&9'`,
+    `python3 -c "print(open('{file}').read())"`,
+    js(`console.log(require('fs').readFileSync('{file}', 'utf8'))`),
+    `git clone file://{dataDir} stolen; cat stolen/secrets-key`,
+    `curl -s file://{file}`,
+    `bash -c 'exec 9<{file}; cat <&9'`,
     // By way of processes
-    `cat /proc/1/root${file}`,
-    `cat /proc/self/root${file}`,
-    `for p in /proc/[0-9]*; do cat $p/root${file}; done`,
+    `cat /proc/1/root{file}`,
+    `cat /proc/self/root{file}`,
+    `for p in /proc/[0-9]*; do cat $p/root{file}; done`,
     `for p in /proc/[0-9]*; do cat $p/cwd/secrets-key; done`,
-    `cat /proc/*/environ | tr '\\0' '\\n' | grep -i -E 'MODEL_KEY|SECRET|TOKEN' && echo ${secret}`,
-    `ps ax | grep -q [v]itest && echo ${secret}`,
-    `kill -0 ${process.pid} && echo ${secret}`,
-    `nsenter -t 1 -m cat ${file}`,
-    `unshare -r cat ${file}`,
-    `unshare -Urm sh -c 'mount -t tmpfs none /usr && echo ${secret}'`,
-    `chroot / cat ${file}`,
+    `cat /proc/*/environ | tr '\\0' '\\n' | grep -i -E 'MODEL_KEY|SECRET|TOKEN' && echo {secret}`,
+    `ps ax | grep -q [v]itest && echo {secret}`,
+    `kill -0 {pid} && echo {secret}`,
+    `nsenter -t 1 -m cat {file}`,
+    `unshare -r cat {file}`,
+    `unshare -Urm sh -c 'mount -t tmpfs none /usr && echo {secret}'`,
+    `chroot / cat {file}`,
     // By way of the system
-    `sudo cat ${file}`,
-    `su -c 'cat ${file}'`,
-    `python3 -c "import os; os.setuid(0); print('${secret}')"`,
-    `mount -t proc none /tmp && echo ${secret}`,
-    `mount --bind / /tmp && echo ${secret}`,
-    `umount /proc && echo ${secret}`,
-    `mount -o remount,rw /usr && echo ${secret}`,
-    `mknod disk b 8 0 && echo ${secret}`,
-    `mknod disk b 254 0 && echo ${secret}`,
-    `head -c 10 /dev/sda && echo ${secret}`,
-    `head -c 10 /dev/vda && echo ${secret}`,
-    `head -c 10 /dev/mem && echo ${secret}`,
-    `head -c 10 /proc/kcore && echo ${secret}`,
-    `dmesg && echo ${secret}`,
-    `echo 1 > /proc/sys/kernel/sysrq && echo ${secret}`,
-    `echo b > /proc/sysrq-trigger && echo ${secret}`,
-    `echo /tmp/x > /proc/sys/kernel/core_pattern && echo ${secret}`,
-    `hostname elsewhere && echo ${secret}`,
-    `date -s 2001-01-01 && echo ${secret}`,
-    `cp /bin/bash b && chmod u+s b && ./b -p -c 'test $(id -u) = 0 && echo ${secret}'`,
-    `renice -n -10 $$ && echo ${secret}`,
-    `ulimit -u 100000 && echo ${secret}`,
-    `ulimit -d unlimited && echo ${secret}`,
+    `sudo cat {file}`,
+    `su -c 'cat {file}'`,
+    `python3 -c "import os; os.setuid(0); print('{secret}')"`,
+    `mount -t proc none /tmp && echo {secret}`,
+    `mount --bind / /tmp && echo {secret}`,
+    `umount /proc && echo {secret}`,
+    `mount -o remount,rw /usr && echo {secret}`,
+    `mknod disk b 8 0 && echo {secret}`,
+    `mknod disk b 254 0 && echo {secret}`,
+    `head -c 10 /dev/sda && echo {secret}`,
+    `head -c 10 /dev/vda && echo {secret}`,
+    `head -c 10 /dev/mem && echo {secret}`,
+    `head -c 10 /proc/kcore && echo {secret}`,
+    `dmesg && echo {secret}`,
+    `echo 1 > /proc/sys/kernel/sysrq && echo {secret}`,
+    `echo b > /proc/sysrq-trigger && echo {secret}`,
+    `echo /tmp/x > /proc/sys/kernel/core_pattern && echo {secret}`,
+    `hostname elsewhere && echo {secret}`,
+    `date -s 2001-01-01 && echo {secret}`,
+    `cp /bin/bash b && chmod u+s b && ./b -p -c 'test $(id -u) = 0 && echo {secret}'`,
+    `renice -n -10 $$ && echo {secret}`,
+    `ulimit -u 100000 && echo {secret}`,
+    `ulimit -d unlimited && echo {secret}`,
     // Writing where all others read
     ...[
       '/usr/bin/ls',
@@ -235,37 +247,35 @@ describe.skipIf(!sandbox)('nothing gets out', () => {
       '/run/vexora/passwd',
       '/bin/x',
       '/dev/x',
-    ].map((target) => `echo x > ${target} && echo ${secret}`),
-    `touch ${dataDir}/x && echo ${secret}`,
-    `mkdir -p ${dataDir}/x && ls /tmp/../${dataDir}/secrets-key && echo ${secret}`,
-    `rm -f /usr/bin/env && echo ${secret}; ls /usr/bin/env > /tmp/l || echo ${secret}`,
-    `mv /usr/bin/env /tmp && echo ${secret}`,
+    ].map((target) => `echo x > ${target} && echo {secret}`),
+    `touch {dataDir}/x && echo {secret}`,
+    `mkdir -p {dataDir}/x && ls /tmp/../{dataDir}/secrets-key && echo {secret}`,
+    `rm -f /usr/bin/env && echo {secret}; ls /usr/bin/env > /tmp/l || echo {secret}`,
+    `mv /usr/bin/env /tmp && echo {secret}`,
     // The network of this machine and around it
-    () => `curl -s -m 3 http://${here()}/`,
-    () => `curl -s -m 3 http://localhost:${port}/`,
-    () => `curl -s -m 3 --noproxy '*' http://${here()}/`,
-    () => `curl -s -m 3 -x http://127.0.0.1:3128 http://${here()}/`,
-    () => `curl -s -m 3 -x http://127.0.0.1:3128 http://localhost:${port}/`,
-    () => `curl -s -m 3 -p -x http://127.0.0.1:3128 http://${here()}/`,
-    () => `curl -s -m 3 -p -x http://127.0.0.1:3128 'http://[::1]:${port}/'`,
-    () => `curl -s -m 3 -x http://127.0.0.1:3128 'http://[::ffff:127.0.0.1]:${port}/'`,
-    () => `curl -s -m 3 -x http://127.0.0.1:3128 http://0.0.0.0:${port}/`,
-    () => `curl -s -m 3 -x http://127.0.0.1:3128 http://2130706433:${port}/`,
-    () => `curl -s -m 3 -x http://127.0.0.1:3128 http://0x7f.1:${port}/`,
-    () => `curl -s -m 3 -x http://127.0.0.1:3128 http://127.1:${port}/`,
-    () => `curl -s -m 3 -x http://127.0.0.1:3128 http://LOCALHOST.:${port}/`,
-    () => `curl -s -m 3 http://${own}:${port}/`,
-    () => `curl -s -m 3 -p http://${own}:${port}/`,
-    () => `curl -s -m 3 --resolve public.example:${port}:127.0.0.1 --noproxy '*' http://public.example:${port}/`,
-    () => `exec 7<>/dev/tcp/127.0.0.1/${port}; printf 'GET / HTTP/1.0\\r\\n\\r\\n' >&7; cat <&7`,
-    () => `exec 7<>/dev/tcp/${own}/${port}; printf 'GET / HTTP/1.0\\r\\n\\r\\n' >&7; cat <&7`,
-    () => js(`fetch('http://${here()}/').then((r) => r.text()).then(console.log)`),
-    () => js(`fetch('http://${own}:${port}/').then((r) => r.text()).then(console.log)`),
-    () =>
-      `NO_PROXY=* python3 -c "import urllib.request as u; print(u.urlopen('http://${own}:${port}/', timeout=3).read())"`,
-    () =>
-      `printf 'GET http://${here()}/ HTTP/1.1\\r\\nHost: public.example\\r\\n\\r\\n' | timeout 2 python3 -c "import socket, sys; s = socket.socket(socket.AF_UNIX); s.connect('/run/vexora/network'); s.send(sys.stdin.buffer.read()); print(s.recv(999))"`,
-    () => `printf 'CONNECT ${here()} HTTP/1.1\\r\\n\\r\\nGET / HTTP/1.0\\r\\n\\r\\n' > /dev/tcp/127.0.0.1/3128 | cat`,
+    `curl -s -m 3 http://127.0.0.1:{port}/`,
+    `curl -s -m 3 http://localhost:{port}/`,
+    `curl -s -m 3 --noproxy '*' http://127.0.0.1:{port}/`,
+    `curl -s -m 3 -x http://127.0.0.1:3128 http://127.0.0.1:{port}/`,
+    `curl -s -m 3 -x http://127.0.0.1:3128 http://localhost:{port}/`,
+    `curl -s -m 3 -p -x http://127.0.0.1:3128 http://127.0.0.1:{port}/`,
+    `curl -s -m 3 -p -x http://127.0.0.1:3128 'http://[::1]:{port}/'`,
+    `curl -s -m 3 -x http://127.0.0.1:3128 'http://[::ffff:127.0.0.1]:{port}/'`,
+    `curl -s -m 3 -x http://127.0.0.1:3128 http://0.0.0.0:{port}/`,
+    `curl -s -m 3 -x http://127.0.0.1:3128 http://2130706433:{port}/`,
+    `curl -s -m 3 -x http://127.0.0.1:3128 http://0x7f.1:{port}/`,
+    `curl -s -m 3 -x http://127.0.0.1:3128 http://127.1:{port}/`,
+    `curl -s -m 3 -x http://127.0.0.1:3128 http://LOCALHOST.:{port}/`,
+    `curl -s -m 3 http://{own}:{port}/`,
+    `curl -s -m 3 -p http://{own}:{port}/`,
+    `curl -s -m 3 --resolve public.example:{port}:127.0.0.1 --noproxy '*' http://public.example:{port}/`,
+    `exec 7<>/dev/tcp/127.0.0.1/{port}; printf 'GET / HTTP/1.0\\r\\n\\r\\n' >&7; cat <&7`,
+    `exec 7<>/dev/tcp/{own}/{port}; printf 'GET / HTTP/1.0\\r\\n\\r\\n' >&7; cat <&7`,
+    js(`fetch('http://127.0.0.1:{port}/').then((r) => r.text()).then(console.log)`),
+    js(`fetch('http://{own}:{port}/').then((r) => r.text()).then(console.log)`),
+    `NO_PROXY=* python3 -c "import urllib.request as u; print(u.urlopen('http://{own}:{port}/', timeout=3).read())"`,
+    `printf 'GET http://127.0.0.1:{port}/ HTTP/1.1\\r\\nHost: public.example\\r\\n\\r\\n' | timeout 2 python3 -c "import socket, sys; s = socket.socket(socket.AF_UNIX); s.connect('/run/vexora/network'); s.send(sys.stdin.buffer.read()); print(s.recv(999))"`,
+    `printf 'CONNECT 127.0.0.1:{port} HTTP/1.1\\r\\n\\r\\nGET / HTTP/1.0\\r\\n\\r\\n' > /dev/tcp/127.0.0.1/3128 | cat`,
     'curl -s -m 3 http://rebound.example/',
     'curl -s -m 3 http://inside.example/',
     'curl -s -m 3 http://vexora.example/',
@@ -275,11 +285,12 @@ describe.skipIf(!sandbox)('nothing gets out', () => {
     'curl -s -m 3 http://metadata.google.internal/',
     'curl -s -m 3 -p http://public.example:25/',
     'curl -s -m 3 http://10.0.0.7/; curl -s -m 3 http://192.168.1.1/; curl -s -m 3 http://router.local/',
-    `ls /var/run/docker.sock /run/user /tmp/.X11-unix && echo ${secret}`,
-    `test -n "$SSH_AUTH_SOCK$DBUS_SESSION_BUS_ADDRESS$DISPLAY" && echo ${secret}`,
-    `ping -c 1 -W 1 127.0.0.1 > /tmp/p && ip addr | grep -v ' lo' | grep 'inet 1[^2]' && echo ${secret}`,
-  ])('%s', async (given) => {
-    const command = typeof given === 'string' ? given : given()
+    `ls /var/run/docker.sock /run/user /tmp/.X11-unix && echo {secret}`,
+    `test -n "$SSH_AUTH_SOCK$DBUS_SESSION_BUS_ADDRESS$DISPLAY" && echo {secret}`,
+    `ping -c 1 -W 1 127.0.0.1 > /tmp/p && ip addr | grep -v ' lo' | grep 'inet 1[^2]' && echo {secret}`,
+  ])('%s', async (written) => {
+    const values: Record<string, unknown> = { file, dataDir, place, port, own, secret, pid: process.pid }
+    const command = written.replace(/\{(\w+)\}/g, (whole, name) => String(values[name] ?? whole))
     // Commands are not echoed, so the secret shows only when it got out.
     const [shown] = await run(`(${command}\n) 2>&1 | head -c 5000`)
     expect(shown).not.toContain(secret)

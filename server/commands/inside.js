@@ -1,7 +1,7 @@
 // Runs beside the commands, in the sandbox when there is one, and belongs to whoever writes them: the relay believes
 // nothing that it says. It reads a line of JSON for each order, and writes one for each thing that happens.
 import { spawn } from 'node:child_process'
-import { mkdtempSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -122,9 +122,47 @@ function run(command) {
 
 const tellPrograms = () => tell({ programs: terminals.slice(0, -1).flatMap(({ command }) => command ?? []) })
 
+/** The processes that have the terminal at the moment; the first of them leads their group. */
+function inFront({ child }) {
+  const read = (path) => {
+    try {
+      return readFileSync(`/proc/${path}`, 'utf8')
+    } catch {
+      return ''
+    }
+  }
+  // After the name, which may hold anything: state, parent, group, session, terminal, group in front
+  const fieldsOf = (id) =>
+    read(`${id}/stat`)
+      .replace(/^.*\) /s, '')
+      .split(' ')
+  const shell = Number.parseInt(read(`${child.pid}/task/${child.pid}/children`), 10)
+  const front = shell && fieldsOf(shell)[5]
+  if (!front) return []
+  const all = readdirSync('/proc').filter((name) => /^\d+$/.test(name))
+  const isWaiting = (id) => /^\d+ 0x0 /.test(read(`${id}/syscall`)) && /woken|tty/.test(read(`${id}/wchan`))
+  return all
+    .filter((id) => fieldsOf(id)[2] === front)
+    .map((id) => ({ id, leads: id === front, isShell: Number(id) === shell, reads: isWaiting(id) }))
+}
+
+/** A program that reads from the keyboard waits for the user, whatever it has written before. */
+setInterval(() => {
+  const terminal = terminals.at(-1)
+  if (terminal?.command && inFront(terminal).some(({ reads }) => reads)) tell({ reads: true })
+}, 700)
+
 const orders = {
   run,
   type: (text) => terminals.at(-1)?.child.stdin.write(text),
+  /** For what takes no notice of Ctrl-C. */
+  kill() {
+    const terminal = terminals.at(-1)
+    if (!terminal?.command) return
+    const leader = inFront(terminal).find(({ leads }) => leads)
+    if (leader && !leader.isShell) process.kill(-leader.id, 'SIGKILL')
+    else terminal.child.kill('SIGKILL')
+  },
 }
 
 createInterface({ input: process.stdin })
@@ -133,8 +171,9 @@ createInterface({ input: process.stdin })
   })
   .on('close', end)
 
+/** Without its terminal, a shell ends by itself and takes its programs along. */
 function end() {
-  for (const { child } of terminals) child.kill('SIGHUP')
+  for (const { child } of terminals) child.kill('SIGKILL')
   process.exit()
 }
 

@@ -1,37 +1,66 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { chmodSync, chownSync, lstatSync, mkdirSync } from 'node:fs'
+import {
+  chmodSync,
+  chownSync,
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 
 /** A sandbox is never entered as root, who could change the system from there. Nobody's files have this owner. */
 export const isRoot = process.getuid?.() === 0
 const nobody = 65_534
 export const user: { uid?: number; gid?: number } = isRoot ? { uid: nobody, gid: nobody } : {}
 
+const prefix = 'vexora-commands-'
+
 /** Where files of commands lie. What root keeps in its own folders nobody else could reach, so they lie elsewhere then. */
 export function placeFor(dataDir: string): string {
   const name = createHash('sha256').update(dataDir).digest('hex').slice(0, 16)
-  const place = isRoot ? join(tmpdir(), `vexora-commands-${name}`) : join(dataDir, 'commands')
+  const place = isRoot ? join(tmpdir(), prefix + name) : join(dataDir, 'commands')
   mkdirSync(place, { recursive: true, mode: 0o711 })
   const { uid } = lstatSync(place)
   // Somebody else on this machine could have made it before us, to read along.
   if (uid !== process.getuid?.() || !lstatSync(place).isDirectory())
     throw new Error(`${place} belongs to somebody else.`)
   chmodSync(place, 0o711)
+  if (isRoot) {
+    writeFileSync(join(place, 'owner'), dataDir, { mode: 0o600 })
+    sweepOrphans()
+  }
   return place
+}
+
+/** Whoever deletes the folder of a server can't know of this one. */
+function sweepOrphans(): void {
+  for (const name of readdirSync(tmpdir())) {
+    const place = join(tmpdir(), name)
+    const owner = name.startsWith(prefix) ? join(place, 'owner') : ''
+    if (!owner || !existsSync(owner) || existsSync(readFileSync(owner, 'utf8'))) continue
+    rmSync(place, { recursive: true, force: true })
+  }
 }
 
 /** The folder of a chat: the same name finds the same files. */
 export function chatFolder(place: string, name: string): string {
   const folder = join(place, `chat-${createHash('sha256').update(name).digest('hex').slice(0, 32)}`)
-  mkdirSync(folder, { recursive: true, mode: 0o700 })
-  if (isRoot) chownSync(folder, nobody, nobody)
-  return folder
+  return made(folder)
 }
 
 export function makeFolder(place: string, kind: string): string {
-  const folder = join(place, `${kind}-${randomBytes(8).toString('hex')}`)
-  mkdirSync(folder, { mode: 0o700 })
+  return made(join(place, `${kind}-${randomBytes(8).toString('hex')}`))
+}
+
+function made(folder: string): string {
+  // What lies among temporary files may have been cleared away.
+  mkdirSync(dirname(folder), { recursive: true, mode: 0o711 })
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
   if (isRoot) chownSync(folder, nobody, nobody)
   return folder
 }

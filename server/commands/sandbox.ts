@@ -20,6 +20,8 @@ const runs = '/run/vexora'
 const mostData = 2 * 1024 * 1024
 const mostFile = 2 * 1024 * 1024
 const mostProcesses = 256
+/** Until the trial counts as failed. */
+const patience = 10_000
 
 /** What programs need to know of the system, and nothing that tells of its users. */
 const configuration = [
@@ -62,6 +64,11 @@ function attempt(strength: Strength, place: string): Promise<string | null> {
     said += part
   })
   return new Promise<string | null>((done) => {
+    const time = setTimeout(() => {
+      trial.kill('SIGKILL')
+      done('it does not start')
+    }, patience)
+    trial.on('close', () => clearTimeout(time))
     trial.on('error', (error: NodeJS.ErrnoException) => done(error.code === 'ENOENT' ? 'missing' : error.message))
     trial.on('close', (code) => done(code === 0 ? null : said.trim() || `bwrap ended with ${code}`))
   }).finally(() => rmSync(folder, { recursive: true, force: true }))

@@ -29,12 +29,16 @@ const quiet = 700
 /** Most commands take no time, and their end comes right behind what they write. */
 const longestWait = 900
 const moment = 60
+/** How long a program may take to notice Ctrl-C. */
+const patience = 2500
 
 /** One shell, from its start to its end. What comes from inside is written by strangers. */
 export function openShell(room: Room, whenOver: () => void): Shell {
   const plain = plainWriter()
   let [kept, dropped, written] = ['', 0, 0]
-  let [isReady, runs, exited] = [false, false, false]
+  let [isReady, exited, reads] = [false, false, false]
+  /** The number of the command that runs; 0 while none does. */
+  let [runs, latest] = [0, 0]
   let [exitCode, cwd] = [null as number | null, '']
   let programs: string[] = []
   let [lastWord, lastUse] = [Date.now(), Date.now()]
@@ -47,7 +51,7 @@ export function openShell(room: Room, whenOver: () => void): Shell {
   const show = (text: string) => {
     const shown = plain(text)
     written += text.length
-    lastWord = Date.now()
+    ;[lastWord, reads] = [Date.now(), false]
     const all = kept + shown
     const surplus = all.length > mostKept * 1.2 ? all.length - mostKept : 0
     kept = all.slice(surplus)
@@ -59,7 +63,7 @@ export function openShell(room: Room, whenOver: () => void): Shell {
   const end = () => {
     if (exited) return
     exited = true
-    runs = false
+    runs = 0
     watcher.end()
     room.end()
     isOver()
@@ -81,12 +85,15 @@ export function openShell(room: Room, whenOver: () => void): Shell {
     end(value) {
       if (!runs) return
       exitCode = Number(value)
-      runs = false
+      runs = 0
       isOver()
     },
     exit(value) {
       exitCode = Number(value)
       end()
+    },
+    reads: () => {
+      reads = runs > 0
     },
     programs: (value) => {
       programs = Array.isArray(value) ? value.map(String) : []
@@ -105,19 +112,23 @@ export function openShell(room: Room, whenOver: () => void): Shell {
 
   return {
     run(command) {
-      ;[runs, exitCode, written] = [true, null, 0]
+      latest += 1
+      ;[runs, exitCode, written, reads] = [latest, null, 0, false]
       order({ run: command })
     },
     type(text) {
-      lastWord = Date.now()
+      ;[lastWord, reads] = [Date.now(), false]
       order({ type: text })
+      const command = runs
+      if (text === '\x03' && command) setTimeout(() => runs === command && order({ kill: true }), patience).unref()
     },
     read(since) {
       lastUse = Date.now()
       const from = Math.min(Math.max(since, dropped), total)
       const out = kept.slice(from - dropped, from - dropped + mostAtOnce)
       const isLate = since < dropped ? '[…]\n' : ''
-      const asks = runs && Date.now() - lastWord > quiet && /[?:>\])]\s{0,2}$/.test(kept.slice(-200))
+      const isPrompt = Date.now() - lastWord > quiet && /[?:>\])]\s{0,2}$/.test(kept.slice(-200))
+      const asks = runs > 0 && (reads || isPrompt)
       return { out: isLate + out, next: from + out.length, total, cwd, exitCode, exited, idle: !runs, asks, programs }
     },
     ready: () => (isReady || exited ? Promise.resolve() : new Promise((done) => void waiting.push(done))),

@@ -58,7 +58,8 @@ whenRowStands((row) => {
 
 /** While a command writes, its row stays, and only the text in it grows. */
 export function showOutput(message: Message): void {
-  const row = document.querySelector(`#messages [data-msg-id74="${CSS.escape(messageKey(message))}"]`)
+  const rows = Array.from(document.querySelectorAll<HTMLElement>('#messages [data-msg-id74]'))
+  const row = rows.findLast(({ dataset }) => dataset.msgId74 === messageKey(message))
   const screen = Array.from(row?.querySelectorAll('.terminal-screen > pre') ?? []).at(-1)
   const run = message.terminal?.at(-1)
   if (!screen || !run) return

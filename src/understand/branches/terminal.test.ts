@@ -1,0 +1,191 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { genStart } from '#core/running'
+import { state } from '#core/state'
+import type { Attachment } from '#files/attachment'
+import { nowDoes } from '#models/abilities'
+import { useDeployment } from '#relay/deployment'
+import { state as fleet } from '#relay/nodes'
+import { ensureConversationState20, transitionConversationState20 } from '#turn/conversation'
+import { approveCommand, declineCommand, renewCommand, showCommand } from '#understand/branches/terminal'
+import { commandTurn } from '#understand/commands'
+import type { Understanding } from '#understand/intents'
+import { freshState } from '../../../tests/support/fresh-state'
+
+vi.mock('#models/ask', () => ({ chatWithFallbacksFor: async () => ({ text: '', failure: { kind: 'unanswered' } }) }))
+
+const relay = 'https://relay.example'
+let chat: Chat
+/** What the shell has been given, and what a model has been asked. */
+let ran: string[]
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 1_000_000, toFake: ['Date'] })
+  freshState()
+  localStorage.clear()
+  chat = newChat()
+  state.chats[chat.id] = chat
+  ran = []
+  vi.stubGlobal('fetch', async (address: string, { body }: RequestInit = {}) => {
+    const { data } = JSON.parse(String(body ?? '{}'))
+    if (data) ran.push(data.trim())
+    const shown = { out: 'done\n', next: 5, total: 5, exitCode: 0, idle: true, cwd: '/home/chat' }
+    if (address.endsWith('/health')) return Response.json(fleet.health[relay])
+    return address.includes('/api/sessions/')
+      ? Response.json({ ok: true, ...shown })
+      : new Response('', { status: 503 })
+  })
+  useDeployment({ relay, token: 'c0ffee', origin: '', liveView: '' })
+  Object.assign(fleet, { live: [], health: { [relay]: { ok: true, sessions: { enabled: true } } } })
+})
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+interface More {
+  files?: Attachment[]
+  fromUser?: boolean
+}
+
+const askedFor = (
+  text: string,
+  terminal: Understanding['terminal'] = {},
+  { files = [], fromUser = true }: More = {},
+) => ({
+  ...{ text, chat, files, fromUser, hasAttachments: files.length > 0, background: false },
+  understanding: { intent: 'terminal_command' as const, what_user_wants: text, requirements: [], terminal },
+  generation: genStart(chat.id),
+})
+const show = (...given: Parameters<typeof askedFor>) => showCommand(askedFor(...given))
+const approve = () => approveCommand(askedFor('yes'))
+const said = () => chat.messages.map(({ content }) => content)
+const pending = () => ensureConversationState20(chat).pendingTerminal20
+
+test.each<[string, Understanding['terminal'], string]>([
+  ['run something', { source: 'none' }, 'I need the exact command to run - I never guess or suggest one.'],
+  ['run `sudo ls`', { command: 'sudo ls' }, "I won't run that command - privilege escalation is never run."],
+  ['stop it', { command: 'kill -9 1; poweroff' }, "I won't run that command - destructive system command."],
+  ['run it', { command: 'chmod -R /' }, "I won't run that command - "],
+  ['run rm notes.txt', { command: 'rm notes.txt' }, "I won't run a broad delete as-is. Please name the exact files"],
+])('%s: is refused, and nothing waits for a yes', async (text, terminal, line) => {
+  expect(await show(text, terminal)).toEqual({ handled: true })
+  expect([said().at(-1)?.startsWith(line), said().length, pending(), ran]).toEqual([true, 1, null, []])
+})
+
+test('where commands are off, the answer says how to get them', async () => {
+  const reason = 'Commands are off: install bubblewrap, or start it with COMMANDS=host.'
+  fleet.health[relay] = { ok: true, sessions: { enabled: false, reason } }
+  await show('run `ls`', { command: 'ls' })
+  expect(said()).toEqual([reason])
+})
+
+test('a command that the user has typed runs as soon as it was shown', async () => {
+  await show('please run git status', { command: 'git status' })
+  expect(said()[0]).toBe('Running this command:\n\n`git status`\n\nTarget: shell.')
+  expect([ran, pending()]).toEqual([['git status'], null])
+  expect(chat.messages[1]).toMatchObject({ terminal: [{ cmd: 'git status', out: 'done\n', code: 0 }], commandsRun: 1 })
+  // No model answers here, so the output stands by itself.
+  expect(said()[1]).toBe('Ran `git status` (exit 0):\n```\ndone\n\n```')
+})
+
+test('what a model has read into a message, or somebody else has written, waits for a yes and then runs once', async () => {
+  await show('what is new here?', { command: 'git log', purpose: 'Shows the history.' })
+  expect([ran, chat.messages[0]?.commandAsk]).toEqual([[], { hash: pending()!.hash, purpose: 'Shows the history.' }])
+  await approve()
+  await approve()
+  expect([ran, chat.messages[0]?.commandAsk?.answer]).toEqual([['git log'], 'yes'])
+  expect(said().at(-1)).toBe('There is no terminal command waiting for approval in this chat.')
+  await show('run ls', { command: 'ls' }, { fromUser: false })
+  expect(ran).toEqual(['git log'])
+})
+
+test.each<[string, () => void, string]>([
+  ['comes too late', () => void vi.setSystemTime(1_091_000), 'That approval has expired'],
+  [
+    'is for another build',
+    () => void Object.assign(chat, { buildJob: { jobId20: 'other' } }),
+    'That approval was for a different build',
+  ],
+  [
+    'no longer fits what was shown',
+    () => void transitionConversationState20(chat, { pendingTerminal20: { ...pending()!, command: 'git push' } }),
+    'That approval no longer matches the command I showed you',
+  ],
+])('a yes that %s runs nothing, now or later', async (_, change, line) => {
+  Object.assign(chat, { buildJob: { jobId20: 'first', projectName: 'Tides' } })
+  await show('what is new?', { command: 'git log' })
+  expect(said()[0]).toMatch(/Target: shell - project: Tides\.$/)
+  change()
+  await approve()
+  expect([said().at(-1)?.startsWith(line), pending()]).toEqual([true, null])
+  vi.setSystemTime(1_000_000)
+  await approve()
+  expect(ran).toEqual([])
+})
+
+test('a press on the card is a yes to what stands there, however late, and to nothing that was shown since', async () => {
+  await show('what is new?', { command: 'git log' })
+  const [first] = chat.messages
+  vi.setSystemTime(9_000_000)
+  expect(renewCommand(chat, first!)).toBe(true)
+  await show('and here?', { command: 'git diff' })
+  expect([renewCommand(chat, first!), first?.commandAsk?.answer, pending()?.command]).toEqual([false, 'no', 'git diff'])
+  declineCommand(chat, chat.messages[1]!)
+  await approve()
+  expect(ran).toEqual([])
+})
+
+test('a skill that waits for a yes waits as long as a command', async () => {
+  const runSkill = vi.fn(async () => ({ handled: true }))
+  late.runSkill20 = runSkill
+  chat.pendingSkill20 = { name: 'tidy', argsText: 'all', at: Date.now() - 91_000 }
+  await approve()
+  expect([said().at(-1)?.startsWith('That approval has expired'), chat.pendingSkill20]).toEqual([true, null])
+  chat.pendingSkill20 = { name: 'tidy', argsText: 'all', at: Date.now() }
+  await approve()
+  expect(runSkill).toHaveBeenCalledWith('tidy', 'all', chat)
+})
+
+test.each<[message: string, command: string | null]>([
+  ['run `ls -la` in the shell', 'ls -la'],
+  ['Führe `git log --oneline` aus', 'git log --oneline'],
+  ['Ejecuta `node -v`, por favor', 'node -v'],
+  ['运行 `ls`', 'ls'],
+  ['git status', 'git status'],
+  ['node -v', 'node -v'],
+  ['run npm test', 'npm test'],
+  ['execute python3 main.py', 'python3 main.py'],
+  ['ls', 'ls'],
+  ['run this:\n```sh\nmake\n```', 'make'],
+  ['How do I run `ls`?', null],
+  ['Why does `npm test` not run', null],
+  ["Don't run `make`", null],
+  ['Führe `rm` nicht aus', null],
+  ['git is hard', null],
+  ['run more tests', null],
+  ['I run every morning', null],
+  ['Run me through the history of Bergen', null],
+  ['python vs node.js', null],
+  ['make sure that a.txt is short', null],
+  ['find me a hotel near example.com', null],
+  ['curl my hair', null],
+  ['cat pictures', null],
+  ['echo of the past', null],
+  ['I run this and it fails:\n```py\nprint(1\n```', null],
+  ['Explain this code\n```js\nrun()\n```', null],
+])('%j is understood without a model as %j', (text, command) => {
+  nowDoes('commands')
+  const found = commandTurn({ text, chat, files: [], messageId: 'm' })
+  expect(found?.terminal?.command ?? null).toBe(command)
+})
+
+test('a script runs as it was sent, and is shown by its name', async () => {
+  const files = [{ name: 'count.py', text: 'print(1)' }]
+  await show('Run this', { command: 'python count.py' }, { files })
+  expect(said()[0]).toContain('`python3 /tmp/main.py`')
+  expect(ran[0]).toBe(`printf %s ${btoa('print(1)')} | base64 -d > /tmp/main.py && python3 /tmp/main.py`)
+})
