@@ -131,8 +131,8 @@ async function savePdf({ element, message }: Press): Promise<void> {
     const saved = await guard(
       'Making a PDF of a text',
       async () => {
-        const pdf = await late.makePdf?.(title, text, [])
-        return pdf ? late.downloadBlob?.(pdf.blob, pdf.filename) : { ok: true }
+        const pdf = await late.makePdf?.(title, text, [], /\.(?:md|markdown)$/i.test(name ?? ''))
+        return pdf ? late.downloadBlob?.(pdf.blob, pdf.filename) : { ok: false }
       },
       { ok: false },
     )

@@ -50,6 +50,7 @@ const files = {
   vxReadErrorText20,
   ...intake,
   ...onFirstCall(() => import('#files/stored-item'), 'fileToStoredItem'),
+  ...onFirstCall(() => import('#files/pdf-out'), 'makePdf'),
   ...onFirstCall(() => import('#files/references'), 'pruneFileStore76', 'releaseChatFiles76'),
   releaseAttachmentZip20,
   zipWorkspaces,
@@ -75,7 +76,6 @@ declare module '#core/late' {
     extractDocxResult20(file: File): Promise<OfficeText>
     extractXlsxResult20(file: File): Promise<OfficeText>
     extractPptxResult20(file: File): Promise<OfficeText>
-    makePdf(name: string, text: string, pictures: string[]): Promise<{ blob: Blob; filename: string } | null>
     visionOnDevice(pictures: string[], question: string): Promise<{ ok: true; text: string } | { ok: false }>
   }
 }

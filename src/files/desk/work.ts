@@ -1,6 +1,8 @@
 import { csvToTableText65 } from '#files/csv'
 import { verifyCalc65 } from '#files/figures'
 import { filePassagesForQuestion20 } from '#files/passages'
+import type { PicturePage } from '#files/pdf/picture-pages'
+import type { Manuscript } from '#files/pdf/sheet'
 import type { PdfLimits } from '#files/pdf-text'
 import { vxReadTextAttachment20 } from '#files/text'
 
@@ -30,6 +32,10 @@ export const work = {
   readWord: async (_: Tell, file: File) => (await import('#files/office/word')).extractDocxResult20(file),
   readSlides: async (tell: Tell, file: File) => (await import('#files/office/slides')).extractPptxResult20(file, tell),
   readSheets: async (tell: Tell, file: File) => (await import('#files/office/sheets')).extractXlsxResult20(file, tell),
+  packFiles: async (_tell: Tell, members: [string, Blob][]) => (await import('#files/pack')).packFiles(members),
+  bindPictures: async (_tell: Tell, pages: PicturePage[]) =>
+    (await import('#files/pdf/picture-pages')).bindPictures(pages),
+  writePdf: async (_tell: Tell, manuscript: Manuscript) => (await import('#files/pdf/sheet')).writeSheet(manuscript),
 }
 
 export type Work = typeof work

@@ -1,0 +1,30 @@
+const name = String.raw`[a-z0-9][a-z0-9 _.-]{0,200}\.[a-z]{2,5}`
+const phrasings = [
+  new RegExp(`\\b(?:name|call|save|label)\\s+(?:(?:it|this|the file)\\s+)?(?:as\\s+)?["'\`]?(${name})["'\`]?`, 'i'),
+  new RegExp(`\\bnamed\\s+["'\`]?(${name})`, 'i'),
+  /\b(?:name|call) it\s+["'`]([a-z0-9][a-z0-9 _-]{1,60})["'`]/i,
+]
+
+/** The name that a file is to have by the user's words, with the given ending where there is one. Else empty. */
+export function parseNamedFile(text: string, ending: string = ''): string {
+  const found = phrasings.map((phrasing) => phrasing.exec(text)?.[1]).find(Boolean) ?? ''
+  const clean = found
+    .trim()
+    .replace(/[\\/:*?"<>|]/g, '')
+    .replace(/\s+/g, ' ')
+  if (!clean) return ''
+  return (ending ? `${clean.replace(/\.[a-z0-9]{1,5}$/i, '')}.${ending}` : clean).slice(0, 90)
+}
+
+const units: Readonly<Record<string, number>> = { kb: 1024, mb: 1024 ** 2, gb: 1024 ** 3 }
+const amount = String.raw`(\d+(?:\.\d+)?)\s*(kb|mb|gb)\b`
+const sizes = [
+  new RegExp(`(?:less than|under|below|maximum|max|at most|no more than)\\s*${amount}`, 'i'),
+  new RegExp(amount, 'i'),
+]
+
+/** How large a file may be by the user's words, in bytes. 0 when they name no size. */
+export function parseSizeCap(text: string): number {
+  const [, number, unit] = sizes.map((size) => size.exec(text)).find(Boolean) ?? []
+  return number && unit ? Math.round(Number(number) * units[unit.toLowerCase()]!) : 0
+}

@@ -1,0 +1,72 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { writeSheet } from '#files/pdf/sheet'
+import { makePdf } from '#files/pdf-out'
+import { linesOfPdf as read, wordsOfPdf as words } from '../../../tests/support/read-pdf'
+
+beforeEach(() => {
+  vi.stubGlobal('fetch', async (address: string) => new Response(await readFile(join('.', address))))
+  onTestFinished(() => void vi.unstubAllGlobals())
+})
+
+test('a text becomes a PDF with its name above it, line by line, over as many pages as it needs', async () => {
+  const text = ['Café “Zoë” – 5 €', '  indented', ...Array.from({ length: 50 }, (_, place) => `Line ${place}`)].join(
+    '\n',
+  )
+  const made = await makePdf('weekly-report', text)
+  expect(made!.filename).toBe('weekly-report.pdf')
+  const [first, second, ...more] = await read(made!.blob)
+  expect(first!.slice(0, 3)).toEqual([
+    { text: 'weekly report', x: 48, y: 56 },
+    { text: 'Café “Zoë” – 5 €', x: 48, y: 92 },
+    expect.objectContaining({ text: expect.stringMatching(/indented$/) }),
+  ])
+  expect(first!.at(-1)!.y).toBeLessThanOrEqual(770)
+  expect(second![0]).toMatchObject({ x: 48, y: 56 })
+  expect(second!.at(-1)).toMatchObject({ text: expect.stringMatching(/^Vexora · /), y: 820 })
+  expect([more, words([first!]).some((line) => line.startsWith('Vexora ·'))]).toEqual([[], false])
+  expect(words(await read((await makePdf('', ''))!.blob))).toContain('Vexora')
+})
+
+test('Greek and Russian are written in letters that the file brings along', async () => {
+  const pages = await read(await writeSheet({ title: 'Отчёт', text: 'Привет, мир\nΚαλημέρα κόσμε ≥ 3' }))
+  expect(words(pages)).toEqual(['Отчёт', 'Привет, мир', 'Καλημέρα κόσμε ≥ 3'])
+})
+
+test('signs that nothing here can draw are left out, and without its letters a text becomes no PDF', async () => {
+  expect(words(await read(await writeSheet({ text: 'Party 🎉!' }))).join('')).toMatch(/^Party\s*!$/)
+  expect(await writeSheet({ text: '你好' })).toBeNull()
+})
+
+test('Markdown is laid out, and its marks are gone', async () => {
+  const text = `# Trains
+
+Take the **night** train, see [the plan](https://trains.example/a).
+
+1. Pack
+2. Go
+   - early
+
+| From | To |
+|---|---|
+| Bern | Rome &amp; back |
+
+\`\`\`
+a  =  1
+\`\`\``
+  const lines = (await read(await writeSheet({ title: 'trains', text, isMarkdown: true }))).flat()
+  expect(lines.map(({ text }) => text).join(' ')).toBe(
+    'Trains Take the night train, see the plan. 1. Pack 2. Go • early From To Bern Rome & back a = 1',
+  )
+  const place = (text: string) => lines.find((line) => line.text.endsWith(text))!
+  expect(place('early').x).toBeGreaterThan(place('Go').x)
+  expect(place('Rome & back').y).toBe(place('Bern').y)
+})
+
+test('words that no line has room for are parted, and none is lost', async () => {
+  const address = `https://files.example/${'abcdefghij'.repeat(30)}`
+  const lines = words(await read(await writeSheet({ text: `See ${address} soon` })))
+  expect(lines.length).toBeGreaterThan(2)
+  expect(lines.join('').replaceAll(' ', '')).toBe(`See${address}soon`)
+})

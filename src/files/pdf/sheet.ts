@@ -1,0 +1,272 @@
+import { jsPDF } from 'jspdf'
+import { type Block, markdownBlocks, plainBlocks, type Span, tidy } from '#files/pdf/blocks'
+import { Letters, rightToLeft } from '#files/pdf/letters'
+import { linesOf, type Piece, widthOf } from '#files/pdf/lines'
+
+/** What a PDF is to hold. */
+export interface Manuscript {
+  text: string
+  isMarkdown?: boolean
+  /** Stands large above the text, on the first page. */
+  title?: string
+  /** Stands small on the last page. */
+  footer?: string
+  /** A picture below the title, as a data URL. */
+  picture?: string
+}
+
+// A4 in points.
+const left = 48
+const room = 515
+const firstLine = 56
+const lastLine = 770
+const leading = 16
+const usualSize = 11
+
+const ink = '#1c1c28'
+const grey = '#6b6b7b'
+const accent = '#4b47c5'
+const lineGrey = '#d5d5df'
+const wash = '#f4f4f8'
+
+const headings = [
+  { size: 18, above: 16, below: 8 },
+  { size: 14.5, above: 13, below: 5 },
+  { size: 12.5, above: 9, below: 3 },
+  { size: 11, above: 6, below: 2 },
+]
+
+/** Writes a PDF. Null when the text has letters that nothing on this device can set. */
+export async function writeSheet({
+  text,
+  isMarkdown = false,
+  title = '',
+  footer = '',
+  picture,
+}: Manuscript): Promise<Blob | null> {
+  const blocks = isMarkdown ? markdownBlocks(text) : plainBlocks(text)
+  // A text that brings its own title needs no second one.
+  const own = blocks[0]?.kind === 'text' && blocks[0].level === 1 ? blocks.shift() : undefined
+  const heading = own ? spansIn(own) : [{ text: tidy(title) }]
+  const doc = new jsPDF({ unit: 'pt', format: 'a4', compress: true })
+  const spans = [...heading, { text: tidy(footer) }, ...blocks.flatMap(spansIn)]
+  const letters = await Letters.for(doc, spans.map(({ text }) => text).join(''), spans)
+  if (!letters) return null
+  const sheet = new Sheet(doc, letters)
+  if (own || title) {
+    doc.setProperties({ title: heading.map((span) => span.text).join('') })
+    await sheet.title(heading)
+  }
+  if (picture) sheet.picture(picture)
+  for (const [place, block] of blocks.entries()) {
+    await sheet.block(block)
+    if (isMarkdown) sheet.space(block, blocks[place + 1])
+  }
+  if (footer) await sheet.footer(footer)
+  return doc.output('blob')
+}
+
+function spansIn(block: Block): Span[] {
+  if (block.kind === 'text') return [...block.spans, { text: block.marker ?? '' }]
+  if (block.kind === 'table') return block.rows.flat(2)
+  return block.kind === 'code' ? [{ text: block.text, code: true }] : []
+}
+
+interface Place {
+  x: number
+  room: number
+}
+
+class Sheet {
+  /** The line on which the next letters stand. */
+  private y = firstLine
+  /** Nothing is written on the page yet, so there is no need for a distance. */
+  private isFresh = true
+
+  constructor(
+    private readonly doc: jsPDF,
+    private readonly letters: Letters,
+  ) {}
+
+  async title(spans: readonly Span[]): Promise<void> {
+    const bold = spans.map((span) => ({ ...span, bold: true }))
+    await this.lines(bold, { size: 18, step: 22 })
+    const under = this.y - 22 + 12
+    this.doc
+      .setDrawColor(accent)
+      .setLineWidth(1.5)
+      .line(left, under, left + 100, under)
+    this.y = under + 24
+    this.isFresh = true
+  }
+
+  /** In its own form, as large as the place for it allows. */
+  picture(dataUrl: string): void {
+    try {
+      const { width, height } = this.doc.getImageProperties(dataUrl)
+      const scale = Math.min(200 / width, 150 / height)
+      const format = dataUrl.startsWith('data:image/png') ? 'PNG' : 'JPEG'
+      this.doc.addImage(dataUrl, format, left, this.y, width * scale, height * scale, undefined, 'FAST')
+      this.y += 170
+    } catch {
+      // The text is worth having without it.
+    }
+  }
+
+  async footer(text: string): Promise<void> {
+    let x = left
+    for (const { text: piece, by } of this.letters.pieces(text)) {
+      await this.letters.write(piece, by, { x, y: 820 }, 9, {}, grey)
+      x += this.letters.width(piece, by, 9, {})
+    }
+  }
+
+  /** Items of a list stand close together. */
+  space(block: Block, next?: Block): void {
+    if (block.kind !== 'text' || block.level) return
+    const isInList = next?.kind === 'text' && next.indent > 0 && !next.isQuote && block.indent > 0
+    this.y += isInList ? 2 : 8
+  }
+
+  async block(block: Block): Promise<void> {
+    switch (block.kind) {
+      case 'text':
+        if (block.level) return this.heading(block.spans, block.level)
+        return this.paragraph(block)
+      case 'code':
+        return this.code(block)
+      case 'table':
+        return this.table(block.rows)
+      case 'rule':
+        this.doc
+          .setDrawColor(lineGrey)
+          .setLineWidth(0.75)
+          .line(left, this.y - 4, left + room, this.y - 4)
+        this.y += leading
+    }
+  }
+
+  private async heading(spans: readonly Span[], level: number): Promise<void> {
+    const { size, above, below } = headings[level - 1]!
+    if (!this.isFresh) this.y += above
+    // It never stands alone at the foot of a page.
+    this.need(size * 1.3 + 2 * leading)
+    const bold = spans.map((span) => ({ ...span, bold: true }))
+    await this.lines(bold, { size, step: size * 1.3 })
+    this.y += below
+  }
+
+  private async paragraph({ spans, indent, marker, isQuote }: Extract<Block, { kind: 'text' }>): Promise<void> {
+    if (marker) {
+      this.need()
+      let x = left + indent - 14
+      for (const { text, by } of this.letters.pieces(marker)) {
+        await this.letters.write(text, by, { x, y: this.y }, usualSize, {}, grey)
+        x += this.letters.width(text, by, usualSize, {})
+      }
+    }
+    await this.lines(spans, { indent, bar: isQuote })
+  }
+
+  private async lines(
+    spans: readonly Span[],
+    { size = usualSize, step = leading, indent = 0, bar = false } = {},
+  ): Promise<void> {
+    const place = { x: left + indent, room: room - indent }
+    for (const line of linesOf(spans, size, place.room, this.letters)) {
+      this.need()
+      if (bar) {
+        this.doc.setDrawColor(lineGrey).setLineWidth(2)
+        this.doc.line(place.x - 9, this.y - size, place.x - 9, this.y + step - size)
+      }
+      await this.line(line, place, size, bar ? grey : ink)
+      this.y += step
+      this.isFresh = false
+    }
+  }
+
+  private async line(line: readonly Piece[], place: Place, size: number, color: string): Promise<void> {
+    const isTurned = rightToLeft.test(line.map(({ text }) => text).join(''))
+    let x = isTurned ? place.x + place.room - widthOf(line) : place.x
+    for (const { text, by, width, href, ...face } of line) {
+      await this.letters.write(text, by, { x, y: this.y }, size, face, href ? accent : color)
+      if (href) this.doc.link(x, this.y - size, width, size * 1.3, { url: href })
+      x += width
+    }
+  }
+
+  private async code({ text, indent }: Extract<Block, { kind: 'code' }>): Promise<void> {
+    const size = 9
+    const step = 13
+    const place = { x: left + indent + 8, room: room - indent - 16 }
+    const lines = text
+      .split('\n')
+      .flatMap((line) => linesOf([{ text: line, code: true }], size, place.room, this.letters))
+    for (const line of lines) {
+      this.need()
+      this.doc.setFillColor(wash).rect(place.x - 8, this.y - 10, place.room + 16, step + 0.5, 'F')
+      await this.line(line, place, size, ink)
+      this.y += step
+    }
+    this.isFresh = false
+    this.y += 10
+  }
+
+  private async table(rows: readonly Span[][][]): Promise<void> {
+    const size = 9.5
+    const step = 13
+    const widths = columnWidths(rows, (text) => this.letters.width(text, 'own', size, {}))
+    const draw = async (row: readonly Span[][], isHead: boolean) => {
+      const cells = row.map((spans, column) => {
+        const set = isHead ? spans.map((span) => ({ ...span, bold: true })) : spans
+        return linesOf(set, size, widths[column]! - 12, this.letters)
+      })
+      const height = Math.max(...cells.map(({ length }) => length)) * step + 8
+      if (this.y - 11 + height > lastLine + 8 && !this.isFresh) {
+        this.turnPage()
+        if (!isHead && height < 500) await draw(rows[0]!, true)
+      }
+      const top = this.y - 11
+      if (isHead) this.doc.setFillColor(wash).rect(left, top, room, height, 'F')
+      this.doc
+        .setDrawColor(lineGrey)
+        .setLineWidth(0.75)
+        .line(left, top + height, left + room, top + height)
+      let x = left
+      for (const [column, lines] of cells.entries()) {
+        for (const [number, line] of lines.entries()) {
+          const back = this.y
+          this.y = top + 14 + number * step
+          await this.line(line, { x: x + 6, room: widths[column]! - 12 }, size, ink)
+          this.y = back
+        }
+        x += widths[column]!
+      }
+      this.y += height
+      this.isFresh = false
+    }
+    for (const [place, row] of rows.entries()) await draw(row, place === 0)
+    this.y += 12
+  }
+
+  private need(height: number = 0): void {
+    if (this.y + height > lastLine) this.turnPage()
+  }
+
+  private turnPage(): void {
+    this.doc.addPage()
+    this.y = firstLine
+    this.isFresh = true
+  }
+}
+
+/** Each column gets what its longest text needs, as far as there is room; long texts share what is left. */
+function columnWidths(rows: readonly Span[][][], widthOfText: (text: string) => number): number[] {
+  const count = Math.max(1, ...rows.map(({ length }) => length))
+  const wanted = Array.from({ length: count }, (_, column) => {
+    const texts = rows.slice(0, 200).map((row) => (row[column] ?? []).map(({ text }) => text).join(''))
+    return Math.min(260, Math.max(24, ...texts.map(widthOfText)) * 1.08 + 14)
+  })
+  const sum = wanted.reduce((total, width) => total + width, 0)
+  return wanted.map((width) => (width * room) / sum)
+}
