@@ -5,15 +5,10 @@ import { usualBudget } from '#files/passages'
 import { vxReadErrorText20 } from '#files/read-errors'
 import { fileStore20 } from '#files/store'
 import { untrusted } from '#rules/model-calls'
-import { cut } from '#rules/text'
+import { nameInPrompt } from '#rules/paths'
 
 /** What stands in one message's notes of a file, or in the composer. Older notes held the beginning of the text. */
 export type KnownFile = Attachment | (FileNote & { text?: string })
-
-/** A name must not add lines to a prompt that would read like ours. */
-export function nameForModel(name: string | undefined): string {
-  return cut((name ?? '').replace(/[\p{Cc}\u2028\u2029]+/gu, ' '), 200).trim() || 'unnamed'
-}
 
 /** A file's own words, as material from outside. */
 export function untrustedText20(text: string, name: string): string {
@@ -40,7 +35,7 @@ export async function vxUserAttachmentEntry20(
   const told = await toldOf(file, question, budget)
   const source = 'Source: User uploaded this file in this conversation.'
   return told.length > 0
-    ? ['[USER-ATTACHED FILE]', `Filename: ${nameForModel(file.name)}`, source, ...told].join('\n')
+    ? ['[USER-ATTACHED FILE]', `Filename: ${nameInPrompt(file.name) || 'unnamed'}`, source, ...told].join('\n')
     : ''
 }
 

@@ -8,7 +8,6 @@ import { blobToBase6476, createExpiringFileLink76 } from '#files/share'
 import { maybeShowSharedBanner159 } from '#files/shared-chat'
 import { attachmentStatsLine65 } from '#files/stats'
 import { releaseAttachmentZip20, zipWorkspaces } from '#files/zip'
-import type { AnsweringTurn } from '#turn/context'
 
 /** The texts of attached files, under the ids that messages hold. */
 interface FileStore {
@@ -71,8 +70,6 @@ declare module '#core/late' {
     /** Writes the files of a reply into the archive they belong to. */
     applyZipEdits(chat: Chat, text: string, answer: Message): Promise<void>
     attachAskedFile52(chat: Chat, text: string, answer: Message): Promise<void>
-    /** What can be said of the files themselves, when a model only greets. */
-    answerFromFiles(turn: AnsweringTurn): string | undefined
     extractDocxResult20(file: File): Promise<OfficeText>
     extractXlsxResult20(file: File): Promise<OfficeText>
     extractPptxResult20(file: File): Promise<OfficeText>

@@ -84,3 +84,12 @@ export function detectFileType(name: string): FileKind {
 export function looksLikeFile(text: string): boolean {
   return /[\\/]|\.(?:mp4|mp3|wav|pdf|docx|doc|txt|png|jpg|jpeg|zip|md|csv|xlsx|pptx)$/i.test(textOf(text).trim())
 }
+
+/** The one folder that most project archives wrap everything in, such as "shop-main/". Empty where there is none. */
+export function zipRootStrip36(paths: readonly string[]): string {
+  const [first = '', ...rest] = (paths[0] ?? '').split('/')
+  const wrapper = `${first}/`
+  return rest.length > 0 && first && !first.includes('.') && paths.every((path) => path.startsWith(wrapper))
+    ? wrapper
+    : ''
+}

@@ -1,28 +1,55 @@
+import { zipListReply40 } from '#builder/zip-turns'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { type Attachment, type FileNote, vxFileRead20 } from '#files/attachment'
-import {
-  type KnownFile,
-  nameForModel,
-  untrustedText20,
-  vxUserAttachmentBlock20,
-  vxUserAttachmentEntry20,
-} from '#files/for-model'
+import { type KnownFile, untrustedText20, vxUserAttachmentBlock20, vxUserAttachmentEntry20 } from '#files/for-model'
+import { ingestAck40, inspectSummary73 } from '#files/inspect'
+import { stepsForFiles45 } from '#files/upload-steps'
+import { latestZipWorkspace } from '#files/zip-in-chat'
 import { pinnedModel76 } from '#models/catalogue'
 import { pickedModel76 } from '#models/picked-model'
 import { roomForFiles } from '#models/talk-room'
+import { nameInPrompt } from '#rules/paths'
 import { sharesOf } from '#rules/shares'
-import type { AnsweringTurn, Outcome } from '#turn/context'
+import { listArchive, memberNamed } from '#turn/archive-context'
+import type { AnsweringTurn, Outcome, TurnWithFiles } from '#turn/context'
+import { endWith } from '#turn/direct-answer'
 
 /** What the model is told of files: of those that came with the message, else of those that the question may be about. */
 export async function fileContext(turn: AnsweringTurn): Promise<Outcome> {
   const { chat, text, readable } = turn
+  if (isFilesAlone(turn)) return acknowledge(turn)
+  if (listArchive(turn) === 'ended') return 'ended'
   const room = roomForFiles(pinnedModel76() || pickedModel76(chat))
   const now = await guard('Telling a model of the files', () => attachedNow(readable, text, room), '')
   const before = now ? '' : await guard('Looking for earlier files', () => attachedBefore(chat, text, room), '')
   turn.filesFromBefore = before !== ''
-  turn.fileContext = vxUserAttachmentBlock20(now || before) + unreadNote(readable)
+  const told = now || before
+  // Our own words stand outside the frame, which calls all that is in it the user's files.
+  const framed = told.startsWith('[System note:') ? told : vxUserAttachmentBlock20(told)
+  turn.fileContext = framed + unreadNote(readable)
   return 'next'
+}
+
+/** Files without a word: there is nothing to understand, and nobody guesses what is to be done with them. */
+export function isFilesAlone({ chat, readable, failed, filesOnly }: TurnWithFiles): boolean {
+  return filesOnly && !chat.build && readable.length + failed.length > 0
+}
+
+function acknowledge(turn: AnsweringTurn): Outcome {
+  const { chat, answer, readable, failed } = turn
+  chat.inspect73 = guard('Inspecting an upload', () => inspectSummary73(readable), chat.inspect73)
+  answer.steps = stepsForFiles45(readable)
+  const [only] = readable
+  answer.stepsSummary = readable.length === 1 ? `Inspected ${only?.name}` : `Inspected ${readable.length} files`
+  return endWith(turn, ingestAck40(readable, failed))
+}
+
+/** For an answer that came back as a mere greeting: what can be said of the files without a model. */
+export function answerFromFiles({ chat, readable }: AnsweringTurn): string | undefined {
+  const workspace = latestZipWorkspace(chat, readable)?.ws
+  if (workspace) return zipListReply40(workspace)
+  return readable.length > 0 ? ingestAck40(readable, []) : undefined
 }
 
 async function attachedNow(files: readonly Attachment[], question: string, room: number): Promise<string> {
@@ -51,7 +78,7 @@ function lengthOf(file: KnownFile): number {
 const unseen = 'nothing here can look at it: say so when you are asked about it, and never guess what it shows'
 
 function markOf(file: Attachment): string {
-  const name = nameForModel(file.name)
+  const name = nameInPrompt(file.name)
   if (file.videoFrames?.length) return `[Attached video: ${name} — ${unseen}]`
   if (file.dataUrl) return `[Attached image: ${name} — ${unseen}]`
   if (!file.pdfFailed) return `[Attached: ${name} — only its name is known. Never guess its contents]`
@@ -59,8 +86,10 @@ function markOf(file: Attachment): string {
   return `[Attached ${kind}: ${name} — its text could not be extracted. Never guess its contents]`
 }
 
-/** The message that the question names a file of comes first, then the newest. */
+/** A file of an archive that is named, else the message of which a file is named, else the newest. */
 async function attachedBefore(chat: Chat, question: string, room: number): Promise<string> {
+  const member = await memberNamed(chat, question, room)
+  if (member) return member
   const asked = question.toLowerCase()
   const messages = chat.messages.filter(({ role }) => role === 'user').reverse()
   const isNamed = ({ name }: FileNote) => {
@@ -93,6 +122,6 @@ function unreadNote(files: readonly Attachment[]): string {
   if (files.length === 0 || files.some((file) => !file.pdfFailed || vxFileRead20(file))) return ''
   const found = new Set(files.map(({ name }) => kinds.find(([ending]) => ending.test(name))?.[1] ?? 'PDF'))
   const kind = found.size === 1 ? [...found][0] : 'file'
-  const names = files.map(({ name }) => nameForModel(name)).join(', ')
+  const names = files.map(({ name }) => nameInPrompt(name)).join(', ')
   return `\n[System note: the attached ${kind} (${names}) could not be read, because its text could not be extracted. Do not guess its contents. Answer the question from what you can, and say plainly that the file could not be read.]\n`
 }

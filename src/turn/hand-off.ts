@@ -5,6 +5,7 @@ import { save } from '#core/storage'
 import { lastRealAnswer177 } from '#render/failure-answers'
 import { listed } from '#rules/phrases'
 import { type Dispatch, isResolved, type PreparedTurn, type UnderstoodTurn } from '#turn/context'
+import { isFilesAlone } from '#turn/file-context'
 import { markPending, unmarkPending } from '#turn/pending-mark'
 import { understandTurn20 } from '#understand/call'
 import { applyUnderstanding20 } from '#understand/dispatch'
@@ -29,8 +30,9 @@ export async function handOff(turn: PreparedTurn): Promise<UnderstoodTurn | 'end
   return Object.assign(turn, { reading, understanding, dispatch: done, plainChat })
 }
 
-async function understand({ text, chat, readable, generation }: PreparedTurn): Promise<Reading | null> {
-  if (generation.stopped) return null
+async function understand(turn: PreparedTurn): Promise<Reading | null> {
+  const { text, chat, readable, generation } = turn
+  if (generation.stopped || isFilesAlone(turn)) return null
   const failed: Reading = { status: 'FAILED', reason: 'exception' }
   return guard('Understanding a message', () => understandTurn20(text, chat, readable, generation), failed)
 }

@@ -8,6 +8,7 @@ import { redactReply } from '#rules/redact'
 import { createStreamFilter } from '#rules/speech'
 import { askAgain } from '#turn/ask-again'
 import type { AnsweringTurn } from '#turn/context'
+import { answerFromFiles } from '#turn/file-context'
 import { intentShape74 } from '#understand/answer-intent'
 
 interface Check {
@@ -104,7 +105,7 @@ async function answerInstead(turn: AnsweringTurn, reply: string): Promise<string
   if (isMedia(turn) || !isGreetingReply(reply) || !isSubstantiveAsk(text, readable.length > 0)) return null
   const correction = '[Answer the request directly and completely. Do not greet me or introduce yourself.]'
   const better = await askAgain(turn, correction, (other) => !isGreetingReply(other) && !isPlumbingReply(other))
-  return better ?? late.answerFromFiles?.(turn) ?? useless(answer, greeted)
+  return better ?? answerFromFiles(turn) ?? useless(answer, greeted)
 }
 
 /** Only beside one of these is a bracketed line the model's own talk: a letter to fill in has "[Your name]". */

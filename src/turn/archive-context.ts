@@ -1,0 +1,96 @@
+import { zipIntent40, zipListReply40, zipStrippedPaths40 } from '#builder/zip-turns'
+import type { SentFile } from '#chats/message-fields'
+import type { Chat } from '#core/records'
+import { passagesFor, untrustedText20 } from '#files/for-model'
+import { fileStore20 } from '#files/store'
+import { readZipEntry, zipBlobs, zipWorkspaces } from '#files/zip'
+import { latestZipWorkspace } from '#files/zip-in-chat'
+import { nameInPrompt } from '#rules/paths'
+import type { AnsweringTurn, Outcome } from '#turn/context'
+import { endWith } from '#turn/direct-answer'
+
+/** What an archive holds is read from its list: a model would leave some out. */
+export function listArchive(turn: AnsweringTurn): Outcome {
+  const { chat, text, readable, answer } = turn
+  const workspace = !chat.build && zipIntent40(text) === 'list' && latestZipWorkspace(chat, readable)?.ws
+  if (!workspace) return 'next'
+  const count = zipStrippedPaths40(workspace).length
+  answer.steps = [`✓ Read ${workspace.name || 'the ZIP'}`, `✓ Listed ${count} text files`]
+  answer.stepsSummary = `Read zip · listed ${count} files`
+  return endWith(turn, zipListReply40(workspace))
+}
+
+interface Hit {
+  path: string
+  archive: SentFile
+}
+
+/** One file of an archive that was sent before and is named now: all of it, as it is by now. */
+export async function memberNamed(chat: Chat, question: string, room: number): Promise<string> {
+  const hits = hitsOf(chat, question.toLowerCase())
+  const exact = hits.filter(({ path }) => question.toLowerCase().includes(path.toLowerCase()))
+  const hit = hits.length === 1 ? hits[0] : exact.length === 1 ? exact[0] : undefined
+  if (!hit) return hits.length > 0 ? askWhich(exact.length > 1 ? exact : hits) : ''
+  const { path, archive } = hit
+  const key = archive.zipKey ?? ''
+  const place = `${nameInPrompt(path)} from ${nameInPrompt(archive.name)}`
+  const show = async (text: string, state: string) =>
+    `[File ${place} — ${state}]\n${untrustedText20(await passagesFor(text, question, room), path)}`
+  const workspace = zipWorkspaces.get(key)
+  const current = workspace?.files.get(path)
+  if (workspace && current !== undefined) {
+    const fixes = workspace.edited.has(path) ? ', includes fixes made earlier in this chat' : ''
+    return show(current, `current workspace version${fixes}`)
+  }
+  const blob = zipBlobs.get(key)
+  const text = blob && (await readZipEntry(blob, path))
+  if (text) return show(text, 'read in full on request')
+  const stored = await storedMember(archive, path)
+  if (stored) return show(stored, 'as it was attached')
+  return blob ? '' : goneNote(path, archive.name)
+}
+
+/** After a reload the archive itself is gone, but not what was read from it. */
+async function storedMember({ attachmentId20: id }: SentFile, path: string): Promise<string> {
+  const whole = (id && (await fileStore20.get(id))?.text) || ''
+  const mark = `[Project File: ${nameInPrompt(path)}]\n`
+  const start = whole.indexOf(mark)
+  if (start < 0) return ''
+  const end = whole.indexOf('\n\n[Project File: ', start)
+  return whole.slice(start + mark.length, end < 0 ? undefined : end)
+}
+
+function goneNote(path: string, archive: string): string {
+  return `[System note: the user asks about ${nameInPrompt(path)} from ${nameInPrompt(archive)}. The archive is no longer in memory, because the page was loaded again. Say plainly that it has to be attached again to read that file in full, and do not invent its contents.]`
+}
+
+/** The newest archive first. A name that is a part of nearly every sentence names nothing. */
+function hitsOf({ messages }: Chat, asked: string): Hit[] {
+  const sent = messages.filter(({ role }) => role === 'user').reverse()
+  const archives = sent.flatMap(({ files = [] }) => files.filter(({ zipManifest }) => zipManifest))
+  return archives.flatMap((archive) =>
+    (archive.zipManifest ?? []).flatMap(({ name: path }) => {
+      const base = path.slice(path.lastIndexOf('/') + 1).toLowerCase()
+      return base.length > 2 && names(asked, base) ? { path, archive } : []
+    }),
+  )
+}
+
+/** As a word of its own: "main.py" isn't meant by "domain.py". */
+function names(asked: string, base: string): boolean {
+  for (let at = asked.indexOf(base); at >= 0; at = asked.indexOf(base, at + 1)) {
+    const isPart =
+      /[\p{L}\p{N}_.-]/u.test(asked[at - 1] ?? ' ') || /[\p{L}\p{N}_]/u.test(asked[at + base.length] ?? ' ')
+    if (!isPart) return true
+  }
+  return false
+}
+
+const mostNamed = 20
+
+function askWhich(hits: readonly Hit[]): string {
+  const named = hits
+    .slice(0, mostNamed)
+    .map(({ path, archive }) => `${nameInPrompt(path)} (from ${nameInPrompt(archive.name)})`)
+  return `[System note: the user may mean any of these files: ${named.join('; ')}. Ask which one is meant. Do not pick one, and do not invent its contents.]`
+}
