@@ -14,6 +14,7 @@ import { openSecrets } from './secrets'
 import type { Settings } from './settings'
 import { siteFacts } from './site/facts'
 import { builtFiles } from './site/files'
+import { siteHelpers } from './site/helpers'
 import { androidPackage } from './site/package'
 import { sitePages } from './site/page'
 import { clientToken, openStore } from './store'
@@ -48,6 +49,7 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
   app.route('/live-view', createLiveView(ground))
   app.route('/', siteFacts(ground))
   app.route('/', androidPackage(settings.dataDir))
+  app.route('/', siteHelpers(ground))
   if (builtPage) {
     app.route('/', sitePages(readFileSync(join(builtPage, 'index.html'), 'utf8'), settings))
     app.use(builtFiles(builtPage, formerPages))

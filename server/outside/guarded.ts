@@ -1,7 +1,7 @@
 import { type LookupAddress, lookup } from 'node:dns'
 import { request as httpRequest, type IncomingHttpHeaders, type IncomingMessage } from 'node:http'
 import { request as httpsRequest } from 'node:https'
-import type { LookupFunction } from 'node:net'
+import { isIP, type LookupFunction } from 'node:net'
 import type { Readable, Transform } from 'node:stream'
 import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib'
 import { isPrivateHost } from '#rules/addresses'
@@ -56,10 +56,7 @@ export async function guardedFetch(address: string, wanted: Wanted = {}): Promis
   const timer = setTimeout(abort, milliseconds)
   wanted.signal?.addEventListener('abort', abort, { once: true })
   if (wanted.signal?.aborted) abort()
-  const fetched: Fetched = {
-    ...{ status: 0, trouble: null, url: address, headers: {}, body: Buffer.alloc(0), truncated: false },
-    milliseconds: 0,
-  }
+  const fetched = nothingFrom(address)
   try {
     for (let followed = 0; ; followed += 1) {
       const url = checked(fetched.url, wanted)
@@ -84,6 +81,24 @@ export async function guardedFetch(address: string, wanted: Wanted = {}): Promis
     wanted.signal?.removeEventListener('abort', abort)
   }
   return { ...fetched, milliseconds: Math.round(performance.now() - start) }
+}
+
+function nothingFrom(url: string, trouble: Trouble | null = null): Fetched {
+  return { status: 0, trouble, url, headers: {}, body: Buffer.alloc(0), truncated: false, milliseconds: 0 }
+}
+
+/** What would be answered for an address that may not be asked. For those that somebody else is to go to. */
+export async function refusalOf(address: string, wanted: Wanted = {}): Promise<Fetched | null> {
+  try {
+    const { hostname } = checked(address, wanted)
+    const look = publicLookup(wanted.isPrivate ?? isPrivateHost)
+    if (!isIP(hostname.replace(/^\[(.*)\]$/, '$1'))) {
+      await new Promise((done, fail) => look(hostname, { all: true }, (error) => (error ? fail(error) : done(null))))
+    }
+    return null
+  } catch (error) {
+    return nothingFrom(address, error instanceof Refusal ? error.trouble : 'unknown host')
+  }
 }
 
 class Refusal extends Error {

@@ -4,6 +4,7 @@ import { fromOurPages, withClientToken } from '../entry'
 import { outside } from '../outside/ask'
 import type { Secrets } from '../secrets'
 import type { Settings } from '../settings'
+import { looks } from '../site/helpers'
 import type { Store } from '../store'
 import { chat } from './chat'
 import { commands } from './commands'
@@ -60,6 +61,7 @@ const forThePage: Capability[] = [
   staging,
   commands,
   outside,
+  looks,
 ]
 
 /** The relay on the user's own machine. */

@@ -221,3 +221,41 @@ export interface ShellOutput {
   /** The programs that still run beside it, by their commands. */
   programs: string[]
 }
+
+/**
+ * POST `/check`, `/fetch-json` and `/fetch-text` take `{url}` and look at another site from the server; so do `/api/check`,
+ * `/api/fetch_json` and `/api/fetch_text` of the site. A failure is told in `error`, with the status 200.
+ */
+interface Looked {
+  ok: boolean
+  /** After the redirects, without name and password. */
+  url?: string
+  /** 0 when nothing has answered. */
+  status: number
+  ms: number
+  content_type?: string
+  error: string | null
+}
+
+/** With `method: 'HEAD'` only the status is asked for. */
+export interface AddressChecked extends Looked {
+  snippet: string
+  truncated?: boolean
+}
+
+export interface JsonFetched extends Looked {
+  /** Null when it is too large to be given whole. */
+  json?: unknown
+  snippet?: string
+}
+
+/**
+ * With `whole` the text of a long page isn't cut, and with `direct` no service for reading pages is asked, where one is
+ * set up.
+ */
+export interface TextFetched extends Looked {
+  text?: string
+  title?: string
+  truncated?: boolean
+  via?: string
+}
