@@ -1,5 +1,6 @@
 import { readdirSync, rmSync, statSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
+import { setInterval } from 'node:timers'
 import type { CommandMode, Settings } from '../settings'
 import { openOnHost } from './host'
 import { chatFolder, makeFolder, placeFor } from './place'

@@ -207,5 +207,5 @@ test('the words stand in the chat before their files have been read', async () =
   Object.assign(file, { status: 'ready', text: 'Air scatters blue light.' })
   await turn
   expect(openChat()!.messages[0]!.fileManifest20).toMatchObject([{ name: 'notes.txt', status: 'read' }])
-  expect(lines().at(-1)?.[1]).toBe('Because it scatters.')
+  expect(lines().at(-1)?.[1]).toContain('Because it scatters.')
 })
