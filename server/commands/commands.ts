@@ -45,7 +45,8 @@ export function openCommands(settings: Settings): { ready(): Promise<Commands>; 
   const sweeper = setInterval(() => {
     for (const shell of shells.values()) if (Date.now() - shell.lastUse() > longestRest) shell.stop()
   }, hour)
-  sweeper.unref()
+  // With the clock of a page, as some tests have it, a timer is a mere number.
+  sweeper.unref?.()
   return {
     ready: () => (ready ??= find(settings, shells)),
     close() {

@@ -24,7 +24,10 @@ beforeEach(() => {
 test.each<[words: string, line: string]>([
   ['', 'Give me a command to run, for example: /run-script echo hello'],
   ['sudo ls', 'I will not run that: privilege escalation is never run'],
-  ['curl -H "Authorization: Bearer a1B2c3D4e5F6" https://example.org', 'I can’t help with that request.'],
+  [
+    'curl -H "Authorization: Bearer a1B2c3D4e5F6" https://example.org',
+    expect.stringMatching(/^I can’t help with that request\. It holds what looks like a password or a key/),
+  ],
   ['ls', 'Ran: `ls`\n\n```\nhello\n```'],
 ])('/run-script %s: %s', async (words, line) => {
   expect(await runSkill20('run-script', words, chat)).toEqual({ handled: true })

@@ -98,6 +98,7 @@ export async function runSkill20(
 }
 
 const notNow = 'That call is not allowed right now'
+const holdsSecret = 'It holds what looks like a password or a key, and those are not handed to any tool.'
 
 async function run(name: SkillName, text: string, now: Situation): Promise<{ handled: boolean }> {
   const { chat } = now
@@ -109,7 +110,7 @@ async function run(name: SkillName, text: string, now: Situation): Promise<{ han
     return post(`${notNow} — plan mode only allows file changes inside the plan directory.`)
   }
   const checked = guardArgs({ tool: name, text })
-  if (!checked.ok) return post(checked.reason || `${notNow}.`)
+  if (!checked.ok) return post(`${checked.reason || `${notNow}.`} ${holdsSecret}`)
   if (!text.trim()) return post(late.r6SkillUsage20?.(name, skills[name].usage) || skills[name].usage)
   const result = await skillRegistry20().run(name, { text, chatId: chat.id }, { ...now })
   if (!result.ok) {

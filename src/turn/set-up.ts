@@ -50,8 +50,10 @@ export function begin(turn: Turn): After<RunningTurn> {
   if (tone) chat.personaInstruction33 = tone
   guard('Answering the pending question', () => late.r6AnswerQuestion20?.(chat, turn.text), undefined)
   state.onboarded20 = true
-  if (!turn.order.fresh) return register(turn, chat)
-  const gesture = runGesture(chat, turn.text)
+  const { fresh, messageId, background, fromQueue } = turn.order
+  // Sent, edited or repeated by the user, and not taken up by itself.
+  const isByHand = fresh || (messageId && !background && !fromQueue)
+  const gesture = isByHand ? runGesture(chat, turn.text, answered(turn, chat)) : null
   if (!gesture) return register(turn, chat)
   title(chat, turn.text)
   if (turn.order.fromComposer) emptyText(chat)
@@ -72,7 +74,7 @@ function register(turn: Turn, chat: Chat): RunningTurn {
  */
 export function record(turn: RunningTurn): After<RunningTurn> {
   const { chat, text, generation, order } = turn
-  const message = answered(turn) ?? write(turn)
+  const message = answered(turn, chat) ?? write(turn)
   turn.message = message
   generation.messageId20 = message.id20
   if (order.fromPanel) message.panelOrigin78 = true
@@ -124,7 +126,7 @@ export function takeNote(turn: RunningTurn): RunningTurn {
 }
 
 /** The stored message that this turn answers; the chat's latest one when that has been deleted meanwhile. */
-function answered({ chat, order }: RunningTurn): Message | null {
+function answered({ order }: Turn, chat: Chat): Message | null {
   return order.messageId ? (findMessage(chat, order.messageId) ?? lastUserMessage20(chat)) : null
 }
 

@@ -1,24 +1,33 @@
 import { changed } from '#chats/changed'
 import { appendChatMessage20 } from '#chats/message'
 import { late } from '#core/late'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { newestGeneration } from '#core/running'
 import { state } from '#core/state'
+import { clearRegen177 } from '#render/regenerate'
 import { isSkill } from '#tools/skill-names'
 import { hideTyping, showTyping } from '#turn/progress'
 
 const skillCall = /^\/([a-z][a-z\d-]*)(?:\s+(.*))?$/s
 
-/** "/run-script ls" runs that skill, and no model is asked. Null when the message is none of these. */
-export function runGesture(chat: Chat, text: string): Promise<boolean> | null {
+/**
+ * "/run-script ls" runs that skill, and no model is asked. Null when the message is none of these. It may stand in the
+ * chat already, when it is run again.
+ */
+export function runGesture(chat: Chat, text: string, stored: Message | null): Promise<boolean> | null {
   const [, name = '', words = ''] = skillCall.exec(text) ?? []
-  return isSkill(name) ? callSkill(chat, text, name, words) : null
+  return isSkill(name) ? callSkill(chat, stored ?? write(chat, text), name, words, stored === null) : null
 }
 
-/** False when the message is to be answered like any other: it is then taken out again, and the turn writes it anew. */
-async function callSkill(chat: Chat, text: string, name: string, words: string): Promise<boolean> {
-  const message = appendChatMessage20(chat, { role: 'user', content: text, ts: Date.now(), origin107: 'user' })
+function write(chat: Chat, text: string): Message {
+  return appendChatMessage20(chat, { role: 'user', content: text, ts: Date.now(), origin107: 'user' })
+}
+
+/** False when the message is to be answered like any other. A new one is then taken out, and the turn writes it anew. */
+async function callSkill(chat: Chat, message: Message, name: string, words: string, isNew: boolean): Promise<boolean> {
   chat.updated = Date.now()
+  // What it says now stands beside what it said before.
+  clearRegen177(chat)
   changed(chat)
   late.renderChatList?.()
   const running = late.runSkill20?.(name, words, chat)
@@ -26,7 +35,7 @@ async function callSkill(chat: Chat, text: string, name: string, words: string):
   const done = await running
   if (state.currentChatId === chat.id && !newestGeneration(chat.id)) hideTyping()
   if (done?.handled) return true
-  chat.messages = chat.messages.filter((other) => other !== message)
+  if (isNew) chat.messages = chat.messages.filter((other) => other !== message)
   changed(chat)
   return false
 }

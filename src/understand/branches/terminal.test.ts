@@ -147,7 +147,7 @@ test('a skill that waits for a yes waits as long as a command', async () => {
   expect([said().at(-1)?.startsWith('That approval has expired'), chat.pendingSkill20]).toEqual([true, null])
   chat.pendingSkill20 = { name: 'tidy', argsText: 'all', at: Date.now() }
   await approve()
-  expect(runSkill).toHaveBeenCalledWith('tidy', 'all', chat)
+  expect(runSkill).toHaveBeenCalledWith('tidy', 'all', chat, { isApproved: true })
 })
 
 test.each<[message: string, command: string | null]>([
