@@ -1,6 +1,8 @@
 import type { Chat } from '#core/records'
 import { wholeChat } from '#core/whole-chats'
-import { startDownload } from '#files/downloads'
+import { downloadText } from '#files/downloads'
+
+export { downloadText as downloadText129 }
 
 /** The chat as a text to read and to keep. */
 export function chatMarkdown159({ title, messages }: Chat): string {
@@ -23,12 +25,6 @@ export async function exportChatMarkdown159(chatId: string): Promise<boolean> {
     .replace(/[\\/:*?"<>|]/g, '-')
     .trim()
     .slice(0, 60)
-  downloadText129(chatMarkdown159(chat), `vexora-chat-${name || 'chat'}.md`, 'text/markdown')
+  downloadText(chatMarkdown159(chat), `vexora-chat-${name || 'chat'}.md`, 'text/markdown')
   return true
-}
-
-export function downloadText129(text: string, name: string, type = 'application/json'): void {
-  const url = URL.createObjectURL(new Blob([text], { type }))
-  startDownload(url, name)
-  setTimeout(() => URL.revokeObjectURL(url), 1000)
 }

@@ -7,6 +7,7 @@ import { openProjectModal, renameProject, wireProjectDialogs } from '#chats/proj
 import { deleteProject, moveChatToChannel76, moveChatToProject, newChatInProject } from '#chats/projects'
 import { openChat, session, state } from '#core/state'
 import { paint } from '#kit/markup'
+import { emptyTracked } from '#rules/life-records'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
@@ -113,9 +114,9 @@ test('Work keeps its routines when its instructions change', () => {
 test('a reminder is told once, from the start of its day until it is done', () => {
   vi.useFakeTimers({ now: new Date(2026, 2, 12, 0, 1), toFake: ['Date'] })
   const reminder = (id: string, due: string) => ({
+    ...emptyTracked(),
     id,
-    type: 'reminder',
-    status: 'open',
+    type: 'reminder' as const,
     title: id,
     due,
     nextAction: id,

@@ -39,6 +39,12 @@ export function shape<T extends object>(first: () => T, lists: readonly (keyof T
   }
 }
 
+/** A list of such records: what a stored one lacks, or has in another kind, is as in a new one. */
+export function rowsLike<T extends object>(first: () => T, lists: readonly (keyof T & string)[] = []): Reader<T[]> {
+  const read = shape(first, lists)
+  return (value) => listWhere<T>(isRecord)(value)?.map((row) => read(row) ?? first())
+}
+
 function kindOf(value: unknown): string {
   return Array.isArray(value) ? 'list' : value === null ? 'null' : typeof value
 }

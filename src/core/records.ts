@@ -10,6 +10,7 @@
 export type { CalendarEntry, Contact } from '#rules/device-data'
 export type { Device } from '#rules/devices'
 export type { ItemRules } from '#rules/item-rules'
+export type { Course, Goal, Idea, Meeting, Note, TrackedItem } from '#rules/life-records'
 export type { Approval, TaskRun, Watch } from '#rules/status-records'
 
 export interface Chat {
@@ -111,17 +112,6 @@ export interface Persona {
 interface Owned {
   id?: string
 }
-export interface Note extends Owned {
-  at?: number
-  trashed?: boolean
-}
-export interface Course extends Owned {
-  name?: string
-}
-export interface Goal extends Owned {}
-export interface TrackedItem extends Owned {}
-export interface Idea extends Owned {}
-export interface MeetingRecap extends Owned {}
 export interface FeedPost extends Owned {}
 export interface AutoReplyRule extends Owned {}
 export interface Hook extends Owned {}

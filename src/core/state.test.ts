@@ -11,5 +11,12 @@ test.each<[keyof State, unknown, unknown]>([
   ['notes74', odd, [{ id: 'a' }]],
   ['projects', { one: null, two: 'x', three: { name: 'Garden' } }, { three: { name: 'Garden' } }],
 ])('what is no record is left out of %s', (name, stored, read) => {
-  expect(fields[name].read(stored)).toEqual(read)
+  expect(fields[name].read(stored)).toMatchObject(read as object)
+})
+
+test('a record that others have written has every member in its kind', () => {
+  const stored = { list: [{ id: 'a', title: 7, entries: ['x', { text: 'ran' }], parentId: null, own: 1 }] }
+  expect(fields.goals104.read(stored)?.list).toMatchObject([
+    { id: 'a', title: '', status: 'active', entries: [{ text: 'ran' }], files: [], parentId: null, own: 1 },
+  ])
 })

@@ -1,9 +1,10 @@
-import { count, flag, isRecord, listWhere, map, oneOf, type Reader, shape, text } from '#core/readers'
+import { count, flag, isRecord, listWhere, map, oneOf, type Reader, rowsLike, shape, text } from '#core/readers'
 import type * as records from '#core/records'
 import { readChannels, readChats, readFactSources, readRuns, readTextSize } from '#core/stored-forms'
 import { type DeviceData, normDeviceData150 } from '#rules/device-data'
 import { type Devices, normDevices150 } from '#rules/devices'
 import { normPerms105 } from '#rules/item-rules'
+import { emptyCourse, emptyGoal, emptyIdea, emptyMeeting, emptyNote, emptyTracked } from '#rules/life-records'
 import { type ProvidersConfig, validateProvidersConfig20 } from '#rules/provider-routes'
 import { normApproval105, normRun105, normWatch105, readRecords } from '#rules/status-records'
 
@@ -28,7 +29,7 @@ export interface State {
   nav105: records.NavStore
   library105: records.LibraryPreferences
   ideas105: ListOf<records.Idea>
-  meetings105: ListOf<records.MeetingRecap>
+  meetings105: ListOf<records.Meeting>
   approvals105: ListOf<records.Approval>
   autoReplyRules127: records.AutoReplyRule[]
   runs105: ListOf<records.TaskRun>
@@ -118,16 +119,16 @@ export const fields: { [Name in keyof State]: Field<State[Name]> } = {
   factMeta72: { first: () => readFactSources({}), read: readFactSources, reset: true },
   formerFacts85: { ...sentences, reset: true },
   pendingFacts87: { ...sentences, reset: true },
-  notes74: rows,
-  studyShelf91: record({ courses: [], activeId: '' }, 'courses'),
-  goals104: record(emptyList(), 'list'),
-  tracked104: record(emptyList(), 'list'),
+  notes74: { first: () => [], read: rowsLike(emptyNote) },
+  studyShelf91: listed({ courses: [], activeId: '' }, 'courses', emptyCourse),
+  goals104: listed(emptyList(), 'list', emptyGoal, 'entries', 'briefings', 'files'),
+  tracked104: listed(emptyList(), 'list', emptyTracked, 'entries'),
   feed104: record({ posts: [], queue: [], brief: null, taste: null, lastGen: 0 }, 'posts'),
   widgets104: record({ states: {} }),
   nav105: record({}),
   library105: record({}),
-  ideas105: record(emptyList(), 'list'),
-  meetings105: record(emptyList(), 'list'),
+  ideas105: listed(emptyList(), 'list', emptyIdea),
+  meetings105: listed(emptyList(), 'list', emptyMeeting),
   approvals105: { first: emptyList, read: (value) => readRecords(value, normApproval105, Date.now()) },
   autoReplyRules127: rows,
   runs105: { first: emptyList, read: (value) => readRecords(value, normRun105, Date.now()) },
@@ -236,6 +237,24 @@ export function openChat(): records.Chat | null {
 function record<T extends object>(first: T, ...lists: (keyof T & string)[]): Field<T> {
   const fresh = () => structuredClone(first)
   return { first: fresh, read: shape(fresh, lists) }
+}
+
+/** A record whose list holds records of one form. */
+function listed<T extends object, Row extends object>(
+  first: T,
+  list: keyof T & string,
+  emptyRow: () => Row,
+  ...lists: (keyof Row & string)[]
+): Field<T> {
+  const whole = record(first, list)
+  const rows = rowsLike(emptyRow, lists)
+  return {
+    ...whole,
+    read(value) {
+      const found = whole.read(value)
+      return found && { ...found, [list]: rows(found[list]) }
+    },
+  }
 }
 
 function choice<const T extends string>(first: T, ...others: T[]): Field<T> {

@@ -103,6 +103,13 @@ export function startDownload(url: string, name: string): void {
   Object.assign(document.createElement('a'), { href: url, download: name }).click()
 }
 
+/** Gives the user a file with this text. */
+export function downloadText(text: string, name: string, type = 'application/json'): void {
+  const url = URL.createObjectURL(new Blob([text], { type }))
+  startDownload(url, name)
+  setTimeout(() => URL.revokeObjectURL(url), 1000)
+}
+
 async function shareFile(blob: Blob, name: string): Promise<boolean> {
   const file = asFile(blob, name)
   if (!canShareFile(file)) return false

@@ -5,7 +5,7 @@ import { oneLine } from '#rules/text'
 
 /** What is known of the user, as plain sentences, oldest first. Nothing here saves: the caller does, once. */
 
-const mostFacts = 60
+export const mostFacts = 60
 const mostFormer = 30
 
 /** The lower the rank, the more a source is trusted. */
@@ -26,10 +26,16 @@ export interface Origin {
 /** One Chinese sign says as much as several letters. */
 const wholeWords = /[\p{Script=Han}\p{Script=Hangul}\p{Script=Hiragana}\p{Script=Katakana}]/gu
 
+/** As it is kept; null when it says too little or too much to be a fact. */
+export function asFact(text: string): string | null {
+  const fact = oneLine(text).replace(/\.+$/, '')
+  return fact.replace(wholeWords, '..').length < 8 || fact.length > 200 ? null : truncateMemoryValue(fact)
+}
+
 /** True when the fact is new. Which older ones it replaces can't be told from its words: who adds it says so. */
 export function addFact(text: string, origin?: Origin): boolean {
-  const fact = oneLine(text).replace(/\.+$/, '')
-  if (fact.replace(wholeWords, '..').length < 8 || fact.length > 200) return false
+  const fact = asFact(text)
+  if (fact === null) return false
   const known = state.facts.find((one) => sameFact(one, fact))
   if (known !== undefined) {
     if (origin) tagFact72(known, origin.source, origin.chatId)
@@ -37,9 +43,10 @@ export function addFact(text: string, origin?: Origin): boolean {
     if (tag) tag.last = Date.now()
     return false
   }
-  state.facts.push(truncateMemoryValue(fact))
+  state.facts.push(fact)
   if (origin) tagFact72(fact, origin.source, origin.chatId)
-  while (state.facts.length > mostFacts) drop(state.facts.find((one) => !isVital(one)) ?? state.facts[0]!)
+  // One for one: of a longer list that came from elsewhere, nothing else goes.
+  if (state.facts.length > mostFacts) drop(state.facts.find((one) => !isVital(one)) ?? state.facts[0]!)
   return true
 }
 

@@ -19,9 +19,10 @@ export function deleteFact(text: string): boolean {
   return isKnown
 }
 
-/** Former facts and owed messages go too, or what was cleared would come back. */
+/** Former facts and owed messages go too, or what was cleared would come back. The time zone is a setting. */
 export function clearMemory(): void {
   for (const name of cleared) put(state, name, fields[name].first())
+  Object.assign(state.longTerm, { identity: '', preferences: '', relationships: '', notes: '' })
   sinceCleared.abort()
   sinceCleared = new AbortController()
   save()

@@ -12,26 +12,14 @@ const memory = {
   maybeLearn,
   recallFacts,
   ...onFirstCall(() => import('#memory/extract'), 'extractFacts'),
+  ...onFirstCall(() => import('#memory/memory-screen'), 'showMemoryTab'),
 }
 type Memory = typeof memory
-
-declare module '#core/records' {
-  interface Course {
-    /** The address of its page. */
-    platform?: string
-    notes?: string
-    groupDraft?: string
-    myDraft?: string
-  }
-}
 
 declare module '#core/late' {
   interface Offers extends Memory {}
 
   interface Wishes {
-    /** On the tab that it shows, unless another one is named. */
-    renderMemoryPane20(tab?: 'facts' | 'activity'): void
-    renderMemory69(): void
     /** The active ones first, and of those the one that was worked on last. */
     listGoals104(goals: ListOf<Goal>, options: { topOnly?: boolean }): { title?: string }[]
     renderIdentity103(): void

@@ -3,6 +3,7 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { connContextLine64, lastDeliveredCode143, studyNotesContext91, studyShelfListLine91 } from '#models/background'
+import { emptyCourse } from '#rules/life-records'
 import type { Understanding } from '#understand/intents'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -104,16 +105,17 @@ describe('the code that was delivered last', () => {
 })
 
 describe('saved courses', () => {
+  const course = (name: string) => ({ ...emptyCourse(), name })
   const about = (course: string) => studyNotesContext91({ study91: { course } } as Understanding)
 
   test('are listed by their names, twenty at most', () => {
     expect(studyShelfListLine91()).toBe('')
-    state.studyShelf91.courses = [{ name: ' ' }, ...Array.from({ length: 25 }, (_, at) => ({ name: `C${at}` }))]
+    state.studyShelf91.courses = [course(' '), ...Array.from({ length: 25 }, (_, at) => course(`C${at}`))]
     expect(studyShelfListLine91()).toMatch(/^\n\[STUDY SHELF\]\n.*: C0; .*; C19\. When/)
   })
 
   test('give their notes to the question that is about them', () => {
-    state.studyShelf91.courses = [{ name: 'Empty' }, { name: 'Biology ', notes: 'Cells', myDraft: 'Mine' }]
+    state.studyShelf91.courses = [course('Empty'), { ...course('Biology '), notes: 'Cells', myDraft: 'Mine' }]
     expect(about(' biology')).toMatch(
       /^\n\n\[SAVED STUDY MATERIAL [^\n]+\]\nCourse: Biology\s+Course notes:\nCells\n\nMy draft:\nMine\n\nPrefer/,
     )

@@ -21,7 +21,6 @@ import { wireGetApp } from '#shell/get-app'
 import { wireImport } from '#shell/import-chat'
 import { wireEnterKey, wireShortcuts } from '#shell/keys'
 import { wireLinks } from '#shell/links'
-import { wireMemoryClear } from '#shell/memory-clear'
 import { wireModelChip } from '#shell/model-chip'
 import { wireAppMode, wireNewChat } from '#shell/new-chat'
 import { revealPage } from '#shell/page'
@@ -79,7 +78,6 @@ export const wirings: Wiring[] = [
   { name: 'layout', run: () => applyVexoraLayout() },
   { name: 'sidebar', run: wireSidebar, vital: true },
   { name: 'Chat and Work', run: wireAppMode, vital: true },
-  { name: 'memory clear', run: wireMemoryClear, vital: true },
   { name: 'Settings button', run: wireSettingsButton, vital: true },
   { name: 'palette', run: wirePalette, vital: true },
   { name: 'find bar', run: wireFind, vital: true },

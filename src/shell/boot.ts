@@ -15,6 +15,7 @@ import { openChat, state } from '#core/state'
 import { followOtherTabs, load, savingHeld, watchOtherTabs, whenTakenOver } from '#core/storage'
 import { whenRead } from '#core/whole-chats'
 import { openFragmentShare159 } from '#files/shared-chat'
+import { paintScreen } from '#kit/screen'
 import { setNodeOverride129 } from '#relay/nodes'
 import { watchSignIns } from '#relay/sign-in'
 import { takeSharedAddress } from '#render/share-target'
@@ -64,8 +65,6 @@ export const steps: Step[] = [
   { name: 'follow other tabs', run: watchOtherTabs },
   { name: 'take up what the last main tab has written', run: () => beforeTakingOver(followOtherTabs) },
   { name: 'route as the user chose', run: () => setNodeOverride129(state.nodeOverride129) },
-  { name: 'draw the memory pane', run: () => late.renderMemoryPane20?.() },
-  { name: 'draw the memory recap', run: () => late.renderMemory69?.() },
   { name: 'sweep the file store', run: () => whenMainTab(sweepFileStore) },
   { name: 'link the desktop browser', run: () => late.syncMyChrome19?.() },
   { name: 'look for the desktop browser', run: () => late.mcCheckInstalled19?.() },
@@ -117,7 +116,7 @@ function isFresh(): boolean {
 function redrawAfterOtherTabs(): void {
   whenTakenOver((changed) => {
     renderChatList()
-    late.renderMemoryPane20?.()
+    paintScreen('settings-memory')
     syncTextSize76()
     const open = openChat()
     // It would close the menus of a conversation that is as it was.

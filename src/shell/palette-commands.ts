@@ -20,7 +20,7 @@ const commands: Command[] = [
   {
     title: 'Open Memory',
     detail: 'What Vexora remembers about you',
-    act: () => onScreen('settings-memory', () => drawMemory('facts')),
+    act: () => onScreen('settings-memory', () => void late.showMemoryTab?.('facts')),
   },
   {
     title: 'Open Identity',
@@ -35,7 +35,7 @@ const commands: Command[] = [
   {
     title: 'Open Activity',
     detail: 'What ran while you were away',
-    act: () => onScreen('settings-memory', () => drawMemory('activity')),
+    act: () => onScreen('settings-memory', () => void late.showMemoryTab?.('activity')),
   },
   {
     title: 'Open finished builds',
@@ -90,11 +90,6 @@ function onScreen(id: string, draw?: () => void): Act | null {
     open(id)
     draw?.()
   }
-}
-
-function drawMemory(tab: 'facts' | 'activity'): void {
-  late.renderMemoryPane20?.(tab)
-  late.renderMemory69?.()
 }
 
 /** What a row of Settings does where it stands. */

@@ -4,6 +4,7 @@ import { failureLog } from '#core/guard'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
+import { emptyGoal } from '#rules/life-records'
 import { attachmentManifestForUnderstanding20, findPriorImage20, priorImageLine20 } from '#understand/attachments'
 import { describeFirstExample, UNDERSTAND_SYS20 } from '#understand/instructions'
 import { fields, INTENT20 } from '#understand/intents'
@@ -34,7 +35,7 @@ test('a message is shown with its place in the chat', () => {
   chat.messages = ['a', 'b', 'c', 'd', 'e', 'f', 'g'].map((id) => said(id))
   chat.messages[3]!.hidden71 = true
   chat.messages[5]!.role = 'assistant'
-  state.goals104.list = [{ id: 'g', title: 'Learn Spanish', timeframe: '2026-09-01' } as object]
+  state.goals104.list = [{ ...emptyGoal(), title: 'Learn Spanish', timeframe: '2026-09-01' }]
   late.lvAskWaitForChat76 = () => ({ ask76: { question: 'Which\nseat?', choices: [{ id: 'w', label: 'Window' }] } })
   const failures = vi.spyOn(failureLog, 'report').mockReturnValue()
   late.apiVaultWaitForChat88 = () => {

@@ -1,0 +1,23 @@
+import { html, paint } from '#kit/markup'
+import { addNotice } from '#kit/notices'
+import { findId } from '#kit/page'
+
+const shownFor = 10_000
+
+/** Says what was done, with the way back beside it. `over` is called once it can't be taken back any more. */
+export function offerUndo(words: string, goBack: () => unknown, over?: () => void): void {
+  const notice = document.createElement('div')
+  notice.className = 'notice'
+  notice.setAttribute('role', 'status')
+  paint(notice, html`<span dir="auto">${words}</span><button type="button" class="button quiet">Undo</button>`)
+  const timer = setTimeout(() => {
+    notice.remove()
+    over?.()
+  }, shownFor)
+  notice.querySelector('button')!.addEventListener('click', () => {
+    clearTimeout(timer)
+    notice.remove()
+    goBack()
+  })
+  addNotice(notice, findId('toastWrap132'))
+}

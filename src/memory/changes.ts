@@ -1,0 +1,47 @@
+import { join } from '#core/join'
+import { copyOf } from '#core/same'
+import { type State, state } from '#core/state'
+import { save } from '#core/storage'
+import { notify20 } from '#kit/notices'
+import { paintScreen } from '#kit/screen'
+import { offerUndo } from '#kit/undo'
+
+/** Those that show records of the user. Each is drawn again when one changes, if it is in view. */
+export const recordScreens: readonly string[] = ['settings-memory']
+
+type Name = keyof State
+
+/**
+ * Changes what is saved, and gives the way back. Going back takes away this change alone: what was changed since, here or
+ * in another tab, stays.
+ */
+export function revertible(names: readonly Name[], work: () => unknown): () => void {
+  const copy = () => copyOf(Object.fromEntries(names.map((name) => [name, state[name]])))
+  const before = copy()
+  work()
+  const after = copy()
+  return () => {
+    join(state as unknown as Record<string, unknown>, after, before)
+    save()
+    repaintRecords()
+  }
+}
+
+/**
+ * For a change by hand or in a chat: it is stored, shown and told, with Undo. Words that depend on what came of it are
+ * asked for afterwards; empty ones say that nothing has changed. False when it could not be stored.
+ */
+export function change(names: readonly Name[], words: string | (() => string), work: () => unknown): boolean {
+  const goBack = revertible(names, work)
+  const said = typeof words === 'string' ? words : words()
+  if (!said) return true
+  const isKept = save()
+  repaintRecords()
+  if (isKept) offerUndo(said, goBack)
+  else notify20('fail', 'Could not save this on this device.')
+  return isKept
+}
+
+export function repaintRecords(): void {
+  for (const id of recordScreens) paintScreen(id)
+}

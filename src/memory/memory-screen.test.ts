@@ -1,0 +1,85 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { state } from '#core/state'
+import { paint } from '#kit/markup'
+import { addFact } from '#memory/facts'
+import { changes, closed, draw, inputs, presses } from '#memory/memory-screen'
+import { emptyNote } from '#rules/life-records'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+
+const user = { source: 'user', chatId: null } as const
+let main: HTMLElement
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  freshState()
+  openPage()
+  main = document.createElement('main')
+  document.body.append(main)
+  closed()
+  presses.tab!('facts', main)
+})
+
+function rows(): string[] {
+  paint(main, draw())
+  return Array.from(main.querySelectorAll('.row'), (row) => row.textContent!.replace(/\s+/g, ' ').trim())
+}
+const press = (name: string, id = '', element = main) => presses[name]!(id, element)
+const undo = () => document.querySelector<HTMLElement>('#toastWrap132 button')!.click()
+
+test('what is forgotten is gone for good, and comes back with Undo alone', () => {
+  addFact('The user lives in Oslo', user)
+  addFact('The user has a dog', user)
+  expect(rows()[0]).toMatch(/^The user has a dog You told me · /)
+  press('forget', 'The user lives in Oslo')
+  expect(rows()).toHaveLength(1)
+  expect([state.formerFacts85, Object.keys(state.factMeta72)]).toEqual([[], ['The user has a dog']])
+  undo()
+  expect(state.facts).toEqual(['The user lives in Oslo', 'The user has a dog'])
+  expect(state.factMeta72['The user lives in Oslo']).toMatchObject({ s: 'user' })
+})
+
+test('the search goes by whole words in any language, and 2,000 facts are there at once', () => {
+  state.facts = Array.from({ length: 2000 }, (_, place) => `The user has seen film ${place}`)
+  state.facts.push('The user likes tea', 'The user has teapots', '用户喜欢喝绿茶')
+  expect(rows()).toHaveLength(51)
+  press('more')
+  expect(rows()).toHaveLength(101)
+  inputs.search('likes tea')
+  expect(rows()).toEqual(['The user likes tea'])
+  inputs.search('绿茶')
+  expect(rows()).toEqual(['用户喜欢喝绿茶'])
+  inputs.search('opera')
+  expect([rows(), main.querySelector('.empty')?.textContent]).toEqual([[], 'Nothing remembered for “opera”.'])
+})
+
+test('a recap goes to the chat that it was drawn for', () => {
+  const field = document.createElement('textarea')
+  field.dataset.id = 'gone'
+  changes.recap(' x ', field)
+  expect(state.chats).not.toHaveProperty('gone')
+})
+
+test('a note is written, read, changed, thrown away and put back', () => {
+  press('tab', 'notes')
+  state.notes74 = [{ ...emptyNote(), id: 'a', title: 'Packing', text: 'socks' }]
+  rows()
+  const form = main.querySelector<HTMLFormElement>('form')!
+  form.querySelector('input')!.value = 'packing'
+  form.querySelector('textarea')!.value = 'tent'
+  press('addNote', '', form)
+  expect(state.notes74).toMatchObject([{ title: 'Packing', text: 'socks\n\ntent' }])
+  press('openNote', 'a')
+  rows()
+  const note = main.querySelector<HTMLFormElement>('[data-submit="editNote"]')!
+  note.querySelector('textarea')!.value = 'boots'
+  press('editNote', 'a', note)
+  expect(state.notes74[0]!.text).toBe('boots')
+  press('trashNote', 'a')
+  expect(rows()).toEqual(['Packing boots'])
+  expect(main.textContent).toContain('Thrown away')
+  press('untrashNote', 'a')
+  expect(state.notes74[0]!.trashed).toBe(false)
+  press('deleteNote', 'a')
+  expect(state.notes74).toEqual([])
+})

@@ -1,0 +1,147 @@
+import { switchChat } from '#chats/chat'
+import { openMessageById103 } from '#chats/open-message'
+import { findInChat103 } from '#chats/search'
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { allChats } from '#core/whole-chats'
+import { html, type Markup } from '#kit/markup'
+import { paintScreen } from '#kit/screen'
+import { actionRow, settingGroup } from '#kit/setting-rows'
+import type { ScreenView } from '#kit/settings-table'
+import { drawFacts, factChanges, factPresses } from '#memory/facts-tab'
+import { drawNotes, notePresses } from '#memory/notes-tab'
+import { recentActivity } from '#memory/recent-activity'
+import { emptyLine, listTop, type Search, showMore, startAnew } from '#memory/record-list'
+import { excerpt103, holdsWords, messageText103, searchForm, searchWords } from '#rules/words'
+
+interface Tab {
+  name: string
+  draw(search: Search): Markup | readonly (Markup | null)[]
+}
+
+const tabs = {
+  facts: { name: 'Facts', draw: drawFacts },
+  notes: { name: 'Notes', draw: drawNotes },
+  activity: { name: 'Activity', draw: drawActivity },
+} satisfies Record<string, Tab>
+
+export type MemoryTab = keyof typeof tabs
+
+let current: MemoryTab = 'facts'
+let query = ''
+
+export function showMemoryTab(tab: MemoryTab): void {
+  current = tab
+  startAnew()
+  paintScreen('settings-memory')
+}
+
+export function draw(): Markup {
+  const words = searchWords(query)
+  const search: Search = {
+    query: query.trim(),
+    holds: (text) => words.length === 0 || holdsWords(searchForm(text), words),
+  }
+  const buttons = Object.entries(tabs).map(
+    ([id, { name }]) =>
+      html`<button type="button" data-press="tab" data-id="${id}" aria-pressed="${String(id === current)}">${name}</button>`,
+  )
+  return html`
+    <p class="setting-note memory-lead">What Vexora remembers of you, and where each thing came from. It stays on this device and with the model that answers you.</p>
+    ${listTop({ id: 'memorySearch20', query, label: 'Search memory', placeholder: 'Search memory…' })}
+    <div class="segments" role="group" aria-label="What is remembered">${buttons}</div>
+    <div id="memoryList20" class="record-part" data-key="tab ${current}">${tabs[current].draw(search)}</div>
+    <div data-key="conversations">${drawConversations()}</div>`
+}
+
+export const presses: NonNullable<ScreenView['presses']> = {
+  tab: (id) => showMemoryTab(id as MemoryTab),
+  more: showMore,
+  openChat(id) {
+    if (!state.chats[id]) return
+    late.closeSettings76?.()
+    switchChat(id)
+  },
+  openMessage(place) {
+    const { chatId, messageId } = found[Number(place)]!
+    late.closeSettings76?.()
+    openMessageById103(chatId, messageId)
+  },
+  ...factPresses,
+  ...notePresses,
+}
+
+export const changes = factChanges
+
+export const inputs = {
+  search(text: string) {
+    query = text
+    startAnew()
+    found = []
+    clearTimeout(pause)
+    pause = setTimeout(() => void searchChats(text.trim()), untilWritten)
+  },
+}
+
+export function closed(): void {
+  clearTimeout(pause)
+  query = ''
+  found = []
+  startAnew()
+}
+
+function drawActivity({ query, holds }: Search): Markup {
+  const rows = recentActivity()
+    .filter(({ text, when }) => holds(`${text} ${when}`))
+    .map(({ text, when, chatId }) => {
+      const row = { title: text, about: when }
+      return chatId
+        ? actionRow({ ...row, press: 'openChat', id: chatId })
+        : html`<div class="row"><span class="row-text" dir="auto">${text} <small>${when}</small></span></div>`
+    })
+  return settingGroup('', rows) ?? emptyLine(query ? `Nothing here for “${query}”.` : 'No activity yet.')
+}
+
+/** In milliseconds: looking through all that was ever said is not for each letter. */
+const untilWritten = 300
+const mostChats = 5
+const mostInOne = 3
+
+let pause: ReturnType<typeof setTimeout> | undefined
+let found: { chatId: string; messageId: string; title: string; text: string }[] = []
+
+async function searchChats(text: string): Promise<void> {
+  const words = searchWords(text)
+  if (words.length === 0) return
+  await allChats()
+  if (query.trim() !== text) return
+  const chats = Object.values(state.chats)
+    .filter(({ ephemeral }) => !ephemeral)
+    .sort((one, other) => other.updated - one.updated)
+  const hits: typeof found = []
+  let count = 0
+  for (const chat of chats) {
+    const messages = findInChat103(chat, words).slice(-mostInOne)
+    for (const message of messages) {
+      const { id20, id } = message
+      const title = chat.title || 'New chat'
+      hits.push({
+        chatId: chat.id,
+        messageId: id20 ?? id ?? '',
+        title,
+        text: excerpt103(messageText103(message), text),
+      })
+    }
+    if (messages.length > 0) count += 1
+    if (count === mostChats) break
+  }
+  found = hits
+  paintScreen('settings-memory')
+}
+
+function drawConversations(): Markup | null {
+  const rows = found.map(({ title, text }, place) =>
+    actionRow({ title, about: text, press: 'openMessage', id: String(place) }),
+  )
+  return settingGroup('Past conversations', rows)
+}

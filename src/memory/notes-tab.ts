@@ -1,0 +1,148 @@
+import { writeInComposer } from '#chats/composer'
+import { late } from '#core/late'
+import type { Note } from '#core/records'
+import { state } from '#core/state'
+import { promptSheet176 } from '#kit/dialogs'
+import { html, type Markup } from '#kit/markup'
+import { notify20 } from '#kit/notices'
+import { actionRow, rowText, rowWithButton, settingGroup } from '#kit/setting-rows'
+import { change } from '#memory/changes'
+import { copyNote, liveNotes, longestNote, longestTitle, noteRefusals, titleOf, writeNote } from '#memory/notes'
+import { dayWord, emptyLine, firstOf, line, type Search } from '#memory/record-list'
+import { safeHref } from '#render/links'
+import { cut, oneLine, shorten } from '#rules/text'
+
+/** The note that is read or changed. */
+let open: string | null = null
+
+export function drawNotes({ query, holds }: Search): (Markup | null)[] {
+  const isWanted = ({ title, text, structure }: Note) => holds(`${title} ${structure} ${text}`)
+  const notes = liveNotes(state.notes74).filter(isWanted)
+  const trashed = state.notes74.filter((note) => note.trashed && isWanted(note))
+  const rows = firstOf(notes, (note) => {
+    const row = actionRow({
+      title: titleOf(note),
+      about: line(dayWord(note.at), note.structure, shorten(oneLine(note.text), 160)),
+      press: 'openNote',
+      id: note.id,
+    })
+    return html`<div data-key="note ${note.id}">${row}${note.id === open && drawNote(note)}</div>`
+  })
+  return [
+    query ? null : drawForm(),
+    notes.length === 0
+      ? emptyLine(query ? `No note has “${query}”.` : 'No notes yet — write one above, or say “note that …” in a chat.')
+      : settingGroup('Notes', rows),
+    settingGroup(
+      'Thrown away',
+      trashed.map((note) =>
+        rowWithButton(
+          html`<div class="row">${rowText({ title: titleOf(note), about: shorten(oneLine(note.text), 80) })}</div>`,
+          { label: 'Put back', about: titleOf(note), press: 'untrashNote', id: note.id },
+        ),
+      ),
+      'They make way when the shelf is full.',
+    ),
+  ]
+}
+
+function drawForm(): Markup {
+  return html`<form id="memoryNoteForm74" class="setting-form" data-key="note form" data-submit="addNote">
+    <input class="input" name="title" maxlength="${longestTitle}" placeholder="Title (optional)" aria-label="Note title" autocomplete="off" dir="auto" />
+    <textarea class="input" name="text" rows="4" maxlength="${longestNote}" placeholder="Write a note to keep here…" aria-label="Note text" dir="auto"></textarea>
+    <div><button class="button primary">Save note</button></div>
+  </form>`
+}
+
+function drawNote(note: Note): Markup {
+  const links = note.links.slice(0, 5).flatMap((link) => safeHref(link) ?? [])
+  const button = (label: string, press: string, look = '') =>
+    html`<button type="button" class="button ${look}" data-press="${press}" data-id="${note.id}">${label}</button>`
+  return html`<form class="record-detail" data-submit="editNote" data-id="${note.id}">
+    <input class="input" name="title" maxlength="${longestTitle}" value="${note.title}" placeholder="Title" aria-label="Title of this note" autocomplete="off" dir="auto" />
+    <textarea class="input" name="text" rows="8" maxlength="${longestNote}" aria-label="Text of this note" dir="auto">${note.text}</textarea>
+    ${note.summary && html`<p class="setting-note" dir="auto">${cut(note.summary, 200)}</p>`}
+    ${links.map((link) => html`<a href="${link}" target="_blank" rel="noopener noreferrer">${shorten(link, 41)}</a>`)}
+    <div class="setting-buttons">
+      <button class="button primary">Save</button>
+      ${button('Use in chat', 'useNote')} ${button('Move', 'moveNote')} ${button('Copy', 'copyNote')}
+      ${button('Throw away', 'trashNote')} ${button('Delete', 'deleteNote', 'danger')}
+    </div>
+  </form>`
+}
+
+const noteOf = (id: string) => state.notes74.find((note) => note.id === id)
+
+/** The note may have gone in another tab. */
+const withNote = (act: (note: Note) => unknown) => (id: string) => {
+  const note = noteOf(id)
+  return note && act(note)
+}
+
+const typed = (element: HTMLElement) => {
+  const data = new FormData(element as HTMLFormElement)
+  return { title: String(data.get('title') ?? ''), text: String(data.get('text') ?? '') }
+}
+
+export const notePresses = {
+  openNote(id: string) {
+    open = open === id ? null : id
+  },
+  addNote(_: string, form: HTMLElement) {
+    let outcome: ReturnType<typeof writeNote> = { refusal: 'no-text' }
+    const tell = () => {
+      if ('refusal' in outcome) return ''
+      return outcome.isNew ? 'Note saved' : `Added to “${titleOf(outcome.note)}”`
+    }
+    const isKept = change(['notes74'], tell, () => {
+      outcome = writeNote(state.notes74, typed(form), Date.now())
+    })
+    if ('refusal' in outcome) notify20('action', noteRefusals[outcome.refusal])
+    else if (isKept) (form as HTMLFormElement).reset()
+  },
+  editNote(id: string, form: HTMLElement) {
+    const note = noteOf(id)
+    const { title, text } = typed(form)
+    if (!note) return
+    if (!text.trim()) return void notify20('action', 'An empty note says nothing — delete it instead.')
+    change(['notes74'], `“${title.trim() || 'Note'}” saved`, () =>
+      Object.assign(note, { title: title.trim(), text: cut(text.trim(), longestNote), at: Date.now() }),
+    )
+    open = null
+  },
+  useNote: withNote(({ text }) => {
+    late.closeSettings76?.()
+    writeInComposer(text)
+  }),
+  moveNote: withNote(async (note) => {
+    const where = await askWhere('Move', note)
+    if (where) change(['notes74'], `Moved to ${where}`, () => Object.assign(note, { structure: where, at: Date.now() }))
+  }),
+  copyNote: withNote(async (note) => {
+    const where = await askWhere('Copy', note)
+    if (where) change(['notes74'], `Copied to ${where}`, () => copyNote(state.notes74, note, where, Date.now()))
+  }),
+  trashNote: withNote((note) =>
+    change(['notes74'], `“${titleOf(note)}” thrown away`, () => Object.assign(note, { trashed: true })),
+  ),
+  untrashNote: withNote((note) =>
+    change(['notes74'], `“${titleOf(note)}” is back`, () => Object.assign(note, { trashed: false })),
+  ),
+  deleteNote: withNote((note) =>
+    change(['notes74'], `“${titleOf(note)}” deleted`, () => {
+      state.notes74 = state.notes74.filter((one) => one !== note)
+    }),
+  ),
+}
+
+async function askWhere(verb: 'Move' | 'Copy', note: Note): Promise<string> {
+  const where = await promptSheet176(`${verb} “${shorten(titleOf(note), 40)}”`, {
+    label: 'To a section or folder',
+    maxlength: longestTitle,
+    initial: note.structure,
+    confirmLabel: verb,
+    requireNonEmpty: true,
+    emptyMessage: 'Name a section or folder.',
+  })
+  return cut(where?.trim() ?? '', longestTitle)
+}

@@ -1,0 +1,84 @@
+import type { Note } from '#core/records'
+import { emptyNote } from '#rules/life-records'
+import { cut } from '#rules/text'
+
+/** The notes that the user keeps. Each function changes the list that it is given; whoever calls it saves. */
+
+export const mostNotes = 50
+export const longestNote = 10_000
+export const longestTitle = 120
+
+export type NoteRefusal = 'no-text' | 'shelf-full' | 'note-full'
+
+export const noteRefusals: Record<NoteRefusal, string> = {
+  'no-text': 'Write the note first.',
+  'shelf-full': 'The shelf holds 50 notes — delete one first.',
+  'note-full': 'That note is full — start a new one.',
+}
+
+const idOf = (now: number) => `n${now.toString(36)}${Math.random().toString(36).slice(2, 8)}`
+
+export const titleOf = (note: Note): string => note.title.trim() || 'Untitled'
+
+/** Those that haven't been thrown away, the latest first. */
+export function liveNotes(notes: readonly Note[]): Note[] {
+  return notes
+    .filter(({ trashed }) => !trashed)
+    .map((note, place) => ({ note, place }))
+    .sort((one, other) => (other.note.at || 0) - (one.note.at || 0) || other.place - one.place)
+    .map(({ note }) => note)
+}
+
+/** A note of that title grows; there is never a second one. */
+export function writeNote(
+  notes: Note[],
+  { title, text }: { title: string; text: string },
+  now: number,
+): { note: Note; isNew: boolean } | { refusal: NoteRefusal } {
+  const [name, body] = [cut(title.trim(), longestTitle), text.trim()]
+  if (!body) return { refusal: 'no-text' }
+  const known = name && notes.find((one) => !one.trashed && one.title.trim().toLowerCase() === name.toLowerCase())
+  if (known) return appendNoteText105(known, body, now) ? { note: known, isNew: false } : { refusal: 'note-full' }
+  if (!makeRoom(notes)) return { refusal: 'shelf-full' }
+  const note = { ...emptyNote(), id: idOf(now), title: name, text: cut(body, longestNote), at: now }
+  notes.push(note)
+  return { note, isNew: true }
+}
+
+/** What was thrown away makes way, the oldest first, and nothing else. */
+function makeRoom(notes: Note[]): boolean {
+  while (notes.length >= mostNotes) {
+    const place = notes.findIndex(({ trashed }) => trashed)
+    if (place < 0) return false
+    notes.splice(place, 1)
+  }
+  return true
+}
+
+/** The text goes under the heading of the note's section, or to its end. False when it has no room there. */
+export function appendNoteText105(note: Note, text: string, now: number): boolean {
+  const added = text.trim()
+  const before = note.text
+  const section = note.structure.trim().toLowerCase()
+  const lines = before.split('\n')
+  const heading = section
+    ? lines.findIndex((line) => [section, `## ${section}`].includes(line.trim().toLowerCase()))
+    : -1
+  const after = !before
+    ? added
+    : heading < 0
+      ? `${before.trimEnd()}\n\n${added}`
+      : lines.toSpliced(heading + 1, 0, added).join('\n')
+  if (!added || after.length > longestNote) return false
+  note.text = after
+  note.at = now
+  return true
+}
+
+export function copyNote(notes: Note[], note: Note, where: string, now: number): Note {
+  const title = `${titleOf(note)} (copy)`
+  const structure = cut(where.trim(), longestTitle)
+  const copy = { ...note, id: idOf(now), title, structure, links: [...note.links], at: now }
+  notes.push(copy)
+  return copy
+}

@@ -1,0 +1,60 @@
+import './records.late.css'
+import { icon } from '#kit/icons'
+import { html, type Markup } from '#kit/markup'
+
+/** What all screens of records are drawn with: the search, as many rows as one reads, and a word where there are none. */
+
+export interface Search {
+  /** Empty while nothing is searched for. */
+  query: string
+  holds(text: string): boolean
+}
+
+export function listTop(field: { id: string; query: string; label: string; placeholder: string }): Markup {
+  return html`<label class="search-field">${icon('search')}<input type="search" id="${field.id}" name="search" value="${field.query}" placeholder="${field.placeholder}" aria-label="${field.label}" autocomplete="off" dir="auto" /></label>`
+}
+
+const atOnce = 50
+let shown = atOnce
+
+/** A list may hold thousands: the next ones are drawn when they are asked for, so that the screen opens at once. */
+export function firstOf<T>(records: readonly T[], row: (record: T) => Markup): Markup[] {
+  const rows = records.slice(0, shown).map(row)
+  const left = records.length - shown
+  if (left <= 0) return rows
+  const next = Math.min(left, atOnce)
+  return [
+    ...rows,
+    html`<button type="button" class="row more-records" data-key="more" data-press="more">Show ${next} more of ${left}</button>`,
+  ]
+}
+
+export function showMore(): void {
+  shown += atOnce
+}
+
+/** Whoever comes back, or searches for something else, begins at the top. */
+export function startAnew(): void {
+  shown = atOnce
+}
+
+export function emptyLine(text: string): Markup {
+  return html`<p class="empty" data-key="empty">${text}</p>`
+}
+
+const dayForm = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium' })
+const timeForm = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
+
+/** In the form of the device; empty for a time that nobody knows. */
+export function dayWord(at: number | null | undefined): string {
+  return at && !Number.isNaN(new Date(at).getTime()) ? dayForm.format(at) : ''
+}
+
+export function timeWord(at: number | null | undefined): string {
+  return at && !Number.isNaN(new Date(at).getTime()) ? timeForm.format(at) : ''
+}
+
+/** What is known of a record, as one small line. */
+export function line(...parts: (string | false | null | undefined)[]): string {
+  return parts.filter(Boolean).join(' · ')
+}

@@ -1,0 +1,183 @@
+/** What the user keeps: the form of each record, with what it holds before anything was written into it. */
+
+/** A dated line: progress, what blocks something, how it ended. */
+export interface LogLine {
+  id: string
+  at: number
+  text: string
+}
+
+export interface Goal {
+  id: string
+  title: string
+  description: string
+  status: 'active' | 'completed'
+  createdAt: number
+  updatedAt: number
+  /** "2026-06-30", or empty. */
+  timeframe: string
+  /** The date whose passing the user has been told of. */
+  timeframeEndNoted149: string
+  muted: boolean
+  /** Of a step: the goal that it leads to. Steps have no steps of their own. */
+  parentId: string | null
+  entries: LogLine[]
+  briefings: (LogLine & { title: string; body: string })[]
+  files: { attachmentId20: string; name: string }[]
+  reflection: string
+}
+
+export const emptyGoal = (): Goal => ({
+  id: '',
+  title: '',
+  description: '',
+  status: 'active',
+  createdAt: 0,
+  updatedAt: 0,
+  timeframe: '',
+  timeframeEndNoted149: '',
+  muted: false,
+  parentId: null,
+  entries: [],
+  briefings: [],
+  files: [],
+  reflection: '',
+})
+
+export const trackedTypes = ['reservation', 'delivery', 'reminder', 'project', 'task'] as const
+
+/** Something that the user has to see to. */
+export interface TrackedItem {
+  id: string
+  type: (typeof trackedTypes)[number]
+  title: string
+  status: 'open' | 'blocked' | 'done'
+  createdAt: number
+  updatedAt: number
+  due: string
+  priority: 'high' | 'normal' | 'low'
+  /** The message that it came from. */
+  source: { chatId: string; msgId: string } | null
+  nextAction: string
+  routine: boolean
+  entries: LogLine[]
+  jobId: string | null
+  goalId: string | null
+}
+
+export const emptyTracked = (): TrackedItem => ({
+  id: '',
+  type: 'task',
+  title: '',
+  status: 'open',
+  createdAt: 0,
+  updatedAt: 0,
+  due: '',
+  priority: 'normal',
+  source: null,
+  nextAction: '',
+  routine: false,
+  entries: [],
+  jobId: null,
+  goalId: null,
+})
+
+export interface Idea {
+  id: string
+  title: string
+  body: string
+  status: 'new' | 'read' | 'building' | 'published' | 'rejected'
+  feedback: '' | 'like' | 'dislike'
+  createdAt: number
+  shareId: string
+  publishedAt: number
+  rejectReason: string
+}
+
+export const emptyIdea = (): Idea => ({
+  id: '',
+  title: '',
+  body: '',
+  status: 'new',
+  feedback: '',
+  createdAt: 0,
+  shareId: '',
+  publishedAt: 0,
+  rejectReason: '',
+})
+
+/** What a meeting came to, in the words of its notes. */
+export interface Recap {
+  decisions: string[]
+  proposals: string[]
+  openQuestions: string[]
+  actions: { text: string; owner: string; quote: string }[]
+  disagreements: string[]
+  background: string[]
+}
+
+export const emptyRecap = (): Recap => ({
+  decisions: [],
+  proposals: [],
+  openQuestions: [],
+  actions: [],
+  disagreements: [],
+  background: [],
+})
+
+export interface Meeting {
+  id: string
+  title: string
+  /** "2026-06-30", or empty. */
+  date: string
+  attendees: string[]
+  transcript: string
+  recap: Recap
+  createdAt: number
+}
+
+export const emptyMeeting = (): Meeting => ({
+  id: '',
+  title: '',
+  date: '',
+  attendees: [],
+  transcript: '',
+  recap: emptyRecap(),
+  createdAt: 0,
+})
+
+export interface Note {
+  id: string
+  title: string
+  text: string
+  /** When it was last written to. */
+  at?: number
+  /** Where it is filed: a section or a folder. */
+  structure: string
+  summary: string
+  links: string[]
+  /** Thrown away: it is kept, but no longer among the others. */
+  trashed?: boolean
+}
+
+export const emptyNote = (): Note => ({ id: '', title: '', text: '', structure: '', summary: '', links: [] })
+
+/** The notes of one course. */
+export interface Course {
+  id: string
+  name: string
+  /** The address of its page. */
+  platform: string
+  notes: string
+  groupDraft: string
+  myDraft: string
+}
+
+export const emptyCourse = (): Course => ({
+  id: '',
+  name: '',
+  platform: '',
+  notes: '',
+  groupDraft: '',
+  myDraft: '',
+})
