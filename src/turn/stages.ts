@@ -10,6 +10,7 @@ const loads = {
   smallCalls: () => import('#models/small-calls'),
   suggestions: () => import('#turn/suggestions'),
   learning: () => import('#memory/extract'),
+  skills: () => import('#tools/skills'),
 }
 const { handOff } = onFirstCall(loads.handOff, 'handOff')
 const { answer } = onFirstCall(loads.answer, 'answer')

@@ -49,6 +49,7 @@ Solve 12345678 + 87654321.
 3x² + 5x - 7 = 0
 200 g flour, 100 g butter, 2 eggs, 180 degrees for 25 minutes
 It is a 10 minutes drive from here.
+A 4 lane road leads there.
 5 easy ways to cook rice
 2 kids on the road
 In 1990 Anna moved to Baker Street.

@@ -110,14 +110,11 @@ const plainNumbers = [
 /** Two numbers beside each other are one find: "0123 456 789 / 0987 654 321". */
 function phones(found: string): Piece[] {
   const digits = count(found, /\d/g)
-  if (digits > 15)
-    return pieces(found, / *\/ *| {2,}| - /g).flatMap(([from, to]) => {
-      const piece = found.slice(from, to)
-      return count(piece, /\d/g) <= 15 && piece.length >= 9
-        ? phones(piece).map(([a, b]): Piece => [from + a, from + b])
-        : []
-    })
-  return digits >= 8 && !plainNumbers.some((plain) => plain.test(found)) ? whole(found) : []
+  if (digits > 15) {
+    const parts = pieces(found, / *\/ *| {2,}| - /g)
+    return parts.length > 1 ? parts.filter(([from, to]) => phones(found.slice(from, to)).length > 0) : []
+  }
+  return found.length >= 9 && digits >= 8 && !plainNumbers.some((plain) => plain.test(found)) ? whole(found) : []
 }
 
 function pieces(text: string, border: RegExp): Piece[] {
@@ -141,25 +138,20 @@ function isCardNumber(text: string): boolean {
 
 /** Each second digit from the right counts twice, and the sum ends in 0. */
 function hasCheckDigit(digits: string): boolean {
-  const sum = Array.from(digits)
-    .reverse()
-    .reduce(
-      (sum, digit, place) => sum + (place % 2 ? [0, 2, 4, 6, 8, 1, 3, 5, 7, 9][Number(digit)]! : Number(digit)),
-      0,
-    )
-  return sum % 10 === 0
+  const values = Array.from(digits, Number).reverse()
+  const counted = values.map((value, place) => (place % 2 ? value * 2 - (value > 4 ? 9 : 0) : value))
+  return counted.reduce((sum, value) => sum + value, 0) % 10 === 0
 }
 
-/** "10 minutes drive" and "1990 Anna moved to Baker Street" are no addresses, "12 Mill Lane" and "12 mill lane" are. */
+const partOfName = /^(?:[\p{Lu}\d]|(?:of|the|de|la|st|rd|ave|ln|dr|ct)\.?$)/u
+/** In small letters, many a sentence looks like one: "10 minutes drive", "2 kids on the road", "a 4 lane road". */
+const smallAddress =
+  /^\d{1,5}(?: (?!(?:the|an?|on|in|at|my|to|of|and|by|per|for|one|main|lane|mile|km) )[\p{Ll}'-]+(?<!s)){1,2} (?:street|st|road|rd|avenue|ave|lane|ln|crescent)$/u
+
+/** "12 Mill Lane" is one, and "1990 Anna moved to Baker Street" tells of one. */
 function addresses(found: string): Piece[] {
   const [street = ''] = found.split(',', 1)
-  const words = street.trim().split(/\s+/).slice(1)
-  const small = words.filter((word) => /^\p{Ll}/u.test(word) && !/^(?:of|the|de|la|st|rd|ave|ln|dr|ct)\.?$/.test(word))
-  if (small.length === 0) return /\p{Lu}/u.test(street) ? whole(found) : []
-  const isAllSmall = !/\p{Lu}/u.test(street)
-  const isClear = /^(?:street|st|road|rd|avenue|ave|lane|ln|crescent)$/.test(words.at(-1)!) && words.length <= 3
-  const tellsOfRoads = /\b(?:the|a|on|in|at|my|to|of|and|by|per|for|[\p{L}]+s|one|main)\b/u.test(
-    words.slice(0, -1).join(' '),
-  )
-  return isAllSmall && isClear && !tellsOfRoads ? whole(found) : []
+  const [, ...words] = street.trim().split(/\s+/)
+  const isName = /\p{Lu}/u.test(street) && words.every((word) => partOfName.test(word))
+  return isName || smallAddress.test(street) ? whole(found) : []
 }
