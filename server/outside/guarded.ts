@@ -1,6 +1,6 @@
-import { type LookupAddress, lookup } from 'node:dns'
-import { request as httpRequest, type IncomingHttpHeaders, type IncomingMessage } from 'node:http'
-import { request as httpsRequest } from 'node:https'
+import dns, { type LookupAddress } from 'node:dns'
+import http, { type IncomingHttpHeaders, type IncomingMessage } from 'node:http'
+import https from 'node:https'
 import { isIP, type LookupFunction } from 'node:net'
 import type { Readable, Transform } from 'node:stream'
 import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib'
@@ -117,7 +117,7 @@ function checked(address: string, { isPrivate = isPrivateHost, trusted }: Wanted
 
 function send(url: URL, wanted: Wanted, signal: AbortSignal): Promise<IncomingMessage> {
   const { method = 'GET', headers, body, isPrivate = isPrivateHost, trusted } = wanted
-  const open = url.protocol === 'https:' ? httpsRequest : httpRequest
+  const { request: open } = url.protocol === 'https:' ? https : http
   return new Promise((resolve, reject) => {
     const request = open(url, {
       method,
@@ -140,7 +140,7 @@ function send(url: URL, wanted: Wanted, signal: AbortSignal): Promise<IncomingMe
 /** The connection goes to the very addresses that were checked. One private address among them refuses them all. */
 function publicLookup(isPrivate: (host: string) => boolean): LookupFunction {
   return (host, options, done) => {
-    lookup(host, { ...options, all: true }, (error, found) => {
+    dns.lookup(host, { ...options, all: true }, (error, found) => {
       const addresses = (found as LookupAddress[] | undefined) ?? []
       const [first] = addresses
       if (error || !first) return done(new Refusal('unknown host'), '', 0)

@@ -82,13 +82,14 @@ export function openLooks({ origin, outside }: Pick<Settings, 'origin' | 'outsid
       const reader = direct === true ? undefined : outside.reader
       const { fetched, ...read } = reader ? await throughReader(reader.base, url) : await ofPage(url)
       const { ok, status, ms } = read
+      const via = reader ? 'reader' : 'direct'
       if (!ok || !read.text.trim()) {
-        return { ok: false, url: cleaned(url), status, ms, error: read.error ?? 'reader returned nothing' }
+        return { ok: false, url: cleaned(url), status, ms, error: read.error ?? 'reader returned nothing', via }
       }
       const text = startOf(Buffer.from(read.text), whole === true ? longestWhole : longestText)
       return {
         ...{ ok: true, url: cleaned(reader ? url : fetched.url), status, ms, error: null },
-        ...{ text, title: read.title, truncated: fetched.truncated, via: reader ? 'reader' : 'direct' },
+        ...{ text, title: read.title, truncated: fetched.truncated, via },
       }
     },
   }

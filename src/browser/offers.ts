@@ -2,6 +2,7 @@ import { lvVaultId5, vaultAuth76 } from '#browser/logins/identity'
 import { offer } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import type { Markup } from '#kit/markup'
+import type { BrowserRead } from '#tools/search/pages'
 import type { AnsweringTurn } from '#turn/context'
 import type { VaultQuestion } from '#understand/intents'
 
@@ -27,6 +28,8 @@ declare module '#core/late' {
   interface Wishes {
     /** Hides the browser beside the chat. */
     bpHide95(): void
+    /** Reads a page in the remote browser. Null where there is none, or none is free. */
+    browseDeep88(address: string): Promise<BrowserRead | null>
     /** Puts the page that the turn has read beside its answer. */
     addBrowserCard(turn: AnsweringTurn): Promise<void>
     /** Hands control back, else closes the view. False when it isn't open. */

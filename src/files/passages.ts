@@ -162,7 +162,8 @@ const unspaced = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script
 const mostWork = 600_000_000
 const fewest = 12
 
-function termsOf(question: string, textLength: number): string[] {
+/** The words of a question, also of one that is written without blanks. */
+export function termsOf(question: string, textLength: number): string[] {
   const runs = question.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
   const terms = new Set(
     runs.flatMap((run) => (unspaced.test(run) ? wordsIn(run) : run)).filter((term) => term.length > 1),

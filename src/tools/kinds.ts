@@ -1,3 +1,4 @@
+import type { Source } from '#chats/message-fields'
 import { liveKinds } from '#tools/live/kinds'
 import { searchKinds } from '#tools/search/kinds'
 
@@ -31,6 +32,15 @@ export interface ToolAnswer {
   status?: ToolStatus
   images?: FoundPicture[]
   attempts?: number
+}
+
+/** What was looked up for a message. The answer rests on it, and names its sources. */
+export interface Findings {
+  /** As a model is told of it. */
+  text: string
+  sources: Source[]
+  /** Shown with the answer. */
+  steps: string[]
 }
 
 /** Whom a tool works for. */

@@ -3,11 +3,12 @@ import { addControls } from '#chats/row-parts'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { offer, onFirstCall } from '#core/late'
-import type { Chat, Message } from '#core/records'
+import type { Message } from '#core/records'
+import { nowDoes } from '#models/abilities'
 import type { ToolDeclaration } from '#models/types'
 import { turnShift76 } from '#tools/instructions'
 import type { ToolInputs } from '#tools/kinds'
-import type { AnsweringTurn, Dispatch } from '#turn/context'
+import type { AnsweringTurn } from '#turn/context'
 
 /** A tool that is to run for a message: a row of `tools/kinds.ts`, and what that one takes. */
 export interface ToolRequest extends ToolInputs {
@@ -27,9 +28,15 @@ const permissions = onFirstCall(() => import('#tools/permissions'), 'permAsk6')
 
 const skills = onFirstCall(() => import('#tools/skills'), 'runSkill20')
 
+const site = onFirstCall(() => import('#tools/outside/site'), 'apiPost')
+const pages = onFirstCall(() => import('#tools/read-url'), 'readUrlDeterministic20')
+nowDoes('pages')
+
 const aside = onFirstCall(() => import('#tools/side-question'), 'askAside')
 
 const tools = {
+  ...site,
+  ...pages,
   turnShift76,
   ...skills,
   /** Asks the user whether data may go to a service. Where it can't be asked, it may not. */
@@ -42,8 +49,6 @@ declare module '#core/late' {
   interface Offers extends Tools {}
 
   interface Wishes {
-    /** Asks a script of the site. Null on any failure. */
-    apiPost(path: string, body: object, ms?: number): Promise<unknown>
     /** What a page says, or a sentence why it could not be read. */
     toolFetchText(address: string, signal?: AbortSignal): Promise<string>
     verifyLinks75(answer: Message, question: string, toolContext: string): Promise<void>
@@ -55,13 +60,6 @@ declare module '#core/late' {
     groundedToolCtx33(toolCtx: string): string
     /** The tools that the user's own words call for. */
     detectTools(words: string, isResearch: boolean): ToolRequest[]
-    /** Answers from the page, or opens the browser there; it always completes the turn. */
-    readUrlDeterministic20(
-      chat: Chat,
-      address: string,
-      question: string,
-      options?: { product?: string; productCheck?: boolean },
-    ): Promise<Dispatch>
   }
 }
 

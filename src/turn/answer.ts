@@ -34,10 +34,12 @@ const broken: Partial<Message> = {
 /** Makes the reply and checks it. Whatever goes wrong on the way, the turn still ends with an answer or an honest line. */
 export async function answer(understood: UnderstoodTurn): Promise<AnsweringTurn | 'ended'> {
   const { generation, runId, startedAt, text, dispatch } = understood
+  const { text: toolContext = '', sources = [], steps = [] } = dispatch.findings ?? {}
   const reply: Message = {
     role: 'assistant',
     content: '',
-    steps: [],
+    steps,
+    ...(sources.length > 0 && { sources, pagesRead: sources.length }),
     ts: Date.now(),
     runId83: runId,
     startedAt83: startedAt,
@@ -47,7 +49,7 @@ export async function answer(understood: UnderstoodTurn): Promise<AnsweringTurn 
     answer: reply,
     question: [text, dispatch.vaultToolCtx, dispatch.note].filter(Boolean).join('\n\n'),
     fileContext: '',
-    toolContext: '',
+    toolContext,
     filesFromBefore: false,
     answered: false,
     partial: '',

@@ -1,6 +1,7 @@
 import type { Generation } from '#core/generation'
 import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'
+import type { Findings } from '#tools/kinds'
 import type { ToolRequest } from '#tools/offers'
 import type { Understanding } from '#understand/intents'
 import type { Reading } from '#understand/reading'
@@ -107,6 +108,7 @@ export interface Dispatch {
   queued?: true
   preDetectedTools?: ToolRequest[]
   vaultToolCtx?: string
+  findings?: Findings
   /** What the answering model must know of what was done, so that it claims nothing else. */
   note?: string
 }

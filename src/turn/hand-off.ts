@@ -20,13 +20,13 @@ export async function handOff(turn: PreparedTurn): Promise<UnderstoodTurn | 'end
   if (reading && reading.status !== 'FAILED') turn.confirmed = true
   if (understanding?.intent === 'amend_answer') turn.message!.amendTarget71 = lastRealAnswer177(turn.chat)?.id20
   const done = await dispatch(turn, reading)
-  const { handled, waiting81, preDetectedTools, vaultToolCtx } = done
+  const { handled, waiting81, preDetectedTools, vaultToolCtx, findings } = done
   logDescribeFirstTrace35(turn.generation.trace35, 'H', { handled })
   if (handled) {
     turn.pending = Boolean(waiting81)
     return 'ended'
   }
-  const plainChat = !isResolved(turn.documentPlan) && !preDetectedTools && !vaultToolCtx
+  const plainChat = !isResolved(turn.documentPlan) && !preDetectedTools && !vaultToolCtx && !findings
   return Object.assign(turn, { reading, understanding, dispatch: done, plainChat })
 }
 

@@ -74,6 +74,7 @@ export const branches: Branch[] = [
     when: is('carbon_image', 'qr_code', 'password_gen', 'photo_edit', 'file_edit'),
     act: async (asked) => (await tools()).runTool(asked),
   },
+  { name: 'a page to read', when: is('url_read'), act: async (asked) => (await tools()).readPage(asked) },
   { name: 'saved logins', when: is('vault_query'), act: async (asked) => (await tools()).answerLogins(asked) },
   {
     name: 'a name for the assistant',

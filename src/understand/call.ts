@@ -4,6 +4,7 @@ import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import type { Attachment } from '#files/attachment'
+import { pageToRead } from '#rules/page-asks'
 import { cut, oneLine } from '#rules/text'
 import { ensureConversationState20 } from '#turn/conversation'
 import { setFeedLive83 } from '#turn/progress'
@@ -17,6 +18,7 @@ import { negatedBuildTurn176, vaultSecondLook176 } from '#understand/pre-checks'
 import { type Situation, understandPrompt } from '#understand/prompt'
 import type { Reading, UnderstandDiagnostics } from '#understand/reading'
 import { logDescribeFirstTrace35, newTrace } from '#understand/trace'
+import { intentTextOf } from '#understand/turn-text'
 
 /**
  * Finds out what a message asks for, once in a turn and before anything is done about it. Where the words leave no
@@ -70,17 +72,18 @@ function summaryOf(reading: Reading): Partial<UnderstandDiagnostics> {
 }
 
 function readAlone(now: Situation): Reading | null {
-  const as = (intent: Intent): Reading => ({
+  const as = (intent: Intent, more?: Partial<Understanding>): Reading => ({
     status: 'OK',
-    understanding: { intent, what_user_wants: now.text.trim(), requirements: [] },
+    understanding: { intent, what_user_wants: now.text.trim(), requirements: [], ...more },
     dropped: [],
   })
   if (guard('Looking for a denied build', () => negatedBuildTurn176(now.text, now.chat), false)) {
     return as('amend_answer')
   }
   const command = guard('Looking for a command', () => commandTurn(now), null)
-  if (command)
-    return { ...as(command.intent), understanding: { ...as(command.intent).understanding!, ...command } } as Reading
+  if (command) return as(command.intent, command)
+  const url = !now.chat.build && now.files.length === 0 && pageToRead(intentTextOf(now.text))
+  if (url) return as('url_read', { url })
   setStatus('')
   if (state.currentChatId === now.chat.id) setFeedLive83('Thinking…')
   return isPlainChat(now) ? as('chat') : null

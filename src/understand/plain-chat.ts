@@ -1,5 +1,6 @@
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import { extractUrls } from '#rules/urls'
 import { commitmentLike20, ensureConversationState20 } from '#turn/conversation'
 import { hasFeatures, maySpeakOfFeature } from '#understand/features'
 import type { Intent } from '#understand/intents'
@@ -22,6 +23,8 @@ const signs: ((now: Situation) => unknown)[] = [
   () => late.lvCodeWaitMarker107?.(),
   ({ chat }) => late.lvAskWaitForChat76?.(chat.id),
   ({ chat }) => late.vaultModelWaitForChat87?.(chat.id) || late.apiVaultWaitForChat88?.(chat.id),
+  // Something is to be done with it, and a page that is only asked about has been read by now.
+  ({ text }) => extractUrls(text).length > 0,
   ({ text }) => maySpeakOfFeature(text) || vaultSecondLook176(text),
   ({ text, chat }) =>
     hasFeatures() && (text.trim().length > 200 || commitmentLike20(text) || synthUnderstanding20(text, chat)),

@@ -1,7 +1,6 @@
 import dns from 'node:dns'
 import http from 'node:http'
 import https from 'node:https'
-import { syncBuiltinESMExports } from 'node:module'
 import net from 'node:net'
 
 /**
@@ -72,13 +71,11 @@ export function leadOutside(port) {
     }
     return real.connect.apply(this, given)
   }
-  syncBuiltinESMExports()
 
   return () => {
     dns.lookup = real.lookup
     net.Socket.prototype.connect = real.connect
     https.request = real.request
-    syncBuiltinESMExports()
   }
 }
 

@@ -3,7 +3,9 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { parseRename103 } from '#memory/identity'
 import { saidOutright } from '#memory/learn'
-import { classifyUrlIntent, isBareUrlTurn } from '#rules/urls'
+import { hostOf } from '#render/links'
+import { classifyUrlIntent, extractUrls, isBareUrlTurn, normalizeUrl } from '#rules/urls'
+import { setFeedLive83 } from '#turn/progress'
 import type { Asked, Outcome } from '#understand/asked'
 import { say } from '#understand/say'
 
@@ -14,13 +16,23 @@ export async function runTool(asked: Asked): Promise<Outcome> {
 }
 
 /** An address in the message is there to be read or opened: by itself it asks nothing of the saved logins. */
-export async function answerLogins({ text, chat, understanding }: Asked): Promise<Outcome> {
+export async function answerLogins(asked: Asked): Promise<Outcome> {
+  const { text, chat, understanding } = asked
   if (['read', 'open'].includes(classifyUrlIntent(text))) {
-    const address = isBareUrlTurn(text)
-    return (address && (await late.readUrlDeterministic20?.(chat, address.url, text))) ?? { handled: false }
+    return isBareUrlTurn(text) ? readPage(asked) : { handled: false }
   }
   const answer = understanding.vault_query && (await late.answerVaultQuery20?.(chat, understanding.vault_query))
   return answer ? say(chat, answer) : null
+}
+
+/** The answer comes from what the page says, or says why it couldn't be read. */
+export async function readPage({ text, chat, understanding, generation }: Asked): Promise<Outcome> {
+  const address = extractUrls(text)[0] ?? understanding.url
+  if (!address || !late.readUrlDeterministic20) return { handled: false }
+  const url = normalizeUrl(address)
+  if (state.currentChatId === chat.id) setFeedLive83(`Reading ${hostOf(url)}…`)
+  const { product, productCheck } = understanding.browser ?? {}
+  return late.readUrlDeterministic20(chat, url, text, { product, productCheck, signal: generation.controller.signal })
 }
 
 export async function renameAssistant({ text, chat, understanding }: Asked): Promise<Outcome> {

@@ -1,0 +1,46 @@
+import { anyOf } from '#rules/phrases'
+import { textOf } from '#rules/text'
+import { classifyUrlIntent, extractUrls, isBareUrlTurn } from '#rules/urls'
+
+/** What people say of a page that they want to know something of. */
+const asking = anyOf(
+  `read, about, article, page, post, blog, website, source, summary, summarise, summarize, sum up, tldr, tl;dr, key points,
+  lies, lesen, steht, geht es, worum, artikel, seite, beitrag, fasse, fass, zusammenfassung, zusammen,
+  lee, dice, trata, artículo, página, resume, resumen, lis, lire, parle, résume, résumé, leggi, articolo, riassumi, riassunto,
+  leia, artigo, resuma, resumo, lees, samenvatting, vat samen, przeczytaj, streść, artykuł, oku, özetle, makale`,
+  'i',
+)
+/** Written without blanks, or with letters that have no edge in patterns. */
+const askingElsewhere =
+  /总结|總結|概括|摘要|文章|网页|網頁|说什么|說什麼|讲什么|講什麼|読んで|要約|記事|ページ|읽어|요약|기사|прочита|стать|страниц|кратко|لخص|مقال|सारांश|लेख/i
+
+/** Something else is to be done with the address, or it only stands in what is to be written. */
+const work = anyOf(
+  `open, go to, launch, log in, login, sign in, click, book, buy, order, fill in, download, install, build, make, create, write,
+  draft, add, save, remember, remind, watch, monitor, send, share, up, down, online, reachable, status, clone, deploy, fix,
+  öffne, öffnen, gehe, buche, kaufe, bestelle, lade, erstelle, baue, schreibe, schreib, merke, merk, erinnere, sende, schicke,
+  erreichbar, abre, abrir, compra, descarga, crea, escribe, guarda, envía, ouvre, ouvrir, achète, télécharge, crée, écris,
+  envoie, apri, scarica, scrivi, invia, abra, baixe, crie, escreva, envie, open, koop, schrijf`,
+  'i',
+)
+const workElsewhere = /打开|打開|下载|下載|购买|購買|写一|寫一|開いて|ダウンロード|열어|открой|скачай|купи|напиши|افتح/i
+
+const longest = 300
+const mostAddresses = 3
+
+/**
+ * The page that a message asks about, where its words leave no doubt: "What does this article say? https://…" needs no
+ * model to be understood. Null for whatever may want something else.
+ */
+export function pageToRead(text: string): string | null {
+  const message = textOf(text).trim()
+  const urls = extractUrls(message)
+  const [first] = urls
+  if (!first || urls.length > mostAddresses) return null
+  // What ends the sentence, such as a question mark, is no part of the address.
+  const said = urls.reduce((rest, url) => rest.replaceAll(url, ' '), message).trim()
+  if (said.length > longest || work.test(said) || workElsewhere.test(said)) return null
+  if (['vault', 'login-problem'].includes(classifyUrlIntent(message, urls))) return null
+  const asks = /[?？؟]/.test(said) || asking.test(said) || askingElsewhere.test(said)
+  return asks || isBareUrlTurn(message) ? first : null
+}

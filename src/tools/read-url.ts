@@ -1,0 +1,98 @@
+import type { Source } from '#chats/message-fields'
+import type { Chat } from '#core/records'
+import { passagesFor } from '#files/for-model'
+import { pinnedModel76 } from '#models/catalogue'
+import { pickedModel76 } from '#models/picked-model'
+import { roomForFiles } from '#models/talk-room'
+import { untrusted } from '#rules/model-calls'
+import { pageStateLabel } from '#rules/page-state'
+import { extractUrls, isBareUrlTurn } from '#rules/urls'
+import type { Findings } from '#tools/kinds'
+import { fetchPageRich88, type PageRead } from '#tools/search/pages'
+
+interface Wanted {
+  /** The product that the page is to show. */
+  product?: string
+  /** Its price or stock is asked for. */
+  productCheck?: boolean
+  signal?: AbortSignal
+}
+
+/** The model still has to answer. */
+interface Answerable {
+  handled: boolean
+  findings?: Findings
+  note?: string
+}
+
+/** A page is read for one question: more of it would cost a model at home a minute. */
+const mostOfPages = 24_000
+const mostPages = 3
+
+/**
+ * Reads the pages that a message names, for the model to answer from them and from nothing else. What can't be read is
+ * told as such, with the reason.
+ */
+export async function readUrlDeterministic20(
+  chat: Chat,
+  address: string,
+  question: string,
+  { product, productCheck, signal }: Wanted = {},
+): Promise<Answerable> {
+  const addresses = [...new Set([address, ...extractUrls(question)])].slice(0, mostPages)
+  const reads = await Promise.all(addresses.map(async (url) => ({ url, read: await fetchPageRich88(url, { signal }) })))
+  const found = reads.filter(({ read }) => read.text)
+  const missing = reads.filter(({ read }) => !read.text)
+  const room = Math.min(mostOfPages, roomForFiles(pinnedModel76() || pickedModel76(chat))) / Math.max(1, found.length)
+  const pages = found.map(async ({ url, read }, at) => {
+    const text = await passagesFor(read.fullText ?? read.text, question, Math.floor(room))
+    return `[PAGE ${at + 1}] ${read.pageUrl ?? url}\n${untrusted(`${titleOf(read)}${text}`, 'page')}`
+  })
+  const steps = reads.map(
+    ({ url, read }) => `${read.text ? '✓' : '✕'} ${read.text ? 'Read' : 'Could not read'} ${shown(url)}`,
+  )
+  return {
+    handled: false,
+    findings: {
+      text: (await Promise.all(pages)).join('\n\n'),
+      sources: found.map(({ url, read }, at): Source => {
+        return { n: at + 1, url: read.pageUrl ?? url, title: read.title || shown(url) }
+      }),
+      steps,
+    },
+    note: [
+      isBareUrlTurn(question) && 'Summarise this page.',
+      found.length > 0 && howToAnswer(found.length > 1, productCheck),
+      ...missing.map(({ url, read }) => notRead(url, read)),
+      missing.length > 0 && productCheck && notSoldOut,
+      product && found.length > 0 && `The page is meant to show this product: ${product}. If it shows another, say so.`,
+    ]
+      .filter(Boolean)
+      .join(' '),
+  }
+}
+
+function howToAnswer(areSeveral: boolean, productCheck?: boolean): string {
+  const whose = areSeveral
+    ? 'the pages above say; put the number of its page behind each statement, as in [1]'
+    : 'the page above says'
+  const store = productCheck ? ' Name the store, and say that you have read its product page.' : ''
+  return `[State only what ${whose}. If the question isn't covered there, say so plainly.${store}]`
+}
+
+const notSoldOut =
+  'A page that could not be read says nothing about whether the product is in stock: never say it is out of stock.'
+
+function notRead(url: string, { state, error }: PageRead): string {
+  const why = error === 'dns resolution failed' ? 'has an address that does not exist' : pageStateLabel(state)
+  return `[The page at ${url} could not be read just now: it ${why}. Say that plainly first. Never guess what it says, and never take its address for its content; suggest to check the address or to paste the text here.]`
+}
+
+const titleOf = ({ title, text }: PageRead) => (title && !text.startsWith(title) ? `${title}\n\n` : '')
+
+function shown(url: string): string {
+  return url
+    .replace(/^https?:\/\/(?:www\.)?/i, '')
+    .replace(/\/$/, '')
+    .slice(0, 60)
+}

@@ -1,0 +1,136 @@
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import { termsOf } from '#files/passages'
+import { type PageState, pageState88 } from '#rules/page-state'
+import { recordOf } from '#rules/record'
+import type { TextFetched } from '#rules/relay-routes'
+import { cut } from '#rules/text'
+import { oc2FetchOpts130 } from '#tools/exec/helpers'
+import { gateFetch20 } from '#tools/gate'
+import { apiPost } from '#tools/outside/site'
+
+export interface ReadOptions {
+  signal?: AbortSignal
+  timeoutMs?: number
+  timeout?: number
+  format?: 'markdown' | 'text' | 'html'
+  /** False: no remote browser is started for it. */
+  allowBrowseDeep?: boolean
+}
+
+export interface PageRead {
+  /** Of a real page alone: what a wall says is never taken for the page. */
+  text: string
+  fullText?: string
+  state: PageState
+  via: 'reader' | 'direct' | 'browser' | 'gate' | ''
+  title: string
+  /** Where the page really is, after redirects. */
+  pageUrl?: string
+  shot?: string
+  error?: string
+}
+
+/** What the remote browser says of a page that it has opened. */
+export interface BrowserRead {
+  url?: string
+  title?: string
+  pageState?: PageState
+  text?: string
+  shot?: string
+}
+
+const longestText = 12_000
+const shortest = 60
+
+/** Reads a page for the assistant, and says honestly what was found there. It never throws. */
+export async function fetchPageRich88(address: string, options: ReadOptions = {}): Promise<PageRead> {
+  if (isOwnAppUrl(address)) return nothing('own', '')
+  if (gateRefused88(address)) return nothing('blocked', 'gate')
+  const { timeoutMs } = oc2FetchOpts130(options)
+  const ask = async (direct: boolean) => {
+    const answer = await apiPost('api/fetch_text', { url: address, whole: true, direct }, timeoutMs, options.signal)
+    return readAnswer(answer)
+  }
+  let read = await ask(false)
+  // A service that reads pages may be kept out where we are not.
+  if (read.via === 'reader' && !isWhole(read)) {
+    const direct = await ask(true)
+    if (isWhole(direct) || !['error_page', 'empty'].includes(direct.state)) read = direct
+  }
+  if (isWhole(read) || options.allowBrowseDeep === false || options.signal?.aborted) return read
+  return (await readInBrowser(address)) ?? read
+}
+
+const isWhole = ({ state, text }: PageRead) => state === 'ok' && text.trim().length >= shortest
+
+function nothing(state: PageState, via: PageRead['via'], error?: string | null): PageRead {
+  return { text: '', state, via, title: '', ...(error && { error }) }
+}
+
+function readAnswer(answer: unknown): PageRead {
+  const { ok, status, error, text = '', title = '', url, via } = recordOf(answer) as Partial<TextFetched>
+  const way = via === 'reader' ? 'reader' : 'direct'
+  if (!ok || !text) return nothing(stateOf(status ?? 0, error), way, error ?? 'no answer')
+  const state = pageState88(text)
+  if (state !== 'ok') return nothing(state, way)
+  return { text: cut(text, longestText), fullText: text, state, via: way, title, pageUrl: url }
+}
+
+function stateOf(status: number, error?: string | null): PageState {
+  if (error?.startsWith('blocked') || status === 403) return 'blocked'
+  if (status === 401) return 'login_wall'
+  return status === 404 || status === 410 || status >= 500 ? 'error_page' : 'empty'
+}
+
+async function readInBrowser(address: string): Promise<PageRead | null> {
+  const seen = await guard('Reading a page in the remote browser', async () => late.browseDeep88?.(address), null)
+  if (!seen) return null
+  const { url, title = '', pageState: state = 'ok', text = '', shot } = seen
+  const isWall = state === 'login_wall' || state === 'blocked'
+  const shown = isWall || text.trim().length < 40 ? '' : cut(text, longestText)
+  return { text: shown, state, via: 'browser', title, pageUrl: url || address, ...(shot && { shot }) }
+}
+
+export async function fetchPageText(address: string, options?: ReadOptions): Promise<string> {
+  return (await fetchPageRich88(address, options)).text
+}
+
+/** Only what is certainly safe is fetched. */
+export function gateRefused88(address: string): boolean {
+  return guard('Asking whether a page may be fetched', () => gateFetch20(address).decision !== 'SAFE', true)
+}
+
+/** The script that starts this very app: nothing in it answers anybody. */
+export function isOwnAppUrl(address: string): boolean {
+  const script = document.querySelector<HTMLScriptElement>('script[type="module"][src]')?.src
+  if (!script || !URL.canParse(address, location.href)) return false
+  const { host, pathname } = new URL(address, location.href)
+  const name = new URL(script).pathname.split('/').at(-1)!
+  return host === location.host && pathname.toLowerCase().endsWith(`/${name.toLowerCase()}`)
+}
+
+const goesOn = '\n[…page continues…]'
+
+/** Of a long page the paragraphs that share words with the question; else its beginning. */
+export function selectPagePassages20(page: string, question: string, budget: number = 6000): string {
+  const most = budget || 6000
+  if (page.length <= most) return page
+  const terms = termsOf(question, page.length).filter((term) => term.length > 2 || /[^\p{Script=Latin}\d]/u.test(term))
+  const passages = page.split(/\n\s*\n/).flatMap((passage) => passage.trim() || [])
+  const scores = passages.map((passage) => {
+    const text = passage.toLowerCase()
+    return terms.filter((term) => text.includes(term)).length
+  })
+  const best = [...passages.keys()].filter((at) => scores[at]! > 0).sort((a, b) => scores[b]! - scores[a]! || a - b)
+  const taken = new Set<number>()
+  let length = 0
+  for (const at of best) {
+    const more = passages[at]!.length + 2
+    if (length + more > most) continue
+    taken.add(at)
+    length += more
+  }
+  const chosen = passages.filter((_, at) => taken.has(at)).join('\n\n')
+  return (chosen || cut(page, most)) + goesOn
+}
