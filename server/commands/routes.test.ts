@@ -55,3 +55,17 @@ test('nobody runs anything without the client token', async () => {
     expect((await request(`/relay/${path}`, { method: 'POST', body: '{}' })).status).toBe(401)
   }
 })
+
+test('a device finds its own records of shells, and no other one does', async () => {
+  const { ask } = localApp()
+  const own = { 'X-Vexo-Install': 'ins_1', 'X-Vexo-Secret': 's1' }
+  const record = { chatId: 'c 1', sessionId: 'sess_1', cwd: '/home/chat' }
+  expect((await ask('/relay/api/sessions', { body: record })).status).toBe(401)
+  expect((await ask('/relay/api/sessions', { body: record, headers: own })).ok).toBe(true)
+  const read = async (headers: Record<string, string>) =>
+    (await (await ask('/relay/api/sessions/c%201', { headers })).json()).session
+  expect(await read(own)).toEqual(record)
+  expect(await read({ ...own, 'X-Vexo-Secret': 'guessed' })).toBe(null)
+  await ask('/relay/api/sessions/c%201', { method: 'DELETE', headers: own })
+  expect(await read(own)).toBe(null)
+})

@@ -75,6 +75,11 @@ export function decisionOn(store: Store, approvalId: string): 'allow' | 'deny' |
   return find.get(approvalId)?.action ?? null
 }
 
+export function dropDecision(store: Store, approvalId: string): void {
+  prepare(store)
+  store.prepare('delete from decisions where approvalId = ?').run(approvalId)
+}
+
 function prepare(store: Store): void {
   keepTable(store, 'notifications', [
     `create table if not exists notifications (

@@ -19,8 +19,10 @@ import { providerRoutes } from './provider-routes'
 import { publicApi } from './public-api'
 import { type openKeys, publicKeys } from './public-keys'
 import { push } from './push'
+import { pushDecisions } from './push-decisions'
 import { route } from './route'
 import { sharedChats, sharing } from './share'
+import { shellRecords } from './shell-records'
 import { signIn, signInPage } from './sign-in'
 import { translate } from './translate'
 import { type openUsage, usage } from './usage'
@@ -62,6 +64,8 @@ const forThePage: Capability[] = [
   commands,
   outside,
   looks,
+  pushDecisions,
+  shellRecords,
 ]
 
 /** The relay on the user's own machine. */

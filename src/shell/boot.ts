@@ -140,7 +140,10 @@ function withOpenChat(work: (chat: NonNullable<ReturnType<typeof openChat>>) => 
 
 /** A decision may be made in a notification while the page is in the background. */
 function takeUpPushDecisions(): void {
-  const pickUp = () => void late.pushDecisionsPickup153?.().catch(() => undefined)
+  const pickUp = () => {
+    const isWaiting = state.approvals105.list.some(({ status }) => status === 'pending')
+    if (isWaiting) void late.pushDecisionsPickup153?.().catch(() => undefined)
+  }
   pickUp()
   whenBack(pickUp)
 }

@@ -1,5 +1,5 @@
 import { offer, onFirstCall } from '#core/late'
-import type { Approval, Chat, Message } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { dropGenerations, genStop, isAnswering, isAnyTurnRunning } from '#core/running'
 import type { MadePicture } from '#documents/offers'
 import { sendBackground81 } from '#turn/background'
@@ -40,6 +40,7 @@ const turn = {
   showCapBanner156,
   showTyping,
   ...onFirstCall(() => import('#turn/suggestions'), 'maybeSuggest'),
+  ...onFirstCall(() => import('#turn/push-decisions'), 'pushDecisionsPickup153', 'pushRegisterApproval153'),
 }
 type TurnOffers = typeof turn
 
@@ -50,9 +51,6 @@ declare module '#core/late' {
     runBackgroundGesture(turn: PreparedTurn): Promise<boolean>
     blankReplyText(chat: Chat): string
     forgetSummaryOf(chat: Chat, answer: Message): void
-    pushDecisionsPickup153(): Promise<void>
-    /** Lets a question be answered from a notification. */
-    pushRegisterApproval153(approval: Approval, question: string, chatId: string): Promise<boolean>
     /** Posts a picture with its caption. Fails when the picture is empty. */
     postLocalImage724(chat: Chat, picture: MadePicture, caption: string): Promise<Message>
     /** Makes what a tool intent asks for, or asks for what is missing. It always completes the turn. */

@@ -1,0 +1,36 @@
+import { readDeviceText, writeDeviceText } from '#core/device-store'
+import { randomDigits } from '#core/ids'
+import { relayHeaders65 } from '#relay/headers'
+import { pubApiUserKey162 } from '#relay/public-keys'
+
+/** By these the relay tells its users apart. The id is no secret. */
+export interface InstallCreds {
+  id: string
+  secret: string
+}
+
+/** Made when they are first needed. Fails where the browser has no secure random numbers: there is no other source. */
+export function installCreds(): InstallCreds {
+  const [id, secret] = [readDeviceText('vexora_install_id'), readDeviceText('vexora_install_secret')]
+  if (id && secret) return { id, secret }
+  if (!globalThis.crypto?.getRandomValues) throw new Error('no secure random source')
+  const bytes = crypto.getRandomValues(new Uint8Array(32))
+  const made = {
+    id: `ins_${Date.now().toString(36)}_${randomDigits(8)}`,
+    secret: btoa(String.fromCharCode(...bytes)).replace(/[+/=]/g, (sign) => ({ '+': '-', '/': '_' })[sign] ?? ''),
+  }
+  writeDeviceText('vexora_install_id', made.id)
+  writeDeviceText('vexora_install_secret', made.secret)
+  return made
+}
+
+/** For what the relay keeps for one user: tasks, hosted pages, decisions. A paired device shows the same key. */
+export function hostedHeaders75(): Record<string, string> {
+  const { id, secret } = installCreds()
+  return relayHeaders65({
+    'Content-Type': 'application/json',
+    'X-Vexo-Install': id,
+    'X-Vexo-Secret': secret,
+    'X-Vexora-User-Key': pubApiUserKey162(),
+  })
+}
