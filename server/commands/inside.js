@@ -32,7 +32,8 @@ function openTerminal() {
   const stdio = ['pipe', 'pipe', 'pipe', 'pipe']
   const child = spawn('script', script, { stdio, env: { ...surroundings, ...env }, cwd: surroundings.HOME })
   /** `command` is what runs there, and `next` what runs as soon as bash has started. */
-  const terminal = { child, isNew: true, command: null, next: null, held: '', mark: `\x1b]7777;${mark};` }
+  const terminal = { child, isNew: true, command: null, next: null, hasBegun: false, typed: [] }
+  Object.assign(terminal, { held: '', mark: `\x1b]7777;${mark};` })
   for (const pipe of child.stdio) pipe.on('error', () => undefined)
   child.stdout.setEncoding('utf8').on('data', (text) => hear(terminal, text))
   child.stderr.setEncoding('utf8').on('data', (text) => tell({ out: text }))
@@ -61,7 +62,8 @@ __vexora() {
   mv -f '${stateFile}.${mark}' '${stateFile}' 2>/dev/null
   printf '\\e]7777;${mark};%s;%s\\a' "$code" "$PWD"
 }
-PROMPT_COMMAND='while __vexora; IFS= read -r -d "" -u 3 __command; do eval "$__command" 3<&-; done; exit'
+__begins() { printf '\\e]7777;${mark};+;\\a'; }
+PROMPT_COMMAND='while __vexora; IFS= read -r -d "" -u 3 __command; do __begins; eval "$__command" 3<&-; done; exit'
 `
 
 /** Passes on what the terminal shows, and finds the mark in it by which bash says that it waits for a command. */
@@ -80,7 +82,8 @@ function hear(terminal, text) {
     if (start > 0) tell({ out: shown.slice(0, start) })
     const [code, ...folder] = shown.slice(start + terminal.mark.length, end).split(';')
     shown = shown.slice(end + 1)
-    ready(terminal, Number(code), folder.join(';'))
+    if (code === '+') begun(terminal)
+    else ready(terminal, Number(code), folder.join(';'))
   }
 }
 
@@ -90,9 +93,15 @@ function beginningOf(mark, text) {
   return from >= 0 && mark.startsWith(text.slice(from)) ? from : text.length
 }
 
+/** Ctrl-C before that would leave the shell with half a command. */
+function begun(terminal) {
+  terminal.hasBegun = true
+  for (const text of terminal.typed.splice(0)) terminal.child.stdin.write(text)
+}
+
 function ready(terminal, code, folder) {
   const { next, isNew } = terminal
-  Object.assign(terminal, { isNew: false, command: null, next: null })
+  Object.assign(terminal, { isNew: false, command: null, next: null, hasBegun: false })
   if (next !== null) give(terminal, next)
   else if (terminals.at(-1) !== terminal) {
     // Its program has ended, and the next commands go elsewhere.
@@ -103,6 +112,7 @@ function ready(terminal, code, folder) {
 
 function give(terminal, command) {
   terminal.command = command
+  terminal.ports = openPorts()
   terminal.child.stdio[3].write(`${command.replaceAll('\0', '')}\0`)
 }
 
@@ -122,15 +132,16 @@ function run(command) {
 
 const tellPrograms = () => tell({ programs: terminals.slice(0, -1).flatMap(({ command }) => command ?? []) })
 
+const read = (path) => {
+  try {
+    return readFileSync(`/proc/${path}`, 'utf8')
+  } catch {
+    return ''
+  }
+}
+
 /** The processes that have the terminal at the moment; the first of them leads their group. */
 function inFront({ child }) {
-  const read = (path) => {
-    try {
-      return readFileSync(`/proc/${path}`, 'utf8')
-    } catch {
-      return ''
-    }
-  }
   // After the name, which may hold anything: state, parent, group, session, terminal, group in front
   const fieldsOf = (id) =>
     read(`${id}/stat`)
@@ -146,22 +157,42 @@ function inFront({ child }) {
     .map((id) => ({ id, leads: id === front, isShell: Number(id) === shell, reads: isWaiting(id) }))
 }
 
-/** A program that reads from the keyboard waits for the user, whatever it has written before. */
+/** Where programs listen for others, as the system writes it. */
+const openPorts = () =>
+  ['tcp', 'tcp6'].flatMap((kind) =>
+    Array.from(read(`net/${kind}`).matchAll(/^\s*\d+: (\w+:\w+) \w+:\w+ 0A /gm), ([, port]) => `${kind} ${port}`),
+  )
+
+/**
+ * A program that reads from the keyboard waits for the user, whatever it has written before. One that listens for others
+ * is a server, and won't end.
+ */
 setInterval(() => {
   const terminal = terminals.at(-1)
-  if (terminal?.command && inFront(terminal).some(({ reads }) => reads)) tell({ reads: true })
+  if (!terminal?.command) return
+  if (inFront(terminal).some(({ reads }) => reads)) tell({ reads: true })
+  else if (outside && openPorts().some((port) => !terminal.ports.includes(port))) tell({ serves: true })
 }, 700)
 
 const orders = {
   run,
-  type: (text) => terminals.at(-1)?.child.stdin.write(text),
+  /** Nobody but a program takes what is typed: between commands it would wait for the next one. */
+  type(text) {
+    const terminal = terminals.at(-1)
+    if (terminal?.hasBegun) terminal.child.stdin.write(text)
+    else if (terminal?.command || terminal?.next) terminal.typed.push(text)
+  },
   /** For what takes no notice of Ctrl-C. */
   kill() {
     const terminal = terminals.at(-1)
     if (!terminal?.command) return
     const leader = inFront(terminal).find(({ leads }) => leads)
-    if (leader && !leader.isShell) process.kill(-leader.id, 'SIGKILL')
-    else terminal.child.kill('SIGKILL')
+    try {
+      if (leader && !leader.isShell) return process.kill(-leader.id, 'SIGKILL')
+    } catch {
+      // It has just ended, and the shell goes on to the next one.
+    }
+    terminal.child.kill('SIGKILL')
   },
 }
 

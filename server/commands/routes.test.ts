@@ -11,7 +11,7 @@ test('without a sandbox there are no commands, and one sentence says how to get 
   const app = localApp()
   const reason =
     'Commands are off: install bubblewrap, the sandbox for them, and start Vexora again, or start it with COMMANDS=host to run them without one, with all that your user may do.'
-  expect(await health(app)).toEqual({ enabled: false, reason })
+  expect(await health(app)).toMatchObject({ enabled: false, reason })
   const ran = await app.ask('/relay/exec', { body: { command: 'echo hello' } })
   expect(await ran.json()).toEqual({ ok: false, error: 'exec disabled', reason })
   const started = await app.ask('/relay/api/sessions/start', { body: { sessionId: 'sess_0123456789', chatId: 'c' } })
@@ -21,7 +21,7 @@ test('without a sandbox there are no commands, and one sentence says how to get 
 test('whoever wants that runs commands without a sandbox, once or in a shell, and never for others on the network', async () => {
   vi.stubEnv('MODEL_KEY', 'of-the-server')
   const app = localApp({ COMMANDS: 'host' })
-  expect(await health(app)).toEqual({ enabled: true, reason: '' })
+  expect(await health(app)).toMatchObject({ enabled: true, reason: '', sandbox: false })
   const run = async (command: string, timeoutMs = 15_000) =>
     (await app.ask('/relay/exec', { body: { command, timeoutMs } })).json()
   expect(await run('echo "a$MODEL_KEY"; ls -A')).toEqual({

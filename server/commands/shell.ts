@@ -36,7 +36,7 @@ const patience = 2500
 export function openShell(room: Room, whenOver: () => void): Shell {
   const plain = plainWriter()
   let [kept, dropped, written] = ['', 0, 0]
-  let [isReady, exited, reads] = [false, false, false]
+  let [isReady, exited, reads, serves] = [false, false, false, false]
   /** The number of the command that runs; 0 while none does. */
   let [runs, latest] = [0, 0]
   let [exitCode, cwd] = [null as number | null, '']
@@ -95,6 +95,9 @@ export function openShell(room: Room, whenOver: () => void): Shell {
     reads: () => {
       reads = runs > 0
     },
+    serves: () => {
+      serves = runs > 0
+    },
     programs: (value) => {
       programs = Array.isArray(value) ? value.map(String) : []
     },
@@ -110,17 +113,23 @@ export function openShell(room: Room, whenOver: () => void): Shell {
     room.child.stdin!.write(`${JSON.stringify(what)}\n`)
   }
 
+  /** Ctrl-C once more, as everybody does at a terminal, and then the end. */
+  const insist = (command: number) => {
+    const later = (ms: number, what: object) => setTimeout(() => command && runs === command && order(what), ms).unref()
+    later(patience / 2, { type: '\x03' })
+    later(patience, { kill: true })
+  }
+
   return {
     run(command) {
       latest += 1
-      ;[runs, exitCode, written, reads] = [latest, null, 0, false]
+      ;[runs, exitCode, written, reads, serves] = [latest, null, 0, false, false]
       order({ run: command })
     },
     type(text) {
       ;[lastWord, reads] = [Date.now(), false]
       order({ type: text })
-      const command = runs
-      if (text === '\x03' && command) setTimeout(() => runs === command && order({ kill: true }), patience).unref()
+      if (text === '\x03') insist(runs)
     },
     read(since) {
       lastUse = Date.now()
@@ -129,7 +138,18 @@ export function openShell(room: Room, whenOver: () => void): Shell {
       const isLate = since < dropped ? '[…]\n' : ''
       const isPrompt = Date.now() - lastWord > quiet && /[?:>\])]\s{0,2}$/.test(kept.slice(-200))
       const asks = runs > 0 && (reads || isPrompt)
-      return { out: isLate + out, next: from + out.length, total, cwd, exitCode, exited, idle: !runs, asks, programs }
+      return {
+        out: isLate + out,
+        next: from + out.length,
+        total,
+        cwd,
+        exitCode,
+        exited,
+        idle: !runs,
+        asks,
+        serves: runs > 0 && serves,
+        programs,
+      }
     },
     ready: () => (isReady || exited ? Promise.resolve() : new Promise((done) => void waiting.push(done))),
     news: (since) => {

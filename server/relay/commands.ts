@@ -5,7 +5,8 @@ import { isAtHome } from '../entry'
 import { readJson } from './body'
 import type { Capability } from './routes'
 
-const longestCommand = 100_000
+/** Scripts go along in it. */
+export const longestCommand = 200_000
 const longestRun = 15_000
 
 /** Commands once, and shells that stay. What may be run is judged by the page; here it is held where it does no harm. */

@@ -1,5 +1,6 @@
 import { outsideServices } from '#rules/outside'
 import type { RelayHealth } from '#rules/relay-routes'
+import { longestCommand } from './commands'
 import { LOCAL, relayLegs } from './legs'
 import type { Capability } from './routes'
 
@@ -16,11 +17,11 @@ export const health: Capability = (relay, { models, settings, commands }) => {
   const outside = Object.fromEntries(Object.keys(outsideServices).map((name) => [name, name in settings.outside]))
   // No word on capacity or retention: those are promises of services that this relay knows nothing of.
   relay.get('/health', async (context) => {
-    const { reason } = await commands.ready()
+    const { mode, reason } = await commands.ready()
     return context.json({
       ok: true,
       backgroundJobs: false,
-      sessions: { enabled: !reason, reason },
+      sessions: { enabled: !reason, reason, sandbox: mode === 'sandbox', longest: longestCommand },
       providers,
       capacity: {},
       retention: {},

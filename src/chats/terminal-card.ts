@@ -35,8 +35,9 @@ function question({ purpose, answer }: CommandAsk): Markup {
 }
 
 function shownOutput({ out, code, state }: CommandRun): string {
-  if (state) return out ?? ''
-  return `${out || '(no output)'}${code === undefined || code === null ? '' : `\n[exit ${code}]`}`
+  const shown = (out ?? '').trimEnd()
+  if (state) return shown
+  return `${shown || '(no output)'}${code === undefined || code === null ? '' : `\n[exit ${code}]`}`
 }
 
 /** A script goes to the shell in a form that no one can read, and is shown by its name. */

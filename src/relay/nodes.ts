@@ -4,7 +4,7 @@ import { APP_ORIGIN, isUsableAddress, RELAY65 } from '#relay/deployment'
 
 export interface Health {
   ok: unknown
-  sessions?: { enabled?: unknown; reason?: unknown; longest?: unknown }
+  sessions?: { enabled?: unknown; reason?: unknown; sandbox?: unknown; longest?: unknown }
   backgroundJobs?: unknown
   providers?: Record<string, boolean>
   capacity?: Record<string, string>

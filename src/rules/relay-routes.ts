@@ -82,7 +82,14 @@ export interface RelayHealth {
   ok: true
   backgroundJobs: boolean
   /** Whether commands and shells run here. If not, `reason` says why, and how they could: a sentence for people. */
-  sessions: { enabled: boolean; reason: string }
+  sessions: {
+    enabled: boolean
+    reason: string
+    /** No command gets at anything but the files of its chat. */
+    sandbox: boolean
+    /** In characters, of one command. */
+    longest: number
+  }
   /** Which legs and provider routes are set up, and `deepseekFiles`. */
   providers: Record<string, boolean>
   /** A model that can't be had at the moment. */
@@ -218,6 +225,8 @@ export interface ShellOutput {
   idle: boolean
   /** The program that runs waits for a word of the user. */
   asks: boolean
+  /** It listens for others, so nobody need wait for its end. */
+  serves: boolean
   /** The programs that still run beside it, by their commands. */
   programs: string[]
 }

@@ -14,7 +14,7 @@ import { judgeRunResult } from '#rules/build'
 import { checkCommand } from '#tools/exec/check'
 import { followShell, leaveShell, noteSeen, stillRuns } from '#tools/exec/follow'
 import { settledLines } from '#tools/exec/helpers'
-import { execBaseName20, whyNoCommands } from '#tools/exec/place'
+import { execBaseName20, isSandboxed, whyNoCommands } from '#tools/exec/place'
 import { newRunId, type RunResult, runInSandbox } from '#tools/exec/run'
 import {
   interruptShell,
@@ -75,7 +75,9 @@ export async function runApprovedTerminal20(
   if (inShell && result.error && !result.out) Object.assign(message, { terminal: undefined, commandsRun: undefined })
   else changed(chat)
   if (chat.id === state.currentChatId) late.showTyping?.()
-  message.content = [...(result.warnings ?? []), await answer].join('\n')
+  const ranOn = 'base' in result ? result.base : (result.session?.node ?? '')
+  const warnings = isSandboxed(ranOn) ? [] : (result.warnings ?? [])
+  message.content = [...warnings, await answer].join('\n')
   chat.updated = Date.now()
   changed(chat)
   if (isLeft) followShell(chat.id, messageKey(message))

@@ -64,6 +64,7 @@ async function lookAgain(chatId: string, messageId: string, stop: AbortControlle
     ...(isNew && { since: before.run.since }),
     maxWaitMs: 20_000,
     ctrl: stop,
+    follows: true,
     onChunk(text) {
       const shown = shownRun(chatId, messageId)
       if (!shown) return

@@ -23,6 +23,11 @@ export function whyNoCommands(): string {
   return sessions?.enabled === false && typeof sessions.reason === 'string' ? sessions.reason : ''
 }
 
+/** Whether commands there see nothing but a system of their own, so that no place in it need be warned of. */
+export function isSandboxed(base: string): boolean {
+  return state.health[base]?.sessions?.sandbox === true
+}
+
 const usualLength = 4000
 
 /**

@@ -215,6 +215,8 @@ export interface PollOptions {
   maxWaitMs?: number
   ctrl?: AbortController | null
   onChunk?: (text: string) => void
+  /** Nobody waits for the end: what a server writes is read as well. */
+  follows?: boolean
 }
 
 export interface Polled {
@@ -234,7 +236,7 @@ export interface Polled {
 /** Reads what the shell shows, until its command has ended, wants an answer, or the time is up. */
 export async function sessionPoll84(
   chatId: string,
-  { since, maxWaitMs, ctrl, onChunk }: PollOptions = {},
+  { since, maxWaitMs, ctrl, onChunk, follows }: PollOptions = {},
 ): Promise<Polled | { ok: false; error: 'nosession'; out: ''; code: null; idle: false }> {
   let shell = sessionGet84(chatId)
   if (!isLive(shell)) return { ok: false, error: 'nosession', out: '', code: null, idle: false }
@@ -263,7 +265,8 @@ export async function sessionPoll84(
     exited = answer.exited === true
     idle = exited || answer.idle === true
     asks = answer.asks === true
-    if (idle || asks) break
+    // A server runs until it's stopped.
+    if (idle || asks || (answer.serves === true && !follows)) break
     await pause(SESSION84_POLL_MS, ctrl?.signal ?? new AbortController().signal).catch(() => undefined)
   }
   const stored = current(shell)

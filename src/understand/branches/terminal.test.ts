@@ -189,3 +189,11 @@ test('a script runs as it was sent, and is shown by its name', async () => {
   expect(said()[0]).toContain('`python3 /tmp/main.py`')
   expect(ran[0]).toBe(`printf %s ${btoa('print(1)')} | base64 -d > /tmp/main.py && python3 /tmp/main.py`)
 })
+
+test('places outside the folder are told of only where a command could do harm there', async () => {
+  await show('run ls /usr/lib', { command: 'ls /usr/lib' })
+  expect(said().at(-1)).toMatch(/^Command argument references external directory \/usr\/lib\. .* advisory only\.\nRan/)
+  fleet.health[relay] = { ok: true, sessions: { enabled: true, sandbox: true } }
+  await show('run ls /usr/lib', { command: 'ls /usr/lib' })
+  expect(said().at(-1)).toMatch(/^Ran/)
+})
