@@ -32,6 +32,9 @@ export function attachmentProcessedBlock65(files: readonly Attachment[]): string
 const disclosure = "I couldn't read the document just now — answering from what you sent:"
 const places = /\[(?:(?:Page|Slide) \d+|Section: [^\]\n]+)\]/
 
+/** Handing over more would hold up the page. */
+const isShort = (text: string) => text.length < 2_000_000
+
 /** An answer from files, with what was read for it and a check of its figures. */
 export async function composeFileAnswer65(
   text: string,
@@ -43,8 +46,11 @@ export async function composeFileAnswer65(
   const whole = answer.trim()
   const head = whole.startsWith(disclosure) ? disclosure : ''
   const texts = files.map(textOf)
-  const hasPlaces = texts.some((one) => places.test(one))
-  const { note } = await atDesk('checkFigures', [answer, /\b(?:total|sum)\b/i.test(answer) ? texts : []])
+  const hasPlaces = texts.some((one) => places.test(one.slice(0, 10_000)))
+  const { note } = await atDesk('checkFigures', [
+    answer,
+    /\b(?:total|sum)\b/i.test(answer) ? texts.filter(isShort) : [],
+  ])
   const sources = files.filter(vxFileRead20).map(({ name }) => literal(name))
   return [
     head,

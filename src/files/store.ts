@@ -71,13 +71,13 @@ function put(id: string, given: Given): Promise<boolean> {
       const stored = metaOf(await files.get(metaKey(id)))
       if (stored) record.refs = stored.refs
       const { text, ...described } = record
-      const cleared = files.delete(piecesOf(id))
+      await files.delete(piecesOf(id))
       const chunks = Math.ceil(text.length / pieceLength)
-      const meta: Meta = { ...described, attachmentId: id, chunks, ts: Date.now() }
-      const pieces = Array.from({ length: chunks }, async (_, place) => {
-        return files.put(text.slice(place * pieceLength, (place + 1) * pieceLength), pieceKey(id, place))
-      })
-      await Promise.all([cleared, files.put(meta, metaKey(id)), ...pieces])
+      // One after another: all at once would hold up the page.
+      for (let place = 0; place < chunks; place += 1) {
+        await files.put(text.slice(place * pieceLength, (place + 1) * pieceLength), pieceKey(id, place))
+      }
+      await files.put({ ...described, attachmentId: id, chunks, ts: Date.now() } satisfies Meta, metaKey(id))
       return true
     })
   })

@@ -4,6 +4,7 @@ import { filePassagesForQuestion20 } from '#files/passages'
 import type { PicturePage } from '#files/pdf/picture-pages'
 import type { Manuscript } from '#files/pdf/sheet'
 import type { PdfLimits } from '#files/pdf-text'
+import { fileStore20 } from '#files/store'
 import { vxReadTextAttachment20 } from '#files/text'
 
 /** Tells the user what is being done. */
@@ -20,6 +21,10 @@ export const work = {
     return { reason, ...csvToTableText65(file, text) }
   },
   checkFigures: (_tell: Tell, answer: string, texts: string[]) => verifyCalc65(answer, texts),
+  async findInStore(_tell: Tell, id: string, question: string, budget: number) {
+    const stored = await fileStore20.get(id)
+    return stored && { text: filePassagesForQuestion20(stored.text, question, budget), total: stored.text.length }
+  },
   findPassages: (_tell: Tell, text: string, question: string, budget: number) =>
     filePassagesForQuestion20(text, question, budget),
   readZip: async (tell: Tell, file: File) => (await import('#files/zip-text')).readZipText(file, tell),
