@@ -21,7 +21,7 @@ interface FileStore {
   clearAll?(): Promise<boolean>
 }
 
-const fileStore20: FileStore = onFirstCall(
+export const fileStore20: FileStore = onFirstCall(
   async () => (await import('#files/store')).fileStore20,
   'get',
   'put',

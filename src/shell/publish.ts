@@ -1,3 +1,5 @@
+import { onFirstCall } from '#core/late'
+import { fileStore20 } from '#files/offers'
 import { serializeFor72 } from '#models/context-text'
 import { internalModelCapabilities164 } from '#models/facts'
 import { circuit85 } from '#models/failures'
@@ -13,8 +15,13 @@ import { handleDance76 } from '#turn/dance'
 import { findPriorImage20, priorImageLine20 } from '#understand/attachments'
 import { validateUnderstanding20 } from '#understand/validate'
 
+const { retrieveFilePassages20 } = onFirstCall(() => import('#files/passages'), 'retrieveFilePassages20')
+
 /** What code outside the page calls by name: the Android app and the browser extension. */
 const outside = {
+  /** The texts of attached files, and what of them answers a question. */
+  __fileStore20: fileStore20,
+  __retrieveFilePassages20: retrieveFilePassages20,
   /** A download has been saved. */
   __vexoraDlDone: showDownloaded,
   /** The app watches the clipboard itself, since its web view gives the page no pasted images. */
