@@ -30,7 +30,11 @@ export async function storeAttachmentText20(item: Attachment): Promise<void> {
   if (session.isTemporary) fileStore20.keepForNow(id, record)
   else if (!isStored) item.warn ??= 'Only here until you close this page — your browser has no room to keep it.'
   item.storageStatus20 = isStored ? 'stored' : 'session-only'
+  if (item.file && hasForm.test(item.name)) await fileStore20.keepFile(id, item.file, isStored)
 }
+
+/** Their text alone would not be enough to give them back changed. */
+const hasForm = /\.(?:docx|xlsx|pptx|zip|csv)$/i
 
 /** Who stores a text again is one more who refers to it. */
 async function store(id: string, record: { text: string }): Promise<boolean> {

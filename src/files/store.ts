@@ -59,6 +59,8 @@ export const fileStore20 = {
   listAll,
   pruneOrphans20,
   clearAll,
+  keepFile,
+  fileOf,
 }
 
 type Given = { text: string; [field: string]: unknown }
@@ -139,6 +141,30 @@ function count(id: string, step: 1 | -1): Promise<number | null> {
   })
 }
 
+const kept = new Map<string, Blob>()
+
+/**
+ * Keeps the file itself beside its text, for the kinds that can be changed later with their form. With the text it goes.
+ */
+async function keepFile(id: string, file: Blob, forGood: boolean): Promise<boolean> {
+  kept.set(id, file)
+  if (!forGood) return false
+  const bytes = new Uint8Array(await file.arrayBuffer())
+  return inLineOf(id, () =>
+    change('Storing a file', false, async (store) => {
+      await store.put(bytes, fileKey(id))
+      return true
+    }),
+  )
+}
+
+async function fileOf(id: string): Promise<Blob | null> {
+  const known = kept.get(id)
+  if (known) return known
+  const bytes = await look('Reading a stored file', undefined, (store) => store.get(fileKey(id)))
+  return bytes instanceof Uint8Array ? new Blob([bytes as BlobPart]) : null
+}
+
 /** Without their texts. */
 function listAll(): Promise<ListedFile[]> {
   return look('Listing the stored files', [], async (files) => {
@@ -170,6 +196,7 @@ async function pruneOrphans20(keep: readonly string[]): Promise<number> {
 
 function clearAll(): Promise<boolean> {
   memory.clear()
+  kept.clear()
   return change('Deleting all stored files', false, async (files) => {
     await files.clear()
     return true
@@ -177,6 +204,7 @@ function clearAll(): Promise<boolean> {
 }
 
 const metaKey = (id: string) => `${id}:meta`
+const fileKey = (id: string) => `${id}:file`
 const pieceKey = (id: string, place: number) => `${id}:chunk:${place}`
 
 /** A colon comes right after the digits. */
@@ -185,7 +213,7 @@ function piecesOf(id: string): IDBKeyRange {
 }
 
 async function removeIn(files: Files, id: string): Promise<true> {
-  await Promise.all([files.delete(metaKey(id)), files.delete(piecesOf(id))])
+  await Promise.all([files.delete(metaKey(id)), files.delete(piecesOf(id)), files.delete(fileKey(id))])
   return true
 }
 

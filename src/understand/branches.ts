@@ -70,8 +70,16 @@ export const branches: Branch[] = [
   },
   { name: 'date and time', when: is('datetime'), act: async (asked) => (await questions()).tellTime(asked) },
   {
+    name: 'a file to be changed',
+    when: is('file_edit'),
+    act: async ({ chat, text, files, generation }) => {
+      await (await import('#files/edits')).handleFileEdit51(chat, text, files, generation)
+      return { handled: true }
+    },
+  },
+  {
     name: 'tools',
-    when: is('carbon_image', 'qr_code', 'password_gen', 'photo_edit', 'file_edit'),
+    when: is('carbon_image', 'qr_code', 'password_gen', 'photo_edit'),
     act: async (asked) => (await tools()).runTool(asked),
   },
   { name: 'a page to read', when: is('url_read'), act: async (asked) => (await tools()).readPage(asked) },

@@ -11,6 +11,7 @@ import { setFeedLive83 } from '#turn/progress'
 import { setStatus } from '#turn/status'
 import { commandTurn } from '#understand/commands'
 import { type Result, type Services, understandAttempt32 } from '#understand/failover'
+import { ordersFileChange } from '#understand/file-orders'
 import { VAULT_FOCUS } from '#understand/instructions'
 import type { Intent, Understanding } from '#understand/intents'
 import { isPlainChat } from '#understand/plain-chat'
@@ -84,6 +85,7 @@ function readAlone(now: Situation): Reading | null {
   if (command) return as(command.intent, command)
   const url = !now.chat.build && now.files.length === 0 && pageToRead(intentTextOf(now.text))
   if (url) return as('url_read', { url })
+  if (guard('Looking for a file to be changed', () => ordersFileChange(now), false)) return as('file_edit')
   setStatus('')
   if (state.currentChatId === now.chat.id) setFeedLive83('Thinking…')
   return isPlainChat(now) ? as('chat') : null

@@ -59,3 +59,21 @@ export function maySpeakOfFeature(text: string): boolean {
 export function hasFeatures(): boolean {
   return features.some(({ isThere, isPlain }) => isThere !== always && !isPlain && isThere())
 }
+
+const changes = anyOf(
+  `change, edit, replace, fix, correct, rename, add, insert, remove, delete, update, translate, rewrite, sort, fill, swap, move,
+  ändere, ändern, ersetze, ersetzen, korrigiere, füge, ergänze, entferne, lösche, benenne, übersetze, aktualisiere, tausche,
+  cambia, reemplaza, corrige, añade, agrega, elimina, quita, borra, traduce, actualiza, remplace, ajoute, supprime, enlève,
+  traduis, renomme, mets, modifie, sostituisci, correggi, aggiungi, rimuovi, traduci, modifica, muda, mude, altere, altera,
+  substitua, corrija, adicione, remova, traduza, verander, vervang, voeg, verwijder, vertaal, zmień, zamień, popraw, dodaj,
+  usuń, değiştir, düzelt, ekle, sil, измени, замени, исправь, добавь, удали, переведи, зміни, غير, عدل, استبدل, أضف, احذف`,
+  'i',
+)
+/** Without spaces between words, an edge of ASCII is no edge. */
+const changesInOtherScripts =
+  /[改换換]|添加|加上|删|刪|翻译|翻譯|変更|変え|直し|修正|追加|削除|바꿔|바꾸|수정|추가|삭제|고쳐|बदल/
+
+/** Where a chat holds files, such a word may be an order to change one. */
+export function speaksOfChange(text: string): boolean {
+  return changes.test(text) || changesInOtherScripts.test(text)
+}

@@ -2,7 +2,8 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { extractUrls } from '#rules/urls'
 import { commitmentLike20, ensureConversationState20 } from '#turn/conversation'
-import { hasFeatures, maySpeakOfFeature } from '#understand/features'
+import { hasFeatures, maySpeakOfFeature, speaksOfChange } from '#understand/features'
+import { holdsFiles } from '#understand/file-orders'
 import type { Intent } from '#understand/intents'
 import { synthUnderstanding20, vaultSecondLook176 } from '#understand/pre-checks'
 import type { Situation } from '#understand/prompt'
@@ -13,6 +14,7 @@ const talk: readonly Intent[] = ['chat', 'question', 'general_task']
 const signs: ((now: Situation) => unknown)[] = [
   ({ text }) => !text.trim() || text.trim().startsWith('/'),
   ({ files }) => files.length > 0,
+  ({ text, chat }) => speaksOfChange(text) && holdsFiles(chat),
   ({ chat }) => chat.build || chat.projectId || Object.keys(chat.buildJob?.files ?? {}).length > 0,
   ({ chat }) => {
     const { stage, stagedPlan20, pendingTerminal20, hasAsked, lastUnderstanding20 } = ensureConversationState20(chat)

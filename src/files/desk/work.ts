@@ -1,5 +1,7 @@
 import { csvToTableText65 } from '#files/csv'
 import { verifyCalc65 } from '#files/figures'
+import type { LineEdit } from '#files/line-edits'
+import type { SheetEdit } from '#files/office/change'
 import { filePassagesForQuestion20 } from '#files/passages'
 import type { PicturePage } from '#files/pdf/picture-pages'
 import type { Manuscript } from '#files/pdf/sheet'
@@ -37,6 +39,14 @@ export const work = {
   readWord: async (_: Tell, file: File) => (await import('#files/office/word')).extractDocxResult20(file),
   readSlides: async (tell: Tell, file: File) => (await import('#files/office/slides')).extractPptxResult20(file, tell),
   readSheets: async (tell: Tell, file: File) => (await import('#files/office/sheets')).extractXlsxResult20(file, tell),
+  listParagraphs: async (_: Tell, file: Blob) => (await import('#files/office/change')).listParagraphs(file),
+  changeText: async (_: Tell, file: Blob, edits: LineEdit[]) =>
+    (await import('#files/office/change')).changeText(file, edits),
+  listCells: async (_: Tell, file: Blob) => (await import('#files/office/change')).listCells(file),
+  changeWorkbook: async (_: Tell, file: Blob, edits: SheetEdit[]) =>
+    (await import('#files/office/change')).changeWorkbook(file, edits),
+  rezip: async (_: Tell, archive: Blob, texts: [path: string, text: string][]) =>
+    (await import('#files/rezip')).withTexts(archive, texts),
   packFiles: async (_tell: Tell, members: [string, Blob][]) => (await import('#files/pack')).packFiles(members),
   bindPictures: async (_tell: Tell, pages: PicturePage[]) =>
     (await import('#files/pdf/picture-pages')).bindPictures(pages),

@@ -70,7 +70,7 @@ function extract(office: OfficePackage, tell: Tell) {
 }
 
 /** The texts of all cells stand in one list, and cells name them by their places. */
-function stringsOf(office: OfficePackage): string[] {
+export function stringsOf(office: OfficePackage): string[] {
   const strings: string[] = []
   if (!office.has('xl/sharedStrings.xml')) return strings
   const text = textInside()
@@ -156,7 +156,7 @@ export function xlsxNumberFormats20(office: OfficePackage): (Format | null)[] {
   return formats
 }
 
-function countsFrom1904(office: OfficePackage, main: string): boolean {
+export function countsFrom1904(office: OfficePackage, main: string): boolean {
   if (!office.has(main)) return false
   try {
     return elementsOf(office.part(main), 'workbookPr').some(({ date1904 = '' }) => /^(?:1|true)$/.test(date1904))

@@ -1,0 +1,132 @@
+import type { Chat } from '#core/records'
+import type { Attachment } from '#files/attachment'
+import { ZIP_TEXT_EXT } from '#files/text-endings'
+import { zipWorkspaces } from '#files/zip'
+
+/** A file that a request to change one may mean. */
+export interface Candidate {
+  name: string
+  type: string
+  size: number
+  /** Only of this turn. */
+  file?: File
+  text: string
+  zipManifest?: readonly { name: string }[]
+  zipKey: string
+  attachmentId: string
+  readPartial: boolean
+  hasPictures: boolean
+}
+
+type Listed = Pick<
+  Attachment,
+  'name' | 'type' | 'size' | 'zipManifest' | 'zipKey' | 'readPartial20' | 'attachmentId20'
+> &
+  Partial<Pick<Attachment, 'text' | 'file' | 'attachmentId' | 'pdfImagePages65'>>
+
+/** Each file once: those of this turn first, then from the newest message to the oldest. */
+export function fileEditCandidates51(chat: Chat, now: readonly Attachment[]): Candidate[] {
+  const before = chat.messages.filter(({ role }) => role === 'user').reverse()
+  const found: Candidate[] = []
+  for (const file of [...now, ...before.flatMap(({ files = [] }): Listed[] => files)] as Listed[]) {
+    const { name, size = 0 } = file
+    if (!name || found.some((one) => one.name === name && one.size === size)) continue
+    found.push({
+      name,
+      type: file.type ?? '',
+      size,
+      file: file.file,
+      text: typeof file.text === 'string' ? file.text : '',
+      zipManifest: file.zipManifest,
+      zipKey: file.zipKey ?? '',
+      attachmentId: file.attachmentId20 || file.attachmentId || '',
+      readPartial: Boolean(file.readPartial20),
+      hasPictures: Boolean(file.pdfImagePages65),
+    })
+  }
+  return found
+}
+
+export type FileKind51 = 'pdf' | 'docx' | 'zip' | 'pptx' | 'xlsx' | 'text' | 'other'
+
+/** Which files are changed as plain text, by their endings. */
+export const FILE_EDIT_TEXT_EXT51: RegExp =
+  /\.(?:txt|md|markdown|json|js|jsx|ts|tsx|py|html|htm|css|xml|csv|log|yml|yaml|toml|ini|cfg|conf|sh|c|cpp|h|hpp|java|go|rs|php|rb|sql|vue|svelte)$/i
+
+const word = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'
+
+export function fileEditKind51(name: string, type: string): FileKind51 {
+  if (/\.pdf$/i.test(name) || type === 'application/pdf') return 'pdf'
+  if (/\.docx$/i.test(name) || type === word) return 'docx'
+  if (/\.pptx$/i.test(name)) return 'pptx'
+  if (/\.xlsx$/i.test(name)) return 'xlsx'
+  if (/\.zip$/i.test(name) || type.includes('zip')) return 'zip'
+  return FILE_EDIT_TEXT_EXT51.test(name) ? 'text' : 'other'
+}
+
+const media = /\.(?:png|jpe?g|gif|webp|bmp|ico|svg|hei[cf]|tiff?|mp3|wav|ogg|m4a|flac|mp4|mov|webm|mkv|avi)$/i
+
+export type Target = { error: string } | { ask: string } | { target: Candidate; kind: FileKind51; member?: string }
+
+const names = (list: readonly string[]) => list.join(', ')
+
+/** Which file is meant, and which one in it. Whatever is not clear is asked. */
+export function fileEditResolve51(chat: Chat, text: string, now: readonly Attachment[]): Target {
+  const found = fileEditCandidates51(chat, now)
+  if (found.length === 0) {
+    return { error: 'Attach the file you want changed, then ask again — I need the file itself to edit it.' }
+  }
+  const named = fileEditNamed51(found, text)
+  if (named.length > 1) {
+    return {
+      ask: `Which file do you mean — ${names(named.map(({ name }) => name))}? Say the name and I will edit that one.`,
+    }
+  }
+  // The one that comes with the request is meant, whatever else the chat holds.
+  const target = named[0] ?? (found.length === 1 || now.length === 1 ? found[0] : undefined)
+  if (!target) {
+    return {
+      ask: `Which file should I change — ${names(found.map(({ name }) => name))}? Say the name and I will edit that one.`,
+    }
+  }
+  const { name, type } = target
+  const kind = fileEditKind51(name, type)
+  if (kind === 'zip') return memberOf(target, text)
+  if (kind === 'other' && (media.test(name) || /^(?:image|audio|video)\//i.test(type))) {
+    return {
+      error: `I can’t edit ${name} — it’s a media file, and I can only change text files, PDFs, Office files and files inside a ZIP.`,
+    }
+  }
+  return { target, kind }
+}
+
+/** Those whose names the request holds. Of two it asks, also where one name is a part of the other. */
+export function fileEditNamed51(found: readonly Candidate[], text: string): Candidate[] {
+  const asked = text.toLowerCase()
+  return found.filter(({ name }) => asked.includes(name.toLowerCase()))
+}
+
+export function fileEditZipMembers51({ zipKey, zipManifest = [] }: Candidate): string[] {
+  const workspace = zipWorkspaces.get(zipKey)
+  return workspace ? [...workspace.files.keys()] : zipManifest.map(({ name }) => name)
+}
+
+function memberOf(target: Candidate, text: string): Target {
+  const zip = target.name
+  const members = fileEditZipMembers51(target).filter((path) => ZIP_TEXT_EXT.test(path))
+  if (members.length === 0) return { error: `I couldn’t find a readable text file inside ${zip} to edit.` }
+  const asked = text.toLowerCase()
+  const whole = members.filter((path) => asked.includes(path.toLowerCase()))
+  const named =
+    whole.length > 0 ? whole : members.filter((path) => asked.includes(path.split('/').at(-1)!.toLowerCase()))
+  if (named.length > 1) {
+    return { ask: `Which file inside ${zip} — ${names(named)}? Say the name and I will edit that one.` }
+  }
+  const member = named[0] ?? (members.length === 1 ? members[0] : undefined)
+  if (!member) {
+    return {
+      ask: `Which file inside ${zip} should I change — ${names(members.slice(0, 30))}${members.length > 30 ? ' …' : ''}? Say the name and I will edit that one.`,
+    }
+  }
+  return { target, kind: 'zip', member }
+}

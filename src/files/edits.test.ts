@@ -1,0 +1,135 @@
+import { readFileSync } from 'node:fs'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
+import type { Attachment } from '#files/attachment'
+import { blobRegistry } from '#files/blobs'
+import { fileEditStripPdf51, handleFileEdit51 } from '#files/edits'
+import { listCells, listParagraphs } from '#files/office/change'
+import { fileStore20 } from '#files/store'
+import { adapters } from '#models/adapters'
+import type { ModelCall } from '#models/types'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+
+let chat: Chat
+let asked: { role: string; content: string }[][]
+let reply: { text: string; finish?: string }
+
+beforeEach(() => {
+  freshState()
+  openPage()
+  chat = newChat('Chat', { id: 'a' })
+  Object.assign(state, { chats: { a: chat }, currentChatId: 'a' })
+  asked = []
+  URL.createObjectURL = () => `blob:${crypto.randomUUID()}`
+  vi.spyOn(adapters, 'relay').mockImplementation(async ({ payload }: ModelCall) => {
+    asked.push(payload as { role: string; content: string }[])
+    return reply
+  })
+})
+
+const text = (name: string, content: string, more: Partial<Attachment> = {}): Attachment => {
+  return { name, type: 'text/plain', size: content.length, text: content, ...more }
+}
+const real = (name: string): Attachment => {
+  const file = new File([readFileSync(`tests/support/files/${name}`)], name)
+  return { name, size: file.size, file, text: 'as it was read' }
+}
+const sent = (files: Attachment[]): Message => ({ role: 'user', content: 'Hi', ts: 1, files })
+
+async function edit(request: string, files: Attachment[], answer: string = ''): Promise<Message> {
+  reply = { text: answer }
+  expect(await handleFileEdit51(chat, request, files)).toBe(true)
+  return chat.messages.at(-1)!
+}
+
+const made = ({ fileBlobUrl }: Message) => blobRegistry.get(fileBlobUrl!)!
+
+test('a text comes back whole with its change, and its other lines untouched', async () => {
+  const file = text('notes.txt', 'Milk 2 €\r\nBread 3 €\r\n')
+  const message = await edit('Bread costs 4 euros', [file], '2| Bread 4 €')
+  expect(message).toMatchObject({
+    content:
+      'Here is **notes.txt** with your edit — the full file, everything else exactly as it was. Tap the card to download it.',
+    fileName: 'notes.txt',
+  })
+  expect(await made(message).text()).toBe('Milk 2 €\r\nBread 4 €\r\n')
+  const [system, user] = asked[0]!
+  expect(system!.content).toMatch(/^You are editing a file\. The user asked: Bread costs 4 euros\n/)
+  expect(user!.content).toBe('1| Milk 2 €\n2| Bread 3 €\n3| ')
+})
+
+test('a model that gives back the whole file is understood too, but not one that leaves parts out', async () => {
+  const lines = Array.from({ length: 20 }, (_, place) => `line number ${place}`)
+  const file = text('a.txt', lines.join('\n'))
+  const whole = lines.with(3, 'changed').join('\n')
+  expect(await made(await edit('change it', [file], `\`\`\`txt\n${whole}\n\`\`\``)).text()).toBe(whole)
+  for (const answer of ['I changed the third line.', `changed\n// ... rest of the file unchanged\n${whole}`]) {
+    expect((await edit('change it', [file], answer)).content).toMatch(
+      /^The edit came back with parts of the file left out/,
+    )
+  }
+})
+
+test.each([
+  ['nothing attached', 'fix it', [], /^Attach the file you want changed/],
+  ['two files', 'fix it', ['a.txt', 'b.txt'], /^Which file should I change — a.txt, b.txt\?/],
+  ['two names', 'fix data.txt', ['a.txt', 'data.txt'], /^Which file do you mean — a.txt, data.txt\?/],
+  ['a picture', 'fix it', ['a.svg'], /^I can’t edit a.svg — it’s a media file/],
+])('%s: the user is asked or told', async (_, request, names, line) => {
+  const files = names.map((name) => text(name, 'x'))
+  expect((await edit(request, files)).content).toMatch(line)
+  expect(asked).toEqual([])
+})
+
+test('what could not be edited honestly is told, and no file is given', async () => {
+  const long = 'x'.repeat(20_001)
+  expect((await edit('fix', [text('a.txt', long)])).content).toContain(
+    'a.txt is too long to edit in one go (20001 char',
+  )
+  expect((await edit('fix', [text('a.txt', 'one')], '1| one')).content).toMatch(
+    /^I read a.txt but the change didn’t land/,
+  )
+  expect((await edit('fix', [text('a.txt', 'one', { readPartial20: true })])).content).toMatch(
+    /^I could only read part/,
+  )
+  expect((await edit('fix', [text('a.txt', 'one')], '')).content).toMatch(/^The edit came back empty/)
+  reply = { text: '1| two', finish: 'length' }
+  await handleFileEdit51(chat, 'fix', [text('a.txt', 'one')])
+  expect(chat.messages.at(-1)!.content).toMatch(/^The edited file ran past the reply limit/)
+  vi.mocked(adapters.relay).mockRejectedValueOnce(new DOMException('silent', 'TimeoutError'))
+  expect(chat.messages.some(({ fileBlobUrl }) => fileBlobUrl)).toBe(false)
+})
+
+test('a document and a workbook keep their form, also when they were attached earlier', async () => {
+  const document = real('offer.docx')
+  const changed = made(await edit('rename it', [document], '1| Offer for the new door'))
+  expect((await listParagraphs(changed)).lines[0]).toBe('Offer for the new door')
+
+  const { file, ...before } = real('costs.xlsx')
+  await fileStore20.keepFile('att_1', file!, true)
+  chat.messages.push(sent([{ ...before, attachmentId20: 'att_1' }]))
+  const workbook = made(await edit('Change the third column', [], 'C2 = 500\nC3 = 40'))
+  expect(await listCells(workbook)).toContain('2 | Paint | 2026-03-14 | 500 | =C2/C4\n3 | Brushes |  | 40 |')
+  expect(asked.at(-1)!.at(-1)!.content).toContain('  | A | B | C | D\n1 | Item | Paid on | Euro | Share')
+})
+
+test('a table of an older Excel is changed as it stands in its file', async () => {
+  const bytes = Uint8Array.from('Größe;1\nHöhe;2\n', (sign) => sign.charCodeAt(0))
+  const file = new File([bytes], 'a.csv')
+  const message = await edit('Höhe is 3', [text('a.csv', '## CSV: a.csv', { file })], '2| Höhe;3')
+  expect(new TextDecoder('utf-8', { ignoreBOM: true }).decode(await made(message).arrayBuffer())).toBe(
+    '\uFEFFGröße;1\nHöhe;3\n',
+  )
+})
+
+test.each([
+  ['[PDF a.pdf — pages 1-3 of 3]\n[Page 1]\n[Section: One]\nOne\n[Page 2]\ntwo', 'One\ntwo', false],
+  ['[PDF a.pdf — pages 1-40 of 52]\n[Page 1]\none', 'one', true],
+  ['[PDF a.pdf — pages 1-3 of 3; pages 2 could not be read]\n[Page 1]\none', 'one', true],
+  ['one [Page 2]', 'one [Page 2]', false],
+])('%j is read as the words of the PDF', (raw, words, partial) => {
+  expect(fileEditStripPdf51(raw)).toEqual({ text: words, partial })
+})

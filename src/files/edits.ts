@@ -1,0 +1,246 @@
+import { postAssistant20 } from '#chats/post'
+import type { Generation } from '#core/generation'
+import { failureLog, isStop } from '#core/guard'
+import type { Chat, Message } from '#core/records'
+import type { Attachment } from '#files/attachment'
+import { trackBlob } from '#files/blobs'
+import { atDesk } from '#files/desk/call'
+import { mimeForName } from '#files/downloads'
+import { type EditOrder, editCells, fileEditModel51 } from '#files/edit-model'
+import { type Candidate, type FileKind51, fileEditResolve51 } from '#files/edit-target'
+import { applyEdits } from '#files/line-edits'
+import { writePdf } from '#files/pdf-out'
+import { fileStore20 } from '#files/store'
+import { decodeKnownText } from '#files/text'
+import { extractZipWorkspace, mutateZipFile60, readZipEntry, zipBlobs, zipWorkspaces } from '#files/zip'
+
+export const FILE_EDIT_MAX_CHARS51 = 20_000
+
+/** What the user reads when it ends before there is a file. */
+class Refusal extends Error {
+  override name = 'Refusal'
+}
+
+interface Made {
+  blob: Blob
+  name: string
+  line: string
+}
+
+/** "Change the second column": the file comes back whole, with everything else as it was. Every outcome is a message. */
+export async function handleFileEdit51(
+  chat: Chat,
+  text: string,
+  files: readonly Attachment[],
+  generation: Generation | null = null,
+): Promise<true> {
+  const found = fileEditResolve51(chat, text, files)
+  if ('error' in found || 'ask' in found) {
+    await postAssistant20(chat, 'error' in found ? found.error : found.ask)
+    return true
+  }
+  const { target, kind, member } = found
+  const order: EditOrder = { chat, request: text, name: member ?? target.name, generation }
+  try {
+    const made = member ? await changeMember(target, member, order) : await ways[kind](target, order)
+    if (!generation?.stopped) await fileEditDeliver51(chat, made)
+  } catch (error) {
+    if (isStop(error) && generation?.stopped) return true
+    if (!(error instanceof Refusal)) failureLog.report('Changing a file', error)
+    await postAssistant20(chat, error instanceof Refusal ? error.message : failed)
+  }
+  return true
+}
+
+const failed = 'I couldn’t edit that file just now — please try again in a moment.'
+const tap = 'Tap the card to download it.'
+
+/** Shows the file as a card that can be saved. */
+export function fileEditDeliver51(chat: Chat, { blob, name, line }: Made): Promise<Message> {
+  const fileBlobUrl = trackBlob(URL.createObjectURL(blob), blob)
+  return postAssistant20(chat, line, { fileBlobUrl, fileName: name, fileSize: blob.size })
+}
+
+const whole = (name: string): string =>
+  `Here is **${name}** with your edit — the full file, everything else exactly as it was. ${tap}`
+
+const ways: Record<FileKind51, (target: Candidate, order: EditOrder) => Promise<Made>> = {
+  docx: changeDocument,
+  pptx: changeDocument,
+  xlsx: changeTable,
+  pdf: changePdf,
+  text: changePlain,
+  other: changePlain,
+  zip: () => Promise.reject(new Error('An archive is changed by its members')),
+}
+
+/** The file as it was attached. It is still there after a reload. */
+async function originalOf({ file, attachmentId }: Candidate): Promise<Blob | null> {
+  return file ?? (attachmentId ? fileStore20.fileOf(attachmentId) : null)
+}
+
+async function storedText({ text, attachmentId }: Candidate): Promise<string> {
+  return text || (attachmentId && (await fileStore20.ensure(attachmentId))?.text) || ''
+}
+
+const unreadable = (name: string) =>
+  new Refusal(`I couldn’t read ${name} well enough to edit it — please attach it again.`)
+
+function checkLength(name: string, { length }: string): void {
+  if (length <= FILE_EDIT_MAX_CHARS51) return
+  throw new Refusal(
+    `${name} is too long to edit in one go (${length} characters — the limit is 20,000). Please ask for the change in a smaller file, or split it first.`,
+  )
+}
+
+const unchanged = (name: string) =>
+  new Refusal(
+    `I read ${name} but the change didn’t land — it came back exactly as it was. Please say the change differently and I will try again.`,
+  )
+
+/** The new lines of a text, or the sentence that tells why there are none. */
+async function changedLines(order: EditOrder, lines: readonly string[]): Promise<string[]> {
+  const edited = await fileEditModel51(order, lines)
+  if (!edited.ok) throw new Refusal(edited.error)
+  const now = applyEdits(lines, edited.edits)
+  if (now.join('\n') === lines.join('\n')) throw unchanged(order.name)
+  return now
+}
+
+/** Word and PowerPoint keep their look: only the words that differ are written anew. */
+async function changeDocument(target: Candidate, order: EditOrder): Promise<Made> {
+  const { name } = target
+  const original = await originalOf(target)
+  if (!original) throw unreadable(name)
+  const { shown, lines } = await atDesk('listParagraphs', [original])
+  if (lines.length === 0) throw unreadable(name)
+  checkLength(name, shown)
+  const edited = await fileEditModel51(order, lines, shown)
+  if (!edited.ok) throw new Refusal(edited.error)
+  const edits = edited.edits.filter(({ kind, line, text }) => kind !== 'set' || text.join('\n') !== lines[line - 1])
+  if (edits.length === 0) throw unchanged(name)
+  return remade(name, await atDesk('changeText', [original, edits]))
+}
+
+async function changeTable(target: Candidate, order: EditOrder): Promise<Made> {
+  const { name } = target
+  const original = await originalOf(target)
+  if (!original) throw unreadable(name)
+  const shown = await atDesk('listCells', [original])
+  checkLength(name, shown)
+  const edited = await editCells(order, shown)
+  if (!edited.ok) throw new Refusal(edited.error)
+  if (edited.edits.length === 0) throw unchanged(name)
+  return remade(name, await atDesk('changeWorkbook', [original, edited.edits]))
+}
+
+function remade(name: string, blob: Blob | null): Made {
+  if (!blob) throw new Refusal(`I couldn’t write the change into ${name} — the original file is untouched.`)
+  return { blob, name, line: whole(name) }
+}
+
+async function changePlain(target: Candidate, order: EditOrder): Promise<Made> {
+  const { name } = target
+  // What a model is told of a table is not what stands in its file.
+  const original = /\.csv$/i.test(name) ? await originalOf(target) : null
+  const bytes = original && new Uint8Array(await original.arrayBuffer())
+  const text = bytes ? decodeKnownText(bytes) : (await storedText(target)) || (await textOf(target.file))
+  if (!text.trim()) throw unreadable(name)
+  if (target.readPartial) throw partial(name)
+  checkLength(name, text)
+  const ending = text.includes('\r\n') ? '\r\n' : '\n'
+  const lines = await changedLines(order, text.split(/\r?\n/))
+  // Without this mark Excel takes letters with accents for others. Older files had them in another form.
+  const isMarked = bytes?.[0] === 0xef && bytes[1] === 0xbb && bytes[2] === 0xbf
+  const wasOther = bytes !== null && new TextDecoder().decode(bytes).includes('\uFFFD')
+  const start = isMarked || wasOther ? '\uFEFF' : ''
+  const blob = new Blob([start + lines.join(ending)], { type: mimeForName(name) })
+  return { blob, name, line: whole(name) }
+}
+
+async function textOf(file?: File): Promise<string> {
+  return file ? (await atDesk('readText', [file])).text : ''
+}
+
+const partial = (name: string) =>
+  new Refusal(
+    `I could only read part of ${name}, so I won’t edit from a half-read copy — please send a copy I can read fully, or ask for the change on the part I did read.`,
+  )
+
+async function changePdf(target: Candidate, order: EditOrder): Promise<Made> {
+  const { name, readPartial, hasPictures } = target
+  const read = fileEditStripPdf51(await storedText(target))
+  if (!read.text.trim()) throw unreadable(name)
+  if (read.partial || readPartial) throw partial(name)
+  checkLength(name, read.text)
+  const lines = await changedLines(order, read.text.split('\n'))
+  const blob = await writePdf({ text: lines.join('\n') })
+  if (!blob) throw new Refusal(`I couldn’t rebuild ${name} as a PDF just now — the original file is untouched.`)
+  const pictures = hasPictures ? ' Its pictures are not in the new file.' : ''
+  return {
+    blob,
+    name,
+    line: `Here is **${name}** with your edit. Regenerated from the edited text — the layout may look different from the original. ${tap}${pictures}`,
+  }
+}
+
+/** The text of a PDF without the marks that its reading has put there. */
+export function fileEditStripPdf51(raw: string): { text: string; partial: boolean } {
+  const head = /^\[PDF .*\]$/m.exec(raw.split('\n', 1)[0]!)?.[0] ?? ''
+  const [, read, all] = /pages 1-(\d+) of (\d+)/.exec(head) ?? []
+  const isMark = (line: string) =>
+    /^\[(?:Page \d+|Table|Footnotes|Endnotes|(?:Sub)?[Ss]ection: .*)\]$/.test(line.trim())
+  const lines = raw.slice(head.length).split('\n')
+  return {
+    text: lines
+      .filter((line) => !isMark(line))
+      .join('\n')
+      .trim(),
+    partial: /could not be read|stopped early/.test(head) || Number(read) < Number(all),
+  }
+}
+
+/** One file in an archive. All others are copied as they are. */
+async function changeMember(target: Candidate, member: string, order: EditOrder): Promise<Made> {
+  const { name: zip, zipKey } = target
+  const archive = zipBlobs.get(zipKey) ?? (await originalOf(target))
+  if (archive && zipKey && !zipWorkspaces.has(zipKey)) {
+    zipBlobs.set(zipKey, archive)
+    await extractZipWorkspace(new File([archive], zip), zipKey)
+  }
+  const workspace = zipWorkspaces.get(zipKey)
+  const text = workspace?.files.get(member) ?? (archive && (await readZipEntry(archive, member)))
+  if (text === null || text === undefined) {
+    if (archive) throw new Refusal(`I couldn’t read ${member} inside ${zip}, so there is nothing to edit.`)
+    throw new Refusal(
+      `I can still read the files in ${zip}, but the original ZIP itself is gone from this session (it doesn’t survive a reload), so I can’t send the whole ZIP back with your edit. Please attach the ZIP again and I will edit it.`,
+    )
+  }
+  if (!text.trim()) throw new Refusal(`I couldn’t read ${member} inside ${zip}, so there is nothing to edit.`)
+  if (text.length > FILE_EDIT_MAX_CHARS51) {
+    throw new Refusal(
+      `${member} is too long to edit in one go (${text.length} characters — the limit is 20,000). Please ask for the change on a smaller file, or split it first.`,
+    )
+  }
+  const ending = text.includes('\r\n') ? '\r\n' : '\n'
+  const now = (await changedLines(order, text.split(/\r?\n/))).join(ending)
+  if (workspace) {
+    await mutateZipFile60(workspace, member, (files, path) => void files.set(path, now))
+    workspace.edited.add(member)
+  }
+  const from = workspace?.blob ?? archive
+  const edited = workspace
+    ? [...workspace.edited].flatMap((path): [string, string][] => {
+        const content = workspace.files.get(path)
+        return content === undefined ? [] : [[path, content]]
+      })
+    : [[member, now] as [string, string]]
+  const blob = from && (await atDesk('rezip', [from, edited]))
+  if (!blob) throw new Refusal(`I couldn’t rebuild ${zip} with the edit — the original file is untouched.`)
+  if (workspace) workspace.blob = blob
+  return {
+    blob,
+    name: zip,
+    line: `Here is **${zip}** with ${member} edited — the whole ZIP, everything else exactly as it was. ${tap}`,
+  }
+}

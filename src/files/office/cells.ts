@@ -1,0 +1,168 @@
+import { decode, encode } from '#files/office/paragraphs'
+import { xlsxCellRefCol20, xlsxIsDateFormat20 } from '#files/office/sheets'
+
+/** What is put into a cell: a text, a number as digits, or a formula that begins with "=". Empty clears it. */
+export interface CellEdit {
+  /** Such as "B2". */
+  cell: string
+  value: string
+}
+
+/** The number formats of a workbook by the styles of its cells, and the first day that it counts from. */
+export interface Formats {
+  formats: readonly (string | null)[]
+  shift: number
+}
+
+export interface Cell {
+  xml: string
+  attributes: string
+  inner: string
+}
+
+interface Row {
+  head: string
+  cells: Map<number, Cell>
+}
+
+export const rowPattern: RegExp = /<row\b((?:[^"'<>]|"[^"]*")*?)(?:\/>|>([\s\S]*?)<\/row>)/g
+const cellPattern = /<c\b((?:[^"'<>]|"[^"]*")*?)(?:\/>|>([\s\S]*?)<\/c>)/g
+
+/** Sets cells and leaves their look, and all others, alone. Null for a sheet in a form that is not known here. */
+export function changeCells(sheet: string, edits: readonly CellEdit[], workbook: Formats): string | null {
+  const body = /<sheetData\s*\/>|<sheetData>([\s\S]*?)<\/sheetData>/.exec(sheet)
+  if (!body) return null
+  const rows = new Map<number, Row>()
+  let last = 0
+  for (const [, attributes = '', inner = ''] of (body[1] ?? '').matchAll(rowPattern)) {
+    last = Number(attributeOf(attributes, 'r')) || last + 1
+    rows.set(last, { head: attributes, cells: cellsIn(inner) })
+  }
+  for (const { cell, value } of edits) {
+    const column = xlsxCellRefCol20(cell)
+    const number = Number(/\d+$/.exec(cell)![0])
+    const row = rows.get(number) ?? { head: ` r="${number}"`, cells: new Map() }
+    rows.set(number, row)
+    const old = row.cells.get(column)
+    if (old) passOnFormula(old, rows, number, column)
+    const made = written(cell.toUpperCase(), value, old ?? neighbour(rows, number, column), workbook)
+    row.cells.set(column, made)
+    // It says how far the row reaches, and is only there to be quick.
+    row.head = row.head.replace(/ spans="[^"]*"/, '')
+  }
+  const lines = [...rows].sort(([one], [other]) => one - other).map(([, row]) => writtenRow(row))
+  const changed = `<sheetData>${lines.join('')}</sheetData>`
+  const whole = sheet.slice(0, body.index) + changed + sheet.slice(body.index + body[0].length)
+  return whole.replace(/<dimension\b[^<>]*\/>/, '')
+}
+
+export function cellsIn(row: string): Map<number, Cell> {
+  const cells = new Map<number, Cell>()
+  let next = 0
+  for (const [xml, attributes = '', inner = ''] of row.matchAll(cellPattern)) {
+    const column = xlsxCellRefCol20(attributeOf(attributes, 'r'))
+    next = column < 0 ? next : column
+    cells.set(next, { xml, attributes, inner })
+    next += 1
+  }
+  return cells
+}
+
+function writtenRow({ head, cells }: Row): string {
+  const inner = [...cells].sort(([one], [other]) => one - other).map(([, { xml }]) => xml)
+  return `<row${head.replace(/\s*\/$/, '')}>${inner.join('')}</row>`
+}
+
+export function attributeOf(attributes: string, name: string): string {
+  return new RegExp(`(?:^|\\s)${name}="([^"]*)"`).exec(attributes)?.[1] ?? ''
+}
+
+/** A new cell looks like the one above it, as when a table is continued by hand. */
+function neighbour(rows: ReadonlyMap<number, Row>, row: number, column: number): Cell | undefined {
+  const above = rows.get(row - 1)?.cells.get(column)
+  return above && rows.get(row - 2)?.cells.has(column) ? above : undefined
+}
+
+function written(name: string, value: string, look: Cell | undefined, workbook: Formats): Cell {
+  const style = attributeOf(look?.attributes ?? '', 's')
+  const attributes = ` r="${name}"${style && ` s="${style}"`}`
+  const made = (more: string, inner: string): Cell => ({
+    xml: `<c${attributes}${more}${inner ? `>${inner}</c>` : '/>'}`,
+    attributes: attributes + more,
+    inner,
+  })
+  if (!value) return made('', '')
+  if (value.startsWith('=') && isHarmless(value)) return made('', `<f>${encode(value.slice(1))}</f>`)
+  if (/^(?:true|false)$/i.test(value)) return made(' t="b"', `<v>${/^t/i.test(value) ? 1 : 0}</v>`)
+  const number = numberOf(value, workbook.formats[Number(style)] ?? null, workbook.shift)
+  if (number !== null) return made('', `<v>${number}</v>`)
+  return made(' t="inlineStr"', `<is><t xml:space="preserve">${encode(value)}</t></is>`)
+}
+
+/** What a table says may have led a model to a formula that sends the table away when it is opened. */
+function isHarmless(formula: string): boolean {
+  const bare = formula.replace(/"(?:[^"]|"")*"/g, '""')
+  return !/\||\[|\b(?:WEBSERVICE|FILTERXML|HYPERLINK|IMAGE|IMPORT\w*|DDE\w*|CALL|EXEC|REGISTER(?:\.ID)?|RTD)\s*\(/i.test(
+    bare,
+  )
+}
+
+const dayMs = 86_400_000
+
+/** A value as the workbook keeps it: 15% is 0.15, and a day the number of days before it. */
+function numberOf(value: string, format: string | null, shift: number): number | null {
+  const text = value.trim()
+  // Numbers of telephones and articles are texts.
+  if (/^-?0\d/.test(text) || text.replace(/\D/g, '').length > 15) return null
+  if (/^-?(?:\d+|\d{1,3}(?:,\d{3})+)(?:\.\d+)?(?:e[+-]?\d{1,3})?$/i.test(text)) return Number(text.replaceAll(',', ''))
+  if (/^-?\d+(?:\.\d+)?\s?%$/.test(text) && format?.includes('%'))
+    return Number((Number.parseFloat(text) / 100).toPrecision(15))
+  if (!xlsxIsDateFormat20(format)) return null
+  const [, day = '', hours = 0, minutes = 0] = /^(\d{4}-\d\d-\d\d)?(?:[ T]?(\d{1,2}):(\d\d))?$/.exec(text) ?? []
+  if (!text || (!day && !text.includes(':'))) return null
+  const days = day ? Date.parse(day) / dayMs + 25_569 - shift : 0
+  const time = (Number(hours) * 60 + Number(minutes)) / 1440
+  return Number.isFinite(days) ? days + time : null
+}
+
+/**
+ * Cells that share a formula name the first of them, which alone has its text. When that one gets something else, the
+ * next takes the text over.
+ */
+function passOnFormula(cell: Cell, rows: ReadonlyMap<number, Row>, row: number, column: number): void {
+  const [, attributes = '', formula = ''] = /<f\b((?:[^"<>]|"[^"]*")*)>([\s\S]*?)<\/f>/.exec(cell.inner) ?? []
+  const group = attributeOf(attributes, 'si')
+  if (!group || !formula || attributeOf(attributes, 't') !== 'shared') return
+  const follows = new RegExp(`<f\\b(?=[^<>]*\\bt="shared")(?=[^<>]*\\bsi="${group}")[^<>]*?(?:/>|>\\s*</f>)`)
+  for (const [otherRow, { cells }] of rows) {
+    for (const [otherColumn, other] of cells) {
+      if (other === cell || !follows.test(other.inner)) continue
+      const own = moved(decode(formula), otherRow - row, otherColumn - column)
+      const inner = other.inner.replace(follows, () => `<f>${encode(own)}</f>`)
+      cells.set(otherColumn, { ...other, inner, xml: `<c${other.attributes}>${inner}</c>` })
+    }
+  }
+}
+
+/** A formula as it reads some rows and columns further. What has a "$" before it stays. */
+export function moved(formula: string, rows: number, columns: number): string {
+  const parts = /("(?:[^"]|"")*"|'(?:[^']|'')*')|(?<![\w.$])(\$?)([A-Z]{1,3})(\$?)(\d+)(?![\w(.])/g
+  return formula.replace(parts, (whole, quoted, fixedColumn, letters: string, fixedRow, digits: string) => {
+    if (quoted) return whole
+    const column = fixedColumn ? letters : lettersOf(xlsxCellRefCol20(`${letters}1`) + columns)
+    return fixedColumn + column + fixedRow + (fixedRow ? digits : String(Number(digits) + rows))
+  })
+}
+
+export function lettersOf(column: number): string {
+  const rest = Math.floor(column / 26)
+  return (rest > 0 ? lettersOf(rest - 1) : '') + String.fromCharCode(65 + (column % 26))
+}
+
+/** What a formula had come to is out of date, and programs work it out again when it isn't there. */
+export function withoutResults(sheet: string): string {
+  return sheet.replace(
+    /<c\b((?:[^"'<>]|"[^"]*")*)>(\s*<f\b(?:(?:[^"'<>]|"[^"]*")*\/>|(?:[^"'<>]|"[^"]*")*>[^<]*<\/f>))\s*<v>[^<]*<\/v>/g,
+    (_, attributes: string, formula: string) => `<c${attributes.replace(/ t="(?:str|e|b|n)"/, '')}>${formula}`,
+  )
+}

@@ -1,0 +1,232 @@
+import { type Archive, openArchive, textOfMember } from '#files/archive'
+import type { LineEdit } from '#files/line-edits'
+import {
+  attributeOf,
+  type Cell,
+  type CellEdit,
+  cellsIn,
+  changeCells,
+  lettersOf,
+  rowPattern,
+  withoutResults,
+} from '#files/office/cells'
+import { numberedParts, type OfficePackage, officeOrderedParts20, relationsOf } from '#files/office/package'
+import { changeParagraphs, decode, encode, paragraphsIn, slides, word } from '#files/office/paragraphs'
+import {
+  countsFrom1904,
+  stringsOf,
+  xlsxCellRefCol20,
+  xlsxIsDateFormat20,
+  xlsxNumberFormats20,
+  xlsxSerialToDate20,
+} from '#files/office/sheets'
+import { replaceMembers } from '#files/rezip'
+
+/** As much of one part as can be changed. */
+const mostXml = 50_000_000
+
+interface Opened {
+  office: OfficePackage
+  /** The whole of a part. */
+  text(path: string): string
+}
+
+async function open(file: Blob): Promise<Opened> {
+  const archive: Archive = await openArchive(file)
+  const members = new Map(archive.members.map((member) => [member.name, member]))
+  const find = (path: string) => {
+    const member = members.get(path)
+    if (!member) throw new Error(`There is no ${path}`)
+    return member
+  }
+  const office: OfficePackage = {
+    paths: [...members.keys()],
+    has: (path) => members.has(path),
+    part: (path) => archive.unpack(find(path)),
+    bytes: () => null,
+  }
+  const text = (path: string) => {
+    const found = textOfMember(archive, find(path), mostXml, (bytes) => new TextDecoder().decode(bytes))
+    if (found === null) throw new Error(`${path} is too long to be changed`)
+    return found
+  }
+  return { office, text }
+}
+
+/** The parts whose paragraphs can be changed, with their names for a model. */
+function partsOf({ office }: Opened): { path: string; title: string }[] {
+  if (office.has('word/document.xml')) return [{ path: 'word/document.xml', title: '' }]
+  const found =
+    officeOrderedParts20(office, 'ppt/presentation.xml', 'sldId') ??
+    numberedParts(office, /^ppt\/slides\/slide\d+\.xml$/)
+  return found.map(({ path }, place) => ({ path, title: `[Slide ${place + 1}]` }))
+}
+
+const namesFor = (path: string) => (path.startsWith('word/') ? word : slides)
+
+/** What a document or a presentation says, with a number before each paragraph. */
+export async function listParagraphs(file: Blob): Promise<{ shown: string; lines: string[] }> {
+  const opened = await open(file)
+  const shown: string[] = []
+  const lines: string[] = []
+  for (const { path, title } of partsOf(opened)) {
+    if (title) shown.push(title)
+    for (const { text, place } of paragraphsIn(opened.text(path), namesFor(path))) {
+      if (place) shown.push(place)
+      lines.push(text)
+      shown.push(`${lines.length}| ${text}`)
+    }
+  }
+  return { shown: shown.join('\n'), lines }
+}
+
+export async function changeText(file: Blob, edits: readonly LineEdit[]): Promise<Blob | null> {
+  const opened = await open(file)
+  const changes = new Map<string, Uint8Array>()
+  let before = 0
+  for (const { path } of partsOf(opened)) {
+    const xml = opened.text(path)
+    const { length } = paragraphsIn(xml, namesFor(path))
+    const own = edits.flatMap((edit) => {
+      const line = edit.line - before
+      const isHere = line >= 1 && line <= length
+      // Before the very first line there is only the first part.
+      return isHere || (edit.line === 0 && before === 0 && length > 0) ? [{ ...edit, line }] : []
+    })
+    if (own.length > 0) changes.set(path, new TextEncoder().encode(changeParagraphs(xml, own, namesFor(path))))
+    before += length
+  }
+  return changes.size > 0 ? replaceMembers(file, changes) : null
+}
+
+interface Sheet {
+  name: string
+  path: string
+}
+
+function sheetsOf({ office }: Opened): Sheet[] {
+  return (
+    officeOrderedParts20(office, 'xl/workbook.xml', 'sheet', 'name') ??
+    numberedParts(office, /^xl\/worksheets\/sheet\d+\.xml$/)
+  )
+}
+
+/** What a workbook holds, with the names of its columns and rows, and with formulas instead of what they came to. */
+export async function listCells(file: Blob): Promise<string> {
+  const opened = await open(file)
+  const strings = stringsOf(opened.office)
+  const formats = xlsxNumberFormats20(opened.office)
+  const shift = countsFrom1904(opened.office, 'xl/workbook.xml') ? 1462 : 0
+  const shownAs = ({ attributes, inner }: Cell): string => {
+    const formula = /<f\b[^<>]*>([^<]*)<\/f>/.exec(inner)?.[1]
+    if (formula) return `=${decode(formula)}`
+    const texts = Array.from(inner.replace(/<rPh\b[\s\S]*?<\/rPh>/g, '').matchAll(/<t\b[^<>]*>([^<]*)<\/t>/g))
+    if (texts.length > 0) return texts.map(([, text]) => decode(text!)).join('')
+    const value = decode(/<v>([^<]*)<\/v>/.exec(inner)?.[1] ?? '')
+    const type = attributeOf(attributes, 't')
+    if (type === 's') return strings[Number(value)] ?? ''
+    if (type === 'b') return value === '1' ? 'TRUE' : 'FALSE'
+    const format = formats[Number(attributeOf(attributes, 's'))]
+    if (!value || (type && type !== 'n')) return value
+    if (format?.includes('%')) return `${Math.round(Number(value) * 10_000) / 100}%`
+    return (xlsxIsDateFormat20(format) && Number(value) >= 1 && xlsxSerialToDate20(Number(value) + shift)) || value
+  }
+  const blocks = sheetsOf(opened).map(({ name, path }) => {
+    const rows: string[] = []
+    let widest = 0
+    let number = 0
+    for (const [, attributes = '', inner = ''] of opened.text(path).matchAll(rowPattern)) {
+      number = Number(attributeOf(attributes, 'r')) || number + 1
+      const cells = cellsIn(inner)
+      const values: string[] = []
+      for (const [column, cell] of cells) {
+        const value = shownAs(cell).replace(/\s*[\r\n]+\s*/g, ' ')
+        if (value) values[column] = value
+      }
+      if (values.length === 0 || values.length > 1000) continue
+      widest = Math.max(widest, values.length)
+      rows.push(`${number} | ${Array.from(values, (value) => value ?? '').join(' | ')}`)
+    }
+    const letters = Array.from({ length: widest }, (_, column) => lettersOf(column))
+    return [`[Sheet ${name}]`, `  | ${letters.join(' | ')}`, ...rows].join('\n')
+  })
+  return blocks.join('\n\n')
+}
+
+export interface SheetEdit extends CellEdit {
+  /** The first sheet when it is empty. */
+  sheet: string
+}
+
+/** Null when nothing of it could be done. */
+export async function changeWorkbook(file: Blob, edits: readonly SheetEdit[]): Promise<Blob | null> {
+  const opened = await open(file)
+  const { office, text } = opened
+  const sheets = sheetsOf(opened)
+  const formats = xlsxNumberFormats20(office)
+  const workbook = { formats, shift: countsFrom1904(office, 'xl/workbook.xml') ? 1462 : 0 }
+  const changed = new Map<string, string>()
+  const same = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
+  for (const { name, path } of sheets) {
+    const own = edits.filter(({ sheet }) => (sheet ? same(sheet, name) : path === sheets[0]!.path))
+    if (own.length === 0) continue
+    const sheet = changeCells(text(path), own, workbook)
+    if (sheet === null) return null
+    changed.set(path, sheet)
+    for (const table of renamedColumns(opened, path, own)) changed.set(...table)
+  }
+  if (changed.size === 0) return null
+  for (const { path } of sheets) {
+    const sheet = changed.get(path) ?? text(path)
+    const fresh = withoutResults(sheet)
+    if (fresh !== sheet) changed.set(path, fresh)
+  }
+  const changes = new Map<string, Uint8Array | null>()
+  for (const [path, xml] of [...changed, ...withoutChain(opened)]) changes.set(path, xml === null ? null : bytes(xml))
+  return replaceMembers(file, changes)
+}
+
+const bytes = (text: string) => new TextEncoder().encode(text)
+
+/** Excel keeps a list of all formulas in the order in which it works them out. It makes a new one when there is none. */
+function withoutChain({ office, text }: Opened): [string, string | null][] {
+  const book = text('xl/workbook.xml')
+  const calc = /<calcPr\b([^<>]*?)\/>/.exec(book)
+  const anew = (attributes: string) =>
+    `<calcPr${attributes.replace(/ fullCalcOnLoad="[^"]*"/, '')} fullCalcOnLoad="1"/>`
+  const changes: [string, string | null][] = calc
+    ? [['xl/workbook.xml', book.replace(calc[0], () => anew(calc[1]!.trimEnd()))]]
+    : []
+  if (!office.has('xl/calcChain.xml')) return changes
+  const types = text('[Content_Types].xml').replace(/<Override\b[^<>]*calcChain\.xml[^<>]*\/>/, '')
+  const relations = 'xl/_rels/workbook.xml.rels'
+  const links = text(relations).replace(/<Relationship\b[^<>]*calcChain\.xml[^<>]*\/>/, '')
+  return [...changes, ['xl/calcChain.xml', null], ['[Content_Types].xml', types], [relations, links]]
+}
+
+/** The first row of a table names its columns, and Excel calls a file damaged in which the two differ. */
+function* renamedColumns(
+  { office, text }: Opened,
+  sheet: string,
+  edits: readonly CellEdit[],
+): Generator<[string, string]> {
+  for (const { path, type } of relationsOf(office, sheet).values()) {
+    if (!type.endsWith('/table') || !office.has(path)) continue
+    const table = text(path)
+    const [, first, top] = /<table\b[^<>]*\sref="([A-Z]+)(\d+):/.exec(table) ?? []
+    if (!first || !top || /<table\b[^<>]*\sheaderRowCount="0"/.test(table)) continue
+    const names = new Map(
+      edits
+        .filter(({ cell, value }) => cell.replace(/^[a-z]+/i, '') === top && value)
+        .map(({ cell, value }) => [xlsxCellRefCol20(cell) - xlsxCellRefCol20(`${first}1`), value]),
+    )
+    if (names.size === 0) continue
+    let place = -1
+    const changed = table.replace(/(<tableColumn\b[^<>]*?\sname=")[^"]*"/g, (whole, start: string) => {
+      place += 1
+      const name = names.get(place)
+      return name === undefined ? whole : `${start}${encode(name)}"`
+    })
+    yield [path, changed]
+  }
+}

@@ -1,0 +1,246 @@
+import { type Fate, fatesOf, type LineEdit } from '#files/line-edits'
+
+/**
+ * Changes what a Word document or a presentation says and leaves its form alone: only the letters that differ are
+ * touched, so a bold word stays bold, also beside the change.
+ */
+
+/** How one program names its elements. */
+interface Names {
+  paragraph: string
+  /** The text inside a run. */
+  text: string
+  run: string
+  /** How a paragraph and a run look. */
+  look: string
+  runLook: string
+  signs: Readonly<Record<string, string>>
+  written: Readonly<Record<string, string>>
+}
+
+const lineSign = '⏎'
+
+export const word: Names = {
+  paragraph: 'w:p',
+  text: 'w:t',
+  run: 'w:r',
+  look: 'w:pPr',
+  runLook: 'w:rPr',
+  signs: { 'w:tab': '\t', 'w:br': lineSign, 'w:cr': lineSign },
+  written: { '\t': '<w:tab/>', [lineSign]: '<w:br/>' },
+}
+
+export const slides: Names = {
+  paragraph: 'a:p',
+  text: 'a:t',
+  run: 'a:r',
+  look: 'a:pPr',
+  runLook: 'a:rPr',
+  signs: { 'a:br': lineSign },
+  written: {},
+}
+
+/** A piece of a paragraph that stands for letters, by its place in the XML. */
+interface Piece {
+  text: string
+  start: number
+  end: number
+  /** A sign such as a tab is an element of its own. */
+  isSign: boolean
+}
+
+export interface Paragraph {
+  start: number
+  end: number
+  pieces: Piece[]
+  text: string
+  /** It holds more than words, or is the only one of its cell, and must not go. */
+  mustStay: boolean
+  /** Where a row of a table begins with it, or a table has ended before it. */
+  place?: string
+}
+
+const tag = /<(\/?)([\w:.-]+)((?:[^"'<>]|"[^"]*"|'[^']*')*)>/g
+/** Also deleted text, which is still there for whoever takes the deletion back. */
+const passedOver = new Set(['mc:Fallback', 'w:del', 'w:moveFrom', 'w:instrText', 'w:pPr', 'a:pPr'])
+
+/** The paragraphs with words in them, as they stand there. One that holds others, as around a text box, is none. */
+export function paragraphsIn(xml: string, names: Names): Paragraph[] {
+  const found: Paragraph[] = []
+  const open: (Paragraph & { isOuter: boolean })[] = []
+  let hidden = 0
+  let textStart = -1
+  let place = ''
+  for (const { 0: whole, 1: slash, 2: name = '', 3: rest = '', index } of xml.matchAll(tag)) {
+    const isClosing = slash === '/'
+    const isWhole = rest.endsWith('/')
+    if (passedOver.has(name) && !isWhole) hidden += isClosing ? -1 : 1
+    const current = open.at(-1)
+    if (/^[wa]:tr$/.test(name) && !isClosing) place = '[Row of a table]'
+    if (/^[wa]:tbl$/.test(name) && isClosing) place = '[End of the table]'
+    if (name === names.paragraph && !isWhole) {
+      if (!isClosing) {
+        if (current) current.isOuter = true
+        open.push({ start: index, end: 0, pieces: [], text: '', mustStay: false, isOuter: false })
+      } else if (current) {
+        open.pop()
+        current.end = index + whole.length
+        current.text = current.pieces.map(({ text }) => text).join('')
+        if (!current.isOuter && current.text.trim()) {
+          found.push({ ...current, place })
+          place = ''
+        }
+      }
+      continue
+    }
+    if (!current) continue
+    if (/^(?:w:drawing|w:pict|w:object|w:sectPr|w:fldChar|w:footnoteReference|w:endnoteReference|a:fld)$/.test(name)) {
+      current.mustStay = true
+    }
+    if (hidden > 0) continue
+    if (name === names.text && !isWhole) {
+      if (!isClosing) textStart = index + whole.length
+      else
+        current.pieces.push({ text: decode(xml.slice(textStart, index)), start: textStart, end: index, isSign: false })
+    } else if (!isClosing && names.signs[name] !== undefined && (isWhole || name === 'a:br')) {
+      const end = isWhole ? index + whole.length : xml.indexOf(`</${name}>`, index) + name.length + 3
+      current.pieces.push({ text: names.signs[name], start: index, end, isSign: true })
+    }
+  }
+  return found
+    .sort((one, other) => one.start - other.start)
+    .map((paragraph) => ({
+      ...paragraph,
+      mustStay: paragraph.mustStay || isAlone(xml, paragraph),
+    }))
+}
+
+/** A cell of a table or a text box without a paragraph is damaged. */
+function isAlone(xml: string, { start, end }: Paragraph): boolean {
+  const before = /<\/?([\w:.-]+)[^<>]*>\s*$/.exec(xml.slice(Math.max(0, start - 2000), start))
+  const isFirst = before !== null && !before[0].startsWith('</w:p>') && !before[0].startsWith('</a:p>')
+  return isFirst && /^\s*<\/(?:w:tc|w:txbxContent|[pa]:txBody|w:body|w:sdtContent)>/.test(xml.slice(end, end + 200))
+}
+
+export function changeParagraphs(xml: string, edits: readonly LineEdit[], names: Names): string {
+  const paragraphs = paragraphsIn(xml, names)
+  const fates = fatesOf(
+    paragraphs.map(({ text }) => text),
+    edits,
+  )
+  // Before the first paragraph, new ones look like it.
+  const first = fates.shift()!
+  let changed = ''
+  let at = 0
+  for (const [place, paragraph] of paragraphs.entries()) {
+    const { text, added }: Fate = fates[place]!
+    const before = place === 0 ? first.added : []
+    const old = xml.slice(paragraph.start, paragraph.end)
+    const [own, ...more] = text
+    changed += xml.slice(at, paragraph.start)
+    changed += before.map((line) => copyOf(old, line, names)).join('')
+    if (own !== undefined || paragraph.mustStay) changed += rewritten(xml, paragraph, own ?? '', names)
+    changed += [...more, ...added].map((line) => copyOf(old, line, names)).join('')
+    at = paragraph.end
+  }
+  return changed + xml.slice(at)
+}
+
+/** The paragraph with other words. What both texts begin and end with keeps its place, and so its form. */
+function rewritten(xml: string, { start, end, pieces, text: old }: Paragraph, text: string, names: Names): string {
+  if (old === text) return xml.slice(start, end)
+  let from = 0
+  while (from < old.length && from < text.length && old[from] === text[from]) from += 1
+  let same = 0
+  const most = Math.min(old.length, text.length) - from
+  while (same < most && old[old.length - 1 - same] === text[text.length - 1 - same]) same += 1
+  // Half a letter is none.
+  if (/[\uDC00-\uDFFF]/.test(old[from] ?? text[from] ?? '')) from = Math.max(0, from - 1)
+  if (same > 0 && /[\uDC00-\uDFFF]/.test(old[old.length - same] ?? '')) same -= 1
+  const until = old.length - same
+  let added = text.slice(from, text.length - same)
+  let changed = ''
+  let at = start
+  let place = 0
+  const holders = pieces.filter(({ isSign }) => !isSign)
+  const holder = holderOf(pieces, from, until) ?? holders[0]
+  for (const piece of pieces) {
+    const [begins, ends] = [place, place + piece.text.length]
+    place = ends
+    const isTouched = begins < until && ends > from
+    changed += xml.slice(at, piece.start)
+    at = piece.end
+    if (piece.isSign) {
+      if (!isTouched) changed += xml.slice(piece.start, piece.end)
+      continue
+    }
+    const kept = [piece.text.slice(0, Math.max(0, from - begins)), piece.text.slice(Math.max(0, until - begins))]
+    if (piece === holder) {
+      changed += written(kept[0]! + added + kept[1]!, names)
+      added = ''
+    } else changed += isTouched ? written(kept.join(''), names) : xml.slice(piece.start, piece.end)
+  }
+  return keepBlanks(changed + xml.slice(at, end), names)
+}
+
+/** New letters look like those in whose place they stand, or like those before them. */
+function holderOf(pieces: readonly Piece[], from: number, until: number): Piece | undefined {
+  let place = 0
+  let before: Piece | undefined
+  for (const piece of pieces) {
+    const end = place + piece.text.length
+    if (!piece.isSign) {
+      if (place <= from && from < end && until > from) return piece
+      if (place >= from && place < until) return piece
+      if (end <= from || (place < from && from <= end)) before = piece
+    }
+    place = end
+  }
+  return before
+}
+
+/** One more paragraph that looks like this one, and holds nothing but these words. */
+function copyOf(paragraph: string, text: string, names: Names): string {
+  const head = /^<[\w:.-]+/.exec(paragraph)![0]
+  const look = elementIn(paragraph, names.look).replace(/<w:sectPr\b[\s\S]*?<\/w:sectPr>/g, '')
+  const run = paragraph.indexOf(`<${names.run}>`) + 1 || paragraph.indexOf(`<${names.run} `) + 1
+  const runLook = run > 0 ? elementIn(paragraph.slice(run), names.runLook) : ''
+  const inner = `<${names.run}>${runLook}<${names.text}>${written(text, names)}</${names.text}></${names.run}>`
+  return keepBlanks(`${head}>${look}${text ? inner : ''}</${names.paragraph}>`, names)
+}
+
+function elementIn(xml: string, name: string): string {
+  return new RegExp(`<${name}(?:\\s[^<>]*)?/>|<${name}(?:\\s[^<>]*)?>[\\s\\S]*?</${name}>`).exec(xml)?.[0] ?? ''
+}
+
+/** Word drops blanks at either end of a text unless it is told to keep them. */
+function keepBlanks(paragraph: string, names: Names): string {
+  return names === word ? paragraph.replace(/<w:t>(?=\s|[^<]*\s<)/g, '<w:t xml:space="preserve">') : paragraph
+}
+
+function written(text: string, { text: element, written: signs }: Names): string {
+  return Array.from(text, (sign) => {
+    const own = signs[sign]
+    return own ? `</${element}>${own}<${element}>` : encode(sign)
+  }).join('')
+}
+
+const entities: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
+
+export function decode(text: string): string {
+  return text.replace(/&(?:#x([\da-f]+)|#(\d+)|(\w+));/gi, (whole, hex?: string, number?: string, name?: string) => {
+    if (name) return entities[name] ?? whole
+    const code = hex ? Number.parseInt(hex, 16) : Number(number)
+    return code <= 0x10ffff ? String.fromCodePoint(code) : whole
+  })
+}
+
+/** XML has no place for control characters, not even as numbers. */
+export function encode(text: string): string {
+  return text
+    .replace(/[^\P{Cc}\t\n\r]|[\uFFFE\uFFFF]/gu, '')
+    .replaceAll('&', '&amp;')
+    .replaceAll('<', '&lt;')
+    .replaceAll('>', '&gt;')
+    .replaceAll('"', '&quot;')
+}

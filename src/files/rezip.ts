@@ -1,0 +1,112 @@
+import { zipSync } from 'fflate'
+import { openArchive } from '#files/archive'
+
+const signs = { end: 0x06054b50, listed: 0x02014b50 }
+const endLength = 22
+
+interface Entry {
+  name: string
+  /** Its line in the list at the end of the archive. */
+  listed: Uint8Array
+  start: number
+}
+
+/**
+ * The same archive with some members written anew, added, or, for null, left out. Every other member is copied as it
+ * lies there, packed, with its date and all that belongs to it. Null for an archive of a kind that can't be rewritten so.
+ */
+export async function replaceMembers(
+  archive: Blob,
+  changes: ReadonlyMap<string, Uint8Array | null>,
+): Promise<Blob | null> {
+  const bytes = new Uint8Array(await archive.arrayBuffer())
+  const found = readList(bytes)
+  if (!found) return null
+  const { entries, listStart, note } = found
+  const starts = entries.map(({ start }) => start).sort((one, other) => one - other)
+  const ends = new Map(starts.map((start, place) => [start, starts[place + 1] ?? listStart]))
+  const left = new Map(changes)
+  const members: Uint8Array[] = []
+  const list: Uint8Array[] = []
+  let length = 0
+  const add = (member: Uint8Array, listed: Uint8Array) => {
+    const line = listed.slice()
+    viewOf(line).setUint32(42, length, true)
+    members.push(member)
+    list.push(line)
+    length += member.length
+  }
+  for (const { name, listed, start } of entries) {
+    const change = changes.get(name)
+    // An archive may name a file twice: then the change takes the place of both.
+    if (change === undefined) add(bytes.subarray(start, ends.get(start)), listed)
+    else if (change && left.has(name)) add(...packed(name, change))
+    left.delete(name)
+  }
+  for (const [name, content] of left) if (content) add(...packed(name, content))
+  const listLength = list.reduce((sum, line) => sum + line.length, 0)
+  if (list.length > 0xfffe) return null
+  const end = new Uint8Array(endLength + note.length)
+  const view = viewOf(end)
+  view.setUint32(0, signs.end, true)
+  view.setUint16(8, list.length, true)
+  view.setUint16(10, list.length, true)
+  view.setUint32(12, listLength, true)
+  view.setUint32(16, length, true)
+  view.setUint16(20, note.length, true)
+  end.set(note, endLength)
+  return new Blob([...members, ...list, end] as BlobPart[], { type: archive.type })
+}
+
+/** An archive whose texts have changed, for an archive of any kind that can be read. */
+export async function withTexts(archive: Blob, texts: readonly [path: string, text: string][]): Promise<Blob | null> {
+  const changes = new Map(texts.map(([path, text]) => [path, new TextEncoder().encode(text)]))
+  const changed = await replaceMembers(archive, changes)
+  if (changed) return changed
+  const { members, unpack } = await openArchive(archive)
+  const files = Object.create(null) as Record<string, Uint8Array>
+  for (const member of members) {
+    if (!member.isFolder)
+      files[member.name] = new Uint8Array(await new Blob([...unpack(member)] as BlobPart[]).arrayBuffer())
+  }
+  return new Blob([zipSync({ ...files, ...Object.fromEntries(changes) }, { level: 6 }) as BlobPart], {
+    type: archive.type,
+  })
+}
+
+/** An archive with this one file is made, and its two records are taken out of it. */
+function packed(name: string, content: Uint8Array): [member: Uint8Array, listed: Uint8Array] {
+  const files = Object.create(null) as Record<string, Uint8Array>
+  files[name] = content
+  const archive = zipSync(files, { level: 6 })
+  const listStart = viewOf(archive).getUint32(archive.length - endLength + 16, true)
+  return [archive.subarray(0, listStart), archive.subarray(listStart, archive.length - endLength)]
+}
+
+function readList(bytes: Uint8Array): { entries: Entry[]; listStart: number; note: Uint8Array } | null {
+  const view = viewOf(bytes)
+  let end = bytes.length - endLength
+  while (end >= 0 && view.getUint32(end, true) !== signs.end) end -= 1
+  if (end < 0) return null
+  const count = view.getUint16(end + 10, true)
+  const listStart = view.getUint32(end + 16, true)
+  // Larger numbers stand elsewhere, and before a program that unpacks itself all places are moved.
+  if (count === 0xffff || listStart + view.getUint32(end + 12, true) > end) return null
+  const entries: Entry[] = []
+  let at = listStart
+  while (entries.length < count) {
+    if (at + 46 > end || view.getUint32(at, true) !== signs.listed) return null
+    const nameLength = view.getUint16(at + 28, true)
+    const next = at + 46 + nameLength + view.getUint16(at + 30, true) + view.getUint16(at + 32, true)
+    const start = view.getUint32(at + 42, true)
+    if (start >= listStart) return null
+    const name = new TextDecoder().decode(bytes.subarray(at + 46, at + 46 + nameLength))
+    entries.push({ name, listed: bytes.subarray(at, next), start })
+    at = next
+  }
+  return { entries, listStart, note: bytes.subarray(end + endLength) }
+}
+
+function viewOf(bytes: Uint8Array): DataView {
+  return new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+}

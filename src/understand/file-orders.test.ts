@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import type { Attachment } from '#files/attachment'
+import { ordersFileChange } from '#understand/file-orders'
+import { says } from '../../tests/support/conversation'
+
+const file = { name: 'costs.xlsx' }
+const before = newChat('Chat', {
+  messages: [says('user', 'What is the total?', { files: [file] }), says('assistant', '5')],
+})
+const orders = (text: string, files: Attachment[] = []) => ordersFileChange({ text, chat: before, files })
+
+test.each([
+  'Change the second column',
+  'Can you please rename the heading to "Costs 2027"?',
+  'Replace Bob with Alice in contract.docx',
+  'Ändere die zweite Spalte: alles 5 % mehr',
+  'Bitte lösche die letzte Zeile',
+  'Cambia la segunda columna a euros',
+  '把第二列改成欧元',
+  'Исправь заголовок',
+])('"%s" is an order to change the file', (text) => {
+  expect(orders(text)).toBe(true)
+})
+
+test.each([
+  'What does the second column mean?',
+  'Add up the second column',
+  'Fix your last answer',
+  'Change the tone of your reply',
+  'Correct me if I am wrong',
+  'Change of plans: we meet at six',
+  'Remove the stain from my shirt, how?',
+  'Edit Piaf was a singer',
+  'Summarise the document',
+  'Warum ist die zweite Spalte leer?',
+  'Replace the battery in my car',
+])('"%s" is none', (text) => {
+  expect(orders(text)).toBe(false)
+})
+
+test('a file that comes with the order is meant, but no picture', () => {
+  expect(orders('Replace Bob with Alice', [file])).toBe(true)
+  expect(orders('Remove the background', [{ name: 'a.png', dataUrl: 'data:image/png;base64,AA' }])).toBe(false)
+  expect(ordersFileChange({ text: 'Change the second column', chat: newChat('Chat', {}), files: [] })).toBe(false)
+})
