@@ -16,6 +16,8 @@ export interface Generation {
   recall: string[]
   /** The model has been given it. */
   recallUsed: boolean
+  /** What is done now, where no model thinks. */
+  doing?: string | undefined
   runId83?: string
   turnStart83?: number
 }

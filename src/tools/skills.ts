@@ -25,12 +25,14 @@ interface Skill {
   body: string
   /** For whoever calls it without any. */
   usage: string
+  /** Shown meanwhile. */
+  doing?: string
   run(text: string, now: Situation): Promise<Answer>
 }
 
 interface Situation {
   chat: Chat
-  controller?: AbortController | undefined
+  controller: AbortController
   /** The user has said yes to just this. */
   isApproved: boolean
 }
@@ -46,12 +48,14 @@ const skills: Record<SkillName, Skill> = {
     description: 'Run a command in the sandbox.',
     body: 'Run a shell command in the execution sandbox.\n\n{{command}}',
     usage: 'Give me a command to run, for example: /run-script echo hello',
+    doing: 'Running in the sandbox…',
     run: runScript,
   },
   'write-file': {
     description: 'Write a file into the open build.',
     body: 'Write a file into the open build.\n\n{{path}}\n{{content}}',
     usage: 'Give me a file path and its contents, for example: /write-file notes.txt\nhello',
+    doing: 'Writing the file…',
     run: writeFile,
   },
   'render-doc': {
@@ -64,6 +68,7 @@ const skills: Record<SkillName, Skill> = {
     description: 'Read a page and return its text.',
     body: 'Fetch a page and return its readable text.\n\n{{url}}',
     usage: 'Give me a page to read, for example: /fetch-page https://example.org',
+    doing: 'Reading the page…',
     run: fetchPage,
   },
 }
@@ -89,11 +94,14 @@ export async function runSkill20(
 ): Promise<{ handled: boolean } | null> {
   if (!isSkill(name)) return null
   // Stop ends the work of the newest turn, so a run without a turn gets one.
-  const own = newestGeneration(chat.id) ? null : genStart(chat.id)
+  const running = newestGeneration(chat.id)
+  const generation = running ?? genStart(chat.id)
+  generation.doing = skills[name].doing
   try {
-    return await run(name, argsText, { chat, isApproved, controller: newestGeneration(chat.id)?.controller })
+    return await run(name, argsText, { chat, isApproved, controller: generation.controller })
   } finally {
-    if (own) genEnd81(own)
+    generation.doing = undefined
+    if (!running) genEnd81(generation)
   }
 }
 
@@ -223,7 +231,7 @@ async function fetchPage(text: string, { controller, isApproved }: Situation): P
   if (decided.decision === 'ASK' && !isApproved) {
     return { asks: 'Reading that page needs your go-ahead first — say yes and I will fetch it.' }
   }
-  const page = await late.toolFetchText?.(address, controller?.signal)
+  const page = await late.toolFetchText?.(address, controller.signal)
   if (!page?.trim()) return { text: 'That page did not come back with anything readable.' }
   return { text: cut(page, longestPage), fields: { outsideText: true } }
 }

@@ -96,7 +96,7 @@ export function liveTimelineRows148(now: number = Date.now()): Timeline {
   const pause = (generation?.pausedUntil ?? 0) - now
   if (pause > 0)
     return { rows, working: { text: 'The model server asks for a pause, then this goes on by itself', ms: pause } }
-  const text = runningStep(findId('typing')) || (generation ? 'Thinking…' : '')
+  const text = runningStep(findId('typing')) || (generation ? generation.doing || 'Thinking…' : '')
   const working = text ? { text, ms: Math.max(0, now - since) } : null
   return { rows, working }
 }
