@@ -3,8 +3,9 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { type Attachment, attachedFiles, reading } from '#files/attachment'
 import { icon } from '#kit/icons'
-import { html, type Markup, paint } from '#kit/markup'
+import { html, type Markup } from '#kit/markup'
 import { findId, onPress } from '#kit/page'
+import { renew } from '#kit/renew'
 import { previewIcon76 } from '#render/file-cards'
 
 /** Shows the files that wait in the composer, each with how far it could be read. */
@@ -13,15 +14,19 @@ export function renderPreview(): void {
   const box = findId('filePreview')
   if (!box) return
   wire(box)
+  const before = drawn.get(box)?.length ?? 0
   drawn.set(box, [...attachedFiles])
   const hasPicture = attachedFiles.some(({ dataUrl }) => dataUrl)
   const isBlind = hasPicture && late.pickedModelReadsImages160?.() === false
-  paint(
+  renew(
     box,
     html`${attachedFiles.length > 0 && html`<ul class="tiles">${attachedFiles.map(tile)}</ul>`}${
       isBlind && html`<p class="tiles-note" role="status">This model can't read images.</p>`
     }`,
   )
+  // A new tile may stand beyond the edge.
+  const list = box.querySelector('.tiles')
+  if (list && attachedFiles.length > before) list.scrollLeft = list.scrollWidth
 }
 
 function tile(file: Attachment, place: number): Markup {

@@ -56,6 +56,20 @@ test('of a folder the first hundred files are taken', async () => {
   expect(handleFiles).toHaveBeenCalledWith(files, { maxFiles: 100 })
 })
 
+test('a file may be dropped anywhere, a folder is told to come as a ZIP, and other things are left alone', () => {
+  const drop = (dataTransfer: object) => {
+    const event = Object.assign(new Event('drop', { bubbles: true, cancelable: true }), { dataTransfer })
+    document.body.dispatchEvent(event)
+    return event.defaultPrevented
+  }
+  const [file, folder] = [new File(['a'], 'a.txt'), new File([], 'photos')]
+  const items = [false, true].map((isDirectory) => ({ webkitGetAsEntry: () => ({ isDirectory }) }))
+  expect(drop({ types: ['Files'], files: [file, folder], items })).toBe(true)
+  expect(handleFiles).toHaveBeenCalledWith([file])
+  expect(byId('notify20').textContent).toContain('pack it into a ZIP')
+  expect(drop({ types: ['text/plain'], files: [] })).toBe(false)
+})
+
 test('whoever has no file to import pastes a link, and an empty one is not taken', () => {
   watchPickers()
   byId('chatsPanelImport177').click()

@@ -1,6 +1,7 @@
 import { late } from '#core/late'
 import { matches } from '#kit/media'
 import { closeMenu } from '#kit/menus'
+import { isModalOpen177 } from '#kit/modals'
 import { notify20 } from '#kit/notices'
 import { byId, onPress } from '#kit/page'
 import { openAbove } from '#shell/composer-menu'
@@ -70,17 +71,27 @@ function openCamera(): void {
   })
 }
 
+/** Files may be dropped anywhere: beside the composer, the browser would open them in the place of the page. */
 function wireDrop(handleFiles: (files: File[]) => Promise<void>): void {
   const area = document.querySelector<HTMLElement>('.input-area')!
-  const follow = (type: string, isOver: boolean) =>
-    area.addEventListener(type, (event) => {
+  const follow = (type: 'dragover' | 'dragleave' | 'drop', isOver: boolean) =>
+    document.addEventListener(type, (event) => {
+      const { dataTransfer, relatedTarget } = event
+      if (!dataTransfer?.types.includes('Files')) return
       event.preventDefault()
-      area.classList.toggle('drop', isOver)
+      // From one part of the page to another, the files are still over it.
+      if (type === 'dragleave' && relatedTarget) return
+      area.classList.toggle('drop', isOver && !isModalOpen177())
+      if (type === 'drop' && !isModalOpen177()) void take(dataTransfer)
     })
-  for (const type of ['dragenter', 'dragover']) follow(type, true)
-  for (const type of ['dragleave', 'drop']) follow(type, false)
-  area.addEventListener('drop', ({ dataTransfer }) => {
-    const files = Array.from(dataTransfer?.files ?? [])
-    if (files.length > 0) void handleFiles(files)
-  })
+  follow('dragover', true)
+  follow('dragleave', false)
+  follow('drop', false)
+
+  async function take({ files, items }: DataTransfer): Promise<void> {
+    const folders = Array.from(items ?? [], (item) => item.webkitGetAsEntry?.()?.isDirectory)
+    const given = Array.from(files).filter((_, place) => !folders[place])
+    if (given.length < files.length) notify20('action', 'To send a whole folder, pack it into a ZIP first.')
+    if (given.length > 0) await handleFiles(given)
+  }
 }
