@@ -56,6 +56,15 @@ describe('a whole reply', () => {
     expect(streamed.headers.get('X-Vexora-Context')).toBe('32768')
   })
 
+  test('asks Ollama how much of it is loaded, as soon as something is', async () => {
+    const local = await models()
+    local.loaded = 4096
+    const { ask } = localApp({ MODEL_URL: local.url })
+    const context = async () => (await (await ask('/relay/chat', { body: { messages } })).json())._vexora.context
+    expect(await context()).toBeUndefined()
+    await vi.waitFor(async () => expect(await context()).toBe(4096))
+  })
+
   test('says when it was cut at the limit', async () => {
     const local = await models()
     local.reply({ text: 'Once upon', finish: 'length' })

@@ -81,6 +81,8 @@ export interface Offered {
   id: string
   /** How many tokens it takes at once, where the server tells. */
   context?: number
+  /** It tells only once it has loaded the model. */
+  isAsleep?: true
 }
 
 /** The names of the models that the server offers, the one it likes best first. */
@@ -95,15 +97,32 @@ export async function offeredModels(leg: Leg, signal: AbortSignal): Promise<Offe
     const response = await fetch(`${leg.url}/models`, { headers: keyHeader(leg), signal: watch.signal })
     if (!response.ok) throw failureOf(response)
     const body: unknown = await response.json()
-    const models = isRecord(body) && Array.isArray(body.data) ? body.data : []
-    return models.flatMap((model: unknown) =>
-      isRecord(model) && typeof model.id === 'string' ? [{ id: model.id, context: contextOf(model) }] : [],
+    const models = isRecord(body) && Array.isArray(body.data) ? body.data.filter(isRecord) : []
+    const offered = models.flatMap((model) =>
+      typeof model.id === 'string' ? [{ id: model.id, context: contextOf(model) }] : [],
     )
+    return models.some(isOllamas) ? await withLoaded(offered, leg, watch.signal) : offered
   } catch (error) {
     throw asFailure(error, signal)
   } finally {
     watch.end()
   }
+}
+
+const isOllamas = (model: Record<string, unknown>) => model.owned_by === 'library'
+
+/**
+ * Ollama loads far less than a model could take, and drops the beginning of what is more without a word. How much it
+ * has loaded stands in a list of its own.
+ */
+async function withLoaded(offered: Offered[], { url }: Leg, signal: AbortSignal): Promise<Offered[]> {
+  const answer = await fetch(url.replace(/\/v1\/?$/, '/api/ps'), { signal }).catch(() => null)
+  const body: unknown = answer?.ok ? await answer.json().catch(() => null) : null
+  const loaded = isRecord(body) && Array.isArray(body.models) ? body.models.filter(isRecord) : []
+  return offered.map((one) => {
+    const found = loaded.find(({ name, model }) => one.id === name || one.id === model)
+    return found ? { ...one, context: contextOf(found) ?? one.context } : { ...one, isAsleep: true }
+  })
 }
 
 /** Each kind of server has its own word for it. What is loaded counts more than what the model could take. */

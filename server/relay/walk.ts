@@ -65,7 +65,11 @@ export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
   function learnContext(leg: Leg, model: string): void {
     if (contexts.get(leg.id)?.has(model)) return
     offeredModels(leg, new AbortController().signal).then(
-      (offered) => contexts.set(leg.id, new Map([[model, undefined], ...offered.map(contextRow)])),
+      (offered) => {
+        // The next answer finds it awake.
+        if (offered.some(({ id, isAsleep }) => id === model && isAsleep)) return
+        contexts.set(leg.id, new Map([[model, undefined], ...offered.map(contextRow)]))
+      },
       () => undefined,
     )
   }

@@ -7,6 +7,7 @@ import { providerFailure } from '#models/failures'
 import { byName } from '#models/latest-answer'
 import { filled, finishReply, firstChoice, messagesOf, readReply, toolCallsIn } from '#models/reply'
 import { MOST_THOUGHTS, readStream } from '#models/stream'
+import { noteContext } from '#models/talk-room'
 import type { AdapterServices, Answer, ModelCall, ModelMessage, ProviderFailure, RelayOptions } from '#models/types'
 import { PATIENCE } from '#rules/patience'
 import { cut } from '#rules/text'
@@ -33,6 +34,8 @@ export async function askRelay(
   const response = await services.relayFetch76('/chat', jsonRequest(body, services, signal, headers))
   try {
     const { text, ...reply } = await (call.onText ? streamed(response, options, call) : whole(response, options))
+    // Also from a small call: the answer itself may need to know it.
+    if (reply.context) noteContext(options.model ?? '', reply.context)
     const toolCalls = offered.tools ? reply.toolCalls : []
     return { ...reply, text: finishReply(text, services, toolCalls), toolCalls }
   } catch (failure) {

@@ -27,6 +27,8 @@ export interface ScriptedModels {
   files: string[]
   /** How many tokens its model takes at once, as some servers tell. */
   context?: number
+  /** The same as Ollama tells it: only of what it has loaded, in a list of its own. */
+  loaded?: number
   /** Every request so far, also those that were answered by a rule. */
   asked: Asked[]
   /** Waits for a request that fits, be it there already or yet to come. */
@@ -114,9 +116,17 @@ export async function startModels(): Promise<ScriptedModels> {
   })
 
   async function handle(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
+    if (incoming.url === '/api/ps') {
+      const isAwake = models.asked.length > 0
+      const found = isAwake ? models.names.map((name) => ({ name, context_length: models.loaded })) : []
+      return sendJson(response, 200, { models: found })
+    }
     if (incoming.url === '/v1/models') {
       if (models.listsNothing) return
-      return sendJson(response, 200, { data: models.names.map((id) => ({ id, context_length: models.context })) })
+      const owner = models.loaded && { owned_by: 'library' }
+      return sendJson(response, 200, {
+        data: models.names.map((id) => ({ id, context_length: models.context, ...owner })),
+      })
     }
     if (incoming.url === '/v1/files') {
       const form = await textOfBody(incoming)
