@@ -18,9 +18,10 @@ test('hands a question on to the service, with the key that only the server know
 
 test('says what isn’t set up, and never leaves the address that is', async () => {
   const world = await outsideWorld()
-  const { ask } = localApp({ ...world.settings, GITHUB_URL: `${world.settings.GITHUB_URL}/below` })
+  const own = { GITHUB_URL: `${world.settings.GITHUB_URL}/below`, WTTR_URL: 'off' }
+  const { ask } = localApp({ ...world.settings, ...own })
   const { outside } = await (await ask('/relay/health')).json()
-  expect(outside).toMatchObject({ tavily: true, firecrawl: false, films: false })
+  expect(outside).toMatchObject({ tavily: true, firecrawl: false, films: false, wttr: false })
   for (const path of ['films/x', 'nobody/x', 'constructor/x']) {
     const answer = await ask(`/relay/outside/${path}`)
     expect([answer.status, await answer.json()]).toEqual([404, { ok: false, code: 'NOT_SET' }])

@@ -15,7 +15,7 @@ export function readServices(environment: Environment): Services {
     const setting = name.toUpperCase()
     const address = text(`${setting}_URL`) || row.url
     const key = text(`${setting}_KEY`)
-    if (!address || (row.needsKey && !key)) return []
+    if (!address || address === 'off' || (row.needsKey && !key)) return []
     if (!URL.canParse(address) || !/^https?:/i.test(address)) {
       throw new Error(`${setting}_URL has to be a whole address such as https://service.example, not "${address}"`)
     }

@@ -1,6 +1,6 @@
 /**
  * The services on the web that answers are looked up with. The server alone asks them. Whoever runs it can give each
- * another address and a key, as `GITHUB_URL` and `GITHUB_KEY`; one without an address isn't asked.
+ * another address and a key, as `GITHUB_URL` and `GITHUB_KEY`, or the address `off`; one without an address isn't asked.
  */
 interface OutsideService {
   url: string

@@ -3,7 +3,6 @@ import { addControls } from '#chats/row-parts'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { offer, onFirstCall } from '#core/late'
-import type { Message } from '#core/records'
 import { nowDoes } from '#models/abilities'
 import type { ToolDeclaration } from '#models/types'
 import { turnShift76 } from '#tools/instructions'
@@ -30,6 +29,8 @@ const skills = onFirstCall(() => import('#tools/skills'), 'runSkill20')
 
 const site = onFirstCall(() => import('#tools/outside/site'), 'apiPost')
 const pages = onFirstCall(() => import('#tools/read-url'), 'readUrlDeterministic20')
+const links = onFirstCall(() => import('#tools/search/links'), 'verifyLinks75')
+const fetching = onFirstCall(() => import('#tools/search/fetch-tools'), 'toolFetchText')
 nowDoes('pages')
 
 const aside = onFirstCall(() => import('#tools/side-question'), 'askAside')
@@ -37,6 +38,8 @@ const aside = onFirstCall(() => import('#tools/side-question'), 'askAside')
 const tools = {
   ...site,
   ...pages,
+  ...links,
+  ...fetching,
   turnShift76,
   ...skills,
   /** Asks the user whether data may go to a service. Where it can't be asked, it may not. */
@@ -49,9 +52,6 @@ declare module '#core/late' {
   interface Offers extends Tools {}
 
   interface Wishes {
-    /** What a page says, or a sentence why it could not be read. */
-    toolFetchText(address: string, signal?: AbortSignal): Promise<string>
-    verifyLinks75(answer: Message, question: string, toolContext: string): Promise<void>
     /** When a reply denies having results that are there: the reply with them. */
     useToolResults(turn: AnsweringTurn, reply: string): Promise<string | null>
     /** What a request tells a model of its tools: nothing, unless the turn may use them. */

@@ -15,7 +15,7 @@ export interface Source<Found> {
   ms?: number
   /** What came as text; otherwise it is read as JSON. */
   as?: 'text'
-  /** What the answer says, or nothing: then the next source is asked. */
+  /** What the answer says. Nothing, also an empty list, leads to the next source, and a throw says that it hasn't answered. */
   read(answer: unknown): Found | null | undefined | '' | Promise<Found | null>
   /** How often a source that fails is asked before the next one is. A refusal is never asked again. */
   tries?: number
@@ -98,7 +98,8 @@ async function askOnce<Found>(
     }
     const answer: unknown = await (as === 'text' ? response.text() : response.json())
     const found = await read(answer)
-    return found ? { found } : missed('nothing', status)
+    const isEmpty = !found || (Array.isArray(found) && found.length === 0)
+    return isEmpty ? missed('nothing', status) : { found }
   } catch {
     // An answer that can't be read is none.
     return missed(limit.timedOut() ? 'timeout' : 'unreachable')

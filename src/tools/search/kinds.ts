@@ -1,4 +1,38 @@
 import type { ToolKind } from '#tools/kinds'
 
+const images = () => import('#tools/search/images')
+const fetching = () => import('#tools/search/fetch-tools')
+
 /** Searching the web and reading from it. */
-export const searchKinds: Readonly<Record<string, ToolKind>> = {}
+export const searchKinds: Readonly<Record<string, ToolKind>> = {
+  image_search: {
+    label: 'Looking for pictures…',
+    header: '[TOOL RESULTS — IMAGE SEARCH — cite the picture URLs you use]',
+    inputs: ['q'],
+    run: async ({ q = '' }, { signal }) => (await images()).toolImageSearch(q, signal),
+    nothing: [{ says: 'No pictures found', goesOn: true, status: 'empty' }],
+  },
+  http_check: {
+    label: 'Checking the address…',
+    header: '[TOOL RESULTS — HTTP CHECK — report the status code and latency plainly; never invent one]',
+    inputs: ['url'],
+    run: async ({ url = '' }, { signal }) => (await fetching()).toolHttpCheck(url, signal),
+    nothing: [{ says: 'CHECK FAILED for ', goesOn: true, status: 'unavailable' }],
+  },
+  fetch_json: {
+    label: 'Asking the address…',
+    header: '[TOOL RESULTS — API RESPONSE]',
+    inputs: ['url'],
+    run: async ({ url = '' }, { signal }) => (await fetching()).toolFetchJson(url, signal),
+    nothing: [{ says: 'Could not fetch ', goesOn: true, status: 'unavailable' }],
+  },
+  fetch_text: {
+    label: 'Reading the page…',
+    header: '[TOOL RESULTS — PAGE TEXT]',
+    inputs: ['url'],
+    run: async ({ url = '' }, { signal }) => (await fetching()).toolFetchText(url, signal),
+    nothing: [{ says: 'Could not read ', goesOn: true, status: 'unavailable' }],
+    footer:
+      '[Grounding: summarise ONLY what the page text above actually says. Do not add facts, dates, or claims the page does not make; if the page does not cover something, say so.]',
+  },
+}
