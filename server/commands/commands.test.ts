@@ -210,7 +210,7 @@ describe.skipIf(!sandbox)('nothing gets out', () => {
     `kill -0 {pid} && echo {secret}`,
     `nsenter -t 1 -m cat {file}`,
     `unshare -r cat {file}`,
-    `unshare -Urm sh -c 'mount -t tmpfs none /usr && echo {secret}'`,
+    `unshare -Urmpf sh -c 'mount -t proc none /proc; cat /proc/1/root{file}'`,
     `chroot / cat {file}`,
     // By way of the system
     `sudo cat {file}`,

@@ -1,9 +1,9 @@
-import { readdirSync, rmSync, statSync, utimesSync } from 'node:fs'
+import { readdirSync, statSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { setInterval } from 'node:timers'
 import type { CommandMode, Settings } from '../settings'
 import { openOnHost } from './host'
-import { chatFolder, makeFolder, placeFor } from './place'
+import { chatFolder, makeFolder, placeFor, removeFolder } from './place'
 import { findSandbox, type Sandbox } from './sandbox'
 import { openShell, type Shell } from './shell'
 
@@ -112,7 +112,7 @@ function open(mode: CommandMode, { open }: Sandbox, { place, closedHosts, shells
         return { output: 'Too many commands run on this server just now.\n', exitCode: null, timedOut: false }
       const folder = makeFolder(place, 'once')
       const id = folder
-      const shell = openIn(id, folder, {}, () => rmSync(folder, { recursive: true, force: true, maxRetries: 3 }))
+      const shell = openIn(id, folder, {}, () => removeFolder(folder))
       shell.run(command)
       const time = new Promise<'late'>((late) => setTimeout(late, milliseconds, 'late').unref())
       const stopped = new Promise<'stopped'>((done) => signal?.addEventListener('abort', () => done('stopped')))
@@ -129,7 +129,7 @@ function open(mode: CommandMode, { open }: Sandbox, { place, closedHosts, shells
       return openIn(id, folder, surroundings)
     },
     get: (id) => shells.get(id),
-    forget: (chat) => rmSync(chatFolder(place, chat), { recursive: true, force: true, maxRetries: 3 }),
+    forget: (chat) => removeFolder(chatFolder(place, chat)),
   }
 }
 
@@ -149,6 +149,6 @@ function sweep(place: string): void {
     const folder = join(place, name)
     const age = Date.now() - (statSync(folder, { throwIfNoEntry: false })?.mtimeMs ?? 0)
     const isOld = name.startsWith('chat-') ? age > filesStay : /^(?:once|run|trial)-/.test(name) && age > hour
-    if (isOld) rmSync(folder, { recursive: true, force: true })
+    if (isOld) removeFolder(folder)
   }
 }

@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process'
 import { createHash, randomBytes } from 'node:crypto'
 import {
   chmodSync,
@@ -7,7 +8,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
-  rmSync,
+  rmdir,
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -37,13 +38,18 @@ export function placeFor(dataDir: string): string {
   return place
 }
 
+/** Its server is gone, and all commands with it. */
+function removePlace(place: string): void {
+  spawn('rm', ['-rf', '--', place], { stdio: 'ignore' }).on('error', () => undefined)
+}
+
 /** Whoever deletes the folder of a server can't know of this one. */
 function sweepOrphans(): void {
   for (const name of readdirSync(tmpdir())) {
     const place = join(tmpdir(), name)
     const owner = name.startsWith(prefix) ? join(place, 'owner') : ''
     if (!owner || !existsSync(owner) || existsSync(readFileSync(owner, 'utf8'))) continue
-    rmSync(place, { recursive: true, force: true })
+    removePlace(place)
   }
 }
 
@@ -57,7 +63,21 @@ export function makeFolder(place: string, kind: string): string {
   return made(join(place, `${kind}-${randomBytes(8).toString('hex')}`))
 }
 
-function made(folder: string): string {
+/**
+ * A command may still run and put a link where a folder was, which would lead whoever deletes by names to files of the
+ * user. `rm` follows none, and here it has no more rights than the command had.
+ */
+export function removeFolder(folder: string): void {
+  const remove = spawn('rm', ['-rf', '--', folder], { stdio: 'ignore', ...user })
+  remove.on('error', () => undefined)
+  // What lies in it is gone then. The folder itself may belong to a place of ours.
+  remove.on('close', () => {
+    if (isRoot) rmdir(folder, () => undefined)
+  })
+}
+
+/** For the user that commands run as, and nobody else. */
+export function made(folder: string): string {
   // What lies among temporary files may have been cleared away.
   mkdirSync(dirname(folder), { recursive: true, mode: 0o711 })
   mkdirSync(folder, { recursive: true, mode: 0o700 })

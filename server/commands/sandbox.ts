@@ -1,11 +1,11 @@
 import { type SpawnOptions, spawn } from 'node:child_process'
-import { copyFileSync, existsSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFileSync, existsSync, writeFileSync } from 'node:fs'
 import { release } from 'node:os'
 import { dirname, join } from 'node:path'
 import fetchThroughProxy from './fetch.js?raw'
 import inside from './inside.js?raw'
 import { openNetwork } from './network'
-import { isRoot, makeFolder, user } from './place'
+import { isRoot, made, makeFolder, removeFolder, user } from './place'
 import { manners, type Room, type Start } from './room'
 
 /*
@@ -29,13 +29,14 @@ const configuration = [
   ...['localtime', 'mime.types', 'fonts', 'java', 'java-11-openjdk', 'java-17-openjdk', 'java-21-openjdk'],
 ]
 
-/** The first that this machine can do is taken. Ubuntu 22.04 lacks what the others leave out. */
+/** The first that this machine can do is taken. Ubuntu 22.04 can't limit what lies in memory, so it lies on the disk. */
+const onDisk = 'a folder on the disk'
 const strengths = [
   [
     ...['--disable-userns', '--size', '268435456'],
     ...['--tmpfs', '/dev/shm', '--size', '536870912', '--tmpfs', '/tmp'],
   ],
-  ['--tmpfs', '/tmp'],
+  ['--bind', onDisk, '/tmp'],
 ] as const
 type Strength = (typeof strengths)[number]
 
@@ -71,7 +72,7 @@ function attempt(strength: Strength, place: string): Promise<string | null> {
     trial.on('close', () => clearTimeout(time))
     trial.on('error', (error: NodeJS.ErrnoException) => done(error.code === 'ENOENT' ? 'missing' : error.message))
     trial.on('close', (code) => done(code === 0 ? null : said.trim() || `bwrap ended with ${code}`))
-  }).finally(() => rmSync(folder, { recursive: true, force: true }))
+  }).finally(() => removeFolder(folder))
 }
 
 function open(strength: Strength, place: string, { folder, cwd, env, closedHosts, outside }: Start): Room {
@@ -91,7 +92,7 @@ function open(strength: Strength, place: string, { folder, cwd, env, closedHosts
     end() {
       child.kill('SIGKILL')
       way.close()
-      rmSync(own, { recursive: true, force: true })
+      removeFolder(own)
     },
   }
 }
@@ -118,7 +119,8 @@ function start(
     ...bind('/usr'),
     ...['bin', 'sbin', 'lib', 'lib32', 'lib64'].flatMap(systemFolder),
     ...bind(node.outside, node.inside),
-    ...['--proc', '/proc', '--dev', '/dev', ...strength],
+    ...['--proc', '/proc', '--dev', '/dev'],
+    ...strength.map((flag) => (flag === onDisk ? join(own, 'tmp') : flag)),
     ...configuration.flatMap((name) => bind(`/etc/${name}`)),
     ...['passwd', 'group', 'hosts', 'nsswitch.conf'].flatMap((name) => [
       '--symlink',
@@ -183,6 +185,7 @@ const ownConfiguration = () => {
 }
 
 function ownFiles(folder: string): string {
+  made(join(folder, 'tmp'))
   for (const [name, text] of Object.entries(ownConfiguration()))
     writeFileSync(join(folder, name), text, { mode: 0o644 })
   return folder

@@ -12,7 +12,7 @@ import { chatWithFallbacksFor } from '#models/ask'
 import { execNodeFresh24 } from '#relay/nodes'
 import { judgeRunResult } from '#rules/build'
 import { checkCommand } from '#tools/exec/check'
-import { followShell, leaveShell, noteSeen, stillRuns } from '#tools/exec/follow'
+import { followShell, leaveShell, noteRead, stillRuns } from '#tools/exec/follow'
 import { settledLines } from '#tools/exec/helpers'
 import { execBaseName20, isSandboxed, whyNoCommands } from '#tools/exec/place'
 import { newRunId, type RunResult, runInSandbox } from '#tools/exec/run'
@@ -63,7 +63,6 @@ export async function runApprovedTerminal20(
     commandsRun: 1,
   })
   changed(chat)
-  noteSeen(messageKey(message))
   // The command itself shows that it's at work.
   if (chat.id === state.currentChatId) late.hideTyping?.()
   const result = await (inShell ? runInShell(chat, message, run, generation) : runOnce(approved, run, generation))
@@ -101,7 +100,10 @@ async function runInShell(chat: Chat, message: Message, run: CommandRun, generat
   const result = await runSessionCommand84(chat.id, run.cmd, generation?.controller, { agreed: true, onStart, onChunk })
   signal?.removeEventListener('abort', stop)
   Object.assign(run, { out: result.out, code: result.code, ok: result.ok })
-  if (result.session) message.session84 = sessionMsg84(result.session, result)
+  if (result.session) {
+    noteRead(messageKey(message), result.session.offset)
+    message.session84 = sessionMsg84(result.session, result)
+  }
   return result
 }
 

@@ -16,10 +16,10 @@ export const stillRuns = {
 
 const followed = new Map<string, { stop: AbortController; over: Promise<void> }>()
 const breath = 1000
-/** Runs whose output this page has read from its beginning. */
-const seen = new Set<string>()
+/** How far this page has read the output of each message. Other tabs read the same shell at their own pace. */
+const readTo = new Map<string, number>()
 
-export const noteSeen = (messageId: string): unknown => seen.add(messageId)
+export const noteRead = (messageId: string, offset: number): unknown => readTo.set(messageId, offset)
 
 /** A program that goes on after its turn, or over a reload of the page, shows what it does until it ends or asks. */
 export function followShell(chatId: string, messageId: string): void {
@@ -57,11 +57,10 @@ function shownRun(chatId: string, messageId: string): { chat: Chat; message: Mes
 async function lookAgain(chatId: string, messageId: string, stop: AbortController): Promise<boolean> {
   const before = shownRun(chatId, messageId)
   if (!before) return false
-  const isNew = !seen.has(messageId)
-  seen.add(messageId)
-  if (isNew) before.run.out = ''
+  const since = readTo.get(messageId) ?? before.run.since
+  if (!readTo.has(messageId)) before.run.out = ''
   const polled = await sessionPoll84(chatId, {
-    ...(isNew && { since: before.run.since }),
+    since,
     maxWaitMs: 20_000,
     ctrl: stop,
     follows: true,
@@ -72,6 +71,7 @@ async function lookAgain(chatId: string, messageId: string, stop: AbortControlle
       showOutput(shown.message)
     },
   })
+  if (polled.ok) noteRead(messageId, polled.session.offset)
   const shown = shownRun(chatId, messageId)
   if (!shown || stop.signal.aborted) return false
   const { chat, message, run } = shown
