@@ -6,7 +6,7 @@ const skills = {
   'run-script': () => true,
   'write-file': () => Boolean(late.mutateFile54),
   'render-doc': () => true,
-  'fetch-page': () => Boolean(late.toolFetchText),
+  'fetch-page': () => true,
 }
 
 export type SkillName = keyof typeof skills

@@ -4,10 +4,13 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { isAnswering, newestGeneration } from '#core/running'
 import { type RunResult, runInSandbox } from '#tools/exec/run'
+import { fetchPageRich88 } from '#tools/search/pages'
 import { runSkill20 } from '#tools/skills'
 import { freshState } from '../../tests/support/fresh-state'
 
 vi.mock('#tools/exec/run', () => ({ runInSandbox: vi.fn() }))
+vi.mock('#tools/search/pages', () => ({ fetchPageRich88: vi.fn() }))
+const pages = vi.mocked(fetchPageRich88)
 const sandbox = vi.mocked(runInSandbox)
 const result = (more: Partial<RunResult>): RunResult => ({ ok: true, out: '', code: 0, base: '', ...more })
 
@@ -61,18 +64,22 @@ test.each<[failure: Partial<RunResult>, line: string]>([
 test('a text is shown as a document, and an unknown name is no skill', async () => {
   await runSkill20('render-doc', '# Hello\n\nThe bearer of bad news', chat)
   expect(said()).toEqual(['# Hello\n\nThe bearer of bad news'])
-  for (const name of ['image', 'constructor', 'fetch-page']) expect(await runSkill20(name, 'a', chat)).toBeNull()
+  for (const name of ['image', 'constructor']) expect(await runSkill20(name, 'a', chat)).toBeNull()
 })
 
-test('a page is read once pages can be read, and never one of the own network', async () => {
-  const toolFetchText = vi.fn(async () => 'x'.repeat(5000))
-  late.toolFetchText = toolFetchText
+test('a page is read, its title first, and never one of the own network', async () => {
+  const page = { text: 'x'.repeat(5000), state: 'ok', via: 'direct', title: 'Lakes' } as const
+  pages.mockResolvedValue(page)
   await runSkill20('fetch-page', 'http://192.168.0.1/', chat)
-  expect(said().at(-1)).toMatch(/^I will not fetch that page: /)
-  expect(toolFetchText).not.toHaveBeenCalled()
+  await runSkill20('fetch-page', 'http://5.6.7.8/', chat)
+  expect(said().every((line) => line.startsWith('I will not fetch that page: '))).toBe(true)
+  expect(pages).not.toHaveBeenCalled()
   await runSkill20('fetch-page', ' https://example.org/a ', chat)
-  expect(toolFetchText).toHaveBeenCalledWith('https://example.org/a', expect.any(AbortSignal))
-  expect(chat.messages.at(-1)).toMatchObject({ content: 'x'.repeat(4000), outsideText: true })
+  expect(pages).toHaveBeenCalledWith('https://example.org/a', { signal: expect.any(AbortSignal) })
+  expect(chat.messages.at(-1)).toMatchObject({ content: `**Lakes**\n\n${'x'.repeat(3999)}…`, outsideText: true })
+  pages.mockResolvedValue({ ...page, text: '', state: 'login_wall' })
+  await runSkill20('fetch-page', 'https://example.org/a', chat)
+  expect(said().at(-1)).toMatch(/^That page did not come back with anything readable: it /)
 })
 
 test('a file of the open build is written after a yes, to the path that was judged, and can be taken back', async () => {

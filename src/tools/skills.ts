@@ -6,16 +6,18 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { genEnd81, genStart, newestGeneration } from '#core/running'
 import { save } from '#core/storage'
+import { pageStateLabel } from '#rules/page-state'
 import { recordOf } from '#rules/record'
 import { createSkillRegistry, type SkillRegistry } from '#rules/registries'
 import type { GateDecision } from '#rules/safety-gate'
 import { normPath } from '#rules/safety-gate'
-import { cut, messageOf, oneLine } from '#rules/text'
+import { cut, messageOf, oneLine, shorten } from '#rules/text'
 import { guardArgs } from '#tools/dispatch'
 import { fenced } from '#tools/exec/approved'
 import { whyNoCommands } from '#tools/exec/place'
 import { type RunResult, runInSandbox } from '#tools/exec/run'
 import { gateFetch20, gateRun20, gateWriteZip20 } from '#tools/gate'
+import { fetchPageRich88 } from '#tools/search/pages'
 import { isSkill, type SkillName, skillKey } from '#tools/skill-names'
 
 /** What the user orders with "/name …": it runs here, and no model is asked. */
@@ -224,14 +226,17 @@ async function writeFile(text: string, { chat, isApproved }: Situation): Promise
   return { text: `Wrote ${code(file)} (${content.length} chars) into the open build.` }
 }
 
-async function fetchPage(text: string, { controller, isApproved }: Situation): Promise<Answer> {
+async function fetchPage(text: string, { controller }: Situation): Promise<Answer> {
   const address = text.trim()
   const decided = gateFetch20(address)
   if (decided.decision === 'BLOCK') return { text: `I will not fetch that page: ${refusalOf(decided)}` }
-  if (decided.decision === 'ASK' && !isApproved) {
-    return { asks: 'Reading that page needs your go-ahead first — say yes and I will fetch it.' }
-  }
-  const page = await late.toolFetchText?.(address, controller.signal)
-  if (!page?.trim()) return { text: 'That page did not come back with anything readable.' }
-  return { text: cut(page, longestPage), fields: { outsideText: true } }
+  // Whoever reads pages refuses these, so a yes would change nothing.
+  if (decided.decision === 'ASK') return { text: 'I will not fetch that page: only sites with a name are read.' }
+  const page = await fetchPageRich88(address, { signal: controller.signal })
+  if (controller.signal.aborted) return { text: 'Stopped — the page was not read.' }
+  const title = page.title && !page.text.slice(0, 400).includes(page.title) ? `**${oneLine(page.title)}**\n\n` : ''
+  const shown = shorten(page.text.trim(), longestPage)
+  if (shown) return { text: title + shown, fields: { outsideText: true } }
+  const why = ['ok', 'empty'].includes(page.state) ? '' : `: it ${pageStateLabel(page.state)}`
+  return { text: `That page did not come back with anything readable${why}.` }
 }
