@@ -40,6 +40,8 @@ static void sk_buff_head_init(struct sk_buff *skb)
 <div class="sk-toggleable__content sk-estimator-doc-link">
 pip install sk-learn-pipeline-tools
 gh_pages_branch_name = "docs"
+ALTER TABLE address DROP CONSTRAINT pk_customer_address_2
+SK-2024-01-15-conference-room.ics
 What are secret ingredients of a good ragù?
 Secret Garden by Bruce Springsteen, lyrics
 The Secret Life of Walter Mitty: who directed it?

@@ -16,8 +16,8 @@ const shapes =
   /\bbearer\s+[\w.~+/-]+=*|\b(?:sk|gh[pousr]?)_\w{12,}|(?<![\w-])(?:(?:sk-|pk_|tvly-)[\w-]{18,}|(?:gsk_|e2b_|AIza)[\w-]{20,})/gi
 
 /** "sk_stream_wait_memory" is a name in a program, and "sk-xxxxxxxx" stands for a key that somebody else has. */
-const madeOfWords = /^[a-z\d]+(?:[_-]+(?:[a-z]{1,11}|[A-Z]{1,11})){2,}$/
-const placeholder = /x{8,}$|your/i
+const madeOfWords = /^[A-Za-z\d]+(?:[_-]+(?:[a-z]{1,11}\d{0,2}|[A-Z]{1,11}\d{0,2}|\d{1,4})){2,}$/
+const placeholder = /x{8,}$|(?:^|[_-])your[_-]/i
 
 /** "The bearer of bad news" carries no token: a real one mixes letters with digits, or small with large ones. */
 function isOrdinary(found: string): boolean {
