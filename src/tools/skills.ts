@@ -164,7 +164,7 @@ async function runScript(text: string, { controller, isApproved }: Situation): P
   if (result.error) return { text: whyNotRun(result) }
   const { out, code: exit, timedOut } = result
   const ending = exit || timedOut ? `\nIt ended with ${timedOut ? 'a timeout' : `exit code ${exit}`}.` : ''
-  const output = out.trim() ? fenced(cut(out.trimEnd(), longestOutput)) : '(no output)'
+  const output = out.trim() ? fenced(shorten(out.trimEnd(), longestOutput)) : '(no output)'
   return { text: `Ran: ${shown}\n\n${output}${ending}` }
 }
 

@@ -119,7 +119,8 @@ export function validateGuardrailConfigR4(config: unknown): Verdict {
   if (!isRecord(config)) return refuse('invalid', 'Guardrail configuration must be an object.')
   const wrong = Object.entries(fields).flatMap(([name, isRight]) => {
     const value = config[name]
-    return value === undefined || value === null || isRight(value) ? [] : [name]
+    const isAbsent = value === undefined || (name === 'severity' && value === null)
+    return isAbsent || isRight(value) ? [] : [name]
   })
   if (wrong.length > 0) {
     return refuse('invalid', 'The guardrail configuration is incomplete or invalid.', { fields: wrong })
