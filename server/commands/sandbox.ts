@@ -200,6 +200,9 @@ function surroundings(node: string): Record<string, string | undefined> {
     LANG: 'C.UTF-8',
     TZ: process.env.TZ,
     ...manners,
+    // What is installed for everybody can't be written, so it's installed for the chat.
+    npm_config_prefix: `${home}/.local`,
+    PIP_BREAK_SYSTEM_PACKAGES: '1',
     ...Object.fromEntries(['http_proxy', 'https_proxy', 'HTTP_PROXY', 'HTTPS_PROXY'].map((name) => [name, proxy])),
     no_proxy: 'localhost,127.0.0.1,::1',
     NO_PROXY: 'localhost,127.0.0.1,::1',

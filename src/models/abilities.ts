@@ -17,24 +17,29 @@ const deeds = {
 
 export type Deed = keyof typeof deeds
 
-const doers = new Map<Deed, () => boolean>()
+const doers = new Map<Deed, { isReady(): boolean; how: string }>()
 
-/** `isReady` is asked for each answer: a room may want a connection or a key. */
-export function nowDoes(deed: Deed, isReady: () => boolean = () => true): void {
-  doers.set(deed, isReady)
+/**
+ * `isReady` is asked for each answer: a room may want a connection or a key. `how` is a short sentence for models, where
+ * they'd otherwise claim to do it themselves instead of telling the user how to get it.
+ */
+export function nowDoes(deed: Deed, isReady: () => boolean = () => true, how = ''): void {
+  doers.set(deed, { isReady, how })
 }
 
 export function isAble(deed: Deed): boolean {
-  return doers.get(deed)?.() ?? false
+  return doers.get(deed)?.isReady() ?? false
 }
 
 /** Every road to a model carries this. It names no words to look for, so it holds in every language. */
 export function limitsLine(isTemporary: boolean = false, hasResults: boolean = false): string {
   const missing = Object.entries(deeds).flatMap(([deed, what]) => (isAble(deed as Deed) ? [] : [what]))
+  const ways = hasResults ? [] : Array.from(doers.values(), ({ isReady, how }) => how && isReady() && how)
   const done = hasResults ? 'Nothing but what the results here show has been done' : 'Nothing has been done'
   return [
     missing.length > 0 &&
       `You can only answer in words here. You cannot ${missing.join('; ')}. Asked for such a thing, in whatever language, say first that you cannot do it here, then help with words.`,
+    ...ways,
     `${done} for this message: never say or imply that something was done, or will be.`,
     isTemporary
       ? 'Nothing of this temporary chat is remembered later.'

@@ -20,7 +20,8 @@ const longestOrder = 200
  */
 export function commandTurn({ text, chat, files }: Situation): Wish | null {
   const { pendingTerminal20: pending, stagedPlan20: plan } = ensureConversationState20(chat)
-  if ((pending || chat.pendingSkill20) && !plan && approvalShaped20(text)) return { intent: 'terminal_approval' }
+  if ((pending || chat.pendingSkill20) && !plan && (approvalShaped20(text) || yes.test(text.trim())))
+    return { intent: 'terminal_approval' }
   // Where they are off, the answer says how to get them.
   if (!isAble('commands') && !whyNoCommands()) return null
   const own = intentTextOf(text).trim()
@@ -29,6 +30,10 @@ export function commandTurn({ text, chat, files }: Situation): Wish | null {
   const command = ordered ?? quotedCommand(text) ?? plainCommand(text)
   return command ? { intent: 'terminal_command', terminal: { command, source: 'user' } } : null
 }
+
+/** The whole message, in the languages that `approvalShaped20` doesn't know. */
+const yes =
+  /^(?:ja|klar|mach(?: es)?|ausführen|führ(?:e)? (?:es|ihn|sie) aus|sí|si|vale|dale|hazlo|oui|d['’]accord|vas-y|sì|certo|sim|tak|evet|да|давай|так|好|好的|是|是的|可以|はい|네|예|نعم|हाँ)(?:,? (?:bitte|por favor|s['’]il te plaît|per favore))?[.!。！]*$/i
 
 const ordersRun = anyOf(
   `run, execute, try, führe, führ, ausführen, starte, ejecuta, ejecutar, corre, lance, exécute, exécuter, esegui, lancia,

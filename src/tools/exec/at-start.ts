@@ -9,7 +9,11 @@ import { execNode76, sessionNode84 } from '#relay/nodes'
 const follow = () => import('#tools/exec/follow')
 
 // As far as is known: servers say so themselves.
-nowDoes('commands', () => execNode76() !== null || sessionNode84() !== null)
+nowDoes(
+  'commands',
+  () => execNode76() !== null || sessionNode84() !== null,
+  'The app runs a command when the user sends it, as in: run `node -v`.',
+)
 
 // A program may go on while the page is loaded anew.
 whenRowStands(async (_, message, chat) => {

@@ -183,6 +183,18 @@ test.each<[message: string, command: string | null]>([
   expect(found?.terminal?.command ?? null).toBe(command)
 })
 
+test.each([
+  ['yes', true],
+  ['Ja, bitte!', true],
+  ['sí', true],
+  ['好的', true],
+  ['ja aber warum', false],
+  ['no', false],
+])('while a command waits, %j is a yes: %s', async (text, isYes) => {
+  await show('what is new?', { command: 'git log' })
+  expect(commandTurn({ text, chat, files: [], messageId: 'm' })?.intent === 'terminal_approval').toBe(isYes)
+})
+
 test('a script runs as it was sent, and is shown by its name', async () => {
   const files = [{ name: 'count.py', text: 'print(1)' }]
   await show('Run this', { command: 'python count.py' }, { files })
