@@ -149,6 +149,13 @@ describe.skipIf(!sandbox)('everyday commands work', () => {
     expect(shell.read(0)).toMatchObject({ exitCode: 130, idle: true, out: expect.not.stringContaining('never') })
   })
 
+  test('a file that came with a message is there for the command', async () => {
+    shell.put('data.csv', Buffer.from('a,b\n1,2\n').toString('base64'))
+    shell.put(`../../..${file}`, Buffer.from('overwritten').toString('base64'))
+    expect(await run('cd; wc -l < data.csv; rm *')).toEqual(['2\n', 0])
+    expect(readFileSync(file, 'utf8')).toBe(secret)
+  })
+
   test('a program that reads without a word waits for the user too, and one that ignores Ctrl-C ends all the same', async () => {
     shell.run('tr a-z A-Z')
     await expect.poll(() => shell.read(0).asks, { timeout: 3000 }).toBe(true)

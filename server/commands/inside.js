@@ -4,7 +4,7 @@ import { spawn } from 'node:child_process'
 import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { createInterface } from 'node:readline'
 
 const { VEXORA_START: start = '{}', ...surroundings } = process.env
@@ -176,6 +176,14 @@ setInterval(() => {
 
 const orders = {
   run,
+  /** Here and not by the relay, which might be led astray by a link. */
+  put: ({ name, data }) => {
+    try {
+      writeFileSync(basename(name), Buffer.from(data, 'base64'))
+    } catch (error) {
+      tell({ out: `${name}: ${error.message}\n` })
+    }
+  },
   /** Nobody but a program takes what is typed: between commands it would wait for the next one. */
   type(text) {
     const terminal = terminals.at(-1)

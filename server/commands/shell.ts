@@ -10,6 +10,8 @@ export interface Shell {
   ready(): Promise<void>
   /** A program that still runs goes on beside it. */
   run(command: string): void
+  /** Puts a file into the folder of the chat; `data` is Base64. */
+  put(name: string, data: string): void
   /** For the program that runs: an answer, or Ctrl-C. */
   type(text: string): void
   read(since: number): Omit<ShellOutput, 'ok'>
@@ -126,6 +128,7 @@ export function openShell(room: Room, whenOver: () => void): Shell {
       ;[runs, exitCode, written, reads, serves] = [latest, null, 0, false, false]
       order({ run: command })
     },
+    put: (name, data) => order({ put: { name, data } }),
     type(text) {
       ;[lastWord, reads] = [Date.now(), false]
       order({ type: text })

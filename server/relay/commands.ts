@@ -66,6 +66,16 @@ export const commands: Capability = (relay, { commands, settings }) => {
     return context.json({ ok: true })
   })
 
+  relay.post('/api/sessions/:id/files', async (context) => {
+    const shell = await shellOf(context)
+    if (!shell || shell.read(0).exited) return context.json(gone)
+    const { name, b64 } = await bodyOf(context)
+    const isFile = typeof name === 'string' && /^[^./\0][^/\0]{0,200}$/.test(name) && typeof b64 === 'string'
+    if (!isFile) return context.json({ ok: false, error: 'A file is sent as {name, b64}.' }, 400)
+    shell.put(name, b64)
+    return context.json({ ok: true })
+  })
+
   relay.get('/api/sessions/:id/output', async (context) => {
     const shell = await shellOf(context)
     const since = Number(context.req.query('since')) || 0

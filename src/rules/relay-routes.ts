@@ -208,7 +208,8 @@ export interface CommandsOff extends Refused {
 
 /**
  * POST `/api/sessions/start` takes `{sessionId, chatId, cwd, env}` and opens the shell of a chat. POST `…/ID/input` takes
- * `{data}`: a command, or with `typed` a word for the program that runs. POST `…/ID/stop` ends it with all its programs.
+ * `{data}`: a command, or with `typed` a word for the program that runs. POST `…/ID/files` takes `{name, b64}` and puts
+ * the file into the folder of the chat. POST `…/ID/stop` ends it with all its programs.
  * A shell that is gone says "nosession". GET `…/ID/output?since=` gives this, counted in characters.
  */
 export interface ShellOutput {

@@ -8,6 +8,7 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import type { Attachment } from '#files/attachment'
 import { chatWithFallbacksFor } from '#models/ask'
 import { execNodeFresh24 } from '#relay/nodes'
 import { judgeRunResult } from '#rules/build'
@@ -18,10 +19,12 @@ import { execBaseName20, isSandboxed, whyNoCommands } from '#tools/exec/place'
 import { newRunId, type RunResult, runInSandbox } from '#tools/exec/run'
 import {
   interruptShell,
+  putIntoShell,
   runSessionCommand84,
   SESSION84_STORED_OUT_CAP,
   type ShellRun,
   sessionMsg84,
+  sessionStart84,
 } from '#tools/exec/shell'
 
 /** What the user has said yes to. */
@@ -31,6 +34,8 @@ export interface ApprovedCommand {
   /** "shell" is the chat's own; everything else runs once, by itself. */
   target?: string
   timeoutMs?: number
+  /** What came with the message, for the command to read. */
+  files?: readonly Attachment[]
 }
 
 const noServer =
@@ -65,7 +70,9 @@ export async function runApprovedTerminal20(
   changed(chat)
   // The command itself shows that it's at work.
   if (chat.id === state.currentChatId) late.hideTyping?.()
-  const result = await (inShell ? runInShell(chat, message, run, generation) : runOnce(approved, run, generation))
+  const result = await (inShell
+    ? runInShell(chat, message, run, approved.files ?? [], generation)
+    : runOnce(approved, run, generation))
   const isLeft = inShell && 'stillRunning' in result && result.stillRunning && !generation?.stopped
   if (isLeft) run.state = 'asks' in result && result.asks ? 'asking' : 'running'
   else delete run.state
@@ -82,7 +89,14 @@ export async function runApprovedTerminal20(
   if (isLeft) followShell(chat.id, messageKey(message))
 }
 
-async function runInShell(chat: Chat, message: Message, run: CommandRun, generation?: Generation): Promise<ShellRun> {
+async function runInShell(
+  chat: Chat,
+  message: Message,
+  run: CommandRun,
+  files: readonly Attachment[],
+  generation?: Generation,
+): Promise<ShellRun> {
+  if (files.length > 0 && (await sessionStart84(chat.id, { agreed: true })).ok) await putIntoShell(chat.id, files)
   let soFar = ''
   const onChunk = (text: string) => {
     soFar = (soFar + text).slice(-SESSION84_STORED_OUT_CAP)

@@ -1,6 +1,8 @@
 import { randomDigits } from '#core/ids'
 import { late } from '#core/late'
 import { isRecord } from '#core/readers'
+import type { Attachment } from '#files/attachment'
+import { blobToDataUrl } from '#files/downloads'
 import { pause } from '#relay/deadline'
 import { sessionNode84 } from '#relay/nodes'
 import { cut, textOf } from '#rules/text'
@@ -205,6 +207,23 @@ export async function typeIntoShell(chatId: string, text: string): Promise<boole
     true,
   )
   return answer !== null && answer !== unconfirmed && answer.ok === true
+}
+
+const largestFile = 10 * 1024 * 1024
+
+/** Puts what came with a message into the folder of the chat, so that its commands find it. */
+export async function putIntoShell(chatId: string, files: readonly Attachment[]): Promise<void> {
+  const shell = sessionGet84(chatId)
+  if (!isLive(shell)) return
+  for (const { name, file, text } of files.slice(0, 20)) {
+    const blob = file ?? (text ? new Blob([text]) : null)
+    if (!blob || blob.size > largestFile) continue
+    const b64 = (await blobToDataUrl(blob)).split(',')[1] ?? ''
+    await askShell(shell.node, `${encodeURIComponent(shell.sessionId)}/files`, {
+      name: name.replace(/^\.+|[/\0]/g, ''),
+      b64,
+    })
+  }
 }
 
 export const interruptShell = (chatId: string): Promise<boolean> => typeIntoShell(chatId, '\x03')

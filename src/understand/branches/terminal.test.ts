@@ -20,6 +20,7 @@ const relay = 'https://relay.example'
 let chat: Chat
 /** What the shell has been given, and what a model has been asked. */
 let ran: string[]
+let given: string[]
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 1_000_000, toFake: ['Date'] })
@@ -28,9 +29,11 @@ beforeEach(() => {
   chat = newChat()
   state.chats[chat.id] = chat
   ran = []
+  given = []
   vi.stubGlobal('fetch', async (address: string, { body }: RequestInit = {}) => {
-    const { data } = JSON.parse(String(body ?? '{}'))
+    const { data, name, b64 } = JSON.parse(String(body ?? '{}'))
     if (data) ran.push(data.trim())
+    if (name) given.push(`${name}: ${atob(b64)}`)
     const shown = { out: 'done\n', next: 5, total: 5, exitCode: 0, idle: true, cwd: '/home/chat' }
     if (address.endsWith('/health')) return Response.json(fleet.health[relay])
     return address.includes('/api/sessions/')
@@ -196,9 +199,13 @@ test.each([
 })
 
 test('a script runs as it was sent, and is shown by its name', async () => {
-  const files = [{ name: 'count.py', text: 'print(1)' }]
+  const files = [
+    { name: 'count.py', text: 'print(1)' },
+    { name: '../data.csv', text: '1,2' },
+  ]
   await show('Run this', { command: 'python count.py' }, { files })
   expect(said()[0]).toContain('`python3 /tmp/main.py`')
+  expect(given).toEqual(['count.py: print(1)', 'data.csv: 1,2'])
   expect(ran[0]).toBe(`printf %s ${btoa('print(1)')} | base64 -d > /tmp/main.py && python3 /tmp/main.py`)
 })
 

@@ -141,12 +141,12 @@ export async function approveCommand(asked: Asked): Promise<Outcome> {
 
 const expired = 'That approval has expired — please give me the command again and I will show it back for approval.'
 
-async function run({ chat, generation }: Asked, pending: PendingCommand): Promise<Outcome> {
+async function run({ chat, files, generation }: Asked, pending: PendingCommand): Promise<Outcome> {
   // From here on nothing of the message has to be sent again, whatever becomes of the page.
   markSendState20(chat, lastUserMessage20(chat))
   note(chat, 'allow', `Terminal approved: ${cut(pending.command, 80)}`)
   setFeedLive83(pending.target === 'shell' ? 'Running in the shell…' : 'Running in sandbox…')
-  await runApprovedTerminal20(chat, pending, generation)
+  await runApprovedTerminal20(chat, { ...pending, files }, generation)
   return { handled: true }
 }
 
