@@ -20,7 +20,7 @@ test.describe('with nothing but the key of a provider', () => {
     const chat = savedChat('one', ['Look at this', 'A cat.'])
     chat.messages[0]!.files = [{ name: 'cat.png', dataUrl: picture }]
     await startWith(page, [chat])
-    models.when(asksFor('Which colour is it?'), { thoughts: 'Fur counts', text: 'It is grey all over.', pace: 100 })
+    models.when(asksFor('Which colour is it?'), { thoughts: 'Fur counts', text: 'It is grey all over.', pace: 500 })
     await page.goto('/')
     await ask(page, 'Which colour is it?')
     await page.locator('#typing', { hasText: 'It is' }).waitFor()

@@ -48,12 +48,12 @@ const moments: Record<string, (page: Page, models: ScriptedModels) => Promise<un
     await page.waitForTimeout(200)
   },
   async 'at the first word'(page, models) {
-    models.when(isQuestion, { text: reply, pace: 150 })
+    models.when(isQuestion, { text: reply, pace: 300 })
     await ask(page, question)
     await page.locator('#typing', { hasText: 'Show' }).waitFor()
   },
   async 'in the middle of the answer'(page, models) {
-    models.when(isQuestion, { text: reply, pace: 100 })
+    models.when(isQuestion, { text: reply, pace: 300 })
     await ask(page, question)
     await page.locator('#typing', { hasText: 'boat' }).waitFor()
   },
