@@ -121,7 +121,7 @@ function body(message: Message): Markup {
   const card = (message.zipBlobUrl || message.zipName) && late.fileCardHtml76?.(message, 'zip')
   const whole = (card && withArchive(text, card)) || text
   const { role, pagesRead, sources } = message
-  return role === 'assistant' && pagesRead && sources?.length ? withCitations(whole, sources) : whole
+  return role === 'assistant' && pagesRead !== undefined && sources?.length ? withCitations(whole, sources) : whole
 }
 
 /**

@@ -31,6 +31,8 @@ export interface ToolAnswer {
   /** Where the tool knows better than its closing sentence says. */
   status?: ToolStatus
   images?: FoundPicture[]
+  /** In the order of their numbers in the text. */
+  sources?: Source[]
   attempts?: number
 }
 

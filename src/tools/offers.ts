@@ -7,6 +7,7 @@ import { nowDoes } from '#models/abilities'
 import type { ToolDeclaration } from '#models/types'
 import { turnShift76 } from '#tools/instructions'
 import type { ToolInputs } from '#tools/kinds'
+import { groundedToolCtx33 } from '#tools/sections'
 import type { AnsweringTurn } from '#turn/context'
 
 /** A tool that is to run for a message: a row of `tools/kinds.ts`, and what that one takes. */
@@ -32,6 +33,7 @@ const pages = onFirstCall(() => import('#tools/read-url'), 'readUrlDeterministic
 const links = onFirstCall(() => import('#tools/search/links'), 'verifyLinks75')
 const fetching = onFirstCall(() => import('#tools/search/fetch-tools'), 'toolFetchText')
 nowDoes('pages')
+nowDoes('search')
 
 const aside = onFirstCall(() => import('#tools/side-question'), 'askAside')
 
@@ -40,6 +42,7 @@ const tools = {
   ...pages,
   ...links,
   ...fetching,
+  groundedToolCtx33,
   turnShift76,
   ...skills,
   /** Asks the user whether data may go to a service. Where it can't be asked, it may not. */
@@ -56,8 +59,6 @@ declare module '#core/late' {
     useToolResults(turn: AnsweringTurn, reply: string): Promise<string | null>
     /** What a request tells a model of its tools: nothing, unless the turn may use them. */
     toolsBody48(generation?: Generation | null): { tools?: ToolDeclaration[]; tool_choice?: 'auto' }
-    /** The sections of tool results that hold anything real. */
-    groundedToolCtx33(toolCtx: string): string
     /** The tools that the user's own words call for. */
     detectTools(words: string, isResearch: boolean): ToolRequest[]
   }

@@ -6,6 +6,7 @@ import { isProven, probe } from '#relay/connection'
 import type { AnsweringTurn, Outcome, UnderstoodTurn } from '#turn/context'
 import { answerDance } from '#turn/dance'
 import { fileContext } from '#turn/file-context'
+import { lookUp } from '#turn/look-ups'
 import { memoryAnswers } from '#turn/memory-answers'
 import { askModel } from '#turn/model-call'
 import { isTakenUpLater } from '#turn/pending-mark'
@@ -23,6 +24,7 @@ export const roads: Road[] = [
   { name: 'memory', run: memoryAnswers },
   { name: 'the doll', run: answerDance },
   { name: 'files', run: fileContext },
+  { name: 'the web', run: lookUp },
   { name: 'model', run: askModel },
 ]
 

@@ -4,6 +4,7 @@ import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import type { Attachment } from '#files/attachment'
+import { webQuery } from '#rules/fresh-asks'
 import { pageToRead } from '#rules/page-asks'
 import { cut, oneLine } from '#rules/text'
 import { ensureConversationState20 } from '#turn/conversation'
@@ -83,8 +84,12 @@ function readAlone(now: Situation): Reading | null {
   }
   const command = guard('Looking for a command', () => commandTurn(now), null)
   if (command) return as(command.intent, command)
-  const url = !now.chat.build && now.files.length === 0 && pageToRead(intentTextOf(now.text))
+  const own = intentTextOf(now.text)
+  const mayLookUp = !now.chat.build && now.files.length === 0
+  const url = mayLookUp && pageToRead(own)
   if (url) return as('url_read', { url })
+  const query = mayLookUp && webQuery(own)
+  if (query) return as('question', { search: { query } })
   if (guard('Looking for a file to be changed', () => ordersFileChange(now), false)) return as('file_edit')
   setStatus('')
   if (state.currentChatId === now.chat.id) setFeedLive83('Thinking…')

@@ -1,10 +1,23 @@
 import type { ToolKind } from '#tools/kinds'
 
+const searching = () => import('#tools/search/web-tool')
 const images = () => import('#tools/search/images')
 const fetching = () => import('#tools/search/fetch-tools')
 
 /** Searching the web and reading from it. */
 export const searchKinds: Readonly<Record<string, ToolKind>> = {
+  web_search: {
+    label: 'Searching the web…',
+    header: '[TOOL RESULTS — WEB SEARCH — cite the URLs you use]',
+    inputs: ['q'],
+    run: async ({ q = '' }, run) => (await searching()).toolWebSearch(q, run),
+    nothing: [
+      { says: 'No web results found', goesOn: true, status: 'empty' },
+      { says: 'Web search was not shared for this question.', status: 'empty' },
+      { says: 'The web search has used up its free allowance for now.', status: 'unavailable' },
+      { says: 'No search service could be reached.', status: 'unavailable' },
+    ],
+  },
   image_search: {
     label: 'Looking for pictures…',
     header: '[TOOL RESULTS — IMAGE SEARCH — cite the picture URLs you use]',

@@ -32,3 +32,29 @@ testOutside('a page that can’t be read is never guessed', async ({ page, model
   expect(models.asked[0]?.question).toContain('could not be read just now: it needs a sign-in to be read')
   expect(models.asked[0]?.question).not.toContain('Forgot your password')
 })
+
+testOutside(
+  'a question about these days is looked up, and each statement leads to its source',
+  async ({ page, models, world }) => {
+    models.reply('All twelve lakes froze over on Monday night [1]. Skating is allowed from Wednesday on [2].')
+    await page.goto('/')
+    await isConnected(page)
+    await ask(page, 'Which lakes froze this week?')
+    await answer(page, 'Skating is allowed')
+    expect(world.asked.map(({ who }) => who)).toEqual(['tavily'])
+    expect(models.asked[0]?.question).toMatch(/1\. The lakes are frozen\nhttps:\/\/lakes\.example\/frozen/)
+    await page.locator('.citation', { hasText: '[2]' }).click()
+    await page.locator('#sourcesSheet [aria-current]', { hasText: 'Skating on the lakes' }).waitFor()
+  },
+)
+
+testOutside('a used-up allowance is no “nothing found”', async ({ page, models, world, expectError }) => {
+  expectError(/429/)
+  for (const name of ['tavily', 'duckduckgo', 'wikipedia'] as const) world.says(name, { status: 429 })
+  models.reply('I could not search the web just now.')
+  await page.goto('/')
+  await isConnected(page)
+  await ask(page, 'Who won yesterday?')
+  await answer(page, 'could not search')
+  expect(models.asked[0]?.question).toContain('The web search has used up its free allowance for now. Say so first')
+})

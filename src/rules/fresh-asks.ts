@@ -1,0 +1,91 @@
+import { anyOf } from '#rules/phrases'
+import { cut, oneLine, textOf } from '#rules/text'
+
+/** An order to search, in front of what is looked for. */
+const order =
+  /^(?:please\s+|bitte\s+|por favor,?\s+)?(?:can you\s+|could you\s+|kannst du\s+)?(?:search (?:the )?(?:web|internet|net)|search online|web search|google|look (?:it |this )?up online|suche? im (?:netz|internet|web)|such im (?:netz|internet|web)|google mal|busca en (?:internet|la web|línea)|cherche sur (?:internet|le web)|cerca su internet|pesquise na internet|上网查一?下?|网上搜索?一?下?|搜索一?下?|ネットで(?:検索|調べ)て?)(?![a-z])[\s,:：]*(?:for |about |nach |ob |por |über |sur )?/i
+
+/** What is another thing each day, however it is asked for. */
+const byTheDay = anyOf(
+  `news, headlines, weather, forecast, temperature outside, will it rain, is it raining, will it snow, who won, final score,
+  live score, standings, stock price, share price, exchange rate, bitcoin price, price of bitcoin, latest version, latest release,
+  box office, election results, traffic, nachrichten, schlagzeilen, wetter, wettervorhersage, regnet es, wird es regnen, schneit es,
+  wer hat gewonnen, gewonnen, spielstand, tabellenstand, aktienkurs, börsenkurs, wechselkurs, neueste version,
+  noticias, titulares, clima, pronóstico, va a llover, quién ganó, quien ganó, resultado del partido, precio del bitcoin,
+  tipo de cambio, actualités, météo, va-t-il pleuvoir, qui a gagné, cours de l'action, taux de change,
+  notizie, meteo, chi ha vinto, notícias, previsão do tempo, quem ganhou, nieuws, weerbericht, wie heeft gewonnen`,
+  'i',
+)
+const byTheDayElsewhere =
+  /新闻|新聞|天气|天氣|股价|股價|汇率|匯率|谁赢|誰贏|比分|ニュース|天気|株価|為替|誰が勝|뉴스|날씨|주가|환율|누가 이겼|новости|погода|курс (?:доллара|евро|валют)|кто (?:выиграл|победил)|أخبار|الطقس|मौसम|समाचार/i
+
+/** With one of these a question is about these days. */
+const these = anyOf(
+  `today, tonight, yesterday, last night, this week, this weekend, this month, this year, right now, currently, latest, newest,
+  heute, heute abend, gestern, diese woche, dieses jahr, gerade, aktuell, aktuelle, aktueller, aktuellen, derzeit, neueste, neuesten,
+  hoy, ayer, esta semana, este año, ahora, actual, actualmente, último, última, aujourd'hui, cette semaine, cette année,
+  actuellement, actuel, oggi, ieri, questa settimana, attuale, hoje, ontem, agora, atual, vandaag, gisteren`,
+  'i',
+)
+const theseElsewhere =
+  /今天|昨天|今晚|本周|这周|今年|现在|現在|最新|今日|昨日|오늘|어제|지금|최신|сегодня|вчера|сейчас|последн/i
+const asked = anyOf(
+  `who, what, which, when, where, how much, how many, did, is, are, was, has, wer, was, welche, welcher, welches, wann, wo, wie viel,
+  wie hoch, wie steht, hat, ist, sind, quién, qué, cuál, cuándo, dónde, cuánto, qui, quel, quelle, quand, où, combien,
+  chi, cosa, quale, quando, quanto, quem, qual, wie, wat, welke`,
+  'i',
+)
+const askedElsewhere =
+  /谁|誰|什么|甚麼|哪|多少|几|吗|何|どこ|いつ|いくら|누구|뭐|무엇|언제|어디|얼마|кто|что|какой|какая|когда|где|сколько/i
+
+/** Whoever speaks of themselves, or wants something written, asks nothing of the web. */
+const own = anyOf(
+  `i, i'm, i've, i'll, me, my, mine, we, our, ich, mir, mich, mein, meine, meinen, meiner, wir, uns, unser, unsere, yo, mi, mis, me,
+  nosotros, nuestro, je, j'ai, mon, ma, mes, nous, notre, io, mio, mia, miei, eu, meu, minha, ik, mijn,
+  you, your, du, dir, dich, dein, deine, te, ti, estás,  tú, tu, vous, votre`,
+  'i',
+)
+const ownElsewhere = /我|私|僕|俺|나는|내가|저는|(?<!\p{L})(?:я|мой|моя|мне|меня)(?!\p{L})/iu
+/** What has been so for years is known without the web, also about weather and news. */
+const lasting = anyOf(
+  `why, difference, mean, means, meaning, define, definition, does, do, should, can, how to, history of, warum, unterschied,
+  bedeutet, bedeutung, por qué, diferencia, significa, pourquoi, différence, signifie, perché, differenza, por que, diferença`,
+  'i',
+)
+const making = anyOf(
+  `write, poem, poetry, haiku, story, song, lyrics, essay, joke, translate, explain, code, function, script, imagine, rewrite, draft,
+  what day, what date, what time, the date, the time, schreib, schreibe, gedicht, geschichte, lied, witz, übersetze, übersetz, erkläre,
+  erklär, stell dir vor, welcher tag, welches datum, wie spät, uhrzeit, escribe, poema, cuento, canción, traduce, explica, qué día,
+  qué hora, écris, poème, histoire, traduis, explique, quel jour, quelle heure, scrivi, traduci, escreva, traduza`,
+  'i',
+)
+const makingElsewhere =
+  /写|寫|翻译|翻譯|解释|解釋|几点|幾點|星期几|几号|書いて|訳して|説明|何時|何曜日|напиши|переведи|объясни|который час/i
+
+const longest = 240
+const longestQuery = 200
+
+/**
+ * What to search the web for, where a message leaves no doubt that only the web knows: an order to search, or a question
+ * about what is another thing each day. Null otherwise; a model may still find that a question needs it.
+ */
+export function webQuery(text: string): string | null {
+  const message = oneLine(textOf(text)).replaceAll('’', "'")
+  if (!message || message.length > longest || /https?:\/\//i.test(message)) return null
+  const [ordered = ''] = order.exec(message) ?? []
+  if (ordered) return queryOf(message.slice(ordered.length))
+  if (making.test(message) || makingElsewhere.test(message)) return null
+  if (own.test(message) || ownElsewhere.test(message)) return null
+  const isNow = these.test(message) || theseElsewhere.test(message)
+  const isDaily = (byTheDay.test(message) || byTheDayElsewhere.test(message)) && (isNow || !lasting.test(message))
+  const hasMark = /[?？؟]/.test(message)
+  const isQuestion = hasMark || asked.test(message) || askedElsewhere.test(message)
+  // "News" and "Wetter Graz" ask too; whoever goes on about the weather in sentences makes small talk.
+  const isKeywords = message.split(' ').length <= 6 && !/[.!…]/.test(message)
+  const asksOfNow = isNow && hasMark && (asked.test(message) || askedElsewhere.test(message))
+  return (isDaily && (isQuestion || isKeywords)) || asksOfNow ? queryOf(message) : null
+}
+
+function queryOf(words: string): string | null {
+  return cut(words.trim(), longestQuery) || null
+}

@@ -1,0 +1,30 @@
+import type { ToolAnswer, ToolRun } from '#tools/kinds'
+import { nobodyAnswered } from '#tools/outside/sources'
+import { search } from '#tools/search/web'
+
+const mostResults = 8
+const longestSnippet = 500
+
+/** Searches the web for a model, which cites the results by their numbers. */
+export async function toolWebSearch(query: string, { signal, chatId }: ToolRun): Promise<ToolAnswer> {
+  const searched = await search(query, { signal, chatId })
+  const { results, misses, declined } = searched
+  if (declined) return { text: 'Web search was not shared for this question.', status: 'blocked' }
+  if (results.length === 0) {
+    const isUsedUp = misses.some(({ why }) => why === 'used up')
+    if (isUsedUp) return { text: 'The web search has used up its free allowance for now.', status: 'unavailable' }
+    if (nobodyAnswered(searched)) return { text: 'No search service could be reached.', status: 'unavailable' }
+    return { text: `No web results found for "${query}".` }
+  }
+  const shown = results.slice(0, mostResults)
+  const entries = shown.map(({ title, url, snippet }, at) => {
+    return [`${at + 1}. ${title}`, url, snippet.slice(0, longestSnippet)].filter(Boolean).join('\n')
+  })
+  const sources = shown.map(({ title, url, snippet }, at) => ({
+    n: at + 1,
+    title,
+    url,
+    snippet: snippet.slice(0, 170),
+  }))
+  return { text: entries.join('\n\n'), sources }
+}

@@ -1,0 +1,49 @@
+import { state } from '#core/state'
+import { untrusted } from '#rules/model-calls'
+import { runTools, type ToolSection } from '#tools/run'
+import { groundedToolCtx33 } from '#tools/sections'
+import type { AnsweringTurn, Outcome } from '#turn/context'
+import { setFeedLive83 } from '#turn/progress'
+
+/** Looks up what the message asks for, before a model answers from it. */
+export async function lookUp(turn: AnsweringTurn): Promise<Outcome> {
+  const { dispatch, chat, generation, answer } = turn
+  const requests = dispatch.preDetectedTools ?? []
+  if (turn.answered || requests.length === 0) return 'next'
+  const [first] = requests
+  if (state.currentChatId === chat.id) setFeedLive83(first?.label ?? 'Looking it up…')
+  const { text, sections, sources } = await runTools(requests, {
+    signal: generation.controller.signal,
+    chatId: chat.id,
+  })
+  if (generation.stopped) return 'next'
+  const found = groundedToolCtx33(text)
+  const steps = requests.map(({ label = 'Looked it up' }, at) => {
+    return `${sections[at]?.status === 'success' ? '✓' : '✕'} ${label.replace(/…$/, '')}`
+  })
+  answer.steps = [...(answer.steps ?? []), ...steps]
+  if (found && sources.length > 0) Object.assign(answer, { sources, pagesRead: 0 })
+  const pictures = sections.flatMap(({ images = [] }) => images)
+  if (pictures.length > 0) {
+    answer.imageUrls95 = pictures.map(({ url, title, description }) => ({ url, caption: title || description }))
+  }
+  turn.toolContext = [turn.toolContext, found && untrusted(found, 'web')].filter(Boolean).join('\n\n')
+  turn.question += `\n\n${found ? howToAnswer(sources.length > 0) : nothingFound(sections)}`
+  return 'next'
+}
+
+function howToAnswer(hasSources: boolean): string {
+  const cite = hasSources
+    ? ' Behind each statement put the number of its source, as in [1]; write no list of sources.'
+    : ''
+  return `[The results above were found on the web just now. Answer from them, with their dates in mind.${cite} Where they don't answer the question, say so plainly.]`
+}
+
+/** Each reason is told as what it is: a search that could not be made has not found "nothing". */
+function nothingFound(sections: readonly ToolSection[]): string {
+  const told = sections.map(({ content, status }) => {
+    if (status === 'blocked') return 'The search was not made: its words were not to leave this device.'
+    return content.replace(/^\[TOOL RESULTS[^\]]*\]\s*/, '') || 'It could not be looked up just now.'
+  })
+  return `[${[...new Set(told)].join(' ')} Say so first, in one short sentence. Then add only what cannot have changed since you learnt it, and never present a guess as today's facts.]`
+}
