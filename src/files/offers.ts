@@ -50,18 +50,12 @@ const files = {
   ...intake,
   ...onFirstCall(() => import('#files/stored-item'), 'fileToStoredItem'),
   ...onFirstCall(() => import('#files/pdf-out'), 'makePdf'),
+  ...onFirstCall(() => import('#files/office'), 'extractDocxResult20', 'extractPptxResult20', 'extractXlsxResult20'),
   ...onFirstCall(() => import('#files/references'), 'pruneFileStore76', 'releaseChatFiles76'),
   releaseAttachmentZip20,
   zipWorkspaces,
 }
 type Files = typeof files
-
-/** `error` is a sentence for the user. */
-export interface OfficeText {
-  ok: boolean
-  text?: string
-  error?: string
-}
 
 declare module '#core/late' {
   interface Offers extends Files {}
@@ -70,9 +64,6 @@ declare module '#core/late' {
     /** Writes the files of a reply into the archive they belong to. */
     applyZipEdits(chat: Chat, text: string, answer: Message): Promise<void>
     attachAskedFile52(chat: Chat, text: string, answer: Message): Promise<void>
-    extractDocxResult20(file: File): Promise<OfficeText>
-    extractXlsxResult20(file: File): Promise<OfficeText>
-    extractPptxResult20(file: File): Promise<OfficeText>
     visionOnDevice(pictures: string[], question: string): Promise<{ ok: true; text: string } | { ok: false }>
   }
 }

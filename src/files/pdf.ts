@@ -1,12 +1,7 @@
 import { guard } from '#core/guard'
-import { atDesk } from '#files/desk/call'
+import { atDesk, type Following } from '#files/desk/call'
 import type { DrawnPage } from '#files/pdf-desk'
 import type { PdfFacts, PdfLimits } from '#files/pdf-text'
-
-interface Following {
-  signal?: AbortSignal
-  tell?(stage: string): void
-}
 
 /** The text of a PDF, with a mark where each page begins. There are no facts of what is no PDF. */
 export async function extractPdfText(

@@ -1,5 +1,5 @@
 import { guard } from '#core/guard'
-import { atDesk } from '#files/desk/call'
+import { atDesk, type Following } from '#files/desk/call'
 import type { ZipRead } from '#files/zip-text'
 import { inLine, type Line } from '#rules/in-line'
 
@@ -19,11 +19,6 @@ export interface ZipWorkspace {
 /** Both live as long as the page, under the key that the attached file and its message hold. */
 export const zipBlobs: Map<string, Blob> = new Map()
 export const zipWorkspaces: Map<string, ZipWorkspace> = new Map()
-
-interface Following {
-  signal?: AbortSignal
-  tell?(stage: string): void
-}
 
 /** What a model reads of an archive, with the list of all that is in it. */
 export function readZip(file: File, following: Following = {}): Promise<ZipRead> {

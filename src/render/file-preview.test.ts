@@ -5,6 +5,7 @@ import { state } from '#core/state'
 import { trackBlob } from '#files/blobs'
 import type { Downloaded } from '#files/downloads'
 import * as downloads from '#files/downloads'
+import { extractXlsxResult20 } from '#files/office'
 import { byId } from '#kit/page'
 import { translateLong74 } from '#models/translate'
 import { closeFileSheet, openFilePreview } from '#render/file-preview'
@@ -26,6 +27,7 @@ beforeEach(() => {
   freshState()
   closeFileSheet()
   openPage()
+  Object.assign(late, { extractXlsxResult20 })
   copied.length = 0
   saved.length = 0
   vi.stubGlobal('isSecureContext', true)
@@ -69,7 +71,7 @@ test('a long text is shown up to a point and copied to its end', async () => {
 
 test.each([
   ['a.bin', 'ab\0cd', 'No preview for this file type — Download saves it as-is.'],
-  ['a.xlsx', 'x', 'No preview for this file type — Download saves it as-is.'],
+  ['a.xlsx', 'x', 'I could not read that spreadsheet just now.'],
   ['a.zip', archive({ 'folder/': '' }), 'The zip is empty.'],
   ['a.zip', 'no archive', 'Preview failed for this file — Download still works.'],
 ])('%s says why there is nothing to see', async (name, content, words) => {

@@ -138,9 +138,9 @@ async function showOffice({ preview, item, blob, isWanted }: Showing): Promise<v
     xlsx: late.extractXlsxResult20,
     pptx: late.extractPptxResult20,
   }[ending]
-  const result = await read?.(asFile(blob, item.name))
+  const result = await read(asFile(blob, item.name))
   if (!isWanted()) return
-  if (!result?.ok || !result.text) return say(preview, result?.error || noPreview)
+  if (!result.ok) return say(preview, result.error || noPreview)
   item.text = result.text
   putText(preview, item.text)
   if (!preview.entry) offerTranslation(true)

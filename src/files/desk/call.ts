@@ -3,7 +3,7 @@ import type { Work } from '#files/desk/work'
 type Given<Name extends keyof Work> = Parameters<Work[Name]> extends [unknown, ...infer Rest] ? Rest : never
 type Answer<Name extends keyof Work> = Awaited<ReturnType<Work[Name]>>
 
-interface Following {
+export interface Following {
   signal?: AbortSignal
   /** What is being done, in words for the user. */
   tell?(stage: string): void

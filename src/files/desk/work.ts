@@ -36,9 +36,6 @@ export const work = {
     (await import('#files/pdf-desk')).readPdf(file, limits, tell),
   drawPdfPages: async (_: Tell, file: Blob, list: readonly number[], most: number) =>
     (await import('#files/pdf-desk')).drawPages(file, list, most),
-  readWord: async (_: Tell, file: File) => (await import('#files/office/word')).extractDocxResult20(file),
-  readSlides: async (tell: Tell, file: File) => (await import('#files/office/slides')).extractPptxResult20(file, tell),
-  readSheets: async (tell: Tell, file: File) => (await import('#files/office/sheets')).extractXlsxResult20(file, tell),
   listParagraphs: async (_: Tell, file: Blob) => (await import('#files/office/change')).listParagraphs(file),
   changeText: async (_: Tell, file: Blob, edits: LineEdit[]) =>
     (await import('#files/office/change')).changeText(file, edits),
@@ -51,6 +48,9 @@ export const work = {
   bindPictures: async (_tell: Tell, pages: PicturePage[]) =>
     (await import('#files/pdf/picture-pages')).bindPictures(pages),
   writePdf: async (_tell: Tell, manuscript: Manuscript) => (await import('#files/pdf/sheet')).writeSheet(manuscript),
+  readWord: async (_: Tell, file: File) => (await import('#files/office/word')).readWord(file),
+  readSlides: async (tell: Tell, file: File) => (await import('#files/office/slides')).readSlides(file, tell),
+  readSheets: async (tell: Tell, file: File) => (await import('#files/office/sheets')).readSheets(file, tell),
 }
 
 export type Work = typeof work

@@ -1,9 +1,9 @@
 import { readFileSync } from 'node:fs'
 import { strToU8, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
-import { extractXlsxResult20, xlsxCellRefCol20, xlsxIsDateFormat20, xlsxSerialToDate20 } from '#files/office/sheets'
-import { extractPptxResult20 } from '#files/office/slides'
-import { extractDocxResult20 } from '#files/office/word'
+import { readSheets, xlsxCellRefCol20, xlsxIsDateFormat20, xlsxSerialToDate20 } from '#files/office/sheets'
+import { readSlides } from '#files/office/slides'
+import { readWord } from '#files/office/word'
 
 /** Written by LibreOffice. */
 const made = (name: string) => new File([readFileSync(`tests/support/files/${name}`)], name)
@@ -14,7 +14,7 @@ const packed = (parts: Record<string, string | Uint8Array>) => {
 }
 
 test('documents of another program are read with their places', async () => {
-  expect((await extractDocxResult20(made('offer.docx'))).text.split('\n')).toEqual([
+  expect((await readWord(made('offer.docx'))).text.split('\n')).toEqual([
     '[Section: Offer for the new roof]',
     'The work at Müllerstraße 12 begins on 3 March and takes nine days.',
     '[Subsection: What is done]',
@@ -28,11 +28,11 @@ test('documents of another program are read with their places', async () => {
     '[Footnotes]',
     'Rain may move it.',
   ])
-  expect(await extractXlsxResult20(made('costs.xlsx'))).toMatchObject({
+  expect(await readSheets(made('costs.xlsx'))).toMatchObject({
     text: '## Sheet: Costs\nItem | Paid on | Euro | Share\nPaint | 2026-03-14 | 412.5 | 91.67%\nBrushes |  | 37.5 | 8.33%\nTotal |  | 450\n\n## Sheet: Räume\nKüche | 14.2',
     stats65: { sheets: 2, rows: 5, blankCells: 2, errorCells: 0 },
   })
-  expect(await extractPptxResult20(made('talk.pptx'))).toMatchObject({
+  expect(await readSlides(made('talk.pptx'))).toMatchObject({
     text: '[Slide 1]\nBees in the city\n\n[Slide 2]\nForty hives stand on roofs in Leipzig\nEach gives 18 kg of honey\n[Notes]\nTell the story of the lost queen.',
     slideCount65: 2,
     partial: false,
@@ -74,12 +74,12 @@ test.each<[string, string, string, Record<string, string>?]>([
     '[Table]\na b | c',
   ],
 ])('Word: %s', async (_, body, text, more) => {
-  expect((await extractDocxResult20(word(body, more))).text).toBe(text)
+  expect((await readWord(word(body, more))).text).toBe(text)
 })
 
 test('some pictures of a document come along', async () => {
   const picture = new Uint8Array([1, 2, 3])
-  const { images65, media65 } = await extractDocxResult20(
+  const { images65, media65 } = await readWord(
     word(paragraph('A'), { 'word/media/a.PNG': picture, 'word/media/b.emf': picture }),
   )
   expect(media65).toEqual(['word/media/a.PNG', 'word/media/b.emf'])
@@ -106,7 +106,7 @@ lines</v></c><c r="XFE4"><v>5</v></c></row><row><c><v> </v></c></row>`,
         '<Relationships><Relationship Id="one" Target="/xl/worksheets/sheet1.xml"/></Relationships>',
     },
   )
-  const { text, stats65 } = await extractXlsxResult20(file)
+  const { text, stats65 } = await readSheets(file)
   expect(text.split('\n')).toEqual([
     '## Sheet: Costs',
     'a |  | c',
@@ -139,7 +139,7 @@ test('places, dates and formats of cells', () => {
 const slide = (text: string) => `<p:sld xmlns:p="p" xmlns:a="a"><a:p><a:r><a:t>${text}</a:t></a:r></a:p></p:sld>`
 
 test('slides come in order with their own notes, and one that can’t be read is named', async () => {
-  const { text, failedSlides, slideCount65, partial } = await extractPptxResult20(
+  const { text, failedSlides, slideCount65, partial } = await readSlides(
     packed({
       'ppt/slides/slide10.xml': slide('Ten'),
       'ppt/slides/slide2.xml': slide('Two'),
@@ -160,22 +160,22 @@ const hugeRow = `<row><c r="XFD1"><v>1</v></c></row>`
 test.each<[string, () => Promise<{ errorKind: string; error: string }>, string, RegExp]>([
   [
     'a locked document',
-    () => extractDocxResult20(new File([new Uint8Array([0xd0, 0xcf, 0x11, 0xe0])], 'a')),
+    () => readWord(new File([new Uint8Array([0xd0, 0xcf, 0x11, 0xe0])], 'a')),
     'encrypted',
     /password/,
   ],
-  ['no archive', () => extractDocxResult20(new File(['Dear all'], 'a')), 'bad-zip', /does not look like/],
-  ['an archive of something else', () => extractDocxResult20(packed({ a: 'b' })), 'no-document', /no document text/],
-  ['only a picture', () => extractDocxResult20(word('<w:p/>')), 'empty', /is empty/],
+  ['no archive', () => readWord(new File(['Dear all'], 'a')), 'bad-zip', /does not look like/],
+  ['an archive of something else', () => readWord(packed({ a: 'b' })), 'no-document', /no document text/],
+  ['only a picture', () => readWord(word('<w:p/>')), 'empty', /is empty/],
   [
     'notes without slides',
-    () => extractPptxResult20(packed({ 'ppt/slides/slide1.xml': slide(' ') })),
+    () => readSlides(packed({ 'ppt/slides/slide1.xml': slide(' ') })),
     'empty',
     /that presentation just now/,
   ],
   [
     'a sheet that grows without end',
-    () => extractXlsxResult20(sheet(hugeRow.repeat(1100))),
+    () => readSheets(sheet(hugeRow.repeat(1100))),
     'oversized',
     /That spreadsheet is too large/,
   ],

@@ -12,7 +12,7 @@ import {
 import { elementsOf, localName, readXml } from '#files/xml'
 import { nameInPrompt } from '#rules/paths'
 
-export function extractXlsxResult20(file: File, tell: Tell = () => {}): Promise<OfficeResult> {
+export function readSheets(file: File, tell: Tell = () => {}): Promise<OfficeResult> {
   return readOffice('xlsx', file, (office) => extract(office, tell))
 }
 

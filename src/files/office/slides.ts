@@ -11,7 +11,7 @@ import {
 } from '#files/office/package'
 import { pptxSlideText } from '#rules/vision'
 
-export function extractPptxResult20(file: File, tell: Tell = () => {}): Promise<OfficeResult> {
+export function readSlides(file: File, tell: Tell = () => {}): Promise<OfficeResult> {
   return readOffice('pptx', file, (office) => extract(office, tell))
 }
 

@@ -3,7 +3,7 @@ import { type OfficePackage, type OfficeResult, readOffice, Unreadable } from '#
 import { localName, readXml } from '#files/xml'
 import { oneLine } from '#rules/text'
 
-export function extractDocxResult20(file: File): Promise<OfficeResult> {
+export function readWord(file: File): Promise<OfficeResult> {
   return readOffice('docx', file, extract)
 }
 
