@@ -51,3 +51,15 @@ test('documents and archives are read, and a question hears what they say and wh
     for (const part of words) expect(heard).toContain(part)
   }
 })
+
+test('pictures come upright to whoever looks at them, and what can’t be read says so', async ({ page }) => {
+  await page.goto('/')
+  await page.locator('#fileInput').setInputFiles([made('turned.jpg'), made('photo.heic'), made('locked.pdf')])
+  const preview = page.locator('#filePreview')
+  await preview.getByText('needs a password to be read').waitFor()
+  await preview.getByText('Attached, not read').waitFor()
+  const picture = preview.getByRole('img', { name: 'turned.jpg' })
+  expect(await picture.evaluate((image: HTMLImageElement) => [image.naturalWidth, image.naturalHeight])).toEqual([
+    400, 300,
+  ])
+})

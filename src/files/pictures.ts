@@ -46,6 +46,9 @@ export function redraw(
   return surface.toDataURL(type, quality)
 }
 
+/** No model looks at more than this. */
+export const visionSide = 2048
+
 const savedSide = 1024
 
 /** A small copy for the saved chat, which a few photos would fill. Null when the picture is small already, or can't be drawn. */

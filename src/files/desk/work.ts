@@ -48,6 +48,7 @@ export const work = {
   bindPictures: async (_tell: Tell, pages: PicturePage[]) =>
     (await import('#files/pdf/picture-pages')).bindPictures(pages),
   writePdf: async (_tell: Tell, manuscript: Manuscript) => (await import('#files/pdf/sheet')).writeSheet(manuscript),
+  preparePicture: async (_: Tell, file: File) => (await import('#files/picture-desk')).preparePicture(file),
   readWord: async (_: Tell, file: File) => (await import('#files/office/word')).readWord(file),
   readSlides: async (tell: Tell, file: File) => (await import('#files/office/slides')).readSlides(file, tell),
   readSheets: async (tell: Tell, file: File) => (await import('#files/office/sheets')).readSheets(file, tell),

@@ -8,7 +8,7 @@ export async function readPdf({ file, signal, tell }: ReadOrder): Promise<Found>
   const found: Found = text ? { text } : { pdfFailed: true, warn: why }
   if (!facts) return found
   found.pageCount20 = facts.totalPages
-  if (!facts.complete) found.readPartial20 = true
+  if (text && !facts.complete) found.readPartial20 = true
   if (facts.passwordProtected) found.pdfPassword65 = true
   if (facts.imagePages > 0) found.pdfImagePages65 = facts.imagePages
   if (!text || facts.imagePages === 0) return found

@@ -1,0 +1,50 @@
+import type { Found } from '#files/attachment'
+import { atDesk } from '#files/desk/call'
+import type { Prepared } from '#files/picture-desk'
+import { fitInto, loadPicture, redraw, visionSide } from '#files/pictures'
+import type { ReadOrder } from '#files/readers/reader'
+
+const patienceMs = 8000
+
+/** Formats that only some devices know. */
+const photo = /hei[cf]|avif/i
+
+export async function readPicture({ file, signal }: ReadOrder): Promise<Found> {
+  const { id, picture, tooLarge } = await atDesk('preparePicture', [file], { signal })
+  if (tooLarge) {
+    const [width, height] = [tooLarge.width, tooLarge.height].map((side) => side.toLocaleString('en'))
+    return {
+      status: 'error',
+      error: `${file.name} has too many pixels (${width} × ${height}). Please use a smaller image.`,
+    }
+  }
+  const prepared = picture ?? (await drawOnPage(file))
+  if (!prepared) return { status: 'unreadable', readError20: 'heic-unreadable' }
+  const { dataUrl, width, height, isScaled } = prepared
+  return {
+    dataUrl,
+    width,
+    height,
+    attachmentId: id,
+    imageOriented65: true,
+    imageScaled65: isScaled,
+    ...((photo.test(file.type) || /\.(?:hei[cf]|avif)$/i.test(file.name)) && {
+      convertedFrom76: file.type || 'image/heic',
+    }),
+  }
+}
+
+/** Vector pictures need a page, and some browsers know more formats there. */
+async function drawOnPage(file: File): Promise<Prepared | null> {
+  const address = URL.createObjectURL(file)
+  try {
+    const picture = await loadPicture(address, patienceMs)
+    const size = { width: picture?.naturalWidth ?? 0, height: picture?.naturalHeight ?? 0 }
+    if (!picture || !size.width || !size.height) return null
+    const fitted = fitInto(size, visionSide)
+    const dataUrl = redraw(picture, fitted, 'image/jpeg', 0.9)
+    return dataUrl ? { dataUrl, isScaled: fitted.width < size.width, ...fitted } : null
+  } finally {
+    URL.revokeObjectURL(address)
+  }
+}
