@@ -16,7 +16,7 @@ test('a file is attached, asked about, and still known after a reload', async ({
   await page.locator('#filePreview').getByText('✓ Ready').waitFor()
   models.reply('On 14 May.')
   await ask(page, 'When does the lease end?')
-  await answer(page, /lease\.txt .* Ready.*On 14 May\..*Source: lease\.txt/s)
+  await answer(page, /On 14 May\..*Source: lease\.txt.*lease\.txt .* Ready/s)
   expect((await models.heard(toAnswer('When does the lease end?'))).question).toContain(notes.trim())
   await page.reload()
   models.reply('The one in Harbour Road.')

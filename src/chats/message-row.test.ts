@@ -32,6 +32,13 @@ test.each([
   expect(row.querySelector('.collapsed63, [data-show-more63]')).toBeNull()
 })
 
+test('an answer comes before what the app has put around it', () => {
+  const content = 'File **a.txt**\n\nIn *May*.\n\nSource: a.txt'
+  const text = (bareText: string) => showMessage(answer({ bareText }, content)).querySelector('.text')?.textContent
+  expect(text('In *May*.')?.replace(/\s+/g, ' ')).toBe('In May.Source: a.txtFile a.txt')
+  expect(text('Other')).toMatch(/^File a.txt/)
+})
+
 test('a number in the text opens its source, but not in code, nor one that has none', () => {
   const sources = ['a', 'b', 'c'].map((name) => ({ url: `https://${name}.example` }))
   const text = 'See [3] and [4], [0], [100] or `list[1]`.'

@@ -117,11 +117,20 @@ addPieces({
 
 /** The finished text, with the archive and the sources where it names them. */
 function body(message: Message): Markup {
-  const text = fmtBig(message)
+  const text = answerFirst(message) ?? fmtBig(message)
   const card = (message.zipBlobUrl || message.zipName) && late.fileCardHtml76?.(message, 'zip')
   const whole = (card && withArchive(text, card)) || text
   const { role, pagesRead, sources } = message
   return role === 'assistant' && pagesRead !== undefined && sources?.length ? withCitations(whole, sources) : whole
+}
+
+/** What the app has put around an answer stands quietly below it, so that nothing moves under who is reading. */
+function answerFirst(message: Message): Markup | null {
+  const { content, bareText: answer } = message
+  const start = answer ? content.indexOf(answer) : -1
+  if (!answer || start < 1) return null
+  const part = (text: string) => fmtBig({ ...message, content: text })
+  return html`${part(answer)}<div class="beside-answer">${part(content.slice(start + answer.length))}${part(content.slice(0, start))}</div>`
 }
 
 /**
