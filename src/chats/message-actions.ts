@@ -124,7 +124,7 @@ addControls({
     icon: 'retry',
     rows: ['assistant'],
     in: 'bar',
-    when: (message) => !isFailed(message),
+    when: (message) => !isFailed(message) && !hasRun(message),
     press: ({ message, chat }) => {
       const asked = questionOf(message, chat)
       if (!asked || !armRegen177(chat, message, asked)) return
@@ -138,7 +138,7 @@ addControls({
     icon: 'model',
     rows: ['assistant'],
     in: 'more',
-    when: () => late.openRegenPicker156,
+    when: (message) => Boolean(late.openRegenPicker156) && !hasRun(message),
     press: ({ message, chat }) => {
       const asked = questionOf(message, chat)
       if (asked) late.openRegenPicker156?.(asked)
@@ -362,4 +362,9 @@ async function exportAnswer({ message: { content, ts, sources = [] } }: Press): 
   const saved = await guard('Exporting a reply', async () => late.downloadBlob?.(file, name), undefined)
   if (saved?.ok) notify20('done', `Reply exported as ${name}.`)
   else notify20('fail', 'Export did not download — try again.')
+}
+
+/** Another answer would mean another run, which nobody expects of this button. */
+function hasRun({ terminal, commandAsk }: Message): boolean {
+  return Boolean(terminal || commandAsk)
 }

@@ -74,11 +74,13 @@ const usual: Readonly<Record<string, RegExp>> = {
   npm: /^(?:install|i|ci|test|run|start|init|ls|outdated)$/,
   pip: /^(?:install|list|freeze|show)$/,
   pip3: /^(?:install|list|freeze|show)$/,
+  // Refused, and it's better to hear why than to be told of it by a model.
+  sudo: /^[\w./-]+$/,
 }
 /** None of these is a word of English. */
 const programs = listed(
   `ls, grep, sed, awk, curl, wget, node, npx, npm, python, python3, pip, pip3, git, mkdir, cp, mv, tar, unzip, uname, ps, df,
-  du, cargo, java, php, bash, gcc, jq, wc, sqlite3, echo`,
+  du, cargo, java, php, bash, gcc, jq, wc, sqlite3, echo, sudo`,
 )
 /** An option, a quotation, a variable, a path or a file. */
 const argument = /^(?:--?[a-z\d]|["'$]|[\w.~*-]*\/|[\w-]+\.\w)/i

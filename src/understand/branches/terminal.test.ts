@@ -163,6 +163,7 @@ test.each<[message: string, command: string | null]>([
   ['run npm test', 'npm test'],
   ['execute python3 main.py', 'python3 main.py'],
   ['ls', 'ls'],
+  ['sudo apt install cowsay', 'sudo apt install cowsay'],
   ['run this:\n```sh\nmake\n```', 'make'],
   ['How do I run `ls`?', null],
   ['Why does `npm test` not run', null],
