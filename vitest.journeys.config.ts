@@ -13,7 +13,7 @@ export default defineConfig({
     pool: 'forks',
     // Each has a browser with several processes and a server.
     maxWorkers: isMeasuring ? 1 : 4,
-    testTimeout: 60_000,
+    testTimeout: isMeasuring ? 300_000 : 60_000,
     hookTimeout: 60_000,
     expect: { poll: { timeout: 15_000 } },
   },

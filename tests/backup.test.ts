@@ -45,13 +45,12 @@ test('a new device is offered the chats of the lost one, and has them after a ye
   expect(Object.keys((await saved(other)).chats)).toEqual(['lakes', 'trains'])
 })
 
-test('what a browser has forgotten comes back from the copy when the chat goes on', async ({ page, expectError }) => {
+test('what a browser has forgotten comes back from the copy when the chat goes on', async ({ page }) => {
   await startWith(page, chats)
   await page.goto('/')
   await backedUp(page)
   // Where no page of the app is open.
-  expectError(/favicon/)
-  await page.goto('/vexora-settings.json')
+  await page.goto('/privacy.html')
   await page.evaluate(async () => {
     const opening = indexedDB.open('vexora-state')
     await new Promise((ready) => {

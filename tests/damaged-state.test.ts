@@ -8,7 +8,6 @@ import { answer, ask } from './support/talk'
 test('chats that can’t be read stay as they are until the user begins afresh, and then come back from the backup', async ({
   page,
   models,
-  expectError,
 }) => {
   models.reply('Lake Como.', 'Not now.')
   await page.goto('/')
@@ -20,8 +19,7 @@ test('chats that can’t be read stay as they are until the user begins afresh, 
   // As an earlier version of the app has left it.
   const damaged = JSON.stringify(await savedState(page)).slice(0, -20)
   // Where no page of the app is open.
-  expectError(/favicon/)
-  await page.goto('/vexora-settings.json')
+  await page.goto('/privacy.html')
   await page.evaluate(
     ([key, text]) => {
       localStorage.setItem(key, text)

@@ -1,5 +1,4 @@
 import type { Page } from 'playwright-core'
-import { expect } from 'vitest'
 import { fillStore } from './support/full-store'
 import { measure } from './support/measure'
 
@@ -31,23 +30,25 @@ measure('Storing a changed message among 50 million characters', { limit: 10, un
   await page.goto('/')
   await usable(page)
   // By then the chats behind the open one have been read.
-  await page.waitForTimeout(25_000)
+  await page.waitForTimeout(15_000)
   const tools = await page.context().newCDPSession(page)
   await tools.send('Performance.enable')
   const busy = async () => {
     const { metrics } = await tools.send('Performance.getMetrics')
     return metrics.find(({ name }) => name === 'ScriptDuration')!.value * 1000
   }
-  const wait = () => page.waitForTimeout(500)
-  await wait()
-  const first = await busy()
-  await wait()
-  const second = await busy()
-  // Whether the steps of an answer are open is remembered.
-  await page.evaluate(() => document.querySelector<HTMLElement>('.steps-head')!.click())
-  await wait()
-  const third = await busy()
-  console.log({ idle: second - first, save: third - second })
-  expect(third).toBeGreaterThan(0)
-  return third - second - (second - first)
+  const during = async (act: () => Promise<unknown>) => {
+    const before = await busy()
+    await act()
+    await page.waitForTimeout(300)
+    return (await busy()) - before
+  }
+  const times: number[] = []
+  for (let round = 0; round < 5; round += 1) {
+    const idle = await during(async () => {})
+    // Whether the steps of an answer are open is remembered.
+    const change = () => page.evaluate(() => document.querySelector<HTMLElement>('.steps-head')!.click())
+    times.push((await during(change)) - idle)
+  }
+  return times.sort((one, other) => one - other)[2]!
 })

@@ -122,6 +122,28 @@ test('where the browser has no locks, as over plain http, two tabs answer a ques
   expect((await saved(first, 'a')).slice(2)).toEqual(['user: One?', 'assistant: An answer that takes its time to come'])
 })
 
+test('four million characters of an earlier version are there in both tabs that are opened first', async ({ page }) => {
+  const said = (id: number) => [`Lake ${id}?`, `${id} – a walk. `.repeat(700).slice(0, 9900)]
+  await startWith(
+    page,
+    Array.from({ length: 400 }, (_, id) => savedChat(`c${id}`, said(id))),
+  )
+  const other = await page.context().newPage()
+  await Promise.all([page, other].map((tab) => tab.goto('/')))
+  for (const [tab, id] of [
+    [page, 399],
+    [other, 7],
+  ] as const) {
+    await tab.locator('#chatsPanelSearch175').fill(`Lake ${id}`)
+    await tab.locator('#chatsPanelHits').getByText(`Lake ${id}?`).first().click()
+    await answer(tab, `${id} – a walk.`)
+    await ask(tab, 'And now?')
+    await answer(tab, 'scripted model')
+  }
+  const { chats } = await savedState(page)
+  expect([Object.keys(chats).length, chats.c399!.messages.length, chats.c7!.messages.length]).toEqual([400, 4, 4])
+})
+
 test.for([
   ['with locks', true],
   ['without locks', false],

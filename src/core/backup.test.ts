@@ -141,6 +141,28 @@ test.each([
   expect(await said()).toEqual(all.slice(2))
 })
 
+test('a chat that was deleted on the paired device goes from here too, unless something was said in it since', async () => {
+  pairFromCode150('PRRD-EFGH 23')
+  const chats = ['kept', 'gone', 'mine'].map((id) => savedChat(id, ['Hello', 'Hi']))
+  addChats(...chats.map((chat) => structuredClone(chat)))
+  await syncPush76()
+  delete state.chats.gone
+  delete state.chats.kept
+  save()
+  await syncPush76()
+  expect(chatsIn(await copyUnder(syncKey150()))).toEqual(['mine'])
+
+  // The other device still holds them.
+  addChats(...chats.slice(0, 2).map((chat) => structuredClone(chat)))
+  state.chats.kept!.messages.push({ role: 'user', content: 'And now?', ts: Date.now(), id20: 'now' })
+  save()
+  await syncPush76()
+  expect(Object.keys(state.chats).sort()).toEqual(['kept', 'mine'])
+  expect(chatsIn(await copyUnder(syncKey150())).sort()).toEqual(['kept', 'mine'])
+  await syncPush76()
+  expect(state.chats).toHaveProperty('kept')
+})
+
 test('what was read here joins what was read elsewhere, and waits when that can’t be seen', async () => {
   const path = `/relay/history/${syncKey150()}`
   const seen = Date.now() - 1000

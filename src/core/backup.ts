@@ -1,9 +1,11 @@
 import { readDevice, writeDevice } from '#core/device-store'
+import { findGone, lastIn, tellGone } from '#core/gone-chats'
 import { guard } from '#core/guard'
 import { joinChat } from '#core/join-chat'
-import { isWhole } from '#core/kept'
+import { revisionOf } from '#core/kept'
 import { late } from '#core/late'
 import { isMainTab } from '#core/main-tab'
+import { nextTurn } from '#core/next-turn'
 import { readState } from '#core/read-state'
 import { count, isRecord, text } from '#core/readers'
 import type { Chat } from '#core/records'
@@ -30,6 +32,8 @@ export interface SyncState {
   metaChat170: string
   /** When the last pass over all chats began. */
   passedAt: number
+  /** The last message of each chat as it was stored there. */
+  ends: Record<string, string>
 }
 
 /** One pass over all chats. */
@@ -40,6 +44,8 @@ interface Push {
   isWhole: boolean
   /** Nodes that gave no answer in this pass. */
   silent: Set<string>
+  /** Some chat could not be brought there. */
+  isCut?: true
   /** All that the copy held, where that has been looked up. */
   there?: Record<string, unknown>
 }
@@ -52,6 +58,11 @@ const pieceLength = 250_000
 
 /** The chats that this page has stored itself, by key and id: without a paired device nobody else changes them there. */
 const own = new Set<string>()
+
+/** The revision in which each chat lies there, by key and id. */
+const upToDate = new Map<string, number>()
+const keepMs = 1000
+let keptAt = 0
 
 let timer: ReturnType<typeof setTimeout> | undefined
 let running: Promise<void> | null = null
@@ -87,7 +98,7 @@ export function syncState76(): Partial<SyncState> {
 export function backUpAnew(): void {
   const { pushed = {}, fullSnapshot170 = 0 } = syncState76()
   const unknown = Object.fromEntries(Object.keys(pushed).map((id) => [id, '']))
-  writeDevice(bookkeeping, { pushed: unknown, fullSnapshot170, metaChat170: '', passedAt: 0 })
+  writeDevice(bookkeeping, { pushed: unknown, fullSnapshot170, metaChat170: '', passedAt: 0, ends: {} })
   scheduleSync76()
 }
 
@@ -103,20 +114,21 @@ function mayPush(): boolean {
 }
 
 async function pushChats(): Promise<void> {
-  const { pushed = {}, fullSnapshot170 = 0, metaChat170 = '', passedAt = 0 } = syncState76()
-  const known = { pushed, fullSnapshot170, metaChat170, passedAt }
+  const { pushed = {}, fullSnapshot170 = 0, metaChat170 = '', passedAt = 0, ends = {} } = syncState76()
+  const known = { pushed, fullSnapshot170, metaChat170, passedAt, ends }
   const startedAt = Date.now()
   const isWhole = startedAt - fullSnapshot170 > snapshotMs
   const push: Push = { key: syncKey150(), known, isWhole, silent: new Set() }
   await deleteRemoved(push)
-  for (const id of Object.keys(state.chats)) {
+  if (isPaired150()) await takeDeletions(push)
+  for (const id of Object.keys(state.chats).filter((id) => mayBeDue(push, id))) {
     await nextTurn()
     if (!isWanted(push)) return
     await pushChat(push, id)
   }
   await tellOpenChat(push)
   if (isWhole) known.fullSnapshot170 = Date.now()
-  known.passedAt = startedAt
+  if (!push.isCut) known.passedAt = startedAt
   keep(push)
 }
 
@@ -126,6 +138,7 @@ function isWanted({ key }: Push): boolean {
 }
 
 function keep(push: Push): void {
+  keptAt = Date.now()
   if (isWanted(push)) writeDevice(bookkeeping, push.known)
 }
 
@@ -135,41 +148,73 @@ async function deleteRemoved(push: Push): Promise<void> {
   for (const id of Object.keys(pushed)) {
     if (Object.hasOwn(state.chats, id)) continue
     if (!isWanted(push) || fleet.live.length === 0) return
+    if (isPaired150() && !(await tellGone(id, push.known.ends[id] ?? ''))) continue
     const deleted = await Promise.all(fleet.live.map((base) => deleteBlob(base, push.key, id)))
     if (!deleted.every(Boolean) || Object.hasOwn(state.chats, id)) continue
     delete pushed[id]
+    delete push.known.ends[id]
     keep(push)
   }
 }
 
+async function takeDeletions(push: Push): Promise<void> {
+  const gone = await findGone()
+  if (gone.length === 0 || !isWanted(push)) return
+  for (const chat of gone) {
+    late.releaseChatFiles76?.(chat)
+    delete state.chats[chat.id]
+    delete push.known.pushed[chat.id]
+    if (state.currentChatId === chat.id) state.currentChatId = null
+  }
+  save()
+  late.renderChatList?.()
+  late.renderMessages?.()
+}
+
+/** What hasn't changed since it was stored there needs no second look. */
+function mayBeDue({ key, known, isWhole }: Push, id: string): boolean {
+  const { ephemeral, updated } = state.chats[id]!
+  const revision = revisionOf(id)
+  const isAsStored = revision === 0 ? updated < known.passedAt : upToDate.get(`${key} ${id}`) === revision
+  return !ephemeral && (isWhole || !isAsStored || !known.pushed[id])
+}
+
 async function pushChat(push: Push, id: string): Promise<void> {
-  const { pushed, passedAt } = push.known
+  const { pushed, ends } = push.known
   const held = state.chats[id]
-  if (!held || held.ephemeral) return
-  // What this page has had no reason to read is as it was at the last pass.
-  if (!isWhole(id) && pushed[id] && held.updated < passedAt && !push.isWhole) return
-  const chat = await chatToRead(id)
+  const revision = revisionOf(id)
+  if (!held) return
+  let chat = await chatToRead(id)
   if (!chat) return
   let json = envelope(chat)
   let print = await printOf(json)
-  if (pushed[id] === print && !push.isWhole) return
+  const settle = () => void upToDate.set(`${push.key} ${id}`, revision)
+  if (pushed[id] === print && !push.isWhole) return settle()
   if (mayDiffer(push, chat)) {
     const there = await readThere(push, id)
     const found = there && there !== 'missing' ? await printOf(JSON.stringify(there)) : ''
     const mine = found && found !== print ? await wholeChat(id) : held
+    if (!there) push.isCut = true
     if (!there || !isWanted(push) || !mine || state.chats[id] !== held) return
     if (there !== 'missing' && found !== print) {
       takeIn(mine, there, found === pushed[id])
+      chat = mine
       json = envelope(mine)
       print = await printOf(json)
     }
   }
-  if (!(await store(push, id, json))) return
+  if (!(await store(push, id, json))) {
+    push.isCut = true
+    return
+  }
   // What could not be saved here is gone after a reload. It is then found in the copy, and not taken for deleted.
   if (!isStored()) return
   own.add(`${push.key} ${id}`)
   pushed[id] = print
-  keep(push)
+  ends[id] = lastIn(chat)
+  settle()
+  // With many chats this list is long.
+  if (Date.now() - keptAt > keepMs) keep(push)
 }
 
 /**
@@ -185,7 +230,7 @@ function mayDiffer({ key, known }: Push, { id, created }: Chat): boolean {
 function takeIn(chat: Chat, { chat: stored }: Blob, isFormer: boolean): void {
   const theirs = readChats({ [chat.id]: stored })?.[chat.id]
   if (!theirs || !joinChat(chat, theirs, isFormer)) return
-  save()
+  save(chat)
   late.renderChatList?.()
   if (state.currentChatId === chat.id) late.renderMessages?.()
 }
@@ -267,22 +312,17 @@ async function printOf(json: string): Promise<string> {
   return print.toString()
 }
 
-/** Lets the page answer its user in between. Nobody types into a hidden one, where timers are slow. */
-function nextTurn(): Promise<void> {
-  if (document.hidden) return Promise.resolve()
-  return new Promise((go) => {
-    setTimeout(go)
-  })
-}
-
-function readKnown({ pushed, fullSnapshot170, metaChat170, passedAt }: Record<string, unknown>): SyncState {
-  const prints = Object.entries(recordOf(pushed)).filter(
-    (entry): entry is [string, string] => text(entry[1]) !== undefined,
-  )
+function readKnown({ pushed, fullSnapshot170, metaChat170, passedAt, ends }: Record<string, unknown>): SyncState {
   return {
-    pushed: Object.fromEntries(prints),
+    pushed: texts(pushed),
     fullSnapshot170: count(fullSnapshot170) ?? 0,
     metaChat170: text(metaChat170) ?? '',
     passedAt: count(passedAt) ?? 0,
+    ends: texts(ends),
   }
+}
+
+function texts(value: unknown): Record<string, string> {
+  const entries = Object.entries(recordOf(value))
+  return Object.fromEntries(entries.filter((entry): entry is [string, string] => text(entry[1]) !== undefined))
 }

@@ -46,20 +46,41 @@ interface Kept {
 
 const values = new Map<string, unknown>()
 const chats = new Map<string, Kept>()
-/** The chats that have to be looked at. */
-const awaited = new Set<string>()
+/** How often each chat has been seen to change since the page was loaded. */
+const revisions = new Map<string, number>()
+/** The chats that have to be looked at, and whether that means each of their messages. */
+const awaited = new Map<string, boolean>()
+
+export function revisionOf(id: string): number {
+  return revisions.get(id) ?? 0
+}
+
+function noteChange(id: string): void {
+  revisions.set(id, revisionOf(id) + 1)
+}
 
 /** From here on, everything counts as new. */
 export function forgetKept(): void {
   for (const id of chats.keys()) letGoOfStandIn(state.chats[id])
   values.clear()
   chats.clear()
-  lookAt()
+  lookCloselyAt(Object.values(state.chats))
 }
 
-/** The next `changes` looks at this chat, or at all of them. */
-export function lookAt(chat?: Chat): void {
-  for (const id of chat ? [chat.id] : Object.keys(state.chats)) awaited.add(id)
+/** The next `changes` looks at each message of these chats. */
+export function lookCloselyAt(chats: readonly Chat[]): void {
+  for (const { id } of chats) awaited.set(id, true)
+}
+
+/**
+ * The next `changes` looks at all chats. Where nobody has talked for long, a change of a message shows in the chat's own
+ * fields; one that doesn't is found by the next close look.
+ */
+export function lookAtAll(): void {
+  for (const { id, updated } of Object.values(state.chats)) {
+    const isLively = id === state.currentChatId || updated > performance.timeOrigin
+    awaited.set(id, isLively || awaited.get(id) === true)
+  }
 }
 
 export function isLookedAt(): boolean {
@@ -70,13 +91,29 @@ export function isLookedAt(): boolean {
 export function changes(until = Number.POSITIVE_INFINITY): Change[] {
   const found = [...changedFields(), ...removedChats()]
   const open = state.currentChatId ?? ''
-  for (const id of awaited.has(open) ? [open, ...awaited] : awaited) {
+  for (const id of awaited.has(open) ? [open, ...awaited.keys()] : awaited.keys()) {
+    found.push(...changesIn(id))
     awaited.delete(id)
-    const chat = state.chats[id]
-    if (chat && !chat.ephemeral) found.push(...changedChat(chat))
     if (performance.now() > until) break
   }
   return found
+}
+
+function changesIn(id: string): Change[] {
+  const chat = state.chats[id]
+  return chat && !chat.ephemeral ? changedChat(chat, awaited.get(id) === true) : []
+}
+
+/** Passes over chats that are as they were. True as soon as one is not: the next `changes` begins with it. */
+export function seekChange(until: number): boolean {
+  for (const id of awaited.keys()) {
+    const found = changesIn(id)
+    for (const { forget } of found) forget()
+    if (found.length > 0) return true
+    awaited.delete(id)
+    if (performance.now() > until) break
+  }
+  return false
 }
 
 function changedFields(): Change[] {
@@ -99,17 +136,25 @@ function removedChats(): Change[] {
   })
 }
 
-function changedChat(chat: Chat): Change[] {
+function changedChat(chat: Chat, isClose: boolean): Change[] {
   const { id } = chat
   const kept = chats.get(id) ?? newlyKept()
+  const isAsLong = !kept.isWhole || kept.said.size === chat.messages.length
+  if (!isClose && isAsLong && isSame(kept.head, headOf(chat))) return []
   chats.set(id, kept)
   const found = changedMessages(chat, kept)
-  const { messages: _, eventLog20, ...head } = chat
+  const head = headOf(chat)
   if (!isSame(kept.head, head)) {
     kept.head = copyOf(head)
     found.push({ key: ['chat', id], value: kept.head, forget: () => Object.assign(kept, { head: undefined }) })
   }
-  return kept.isWhole ? [...found, ...changedLog(chat, kept)] : found
+  const all = kept.isWhole ? [...found, ...changedLog(chat, kept)] : found
+  if (all.length > 0) noteChange(id)
+  return all
+}
+
+function headOf({ messages, eventLog20, ...head }: Chat): object {
+  return head
 }
 
 function changedLog({ id, eventLog20 }: Chat, { log }: Kept): Change[] {
@@ -234,13 +279,13 @@ export function takeMessages(id: string, rows: [string, Said][], log: [number, u
   chat.messages.splice(0, chat.messages.length, ...messages, ...added.values())
   kept.isWhole = true
   takeLog(chat, kept, log)
-  if (added.size > 0) awaited.add(id)
+  if (added.size > 0) awaited.set(id, true)
 }
 
 export function inOrder(rows: readonly [string, Said][]): [string, Said][] {
   return rows
     .filter(([, row]) => isRecord(row?.message))
-    .sort(([one, { at }], [other, { at: next }]) => at - next || (one < other ? -1 : 1))
+    .sort(([one, { at }], [other, { at: next }]) => inTime([at, one], [next, other]))
 }
 
 function takeLog(chat: Chat, { log }: Kept, pieces: [number, unknown][]): void {
@@ -290,6 +335,7 @@ export function takeIn(rows: readonly Row[]): Set<string> {
     const read = pieces.map(({ key, value }): [number, unknown] => [Number(key[2]), value])
     if (chat && kept?.isWhole) takeLog(chat, kept, read)
   }
+  for (const id of changed) noteChange(id)
   return changed
 }
 
@@ -337,7 +383,7 @@ function joinDeletion(id: string): boolean {
   chats.delete(id)
   if (!chat) return false
   letGoOfStandIn(chat)
-  awaited.add(id)
+  awaited.set(id, true)
   if ([...byName(chat).keys()].some((name) => !kept.said.has(name))) return false
   dropGenerations(id)
   late.buildStop?.(id)
@@ -375,14 +421,24 @@ function joinMessages(id: string, rows: Row[]): boolean {
     else if (!was) {
       if ((message.id20 || message.id) !== name) madeNames.set(message, name)
       here.set(name, message)
-      chat.messages.splice(placeFor(chat, kept, here, at), 0, message)
+      chat.messages.splice(placeFor(chat, kept, here, [at, name]), 0, message)
     }
   }
   return isChanged
 }
 
 /** Behind all that was stored before it, and before what is still to be stored. */
-function placeFor({ messages }: Chat, { said }: Kept, here: Map<string, Message>, at: number): number {
-  const places = new Map([...here].map(([name, message]) => [message, said.get(name)?.at]))
-  return messages.findLastIndex((message) => (places.get(message) ?? Number.POSITIVE_INFINITY) < at) + 1
+function placeFor({ messages }: Chat, { said }: Kept, here: Map<string, Message>, own: [number, string]): number {
+  const names = new Map([...here].map(([name, message]) => [message, name]))
+  const isBefore = (message: Message) => {
+    const name = names.get(message) ?? ''
+    const row = said.get(name)
+    return row !== undefined && inTime([row.at, name], own) < 0
+  }
+  return messages.findLastIndex(isBefore) + 1
+}
+
+/** Two tabs may have spoken at the same moment, and both have to put it in the same order. */
+function inTime([at, name]: [number, string], [otherAt, other]: [number, string]): number {
+  return at - otherAt || (name < other ? -1 : 1)
 }

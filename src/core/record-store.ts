@@ -48,10 +48,19 @@ export function isOpen(): boolean {
   return database !== null
 }
 
+let opening: Promise<void> | null = null
+
 /** Rejects where the browser has no such store, or can't open it. */
 export async function openStore(): Promise<void> {
   if (database) return
-  const opening = openDB(STORE, 1, {
+  opening ??= connect().finally(() => {
+    opening = null
+  })
+  await opening
+}
+
+async function connect(): Promise<void> {
+  const connection = openDB(STORE, 1, {
     upgrade(opened) {
       opened.createObjectStore('records')
       opened.createObjectStore('news', { keyPath: 'n', autoIncrement: true })
@@ -68,7 +77,7 @@ export async function openStore(): Promise<void> {
   const tooLate = new Promise<never>((_, fail) => {
     timer = setTimeout(() => fail(new Error('The store does not open')), patience)
   })
-  database = await Promise.race([opening, tooLate]).finally(() => clearTimeout(timer))
+  database = await Promise.race([connection, tooLate]).finally(() => clearTimeout(timer))
 }
 
 function lose(): void {

@@ -1,7 +1,7 @@
 import { readDeviceText, removeDevice, writeDeviceText } from '#core/device-store'
 import { hasMore, joinChat } from '#core/join-chat'
 import { late } from '#core/late'
-import { isRecord } from '#core/readers'
+import { count, isRecord } from '#core/readers'
 import type { Chat } from '#core/records'
 import { session, state } from '#core/state'
 import { savingHeld, stored } from '#core/storage'
@@ -10,6 +10,7 @@ import { isPaired150, syncKey150 } from '#core/sync-key'
 import { wholeChat } from '#core/whole-chats'
 import { listCopy } from '#relay/history'
 import { state as fleet } from '#relay/nodes'
+import { recordOf } from '#rules/record'
 
 /** What the copy holds of each chat, by the chat's id. */
 export type Envelopes = Record<string, unknown>
@@ -54,7 +55,9 @@ export function offerAgain(): void {
 /** Adds chats, and to those that are here what they lack. */
 export async function restoreChats76(offered: Envelopes): Promise<void> {
   let restored = 0
-  for (const [id, envelope] of Object.entries(offered)) {
+  // What was known of the user last counts.
+  const latestFirst = Object.entries(offered).sort(([, one], [, other]) => timeOf(other) - timeOf(one))
+  for (const [id, envelope] of latestFirst) {
     await wholeChat(id)
     const chat = chatIn(id, envelope)
     if (!isRecord(envelope) || !chat) continue
@@ -70,6 +73,8 @@ export async function restoreChats76(offered: Envelopes): Promise<void> {
   late.renderMessages?.()
   if (!(await isSaved)) offerAgain()
 }
+
+const timeOf = (envelope: unknown) => count(recordOf(envelope).updatedAt) ?? 0
 
 function restoreFacts({ facts, factMeta72 }: Envelopes): void {
   if (Array.isArray(facts) && state.facts.length === 0) {

@@ -6,8 +6,21 @@ import { guard } from '#core/guard'
 import { beginAnew, holdSaving, page, savingHeld, tellTakenOver } from '#core/hold'
 import { newId } from '#core/ids'
 import { joinChat } from '#core/join-chat'
-import { type Change, changes, forgetKept, isLookedAt, lookAt, type Row, takeHead, takeIn, takeValue } from '#core/kept'
+import {
+  type Change,
+  changes,
+  forgetKept,
+  isLookedAt,
+  lookAtAll,
+  lookCloselyAt,
+  type Row,
+  seekChange,
+  takeHead,
+  takeIn,
+  takeValue,
+} from '#core/kept'
 import { late } from '#core/late'
+import { nextTurn } from '#core/next-turn'
 import {
   type About,
   addLate,
@@ -41,6 +54,8 @@ const untilLoaded = 3000
 const atOnce = 4
 /** By then the store of records has proven itself, and the text that it came from can go. */
 const untilProven = 7 * 86_400_000
+/** In milliseconds: how long a change that nobody has told of may wait. */
+const untilThorough = 30_000
 /** In milliseconds: the page comes first. */
 const untilQuiet = 1000
 
@@ -51,6 +66,7 @@ let known = 0
 let hasLeft = false
 let lastWriteHeld = true
 let askedToPersist = false
+let willLookAround = false
 
 /**
  * Stores what has changed, soon and without holding up the caller: `stored` tells when it is done. Whoever knows that
@@ -60,24 +76,28 @@ export function save(chat?: Chat): boolean {
   if (session.resetting76 || hasLeft || savingHeld()) return false
   if (window.__vexoraBuildRunner20) return saveRunner(window.__vexoraBuildRunner20.jobId)
   if (!about) return afterWrite(guard('Saving', saveText, false))
-  lookAt(chat)
+  if (chat) lookCloselyAt([chat])
+  else lookAtAll()
   void bringInStep()
-  if (chat) lookAround()
+  if (!willLookAround) setTimeout(lookAround, untilThorough)
+  willLookAround = true
   late.scheduleSync76?.()
   return true
 }
 
-let around: ReturnType<typeof setTimeout> | undefined
-
-/** Whoever names one chat may have changed more. */
+/** A change that nobody has told of is found too. */
 function lookAround(): void {
-  clearTimeout(around)
-  around = setTimeout(() => save(), untilQuiet)
+  willLookAround = false
+  lookCloselyAt(Object.values(state.chats))
+  void bringInStep()
 }
 
-/** Settles when all that has changed up to now is stored: true when it is. */
-export async function stored(): Promise<boolean> {
-  return save() && (about === null || (await bringInStep()))
+/** Settles when all that has changed up to now is stored, or all in one chat: true when it is. */
+export async function stored(chat?: Chat): Promise<boolean> {
+  if (!save(chat)) return false
+  if (!about) return true
+  if (!chat) lookCloselyAt(Object.values(state.chats))
+  return bringInStep()
 }
 
 /** Takes up what other tabs have written. False when this one must write nothing. */
@@ -107,11 +127,15 @@ function bringInStep(): Promise<boolean> {
 
 async function visit(): Promise<boolean> {
   const work = async () => {
-    do await exchangeOnce()
-    while (!isLookedAt() && !isOver())
+    await exchangeOnce()
+    while (!isLookedAt() && !isOver()) {
+      await nextTurn()
+      if (seekChange(performance.now() + atOnce)) await exchangeOnce()
+    }
     return true
   }
-  const saved = await guard('Saving', work, false)
+  // The browser may have cut the connection in the middle.
+  const saved = (await guard('Saving', work, false)) || (!isOver() && (await guard('Saving once more', work, false)))
   return !isOver() && afterWrite(saved)
 }
 
@@ -122,12 +146,13 @@ let onTheirWay: readonly Change[] = []
 
 async function exchangeOnce(): Promise<void> {
   let changed: ReadonlySet<string> = new Set()
-  let startsOver = false
+  let isHeard = true
   const { last } = await exchange(known, ({ about: theirs, rows }) => {
     onTheirWay = []
-    if (isOver()) return { changes: [] }
+    isHeard = !isOver()
+    if (!isHeard) return { changes: [] }
     if (theirs && theirs.id !== about!.id) {
-      startsOver = true
+      isHeard = false
       takeOther(theirs)
       return { changes: [] }
     }
@@ -143,7 +168,7 @@ async function exchangeOnce(): Promise<void> {
     return { changes: onTheirWay }
   })
   onTheirWay = []
-  known = startsOver ? 0 : last
+  if (isHeard) known = last
   tellTakenOver(changed)
 }
 
@@ -158,6 +183,7 @@ function putBack(): About {
 function takeOther(theirs: About): void {
   if (theirs.isChosen) return void beginAnew()
   about = theirs
+  known = 0
   forgetKept()
 }
 
@@ -200,7 +226,7 @@ const openHere = 'vexora-open-chat'
 function sayLastWords(): void {
   sessionStorage.setItem(openHere, state.chats[state.currentChatId ?? '']?.ephemeral ? '' : (state.currentChatId ?? ''))
   for (const { forget } of onTheirWay) forget()
-  lookAt()
+  lookCloselyAt(Object.values(state.chats))
   const rows = changes()
   if (rows.length === 0) return
   const said = rows.map(({ key, value }) => ({ key, value }))
@@ -302,7 +328,7 @@ async function takeLeftText(text: string): Promise<void> {
     changed.add(chat.id)
   }
   moveText(text)
-  save()
+  void stored()
   tellTakenOver(changed)
 }
 
@@ -318,12 +344,18 @@ export function load(): void {
   late.genHistoryBoot138?.()
 }
 
+async function readRest(): Promise<void> {
+  await readOn()
+  // Where a chat is listed may depend on what was said there.
+  late.renderChatList?.()
+}
+
 /** Other tabs ring when they have written. */
 export function watchOtherTabs(): void {
   if (about) {
     whenChanged(() => void followOtherTabs())
     whenBack(followOtherTabs)
-    setTimeout(() => void guard('Reading the chats', readOn, undefined), untilQuiet)
+    setTimeout(() => void guard('Reading the chats', readRest, undefined), untilQuiet)
   }
   window.addEventListener('storage', ({ key, newValue }) => {
     if (about && newValue && key?.startsWith(lastWords)) {

@@ -2,7 +2,7 @@ import { STORAGE } from '#core/config'
 import { writeDeviceText } from '#core/device-store'
 import { beginAnew, type Hold, holdSaving, savingHeld, tellTakenOver } from '#core/hold'
 import { joinChat } from '#core/join-chat'
-import { changes, forgetKept, isKept, lookAt, type Row, takeIn } from '#core/kept'
+import { changes, forgetKept, isKept, lookCloselyAt, type Row, takeIn } from '#core/kept'
 import { isRecord } from '#core/readers'
 import type { Chat } from '#core/records'
 import { fieldNames, fields, put, state } from '#core/state'
@@ -75,7 +75,7 @@ export function loadText(): void {
 /** True when the text is stored, which is so when it returns. Throws when the store refuses. */
 export function saveText(): boolean {
   if (!followText()) return false
-  lookAt()
+  lookCloselyAt(Object.values(state.chats))
   const found = changes()
   if (found.length === 0 && known !== null) return true
   const text = `${storedText().slice(0, -1)},"t":${Date.now()}}`

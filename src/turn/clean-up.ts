@@ -23,7 +23,7 @@ export function cleanUp(turn: Turn): void {
   if (generation) genEnd81(generation)
   // Other tabs look for the answer as soon as this one gives no more signs of life.
   void Promise.resolve()
-    .then(stored)
+    .then(() => stored(chatId ? state.chats[chatId] : undefined))
     .finally(() => generation?.release?.())
   if (order.fromQueue) holdFlush(false)
   const chat = chatId ? state.chats[chatId] : undefined

@@ -2,12 +2,14 @@ import type { Page } from 'playwright-core'
 
 /**
  * Fills the store of a browser as years of use would: 50 million characters in 2,000 chats, as people write them. A
- * first start of the app has made the store. Afterwards the page is a blank one.
+ * first start of the app makes the store.
  */
 export async function fillStore(page: Page): Promise<void> {
-  await page.goto('/', { waitUntil: 'networkidle' })
-  await page.goto('/vexora-settings.json')
-  await page.evaluate(async () => {
+  const filler = await page.context().newPage()
+  await filler.goto('/')
+  await filler.locator('#splash').waitFor({ state: 'detached' })
+  await filler.goto('/privacy.html')
+  await filler.evaluate(async () => {
     const ready = <T>(request: IDBRequest<T>) =>
       new Promise<T>((done, failed) => {
         request.onsuccess = () => done(request.result)
@@ -45,5 +47,10 @@ export async function fillStore(page: Page): Promise<void> {
       last.oncomplete = done
     })
     database.close()
+    // The server has had them all for a long time.
+    const pushed = Object.fromEntries(Array.from({ length: chats }, (_, chat) => [`c${chat}`, 'stored']))
+    const now = Date.now()
+    localStorage.setItem('vexora_sync76', JSON.stringify({ pushed, fullSnapshot170: now, passedAt: now }))
   })
+  await filler.close()
 }
