@@ -124,12 +124,11 @@ test('where the browser has no locks, as over plain http, two tabs answer a ques
 
 test('four million characters of an earlier version are there in both tabs that are opened first', async ({ page }) => {
   const said = (id: number) => [`Lake ${id}?`, `${id} – a walk. `.repeat(700).slice(0, 9900)]
-  await startWith(
-    page,
-    Array.from({ length: 400 }, (_, id) => savedChat(`c${id}`, said(id))),
-  )
+  const former = Array.from({ length: 400 }, (_, id) => savedChat(`c${id}`, said(id)))
   const other = await page.context().newPage()
+  for (const tab of [page, other]) await startWith(tab, former)
   await Promise.all([page, other].map((tab) => tab.goto('/')))
+  for (const tab of [page, other]) await tab.locator('#splash').waitFor({ state: 'detached' })
   for (const [tab, id] of [
     [page, 399],
     [other, 7],

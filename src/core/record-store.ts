@@ -15,6 +15,8 @@ export interface About {
   id: string
   formatVersion: number
   at: number
+  /** What an earlier version of the app had kept is in it. */
+  hasFormer?: boolean
   /** The user wanted another state in the place of the former: no tab may put that back. */
   isChosen?: true
 }

@@ -257,7 +257,7 @@ export async function openState(): Promise<void> {
 async function findState(): Promise<About | null> {
   const text = readStored().value
   await openStore()
-  const first = newAbout()
+  const first = newAbout({ hasFormer: text !== null })
   const taken = await replaceStore(first, (former) => (former ? null : rowsOf(text)))
   if (savingHeld()) return null
   if (taken) {
@@ -321,7 +321,7 @@ async function takeLeftText(text: string): Promise<void> {
   if (typeof blob === 'string' || !about) return
   const changed = new Set<string>()
   for (const chat of Object.values(readChats(blob.chats) ?? {})) {
-    if (chat.updated <= about.at) continue
+    if (about.hasFormer && chat.updated <= about.at) continue
     const mine = await wholeChat(chat.id)
     if (mine && !joinChat(mine, chat, true)) continue
     if (!mine) state.chats[chat.id] = chat

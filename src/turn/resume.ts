@@ -57,6 +57,8 @@ async function takeUp(chat: Chat): Promise<void> {
   if (!(await followOtherTabs()) || !(await wholeChat(chat.id))) return
   if (state.chats[chat.id] !== chat || !waits(chat)) return
   const message = pendingTurn177(chat)
+  // Another tab is a question further by now, and may be answering that one.
+  if (message?.id20 !== id) return takeUp(chat)
   if (!message || turnAlreadyReplied81(chat, message.id20)) {
     delete chat.pendingGen57
     if (message?.sendState20 === 'sending') delete message.sendState20
