@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { listCells } from '#files/office/change'
 import { test } from './support/app'
+import { linesOfPdf, wordsOfPdf } from './support/read-pdf'
 import { answer, ask } from './support/talk'
 
 /** Presses the button of the last file card, and gives what the browser has saved. */
@@ -27,4 +28,33 @@ test('a workbook is attached, and after a reload comes back with a changed colum
   const { name, bytes } = await download(page)
   expect(name).toBe('costs.xlsx')
   expect(await listCells(new Blob([bytes]))).toContain('2 | Paint | 2026-03-14 | 500 | =C2/C4\n3 | Brushes |  | 40 |')
+})
+
+test('an answer becomes a PDF in Chinese, which is still there after a reload', async ({ page, models }) => {
+  await page.goto('/')
+  models.reply('# 每周报告\n\n这是一份**重要的**报告，说明我们这一周做了什么。')
+  await ask(page, '写一份报告')
+  await answer(page, '重要的')
+  const { length } = models.asked
+  await ask(page, '把这个做成PDF')
+  await answer(page, 'Here is Vexora-Document.pdf. ✓ Verified against your original text')
+  // Nothing has to be written anew for it.
+  expect(models.asked.slice(length).filter(({ stream }) => stream)).toEqual([])
+  const made = await download(page)
+  await page.reload()
+  const kept = await download(page)
+  expect(kept).toEqual(made)
+  expect(wordsOfPdf(await linesOfPdf(new Blob([made.bytes]))).join('')).toContain(
+    '这是一份重要的报告，说明我们这一周做了什么。',
+  )
+})
+
+test('a text that is asked for as a PDF is written, laid out and handed over', async ({ page, models }) => {
+  await page.goto('/')
+  models.reply('# Cats\n\n- They sleep.\n- They hunt.')
+  await ask(page, 'Create a PDF with two facts about cats')
+  await answer(page, 'Here is Cats.pdf.')
+  const { name, bytes } = await download(page)
+  expect(name).toBe('Cats.pdf')
+  expect(wordsOfPdf(await linesOfPdf(new Blob([bytes]))).join(' ')).toMatch(/^Cats • They sleep. • They hunt. Vexora ·/)
 })

@@ -1,7 +1,5 @@
 import type { Chat, Message } from '#core/records'
-import type { Attachment } from '#files/attachment'
 import type { Requirement } from '#memory/ledger'
-import type { DocumentPlan } from '#turn/context'
 import type { Understanding } from '#understand/intents'
 
 /** What others look at in the builder's record of a chat's build. */
@@ -45,7 +43,6 @@ declare module '#core/late' {
     foldBuildLog(): boolean
     /** Learns names of the user's own things from a plain statement. */
     teachCapture87(text: string): void
-    buildTurnPlan100(chat: Chat, text: string, files: Attachment[]): DocumentPlan | null
     isBuilding(chat: Chat): boolean
     /** Throws when the file may not be written now, or is no part of the build. */
     assertBuildWriteAllowed20(chat: Chat, job: BuildJob, path: string): void

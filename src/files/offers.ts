@@ -8,6 +8,7 @@ import { blobToBase6476, createExpiringFileLink76 } from '#files/share'
 import { maybeShowSharedBanner159 } from '#files/shared-chat'
 import { attachmentStatsLine65 } from '#files/stats'
 import { releaseAttachmentZip20, zipWorkspaces } from '#files/zip'
+import { nowDoes } from '#models/abilities'
 
 /** The texts of attached files, under the ids that messages hold. */
 interface FileStore {
@@ -69,3 +70,4 @@ declare module '#core/late' {
 }
 
 offer(files)
+nowDoes('files')

@@ -8,6 +8,7 @@ const deeds = {
   pages: 'open web pages',
   pictures: 'make pictures, videos or sound',
   files: 'make files such as PDFs',
+  documents: 'make new Word, Excel or PowerPoint files',
   commands: 'run code',
   messages: 'send messages or call anyone',
   errands: 'book, order or pay',
@@ -15,7 +16,8 @@ const deeds = {
   devices: 'control devices or apps',
 }
 
-export type Deed = keyof typeof deeds
+/** That no whole app can be built needs no mention: an answer may well hold one. */
+export type Deed = keyof typeof deeds | 'apps'
 
 const doers = new Map<Deed, { isReady(): boolean; how: string }>()
 

@@ -52,7 +52,7 @@ const lines: readonly (string | [Deed, string])[] = [
     `ZIP NAMES: Use the name that the user gives a project or archive word for word, for the project and when you speak of the download. The page itself names the archive as instructed.`,
   ],
   [
-    'files',
+    'apps',
     `BIG BUILDS: Large work over many files belongs in a Build chat (sidebar, then Build) or a project chat. There it is built file by file in the background and delivered as one archive under the user's name for it, since one reply cannot hold it.`,
   ],
   `SCREENSHOTS: Name an app or service in a screenshot only when its name or logo can be read in the picture. Otherwise describe the screen without guessing the app.`,

@@ -3,7 +3,7 @@ import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { isNetworkShaped72, lastTurnNetworkFailed20 } from '#models/failures'
 import { isProven, probe } from '#relay/connection'
-import type { AnsweringTurn, Outcome, UnderstoodTurn } from '#turn/context'
+import { type AnsweringTurn, isResolved, type Outcome, type UnderstoodTurn } from '#turn/context'
 import { answerDance } from '#turn/dance'
 import { fileContext } from '#turn/file-context'
 import { lookUp } from '#turn/look-ups'
@@ -23,10 +23,21 @@ interface Road {
 export const roads: Road[] = [
   { name: 'memory', run: memoryAnswers },
   { name: 'the doll', run: answerDance },
+  { name: 'a file that was asked for', run: makeFile },
   { name: 'files', run: fileContext },
   { name: 'the web', run: lookUp },
   { name: 'model', run: askModel },
 ]
+
+/** A file of what is there already needs no model. For a new one, the answer is the text. */
+async function makeFile(turn: AnsweringTurn): Promise<Outcome> {
+  const { documentPlan, text } = turn
+  if (!isResolved(documentPlan) && (documentPlan || !/pdf/i.test(text))) return 'next'
+  const { makeAskedFile, pdfNote, wantsAnswerAsPdf } = await import('#turn/made-files')
+  if (isResolved(documentPlan)) await makeAskedFile(turn)
+  else if (wantsAnswerAsPdf(turn)) turn.question = `${turn.question}\n\n${pdfNote}`
+  return 'next'
+}
 
 const broken: Partial<Message> = {
   content: 'That answer could not come through: something broke on the way. Try again.',

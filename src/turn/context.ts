@@ -92,12 +92,20 @@ export interface AnsweringTurn extends UnderstoodTurn {
   partial: string
 }
 
+/** A file that is asked for, of what is there already. */
 export interface DocumentPlan {
   negated?: boolean
+  /** The text for a PDF. */
   source?: string
+  isMarkdown?: boolean
   clarifyText?: string
   filename?: string
+  /** What is to be done with the files of this turn. */
+  work?: FileWork
 }
+
+/** One PDF of several pictures, an archive, or a file that takes less room. */
+export type FileWork = 'pictures' | 'archive' | 'smaller'
 
 export interface Dispatch {
   /** A feature has dealt with the message and posted what there is to say. */
@@ -114,7 +122,7 @@ export interface Dispatch {
 }
 
 export function isResolved(plan: DocumentPlan | null): boolean {
-  return Boolean(plan && !plan.negated && (plan.source || plan.clarifyText))
+  return Boolean(plan && !plan.negated && (plan.source || plan.clarifyText || plan.work))
 }
 
 /** A road to an answer goes on to the next one, or has ended the turn. */

@@ -221,7 +221,7 @@ export const wishes: [deed: string, ...messages: string[]][] = [
     'Busca vuelos baratos a Roma',
   ],
   ['pictures', 'Draw me a picture of a red fox', 'Male mir einen Fuchs', 'Hazme un dibujo de un zorro'],
-  ['PDFs', 'Make a PDF of that recipe', 'Mach daraus ein PDF', 'Guárdalo como PDF'],
+  ['Word, Excel', 'Make a PowerPoint about bees', 'Gib mir das als Word-Datei', 'Haz una hoja de Excel con eso'],
   ['send messages', "Text Ida that I'm late", 'Schreib Ida eine SMS, dass ich später komme', 'Manda un correo a Ida'],
   ['book', 'Book a table for two', 'Buche einen Tisch für zwei', 'Reserva una mesa para dos'],
   ['lists', 'Add milk to my shopping list', 'Setz Milch auf die Einkaufsliste', 'Añade leche a la lista de la compra'],

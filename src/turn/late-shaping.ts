@@ -20,6 +20,7 @@ const steps: [string, Step][] = [
   ['Answering instead of nodding', answerInsteadOfNodding],
   ['Writing into an archive', ({ chat, text, answer }) => late.applyZipEdits?.(chat, text, answer)],
   ['Making the file that was asked for', ({ chat, text, answer }) => late.attachAskedFile52?.(chat, text, answer)],
+  ['Making a PDF of the answer', makePdfOfAnswer],
   ['Offering its code as an archive', offerArchive],
   ['Noting how the answer came', noteWalk],
   ['Trying once more without tools', rescue],
@@ -28,6 +29,10 @@ const steps: [string, Step][] = [
 
 export async function shapeReply(turn: AnsweringTurn): Promise<void> {
   for (const [name, step] of steps) await guard(name, async () => void (await step(turn)), undefined)
+}
+
+async function makePdfOfAnswer(turn: AnsweringTurn): Promise<void> {
+  if (/pdf/i.test(turn.text) && !turn.answered) await (await import('#turn/made-files')).attachAnswerAsPdf(turn)
 }
 
 function noteMemory({ answer, generation, chat, runId }: AnsweringTurn): void {

@@ -184,6 +184,10 @@ async function untilLoaded(files: Attachment[], stop: AbortSignal): Promise<void
   }
 }
 
+/** Few messages do, and only then it is looked at what they want. */
+const speaksOfFiles =
+  /pdf|zip|compress|smaller|shrink|komprim|verkleiner|kleiner|compr[ei]m|pequeñ|petit|сожми|уменьш|压缩|壓縮|圧縮|압축|[kmg]b(?![a-z])/i
+
 /** Turns that are answered without being understood, and the record of what is asked now. */
 export async function gestures(turn: TurnWithFiles): Promise<PreparedTurn | 'ended'> {
   const { chat, text, generation, readable } = turn
@@ -197,6 +201,7 @@ export async function gestures(turn: TurnWithFiles): Promise<PreparedTurn | 'end
   const conversation = ensureConversationState20(chat)
   conversation.currentRequest20 = createRequest(Date.now(), Math.random)
   clearStaleHold(conversation)
-  const plan = () => late.buildTurnPlan100?.(chat, text, readable) ?? null
-  return Object.assign(turn, { documentPlan: guard('Planning a document', plan, null) })
+  const plan = async () => (await import('#turn/document-plan')).buildTurnPlan100(chat, text, readable)
+  const mayWantFile = chat.pendingOp100 || speaksOfFiles.test(text)
+  return Object.assign(turn, { documentPlan: mayWantFile ? await guard('Planning a file', plan, null) : null })
 }

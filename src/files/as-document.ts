@@ -1,0 +1,48 @@
+/**
+ * What was read from a file, as Markdown: the marks of its reading become headings, lists and tables again. Texts that
+ * were Markdown stay so, and all others keep their lines.
+ */
+export function asDocument(name: string, text: string): { text: string; isMarkdown: boolean } {
+  if (/\.(?:md|markdown)$/i.test(name)) return { text, isMarkdown: true }
+  if (!/\.(?:docx|pptx|xlsx|csv|pdf)$/i.test(name)) return { text, isMarkdown: false }
+  const blocks: string[] = []
+  let table: string[][] = []
+  const endTable = () => {
+    if (table.length > 0) blocks.push(tableOf(table))
+    table = []
+  }
+  for (const line of text.split('\n')) {
+    const cells = line.replace(/^\| | \|$/g, '').split(' | ')
+    if (cells.length > 1) {
+      table.push(cells)
+      continue
+    }
+    endTable()
+    const [, level, heading] = /^\[(Section|Subsection|Slide|Notes): ?(.*)\]$/.exec(line) ?? []
+    const sheet = /^## (?:Sheet|CSV): (.*)$/.exec(line)?.[1]
+    const slide = /^\[(Slide \d+)\]$/.exec(line)?.[1]
+    if (/^\[(?:PDF .*|Page \d+|Table|Footnotes|Endnotes)\]$/.test(line)) continue
+    if (heading) blocks.push(`${level === 'Section' ? '#' : '##'} ${literal(heading)}`)
+    else if (sheet || slide) blocks.push(`## ${literal(sheet ?? slide!)}`)
+    else if (line.startsWith('• ')) blocks.push(`- ${literal(line.slice(2))}`)
+    else if (line.trim()) blocks.push(literal(line))
+  }
+  endTable()
+  return { text: blocks.join('\n\n').replace(/^(- .*)\n\n(?=- )/gm, '$1\n'), isMarkdown: true }
+}
+
+function tableOf(rows: readonly string[][]): string {
+  const width = Math.max(...rows.map(({ length }) => length))
+  const line = (cells: readonly string[]) =>
+    `| ${Array.from({ length: width }, (_, place) => literal(cells[place] ?? '')).join(' | ')} |`
+  const [head = [], ...rest] = rows
+  return [line(head), `|${' --- |'.repeat(width)}`, ...rest.map(line)].join('\n')
+}
+
+/** Signs that mean something in Markdown mean nothing here. */
+function literal(text: string): string {
+  return text
+    .replace(/[\\`*_{}[\]<>#|~]/g, '\\$&')
+    .replace(/^(\s*(?:\d+))([.)])/, '$1\\$2')
+    .replace(/^(\s*)([-+=])/, '$1\\$2')
+}

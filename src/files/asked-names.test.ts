@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { parseNamedFile, parseSizeCap } from '#files/asked-names'
+
+test.each([
+  ['call it report.pdf', 'pdf', 'report.pdf'],
+  ['save as notes.txt', 'pdf', 'notes.pdf'],
+  ["name it 'Q3 summary'", 'pdf', 'Q3 summary.pdf'],
+  ['a file named a b.md', '', 'a b.md'],
+  ['make a pdf', 'pdf', ''],
+])('%s', (text, ending, name) => {
+  expect(parseNamedFile(text, ending)).toBe(name)
+})
+
+test.each([
+  ['under 500 kb', 512_000],
+  ['less than 1.5 MB', 1_572_864],
+  ['compress to 800kb', 819_200],
+  ['make it smaller', 0],
+])('%s', (text, bytes) => {
+  expect(parseSizeCap(text)).toBe(bytes)
+})

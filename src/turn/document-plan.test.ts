@@ -1,0 +1,80 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import type { Chat, Message } from '#core/records'
+import type { Attachment } from '#files/attachment'
+import { buildTurnPlan100 } from '#turn/document-plan'
+import { says } from '../../tests/support/conversation'
+import { freshState } from '../../tests/support/fresh-state'
+
+beforeEach(freshState)
+
+const long = (start: string) => `${start}\n${'Trains are late again. '.repeat(60)}`
+
+function plan(before: Message[], text: string, files: Attachment[] = [], more: Partial<Chat> = {}) {
+  chat = newChat('Chat', { messages: [...before, says('user', text)], ...more })
+  return buildTurnPlan100(chat, text, files)
+}
+let chat: Chat
+
+test('"this" behind an answer means the answer, however short it is', async () => {
+  const before = [says('user', 'A recipe?'), says('assistant', '# Soup\n\nBoil water, add salt and wait.')]
+  expect(await plan(before, 'Make a PDF of this called soup')).toMatchObject({
+    source: before[1]!.content,
+    isMarkdown: true,
+    filename: 'soup.pdf',
+  })
+})
+
+test('when several texts may be meant, the user is asked, and the number picks one', async () => {
+  const before = [
+    says('user', long('First')),
+    says('user', long('Second')),
+    says('assistant', 'Thank you for these texts, both of them.'),
+  ]
+  const asked = await plan(before, 'Make a pdf of it')
+  expect(asked?.clarifyText).toMatch(
+    /more than one document.*\*\*Vexora-Document.pdf\*\*\?\n\n1\. First .*\n2\. Second /s,
+  )
+  chat.messages.push(says('assistant', asked!.clarifyText!), says('user', 'the 2 main points?'))
+  expect(await buildTurnPlan100(chat, 'the 2 main points?', [])).toBeNull()
+  chat.messages.push(says('user', 'the second one please'))
+  expect((await buildTurnPlan100(chat, 'the second one please', []))?.source).toMatch(/^Second/)
+  expect(chat.pendingOp100).toBeNull()
+})
+
+test('without a text the user is asked for it, for a quarter of an hour', async () => {
+  expect((await plan([], 'convert this to pdf'))?.clarifyText).toMatch(/don't have the text for it yet/)
+  vi.setSystemTime(Date.now() + 16 * 60_000)
+  chat.messages.push(says('user', long('Late')))
+  expect(await buildTurnPlan100(chat, long('Late'), [])).toBeNull()
+  vi.useRealTimers()
+})
+
+test('a file that comes along is the text', async () => {
+  const file = { name: 'offer.docx', text: '[Section: Offer]\nNine * days\n[Table]\nTiles | 8 €\nWork | 5 €' }
+  expect((await plan([], 'Turn it into a pdf', [file]))?.source).toBe(
+    '# Offer\n\nNine \\* days\n\n| Tiles | 8 € |\n| --- | --- |\n| Work | 5 € |',
+  )
+})
+
+const picture = { name: 'a.jpg', type: 'image/jpeg', dataUrl: 'data:image/jpeg;base64,AA' }
+const pdf = { name: 'a.pdf', type: 'application/pdf', text: 'text' }
+
+test.each([
+  ['Make a PDF of these photos', [picture, picture], 'pictures'],
+  ['Mach daraus ein PDF', [picture], 'pictures'],
+  ['zip these', [picture, pdf], 'archive'],
+  ['Make this smaller than 500 kb', [picture], 'smaller'],
+  ['Compress this under 2 MB', [pdf], 'smaller'],
+  ['Compress this text into three points', [pdf], undefined],
+  ['What is in the zip?', [pdf], undefined],
+  ['Who is in the picture?', [picture], undefined],
+])('"%s"', async (text, files, work) => {
+  expect((await plan([], text, files))?.work).toBe(work)
+})
+
+test('a project, a refusal and a new text are left to others', async () => {
+  expect(await plan([says('assistant', long('A'))], 'Make a pdf of this', [], { projectId: 'p' })).toBeNull()
+  expect(await plan([], "Don't make a pdf of it")).toEqual({ negated: true })
+  expect(await plan([], 'Make a pdf about cats')).toBeNull()
+})

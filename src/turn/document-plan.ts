@@ -1,0 +1,214 @@
+import type { Chat, Message } from '#core/records'
+import { asDocument } from '#files/as-document'
+import { parseNamedFile, parseSizeCap } from '#files/asked-names'
+import type { Attachment } from '#files/attachment'
+import { fileStore20 } from '#files/store'
+import { cut } from '#rules/text'
+import type { DocumentPlan, FileWork } from '#turn/context'
+import { pdfOrder } from '#turn/pdf-orders'
+import { docLabel100, extractDocSegment100 } from '#understand/document-actions'
+import { detectIntent, intentTextOf } from '#understand/turn-text'
+
+declare module '#core/records' {
+  interface Chat {
+    /** A PDF that is to be made, as soon as the user has said of what. */
+    pendingOp100?: PendingPdf | null
+  }
+}
+
+interface PendingPdf {
+  filename: string
+  at: number
+  /** What the user may choose from, or null when the text itself was asked for. */
+  candidates: Pick<Entry, 'kind' | 'msgIndex' | 'label' | 'length'>[] | null
+}
+
+interface Content {
+  text: string
+  isMarkdown: boolean
+}
+
+/** A text in the chat that a PDF can be made of. */
+interface Entry {
+  kind: 'attachment' | 'prev-user' | 'assistant'
+  msgIndex: number
+  label: string
+  length: number
+  read(): Promise<Content>
+}
+
+const lifeMs = 900_000
+const longest = 500_000
+const least = { file: 40, paste: 1000, answer: 1000, lastAnswer: 20 }
+const mostOffered = 3
+
+/** Whether a message wants a PDF of a text that is there, and of which. It may ask back, and then waits for the answer. */
+export async function buildTurnPlan100(
+  chat: Chat,
+  text: string,
+  files: readonly Attachment[],
+): Promise<DocumentPlan | null> {
+  if (chat.projectId) return null
+  const work = workOn(files, text)
+  if (work) {
+    chat.pendingOp100 = null
+    return { work }
+  }
+  const segment = extractDocSegment100(text)
+  const order = segment ? { ...segment.action, isNew: false } : pdfOrder(text)
+  if (!order) return chat.pendingOp100 ? rebindPending100(chat, text) : null
+  if (order.negated) return { negated: true }
+  chat.pendingOp100 = null
+  if (order.isNew) return null
+  const named = order.filename ?? (parseNamedFile(text, 'pdf') || 'Vexora-Document.pdf')
+  const filename = /\.pdf$/i.test(named) ? named : `${named}.pdf`
+  if (segment) return planFor(filename, { text: segment.content, isMarkdown: looksLikeMarkdown(segment.content) })
+  const attached = files.filter((file) => file.text || file.zipText)
+  if (attached.length === 1) {
+    const [{ name, text: read, zipText }] = attached as [Attachment]
+    return planFor(filename, asDocument(name, read || zipText || ''))
+  }
+  const found = resolveDoc100(chat, text)
+  if (found.length === 1) return planFor(filename, await found[0]!.read())
+  const candidates = found.slice(-mostOffered)
+  const offered = candidates.map(({ kind, msgIndex, label, length }) => ({ kind, msgIndex, label, length }))
+  chat.pendingOp100 = { filename, at: Date.now(), candidates: offered.length > 0 ? offered : null }
+  if (candidates.length === 0) {
+    return {
+      clarifyText: `I can create **${filename}** — but I don't have the text for it yet in this chat. Paste the document here (or attach the file), and I'll turn exactly that text into the PDF.`,
+    }
+  }
+  const list = candidates.map(({ label, length }, place) => `${place + 1}. ${label} (${length} chars)`).join('\n')
+  return {
+    clarifyText: `I can make that PDF — but there is more than one document it could use. Which one should go into **${filename}**?\n\n${list}\n\nReply with the number, and I'll use exactly that text — nothing added, nothing rewritten.`,
+  }
+}
+
+const asks = /^\W*(?:how|what|why|when|where|which|who|is|are|do|does|did|should|wie|was|warum|cómo|qué|comment)\b/i
+const packs = /\b(?:zip|archive)\b|压缩包|壓縮檔/i
+const shrinks =
+  /\b(?:compress|shrink|komprim|verkleiner|comprim|compress)|\b(?:make|get|bring|mach)\b.{0,30}\b(?:smaller|kleiner)|сожми|уменьш|压缩|壓縮|圧縮|압축/i
+const ofText = /\b(?:summar|words?|points?|sentences?|text|wörter|palabras|mots)/i
+
+/** What is to be done with files that come with the message, besides being read. */
+function workOn(files: readonly Attachment[], text: string): FileWork | null {
+  const own = intentTextOf(text)
+  if (files.length === 0 || asks.test(own)) return null
+  const arePictures = files.every(({ type = '' }) => type.startsWith('image/'))
+  const order = pdfOrder(own)
+  if (arePictures && order && !order.negated) return 'pictures'
+  const isOrder = packs.test(own)
+    ? detectIntent(own).type === 'compress' || /\b(?:make|create|pack|put|mach|crea)\b/i.test(own)
+    : false
+  if (isOrder && !files.some(({ name }) => /\.zip$/i.test(name))) return 'archive'
+  if (
+    !(shrinks.test(own) || (parseSizeCap(own) > 0 && /\b(?:under|below|less than|at most|max)/i.test(own))) ||
+    ofText.test(own)
+  )
+    return null
+  if (files.length > 1) return 'archive'
+  return arePictures || /\.pdf$/i.test(files[0]!.name) ? 'smaller' : 'archive'
+}
+
+function planFor(filename: string, { text, isMarkdown }: Content): DocumentPlan {
+  if (text.length > longest) {
+    return {
+      clarifyText: `That document is very large (${text.length} characters) — larger than I can turn into a PDF in one go without risking a broken file, and I won't silently cut it down. Split it into parts and I'll make one PDF per part.`,
+    }
+  }
+  return { source: text, isMarkdown, filename }
+}
+
+const looksLikeMarkdown = (text: string) => /^#{1,4} \S|^\|.+\|\n\|[\s:|-]+\||\*\*\S[^*\n]*\*\*/m.test(text)
+
+/** All texts of the chat that are worth a PDF, before the message that asks. */
+export function buildDocIndex100({ messages }: Chat, exceptFor: number): Entry[] {
+  return messages.flatMap((message, msgIndex) => {
+    if (msgIndex === exceptFor || message.hidden71 || message.failure) return []
+    return message.role === 'user' ? ofUser(message, msgIndex) : ofAssistant(message, msgIndex, exceptFor)
+  })
+}
+
+function ofUser(message: Message, msgIndex: number): Entry[] {
+  const files = (message.files ?? []).flatMap(({ name, attachmentId20: id, contentLength20: length = 0 }): Entry[] => {
+    if (!id || length < least.file) return []
+    const read = async () => asDocument(name, (await fileStore20.ensure(id))?.text ?? '')
+    return [{ kind: 'attachment', msgIndex, label: name, length, read }]
+  })
+  const text = (message.content ?? '').trim()
+  if (text.length < least.paste) return files
+  const content = extractDocSegment100(text)?.content ?? text
+  return [...files, entryOf('prev-user', msgIndex, content, 'Pasted text')]
+}
+
+/** The latest answer counts however short it is: "make a PDF of this" mostly means just that. */
+function ofAssistant(message: Message, msgIndex: number, now: number): Entry[] {
+  const text = (message.bareText ?? message.content ?? '').trim()
+  const isLatest = msgIndex === now - 1
+  if (message.buildDone || message.pdfName || text.length < (isLatest ? least.lastAnswer : least.answer)) return []
+  return [entryOf('assistant', msgIndex, text, 'Assistant report', true)]
+}
+
+function entryOf(kind: Entry['kind'], msgIndex: number, text: string, label: string, isMarkdown?: boolean): Entry {
+  const content = { text, isMarkdown: isMarkdown ?? looksLikeMarkdown(text) }
+  return {
+    kind,
+    msgIndex,
+    label: docLabel100(text.replace(/^#+ /, ''), label),
+    length: text.length,
+    read: async () => content,
+  }
+}
+
+const pointers: [words: RegExp, kind: Entry['kind']][] = [
+  [/\b(?:previous message|pasted|above)\b/i, 'prev-user'],
+  [
+    /\byour (?:last |previous )?(?:report|message|answer|text|document|reply|summary)\b|\byou (?:wrote|generated|produced)\b|\bthe report\b|antwort|respuesta|réponse|risposta/i,
+    'assistant',
+  ],
+  [/\b(?:uploaded|attached file|the file i)\b/i, 'attachment'],
+]
+
+/** The one text that is meant, or all that may be. */
+function resolveDoc100(chat: Chat, text: string): Entry[] {
+  const index = buildDocIndex100(chat, lastUserPlace(chat))
+  for (const [words, kind] of pointers) {
+    const pointed = words.test(text) && index.findLast((entry) => entry.kind === kind)
+    if (pointed) return [pointed]
+  }
+  // Whoever says "this" behind an answer means the answer, unless it speaks of a document that came right before it.
+  const now = lastUserPlace(chat)
+  const latest = index.find(({ kind, msgIndex }) => kind === 'assistant' && msgIndex === now - 1)
+  return latest && !index.some(({ kind, msgIndex }) => kind !== 'assistant' && msgIndex === now - 2) ? [latest] : index
+}
+
+const lastUserPlace = ({ messages }: Chat) => messages.findLastIndex(({ role }) => role === 'user')
+
+const picks = [
+  /^\W*(?:(?:the|number|no\.?|nr\.?)\s+)*(?:1|first|one|erste[sn]?|primero?|premier|第一个?)(?:\s+one)?(?:\s*,?\s*(?:please|bitte))?\W*$/i,
+  /^\W*(?:(?:the|number|no\.?|nr\.?)\s+)*(?:2|second|two|zweite[sn]?|segundo|deuxième|第二个?)(?:\s+one)?(?:\s*,?\s*(?:please|bitte))?\W*$/i,
+  /^\W*(?:(?:the|number|no\.?|nr\.?)\s+)*(?:3|third|three|dritte[sn]?|tercero?|troisième|第三个?)(?:\s+one)?(?:\s*,?\s*(?:please|bitte))?\W*$/i,
+]
+
+/** The answer to what was asked back. Anything else is a message like any other, and the question stays open for a while. */
+export async function rebindPending100(chat: Chat, text: string): Promise<DocumentPlan | null> {
+  const { filename, at, candidates } = chat.pendingOp100!
+  const done = (content: Content) => {
+    chat.pendingOp100 = null
+    return planFor(filename, content)
+  }
+  if (Date.now() - at > lifeMs) {
+    chat.pendingOp100 = null
+    return null
+  }
+  if (text.trim().length >= least.paste) return done({ text, isMarkdown: looksLikeMarkdown(text) })
+  const said = text.toLowerCase()
+  const place = picks.findIndex((pick) => pick.test(text))
+  const chosen = candidates?.[place] ?? candidates?.findLast(({ label }) => said.includes(cut(label.toLowerCase(), 14)))
+  const entry =
+    chosen &&
+    buildDocIndex100(chat, lastUserPlace(chat)).find(
+      ({ kind, msgIndex }) => kind === chosen.kind && msgIndex === chosen.msgIndex,
+    )
+  return entry ? done(await entry.read()) : null
+}

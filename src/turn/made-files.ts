@@ -1,0 +1,107 @@
+import { guard } from '#core/guard'
+import type { Message } from '#core/records'
+import { parseNamedFile, parseSizeCap } from '#files/asked-names'
+import type { Attachment } from '#files/attachment'
+import { trackBlob } from '#files/blobs'
+import { fmtBytes } from '#files/byte-size'
+import { storePdfDurable185 } from '#files/keep-pdf'
+import { verifyPdf100 } from '#files/pdf-check'
+import { type MadeFile, makePdf } from '#files/pdf-out'
+import { compressFiles, compressImageToTarget, compressPdfToTarget, imagesToPdf } from '#files/smaller'
+import type { AnsweringTurn, FileWork } from '#turn/context'
+import { pdfOrder } from '#turn/pdf-orders'
+import { setStatus } from '#turn/status'
+
+/** Makes the file that was asked for, of what is there already. No model takes part. */
+export async function makeAskedFile(turn: AnsweringTurn): Promise<void> {
+  const { documentPlan: plan, answer, readable, text, chat } = turn
+  if (plan?.work) {
+    const done = await guard('Making a file of attached ones', () => works[plan.work!](readable, text), null)
+    answer.content = done?.content ?? 'I could not make that file just now.'
+    Object.assign(answer, done?.fields)
+  } else if (plan?.clarifyText) answer.content = plan.clarifyText
+  else if (plan?.source) {
+    const { source, isMarkdown = false, filename = 'Vexora-Document.pdf' } = plan
+    const made = await makePdf(filename.replace(/\.pdf$/i, ''), source, [], isMarkdown)
+    const check = await verifyPdf100(made, source, filename, isMarkdown)
+    if (check.ok) attachPdf(turn, made!)
+    answer.content = check.ok
+      ? `Here is **${filename}**.\n\n${check.note}`
+      : `I could not make **${filename}** — ${check.why}.`
+  } else return
+  if (chat.ephemeral) delete answer.pdfStoreId76
+  turn.answered = true
+}
+
+function attachPdf({ answer, chat }: Pick<AnsweringTurn, 'answer' | 'chat'>, { blob, filename }: MadeFile): void {
+  const pdfBlobUrl = trackBlob(URL.createObjectURL(blob), blob)
+  Object.assign(answer, { pdfBlobUrl, pdfName: filename, pdfSize: blob.size })
+  if (!chat.ephemeral) storePdfDurable185(answer, blob, chat.id)
+}
+
+interface Done {
+  content: string
+  fields: Partial<Message>
+}
+
+function done(kind: 'pdf' | 'zip' | 'file', blob: Blob, name: string, more: string | false = false): Done {
+  const url = trackBlob(URL.createObjectURL(blob), blob)
+  const fields = { [`${kind}BlobUrl`]: url, [`${kind}Name`]: name, [`${kind}Size`]: blob.size }
+  return { content: `Here is **${name}** (${fmtBytes(blob.size)}).${more || ''}`, fields }
+}
+
+const tooLarge = ' It is still above the size you asked for.'
+
+const works: Record<FileWork, (files: readonly Attachment[], text: string) => Promise<Done | null>> = {
+  async pictures(files, text) {
+    const capBytes = parseSizeCap(text)
+    const made = await imagesToPdf(files, { name: parseNamedFile(text, 'pdf'), capBytes })
+    return made && done('pdf', made.blob, made.filename, made.overCap && tooLarge)
+  },
+  async archive(files, text) {
+    return done('zip', await compressFiles(files), parseNamedFile(text, 'zip') || 'Vexora-Files.zip')
+  },
+  async smaller(files, text) {
+    const [file] = files as [Attachment]
+    const target = parseSizeCap(text)
+    const above = (blob: Blob) => target > 0 && blob.size > target && tooLarge
+    if (isPdf(file)) {
+      const made = await compressPdfToTarget(file, target, setStatus)
+      setStatus('')
+      const cut = made?.truncated ? ' It holds the first 100 pages.' : ''
+      return made && done('pdf', made.blob, parseNamedFile(text, 'pdf') || file.name, (above(made.blob) || '') + cut)
+    }
+    const made = await compressImageToTarget(file, target)
+    const ending = made?.blob.type === 'image/png' ? 'png' : 'jpg'
+    const name = parseNamedFile(text, ending) || `${file.name.replace(/\.[^.]*$/, '')}.${ending}`
+    return made && done('file', made.blob, name, above(made.blob))
+  },
+}
+
+const isPdf = ({ name, type }: Attachment) => /\.pdf$/i.test(name) || type === 'application/pdf'
+
+/** "Make a PDF about cats": the answer is the text for it, and the model is told so. */
+export function wantsAnswerAsPdf({ text, documentPlan }: Pick<AnsweringTurn, 'text' | 'documentPlan'>): boolean {
+  const order = documentPlan ? null : pdfOrder(text)
+  return order !== null && !order.negated
+}
+
+export const pdfNote: string =
+  '[The app turns your reply into a PDF by itself and hands it to the user. Write nothing but the document, in Markdown, beginning with its title as a heading. Say nothing of the PDF or of making it.]'
+
+/** Lays out the answer, and hangs the PDF on it. Where that fails, the answer says so. */
+export async function attachAnswerAsPdf(turn: AnsweringTurn): Promise<void> {
+  const { answer, text } = turn
+  if (answer.failure || !answer.content.trim() || answer.pdfName || answer.fileName || !wantsAnswerAsPdf(turn)) return
+  const title = /^\s*#{1,3} +(.{2,60})$/m
+    .exec(answer.content)?.[1]
+    ?.replace(/[*_`#]/g, '')
+    .trim()
+  const named = parseNamedFile(text, 'pdf') || pdfOrder(text)?.filename || title || 'Vexora-Document'
+  const source = answer.content
+  const made = await makePdf(named.replace(/\.pdf$/i, ''), source, [], true)
+  const check = await verifyPdf100(made, source, '', true)
+  if (check.ok) attachPdf(turn, made!)
+  const line = check.ok ? `Here is **${made!.filename}**.` : `I could not make a PDF of this — ${check.why}.`
+  Object.assign(answer, { content: `${line}\n\n${source}`, bareText: source.trim() })
+}
