@@ -11,9 +11,12 @@ const endings: Readonly<Record<string, string>> = {
   'application/pdf': '.pdf',
 }
 
+/** They would hide what a file really is, as in "gpj.exe" read backwards. */
+const hiding = /[\p{Cc}\u2028\u2029\u202A-\u202E\u2066-\u2069]+/gu
+
 /** The name that a file has in the composer. One from another app may come without any. */
 export function safeAttachmentName76({ name, type }: { name?: string; type?: string }): string {
-  return name?.trim() || `attachment-${Date.now()}${endings[type?.toLowerCase() ?? ''] ?? ''}`
+  return name?.replace(hiding, ' ').trim() || `attachment-${Date.now()}${endings[type?.toLowerCase() ?? ''] ?? ''}`
 }
 
 /** How many files the open chat holds, with those that are about to be sent. */

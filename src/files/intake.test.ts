@@ -56,6 +56,11 @@ test('a chat takes three files; what could not be read takes no place', async ()
   ])
 })
 
+test('a name can neither hide what the file is nor be missing', async () => {
+  await handleFiles([text('a\u202Etxt.exe\n'), new File(['%'], '', { type: 'application/pdf' })])
+  expect(said().map(([name]) => name)).toEqual(['a txt.exe', expect.stringMatching(/^attachment-\d+\.pdf$/)])
+})
+
 test('of a folder so many are taken, and the rest is told', async () => {
   await handleFiles([text('a.txt'), text('b.txt'), text('c.txt')], { maxFiles: 1 })
   expect(said()).toEqual([

@@ -27,7 +27,7 @@ export async function handleFiles(list: Iterable<File>, { maxFiles = 0 }: { maxF
 
 function add(file: File): Attachment {
   const name = collisionName(
-    file.webkitRelativePath || safeAttachmentName76(file),
+    safeAttachmentName76({ name: file.webkitRelativePath || file.name, type: file.type }),
     attachedFiles.map((one) => one.name),
   )
   const item: Attachment = { name, size: file.size, type: file.type || 'application/octet-stream', file }

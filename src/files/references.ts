@@ -1,9 +1,10 @@
 import { guard } from '#core/guard'
-import { late } from '#core/late'
+
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { chatToRead } from '#core/whole-chats'
 import { fileStore20 } from '#files/store'
+import { releaseAttachmentZip20 } from '#files/zip'
 
 /** The message's own files and those of its earlier versions, which can be paged back to. */
 function* filesIn(messages: readonly Message[]): Generator<{ attachmentId20?: string | null; zipKey?: string }> {
@@ -20,9 +21,11 @@ function* filesIn(messages: readonly Message[]): Generator<{ attachmentId20?: st
 
 /** Deletes the stored texts that no message points at any more. Says how many. */
 export async function pruneFileStore76(): Promise<number> {
+  if ((await fileStore20.listAll()).length === 0) return 0
   const keep: string[] = []
+  // Most chats have not been read yet: what they hold must be known before anything is deleted.
   for (const id of Object.keys(state.chats)) {
-    const { messages = [], pendingPaste105 } = (await chatToRead(id)) ?? {}
+    const { messages, pendingPaste105 } = (await chatToRead(id)) ?? { messages: [] }
     for (const { attachmentId20 } of [...filesIn(messages), ...(pendingPaste105?.files ?? [])]) {
       if (attachmentId20) keep.push(attachmentId20)
     }
@@ -37,7 +40,7 @@ export async function releaseChatFiles76(chat: Chat): Promise<void> {
   const isElsewhere = (key: string) =>
     others.some(({ messages }) => [...filesIn(messages)].some((file) => file.zipKey === key))
   for (const key of new Set(files.flatMap(({ zipKey }) => zipKey ?? []))) {
-    if (!isElsewhere(key)) guard('Releasing an archive', () => late.releaseAttachmentZip20?.(key), undefined)
+    if (!isElsewhere(key)) guard('Releasing an archive', () => releaseAttachmentZip20(key), undefined)
   }
   await Promise.all(files.map(({ attachmentId20 }) => attachmentId20 && fileStore20.releaseRef(attachmentId20)))
 }

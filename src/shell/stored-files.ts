@@ -2,6 +2,7 @@ import { focusComposer } from '#chats/composer'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { attachedFiles } from '#files/attachment'
+import { fileFrom } from '#files/blobs'
 import { notify20 } from '#kit/notices'
 import { renderPreview } from '#render/attachment-tiles'
 import { updateSendBtnState } from '#shell/send-button'
@@ -29,6 +30,11 @@ async function attach({ id, name, size, type }: StoredFile): Promise<boolean | '
   if (!record) {
     notify20('action', 'That file is no longer stored on this device.')
     return 'gone'
+  }
+  const made = id.startsWith('pdf76:') && fileFrom(`data:application/pdf;base64,${record.text}`, name)
+  if (made) {
+    await late.handleFiles([made])
+    return true
   }
   // Or the store would drop it with the last message that holds it.
   await guard('Holding a stored file', () => store.addRef?.(id), null)

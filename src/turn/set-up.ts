@@ -8,7 +8,7 @@ import type { Chat, Message } from '#core/records'
 import { genStart } from '#core/running'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import type { Attachment } from '#files/attachment'
+import { type Attachment, reading } from '#files/attachment'
 import { sessionState20 } from '#kit/notices'
 import { clearStaleHold, createRequest } from '#rules/requests'
 import { cut } from '#rules/text'
@@ -181,6 +181,7 @@ async function untilLoaded(files: Attachment[], stop: AbortSignal): Promise<void
   for (const file of files.filter(isLoading)) {
     file.status = 'error'
     file.error = 'Still loading after 90 seconds — not included in this turn. Try attaching it again.'
+    reading.get(file)?.abort()
   }
 }
 
