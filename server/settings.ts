@@ -1,5 +1,6 @@
 import { networkInterfaces } from 'node:os'
 import { resolve } from 'node:path'
+import { isPrivateHost } from '#rules/addresses'
 import { readServices, type Services } from './outside/services'
 import { type Leg, readLegs } from './relay/legs'
 import { type Providers, readProviders } from './relay/provider-routes'
@@ -73,7 +74,8 @@ export function readSettings(environment: Environment): Settings {
     providers: readProviders(environment),
     outside: readServices(environment),
     testSignIn: isOn('TEST_SIGN_IN'),
-    commands: commandMode(text('COMMANDS', 'sandbox')),
+    // Whoever opens a public page could run programs on this machine, so somebody has to want that.
+    commands: commandMode(text('COMMANDS', isPublic(text('APP_ORIGIN')) ? 'off' : 'sandbox')),
     closedHosts: own.filter((address) => URL.canParse(address)).map((address) => new URL(address).hostname),
   }
 }
@@ -97,6 +99,10 @@ function port(text: string): number {
 function token(text: string): string {
   if (/^([0-9a-f]{24})?$/.test(text)) return text
   throw new Error('CLIENT_TOKEN has to be 24 digits and letters from a to f, as in the file client-token')
+}
+
+function isPublic(address: string): boolean {
+  return URL.canParse(address) && !isPrivateHost(new URL(address).hostname)
 }
 
 function commandMode(text: string): CommandMode {

@@ -327,6 +327,11 @@ describe.skipIf(!sandbox)('nothing takes the machine', () => {
     expect((await run(command))[0]).toMatch(shown)
   })
 
+  test('a program that writes more than anybody could read ends, and its shell goes on', async () => {
+    expect((await run('yes'))[1]).toBe(137)
+    expect((await run('echo $?'))[1]).toBe(0)
+  })
+
   test.each<[what: string, command: string]>([
     ['a fork bomb', 'bomb() { bomb | bomb & }; bomb'],
     ['endless output', 'yes'],

@@ -48,7 +48,11 @@ export function openCommands(settings: Settings): { ready(): Promise<Commands>; 
   // With the clock of a page, as some tests have it, a timer is a mere number.
   sweeper.unref?.()
   return {
-    ready: () => (ready ??= find(settings, shells)),
+    ready: () =>
+      (ready ??= find(settings, shells).catch((error) => {
+        console.warn('Commands are off:', error)
+        return off('Commands are off, since their folder could not be made. The log of the server says why.')
+      })),
     close() {
       clearInterval(sweeper)
       for (const shell of [...shells.values()]) shell.stop()
@@ -58,15 +62,10 @@ export function openCommands(settings: Settings): { ready(): Promise<Commands>; 
 
 async function find(settings: Settings, shells: Map<string, Shell>): Promise<Commands> {
   const { commands: mode, dataDir, closedHosts } = settings
-  const off = (reason: string): Commands => ({
-    mode: 'off',
-    reason,
-    runOnce: () => Promise.reject(new Error(reason)),
-    start: () => null,
-    get: () => undefined,
-    forget: () => undefined,
-  })
-  if (mode === 'off') return off('Commands are switched off on this server.')
+  if (mode === 'off')
+    return off(
+      'Commands are switched off on this server. Started with COMMANDS=sandbox, it runs them for everybody who can open this page.',
+    )
   const place = placeFor(dataDir)
   sweep(place)
   const found = mode === 'host' ? { open: openOnHost } : await findSandbox(place)
@@ -76,6 +75,15 @@ async function find(settings: Settings, shells: Map<string, Shell>): Promise<Com
   }
   return open(mode, found, { place, closedHosts, shells })
 }
+
+const off = (reason: string): Commands => ({
+  mode: 'off',
+  reason,
+  runOnce: () => Promise.reject(new Error(reason)),
+  start: () => null,
+  get: () => undefined,
+  forget: () => undefined,
+})
 
 function cureFor(trouble: string): string {
   if (process.platform !== 'linux') return 'run Vexora on Linux, where they get a sandbox'

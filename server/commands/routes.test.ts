@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { localApp } from '../../tests/support/local-app'
+import { readSettings } from '../settings'
 
 afterEach(() => vi.unstubAllEnvs())
 
@@ -47,6 +48,17 @@ test('whoever wants that runs commands without a sandbox, once or in a shell, an
     ok: false,
     reason: expect.stringContaining('only on the computer itself'),
   })
+})
+
+test('behind a public address commands are off until somebody wants them for everybody', async () => {
+  const settings = { APP_ORIGIN: 'https://vexora.example' }
+  expect(await health(localApp(settings))).toMatchObject({
+    enabled: false,
+    reason: expect.stringContaining('COMMANDS=sandbox'),
+  })
+  expect((await health(localApp({ ...settings, COMMANDS: 'host' }))).enabled).toBe(true)
+  expect(readSettings({ APP_ORIGIN: 'http://localhost:8080' }).commands).toBe('sandbox')
+  expect(() => readSettings({ COMMANDS: 'on' })).toThrow('COMMANDS has to be sandbox, host or off')
 })
 
 test('nobody runs anything without the client token', async () => {

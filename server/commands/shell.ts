@@ -26,7 +26,7 @@ export interface Shell {
 /** Characters: of what is kept to be read, of one answer, and of what one command may write at all. */
 const mostKept = 1_000_000
 const mostAtOnce = 60_000
-const mostWritten = 50_000_000
+const mostWritten = 20_000_000
 const quiet = 700
 /** Most commands take no time, and their end comes right behind what they write. */
 const longestWait = 900
@@ -60,7 +60,8 @@ export function openShell(room: Room, whenOver: () => void): Shell {
     dropped += surplus
     total = dropped + kept.length
     if (shown) setTimeout(() => void listening.splice(0).map((tell) => tell()), moment)
-    if (written > mostWritten) stop('It has written more than anybody could read.')
+    if (written > 2 * mostWritten) stop('its programs have written more than anybody could read.')
+    else if (written > mostWritten && written - text.length <= mostWritten) order({ kill: true })
   }
   const end = () => {
     if (exited) return
