@@ -63,3 +63,14 @@ test('pictures come upright to whoever looks at them, and what can’t be read s
     400, 300,
   ])
 })
+
+test('of a video some pictures are taken, and a sound that nobody could listen to says so', async ({ page }) => {
+  await page.goto('/')
+  await page.locator('#fileInput').setInputFiles([
+    { ...made('clip.webm'), mimeType: 'video/webm' },
+    { ...made('tone.mp3'), mimeType: 'audio/mpeg' },
+  ])
+  const preview = page.locator('#filePreview')
+  await preview.getByText('4 frames').waitFor()
+  await preview.getByText('no transcript').waitFor()
+})

@@ -9,6 +9,9 @@ import { renderPreview } from '#render/attachment-tiles'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
+// There is no player here.
+vi.mock('#files/video-frames', () => ({ extractVideoFrames: async () => ({ duration: 0, frames: [] }) }))
+
 beforeEach(() => {
   freshState()
   openPage()

@@ -1,7 +1,37 @@
 import type { Message } from '#core/records'
 
+type Listen = (samples: Float32Array, chunkSeconds: number) => Promise<{ text: string }>
+
+interface Transcription {
+  transcribeSamplesLocal117: Listen
+  /** Whether speech of that many seconds fits into the memory; `error` tells the user. */
+  preflightTranscribe117?(seconds: number): { ok: true } | { ok: false; error: string }
+  transcribeChunked117(
+    samples: Float32Array,
+    seconds: number,
+    options: {
+      file: File
+      chunkSeconds: number
+      language: string
+      route: string
+      legs: {
+        local: Listen
+        remote(wav: string, type: string, place: number, language: string): Promise<{ text: string }>
+      }
+    },
+  ): Promise<{ text: string; complete: boolean; via?: 'local' | 'remote' | 'reused' | 'none' } | null>
+}
+
 declare module '#core/late' {
   interface Wishes {
+    /** Turns long speech into text, piece by piece, on this device or through the relay. */
+    Transcribe117: Transcription
+    transcribeAudioGroq65(wav: string, type: string, language: string): Promise<{ text: string }>
+    transcribeAudioRelay65(wav: string, type: string, language: string, geminiOnly: boolean): Promise<{ text: string }>
+    /** The user's settings for it. */
+    __vexoraTranscribeChunk117(): number
+    __vexoraSpeechLanguage117(): string
+    __vexoraTranscribeRoute117(): string
     bindDictation105(): void
     wireMic20(): void
     /** How to speak in the call that is under way. */

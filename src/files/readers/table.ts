@@ -21,6 +21,8 @@ export const readers: Partial<Record<Kind, () => Promise<Reader>>> = {
   text: async () => (await import('#files/readers/text')).readText,
   csv: async () => (await import('#files/readers/text')).readCsv,
   image: async () => (await import('#files/readers/picture')).readPicture,
+  video: async () => (await import('#files/readers/media')).readVideo,
+  audio: async () => (await import('#files/readers/media')).readAudio,
   pdf: async () => (await import('#files/readers/pdf')).readPdf,
   docx: async () => (await import('#files/readers/office')).readWord,
   pptx: async () => (await import('#files/readers/office')).readSlides,

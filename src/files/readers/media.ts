@@ -1,0 +1,30 @@
+import type { Found } from '#files/attachment'
+import type { ReadOrder } from '#files/readers/reader'
+import { type Transcript, transcribeMediaAudio65 } from '#files/transcripts'
+import { extractVideoFrames } from '#files/video-frames'
+
+/** A longer video is looked at, not listened to. */
+const longestHeard = 300
+
+export async function readVideo({ file, signal, tell }: ReadOrder): Promise<Found> {
+  const { frames, duration } = await extractVideoFrames(file, signal)
+  const found: Found = { videoFrames: frames, videoDuration: duration, dataUrl: frames[0] ?? null }
+  if (duration > longestHeard) return { ...found, audioSkipped65: 'long' }
+  if (duration <= 0) return found
+  tell('Listening…')
+  const heard = asFound(await transcribeMediaAudio65(file, signal))
+  return { ...found, ...heard, ...(heard.text && { videoTranscript65: true }) }
+}
+
+export async function readAudio({ file, signal, tell }: ReadOrder): Promise<Found> {
+  tell('Listening…')
+  const heard = asFound(await transcribeMediaAudio65(file, signal))
+  return { audio: true, ...heard, ...(heard.audioFailed65 && { warn: heard.audioError117 ?? 'no transcript' }) }
+}
+
+/** Silence is no failure: then there is nothing to say. */
+function asFound({ text, failed, incomplete117, error }: Transcript): Found {
+  if (text) return { text }
+  if (incomplete117) return { audioTranscribing117: true }
+  return failed ? { audioFailed65: true, ...(error && { audioError117: error }) } : {}
+}
