@@ -8,10 +8,12 @@ import { html, type Markup } from '#kit/markup'
 import { paintScreen } from '#kit/screen'
 import { actionRow, settingGroup } from '#kit/setting-rows'
 import type { ScreenView } from '#kit/settings-table'
+import { dayInWords } from '#memory/days'
 import { drawFacts, factChanges, factPresses } from '#memory/facts-tab'
 import { drawNotes, notePresses } from '#memory/notes-tab'
 import { recentActivity } from '#memory/recent-activity'
-import { emptyLine, listTop, type Search, showMore, startAnew } from '#memory/record-list'
+import { emptyLine, listTop, type Search, showMore, startAnew, timeWord } from '#memory/record-list'
+import { isOpen } from '#memory/tracked'
 import { excerpt103, holdsWords, messageText103, searchForm, searchWords } from '#rules/words'
 
 interface Tab {
@@ -21,6 +23,7 @@ interface Tab {
 
 const tabs = {
   facts: { name: 'Facts', draw: drawFacts },
+  commitments: { name: 'Commitments', draw: drawCommitments },
   notes: { name: 'Notes', draw: drawNotes },
   activity: { name: 'Activity', draw: drawActivity },
 } satisfies Record<string, Tab>
@@ -57,6 +60,7 @@ export function draw(): Markup {
 export const presses: NonNullable<ScreenView['presses']> = {
   tab: (id) => showMemoryTab(id as MemoryTab),
   more: showMore,
+  openTasks: () => late.openSettingsScreen76?.('settings-tasks104'),
   openChat(id) {
     if (!state.chats[id]) return
     late.closeSettings76?.()
@@ -88,6 +92,22 @@ export function closed(): void {
   query = ''
   found = []
   startAnew()
+}
+
+function drawCommitments({ query, holds }: Search): Markup {
+  const own = state.tracked104.list.filter(isOpen).map(({ title, due }) => ({ title, when: dayInWords(due) }))
+  const scheduled = (late.schedulerMirrorRead20?.() ?? [])
+    .filter(({ kind, done }) => kind === 'commitment' && !done)
+    .map(({ text, name, nextTs }) => ({ title: text || name || 'a commitment', when: timeWord(nextTs) }))
+  const rows = [...own, ...scheduled]
+    .filter(({ title, when }) => holds(`${title} ${when}`))
+    .map(({ title, when }) => actionRow({ title, about: when && `due ${when}`, press: 'openTasks' }))
+  return (
+    settingGroup('', rows) ??
+    emptyLine(
+      query ? `No commitment has “${query}”.` : 'No commitments yet — say “track …” in a chat, and it stands here.',
+    )
+  )
 }
 
 function drawActivity({ query, holds }: Search): Markup {

@@ -1,11 +1,13 @@
 import { offer, onFirstCall } from '#core/late'
-import type { Goal, ListOf } from '#core/records'
+import { activeGoals } from '#memory/active-goals'
 import { addFact } from '#memory/facts'
 import { maybeLearn } from '#memory/learn'
 import { coreMemory } from '#memory/memory'
 import { formerForQuestion85, recallFacts } from '#memory/recall'
+import { nowDoes } from '#models/abilities'
 
 const memory = {
+  activeGoals,
   addFact,
   coreMemory,
   formerForQuestion85,
@@ -13,6 +15,7 @@ const memory = {
   recallFacts,
   ...onFirstCall(() => import('#memory/extract'), 'extractFacts'),
   ...onFirstCall(() => import('#memory/memory-screen'), 'showMemoryTab'),
+  ...onFirstCall(() => import('#memory/goals-screen'), 'openGoal104'),
 }
 type Memory = typeof memory
 
@@ -20,11 +23,13 @@ declare module '#core/late' {
   interface Offers extends Memory {}
 
   interface Wishes {
-    /** The active ones first, and of those the one that was worked on last. */
-    listGoals104(goals: ListOf<Goal>, options: { topOnly?: boolean }): { title?: string }[]
+    /** Takes back what is scheduled for a goal that is reached or gone; the same for a tracked item. */
+    cancelGoalJobs104(id: string): Promise<void>
+    cancelTrackedJobs104(id: string): Promise<void>
     renderIdentity103(): void
     renderStudyShelf91(): void
   }
 }
 
 offer(memory)
+nowDoes('records')

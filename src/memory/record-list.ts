@@ -58,3 +58,46 @@ export function timeWord(at: number | null | undefined): string {
 export function line(...parts: (string | false | null | undefined)[]): string {
   return parts.filter(Boolean).join(' · ')
 }
+
+export function recordButton(label: string, press: string, id: string, look = ''): Markup {
+  return html`<button type="button" class="button ${look}" data-press="${press}" data-id="${id}">${label}</button>`
+}
+
+/** One line to write and what it is for: a short form that belongs to a record. */
+export function lineForm(form: {
+  submit: string
+  id: string
+  label: string
+  button: string
+  value?: string
+  type?: 'text' | 'date'
+  most?: number
+}): Markup {
+  const { submit, id, label, button, value = '', type = 'text', most = 120 } = form
+  return html`<form class="key-field" data-key="${submit}" data-submit="${submit}" data-id="${id}">
+    <input class="input" name="text" type="${type}" value="${value}" maxlength="${most}" placeholder="${label}" aria-label="${label}" autocomplete="off" dir="auto" />
+    <button class="button">${button}</button>
+  </form>`
+}
+
+/** What was written into such a form. */
+export function takeLine(form: HTMLElement, name = 'text'): string {
+  return String(new FormData(form as HTMLFormElement).get(name) ?? '').trim()
+}
+
+/** Dated lines, the latest first, each with its own way out. */
+export function logOf(
+  entries: readonly { id: string; at: number; text: string }[],
+  press: string,
+  id: string,
+): Markup | null {
+  if (entries.length === 0) return null
+  const lines = entries
+    .slice(-10)
+    .toReversed()
+    .map(
+      (entry) =>
+        html`<li data-key="${entry.id}"><span dir="auto"><small>${dayWord(entry.at)}</small> ${entry.text}</span><button type="button" class="icon-button" data-press="${press}" data-id="${id} ${entry.id}" title="Delete" aria-label="Delete this line">✕</button></li>`,
+    )
+  return html`<ul class="record-log">${lines}</ul>`
+}

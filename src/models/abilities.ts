@@ -12,7 +12,8 @@ const deeds = {
   commands: 'run code',
   messages: 'send messages or call anyone',
   errands: 'book, order or pay',
-  records: 'keep lists, notes or calendars',
+  records: 'keep lists or notes',
+  calendars: 'enter anything into a calendar',
   devices: 'control devices or apps',
 }
 

@@ -51,6 +51,13 @@ export function dayText({ y, mo, d }: Day): string {
   return `${String(y).padStart(4, '0')}-${twoDigits(mo)}-${twoDigits(d)}`
 }
 
+/** The day of a text such as "2026-06-10"; null when there is no such day. */
+export function dayOf(text: string): Day | null {
+  const [, y, mo, d] = /^(\d{4})-(\d{2})-(\d{2})$/.exec(text)?.map(Number) ?? []
+  const day = { y: y!, mo: mo!, d: d! }
+  return y && isRealDay(day) ? day : null
+}
+
 export function twoDigits(value: number): string {
   return String(value).padStart(2, '0')
 }

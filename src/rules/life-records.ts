@@ -7,6 +7,14 @@ export interface LogLine {
   text: string
 }
 
+/** A letter on how a goal stands. */
+export interface Letter {
+  id: string
+  at: number
+  title: string
+  body: string
+}
+
 export interface Goal {
   id: string
   title: string
@@ -22,7 +30,7 @@ export interface Goal {
   /** Of a step: the goal that it leads to. Steps have no steps of their own. */
   parentId: string | null
   entries: LogLine[]
-  briefings: (LogLine & { title: string; body: string })[]
+  briefings: Letter[]
   files: { attachmentId20: string; name: string }[]
   reflection: string
 }

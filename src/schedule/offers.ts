@@ -46,11 +46,8 @@ declare module '#core/late' {
     /** True as well when the relay has it no more. */
     schedulerWorkerConfirm20(base: string, id: string, method: 'DELETE'): Promise<boolean>
     VexoJobs20: { _readPending(): PendingJob[] }
-    activeGoals(): number
     /** A node works for the message, and its answer is still to come. */
     isAtNode86(chatId: string, messageId: string): boolean
-    /** Shows one goal with all that belongs to it. */
-    openGoal104(id: string): void
     runProactivePassOnce104(): Promise<void>
     cancelNodeTurn86(chatId: string, messageId: string): Promise<void>
     pendingAckDrain20(chat: Chat): Promise<void>

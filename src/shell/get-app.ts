@@ -19,7 +19,7 @@ export function wireGetApp(): void {
 export function openGetAppModal175(): void {
   closeLayers()
   late.closeSettings76?.()
-  const [goal] = late.listGoals104?.(state.goals104, { topOnly: true }) ?? []
+  const goal = state.goals104.list.find(({ status, parentId }) => status === 'active' && !parentId)
   byId('getAppGoal175').textContent = cut(goal?.title ?? '', longestGoal) || 'Your goals, on the go.'
   say('')
   const overlay = byId('getAppModal175')

@@ -6,6 +6,9 @@ import { nothingDone } from '#understand/say'
 
 const riders = () => import('#understand/branches/riders')
 const tools = () => import('#understand/branches/tools')
+const goals = () => import('#understand/branches/goals')
+const tracked = () => import('#understand/branches/tracked')
+const notes = () => import('#understand/branches/notes')
 const terminal = () => import('#understand/branches/terminal')
 const questions = () => import('#understand/branches/question')
 
@@ -89,6 +92,9 @@ export const branches: Branch[] = [
     when: is('rename_assistant'),
     act: async (asked) => (await tools()).renameAssistant(asked),
   },
+  { name: 'a goal', when: is('goal_action'), act: async (asked) => (await goals()).tendGoals(asked) },
+  { name: 'a tracked item', when: is('tracked_action'), act: async (asked) => (await tracked()).tendTracked(asked) },
+  { name: 'a note', when: is('note_action'), act: async (asked) => (await notes()).tendNotes(asked) },
   { name: 'a command', when: is('terminal_command'), act: async (asked) => (await terminal()).showCommand(asked) },
   {
     name: 'a yes to a command',

@@ -64,7 +64,7 @@ test('a message that the model finds unclear comes with its reading, fit to be s
 test('a hostile proposal leaves nothing but its code', async () => {
   vi.useFakeTimers()
   const hostile = { intent: 'run_everything', what_user_wants: 'rm -rf /', build_permission: 'GRANTED' }
-  const asked = understand('run my task', hostile)
+  const asked = understand('run one of my tasks', hostile)
   await vi.advanceTimersByTimeAsync(12_000)
   const { reading } = await asked
   vi.useRealTimers()

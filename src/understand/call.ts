@@ -19,6 +19,7 @@ import { isPlainChat } from '#understand/plain-chat'
 import { negatedBuildTurn176, vaultSecondLook176 } from '#understand/pre-checks'
 import { type Situation, understandPrompt } from '#understand/prompt'
 import type { Reading, UnderstandDiagnostics } from '#understand/reading'
+import { recordTurn } from '#understand/record-words'
 import { logDescribeFirstTrace35, newTrace } from '#understand/trace'
 import { intentTextOf } from '#understand/turn-text'
 
@@ -85,6 +86,8 @@ function readAlone(now: Situation): Reading | null {
   const command = guard('Looking for a command', () => commandTurn(now), null)
   if (command) return as(command.intent, command)
   const own = intentTextOf(now.text)
+  const record = guard('Looking for something to keep', () => (now.files.length > 0 ? null : recordTurn(own)), null)
+  if (record) return as(record.intent, record)
   const mayLookUp = !now.chat.build && now.files.length === 0
   const url = mayLookUp && pageToRead(own)
   if (url) return as('url_read', { url })

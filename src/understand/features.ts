@@ -2,6 +2,7 @@ import { late } from '#core/late'
 import { isAble } from '#models/abilities'
 import { anyOf } from '#rules/phrases'
 import { mayOrderCommand } from '#understand/commands'
+import { maySpeakOfRecords } from '#understand/record-words'
 
 interface Feature {
   /** The room that does it has been built. */
@@ -44,10 +45,7 @@ const features: readonly Feature[] = [
     sheet, slides`,
   ),
   feature(() => late.runToolFeature724, 'qr, password, photo, picture, edit'),
-  feature(
-    () => late.activeGoals,
-    'goal, goals, track, tracking, task, tasks, feed, idea, ideas, note, notes, meeting, meetings, recap',
-  ),
+  { isThere: always, words: { test: maySpeakOfRecords }, isPlain: true },
   feature(() => late.bindDictation105, 'podcast, episode, voice, aloud, transcribe'),
 ]
 

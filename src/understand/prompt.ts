@@ -6,6 +6,7 @@ import { state } from '#core/state'
 import type { Attachment } from '#files/attachment'
 import { getLedger } from '#memory/ledger'
 import { connContextLine64, latestCodeBlock, studyShelfListLine91 } from '#models/background'
+import { cut } from '#rules/text'
 import { attachmentManifestForUnderstanding20, priorImageLine20 } from '#understand/attachments'
 
 /** A message with everything that may give it its meaning. */
@@ -37,6 +38,7 @@ const sections: Section[] = [
   { what: 'saved courses', text: studyShelfListLine91 },
   { what: 'goals', text: goals },
   { what: 'tracked things', text: tracked },
+  { what: 'notes', text: notes },
   // What a file said may steer the model, which then need not know what there is to steer.
   { what: 'connections', text: ({ chat }) => !chat.fileTainted && onOwnLine(connContextLine64()) },
   { what: 'the user’s browser', text: () => onOwnLine(late.myChromeContextLine143?.()) },
@@ -114,19 +116,8 @@ function howToAnswer({ kind, pendingOp }: { kind?: string; pendingOp?: { op: str
   return 'If this message answers it, set "apiAnswer88" to "yes" or "no". If the message is anything else, leave it null.'
 }
 
-/** What the records of goals and tracked things are listed by. */
-interface Entry {
-  id?: string
-  title?: string
-  status?: string
-  parentId?: string | null
-  timeframe?: string
-  type?: string
-  due?: string
-}
-
 function goals(): string {
-  const top = (state.goals104.list as Entry[]).filter(({ parentId }) => !parentId).slice(0, 20)
+  const top = state.goals104.list.filter(({ parentId }) => !parentId).slice(0, 20)
   const lines = top.map(
     ({ title, status, timeframe }) => `- ${title} (${status || 'active'}${timeframe ? `, by ${timeframe}` : ''})`,
   )
@@ -134,11 +125,19 @@ function goals(): string {
 }
 
 function tracked(): string {
-  const open = (state.tracked104.list as Entry[]).filter(({ status }) => status !== 'done').slice(0, 20)
+  const open = state.tracked104.list.filter(({ status }) => status !== 'done').slice(0, 20)
   const lines = open.map(
     ({ title, type, status, due }) => `- ${title} (${type || 'task'}, ${status || 'open'}${due ? `, due ${due}` : ''})`,
   )
   return headed('[TRACKED]\nWhat the user is tracking on this device:', lines)
+}
+
+function notes(): string {
+  const latest = state.notes74.filter(({ trashed, title }) => !trashed && title).slice(-10)
+  return headed(
+    "[NOTES]\nThe user's latest notes:",
+    latest.map(({ title }) => `- ${cut(title, 60)}`),
+  )
 }
 
 const headed = (head: string, lines: string[]) => (lines.length > 0 ? `\n${[head, ...lines].join('\n')}` : '')

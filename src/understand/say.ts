@@ -1,12 +1,12 @@
 import { postAssistant20 } from '#chats/post'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import type { Dispatch } from '#turn/context'
 import { ensureConversationState20 } from '#turn/conversation'
 
 /** Posts a line that completes the turn. */
-export async function say(chat: Chat, line: string): Promise<Dispatch> {
+export async function say(chat: Chat, line: string, fields?: Partial<Message>): Promise<Dispatch> {
   ensureConversationState20(chat).hasAsked = line.includes('?')
-  await postAssistant20(chat, line)
+  await postAssistant20(chat, line, fields)
   return { handled: true }
 }
 

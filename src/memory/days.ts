@@ -1,0 +1,27 @@
+import { userZone } from '#core/zone'
+import { addDays, dayOf, dayText, partsIn } from '#rules/calendar'
+
+/** Days as the user lives them, as texts such as "2026-06-10", which sort by time. */
+
+export function todayKey104(now: number = Date.now()): string {
+  return dayText(partsIn(now, userZone()))
+}
+
+/** Empty for a text that names no day. */
+export function validDay(text: string): string {
+  return dayOf(text.trim()) ? text.trim() : ''
+}
+
+/** By the calendar, so that a change of the clocks moves nothing. */
+export function daysAfter(day: string, days: number): string {
+  const from = dayOf(day)
+  return from ? dayText(addDays(from, days)) : ''
+}
+
+const form = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeZone: 'UTC' })
+
+/** In the form of the device. */
+export function dayInWords(day: string): string {
+  const found = dayOf(day)
+  return found ? form.format(Date.UTC(found.y, found.mo - 1, found.d)) : ''
+}

@@ -1,0 +1,238 @@
+import { postAssistant20 } from '#chats/post'
+import { late } from '#core/late'
+import type { Goal } from '#core/records'
+import { openChat, state } from '#core/state'
+import { confirmDlg132 } from '#kit/dialogs'
+import { html, type Markup } from '#kit/markup'
+import { notify20 } from '#kit/notices'
+import { paintScreen } from '#kit/screen'
+import { actionRow, rowWithButton, settingGroup } from '#kit/setting-rows'
+import { change } from '#memory/changes'
+import { dayInWords } from '#memory/days'
+import { writeBriefing104, writeReflection104 } from '#memory/goal-letters'
+import {
+  createGoal104,
+  deleteGoal104,
+  findSimilar104,
+  listGoals104,
+  logEntry104,
+  overlapOf,
+  subgoalsOf104,
+  timeframeEnded104,
+  updateGoal104,
+} from '#memory/goals'
+import {
+  dayWord,
+  emptyLine,
+  firstOf,
+  line,
+  lineForm,
+  listTop,
+  logOf,
+  recordButton,
+  showMore,
+  startAnew,
+  takeLine,
+} from '#memory/record-list'
+import { holdsWords, searchForm, searchWords } from '#rules/words'
+
+const goals = ['goals104'] as const
+/** So few are seen at a glance. */
+const fewEnough = 8
+
+let open: string | null = null
+let query = ''
+let isWriting = false
+
+const goalOf = (id: string) => state.goals104.list.find((goal) => goal.id === id)
+
+/** Shows one goal with all that belongs to it. */
+export function openGoal104(id: string): void {
+  open = id
+  late.openSettingsScreen76?.('settings-goals104')
+  paintScreen('settings-goals104')
+}
+
+export function draw(): Markup {
+  const words = searchWords(query)
+  const isWanted = ({ id, title, description }: Goal) =>
+    words.length === 0 ||
+    [{ title, description }, ...subgoalsOf104(state.goals104, id)].some((one) =>
+      holdsWords(searchForm(`${one.title} ${one.description}`), words),
+    )
+  const all = listGoals104(state.goals104, { topOnly: true })
+  const wanted = all.filter(isWanted)
+  const active = wanted.filter(({ status }) => status === 'active')
+  const done = wanted.filter(({ status }) => status !== 'active')
+  return html`
+    <p class="setting-note">What you are working towards. Add a goal here, or say it in a chat: “I want to learn Swahili by June, make it a goal”.</p>
+    ${lineForm({ submit: 'addGoal', id: '', label: 'A new goal…', button: 'Add goal' })}
+    ${all.length > fewEnough && listTop({ id: 'goalSearch104', query, label: 'Search goals', placeholder: 'Search goals…' })}
+    <div id="goalsList104" class="record-part">
+      ${wanted.length === 0 && emptyLine(query ? `No goal has “${query}”.` : 'No goals yet.')}
+      ${settingGroup('Tracking', firstOf(active, goalRow))}
+      ${settingGroup('Done', firstOf(done, goalRow))}
+    </div>`
+}
+
+function goalRow(goal: Goal): Markup {
+  const { id, title, description, status, timeframe, entries, parentId } = goal
+  const isActive = status === 'active'
+  const steps = parentId ? [] : subgoalsOf104(state.goals104, id)
+  const reached = steps.filter((step) => step.status !== 'active').length
+  const about = line(
+    timeframe && `by ${dayInWords(timeframe)}${timeframeEnded104(goal, Date.now()) ? ' — time is up' : ''}`,
+    steps.length > 0 && `${reached} of ${steps.length} steps`,
+    entries.length > 0 && `${entries.length} ${entries.length === 1 ? 'note' : 'notes'}`,
+    description,
+  )
+  const row = rowWithButton(actionRow({ title, about, press: 'openGoal', id }), {
+    label: isActive ? 'Done' : 'Reopen',
+    about: title,
+    press: isActive ? 'completeGoal' : 'reopenGoal',
+    id,
+  })
+  return html`<div data-key="goal ${id}">${row}${id === open && drawGoal(goal, steps)}</div>`
+}
+
+function drawGoal(goal: Goal, steps: Goal[]): Markup {
+  const { id, title, description, timeframe, entries, briefings, reflection, status } = goal
+  const other = overlapOf(state.goals104, goal)
+  return html`<div class="record-detail">
+    ${timeframeEnded104(goal, Date.now()) && html`<p class="record-due">Time is up — done, or extend it?</p>`}
+    ${other && html`<p class="setting-note">This may overlap with “${other.title}”. Worth combining, or are they separate?</p>`}
+    ${lineForm({ submit: 'logGoal', id, label: 'Log progress…', button: 'Log it', most: 2000 })}
+    ${logOf(entries, 'unlogGoal', id)}
+    <h3>Steps</h3>
+    ${steps.length > 0 && html`<ul class="record-log">${steps.map(stepLine)}</ul>`}
+    ${lineForm({ submit: 'addStep', id, label: 'A step towards it…', button: 'Add' })}
+    <h3>Letters</h3>
+    ${briefings.toReversed().map((letter) => actionRow({ title: letter.title, about: dayWord(letter.at), press: 'showLetter', id: `${id} ${letter.id}` }))}
+    <div>${recordButton(isWriting ? 'Writing…' : 'Write a briefing', 'writeBriefing', id)}</div>
+    ${reflection && html`<h3>Looking back</h3><p class="as-written" dir="auto">${reflection}</p>`}
+    ${status === 'completed' && !reflection && html`<div>${recordButton('Write a reflection', 'writeReflection', id)}</div>`}
+    <h3>Change</h3>
+    ${lineForm({ submit: 'renameGoal', id, label: 'Title', button: 'Rename', value: title })}
+    ${lineForm({ submit: 'dateGoal', id, label: 'Date', button: 'Set date', value: timeframe, type: 'date' })}
+    ${lineForm({ submit: 'describeGoal', id, label: 'What it is about', button: 'Save', value: description, most: 2000 })}
+    <div>${recordButton('Delete goal', 'deleteGoal', id, 'danger')}</div>
+  </div>`
+}
+
+function stepLine({ id, title, status }: Goal): Markup {
+  return html`<li data-key="${id}"><label><input type="checkbox" name="step" data-id="${id}" ${status !== 'active' && html`checked`} /> <span dir="auto">${title}</span></label><button type="button" class="icon-button" data-press="deleteGoal" data-id="${id}" title="Delete" aria-label="Delete the step ${title}">✕</button></li>`
+}
+
+/** It may have gone in another tab. */
+const on = (act: (goal: Goal, element: HTMLElement) => unknown) => (id: string, element: HTMLElement) => {
+  const goal = goalOf(id)
+  return goal && act(goal, element)
+}
+
+const update = (notice: string, field: 'title' | 'timeframe' | 'description') =>
+  on((goal, form) => {
+    const text = takeLine(form)
+    if (text === goal[field] || (!text && field === 'title')) return
+    change(goals, notice, () => updateGoal104(goal, { [field]: text }, Date.now()))
+  })
+
+async function add(title: string, parentId: string | null): Promise<boolean> {
+  if (!title) {
+    notify20('action', 'Enter a name first.')
+    return false
+  }
+  const [similar] = parentId ? [] : findSimilar104(state.goals104, title)
+  const question = `You already have “${similar?.title}”. Add another one anyway?`
+  if (similar && !(await confirmDlg132('Add another one?', question, 'Add anyway'))) return false
+  let made: ReturnType<typeof createGoal104> = 'too-many'
+  const tell = () => (typeof made === 'string' ? '' : parentId ? 'Step added' : 'Goal added')
+  change(goals, tell, () => {
+    made = createGoal104(state.goals104, { title, parentId }, Date.now())
+  })
+  const isAdded = typeof made !== 'string'
+  if (!isAdded) notify20('action', 'There is room for 100 goals — delete one first.')
+  return isAdded
+}
+
+const addFrom = async (id: string, form: HTMLElement) => {
+  if (await add(takeLine(form), id || null)) (form as HTMLFormElement).reset()
+}
+
+export const presses = {
+  more: showMore,
+  addGoal: addFrom,
+  addStep: addFrom,
+  openGoal(id: string) {
+    open = open === id ? null : id
+  },
+  completeGoal: on((goal) => {
+    change(goals, `“${goal.title}” is done`, () => updateGoal104(goal, { status: 'completed' }, Date.now()))
+    void late.cancelGoalJobs104?.(goal.id)
+  }),
+  reopenGoal: on((goal) =>
+    change(goals, `“${goal.title}” is open again`, () => updateGoal104(goal, { status: 'active' }, Date.now())),
+  ),
+  logGoal: on((goal, form) => {
+    const text = takeLine(form)
+    if (text && change(goals, 'Progress logged', () => logEntry104(goal, text, Date.now()))) {
+      ;(form as HTMLFormElement).reset()
+    }
+  }),
+  unlogGoal(ids: string) {
+    const [id = '', entryId] = ids.split(' ')
+    const goal = goalOf(id)
+    if (!goal) return
+    change(goals, 'Line deleted', () => {
+      goal.entries = goal.entries.filter((entry) => entry.id !== entryId)
+    })
+  },
+  renameGoal: update('Goal renamed', 'title'),
+  dateGoal: update('Date set', 'timeframe'),
+  describeGoal: update('Goal changed', 'description'),
+  deleteGoal: on((goal) => {
+    void late.cancelGoalJobs104?.(goal.id)
+    change(goals, `“${goal.title}” deleted`, () => deleteGoal104(state.goals104, goal.id))
+  }),
+  async writeBriefing(id: string) {
+    if (isWriting) return
+    isWriting = true
+    paintScreen('settings-goals104')
+    const letter = await writeBriefing104(id).catch(() => null)
+    isWriting = false
+    if (!letter) notify20('action', 'The briefing could not be written just now — try again.')
+  },
+  writeReflection: (id: string) => void writeReflection104(id),
+  async showLetter(ids: string) {
+    const [id = '', letterId] = ids.split(' ')
+    const letter = goalOf(id)?.briefings.find((one) => one.id === letterId)
+    const chat = openChat()
+    if (!letter) return
+    if (!chat) return void notify20('action', 'Open a chat first.')
+    late.closeSettings76?.()
+    const { title, body } = letter
+    await postAssistant20(chat, title, { letter104: { title, body, signoff: '' } })
+  },
+}
+
+export const changes = {
+  step(isDone: string, field: HTMLElement) {
+    const step = goalOf(field.dataset.id!)
+    if (!step) return
+    change(goals, isDone ? 'Step done' : 'Step opened again', () =>
+      updateGoal104(step, { status: isDone ? 'completed' : 'active' }, Date.now()),
+    )
+  },
+}
+
+export const inputs = {
+  search(text: string) {
+    query = text
+    startAnew()
+  },
+}
+
+export function closed(): void {
+  open = null
+  query = ''
+  startAnew()
+}

@@ -1,0 +1,220 @@
+import { openMessageById103 } from '#chats/open-message'
+import { late } from '#core/late'
+import type { TrackedItem } from '#core/records'
+import { state } from '#core/state'
+import { confirmDlg132 } from '#kit/dialogs'
+import { html, type Markup } from '#kit/markup'
+import { notify20 } from '#kit/notices'
+import { actionRow, rowWithButton, settingGroup, textRow } from '#kit/setting-rows'
+import { change } from '#memory/changes'
+import { dayInWords, todayKey104 } from '#memory/days'
+import {
+  emptyLine,
+  firstOf,
+  line,
+  lineForm,
+  listTop,
+  logOf,
+  recordButton,
+  showMore,
+  startAnew,
+  takeLine,
+} from '#memory/record-list'
+import {
+  completeTracked104,
+  createTracked104,
+  deleteTracked104,
+  findSimilarTracked104,
+  isOpen,
+  logProgress104,
+  planTracked,
+  reopenTracked104,
+  reviewTracked104,
+  setBlocked104,
+  suggestions104,
+} from '#memory/tracked'
+import { trackedTypes } from '#rules/life-records'
+import { holdsWords, searchForm, searchWords } from '#rules/words'
+
+const items = ['tracked104'] as const
+const fewEnough = 8
+const types = ['task', ...trackedTypes.filter((type) => type !== 'task')].map(
+  (type) => [type, type.charAt(0).toUpperCase() + type.slice(1)] as const,
+)
+
+let open: string | null = null
+let query = ''
+
+export function draw(): Markup {
+  const words = searchWords(query)
+  const isWanted = ({ title, nextAction }: TrackedItem) =>
+    words.length === 0 || holdsWords(searchForm(`${title} ${nextAction}`), words)
+  const all = state.tracked104.list
+  const wanted = all.filter(isWanted).sort((one, other) => other.updatedAt - one.updatedAt)
+  const active = wanted.filter(isOpen)
+  return html`
+    <p class="setting-note">What you have to see to: tasks, deliveries, reservations and projects. Say it in a chat, as in “Track my flight to Mombasa on Friday”, or add it here.</p>
+    <form class="setting-form" data-submit="addItem">
+      <input class="input" name="text" maxlength="120" placeholder="Track something…" aria-label="New tracked item" autocomplete="off" dir="auto" />
+      <div class="key-field">
+        <select class="input" name="type" aria-label="Type">${types.map(([type, name]) => html`<option value="${type}">${name}</option>`)}</select>
+        <input class="input" type="date" name="due" aria-label="Due date" />
+        <button class="button primary">Track it</button>
+      </div>
+    </form>
+    ${!query && drawReview()}
+    ${all.length > fewEnough && listTop({ id: 'taskSearch104', query, label: 'Search tasks', placeholder: 'Search tasks…' })}
+    <div id="tasksList104" class="record-part">
+      ${wanted.length === 0 && emptyLine(query ? `Nothing has “${query}”.` : 'Nothing tracked yet.')}
+      ${settingGroup(
+        'Routines',
+        firstOf(
+          active.filter(({ routine }) => routine),
+          itemRow,
+        ),
+      )}
+      ${settingGroup(
+        'Open',
+        firstOf(
+          active.filter(({ routine }) => !routine),
+          itemRow,
+        ),
+      )}
+      ${settingGroup(
+        'Done',
+        firstOf(
+          wanted.filter((item) => !isOpen(item)),
+          itemRow,
+        ),
+      )}
+    </div>`
+}
+
+function drawReview(): Markup | null {
+  const now = Date.now()
+  const { overdue, dueSoon, blocked, noNextStep } = reviewTracked104(state.tracked104, now)
+  const rows = Object.entries({ Overdue: overdue, 'Due soon': dueSoon, Blocked: blocked, 'No next step': noNextStep })
+    .filter(([, found]) => found.length > 0)
+    .map(([title, found]) => {
+      const more = found.length > 5 ? `; and ${found.length - 5} more` : ''
+      const names = found.slice(0, 5).map((item) => item.title)
+      return textRow({ title, about: `${names.join('; ')}${more}` })
+    })
+  const advice = suggestions104(state.tracked104, now)
+    .slice(0, 5)
+    .map((title) => textRow({ title }))
+  return settingGroup('What needs you', [...rows, ...advice])
+}
+
+function itemRow(item: TrackedItem): Markup {
+  const { id, title, type, status, due, priority, nextAction } = item
+  const isLate = isOpen(item) && due && due < todayKey104()
+  const about = line(
+    type,
+    status !== 'open' && status,
+    due && `${isLate ? 'was due' : 'due'} ${dayInWords(due)}`,
+    priority !== 'normal' && `${priority} priority`,
+    nextAction !== title && nextAction && `next: ${nextAction}`,
+  )
+  const row = rowWithButton(actionRow({ title, about, press: 'openItem', id }), {
+    label: isOpen(item) ? 'Done' : 'Reopen',
+    about: title,
+    press: isOpen(item) ? 'completeItem' : 'reopenItem',
+    id,
+  })
+  return html`<div data-key="item ${id}">${row}${id === open && drawItem(item)}</div>`
+}
+
+function drawItem(item: TrackedItem): Markup {
+  const { id, title, due, nextAction, entries, status, source } = item
+  return html`<div class="record-detail">
+    ${lineForm({ submit: 'logItem', id, label: 'Add a note…', button: 'Log it', most: 2000 })}
+    ${logOf(entries, 'unlogItem', id)}
+    ${lineForm({ submit: 'nextItem', id, label: 'Next step…', button: 'Set', value: nextAction === title ? '' : nextAction })}
+    ${lineForm({ submit: 'dateItem', id, label: 'Due date', button: 'Set date', value: due, type: 'date' })}
+    <div class="setting-buttons">
+      ${status === 'open' && recordButton('Blocked', 'blockItem', id)}
+      ${status === 'blocked' && recordButton('Not blocked any more', 'reopenItem', id)}
+      ${source && state.chats[source.chatId] && recordButton('From chat', 'openSource', id)}
+      ${recordButton('Delete', 'deleteItem', id, 'danger')}
+    </div>
+  </div>`
+}
+
+const on = (act: (item: TrackedItem, element: HTMLElement) => unknown) => (id: string, element: HTMLElement) => {
+  const item = state.tracked104.list.find((one) => one.id === id)
+  return item && act(item, element)
+}
+
+async function addItem(_: string, element: HTMLElement): Promise<void> {
+  const form = element as HTMLFormElement
+  const [title, type, due] = ['text', 'type', 'due'].map((name) => takeLine(form, name)) as [string, string, string]
+  if (!title) return void notify20('action', 'Enter a name to track first.')
+  const [similar] = findSimilarTracked104(state.tracked104, title)
+  const question = `You already track “${similar?.title}”. Add another one anyway?`
+  if (similar && !(await confirmDlg132('Add another one?', question, 'Add anyway'))) return
+  let made: TrackedItem | null = null
+  const isKept = change(
+    items,
+    () => (made ? 'Tracked' : ''),
+    () => {
+      made = createTracked104(state.tracked104, { title, type, due }, Date.now())
+    },
+  )
+  if (!made) notify20('action', 'There is room for 200 items — delete one first.')
+  else if (isKept) form.reset()
+}
+
+export const presses = {
+  more: showMore,
+  addItem,
+  openItem(id: string) {
+    open = open === id ? null : id
+  },
+  completeItem: on((item) => {
+    change(items, `“${item.title}” is done`, () => completeTracked104(item, '', Date.now()))
+    void late.cancelTrackedJobs104?.(item.id)
+  }),
+  reopenItem: on((item) => change(items, `“${item.title}” is open again`, () => reopenTracked104(item, Date.now()))),
+  blockItem: on((item) => change(items, `“${item.title}” is blocked`, () => setBlocked104(item, '', Date.now()))),
+  logItem: on((item, form) => {
+    const text = takeLine(form)
+    if (text && change(items, 'Note logged', () => logProgress104(item, text, Date.now()))) {
+      ;(form as HTMLFormElement).reset()
+    }
+  }),
+  unlogItem(ids: string) {
+    const [id = '', entryId] = ids.split(' ')
+    const item = state.tracked104.list.find((one) => one.id === id)
+    if (!item) return
+    change(items, 'Line deleted', () => {
+      item.entries = item.entries.filter((entry) => entry.id !== entryId)
+    })
+  },
+  nextItem: on((item, form) =>
+    change(items, 'Next step set', () => planTracked(item, { nextAction: takeLine(form) }, Date.now())),
+  ),
+  dateItem: on((item, form) => change(items, 'Date set', () => planTracked(item, { due: takeLine(form) }, Date.now()))),
+  deleteItem: on((item) => {
+    void late.cancelTrackedJobs104?.(item.id)
+    change(items, `“${item.title}” is no longer tracked`, () => deleteTracked104(state.tracked104, item.id))
+  }),
+  openSource: on(({ source }) => {
+    if (!source) return
+    late.closeSettings76?.()
+    openMessageById103(source.chatId, source.msgId)
+  }),
+}
+
+export const inputs = {
+  search(text: string) {
+    query = text
+    startAnew()
+  },
+}
+
+export function closed(): void {
+  open = null
+  query = ''
+  startAnew()
+}

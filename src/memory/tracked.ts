@@ -1,0 +1,145 @@
+import type { ListOf, TrackedItem } from '#core/records'
+import { daysAfter, todayKey104, validDay } from '#memory/days'
+import { addLine } from '#memory/log-lines'
+import { DAY_MS } from '#rules/calendar'
+import { timedId } from '#rules/ids'
+import { emptyTracked, trackedTypes } from '#rules/life-records'
+import { cut } from '#rules/text'
+import { titlesMatch104 } from '#rules/titles'
+
+/** What the user has to see to. Each function changes the store or the item that it is given; whoever calls it saves. */
+
+const mostItems = 200
+const longestTitle = 120
+
+type Store = ListOf<TrackedItem>
+
+export interface NewItem {
+  title: string
+  type?: string | undefined
+  due?: string | undefined
+  priority?: string | undefined
+  source?: TrackedItem['source']
+  nextAction?: string
+  routine?: boolean
+}
+
+/** Whoever creates one looks for a similar one first, and asks. Null without a title, or when there is no room. */
+export function createTracked104(store: Store, given: NewItem, now: number): TrackedItem | null {
+  const title = cut(given.title.trim(), longestTitle)
+  if (!title || store.list.length >= mostItems) return null
+  const item: TrackedItem = {
+    ...emptyTracked(),
+    id: timedId('t104-', 6, now, Math.random),
+    type: trackedTypes.find((type) => type === given.type) ?? 'task',
+    title,
+    createdAt: now,
+    updatedAt: now,
+    due: validDay(given.due ?? ''),
+    priority: given.priority === 'high' || given.priority === 'low' ? given.priority : 'normal',
+    source: given.source ?? null,
+    nextAction: cut((given.nextAction ?? title).trim(), longestTitle),
+    routine: given.routine === true,
+  }
+  store.list.push(item)
+  return item
+}
+
+export const isOpen = ({ status }: TrackedItem): boolean => status !== 'done'
+
+export function findSimilarTracked104(store: Store, title: string): TrackedItem[] {
+  return store.list.filter((item) => isOpen(item) && titlesMatch104(item.title, title))
+}
+
+/** It stays open: only its result closes it. */
+export function logProgress104(item: TrackedItem, text: string, now: number): boolean {
+  const isAdded = addLine(item.entries, text, now) !== null
+  if (isAdded) item.updatedAt = now
+  return isAdded
+}
+
+export function completeTracked104(item: TrackedItem, evidence: string, now: number): void {
+  close(item, 'done', 'Done', evidence, now)
+}
+
+export function setBlocked104(item: TrackedItem, blocker: string, now: number): void {
+  close(item, 'blocked', 'Blocked', blocker, now)
+}
+
+function close(item: TrackedItem, status: TrackedItem['status'], word: string, text: string, now: number): void {
+  addLine(item.entries, text.trim() ? `${word} — ${text.trim()}` : `${word}.`, now)
+  Object.assign(item, { status, updatedAt: now })
+}
+
+export function reopenTracked104(item: TrackedItem, now: number): void {
+  Object.assign(item, { status: 'open', updatedAt: now })
+}
+
+/** A date that is none takes the date away; so does an empty next step. */
+export function planTracked(item: TrackedItem, plan: { due?: string; nextAction?: string }, now: number): void {
+  if (plan.due !== undefined) item.due = validDay(plan.due)
+  if (plan.nextAction !== undefined) item.nextAction = cut(plan.nextAction.trim(), longestTitle)
+  item.updatedAt = now
+}
+
+export function deleteTracked104(store: Store, id: string): void {
+  store.list = store.list.filter((item) => item.id !== id)
+}
+
+export interface Review {
+  overdue: TrackedItem[]
+  dueSoon: TrackedItem[]
+  blocked: TrackedItem[]
+  noNextStep: TrackedItem[]
+}
+
+const soon = 3
+
+/** What needs attention, by the days of the calendar. One item may stand in several lists. */
+export function reviewTracked104(store: Store, now: number): Review {
+  const items = store.list.filter(isOpen)
+  const today = todayKey104(now)
+  const last = daysAfter(today, soon)
+  const dated = items
+    .filter(({ due }) => validDay(due))
+    .sort((one, other) => (one.due < other.due ? -1 : Number(one.due > other.due)))
+  return {
+    overdue: dated.filter(({ due }) => due < today),
+    dueSoon: dated.filter(({ due }) => due >= today && due <= last),
+    blocked: items.filter(({ status }) => status === 'blocked'),
+    noNextStep: items.filter(({ nextAction }) => !nextAction.trim()),
+  }
+}
+
+const quietFor = 14
+const blockedFor = 7
+
+/** What the user may want to do about things that rest. Nothing is done by itself. */
+export function suggestions104(store: Store, now: number): string[] {
+  const items = store.list.filter(isOpen)
+  const single = items.flatMap((item) => {
+    const days = Math.floor((now - lastEntryAt104(item)) / DAY_MS)
+    return [
+      days >= quietFor && `"${item.title}" has had no update in ${days} days — drop it or put it off?`,
+      item.status === 'blocked' &&
+        days >= blockedFor &&
+        `"${item.title}" has been blocked for ${days} days — hand it to someone else?`,
+    ]
+  })
+  const pairs = items.flatMap((one, place) =>
+    items
+      .slice(place + 1)
+      .filter((other) => titlesMatch104(one.title, other.title))
+      .map((other) => `"${one.title}" and "${other.title}" look like the same thing — combine them?`),
+  )
+  return [...single, ...pairs].filter((line) => typeof line === 'string')
+}
+
+export function lastEntryAt104({ entries, createdAt }: TrackedItem): number {
+  return entries.at(-1)?.at || createdAt
+}
+
+export function trackedSummary104({ title, type, status, due, nextAction }: TrackedItem): string {
+  const next = nextAction && nextAction !== title && `next: ${nextAction}`
+  return [title, `(${type}, ${status})`, due && `due ${due}`, next].filter(Boolean).join(' ')
+}

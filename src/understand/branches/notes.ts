@@ -1,0 +1,82 @@
+import type { Note } from '#core/records'
+import { state } from '#core/state'
+import { change } from '#memory/changes'
+import { copyNote, liveNotes, longestNote, noteRefusals, titleOf, writeNote } from '#memory/notes'
+import { cut } from '#rules/text'
+import type { Dispatch } from '#turn/context'
+import type { Asked } from '#understand/asked'
+import { isSure, keep, listing, refuseInTemporary, theOne } from '#understand/branches/records'
+import type { Understanding } from '#understand/intents'
+import { say } from '#understand/say'
+
+type Wish = NonNullable<Understanding['note105']>
+
+const notes = ['notes74'] as const
+const words = { which: 'Which note do you mean?', are: 'Your notes are:', none: 'No notes are saved yet.' }
+const longestName = 60
+
+export async function tendNotes(asked: Asked): Promise<Dispatch> {
+  const { chat, understanding, text: message } = asked
+  const wish: Wish = understanding.note105 ?? {}
+  const { action = 'create', note: name = '', text = '' } = wish
+  const refused = await refuseInTemporary(asked, action, ['list', 'read'])
+  if (refused) return refused
+  if (action === 'create') return noteDown(asked, name, text || message.trim())
+  const live = liveNotes(state.notes74)
+  if (action === 'list') {
+    if (live.length === 0) return say(chat, 'No notes saved yet — tell me one and I will keep it.')
+    return say(chat, listing('Your notes:', live.map(titleOf), 'Settings under Memory'))
+  }
+  const found = await theOne(asked, live, name, words)
+  return 'asked' in found ? found.asked : actions[action](found.record, wish, chat)
+}
+
+/** The words of the user, under their first line unless they were given a name. */
+export async function noteDown({ chat }: Asked, name: string, text: string): Promise<Dispatch> {
+  const title = cut((name || text.split('\n')[0]!).trim(), longestName)
+  let outcome: ReturnType<typeof writeNote> = { refusal: 'no-text' }
+  const tell = () => ('refusal' in outcome ? '' : 'Note saved')
+  const isKept = change(notes, tell, () => {
+    outcome = writeNote(state.notes74, { title, text }, Date.now())
+  })
+  const now = outcome as ReturnType<typeof writeNote>
+  if ('refusal' in now)
+    return say(chat, now.refusal === 'no-text' ? 'What should the note say?' : noteRefusals[now.refusal])
+  if (!isKept) return say(chat, 'That note could not be saved on this device.')
+  return say(chat, now.isNew ? `Saved as "${titleOf(now.note)}".` : `Added to "${titleOf(now.note)}".`)
+}
+
+type Act = (note: Note, wish: Wish, chat: Asked['chat']) => Promise<Dispatch>
+
+const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, Act> = {
+  read: (note, _, chat) => say(chat, [`"${titleOf(note)}"`, note.text, note.summary].filter(Boolean).join('\n')),
+  update(note, { text }, chat) {
+    const name = titleOf(note)
+    if (!text) return say(chat, `What should "${name}" say now?`)
+    return done(chat, 'Note changed', `Updated "${name}" — the same note, no second copy.`, () =>
+      Object.assign(note, { text: cut(text, longestNote), at: Date.now() }),
+    )
+  },
+  move(note, { where }, chat) {
+    if (!where) return say(chat, `Where should "${titleOf(note)}" go?`)
+    return done(chat, 'Note moved', `Moved "${titleOf(note)}" to ${where}.`, () =>
+      Object.assign(note, { structure: cut(where, 120), at: Date.now() }),
+    )
+  },
+  copy(note, { where }, chat) {
+    if (!where) return say(chat, `Where should "${titleOf(note)}" go?`)
+    return done(chat, 'Note copied', `Copied "${titleOf(note)}" to ${where}.`, () =>
+      copyNote(state.notes74, note, where, Date.now()),
+    )
+  },
+  async trash(note, _, chat) {
+    const question = `Throw away "${titleOf(note)}"?`
+    if (!(await isSure(chat, 'note-trash105', question, 'Yes, throw it away'))) {
+      return say(chat, 'Kept it — nothing thrown away.')
+    }
+    return done(chat, 'Note thrown away', 'Thrown away.', () => Object.assign(note, { trashed: true }))
+  },
+}
+
+const done = (chat: Asked['chat'], notice: string, line: string, work: () => unknown): Promise<Dispatch> =>
+  keep(chat, notes, notice, line, work)

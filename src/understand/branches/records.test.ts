@@ -1,0 +1,136 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { resolveAsk74 } from '#chats/ask-once'
+import { newChat } from '#chats/new-chat'
+import type { Generation } from '#core/generation'
+import type { Chat } from '#core/records'
+import { genEnd81, genStart } from '#core/running'
+import { state } from '#core/state'
+import { createGoal104 } from '#memory/goals'
+import { applyUnderstanding20 } from '#understand/dispatch'
+import type { Understanding } from '#understand/intents'
+import { freshState } from '../../../tests/support/fresh-state'
+import { openPage } from '../../../tests/support/page'
+
+let chat: Chat
+let generation: Generation
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 10, 12), toFake: ['Date'] })
+  freshState()
+  openPage()
+  vi.spyOn(console, 'info').mockReturnValue()
+  chat = newChat()
+  state.chats[chat.id] = chat
+  generation = genStart(chat.id)
+})
+afterEach(() => genEnd81(generation))
+
+/** What the app says to a message that a model has read so. */
+async function tell(text: string, fields: Partial<Understanding>): Promise<string> {
+  chat.messages.push({ role: 'user', content: text, ts: 1, id20: `m${chat.messages.length}` })
+  const understanding = { intent: 'chat' as const, what_user_wants: text, requirements: [], ...fields }
+  const context = { files: [], generation, background: false, fromUser: true }
+  await applyUnderstanding20(text, chat, { status: 'OK', understanding }, context)
+  return chat.messages.at(-1)!.content
+}
+const goal = (text: string, goal104: Understanding['goal104']) => tell(text, { intent: 'goal_action', goal104 })
+const item = (text: string, tracked104: Understanding['tracked104']) =>
+  tell(text, { intent: 'tracked_action', tracked104 })
+const note = (text: string, note105: Understanding['note105']) => tell(text, { intent: 'note_action', note105 })
+const goals = () => state.goals104.list
+const undo = () => document.querySelector<HTMLElement>('#toastWrap132 > :last-child button')!.click()
+
+test('a goal is made, worked on, extended and reached by talking, and each step can be taken back', async () => {
+  expect(await goal('Make learning Swahili by 30 June a goal', { action: 'create', goal: 'Learn Swahili' })).toBe(
+    'Saved — "Learn Swahili" is now a goal, by 2026-06-30. You can see it in Settings under Goals.',
+  )
+  expect(await goal('learn swahili by June', { action: 'create', goal: 'Learn Swahili by June' })).toContain(
+    'You already have "Learn Swahili" (active).',
+  )
+  expect(chat.messages.at(-1)!.options104?.options[0]?.text).toBe('Create the goal "Learn Swahili by June" anyway')
+  await goal('I learnt 20 words, log it', { action: 'log_progress', goal: 'swahili', entry: 'Learnt 20 words' })
+  expect(goals()[0]!.entries).toMatchObject([{ text: 'Learnt 20 words' }])
+  undo()
+  expect(goals()[0]!.entries).toEqual([])
+  expect(await goal('a week more', { action: 'extend', goal: 'Learn Swahili' })).toContain('now due 2026-07-07')
+  expect(await goal('done!', { action: 'complete', goal: 'Learn Swahili' })).toBe(
+    'Done — "Learn Swahili" is marked done.',
+  )
+  expect(goals()).toMatchObject([{ status: 'completed', timeframe: '2026-07-07' }])
+})
+
+test('a guess between two records asks, and the answer settles it', async () => {
+  for (const title of ['Run a marathon', 'Run a half-marathon', 'Read 20 books']) {
+    createGoal104(state.goals104, { title }, Date.now())
+  }
+  const log = { action: 'log_progress', entry: '10 km' } as const
+  expect(await goal('I ran 10 km today, log it', { ...log, goal: 'Run a marathon' })).toBe(
+    'Which goal do you mean? "Run a marathon", "Run a half-marathon"',
+  )
+  const [{ text } = { text: '' }] = chat.messages.at(-1)!.options104!.options
+  expect(text).toBe('I ran 10 km today, log it — I mean "Run a marathon"')
+  expect(await goal(text, { ...log, goal: 'Run a marathon' })).toBe('Logged — "Run a marathon" is still open.')
+  expect(await goal('read it back', { action: 'read', goal: 'marathon' })).toContain('Which goal do you mean?')
+  expect(await goal('finished a book', { ...log, goal: 'books' })).toBe('Logged — "Read 20 books" is still open.')
+  expect(await goal('log it for cycling', { ...log, goal: 'cycling' })).toContain('I have nothing called "cycling".')
+  expect(goals().map(({ entries }) => entries.length)).toEqual([1, 0, 1])
+})
+
+test('only a yes deletes, and Undo brings the goal back with its steps', async () => {
+  const parent = createGoal104(state.goals104, { title: 'Move house' }, Date.now())
+  if (typeof parent === 'string') throw new Error(parent)
+  await goal('and pack the books first', { action: 'add_subgoal', goal: 'Move house', subgoal: 'Pack the books' })
+  const answer = async (choice: string) => {
+    const asked = goal('delete it', { action: 'delete', goal: 'Move house' })
+    const card = await vi.waitUntil(
+      () => chat.messages.findLast(({ confirm74 }) => confirm74?.resolved === '')?.confirm74,
+    )
+    resolveAsk74(card.id, choice)
+    return asked
+  }
+  expect(await answer('no')).toBe('Kept — "Move house" is still there.')
+  expect(await answer('yes')).toBe('Deleted "Move house" and its 1 subgoal.')
+  expect(goals()).toEqual([])
+  undo()
+  expect(goals().map(({ title }) => title)).toEqual(['Move house', 'Pack the books'])
+})
+
+test('a tracked item keeps the day that the user named, whatever a model reckoned', async () => {
+  const wish = { action: 'create', item: 'Passport renewal', due: '2026-03-20', type: 'flight' } as const
+  expect(await item('track the passport renewal, due Friday', wish)).toBe(
+    'Tracking "Passport renewal" (task, due 2026-03-13). You can see it in Settings under Tasks.',
+  )
+  expect(state.tracked104.list[0]!.source).toEqual({ chatId: chat.id, msgId: 'm0' })
+  expect(await item('what needs me?', { action: 'review' })).toBe('Due soon: "Passport renewal" (2026-03-13)')
+  expect(await item('it came, close it', { action: 'complete', item: 'passport', entry: 'It came' })).toBe(
+    'Done — "Passport renewal" is closed.',
+  )
+  expect(await item('and now?', { action: 'list' })).toContain('Nothing tracked right now')
+  expect(await item('open it again', { action: 'reopen', item: 'passport' })).toContain('is open again')
+})
+
+test('a note keeps the words of the user, is found by a part of its title, and is never doubled', async () => {
+  expect(await note('Note that the plumber comes on Tuesday', { action: 'create' })).toBe(
+    'Saved as "Note that the plumber comes on Tuesday".',
+  )
+  await note('packing list: socks', { action: 'create', note: 'Packing list', text: 'socks' })
+  expect(await note('tent too', { action: 'create', note: 'packing list', text: 'tent' })).toBe(
+    'Added to "Packing list".',
+  )
+  expect(await note('read my packing note', { action: 'read', note: 'pack' })).toBe('"Packing list"\nsocks\n\ntent')
+  expect(await note('move it', { action: 'move', note: 'pack' })).toBe('Where should "Packing list" go?')
+  expect(state.notes74).toHaveLength(2)
+})
+
+test('nothing of a temporary chat is kept, but what is there can be read', async () => {
+  createGoal104(state.goals104, { title: 'Learn Swahili' }, Date.now())
+  chat.ephemeral = true
+  const before = structuredClone(state.goals104)
+  expect(await goal('log it', { action: 'log_progress', goal: 'Learn Swahili', entry: 'x' })).toContain(
+    'temporary chat',
+  )
+  expect(await note('note this', { action: 'create', text: 'secret' })).toContain('temporary chat')
+  expect(await item('track it', { action: 'create', item: 'secret' })).toContain('temporary chat')
+  expect(await goal('my goals?', { action: 'list' })).toContain('Learn Swahili (active)')
+  expect([state.goals104, state.notes74, state.tracked104.list]).toEqual([before, [], []])
+})

@@ -1,0 +1,113 @@
+import { askOnce74 } from '#chats/ask-once'
+import type { Chat } from '#core/records'
+import { change } from '#memory/changes'
+import { findRecords } from '#memory/find-record'
+import { createOptions104, type ReplyOption } from '#render/options'
+import { contentWords104 } from '#rules/titles'
+import type { Dispatch } from '#turn/context'
+import type { Asked } from '#understand/asked'
+import { say } from '#understand/say'
+
+/** What the branches share that keep records of the user: goals, tasks, notes, ideas and meetings. */
+
+const mostNamed = 10
+
+interface Titled {
+  id: string
+  title: string
+}
+
+/** How one kind of record is spoken of. */
+export interface Words {
+  /** "Which goal do you mean?" */
+  which: string
+  /** "Your goals are:" */
+  are: string
+  /** "No goals are saved yet." */
+  none: string
+}
+
+export const quoted = (records: readonly Titled[]): string =>
+  records
+    .slice(0, mostNamed)
+    .map(({ title }) => `"${title || 'Untitled'}"`)
+    .join(', ')
+
+/**
+ * The record that the message is about. Where that isn't plain the user is asked, and the answer is that question: a
+ * guess would change the wrong one.
+ */
+export async function theOne<T extends Titled>(
+  { chat, text }: Asked,
+  records: readonly T[],
+  reference: string,
+  { which, are, none }: Words,
+): Promise<{ record: T } | { asked: Dispatch }> {
+  const [first, ...others] = findRecords(records, reference)
+  const found = first ? [first, ...others, ...(others.length > 0 ? [] : rivalsOf(first, records, text))] : []
+  if (found.length === 1) return { record: found[0]! }
+  const near = found.length > 0 ? found : records
+  const missing = reference && found.length === 0 ? `I have nothing called "${reference}". ` : ''
+  if (records.length === 0) return { asked: await say(chat, `${missing}${none}`) }
+  const question = found.length > 0 ? `${which} ${quoted(near)}` : `${missing}${which} ${are} ${quoted(near)}.`
+  const ways = near.slice(0, 5).map(({ title }) => ({ label: title, text: `${text.trim()} — I mean "${title}"` }))
+  return { asked: await offer(chat, question, ways) }
+}
+
+/**
+ * "I ran 10 km, log it" may be for the marathon or for the half-marathon, whichever a model has picked: the others that
+ * are named alike, as long as no word of the message tells them apart.
+ */
+function rivalsOf<T extends Titled>(picked: T, records: readonly T[], message: string): T[] {
+  if (message.toLowerCase().includes(picked.title.trim().toLowerCase())) return []
+  const said = contentWords104(message)
+  const own = contentWords104(picked.title)
+  return records.filter((other) => {
+    const words = contentWords104(other.title)
+    const isAlike = [...words].some((word) => own.has(word))
+    return other !== picked && isAlike && ![...own].some((word) => said.has(word) && !words.has(word))
+  })
+}
+
+/** Says it with buttons, each of which sends its text. */
+export function offer(chat: Chat, line: string, ways: readonly ReplyOption[]): Promise<Dispatch> {
+  const { options104 } = createOptions104(ways)
+  return say(chat, line, options104 && { options104 })
+}
+
+/** Ten lines, and how many more there are. */
+export function listing(head: string, lines: readonly string[], where: string): string {
+  const left = lines.length - mostNamed
+  const more = left > 0 ? [`…and ${left} more in ${where}.`] : []
+  return [head, ...lines.slice(0, mostNamed).map((line) => `- ${line}`), ...more].join('\n')
+}
+
+/** Only a yes counts as one. */
+export async function isSure(chat: Chat, kind: string, text: string, yes: string, no = 'Keep it'): Promise<boolean> {
+  const buttons = [
+    { id: 'yes', label: yes },
+    { id: 'no', label: no },
+  ]
+  return (await askOnce74(chat, { kind, text, buttons })) === 'yes'
+}
+
+/** Nothing of a temporary chat is kept. What is there can be read all the same. */
+export async function refuseInTemporary(
+  { chat }: Asked,
+  action: string,
+  reading: readonly string[],
+): Promise<Dispatch | null> {
+  if (!chat.ephemeral || reading.includes(action)) return null
+  return say(chat, 'This is a temporary chat, so I keep nothing of it. Say it in another chat, and I will.')
+}
+
+/** Carries out a change, and says so once it is stored. Beside it stands the way back. */
+export function keep(
+  chat: Chat,
+  names: Parameters<typeof change>[0],
+  notice: string,
+  line: string,
+  work: () => unknown,
+): Promise<Dispatch> {
+  return say(chat, change(names, notice, work) ? line : 'That could not be saved on this device.')
+}

@@ -1,0 +1,136 @@
+import { late } from '#core/late'
+import type { TrackedItem } from '#core/records'
+import { state } from '#core/state'
+import { change } from '#memory/changes'
+import {
+  completeTracked104,
+  createTracked104,
+  deleteTracked104,
+  findSimilarTracked104,
+  isOpen,
+  logProgress104,
+  reopenTracked104,
+  reviewTracked104,
+  setBlocked104,
+  suggestions104,
+  trackedSummary104,
+} from '#memory/tracked'
+import type { Dispatch } from '#turn/context'
+import type { Asked } from '#understand/asked'
+import { dueIn } from '#understand/branches/due'
+import { isSure, keep, listing, offer, quoted, refuseInTemporary, theOne } from '#understand/branches/records'
+import type { Understanding } from '#understand/intents'
+import { say } from '#understand/say'
+
+type Wish = NonNullable<Understanding['tracked104']>
+
+const items = ['tracked104'] as const
+const words = { which: 'Which one do you mean?', are: 'You are tracking:', none: 'Nothing is tracked right now.' }
+
+export async function tendTracked(asked: Asked): Promise<Dispatch> {
+  const { chat, understanding } = asked
+  const wish: Wish = understanding.tracked104 ?? {}
+  const { action = 'list', item: name = '' } = wish
+  const refused = await refuseInTemporary(asked, action, ['list', 'review'])
+  if (refused) return refused
+  if (action === 'create') return create(asked, wish)
+  if (action === 'list') return list(asked)
+  if (action === 'review') return review(asked)
+  const { list: all } = state.tracked104
+  const open = all.filter(isOpen)
+  // What is done is meant only where nothing open is.
+  const isAboutDone = action === 'reopen'
+  const found = await theOne(asked, isAboutDone ? all : open, name, words)
+  if ('asked' in found) return found.asked
+  return actions[action](found.record, wish.entry ?? '', chat)
+}
+
+function list({ chat }: Asked): Promise<Dispatch> {
+  const lines = state.tracked104.list.filter(isOpen).map(trackedSummary104)
+  if (lines.length === 0) return say(chat, 'Nothing tracked right now — tell me something to track and I will keep it.')
+  return say(chat, listing('What you are tracking:', lines, 'Settings under Tasks'))
+}
+
+async function create({ chat, text }: Asked, wish: Wish): Promise<Dispatch> {
+  const title = wish.item ?? ''
+  if (!title) return say(chat, 'What should I track?')
+  const [similar] = wish.force ? [] : findSimilarTracked104(state.tracked104, title)
+  if (similar) {
+    return offer(
+      chat,
+      `You are already tracking "${similar.title}" (${similar.type}, ${similar.status}). Say "track it anyway" if you want a second one.`,
+      [
+        { label: 'Track it anyway', text: `Track "${title}" anyway` },
+        { label: 'Use the existing one', text: `What is the state of "${similar.title}" that you track?` },
+      ],
+    )
+  }
+  const due = await dueIn(chat, text, title, wish.due, { kind: 'task-due191', thing: 'due date' })
+  const message = chat.messages.findLast(({ role }) => role === 'user')
+  const source = message ? { chatId: chat.id, msgId: message.id20 ?? message.id ?? '' } : null
+  let made: TrackedItem | null = null
+  const isKept = change(
+    items,
+    () => (made ? 'Tracked' : ''),
+    () => {
+      made = createTracked104(state.tracked104, { title, type: wish.type, due, source }, Date.now())
+    },
+  )
+  if (!made || !isKept) return say(chat, 'That could not be tracked just now.')
+  const saved: TrackedItem = made
+  const until = saved.due ? `, due ${saved.due}` : ''
+  return say(chat, `Tracking "${saved.title}" (${saved.type}${until}). You can see it in Settings under Tasks.`)
+}
+
+type Act = (item: TrackedItem, entry: string, chat: Asked['chat']) => Promise<Dispatch>
+
+const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list' | 'review'>, Act> = {
+  log(item, entry, chat) {
+    if (!entry) return say(chat, `What should I log for "${item.title}"?`)
+    return done(chat, 'Progress logged', `Logged — "${item.title}" is still open.`, () =>
+      logProgress104(item, entry, Date.now()),
+    )
+  },
+  complete(item, entry, chat) {
+    void late.cancelTrackedJobs104?.(item.id)
+    return done(chat, 'Closed', `Done — "${item.title}" is closed.`, () => completeTracked104(item, entry, Date.now()))
+  },
+  reopen: (item, _, chat) =>
+    done(chat, 'Opened again', `Done — "${item.title}" is open again.`, () => reopenTracked104(item, Date.now())),
+  blocked: (item, entry, chat) =>
+    done(chat, 'Marked as blocked', `Noted — "${item.title}" is blocked${entry && `: ${entry}`}.`, () =>
+      setBlocked104(item, entry, Date.now()),
+    ),
+  async delete(item, _, chat) {
+    const question = `Stop tracking "${item.title}"?`
+    if (!(await isSure(chat, 'tracked-delete', question, 'Yes, delete it')))
+      return say(chat, `Kept — "${item.title}" is still tracked.`)
+    void late.cancelTrackedJobs104?.(item.id)
+    return done(chat, `“${item.title}” is no longer tracked`, `Done — "${item.title}" is no longer tracked.`, () =>
+      deleteTracked104(state.tracked104, item.id),
+    )
+  },
+}
+
+const done = (chat: Asked['chat'], notice: string, line: string, work: () => unknown): Promise<Dispatch> =>
+  keep(chat, items, notice, line, work)
+
+function review({ chat }: Asked): Promise<Dispatch> {
+  const now = Date.now()
+  const { overdue, dueSoon, blocked, noNextStep } = reviewTracked104(state.tracked104, now)
+  const parts = [
+    ['Overdue', quoted(overdue.slice(0, 5))],
+    [
+      'Due soon',
+      dueSoon
+        .slice(0, 5)
+        .map(({ title, due }) => `"${title}" (${due})`)
+        .join(', '),
+    ],
+    ['Blocked', quoted(blocked.slice(0, 5))],
+    ['No next step yet', quoted(noNextStep.slice(0, 5))],
+    ['Suggestions', suggestions104(state.tracked104, now).slice(0, 3).join(' ')],
+  ]
+  const lines = parts.filter(([, text]) => text).map((part) => part.join(': '))
+  return say(chat, lines.join('\n') || 'Nothing overdue, due soon or blocked — everything tracked is on track.')
+}

@@ -1,0 +1,100 @@
+import { beforeEach, expect, test } from 'vitest'
+import { state } from '#core/state'
+import { createGoal104 } from '#memory/goals'
+import { createTracked104 } from '#memory/tracked'
+import { maySpeakOfRecords, recordTurn } from '#understand/record-words'
+import { freshState } from '../../tests/support/fresh-state'
+
+beforeEach(() => {
+  freshState()
+  createGoal104(state.goals104, { title: 'Learn Swahili' }, 1)
+  createTracked104(state.tracked104, { title: 'Passport renewal' }, 1)
+})
+
+test.each([
+  'I ran 10 km today, log it',
+  'Make learning French a goal: it is a goal of mine',
+  'mark the Swahili one as done',
+  'Make learning Spanish a goal',
+  'I want to run a marathon by June, make it a goal',
+  'The passport came, it is done',
+  'Note that the plumber comes on Tuesday',
+  'save this as an idea for later',
+  'Trag das ein: 10 km gelaufen',
+  'Zeig mir meine Ziele und die Fristen',
+  'Anota que el fontanero viene el martes',
+  'Apúntalo en mis notas',
+  'Prends note : le plombier vient mardi',
+  '把学西班牙语设为目标',
+  '记一下,水管工周二来',
+  'メモ: 火曜日に配管工',
+])('"%s" may be about something that is kept', (text) => {
+  expect(maySpeakOfRecords(text)).toBe(true)
+})
+
+test.each([
+  'Give me ideas for dinner',
+  'What is a good idea for a birthday?',
+  'Any notes on how to play this chord?',
+  'Which note comes after C sharp?',
+  'Write an email to move the meeting to Monday',
+  'Translate "hello" into Swahili',
+  'How do I say thank you in Swahili?',
+  'What does a passport cost?',
+  'Who scored the goal in the final?',
+  'What track is playing in that film?',
+  'Explain the goal of photosynthesis',
+  'I am done with this, thanks',
+  'What did we decide on Friday?',
+  'Write a task description for a cook',
+  'Was ist das Ziel des Spiels?',
+  'Gib mir Ideen für ein Abendessen',
+  'Hast du eine Idee?',
+  '¿Cuál es la idea principal del texto?',
+  'Dame ideas para la cena',
+  '给我一些晚餐的想法',
+  'Le but du jeu est de gagner',
+  'A recipe for pancakes',
+  'Make a list of ideas for a party',
+  'Make the goal larger in this drawing',
+  'Fix this code: const note = notes[0]',
+])('"%s" is left to the answer', (text) => {
+  expect([maySpeakOfRecords(text), recordTurn(text)]).toEqual([false, null])
+})
+
+test('what was decided is a question to the meetings, once there are some', () => {
+  const list = [{ id: 'm', title: 'Sync', date: '', attendees: [], transcript: '', createdAt: 1 }]
+  Object.assign(state.meetings105, { list })
+  for (const text of [
+    'What did we decide on Friday?',
+    'Was haben wir am Freitag beschlossen?',
+    '我们周五决定了什么?',
+  ]) {
+    expect(maySpeakOfRecords(text)).toBe(true)
+  }
+})
+
+test.each([
+  ['my goals', 'goal_action', undefined],
+  ['Show me all my notes.', 'note_action', undefined],
+  ['Zeig mir meine Aufgaben', 'tracked_action', undefined],
+  ['mis ideas', 'idea_action', undefined],
+  ['我的目标', 'goal_action', undefined],
+  ['Note: milk and eggs', 'note_action', 'milk and eggs'],
+  ['make a note that the plumber comes', 'note_action', 'the plumber comes'],
+  ['Notiere: Milch', 'note_action', 'Milch'],
+  ['记下:牛奶', 'note_action', '牛奶'],
+])('"%s" needs no model', (text, intent, note) => {
+  const wish = recordTurn(text)
+  expect([wish?.intent, wish?.note105?.text]).toEqual([intent, note])
+})
+
+test.each([
+  'Note that the answer must be JSON',
+  'my goals for the essay',
+  'Notes on Kant',
+  'note',
+  'my notes are wrong?',
+])('"%s" is in doubt', (text) => {
+  expect(recordTurn(text)).toBeNull()
+})

@@ -1,0 +1,100 @@
+import { state } from '#core/state'
+import { anyOf } from '#rules/phrases'
+import { contentWords104 } from '#rules/titles'
+import type { Understanding } from '#understand/intents'
+
+/**
+ * What people say when they want something kept, or ask for what they keep. Whoever has one slow model pays half a minute
+ * for each message that is read at length, so a noun alone does not do: "ideas for dinner" are no ideas that were saved.
+ */
+const plainly = anyOf(
+  `log it, log this, log that, keep track, start tracking, stop tracking, track my, track the, note that, note this, note down,
+  make a note, take a note, add a note, jot down, write that down, write this down, to my notes, my notes, my note, my goal,
+  my goals, as a goal, a goal of mine, new goal, my idea, my ideas, as an idea, saved idea, saved ideas, my tasks, my task list,
+  my workload, my to-dos, my todos, meeting notes, minutes of the meeting, my meetings, record the meeting, keep this, i spent,
+  my weight, i weigh, i slept,
+  notiere, notier, notiz, notizen, trag ein, trage ein, trag das ein, schreib auf, schreib das auf, behalte im blick, verfolge,
+  mein ziel, meine ziele, meinem ziel, als ziel, neues ziel, meine idee, meine ideen, als idee, meine aufgaben, protokolliere,
+  protokoll, besprechungsnotizen, ausgegeben, ich wiege, ich habe geschlafen,
+  anota, anotar, apunta, apúntalo, anótalo, regístralo, registra, toma nota, mis notas, mi nota, mi objetivo, mis objetivos,
+  mi meta, mis metas, como objetivo, como meta, mi idea, mis ideas, como idea, mis tareas, haz seguimiento, acta de la reunión,
+  he gastado, gasté, peso, he dormido,
+  note-le, prends note, prends en note, mes notes, ma note, mon objectif, mes objectifs, comme objectif, mon idée, mes idées,
+  comme idée, mes tâches, compte rendu, j'ai dépensé, je pèse, j'ai dormi,
+  annota, i miei obiettivi, le mie note, anote, minhas notas, minhas metas`,
+  'i',
+)
+/** These put no blanks between words. */
+const inOtherScripts =
+  /记下|记一下|记录|笔记|我的目标|设为目标|我的想法|我的任务|会议记录|花了|体重|メモ|記録して|私の目標|私のアイデア|議事録/
+
+const around =
+  /(?<!\w)(?:(?:make|set|turn)\s[^.?!\n]{1,80}\sa goal|(?:save|keep)\s[^.?!\n]{0,80}\s(?:idea|note)|(?:mach|setz)\S*\s.{1,80}\szum ziel)(?!\w)/i
+
+/** Of something that is kept already, they say what has become of it. */
+const becomes = anyOf(
+  `done, finished, finish, completed, complete, reached, arrived, came, booked, paid, renewed, cancelled, canceled, blocked, stuck,
+  postpone, extend, rename, delete, reopen, progress, log, step, steps, recap, briefing,
+  erledigt, fertig, geschafft, erreicht, angekommen, gebucht, bezahlt, verschiebe, verlängere, lösche, fortschritt,
+  hecho, terminado, terminé, acabé, llegó, pagado, pagué, reservado, borra, aplaza, avance,
+  fini, terminé, arrivé, payé, réservé, supprime, reporte`,
+  'i',
+)
+const becomesInOtherScripts = /完成|做完|到了|取消|删除|終わった|届いた|削除/
+const decided = anyOf(
+  `we decide, we decided, we agree, we agreed, was decided, was agreed, decisions, meeting, follow-up, attendees,
+  beschlossen, entschieden, vereinbart, besprechung, decidimos, acordamos, decidido, reunión, décidé, convenu, réunion`,
+  'i',
+)
+const decidedInOtherScripts = /决定|会议|決めた|会議/
+
+const longest = 2000
+
+/** A model then reads the message at length, to find out what is to be kept or found. */
+export function maySpeakOfRecords(text: string): boolean {
+  if (text.length > longest) return false
+  if (plainly.test(text) || around.test(text) || inOtherScripts.test(text)) return true
+  if (state.meetings105.list.length > 0 && (decided.test(text) || decidedInOtherScripts.test(text))) return true
+  return (becomes.test(text) || becomesInOtherScripts.test(text)) && namesOne(text)
+}
+
+/** A telling word of something that the user works on. */
+function namesOne(text: string): boolean {
+  const said = contentWords104(text)
+  const open = [
+    ...state.goals104.list.filter(({ status }) => status === 'active'),
+    ...state.tracked104.list.filter(({ status }) => status !== 'done'),
+  ]
+  return open.some(({ title }) =>
+    [...contentWords104(title)].some((word) => (word.length >= 4 && said.has(word)) || text.includes(title)),
+  )
+}
+
+type Wish = Pick<Understanding, 'intent'> & Partial<Understanding>
+
+const noteLead =
+  /^\s*(?:please\s+|bitte\s+|por favor,?\s+)?(?:(?:make|take|add) a note|note down|jot down|note|notiz|notiere|toma nota|nota|anota|apunta|prends note|mémo|memo|笔记|记下|记一下|メモ)\s*(?:that\s+|of\s+|dass\s+|que\s+|de\s+que\s+|(?:this\s*)?[:：]\s*)(\S[\s\S]{1,9999})$/i
+/** "Note that …" is said to whoever answers, as often as it is a note. */
+const saidToModel = /^\s*note\s+(?:that|of)\s/i
+
+const lists: readonly [intent: Wish['intent'], field: string, names: string][] = [
+  ['goal_action', 'goal104', 'goals|ziele|objetivos|metas|objectifs|obiettivi|目标|目標'],
+  ['tracked_action', 'tracked104', 'tasks|to-?dos|aufgaben|tareas|tâches|任务|タスク'],
+  ['note_action', 'note105', 'notes|notizen|notas|note|笔记|メモ'],
+  ['idea_action', 'idea105', 'ideas|ideen|idées|idee|想法|アイデア'],
+  ['meeting_action', 'meeting105', 'meetings|besprechungen|reuniones|réunions|会议|会議'],
+]
+const myOwn = (names: string) =>
+  new RegExp(
+    `^\\s*(?:(?:please\\s+)?(?:show|list|read|what are|zeig(?:e)?|muestra|muéstrame|lista|montre(?:-moi)?|liste|显示|看看)?\\s*(?:me\\s+|mir\\s+)?(?:all\\s+|alle\\s+|todas?\\s+|toutes?\\s+)?(?:of\\s+)?(?:my|meine|mis|mes|i miei|le mie|我的|私の)\\s*)(?:${names})\\s*[.!?？。]*\\s*$`,
+    'i',
+  )
+const asksForList = lists.map(([intent, field, names]) => ({ intent, field, pattern: myOwn(names) }))
+
+/** Where the words leave no doubt no model has to read them: it's done at once, also without a connection. */
+export function recordTurn(text: string): Wish | null {
+  const list = asksForList.find(({ pattern }) => pattern.test(text))
+  if (list) return { intent: list.intent, [list.field]: { action: 'list' } }
+  const note = saidToModel.test(text) ? undefined : noteLead.exec(text)?.[1]?.trim()
+  return note ? { intent: 'note_action', note105: { action: 'create', text: note } } : null
+}

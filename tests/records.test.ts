@@ -1,0 +1,31 @@
+import { expect } from 'vitest'
+import { test } from './support/app'
+import { isRouting, isUnderstanding } from './support/model-server'
+import { savedState } from './support/saved-state'
+import { answer, ask } from './support/talk'
+
+test('progress is logged by talking, stands on the screen of goals, and goes with Undo', async ({ page, models }) => {
+  models.when(isRouting, { json: { intent: 'unsure' } })
+  const want = { what_user_wants: 'to keep a goal' }
+  models.when(isUnderstanding, {
+    json: {
+      ...want,
+      intent: 'goal_action',
+      goal104: { action: 'log_progress', goal: 'Marathon', entry: '10 km gelaufen' },
+    },
+  })
+  models.when(({ question }) => question.includes('make it a goal\n<<<END'), {
+    json: { ...want, intent: 'goal_action', goal104: { action: 'create', goal: 'Einen Marathon laufen' } },
+  })
+  await page.goto('/')
+  await ask(page, 'Einen Marathon laufen, make it a goal')
+  await answer(page, 'is now a goal')
+  await ask(page, 'Trag das ein: heute 10 km gelaufen')
+  await answer(page, 'Logged — "Einen Marathon laufen" is still open.')
+  const lines = async () => (await savedState(page)).goals104.list.map(({ entries }) => entries.length)
+  await expect.poll(lines).toEqual([1])
+  await page.locator('.notice', { hasText: 'Progress logged' }).getByRole('button', { name: 'Undo' }).click()
+  await expect.poll(lines).toEqual([0])
+  await ask(page, 'meine Ziele')
+  await answer(page, 'Einen Marathon laufen (active)')
+})
