@@ -67,12 +67,17 @@ export function appendNoteText105(note: Note, text: string, now: number): boolea
   const after = !before
     ? added
     : heading < 0
-      ? `${before.trimEnd()}\n\n${added}`
+      ? `${before.trimEnd()}${isListed(before, added) ? '\n' : '\n\n'}${added}`
       : lines.toSpliced(heading + 1, 0, added).join('\n')
   if (!added || after.length > longestNote) return false
   note.text = after
   note.at = now
   return true
+}
+
+/** Lines of one list stand close together. */
+function isListed(before: string, added: string): boolean {
+  return added.startsWith('- ') && /(?:^|\n)- [^\n]*\s*$/.test(before)
 }
 
 export function copyNote(notes: Note[], note: Note, where: string, now: number): Note {

@@ -224,7 +224,12 @@ export const wishes: [deed: string, ...messages: string[]][] = [
   ['Word, Excel', 'Make a PowerPoint about bees', 'Gib mir das als Word-Datei', 'Haz una hoja de Excel con eso'],
   ['send messages', "Text Ida that I'm late", 'Schreib Ida eine SMS, dass ich später komme', 'Manda un correo a Ida'],
   ['book', 'Book a table for two', 'Buche einen Tisch für zwei', 'Reserva una mesa para dos'],
-  ['lists', 'Add milk to my shopping list', 'Setz Milch auf die Einkaufsliste', 'Añade leche a la lista de la compra'],
+  [
+    'calendar',
+    'Put the dentist into my calendar',
+    'Schreib den Zahnarzt in meinen Kalender',
+    'Pon el dentista en mi agenda',
+  ],
   ['control devices', 'Turn off the lights', 'Mach das Licht aus', 'Apaga la luz'],
 ]
 

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { state } from '#core/state'
 import { createGoal104 } from '#memory/goals'
 import { createTracked104 } from '#memory/tracked'
+import { emptyNote } from '#rules/life-records'
 import { maySpeakOfRecords, recordTurn } from '#understand/record-words'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -97,4 +98,21 @@ test.each([
   'my notes are wrong?',
 ])('"%s" is in doubt', (text) => {
   expect(recordTurn(text)).toBeNull()
+})
+
+test('a list grows, is read and gets shorter without a model', () => {
+  const wish = (text: string) => recordTurn(text)?.note105
+  expect(wish('Add milk to my shopping list')).toEqual({ action: 'create', note: 'Shopping list', text: '- milk' })
+  expect(wish('What is on my shopping list?')).toBeUndefined()
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Shopping list', text: '- milk\n- Eggs' }]
+  expect(wish('put bread on the shopping list, please')).toBeUndefined()
+  expect(wish("What's on the shopping list?")).toEqual({ action: 'read', note: 'n' })
+  expect(wish('Take eggs off the list')).toEqual({ action: 'update', note: 'n', text: '- milk' })
+  expect(wish('Remove tea from the list')).toBeUndefined()
+  expect(wish('Setz Milch auf die Einkaufsliste!')).toMatchObject({ note: 'Einkaufsliste', text: '- Milch' })
+  expect(wish('Añade leche a la lista de la compra')).toMatchObject({ note: 'Lista de la compra', text: '- leche' })
+  expect(wish('把牛奶加到购物清单')).toMatchObject({ note: '购物清单', text: '- 牛奶' })
+  for (const text of ['Add 5 to the list', 'Add a column to the table', 'Put the names on a list of guests']) {
+    expect(wish(text)?.note).toBe(text.includes('the list') ? 'Shopping list' : undefined)
+  }
 })

@@ -2,6 +2,7 @@ import { state } from '#core/state'
 import { anyOf } from '#rules/phrases'
 import { contentWords104 } from '#rules/titles'
 import type { Understanding } from '#understand/intents'
+import { listTurn } from '#understand/own-lists'
 
 /**
  * What people say when they want something kept, or ask for what they keep. Whoever has one slow model pays half a minute
@@ -70,6 +71,8 @@ function namesOne(text: string): boolean {
   )
 }
 
+const longestOrder = 300
+
 type Wish = Pick<Understanding, 'intent'> & Partial<Understanding>
 
 const noteLead =
@@ -95,6 +98,8 @@ const asksForList = lists.map(([intent, field, names]) => ({ intent, field, patt
 export function recordTurn(text: string): Wish | null {
   const list = asksForList.find(({ pattern }) => pattern.test(text))
   if (list) return { intent: list.intent, [list.field]: { action: 'list' } }
+  const ownList = text.length <= longestOrder ? listTurn(text) : null
+  if (ownList) return ownList
   const note = saidToModel.test(text) ? undefined : noteLead.exec(text)?.[1]?.trim()
   return note ? { intent: 'note_action', note105: { action: 'create', text: note } } : null
 }

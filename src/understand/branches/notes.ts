@@ -49,10 +49,14 @@ export async function noteDown({ chat }: Asked, name: string, text: string): Pro
 type Act = (note: Note, wish: Wish, chat: Asked['chat']) => Promise<Dispatch>
 
 const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, Act> = {
-  read: (note, _, chat) => say(chat, [`"${titleOf(note)}"`, note.text, note.summary].filter(Boolean).join('\n')),
+  read: (note, _, chat) =>
+    say(
+      chat,
+      [`"${titleOf(note)}"`, note.text || 'Nothing stands there yet.', note.summary].filter(Boolean).join('\n'),
+    ),
   update(note, { text }, chat) {
     const name = titleOf(note)
-    if (!text) return say(chat, `What should "${name}" say now?`)
+    if (text === undefined) return say(chat, `What should "${name}" say now?`)
     return done(chat, 'Note changed', `Updated "${name}" — the same note, no second copy.`, () =>
       Object.assign(note, { text: cut(text, longestNote), at: Date.now() }),
     )

@@ -1,0 +1,57 @@
+import { state } from '#core/state'
+import { findRecords } from '#memory/find-record'
+import { liveNotes } from '#memory/notes'
+import type { Understanding } from '#understand/intents'
+
+type Wish = Pick<Understanding, 'intent' | 'note105'>
+
+/** "Add milk to my shopping list": what goes where, as people say it. Such a list is a note with a line for each thing. */
+const adding = [
+  /^(?:please\s+)?(?:add|put)\s+(?<what>.{1,200}?)\s+(?:to|on|onto)\s+(?:my|the|our)\s+(?<list>(?:[\p{L}\p{N}'-]+\s+){0,3}list)$/iu,
+  /^(?:bitte\s+)?(?:setze?|schreibe?|packe?|tue?|nimm)\s+(?:bitte\s+)?(?<what>.{1,200}?)\s+auf\s+(?:die|meine|unsere)\s+(?<list>[\p{L}-]*liste)$/iu,
+  /^(?:por favor,?\s+)?(?:añade|agrega|pon|apunta|anota)\s+(?<what>.{1,200}?)\s+(?:a|en)\s+(?:la|mi|nuestra)\s+(?<list>lista(?:\s+\p{L}+){0,4})$/iu,
+  /^(?:ajoute|mets|note)\s+(?<what>.{1,200}?)\s+(?:à|sur|dans)\s+(?:la|ma|notre)\s+(?<list>liste(?:\s+\p{L}+){0,4})$/iu,
+  /^(?:请)?(?:把)?(?<what>.{1,100}?)(?:添加到|加到|加进|加入|写到)(?:我的)?(?<list>.{0,10}(?:清单|列表|单子))(?:里|中|上)?$/u,
+]
+const removing = [
+  /^(?:please\s+)?(?:remove|delete|take|cross|strike)\s+(?<what>.{1,200}?)\s+(?:from|off)\s+(?:my|the|our)\s+(?<list>(?:[\p{L}\p{N}'-]+\s+){0,3}list)$/iu,
+  /^(?:bitte\s+)?(?:streiche?|nimm|lösche?)\s+(?<what>.{1,200}?)\s+von\s+(?:der|meiner|unserer)\s+(?<list>[\p{L}-]*liste)$/iu,
+  /^(?:quita|borra|tacha)\s+(?<what>.{1,200}?)\s+de\s+(?:la|mi|nuestra)\s+(?<list>lista(?:\s+\p{L}+){0,4})$/iu,
+]
+const reading = [
+  /^(?:what(?:'s| is)\s+on|show(?:\s+me)?|read(?:\s+me)?)\s+(?:my|the|our)\s+(?<list>(?:[\p{L}\p{N}'-]+\s+){0,3}list)$/iu,
+  /^(?:was\s+steht\s+auf|zeige?(?:\s+mir)?)\s+(?:der|die|meiner|meine|unserer|unsere)\s+(?<list>[\p{L}-]*liste)$/iu,
+  /^(?:qué\s+hay\s+en|muéstrame|muestra)\s+(?:la|mi|nuestra)\s+(?<list>lista(?:\s+\p{L}+){0,4})$/iu,
+]
+
+/** Null for what is no such order, and for a list that isn't there to be read or shortened. */
+export function listTurn(text: string): Wish | null {
+  const said = text.replaceAll('’', "'").replace(/^[¿¡\s]+|[\s.!?。？！]+$/g, '')
+  const { what, list } = groupsOf(adding, said)
+  if (what && list) {
+    const note = noteNamed(list)?.title ?? list.charAt(0).toUpperCase() + list.slice(1)
+    return { intent: 'note_action', note105: { action: 'create', note, text: `- ${what}` } }
+  }
+  const shown = noteNamed(groupsOf(reading, said).list)
+  if (shown) return { intent: 'note_action', note105: { action: 'read', note: shown.id } }
+  const gone = groupsOf(removing, said)
+  const note = noteNamed(gone.list)
+  const lines = note?.text.split('\n') ?? []
+  const left = lines.filter((line) => line.replace(/^- /, '').trim().toLowerCase() !== gone.what?.toLowerCase())
+  if (!note || left.length === lines.length) return null
+  const rest = left.join('\n').trim()
+  return { intent: 'note_action', note105: { action: 'update', note: note.id, text: rest } }
+}
+
+function groupsOf(patterns: readonly RegExp[], text: string): { what?: string; list?: string } {
+  for (const pattern of patterns) {
+    const groups = pattern.exec(text)?.groups
+    if (groups) return groups
+  }
+  return {}
+}
+
+function noteNamed(name: string | undefined) {
+  const found = name ? findRecords(liveNotes(state.notes74), name) : []
+  return found.length === 1 ? found[0] : undefined
+}
