@@ -4,24 +4,28 @@ import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { trackBlob } from '#files/blobs'
 
-/** Each PDF is asked for once in the life of the page. */
+/** Each file is asked for once in the life of the page. */
 const asked = new WeakSet<Message>()
 
-/** The address of a PDF made for the user ends with the page; its bytes lie in the file store. */
+const lostPdf = ({ pdfStoreId76, pdfBlobUrl, pdfStoreFailed76 }: Message) =>
+  pdfStoreId76 && !pdfBlobUrl && !pdfStoreFailed76
+const lostFile = ({ changedFile, fileBlobUrl }: Message) => changedFile?.attachmentId20 && !fileBlobUrl
+
+/** The address of a file made for the user ends with the page; its bytes lie in the file store. */
 export function rehydratePdfCards185(chat: Chat): void {
   const store = late.fileStore20
   if (!store) return
-  const lost = chat.messages.filter(
-    (message) => message.pdfStoreId76 && !message.pdfBlobUrl && !message.pdfStoreFailed76 && !asked.has(message),
-  )
+  const lost = chat.messages.filter((message) => (lostPdf(message) || lostFile(message)) && !asked.has(message))
   const links = lost.map((message) => {
     asked.add(message)
     return guard(
-      'Bringing back a PDF',
+      'Bringing back a file',
       async () => {
-        const text = (await store.get(message.pdfStoreId76!))?.text
-        if (text) message.pdfBlobUrl = linkTo(text)
-        return Boolean(text)
+        const text = lostPdf(message) && (await store.get(message.pdfStoreId76!))?.text
+        if (text) message.pdfBlobUrl = linkTo(fromBase64(text))
+        const file = lostFile(message) ? await store.fileOf?.(message.changedFile!.attachmentId20!) : null
+        if (file) message.fileBlobUrl = linkTo(file)
+        return Boolean(text || file)
       },
       false,
     )
@@ -31,9 +35,10 @@ export function rehydratePdfCards185(chat: Chat): void {
   })
 }
 
-function linkTo(base64: string): string {
-  const bytes = Uint8Array.from(atob(base64), (sign) => sign.charCodeAt(0))
-  const blob = new Blob([bytes], { type: 'application/pdf' })
-  const url = URL.createObjectURL(blob)
-  return trackBlob(url, blob)
+function fromBase64(text: string): Blob {
+  return new Blob([Uint8Array.from(atob(text), (sign) => sign.charCodeAt(0))], { type: 'application/pdf' })
+}
+
+function linkTo(blob: Blob): string {
+  return trackBlob(URL.createObjectURL(blob), blob)
 }

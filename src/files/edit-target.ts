@@ -24,13 +24,16 @@ type Listed = Pick<
 > &
   Partial<Pick<Attachment, 'text' | 'file' | 'attachmentId' | 'pdfImagePages65'>>
 
-/** Each file once: those of this turn first, then from the newest message to the oldest. */
+/**
+ * Each file once: those of this turn first, then from the newest message to the oldest. One that was changed here takes
+ * the place of what it was before.
+ */
 export function fileEditCandidates51(chat: Chat, now: readonly Attachment[]): Candidate[] {
-  const before = chat.messages.filter(({ role }) => role === 'user').reverse()
   const found: Candidate[] = []
-  for (const file of [...now, ...before.flatMap(({ files = [] }): Listed[] => files)] as Listed[]) {
+  const changed = new Set<string>()
+  const add = (file: Listed) => {
     const { name, size = 0 } = file
-    if (!name || found.some((one) => one.name === name && one.size === size)) continue
+    if (!name || changed.has(name) || found.some((one) => one.name === name && one.size === size)) return
     found.push({
       name,
       type: file.type ?? '',
@@ -44,7 +47,21 @@ export function fileEditCandidates51(chat: Chat, now: readonly Attachment[]): Ca
       hasPictures: Boolean(file.pdfImagePages65),
     })
   }
+  for (const file of now) add(file)
+  for (const { role, files = [], changedFile } of chat.messages.toReversed()) {
+    if (role === 'user') for (const file of files as Listed[]) add(file)
+    if (!changedFile?.attachmentId20) continue
+    const { name, type, attachmentId20 } = changedFile
+    if (!found.some((one) => one.name === name)) add({ name, type, attachmentId20, ...archiveOf(chat, name) })
+    changed.add(name)
+  }
   return found
+}
+
+/** A changed archive goes on under the key that the first one had. */
+function archiveOf({ messages }: Chat, name: string): Partial<Listed> {
+  const first = messages.flatMap(({ files = [] }) => files).findLast((file) => file.name === name && file.zipKey)
+  return first ? { zipKey: first.zipKey, zipManifest: first.zipManifest } : {}
 }
 
 export type FileKind51 = 'pdf' | 'docx' | 'zip' | 'pptx' | 'xlsx' | 'text' | 'other'
@@ -82,8 +99,7 @@ export function fileEditResolve51(chat: Chat, text: string, now: readonly Attach
       ask: `Which file do you mean — ${names(named.map(({ name }) => name))}? Say the name and I will edit that one.`,
     }
   }
-  // The one that comes with the request is meant, whatever else the chat holds.
-  const target = named[0] ?? (found.length === 1 || now.length === 1 ? found[0] : undefined)
+  const target = named[0] ?? meant(chat, found, now)
   if (!target) {
     return {
       ask: `Which file should I change — ${names(found.map(({ name }) => name))}? Say the name and I will edit that one.`,
@@ -98,6 +114,13 @@ export function fileEditResolve51(chat: Chat, text: string, now: readonly Attach
     }
   }
   return { target, kind }
+}
+
+/** The one that comes with the request, or that was changed just now, whatever else the chat holds. */
+function meant(chat: Chat, found: readonly Candidate[], now: readonly Attachment[]): Candidate | undefined {
+  if (found.length === 1 || now.length === 1) return found[0]
+  const last = now.length === 0 && chat.messages.findLast(({ role }) => role === 'assistant')?.changedFile
+  return last ? found.find(({ attachmentId }) => attachmentId === last.attachmentId20) : undefined
 }
 
 /** Those whose names the request holds. Of two it asks, also where one name is a part of the other. */

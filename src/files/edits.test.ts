@@ -111,9 +111,16 @@ test('a document and a workbook keep their form, also when they were attached ea
   const { file, ...before } = real('costs.xlsx')
   await fileStore20.keepFile('att_1', file!, true)
   chat.messages.push(sent([{ ...before, attachmentId20: 'att_1' }]))
-  const workbook = made(await edit('Change the third column', [], 'C2 = 500\nC3 = 40'))
+  const workbook = made(await edit('Change the third column of costs.xlsx', [], 'C2 = 500\nC3 = 40'))
   expect(await listCells(workbook)).toContain('2 | Paint | 2026-03-14 | 500 | =C2/C4\n3 | Brushes |  | 40 |')
   expect(asked.at(-1)!.at(-1)!.content).toContain('  | A | B | C | D\n1 | Item | Paid on | Euro | Share')
+})
+
+test('the next change builds on the one before', async () => {
+  chat.messages.push(sent([text('a.txt', 'one\ntwo')]))
+  await edit('change it', [], '1| uno')
+  expect(await made(await edit('change the other line', [], '2| dos')).text()).toBe('uno\ndos')
+  expect(asked[1]![1]!.content).toBe('1| uno\n2| two')
 })
 
 test('a table of an older Excel is changed as it stands in its file', async () => {

@@ -1,16 +1,17 @@
 import { postAssistant20 } from '#chats/post'
 import type { Generation } from '#core/generation'
-import { failureLog, isStop } from '#core/guard'
+import { failureLog, guard, isStop } from '#core/guard'
 import type { Chat, Message } from '#core/records'
-import type { Attachment } from '#files/attachment'
+import type { Attachment, FileNote } from '#files/attachment'
 import { trackBlob } from '#files/blobs'
 import { atDesk } from '#files/desk/call'
-import { mimeForName } from '#files/downloads'
+import { asFile, mimeForName } from '#files/downloads'
 import { type EditOrder, editCells, fileEditModel51 } from '#files/edit-model'
 import { type Candidate, type FileKind51, fileEditResolve51 } from '#files/edit-target'
 import { applyEdits } from '#files/line-edits'
 import { writePdf } from '#files/pdf-out'
 import { fileStore20 } from '#files/store'
+import { fileToStoredItem } from '#files/stored-item'
 import { decodeKnownText } from '#files/text'
 import { extractZipWorkspace, mutateZipFile60, readZipEntry, zipBlobs, zipWorkspaces } from '#files/zip'
 
@@ -55,10 +56,38 @@ export async function handleFileEdit51(
 const failed = 'I couldn’t edit that file just now — please try again in a moment.'
 const tap = 'Tap the card to download it.'
 
-/** Shows the file as a card that can be saved. */
-export function fileEditDeliver51(chat: Chat, { blob, name, line }: Made): Promise<Message> {
+declare module '#core/records' {
+  interface Message {
+    /** The file that this message hands over. From here on it is the one that is asked about and changed further. */
+    changedFile?: FileNote
+  }
+}
+
+/** Shows the file as a card that can be saved, also after a reload. */
+export async function fileEditDeliver51(chat: Chat, { blob, name, line }: Made): Promise<Message> {
+  const changedFile = await guard('Storing a changed file', () => keep(blob, name), undefined)
   const fileBlobUrl = trackBlob(URL.createObjectURL(blob), blob)
-  return postAssistant20(chat, line, { fileBlobUrl, fileName: name, fileSize: blob.size })
+  return postAssistant20(chat, line, { fileBlobUrl, fileName: name, fileSize: blob.size, changedFile })
+}
+
+async function keep(blob: Blob, name: string): Promise<FileNote | undefined> {
+  const item = await fileToStoredItem(asFile(blob, name))
+  const { attachmentId20: id, storageStatus20 = null, contentLength20 = 0 } = item
+  if (!id) return undefined
+  await fileStore20.keepFile(id, blob, storageStatus20 === 'stored')
+  return {
+    name,
+    type: item.type ?? '',
+    status: 'read',
+    reason: null,
+    truncated: false,
+    attachmentId20: id,
+    storageStatus20,
+    contentLength20,
+    readStatus20: item.readPartial20 ? 'partial' : 'complete',
+    pageCount20: item.pageCount20 ?? 0,
+    readPartial20: Boolean(item.readPartial20),
+  }
 }
 
 const whole = (name: string): string =>

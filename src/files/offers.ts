@@ -20,6 +20,8 @@ interface FileStore {
   put?(id: string, record: { text: string; [field: string]: unknown }): Promise<boolean>
   listAll?(): Promise<{ id: string; name: string; size: number; type: string }[]>
   clearAll?(): Promise<boolean>
+  /** The file itself, of the kinds that are kept whole. */
+  fileOf?(id: string): Promise<Blob | null>
 }
 
 export const fileStore20: FileStore = onFirstCall(
@@ -30,6 +32,7 @@ export const fileStore20: FileStore = onFirstCall(
   'releaseRef',
   'listAll',
   'clearAll',
+  'fileOf',
 )
 
 interface Intake {

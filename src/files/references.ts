@@ -8,9 +8,10 @@ import { releaseAttachmentZip20 } from '#files/zip'
 
 /** The message's own files and those of its earlier versions, which can be paged back to. */
 function* filesIn(messages: readonly Message[]): Generator<{ attachmentId20?: string | null; zipKey?: string }> {
-  for (const { files = [], fileManifest20 = [], pdfStoreId76, variants58 = [] } of messages) {
+  for (const { files = [], fileManifest20 = [], pdfStoreId76, changedFile, variants58 = [] } of messages) {
     yield* files
     yield* fileManifest20
+    if (changedFile) yield changedFile
     if (pdfStoreId76) yield { attachmentId20: pdfStoreId76 }
     for (const version of variants58) {
       yield* version.files

@@ -33,7 +33,11 @@ export async function fileToStoredItem(file: File): Promise<Attachment> {
   const found = await guard<Found>('Reading a file that was added to a message', read, {})
   Object.assign(item, kind === 'text' || kind === 'csv' ? withoutState(found) : found, await more(kind, file, found))
   if (item.text) item.untrusted20 = fileUntrustedTag(endingOf(item.name))
-  if (item.status !== 'error') await storeAttachmentText20(item)
+  if (item.status === 'error') return item
+  item.file = file
+  await storeAttachmentText20(item)
+  // What stands on a message is saved with it.
+  delete item.file
   return item
 }
 

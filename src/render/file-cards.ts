@@ -75,8 +75,8 @@ export function fileCard({ kind, icon: sign, name, about, address, download, can
   }</div>`
 }
 
-function whereItWent({ ts, pdfStoreId76 }: Message, kind: FileKind): string {
-  if (kind === 'pdf' && pdfStoreId76) return 'Saved — restoring the download…'
+function whereItWent({ ts, pdfStoreId76, changedFile }: Message, kind: FileKind): string {
+  if ((kind === 'pdf' && pdfStoreId76) || (kind === 'file' && changedFile)) return 'Saved — restoring the download…'
   const day = new Date(ts || Number.NaN)
   if (Number.isNaN(day.getTime())) return 'No longer available — ask me to recreate it'
   const date = day.toLocaleDateString('en-GB', { day: 'numeric', month: 'short', year: 'numeric' })

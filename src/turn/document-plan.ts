@@ -129,12 +129,16 @@ export function buildDocIndex100({ messages }: Chat, exceptFor: number): Entry[]
   })
 }
 
+type StoredFile = { name: string; attachmentId20?: string | null; contentLength20?: number }
+
+function ofFile({ name, attachmentId20: id, contentLength20: length = 0 }: StoredFile, msgIndex: number): Entry[] {
+  if (!id || length < least.file) return []
+  const read = async () => asDocument(name, (await fileStore20.ensure(id))?.text ?? '')
+  return [{ kind: 'attachment', msgIndex, label: name, length, read }]
+}
+
 function ofUser(message: Message, msgIndex: number): Entry[] {
-  const files = (message.files ?? []).flatMap(({ name, attachmentId20: id, contentLength20: length = 0 }): Entry[] => {
-    if (!id || length < least.file) return []
-    const read = async () => asDocument(name, (await fileStore20.ensure(id))?.text ?? '')
-    return [{ kind: 'attachment', msgIndex, label: name, length, read }]
-  })
+  const files = (message.files ?? []).flatMap((file) => ofFile(file, msgIndex))
   const text = (message.content ?? '').trim()
   if (text.length < least.paste) return files
   const content = extractDocSegment100(text)?.content ?? text
@@ -143,9 +147,16 @@ function ofUser(message: Message, msgIndex: number): Entry[] {
 
 /** The latest answer counts however short it is: "make a PDF of this" mostly means just that. */
 function ofAssistant(message: Message, msgIndex: number, now: number): Entry[] {
+  const { changedFile } = message
+  if (changedFile) return ofFile(changedFile, msgIndex)
   const text = (message.bareText ?? message.content ?? '').trim()
   const isLatest = msgIndex === now - 1
-  if (message.buildDone || message.pdfName || text.length < (isLatest ? least.lastAnswer : least.answer)) return []
+  if (
+    message.buildDone ||
+    (message.pdfName && !message.bareText) ||
+    text.length < (isLatest ? least.lastAnswer : least.answer)
+  )
+    return []
   return [entryOf('assistant', msgIndex, text, 'Assistant report', true)]
 }
 
@@ -178,8 +189,10 @@ function resolveDoc100(chat: Chat, text: string): Entry[] {
   }
   // Whoever says "this" behind an answer means the answer, unless it speaks of a document that came right before it.
   const now = lastUserPlace(chat)
-  const latest = index.find(({ kind, msgIndex }) => kind === 'assistant' && msgIndex === now - 1)
-  return latest && !index.some(({ kind, msgIndex }) => kind !== 'assistant' && msgIndex === now - 2) ? [latest] : index
+  const latest = index.find(({ msgIndex }) => msgIndex === now - 1)
+  const isAlone =
+    latest?.kind === 'attachment' || !index.some(({ kind, msgIndex }) => kind !== 'assistant' && msgIndex === now - 2)
+  return latest && isAlone ? [latest] : index
 }
 
 const lastUserPlace = ({ messages }: Chat) => messages.findLastIndex(({ role }) => role === 'user')

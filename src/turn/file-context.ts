@@ -91,12 +91,12 @@ async function attachedBefore(chat: Chat, question: string, room: number): Promi
   const member = await memberNamed(chat, question, room)
   if (member) return member
   const asked = question.toLowerCase()
-  const messages = chat.messages.filter(({ role }) => role === 'user').reverse()
+  const messages = chat.messages.filter(({ role, changedFile }) => role === 'user' || changedFile).reverse()
   const isNamed = ({ name }: FileNote) => {
     const base = name.slice(name.lastIndexOf('/') + 1).toLowerCase()
     return base.length > 2 && asked.includes(base)
   }
-  const named = messages.find(({ fileManifest20 }) => fileManifest20?.some(isNamed))
+  const named = messages.find((message) => notesOf(message).some(isNamed))
   for (const message of named ? [named, ...messages.filter((one) => one !== named)] : messages) {
     const found = await filesOf(message, question, room)
     if (found) return found
@@ -104,8 +104,12 @@ async function attachedBefore(chat: Chat, question: string, room: number): Promi
   return ''
 }
 
-async function filesOf({ fileManifest20: notes = [], fileText }: Message, question: string, room: number) {
-  const entries = await entriesOf(notes, question, room)
+/** A file that was changed here is asked about as it is now. */
+const notesOf = ({ changedFile, fileManifest20 = [] }: Message) => (changedFile ? [changedFile] : fileManifest20)
+
+async function filesOf(message: Message, question: string, room: number) {
+  const { fileText } = message
+  const entries = await entriesOf(notesOf(message), question, room)
   if (entries.length > 0) return entries.join('\n\n')
   return fileText?.trim() ? `[File attached earlier in this chat]\n${untrustedText20(fileText, 'file')}` : ''
 }
