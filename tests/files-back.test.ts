@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs'
+import { strToU8, unzipSync, zipSync } from 'fflate'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { listCells } from '#files/office/change'
@@ -57,4 +58,23 @@ test('a text that is asked for as a PDF is written, laid out and handed over', a
   const { name, bytes } = await download(page)
   expect(name).toBe('Cats.pdf')
   expect(wordsOfPdf(await linesOfPdf(new Blob([bytes]))).join(' ')).toMatch(/^Cats • They sleep. • They hunt. Vexora ·/)
+})
+
+test('an archive comes back with the files that the answer has mended', async ({ page, models }) => {
+  const files = {
+    'app/main.py': strToU8('print(1)\n'),
+    'app/util.py': strToU8('x = 1\n'),
+    'logo.bin': strToU8('\u0001'),
+  }
+  await page.goto('/')
+  await page
+    .locator('#fileInput')
+    .setInputFiles({ name: 'app.zip', mimeType: 'application/zip', buffer: Buffer.from(zipSync(files)) })
+  await page.locator('#filePreview').getByText('✓ 3 files').waitFor()
+  models.reply('It should print 2.\n\n### app/main.py\n```python\nprint(2)\n```')
+  await ask(page, 'Fix the bug in this project')
+  await answer(page, 'Fixed ZIP ready: app-fixed.zip — updated: app/main.py.')
+  const { name, bytes } = await download(page)
+  expect(name).toBe('app-fixed.zip')
+  expect(unzipSync(bytes)).toEqual({ ...files, 'app/main.py': strToU8('print(2)\n') })
 })

@@ -83,7 +83,10 @@ export function fileEditKind51(name: string, type: string): FileKind51 {
 
 const media = /\.(?:png|jpe?g|gif|webp|bmp|ico|svg|hei[cf]|tiff?|mp3|wav|ogg|m4a|flac|mp4|mov|webm|mkv|avi)$/i
 
-export type Target = { error: string } | { ask: string } | { target: Candidate; kind: FileKind51; member?: string }
+export type Target =
+  | { error: string }
+  | { ask: string /** It asks for a file in this archive. */; archive?: Candidate }
+  | { target: Candidate; kind: FileKind51; member?: string }
 
 const names = (list: readonly string[]) => list.join(', ')
 
@@ -148,6 +151,7 @@ function memberOf(target: Candidate, text: string): Target {
   const member = named[0] ?? (members.length === 1 ? members[0] : undefined)
   if (!member) {
     return {
+      archive: target,
       ask: `Which file inside ${zip} should I change — ${names(members.slice(0, 30))}${members.length > 30 ? ' …' : ''}? Say the name and I will edit that one.`,
     }
   }

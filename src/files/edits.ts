@@ -14,6 +14,7 @@ import { fileStore20 } from '#files/store'
 import { fileToStoredItem } from '#files/stored-item'
 import { decodeKnownText } from '#files/text'
 import { extractZipWorkspace, mutateZipFile60, readZipEntry, zipBlobs, zipWorkspaces } from '#files/zip'
+import { keepForLater, reopenArchive, zipEditIntent } from '#files/zip-edits'
 
 export const FILE_EDIT_MAX_CHARS51 = 20_000
 
@@ -51,6 +52,17 @@ export async function handleFileEdit51(
     await postAssistant20(chat, error instanceof Refusal ? error.message : failed)
   }
   return true
+}
+
+/**
+ * "Fix the bug in this project": which of its files that takes is for the answering model to find out. It reads them and
+ * gives back those that change.
+ */
+export async function isForWholeArchive(chat: Chat, text: string, files: readonly Attachment[]): Promise<boolean> {
+  const found = fileEditResolve51(chat, text, files)
+  if (!('archive' in found) || !found.archive || !zipEditIntent(text)) return false
+  await reopenArchive(chat)
+  return zipWorkspaces.has(found.archive.zipKey)
 }
 
 const failed = 'I couldn’t edit that file just now — please try again in a moment.'
@@ -267,6 +279,7 @@ async function changeMember(target: Candidate, member: string, order: EditOrder)
   const blob = from && (await atDesk('rezip', [from, edited]))
   if (!blob) throw new Refusal(`I couldn’t rebuild ${zip} with the edit — the original file is untouched.`)
   if (workspace) workspace.blob = blob
+  await keepForLater(order.chat, zipKey, blob)
   return {
     blob,
     name: zip,

@@ -1,5 +1,4 @@
 import { offer, onFirstCall } from '#core/late'
-import type { Chat, Message } from '#core/records'
 import { clearAttachments } from '#files/attachment'
 import { downloadBlob } from '#files/downloads'
 import { loadHighlighter76 } from '#files/libraries'
@@ -54,6 +53,8 @@ const files = {
   ...intake,
   ...onFirstCall(() => import('#files/stored-item'), 'fileToStoredItem'),
   ...onFirstCall(() => import('#files/pdf-out'), 'makePdf'),
+  ...onFirstCall(() => import('#files/zip-edits'), 'applyZipEdits'),
+  ...onFirstCall(() => import('#files/asked-file'), 'attachAskedFile52'),
   ...onFirstCall(() => import('#files/office'), 'extractDocxResult20', 'extractPptxResult20', 'extractXlsxResult20'),
   ...onFirstCall(() => import('#files/references'), 'pruneFileStore76', 'releaseChatFiles76'),
   releaseAttachmentZip20,
@@ -65,9 +66,6 @@ declare module '#core/late' {
   interface Offers extends Files {}
 
   interface Wishes {
-    /** Writes the files of a reply into the archive they belong to. */
-    applyZipEdits(chat: Chat, text: string, answer: Message): Promise<void>
-    attachAskedFile52(chat: Chat, text: string, answer: Message): Promise<void>
     visionOnDevice(pictures: string[], question: string): Promise<{ ok: true; text: string } | { ok: false }>
   }
 }

@@ -27,8 +27,22 @@ export async function fileContext(turn: AnsweringTurn): Promise<Outcome> {
   const told = now || before
   // Our own words stand outside the frame, which calls all that is in it the user's files.
   const framed = told.startsWith('[System note:') ? told : vxUserAttachmentBlock20(told)
-  turn.fileContext = framed + unreadNote(readable)
+  turn.fileContext = framed + unreadNote(readable) + (await archiveToChange(turn, room, told))
   return 'next'
+}
+
+/** How files of an archive are given back, and those that are short enough. It rides only where a change is wanted. */
+async function archiveToChange({ chat, text, readable }: AnsweringTurn, room: number, told: string): Promise<string> {
+  const hasArchive = [...readable, ...chat.messages.flatMap(({ files = [] }) => files)].some(({ zipKey }) => zipKey)
+  if (!hasArchive || chat.build) return ''
+  const work = async () => {
+    const { reopenArchive, zipEditIntent, zipWorkspaceBlock } = await import('#files/zip-edits')
+    if (!zipEditIntent(text)) return ''
+    await reopenArchive(chat)
+    const workspace = latestZipWorkspace(chat, readable)?.ws
+    return workspace ? zipWorkspaceBlock(workspace, { room: Math.max(0, room - told.length), told }) : ''
+  }
+  return guard('Telling a model of an archive', work, '')
 }
 
 /** Files without a word: there is nothing to understand, and nobody guesses what is to be done with them. */

@@ -1,5 +1,6 @@
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import { zipWorkspaces } from '#files/zip'
 import { parseZipName, zipRequested76, zipScanText76 } from '#models/naming'
 import { usableRecoveryAnswer724 } from '#models/recovery'
 import { isPlumbingReply } from '#models/reply-guards'
@@ -18,8 +19,14 @@ const steps: [string, Step][] = [
   ['Adding the page that was read', (turn) => late.addBrowserCard?.(turn)],
   ['Checking download links', ({ answer }) => late.scrubModelDownloadLinks99?.(answer)],
   ['Answering instead of nodding', answerInsteadOfNodding],
-  ['Writing into an archive', ({ chat, text, answer }) => late.applyZipEdits?.(chat, text, answer)],
-  ['Making the file that was asked for', ({ chat, text, answer }) => late.attachAskedFile52?.(chat, text, answer)],
+  [
+    'Writing into an archive',
+    ({ chat, text, answer }) => zipWorkspaces.size > 0 && late.applyZipEdits?.(chat, text, answer),
+  ],
+  [
+    'Making the file that was asked for',
+    ({ chat, text, answer }) => answer.content.includes('```') && late.attachAskedFile52?.(chat, text, answer),
+  ],
   ['Making a PDF of the answer', makePdfOfAnswer],
   ['Offering its code as an archive', offerArchive],
   ['Noting how the answer came', noteWalk],

@@ -76,7 +76,9 @@ export const branches: Branch[] = [
     name: 'a file to be changed',
     when: is('file_edit'),
     act: async ({ chat, text, files, generation }) => {
-      await (await import('#files/edits')).handleFileEdit51(chat, text, files, generation)
+      const { handleFileEdit51, isForWholeArchive } = await import('#files/edits')
+      if (await isForWholeArchive(chat, text, files)) return { handled: false }
+      await handleFileEdit51(chat, text, files, generation)
       return { handled: true }
     },
   },

@@ -1,0 +1,53 @@
+import type { Chat, Message } from '#core/records'
+import { trackBlob } from '#files/blobs'
+import { mimeForName } from '#files/downloads'
+import { codeBlocks } from '#rules/reply-files'
+
+const named =
+  /\b([a-z\d][\w.-]*\.(?:js|py|html|css|json|txt|md|ts|jsx|tsx|php|sh|java|c|cpp|h|rb|go|xml|yml|yaml|sql|csv|log|ini|toml|env|svg|tsv))\b/i
+const speaksOfFiles = /\b(?:files?|packaged?|attach(?:ment)?|download|send|save)\b/i
+const orders = /^\s*(?:create|make|write|generate|build|give|send|package|put)\b/i
+
+/** The file that a message wants to be given, by its name. */
+export function fileAskOf52(text: string): string | undefined {
+  const name = named.exec(text)?.[1]
+  return name && (speaksOfFiles.test(text) || orders.test(text)) ? name : undefined
+}
+
+const aliases: Readonly<Record<string, readonly string[]>> = {
+  js: ['javascript'],
+  ts: ['typescript'],
+  py: ['python'],
+  md: ['markdown'],
+  sh: ['bash', 'shell'],
+  json: ['jsonc'],
+}
+
+const least = 40
+const longestShown = 200_000
+
+/** A reply with the code of a file that was asked for becomes that file. */
+export async function attachAskedFile52(_chat: Chat, text: string, answer: Message): Promise<void> {
+  const name = fileAskOf52(text)
+  const { content, fileName, zipName, pdfName, imageUrl, videoUrl, failure } = answer
+  if (!name || failure || fileName || zipName || pdfName || imageUrl || videoUrl || /^### \w/m.test(content)) return
+  const ending = name.slice(name.lastIndexOf('.') + 1).toLowerCase()
+  const blocks = codeBlocks(content).filter(({ tag }) => /^[a-z\d]*$/i.test(tag))
+  const tags = [ending, ...(aliases[ending] ?? [])]
+  const fitting = blocks.filter(({ tag }) => tags.includes(tag.toLowerCase()))
+  const longest = Math.max(...fitting.map((block) => block.content.length))
+  const block = fitting.find((one) => one.content.length === longest) ?? blocks[0]
+  const whole = block?.content.replace(/\n+$/, '') ?? ''
+  if (!block || whole.trim().length < least) return
+  const body = whole.replace(/^(?:\/\/|#|--)?\s*### *[\w.-]+\.[\w-]+ *\n\n*/, '')
+  const blob = new Blob([body], { type: mimeForName(name) })
+  const rest = (content.slice(0, block.start) + content.slice(block.end)).replace(/\n{3,}/g, '\n\n').trim()
+  const line = `Here is **${name}** — packaged as a file, as you asked. Tap the card to download it.`
+  Object.assign(answer, {
+    fileBlobUrl: trackBlob(URL.createObjectURL(blob), blob),
+    fileName: name,
+    fileSize: blob.size,
+    content: rest ? `${line}\n\n${rest}` : line,
+    ...(body.length <= longestShown && { textArtifact159: { ext: ending, name, text: body } }),
+  })
+}
