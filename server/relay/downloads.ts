@@ -5,13 +5,13 @@ import { keepTable } from '../tables'
 import { readJson } from './body'
 import type { Capability, Ground } from './routes'
 
-const lifetime = 10 * 60 * 1000
-const largestBody = 14_680_064
-const largestFile = 10_485_760
+export const lifetime = 10 * 60 * 1000
+export const largestBody = 14_680_064
+export const largestFile = 10_485_760
 const chunk = 64 * 1024
 
 /** Files that wait to be fetched once. */
-function openShelf({ store }: Ground) {
+export function openShelf({ store }: Ground) {
   keepTable(store, 'downloads', [
     `create table if not exists downloads (
       token text primary key,
@@ -80,7 +80,7 @@ export const stagedFiles: Capability = (relay, ground) => {
 }
 
 /** A transfer that breaks off leaves the file for another try. */
-function inChunks(bytes: Buffer, whenOver: (isComplete: boolean) => void): ReadableStream<Uint8Array> {
+export function inChunks(bytes: Buffer, whenOver: (isComplete: boolean) => void): ReadableStream<Uint8Array> {
   let sent = 0
   return new ReadableStream({
     pull(stream) {

@@ -2,8 +2,8 @@ import { Hono } from 'hono'
 import { showsToken } from '../entry'
 import { openLooks } from '../outside/look'
 import { readJson } from '../relay/body'
-import { stagedFiles, staging } from '../relay/downloads'
 import type { Capability, Ground } from '../relay/routes'
+import { siteDownloads } from './downloads'
 
 const routes = [
   { site: '/check', relay: '/check', look: 'check' },
@@ -43,10 +43,9 @@ export function siteHelpers(ground: Ground): Hono {
   for (const { site: path, look } of routes) {
     api.all(path, async (context) => context.json(await looks[look](await readJson(context))))
   }
-  staging(api, ground)
 
   const site = new Hono()
+  site.route('/', siteDownloads(ground))
   site.route('/api', api)
-  stagedFiles(site, ground)
   return site
 }
