@@ -103,3 +103,12 @@ test.each<[string, Partial<Message>, string | null]>([
   expect(fetched.mock.calls).toEqual(address ? [[address]] : [])
   expect([message.previewChecked159, message.preview159?.title]).toEqual([true, address ? title : undefined])
 })
+
+test('links that were made can be taken back where they were made', () => {
+  late.revokeShareLinks76 = vi.fn(async () => {})
+  choose('close')
+  expect(document.querySelector('[data-share-revoke]')).toBeNull()
+  chat.shareLinks76 = [{ id: 'abcdefghijkl', url: '', at: 1 }]
+  choose('revoke')
+  expect(late.revokeShareLinks76).toHaveBeenCalledOnce()
+})

@@ -21,7 +21,10 @@ export function showShareChooser159(button: HTMLElement, chat: Chat, message: Me
     html`<div class="share-head"><h2 id="shareTitle159">Share this chat</h2><button type="button" class="icon-button" data-share-close title="Dismiss" aria-label="Dismiss">×</button></div>${
       canShareInLink() &&
       html`<button type="button" data-share-fragment>${icon('link')}Copy link — nothing uploaded</button>`
-    }<button type="button" data-share-saved>${icon('web')}Copy link — saved 90 days</button><p class="share-about">No account, nothing saved.</p>`,
+    }<button type="button" data-share-saved>${icon('web')}Copy link — saved 90 days</button>${
+      hasLinks(chat) &&
+      html`<button type="button" data-share-revoke>${icon('close')}Take back this chat’s links</button>`
+    }<p class="share-about">No account, nothing saved.</p>`,
   )
   const shown = visible(button, row)
   onPress(chooser, {
@@ -31,6 +34,10 @@ export function showShareChooser159(button: HTMLElement, chat: Chat, message: Me
       void guard('Sharing a chat by a saved link', () => shareChatKv159(chat, message, shown, row), undefined)
     },
     'data-share-fragment': (_, entry) => void shareInLink(entry as HTMLButtonElement, chat, message, shown),
+    'data-share-revoke': () => {
+      closeMenu()
+      void late.revokeShareLinks76?.()
+    },
     'data-share-export': () => {
       closeMenu()
       late.exportChatMarkdown159?.(chat.id)
@@ -39,6 +46,11 @@ export function showShareChooser159(button: HTMLElement, chat: Chat, message: Me
   document.body.append(chooser)
   openMenu(chooser, shown, () => chooser.remove())
   chooser.querySelector<HTMLElement>('.share-head ~ button')!.focus()
+}
+
+/** Whoever has one of them can read the chat. */
+function hasLinks({ shareLinks76 = [], sharedLink76 }: Chat): boolean {
+  return shareLinks76.length > 0 || Boolean(sharedLink76)
 }
 
 /** The button itself may be out of view, behind the one that opens the More menu. */

@@ -52,7 +52,7 @@ test('only links that the relay has let go of are forgotten', async () => {
   state.chats.a!.shareLinks76 = [link(gone), link(kept), link('short')]
   vi.stubGlobal('fetch', async (address: string) => new Response(null, { status: address.endsWith(gone) ? 404 : 500 }))
   await agree(revokeShareLinks76())
-  expect(said()).toBe('Revoked 1 share link(s).')
+  expect(said()).toBe('Revoked 1 share link(s). 1 could not be revoked yet — try again.')
   expect(state.chats.a!.shareLinks76.map(({ id }) => id)).toEqual([kept, 'short'])
   await agree(revokeShareLinks76())
   expect(said()).toBe('Could not reach the sharing service. Try again when you are online.')

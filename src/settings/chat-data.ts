@@ -47,7 +47,9 @@ export async function revokeShareLinks76(): Promise<void> {
   chat.shareLinks76 = chat.shareLinks76?.filter(({ id }) => !revoked.includes(id))
   if (chat.sharedLink76 && revoked.includes(chat.sharedLink76.id)) chat.sharedLink76 = null
   save()
-  notify20(`Revoked ${revoked.length} share link(s).`)
+  const left = ids.length - revoked.length
+  if (left === 0) return void notify20(`Revoked ${revoked.length} share link(s).`)
+  notify20('fail', `Revoked ${revoked.length} share link(s). ${left} could not be revoked yet — try again.`)
 }
 
 async function revoke(id: string): Promise<boolean> {

@@ -25,6 +25,7 @@ const settings = {
   checkAppUpdates76: async (quiet: boolean) => (await import('#settings/updates')).checkAppUpdates76(quiet),
   exportChats76: async () => (await import('#settings/transfer')).exportChats76(),
   importChats76: async (data: unknown) => (await import('#settings/transfer')).importChats76(data),
+  revokeShareLinks76: async () => (await import('#settings/chat-data')).revokeShareLinks76(),
   openProblemReport: async (text: string) => (await import('#settings/problem-report')).openProblemReport(text),
   openSettings76: () => void load().then(({ openSettings76 }) => openSettings76()),
   openSettingsScreen76: (id: string) => void load().then(({ openSettingsScreen76 }) => openSettingsScreen76(id)),
