@@ -2,7 +2,7 @@
  * What was read from a file, as Markdown: the marks of its reading become headings, lists and tables again. Texts that
  * were Markdown stay so, and all others keep their lines.
  */
-export function asDocument(name: string, text: string): { text: string; isMarkdown: boolean } {
+export function asDocument(name: string, text: string): { text: string; isMarkdown: boolean; isRemade?: boolean } {
   if (/\.(?:md|markdown)$/i.test(name)) return { text, isMarkdown: true }
   if (!/\.(?:docx|pptx|xlsx|csv|pdf)$/i.test(name)) return { text, isMarkdown: false }
   const blocks: string[] = []
@@ -28,7 +28,11 @@ export function asDocument(name: string, text: string): { text: string; isMarkdo
     else if (line.trim()) blocks.push(literal(line))
   }
   endTable()
-  return { text: blocks.join('\n\n').replace(/^(- .*)\n\n(?=- )/gm, '$1\n'), isMarkdown: true }
+  return {
+    text: blocks.join('\n\n').replace(/^(- .*)\n\n(?=- )/gm, '$1\n'),
+    isMarkdown: true,
+    isRemade: /\.(?:docx|pptx)$/i.test(name),
+  }
 }
 
 function tableOf(rows: readonly string[][]): string {

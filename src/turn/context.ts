@@ -98,6 +98,8 @@ export interface DocumentPlan {
   /** The text for a PDF. */
   source?: string
   isMarkdown?: boolean
+  /** It was read from a file that has a look of its own. */
+  isRemade?: boolean
   clarifyText?: string
   filename?: string
   /** What is to be done with the files of this turn. */

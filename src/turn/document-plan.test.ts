@@ -52,9 +52,10 @@ test('without a text the user is asked for it, for a quarter of an hour', async 
 
 test('a file that comes along is the text', async () => {
   const file = { name: 'offer.docx', text: '[Section: Offer]\nNine * days\n[Table]\nTiles | 8 €\nWork | 5 €' }
-  expect((await plan([], 'Turn it into a pdf', [file]))?.source).toBe(
-    '# Offer\n\nNine \\* days\n\n| Tiles | 8 € |\n| --- | --- |\n| Work | 5 € |',
-  )
+  expect(await plan([], 'Turn it into a pdf', [file])).toMatchObject({
+    filename: 'offer.pdf',
+    source: '# Offer\n\nNine \\* days\n\n| Tiles | 8 € |\n| --- | --- |\n| Work | 5 € |',
+  })
 })
 
 const picture = { name: 'a.jpg', type: 'image/jpeg', dataUrl: 'data:image/jpeg;base64,AA' }

@@ -3,6 +3,7 @@ import { asDocument } from '#files/as-document'
 import { parseNamedFile, parseSizeCap } from '#files/asked-names'
 import type { Attachment } from '#files/attachment'
 import { fileStore20 } from '#files/store'
+import { safeFilename } from '#rules/paths'
 import { cut } from '#rules/text'
 import type { DocumentPlan, FileWork } from '#turn/context'
 import { pdfOrder } from '#turn/pdf-orders'
@@ -26,6 +27,7 @@ interface PendingPdf {
 interface Content {
   text: string
   isMarkdown: boolean
+  isRemade?: boolean
 }
 
 /** A text in the chat that a PDF can be made of. */
@@ -60,16 +62,20 @@ export async function buildTurnPlan100(
   if (order.negated) return { negated: true }
   chat.pendingOp100 = null
   if (order.isNew) return null
-  const named = order.filename ?? (parseNamedFile(text, 'pdf') || 'Vexora-Document.pdf')
-  const filename = /\.pdf$/i.test(named) ? named : `${named}.pdf`
+  const asked = order.filename ?? parseNamedFile(text, 'pdf')
+  const filename = withEnding(asked || 'Vexora-Document')
   if (segment) return planFor(filename, { text: segment.content, isMarkdown: looksLikeMarkdown(segment.content) })
   const attached = files.filter((file) => file.text || file.zipText)
   if (attached.length === 1) {
     const [{ name, text: read, zipText }] = attached as [Attachment]
-    return planFor(filename, asDocument(name, read || zipText || ''))
+    return planFor(asked ? filename : namedAfter(name), asDocument(name, read || zipText || ''))
   }
   const found = resolveDoc100(chat, text)
-  if (found.length === 1) return planFor(filename, await found[0]!.read())
+  const [only] = found
+  if (only && found.length === 1) {
+    const isFile = only.kind === 'attachment' && !asked
+    return planFor(isFile ? namedAfter(only.label) : filename, await only.read())
+  }
   const candidates = found.slice(-mostOffered)
   const offered = candidates.map(({ kind, msgIndex, label, length }) => ({ kind, msgIndex, label, length }))
   chat.pendingOp100 = { filename, at: Date.now(), candidates: offered.length > 0 ? offered : null }
@@ -110,13 +116,18 @@ function workOn(files: readonly Attachment[], text: string): FileWork | null {
   return arePictures || /\.pdf$/i.test(files[0]!.name) ? 'smaller' : 'archive'
 }
 
-function planFor(filename: string, { text, isMarkdown }: Content): DocumentPlan {
+const withEnding = (name: string) => (/\.pdf$/i.test(name) ? name : `${name}.pdf`)
+/** A file that becomes a PDF keeps its name. */
+const namedAfter = (file: string) =>
+  withEnding(safeFilename(file.slice(file.lastIndexOf('/') + 1)).replace(/\.[^.]+$/, '') || 'document')
+
+function planFor(filename: string, { text, isMarkdown, isRemade }: Content): DocumentPlan {
   if (text.length > longest) {
     return {
       clarifyText: `That document is very large (${text.length} characters) — larger than I can turn into a PDF in one go without risking a broken file, and I won't silently cut it down. Split it into parts and I'll make one PDF per part.`,
     }
   }
-  return { source: text, isMarkdown, filename }
+  return { source: text, isMarkdown, isRemade, filename }
 }
 
 const looksLikeMarkdown = (text: string) => /^#{1,4} \S|^\|.+\|\n\|[\s:|-]+\||\*\*\S[^*\n]*\*\*/m.test(text)

@@ -26,7 +26,7 @@ export async function makeAskedFile(turn: AnsweringTurn): Promise<void> {
     const check = await verifyPdf100(made, source, filename, isMarkdown)
     if (check.ok) attachPdf(turn, made!)
     answer.content = check.ok
-      ? `Here is **${filename}**.\n\n${check.note}`
+      ? `Here is **${filename}**.${plan.isRemade ? ' It was made from the text: the layout is new, and pictures are not in it.' : ''}\n\n${check.note}`
       : `I could not make **${filename}** — ${check.why}.`
   } else return
   if (chat.ephemeral) delete answer.pdfStoreId76

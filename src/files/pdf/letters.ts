@@ -44,6 +44,9 @@ interface WriterFont {
 }
 
 interface Inside {
+  /** The operators of each page, from 1. */
+  pages: string[][]
+  getCurrentPageInfo(): { pageNumber: number }
   getFont(name: string, style: string): WriterFont
   write(...operators: string[]): void
   events: { subscribe(topic: 'putFont', hear: (order: PutFont) => void): void }
@@ -198,6 +201,11 @@ export class Letters {
   private hiddenFont(): WriterFont {
     this.doc.addFont('DejaVu-normal.ttf', 'Hidden', 'normal')
     const inside = insideOf(this.doc)
+    // Only fonts in which the writer itself has set something come into the file.
+    const page = inside.pages[inside.getCurrentPageInfo().pageNumber]!
+    const { length } = page
+    this.doc.setFont('Hidden', 'normal').text(' ', 0, 0)
+    page.length = length
     const font = inside.getFont('Hidden', 'normal')
     const empty = font.metadata.subset.encode([0], 1)
     // Otherwise the writer would put it into the file in its own way.

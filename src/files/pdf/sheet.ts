@@ -48,7 +48,7 @@ export async function writeSheet({
   // A text that brings its own title needs no second one.
   const own = blocks[0]?.kind === 'text' && blocks[0].level === 1 ? blocks.shift() : undefined
   const heading = own ? spansIn(own) : [{ text: tidy(title) }]
-  const doc = new jsPDF({ unit: 'pt', format: 'a4', compress: true })
+  const doc = new jsPDF({ unit: 'pt', format: 'a4', compress: true, putOnlyUsedFonts: true })
   const spans = [...heading, { text: tidy(footer) }, ...blocks.flatMap(spansIn)]
   const letters = await Letters.for(doc, spans.map(({ text }) => text).join(''), spans)
   if (!letters) return null
