@@ -1,4 +1,6 @@
 import { late } from '#core/late'
+import { state } from '#core/state'
+import { setFeedLive83 } from '#turn/progress'
 import { type Branch, is } from '#understand/asked'
 import { remember, settleIntent } from '#understand/branches/early'
 import { approvals } from '#understand/intents'
@@ -78,6 +80,7 @@ export const branches: Branch[] = [
     act: async ({ chat, text, files, generation }) => {
       const { handleFileEdit51, isForWholeArchive } = await import('#files/edits')
       if (await isForWholeArchive(chat, text, files)) return { handled: false }
+      if (state.currentChatId === chat.id) setFeedLive83('Changing the file…')
       await handleFileEdit51(chat, text, files, generation)
       return { handled: true }
     },

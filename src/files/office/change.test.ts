@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs'
+import { strToU8, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { openArchive, textOfMember } from '#files/archive'
 import type { LineEdit } from '#files/line-edits'
@@ -142,4 +143,27 @@ test('a formula that cells share outlives the first of them', () => {
     sheet('<c r="A2"><v>7</v></c><c r="B2"><f>B1*$C$1</f><v>2</v></c>'),
   )
   expect(moved('SUM(A$1:Z9)&"A1"+LOG10(B2)+\'A1\'!C3', 2, 1)).toBe('SUM(B$1:AA11)&"A1"+LOG10(C4)+\'A1\'!D5')
+})
+
+test('a table knows its columns by their new names, and the order of formulas is left to Excel', async () => {
+  const parts = {
+    '[Content_Types].xml': '<Types><Override PartName="/xl/calcChain.xml" ContentType="c"/></Types>',
+    'xl/workbook.xml':
+      '<workbook xmlns:r="r"><sheets><sheet name="A" r:id="r1"/></sheets><calcPr calcId="1"/></workbook>',
+    'xl/_rels/workbook.xml.rels':
+      '<Relationships><Relationship Id="r1" Target="worksheets/sheet1.xml" Type="s"/><Relationship Id="r2" Target="calcChain.xml" Type="c"/></Relationships>',
+    'xl/calcChain.xml': '<calcChain/>',
+    'xl/worksheets/sheet1.xml': sheet('<c r="B2" t="inlineStr"><is><t>Old</t></is></c><c r="C2"><v>1</v></c>'),
+    'xl/worksheets/_rels/sheet1.xml.rels':
+      '<Relationships><Relationship Id="r1" Target="../tables/table1.xml" Type="x/table"/></Relationships>',
+    'xl/tables/table1.xml':
+      '<table id="1" ref="B2:C9"><tableColumns><tableColumn id="1" name="Old"/><tableColumn id="2" name="Two"/></tableColumns></table>',
+  }
+  const packed = zipSync(Object.fromEntries(Object.entries(parts).map(([path, text]) => [path, strToU8(text)])))
+  const after = await partsOf(
+    (await changeWorkbook(new Blob([packed as BlobPart]), [{ sheet: '', cell: 'B2', value: 'A & B' }]))!,
+  )
+  expect(after['xl/tables/table1.xml']).toBe(parts['xl/tables/table1.xml'].replace('Old', 'A &amp; B'))
+  expect(after['xl/calcChain.xml']).toBeUndefined()
+  expect(after['[Content_Types].xml']! + after['xl/_rels/workbook.xml.rels']).not.toContain('calcChain')
 })
