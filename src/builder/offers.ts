@@ -38,8 +38,6 @@ declare module '#turn/conversation' {
 
 declare module '#core/late' {
   interface Wishes {
-    /** No reply offers a download from anywhere but the app itself. */
-    scrubModelDownloadLinks99(answer: Message): void
     foldBuildLog(): boolean
     /** Learns names of the user's own things from a plain statement. */
     teachCapture87(text: string): void

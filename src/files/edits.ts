@@ -124,6 +124,9 @@ async function storedText({ text, attachmentId }: Candidate): Promise<string> {
   return text || (attachmentId && (await fileStore20.ensure(attachmentId))?.text) || ''
 }
 
+/** Stop also ends the work on a file that was made to take forever. */
+const stopOf = ({ generation }: EditOrder) => ({ signal: generation?.controller.signal })
+
 const unreadable = (name: string) =>
   new Refusal(`I couldn’t read ${name} well enough to edit it — please attach it again.`)
 
@@ -153,26 +156,26 @@ async function changeDocument(target: Candidate, order: EditOrder): Promise<Made
   const { name } = target
   const original = await originalOf(target)
   if (!original) throw unreadable(name)
-  const { shown, lines } = await atDesk('listParagraphs', [original])
+  const { shown, lines } = await atDesk('listParagraphs', [original], stopOf(order))
   if (lines.length === 0) throw unreadable(name)
   checkLength(name, shown)
   const edited = await fileEditModel51(order, lines, shown)
   if (!edited.ok) throw new Refusal(edited.error)
   const edits = edited.edits.filter(({ kind, line, text }) => kind !== 'set' || text.join('\n') !== lines[line - 1])
   if (edits.length === 0) throw unchanged(name)
-  return remade(name, await atDesk('changeText', [original, edits]))
+  return remade(name, await atDesk('changeText', [original, edits], stopOf(order)))
 }
 
 async function changeTable(target: Candidate, order: EditOrder): Promise<Made> {
   const { name } = target
   const original = await originalOf(target)
   if (!original) throw unreadable(name)
-  const shown = await atDesk('listCells', [original])
+  const shown = await atDesk('listCells', [original], stopOf(order))
   checkLength(name, shown)
   const edited = await editCells(order, shown)
   if (!edited.ok) throw new Refusal(edited.error)
   if (edited.edits.length === 0) throw unchanged(name)
-  return remade(name, await atDesk('changeWorkbook', [original, edited.edits]))
+  return remade(name, await atDesk('changeWorkbook', [original, edited.edits], stopOf(order)))
 }
 
 function remade(name: string, blob: Blob | null): Made {
@@ -276,7 +279,7 @@ async function changeMember(target: Candidate, member: string, order: EditOrder)
         return content === undefined ? [] : [[path, content]]
       })
     : [[member, now] as [string, string]]
-  const blob = from && (await atDesk('rezip', [from, edited]))
+  const blob = from && (await atDesk('rezip', [from, edited], stopOf(order)))
   if (!blob) throw new Refusal(`I couldn’t rebuild ${zip} with the edit — the original file is untouched.`)
   if (workspace) workspace.blob = blob
   await keepForLater(order.chat, zipKey, blob)

@@ -4,6 +4,8 @@ import { zipWorkspaces } from '#files/zip'
 import { parseZipName, zipRequested76, zipScanText76 } from '#models/naming'
 import { usableRecoveryAnswer724 } from '#models/recovery'
 import { isPlumbingReply } from '#models/reply-guards'
+import { APP_ORIGIN } from '#relay/deployment'
+import { withoutModelDownloads } from '#rules/download-links'
 import { oneLine } from '#rules/text'
 import { askAgain } from '#turn/ask-again'
 import type { AnsweringTurn } from '#turn/context'
@@ -17,7 +19,7 @@ type Step = (turn: AnsweringTurn) => unknown
 const steps: [string, Step][] = [
   ['Noting what was remembered', noteMemory],
   ['Adding the page that was read', (turn) => late.addBrowserCard?.(turn)],
-  ['Checking download links', ({ answer }) => late.scrubModelDownloadLinks99?.(answer)],
+  ['Checking download links', checkDownloads],
   ['Answering instead of nodding', answerInsteadOfNodding],
   [
     'Writing into an archive',
@@ -36,6 +38,12 @@ const steps: [string, Step][] = [
 
 export async function shapeReply(turn: AnsweringTurn): Promise<void> {
   for (const [name, step] of steps) await guard(name, async () => void (await step(turn)), undefined)
+}
+
+/** No reply offers a download from anywhere but the app itself. */
+function checkDownloads({ answer }: AnsweringTurn): void {
+  const own = [APP_ORIGIN, location.origin].map((address) => (URL.canParse(address) ? new URL(address).hostname : ''))
+  if (!answer.failure) answer.content = withoutModelDownloads(answer.content, own)
 }
 
 async function makePdfOfAnswer(turn: AnsweringTurn): Promise<void> {
