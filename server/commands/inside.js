@@ -14,6 +14,10 @@ const place = mkdtempSync(join(tmpdir(), '.vexora-'))
 const stateFile = join(place, 'state')
 if (cwd) writeFileSync(stateFile, `cd '${cwd.replaceAll("'", "'\\''")}'\n`)
 const tell = (what) => process.stdout.write(`${JSON.stringify(what)}\n`)
+/** What nobody has read yet stays with the programs, which then wait. */
+process.stdout.on('drain', () => {
+  for (const { child } of terminals) child.stdout.resume()
+})
 
 /** The terminal that takes the next command stands last. Those before it hold programs that still run. */
 const terminals = []
@@ -35,7 +39,10 @@ function openTerminal() {
   const terminal = { child, isNew: true, command: null, next: null, hasBegun: false, typed: [] }
   Object.assign(terminal, { held: '', mark: `\x1b]7777;${mark};` })
   for (const pipe of child.stdio) pipe.on('error', () => undefined)
-  child.stdout.setEncoding('utf8').on('data', (text) => hear(terminal, text))
+  child.stdout.setEncoding('utf8').on('data', (text) => {
+    hear(terminal, text)
+    if (process.stdout.writableNeedDrain) child.stdout.pause()
+  })
   child.stderr.setEncoding('utf8').on('data', (text) => tell({ out: text }))
   child.on('error', (error) => tell({ out: `${error.message}\n` }))
   child.on('close', (code) => {

@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { type ChildProcess, spawn } from 'node:child_process'
 import { createHash, randomBytes } from 'node:crypto'
 import {
   chmodSync,
@@ -68,7 +68,7 @@ export function makeFolder(place: string, kind: string): string {
  * user. `rm` follows none, and here it has no more rights than the command had.
  */
 export function removeFolder(folder: string): void {
-  const remove = spawn('rm', ['-rf', '--', folder], { stdio: 'ignore', ...user })
+  const remove = runAs(user, folder)
   remove.on('error', () => undefined)
   // What lies in it is gone then. The folder itself may belong to a place of ours.
   remove.on('close', () => {
@@ -76,11 +76,24 @@ export function removeFolder(folder: string): void {
   })
 }
 
+function runAs(owner: typeof user, folder: string): ChildProcess {
+  try {
+    return spawn('rm', ['-rf', '--', folder], { stdio: 'ignore', ...owner })
+  } catch {
+    // Where there is no other user there is no sandbox either, and commands have all rights anyway.
+    return spawn('rm', ['-rf', '--', folder], { stdio: 'ignore' })
+  }
+}
+
 /** For the user that commands run as, and nobody else. */
 export function made(folder: string): string {
   // What lies among temporary files may have been cleared away.
   mkdirSync(dirname(folder), { recursive: true, mode: 0o711 })
   mkdirSync(folder, { recursive: true, mode: 0o700 })
-  if (isRoot) chownSync(folder, nobody, nobody)
+  try {
+    if (isRoot) chownSync(folder, nobody, nobody)
+  } catch {
+    // Some containers know no other user. There is no sandbox then, and the trial of one says so.
+  }
   return folder
 }

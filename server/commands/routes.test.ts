@@ -10,8 +10,10 @@ test('without a sandbox there are no commands, and one sentence says how to get 
   vi.stubEnv('PATH', '/nowhere')
   vi.spyOn(console, 'warn').mockReturnValue()
   const app = localApp()
-  const reason =
-    'Commands are off: install bubblewrap, the sandbox for them, and start Vexora again, or start it with COMMANDS=host to run them without one, with all that your user may do.'
+  // What else would help depends on the machine.
+  const reason = expect.stringMatching(
+    /^Commands are off: (?:install|start|let|run) .*, or start it with COMMANDS=host /,
+  )
   expect(await health(app)).toMatchObject({ enabled: false, reason })
   const ran = await app.ask('/relay/exec', { body: { command: 'echo hello' } })
   expect(await ran.json()).toEqual({ ok: false, error: 'exec disabled', reason })

@@ -2,6 +2,7 @@ import { type SpawnOptions, spawn } from 'node:child_process'
 import { copyFileSync, existsSync, writeFileSync } from 'node:fs'
 import { release } from 'node:os'
 import { dirname, join } from 'node:path'
+import { messageOf } from '#rules/text'
 import fetchThroughProxy from './fetch.js?raw'
 import inside from './inside.js?raw'
 import { openNetwork } from './network'
@@ -48,14 +49,14 @@ export interface Sandbox {
 export async function findSandbox(place: string): Promise<Sandbox | { trouble: string }> {
   let trouble = ''
   for (const strength of strengths) {
-    const failure = await attempt(strength, place)
+    const failure = await attempt(strength, place).catch(messageOf)
     if (failure === null) return { open: (start) => open(strength, place, start) }
     trouble ||= failure
   }
   return { trouble }
 }
 
-function attempt(strength: Strength, place: string): Promise<string | null> {
+async function attempt(strength: Strength, place: string): Promise<string | null> {
   const folder = makeFolder(place, 'trial')
   const command = ['sh', '-c', 'ls / >/dev/null && : | cat']
   const stdio: SpawnOptions['stdio'] = ['ignore', 'ignore', 'pipe', 'pipe']
