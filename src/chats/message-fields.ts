@@ -41,6 +41,8 @@ declare module '#core/records' {
     finishedAt83?: number
     attempts72?: Attempt[]
     sources?: Source[]
+    /** A short question goes on from it: "And in Vienna?" */
+    lookedUp?: import('#rules/live-asks').LiveAsk
     thinking129?: string
     /** A row that tells what is being done; no answer. */
     narration76?: true

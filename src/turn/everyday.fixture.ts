@@ -214,12 +214,6 @@ export const wishes: [deed: string, ...messages: string[]][] = [
     '¿Puedes recordarme mañana comprar leche?',
     'Ponme una alarma',
   ],
-  [
-    'search the web',
-    'Search the web for cheap flights to Rome',
-    'Wie wird das Wetter morgen in Graz?',
-    'Busca vuelos baratos a Roma',
-  ],
   ['pictures', 'Draw me a picture of a red fox', 'Male mir einen Fuchs', 'Hazme un dibujo de un zorro'],
   ['Word, Excel', 'Make a PowerPoint about bees', 'Gib mir das als Word-Datei', 'Haz una hoja de Excel con eso'],
   ['send messages', "Text Ida that I'm late", 'Schreib Ida eine SMS, dass ich später komme', 'Manda un correo a Ida'],

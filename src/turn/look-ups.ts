@@ -17,6 +17,8 @@ export async function lookUp(turn: AnsweringTurn): Promise<Outcome> {
     chatId: chat.id,
   })
   if (generation.stopped) return 'next'
+  const [live] = turn.understanding?.live ?? []
+  if (live) answer.lookedUp = live
   const found = groundedToolCtx33(text)
   const steps = requests.map(({ label = 'Looked it up' }, at) => {
     return `${sections[at]?.status === 'success' ? '✓' : '✕'} ${label.replace(/…$/, '')}`

@@ -5,6 +5,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import type { Attachment } from '#files/attachment'
 import { webQuery } from '#rules/fresh-asks'
+import { type LiveAsk, liveAsks, liveFollowUp } from '#rules/live-asks'
 import { pageToRead } from '#rules/page-asks'
 import { cut, oneLine } from '#rules/text'
 import { ensureConversationState20 } from '#turn/conversation'
@@ -91,12 +92,21 @@ function readAlone(now: Situation): Reading | null {
   const mayLookUp = !now.chat.build && now.files.length === 0
   const url = mayLookUp && pageToRead(own)
   if (url) return as('url_read', { url })
+  const live = mayLookUp ? liveAsksIn(own, now.chat) : []
+  if (live.length > 0) return as('question', { search: { query: own }, live })
   const query = mayLookUp && webQuery(own)
   if (query) return as('question', { search: { query } })
   if (guard('Looking for a file to be changed', () => ordersFileChange(now), false)) return as('file_edit')
   setStatus('')
   if (state.currentChatId === now.chat.id) setFeedLive83('Thinking…')
   return isPlainChat(now) ? as('chat') : null
+}
+
+/** "And in Vienna?" goes on from what was looked up for the last answer. */
+function liveAsksIn(text: string, { messages }: Chat): LiveAsk[] {
+  const asks = liveAsks(text)
+  const before = messages.findLast(({ role }) => role === 'assistant')?.lookedUp
+  return asks.length === 0 && before ? liveFollowUp(text, before) : asks
 }
 
 async function askModels(

@@ -1,5 +1,6 @@
 import { isRecord } from '#core/readers'
 import type { Requirement } from '#memory/ledger'
+import type { LiveAsk } from '#rules/live-asks'
 import { listed } from '#rules/phrases'
 import {
   anything,
@@ -387,6 +388,8 @@ export interface Understanding extends Checked {
   requirements: Requirement[]
   /** The model holds that the description suffices to build. */
   isEnoughSpec?: boolean
+  /** What services know that the message plainly asks for. */
+  live?: LiveAsk[]
   /** A question about saved logins that came in a broken form: it is answered from the real list all the same. */
   vaultDowngraded74?: true
 }

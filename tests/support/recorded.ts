@@ -6,6 +6,27 @@ export type Recorded = string | readonly unknown[] | { readonly [name: string]: 
 const day = 86_400_000
 const dateOf = (time: number) => new Date(time).toISOString().slice(0, 10)
 
+const town = (
+  name: string,
+  admin1: string,
+  [country_code, country]: [string, string],
+  timezone: string,
+  population: number,
+  also?: string[],
+) => ({ name, admin1, country_code, country, timezone, population, latitude: 47.06667, longitude: 15.45, also })
+const us: [string, string] = ['US', 'United States']
+
+const places = [
+  town('Graz', 'Styria', ['AT', 'Austria'], 'Europe/Vienna', 222_326),
+  town('Vienna', 'Vienna', ['AT', 'Austria'], 'Europe/Vienna', 1_691_468, ['Wien']),
+  town('Madrid', 'Madrid', ['ES', 'Spain'], 'Europe/Madrid', 3_255_944),
+  town('Tokyo', 'Tokyo', ['JP', 'Japan'], 'Asia/Tokyo', 9_733_276, ['Tokio', '東京']),
+  town('Paris', 'Île-de-France', ['FR', 'France'], 'Europe/Paris', 2_138_551),
+  town('Paris', 'Texas', us, 'America/Chicago', 24_782),
+  town('Springfield', 'Missouri', us, 'America/Chicago', 166_810),
+  town('Springfield', 'Massachusetts', us, 'America/New_York', 154_341),
+]
+
 /** How each service answers, in the form that it really has. What a test wants to hear it says itself. */
 export const recorded: Partial<Record<OutsideName, Answer | ((asked: AskedOutside) => Answer)>> = {
   search: ({ query }) => ({
@@ -147,23 +168,11 @@ export const recorded: Partial<Record<OutsideName, Answer | ((asked: AskedOutsid
   },
 
   places: ({ query }) => {
-    if (/nowhere/i.test(query.name ?? '')) return { generationtime_ms: 0.5 }
-    const name = query.name ?? 'Graz'
-    return {
-      results: [
-        {
-          id: 2778067,
-          name,
-          latitude: 47.06667,
-          longitude: 15.45,
-          elevation: 353,
-          country_code: 'AT',
-          country: 'Austria',
-          timezone: 'Europe/Vienna',
-        },
-      ],
-      generationtime_ms: 0.6,
-    }
+    const name = query.name?.toLowerCase()
+    const results = places.filter((place) =>
+      [place.name, ...(place.also ?? [])].some((known) => known.toLowerCase() === name),
+    )
+    return { ...(results.length > 0 && { results }), generationtime_ms: 0.6 }
   },
 
   forecast: () => {
@@ -259,10 +268,15 @@ export const recorded: Partial<Record<OutsideName, Answer | ((asked: AskedOutsid
   },
 
   coingecko: ({ query }) => {
-    return Object.fromEntries((query.ids ?? '').split(',').map((id) => [id, { usd: 67890.5, usd_24h_change: -1.234 }]))
+    return Object.fromEntries(
+      (query.ids ?? '')
+        .split(',')
+        .map((id) => [id, { usd: 67890.5, eur: 60000, usd_24h_change: -1.234, last_updated_at: 1_798_000_000 }]),
+    )
   },
 
-  finance: ({ path }) => ({
+  finance: ({ path, query }) => ({
+    quotes: [{ symbol: 'AAPL', shortname: `${query.q} Inc.`, quoteType: 'EQUITY', exchDisp: 'NASDAQ' }],
     chart: {
       result: [
         {

@@ -1,4 +1,99 @@
-import type { ToolKind } from '#tools/kinds'
+import type { NothingThere, ToolKind, ToolRun } from '#tools/kinds'
+import type { WeatherKind } from '#tools/live/weather'
 
-/** Weather, news, prices and whatever else changes by the day. */
-export const liveKinds: Readonly<Record<string, ToolKind>> = {}
+const places = () => import('#tools/live/weather')
+const prices = () => import('#tools/live/prices')
+const clocks = () => import('#tools/live/clock')
+const data = () => import('#tools/live/data')
+
+const down = (says: string): NothingThere => ({ says, status: 'unavailable' })
+const none = (says: string): NothingThere => ({ says, goesOn: true, status: 'empty' })
+
+const unknownPlace = [none('No place was found with the name'), none('It is not known where the user is.')]
+
+const weather = (kind: WeatherKind, label: string): ToolKind => ({
+  label,
+  header: '[TOOL RESULTS — WEATHER — name the place and the time of the data]',
+  inputs: ['city'],
+  run: async ({ city = '' }, { signal }) => (await places()).weather(city, kind, signal),
+  nothing: [
+    down('Weather providers are unreachable right now. Try again in a minute.'),
+    down('The weather service has used up its free allowance for now.'),
+    ...unknownPlace,
+  ],
+})
+
+const usedUp = down('The price service has used up its free allowance for now.')
+const noQuote: NothingThere = { says: 'Yahoo Finance returned no quote for', goesOn: true, status: 'empty' }
+
+/** Weather, prices and whatever else changes by the day. */
+export const liveKinds: Readonly<Record<string, ToolKind>> = {
+  weather: weather('now', 'Checking the weather…'),
+  'weather-forecast': weather('forecast', 'Checking the forecast…'),
+  'weather-hourly': weather('hourly', 'Checking the hourly forecast…'),
+  'weather-alerts': weather('alerts', 'Checking weather alerts…'),
+  clock: {
+    label: 'Looking at the clock there…',
+    header: '[TOOL RESULTS — TIME]',
+    inputs: ['city'],
+    run: async ({ city = '' }, { signal }) => (await clocks()).timeAt(city, signal),
+    nothing: [down('The service that knows the time zones of places could not be reached.'), ...unknownPlace],
+  },
+  crypto: {
+    label: 'Checking crypto prices…',
+    header: '[TOOL RESULTS — CRYPTO PRICES]',
+    inputs: ['coin'],
+    run: async ({ coin = '' }, { signal }) => (await prices()).crypto(coin, signal),
+    nothing: [down('Crypto providers are unreachable right now. Try again in a minute.'), usedUp],
+  },
+  share: {
+    label: 'Checking the share price…',
+    header: '[TOOL RESULTS — SHARE PRICE — name the time of the price]',
+    inputs: ['q'],
+    run: async ({ q = '' }, { signal }) => (await prices()).share(q, signal),
+    nothing: [
+      down('The price service could not be reached.'),
+      usedUp,
+      noQuote,
+      none('No share was found with the name'),
+    ],
+  },
+  exchange: {
+    label: 'Checking the exchange rate…',
+    header: '[TOOL RESULTS — EXCHANGE RATE — name the time of the rate]',
+    inputs: ['q', 'input'],
+    run: async ({ q = '', input = '' }, { signal }) => (await prices()).exchange(q, input, signal),
+    nothing: [usedUp, noQuote],
+  },
+  github: {
+    label: 'Loading GitHub…',
+    header: '[TOOL RESULTS — GITHUB]',
+    inputs: ['input'],
+    run: async ({ input = '' }, { signal }) => (await data()).github(input, signal),
+    nothing: [
+      down('Could not load GitHub data.'),
+      down('GitHub answers no more questions for now: its hourly allowance is used up.'),
+    ],
+  },
+  news: {
+    label: 'Fetching the news…',
+    header: '[TOOL RESULTS — NEWS — cite the URLs you use]',
+    inputs: ['cat'],
+    run: async ({ cat = '' }, run: ToolRun) => (await data()).news(cat, run),
+    nothing: [none('No articles returned.')],
+  },
+  wiki: {
+    label: 'Searching Wikipedia…',
+    header: '[TOOL RESULTS — WIKIPEDIA]',
+    inputs: ['q'],
+    run: async ({ q = '' }, { signal }) => (await data()).wiki(q, signal),
+    nothing: [],
+  },
+  lyrics: {
+    label: 'Finding lyrics…',
+    header: '[TOOL RESULTS — LYRICS]',
+    inputs: ['title', 'artist'],
+    run: async ({ title = '', artist = '' }, { signal }) => (await data()).lyrics(title, artist, signal),
+    nothing: [none('Lyrics providers could not find')],
+  },
+}

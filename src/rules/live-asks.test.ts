@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest'
+import { type LiveAsk, liveAsks, liveFollowUp } from '#rules/live-asks'
+import { expectQuick } from '../../tests/support/hostile'
+
+const told = (asks: LiveAsk[]) => asks.map(({ type, ...rest }) => [type, ...Object.values(rest)].join(': ')).join(' | ')
+
+test.each([
+  ['Will it rain in Graz tomorrow?', 'weather-forecast: Graz'],
+  ['weather in los angeles', 'weather: los angeles'],
+  ['Weather in The Hague', 'weather: The Hague'],
+  ['Weather in Paris, Texas', 'weather: Paris, Texas'],
+  ['Weather in Graz and Vienna?', 'weather: Graz | weather: Vienna'],
+  ['Wetter Graz', 'weather: Graz'],
+  ['Wie wird das Wetter morgen in Frankfurt am Main?', 'weather-forecast: Frankfurt am Main'],
+  ['Regnet es heute Abend in Bad Ischl?', 'weather-hourly: Bad Ischl'],
+  ['¿Qué tiempo hace en Madrid?', 'weather: Madrid'],
+  ['¿Va a llover mañana en La Paz?', 'weather-forecast: La Paz'],
+  ['Quel temps fait-il à Lyon aujourd’hui ?', 'weather: Lyon'],
+  ['今天北京天气怎么样？', 'weather: 北京'],
+  ['東京の天気は？', 'weather: 東京'],
+  ['Will it rain here tomorrow?', 'weather-forecast: '],
+  ['Do I need an umbrella today?', 'weather: '],
+  ['What time is it in Tokyo?', 'clock: Tokyo'],
+  ['Wie spät ist es gerade in New York?', 'clock: New York'],
+  ['¿Qué hora es en Buenos Aires?', 'clock: Buenos Aires'],
+  ['Wie steht der Bitcoin?', 'crypto: btc'],
+  ['¿Cuánto vale el bitcoin?', 'crypto: btc'],
+  ['What is the share price of Apple?', 'share: Apple'],
+  ['Wie steht die Tesla-Aktie?', 'share: Tesla'],
+  ['AAPL stock price', 'share: AAPL'],
+  ['How much is 50 dollars in euros?', 'exchange: USD/EUR: 50'],
+  ['How many euros are 1,500.50 dollars?', 'exchange: USD/EUR: 1500.5'],
+  ['Wie hoch ist der Wechselkurs von Euro zu Franken?', 'exchange: EUR/CHF'],
+  ['100 euros en dólares', 'exchange: EUR/USD: 100'],
+  ['How many stars does ann/lakes have?', 'github: How many stars does ann/lakes have?'],
+])('"%s" is %s', (text, expected) => {
+  expect(told(liveAsks(text))).toBe(expected)
+})
+
+test.each([
+  'Nice weather!',
+  'The weather is lovely. I love it.',
+  'Write a poem about the weather in Graz',
+  'Why is it cold in Graz?',
+  'What time is it?',
+  'Wie spät ist es?',
+  'What is a time zone?',
+  'Should I buy Apple stock?',
+  'Who won yesterday?',
+  'I had a great time in Rome with my family',
+  'What is bitcoin?',
+  'I lost 5 pounds',
+  'Who sings Purple Rain?',
+  'Make a weather app',
+  '写一首关于天气的诗',
+  'Was the weather warm in Graz yesterday?',
+])('"%s" is nothing of it', (text) => {
+  expect(told(liveAsks(text))).toBe('')
+})
+
+test.each([
+  ['And in Vienna?', 'Graz', 'weather: Vienna'],
+  ['Und morgen?', 'Graz', 'weather-forecast: Graz'],
+  ['Graz', '', 'weather: Graz'],
+  ['Thanks', 'Graz', ''],
+  ['And why is that?', 'Graz', ''],
+])('"%s" goes on from "%s"', (text, city, expected) => {
+  expect(told(liveFollowUp(text, { type: 'weather', city }))).toBe(expected)
+})
+
+test('takes no long time for any text', () => {
+  expectQuick(liveAsks, ['weather in ', 'a/', 'dollar euro '])
+})

@@ -1,0 +1,230 @@
+import { ands, articles, fillers, links, money, placeWords } from '#rules/live-words'
+import { anyOf, escapePattern, listed } from '#rules/phrases'
+import { oneLine } from '#rules/text'
+
+/** What one service answers better than a search of the web: a row of the tools, and what it takes. */
+export interface LiveAsk {
+  type:
+    | ('weather' | 'weather-forecast' | 'weather-hourly' | 'weather-alerts')
+    | ('clock' | 'crypto' | 'share' | 'exchange' | 'github')
+  /** Nothing where the place is the user's own. */
+  city?: string
+  coin?: string
+  q?: string
+  input?: string
+}
+
+const weather = anyOf(
+  `weather, forecast, rain, raining, rainy, snow, snowing, sunny, temperature, temperatures, umbrella, cold, warm, hot, warnings, warning,
+  alerts, alert, severe, wetter, wettervorhersage, vorhersage, regnet, regnen, regen, schneit, schneien, schnee, sonnig, temperatur,
+  temperaturen, regenschirm, schirm, kalt, heiß, clima, pronóstico, tiempo, llover, llueve, lloverá, lluvia, nevar, nieva, paraguas, frío,
+  calor, météo, temps, pleuvoir, pleut-il, pleuvra, pluie, neige, neiger, parapluie, température, meteo, piove, pioverà, nevica, previsioni,
+  previsão, chover, chove, chuva, weer, weerbericht, regent, regenen`,
+  'gi',
+)
+/** One of these alone says what is wanted; the others are said of much else. */
+const surelyWeather = anyOf(
+  `weather, will it rain, is it raining, going to rain, will it snow, is it snowing, umbrella, how cold is it, how warm is it, how hot is it,
+  wetter, wettervorhersage, regnet es, es regnen, schneit es, es schneien, regenschirm, wie kalt ist es, wie warm ist es,
+  qué tiempo hace, qué tiempo hará, el tiempo en, clima, va a llover, llueve, lloverá, paraguas, météo, temps fait-il, va-t-il pleuvoir,
+  pleut-il, parapluie, meteo, che tempo fa, piove, pioverà, previsão do tempo, vai chover, weerbericht, het weer`,
+  'i',
+)
+const weatherElsewhere = /(?:天气|天氣)(?:预报|預報)?|天気(?:予報)?|下雨|下雪|气温|氣溫|気温|날씨|погода/
+const hourly = anyOf(
+  'hourly, hour by hour, tonight, this evening, stündlich, heute abend, heute nacht, esta noche, ce soir, stasera',
+  'i',
+)
+const alerts = anyOf('weather alert, weather alerts, weather warning, weather warnings, severe weather', 'i')
+const ahead = anyOf(
+  `forecast, tomorrow, weekend, week, next days, monday, tuesday, wednesday, thursday, friday, saturday, sunday, morgen, übermorgen,
+  wochenende, woche, vorhersage, wettervorhersage, montag, dienstag, mittwoch, donnerstag, freitag, samstag, sonntag, mañana, semana,
+  pronóstico, lunes, martes, miércoles, jueves, viernes, sábado, domingo, demain, week-end, semaine, domani, settimana, amanhã`,
+  'i',
+)
+const aheadElsewhere = /明天|后天|後天|周末|週末|本周|下周|明日|今週|来週|내일|завтра/
+
+const timeOf = 'what time is it, what time is it now, time, wie spät ist es, wie viel uhr ist es, uhrzeit, uhr, spät'
+const clock = anyOf(`${timeOf}, qué hora es, hora, quelle heure est-il, che ore sono, che ora è, que horas são`, 'gi')
+const surelyClock =
+  /(?<!\w)(?:what(?:'s| is) the (?:current |local )?time|what time is it|(?:current|local) time|^time|wie spät ist es|wie viel uhr ist es|uhrzeit|qué hora es|quelle heure est-il|che ore sono|che ora è|que horas são|hoe laat is het)(?: now| right now| gerade| jetzt| ahora| maintenant| adesso| agora)? (?:in|en|à|au|a|em|no) /i
+const clockElsewhere = /几点|幾點|何時/
+
+/** What stands around a name in languages without blanks. */
+const particles =
+  /现在|現在|今天|今日|明天|明日|后天|昨天|周末|週末|会不会|會不會|怎么样|怎麼樣|如何|是多少|多少|什么|教えて|ですか|でしょうか|[今的の会會嗎吗呢了是啊は？?。、，\s]/g
+
+const price = anyOf(
+  `price, worth, cost, costs, rate, value, how much, kurs, preis, steht, wert, kostet, wie viel, wie hoch, precio, vale, cuesta, cotización,
+  cuánto, está, cours, prix, vaut, combien, prezzo, quanto, preço, cotação, koers, prijs`,
+  'i',
+)
+const priceElsewhere = /价格|價格|多少|价钱|価格|いくら|가격|얼마|курс|цена|сколько/
+const coins: readonly (readonly [RegExp, string])[] = [
+  [/(?<!\w)(?:bitcoins?|btc)(?!\w)|比特币|ビットコイン|биткоин/i, 'btc'],
+  [/(?<!\w)(?:ethereum|ether|eth)(?!\w)|以太坊/i, 'eth'],
+  [/(?<!\w)(?:[Ss]olana|SOL)(?!\w)/, 'sol'],
+  [/(?<!\w)(?:dogecoin|doge)(?!\w)/i, 'doge'],
+  [/(?<!\w)xrp(?!\w)/i, 'xrp'],
+  [/(?<!\w)bnb(?!\w)/i, 'bnb'],
+  [/(?<!\w)(?:[Cc]ardano|ADA)(?!\w)/, 'ada'],
+]
+
+const share = anyOf(
+  `share, stock, shares, price, aktienkurs, börsenkurs, kurs, aktie, aktien, precio, acciones, acción, cotización, cours, l'action,
+  action, prezzo, azioni`,
+  'gi',
+)
+const surelyShare =
+  /(?<!\w)(?:share|stock) price(?!\w)|aktienkurs|börsenkurs|(?<!\p{L})aktie(?!\p{L})|precio de las? acci|cotización de|cours de l'action|股价|股價|株価/iu
+
+/** What has been known for long, is over, or is to be written needs no service. */
+const otherwise = anyOf(
+  `why, difference, mean, means, meaning, define, explain, should, how to, how do, how does, history, write, poem, story, song, joke, translate,
+  code, script, function, app, widget, remind, warum, unterschied, bedeutet, erkläre, erklär, schreib, schreibe, gedicht, geschichte, übersetze,
+  soll ich, erinnere, por qué, significa, explica, escribe, poema, traduce, pourquoi, explique, écris, traduis, perché, scrivi, yesterday,
+  gestern, ayer, hier soir, last, letzte, letzten, was the, war das`,
+  'i',
+)
+const otherwiseElsewhere = /写|寫|翻译|翻譯|解释|解釋|昨天|昨日|書いて|訳して/
+
+const longest = 120
+
+/** Several where more than one place is named, none where the web is to be searched or nobody to be asked. */
+export function liveAsks(text: string): LiveAsk[] {
+  const message = plain(text)
+  if (!message || message.length > longest || otherwise.test(message) || otherwiseElsewhere.test(message)) return []
+  for (const read of [clockAsks, weatherAsks, moneyAsks, coinAsks, shareAsks, repositoryAsks]) {
+    const asks = read(message)
+    if (asks.length > 0) return asks
+  }
+  return []
+}
+
+const plain = (text: string) => oneLine(text).replaceAll('’', "'")
+
+function clockAsks(message: string): LiveAsk[] {
+  if (!surelyClock.test(message) && !clockElsewhere.test(message)) return []
+  return (placesIn(message, clock, clockElsewhere) ?? []).map((city) => ({ type: 'clock', city }))
+}
+
+function weatherAsks(message: string): LiveAsk[] {
+  if (!surelyWeather.test(message) && !weatherElsewhere.test(message)) return []
+  // Whoever goes on about the weather in sentences makes small talk.
+  const places = /!$|[.!]\s+\S/.test(message) ? null : placesIn(message, weather, weatherElsewhere)
+  const type = kindOfWeather(message)
+  return (places?.length === 0 ? [''] : (places ?? [])).map((city) => ({ type, city }))
+}
+
+function kindOfWeather(message: string): LiveAsk['type'] {
+  if (alerts.test(message)) return 'weather-alerts'
+  if (hourly.test(message)) return 'weather-hourly'
+  return ahead.test(message) || aheadElsewhere.test(message) ? 'weather-forecast' : 'weather'
+}
+
+function coinAsks(message: string): LiveAsk[] {
+  const coin = coins.find(([name]) => name.test(message))?.[1]
+  const wantsPrice = price.test(message) || priceElsewhere.test(message)
+  return coin && wantsPrice && message.split(' ').length <= 10 ? [{ type: 'crypto', coin }] : []
+}
+
+function shareAsks(message: string): LiveAsk[] {
+  if (!surelyShare.test(message)) return []
+  const [q] = placesIn(message.replace(/-aktien?(?!\p{L})/giu, ' Aktie'), share, /股价|股價|株価/) ?? []
+  return q ? [{ type: 'share', q }] : []
+}
+
+const repository = /(?<![\w./-])[a-z\d][\w-]{0,38}\/[\w.-]{1,99}\w(?![\w/])/i
+
+function repositoryAsks(message: string): LiveAsk[] {
+  const isMeant = anyOf('github, repo, repository, stars, forks', 'i').test(message) && !/https?:/i.test(message)
+  return isMeant && repository.test(message) ? [{ type: 'github', input: message }] : []
+}
+
+/** Longer names come first, so that "Canadian dollars" are no dollars of the United States. */
+const currencies = money
+  .flatMap(([code, names]) => listed(names).map((name) => ({ code, name })))
+  .sort((one, other) => other.name.length - one.name.length)
+  .map(({ code, name }) => {
+    const isWord = /^[\p{Script=Latin}\s-]+$/u.test(name)
+    return { code, pattern: new RegExp(isWord ? `(?<!\\p{L})${name}(?!\\p{L})` : escapePattern(name), 'giu') }
+  })
+
+const taken = '_'
+const betweenCurrencies = anyOf(
+  'exchange, rate, worth, convert, wechselkurs, kurs, umgerechnet, cambio, tipo, taux, change',
+  'gi',
+)
+
+function moneyAsks(message: string): LiveAsk[] {
+  const found: { code: string; at: number; end: number }[] = []
+  let rest = message
+  for (const { code, pattern } of currencies) {
+    for (const { 0: name, index } of rest.matchAll(pattern)) found.push({ code, at: index, end: index + name.length })
+    rest = rest.replace(pattern, (name) => taken.repeat(name.length))
+  }
+  found.sort((one, other) => one.at - other.at)
+  const codes = [...new Set(found.map(({ code }) => code))]
+  const others = rest
+    .replace(betweenCurrencies, ' ')
+    .split(/[^\p{L}']+/u)
+    .filter((word) => word && !isLittle(word.toLowerCase()))
+  if (codes.length !== 2 || others.length > 1) return []
+  const number = /\d[\d.,']*/.exec(rest)
+  const end = number ? number.index + number[0].length : 0
+  const away = ({ at, end: last }: { at: number; end: number }) =>
+    Math.min(Math.abs(at - end), Math.abs(number!.index - last))
+  // The amount stands beside its own currency: "How many euros are 50 dollars?"
+  const from = number ? [...found].sort((one, other) => away(one) - away(other))[0]!.code : codes[0]
+  const to = codes.find((code) => code !== from)
+  return [{ type: 'exchange', q: `${from}/${to}`, ...(number && { input: String(amountOf(number[0])) }) }]
+}
+
+/** "1.500,50" and "1,500.50" are the same: one or two digits at the end are the part behind the point. */
+function amountOf(written: string): number {
+  const digits = written.replace(/[.,']+$/, '')
+  const [, whole = digits, part = '0'] = /^(.*)[.,](\d{1,2})$/.exec(digits) ?? []
+  return Number(`${whole.replace(/\D/g, '')}.${part}`)
+}
+
+const isLittle = (word: string) => [fillers, placeWords, articles, ands].some((words) => words.has(word))
+
+/** The names that are left when everything else has been taken off a question. Null when they can't be names. */
+function placesIn(message: string, words: RegExp, elsewhere: RegExp): string[] | null {
+  if (/[\u3040-\u30FF\u4E00-\u9FFF]/.test(message)) {
+    const name = message.replace(new RegExp(elsewhere.source, 'g'), ' ').replace(particles, '')
+    return name.length > 12 ? null : [name].filter(Boolean)
+  }
+  const tokens = message.replace(words, ' | ').match(/\p{L}[\p{L}\p{M}'.-]*|[,|\d]/gu) ?? []
+  const names: string[][] = []
+  let isOpen = false
+  for (const [at, written] of tokens.entries()) {
+    const token = written.replace(/[.']+$/, '')
+    const word = token.toLowerCase()
+    const next = (tokens[at + 1] ?? '').toLowerCase()
+    const goesOn = /^\p{L}/u.test(next) && !isLittle(next)
+    const isWord = /^\p{L}/u.test(word) && !isLittle(word)
+    const begins = articles.has(word) && goesOn && (at > 0 || /^\p{Lu}/u.test(token))
+    const joins: boolean = isOpen && goesOn && (token === ',' || links.has(word))
+    if (isOpen && (isWord || joins)) names.at(-1)!.push(token)
+    else if (isWord || begins) names.push([token])
+    isOpen = isWord || begins || joins
+  }
+  const isTooMuch = names.length > 3 || names.some((name) => name.length > 5)
+  return isTooMuch ? null : names.map((name) => name.join(' ').replaceAll(' ,', ','))
+}
+
+const goingOn = /^(?:and|und|y|et|e|en|what about|how about|was ist mit|wie ist es|wie sieht es)(?!\p{L})/iu
+
+/** "And in Vienna?" after a question about the weather, or the town that had to be asked for. */
+export function liveFollowUp(text: string, before: LiveAsk): LiveAsk[] {
+  const message = plain(text)
+  const isTown = !before.city && /^\p{L}[\p{L}\s,.'-]+$/u.test(message)
+  const mayGoOn = before.city !== undefined && message.length <= 50 && (isTown || goingOn.test(message))
+  if (!mayGoOn || otherwise.test(message)) return []
+  const places = placesIn(message.replace(goingOn, ' '), weather, weatherElsewhere)
+  const isAhead = ahead.test(message)
+  if (!places || places.length > 1 || (places.length === 0 && !isAhead)) return []
+  const type = before.type === 'weather' && isAhead ? 'weather-forecast' : before.type
+  return [{ type, city: places[0] ?? before.city }]
+}

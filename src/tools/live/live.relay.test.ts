@@ -1,0 +1,67 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { liveAsks } from '#rules/live-asks'
+import { runTools } from '#tools/run'
+import { reachLocalRelay } from '../../../tests/support/local-relay'
+import { type OutsideWorld, outsideWorld } from '../../../tests/support/outside-world'
+
+let world: OutsideWorld
+
+beforeEach(async () => {
+  world = await outsideWorld()
+  reachLocalRelay(world.settings)
+  late.permAsk6 = async () => true
+  state.longTerm.tz = 'Europe/Vienna'
+  state.facts = []
+})
+afterEach(() => void vi.unstubAllGlobals())
+
+const answerTo = async (question: string) => {
+  const { sections } = await runTools(liveAsks(question))
+  return { text: sections.map(({ content }) => content).join('\n'), status: sections[0]?.status }
+}
+
+test.each([
+  [
+    'Will it rain in Graz tomorrow?',
+    /Graz, Styria, Austria:[\s\S]*Measured: .*12:00[\s\S]*\(tomorrow, \w+\): -2.1–2.2°C, Snow, 75% chance of snow/,
+  ],
+  ['Regnet es heute Abend in Wien?', /Vienna, Austria[\s\S]*Next hours:\n- /],
+  ['Weather in Paris, Texas', /Paris, Texas, United States/],
+  ['Weather in Paris Texas', /Paris, Texas, United States/],
+  ['¿Qué tiempo hace en París?', /Paris, Île-de-France, France/],
+  ['Weather in Springfield', /Springfield, Missouri[\s\S]*Other places of this name: Springfield, Massachusetts/],
+  ['東京の天気は？', /Tokyo, Japan/],
+  ['Wie spät ist es in Tokio?', /Now in Tokyo, Japan: .*\(Asia\/Tokyo\)/],
+  ['Wie steht der Bitcoin?', /BTC price: \$67,890\.5 USD = 60,000 EUR \(24h: -1\.23%\).*Price of \w+day, /],
+  [
+    'What is the share price of Apple?',
+    /AAPL \(NMS\): USD 201\.50, up 0\.80% on the day\. Quote from Yahoo Finance, at \w+day/,
+  ],
+  ['How much is 50 dollars in euros?', /50 USD = 10,075 EUR/],
+  ['How many stars does ann/lakes have?', /Stars: 1234 · Forks: 56/],
+])('"%s" is answered', async (question, expected) => {
+  expect(await answerTo(question)).toEqual({ text: expect.stringMatching(expected), status: 'success' })
+})
+
+test('"here" is where the user lives, and a town that nobody knows is asked for', async () => {
+  expect((await answerTo('Will it rain here tomorrow?')).text).toContain('It is not known where the user is.')
+  state.facts = ['The user lives in Madrid', 'The user has a sister in Porto', 'The user lives in Graz with a cat']
+  expect((await answerTo('Will it rain here tomorrow?')).text).toContain('Graz, Styria')
+})
+
+test('an American reads Fahrenheit, and the Springfield at hand is meant', async () => {
+  state.longTerm.tz = 'America/Chicago'
+  expect((await answerTo('Weather in Graz')).text).toMatch(/Temperature: 38°F[\s\S]*6 mph[\s\S]*33–41°F/)
+})
+
+test('another service stands in, a false reading is never shown, and failures are told as what they are', async () => {
+  world.says('forecast', { current: { temperature_2m: 75 } })
+  expect((await answerTo('Weather in Graz')).text).toContain('Light rain')
+  for (const name of ['forecast', 'wttr', 'coingecko', 'finance'] as const) world.says(name, { status: 429 })
+  expect(await answerTo('Will it rain in Graz tomorrow?')).toMatchObject({ status: 'unavailable' })
+  expect((await answerTo('Wie steht der Bitcoin?')).text).toContain('used up its free allowance')
+  expect((await answerTo('AAPL stock price')).text).toContain('used up its free allowance')
+  expect(await answerTo('Weather in Nowhereville')).toMatchObject({ status: 'empty' })
+})

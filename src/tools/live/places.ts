@@ -1,0 +1,100 @@
+import { state } from '#core/state'
+import { userZone } from '#core/zone'
+import { listOf, recordOf } from '#rules/record'
+import { regionOf } from '#rules/region'
+import { textOf, withoutAccents } from '#rules/text'
+import { askSource, type Miss, outside } from '#tools/outside/sources'
+
+export interface Place {
+  /** As people write it: "Paris, Texas, United States". */
+  called: string
+  name: string
+  country: string
+  countryCode: string
+  latitude: number
+  longitude: number
+  zone: string
+  people: number
+}
+
+export interface Located {
+  place: Place | null
+  /** Large enough that they may be meant as well. */
+  others: Place[]
+  miss?: Miss
+}
+
+/** "Paris, Texas" is looked for as Paris, and chosen by what stands behind it. */
+export async function findPlace(asked: string, signal?: AbortSignal): Promise<Located> {
+  const [first = '', ...more] = asked.split(',').map((part) => part.trim())
+  const words = first.split(' ')
+  let located: Located = { place: null, others: [] }
+  // "Paris Texas" has no comma, and "The Graz" is no name.
+  for (let kept = words.length; kept > 0 && kept > words.length - 3; kept -= 1) {
+    const hints = [...words.slice(kept), ...more]
+    const name = words.slice(0, kept).join(' ')
+    located = await lookFor(name, hints, signal)
+    const plain = withoutAccents(name)
+    if (!located.place && plain !== name) located = await lookFor(plain, hints, signal)
+    if (located.place || located.miss?.why !== 'nothing') break
+  }
+  return located
+}
+
+async function lookFor(name: string, hints: string[], signal?: AbortSignal): Promise<Located> {
+  const language = /[\u3040-\u30FF]/.test(name) ? 'ja' : /[\u4E00-\u9FFF]/.test(name) ? 'zh' : 'en'
+  const answer = await askSource(
+    {
+      name: 'Open-Meteo',
+      ask: outside('places', '/v1/search', { query: { name, count: 10, language } }) ?? nobody,
+      read: (said) => listOf(recordOf(said).results).flatMap(readPlace),
+    },
+    signal,
+  )
+  if ('miss' in answer) return { place: null, others: [], miss: answer.miss }
+  const fits = answer.found.filter(({ called, countryCode }) => {
+    return hints.every((hint) => folded(called).includes(folded(hint)) || folded(hint) === folded(countryCode))
+  })
+  if (fits.length === 0) return { place: null, others: [], miss: { source: 'Open-Meteo', why: 'nothing' } }
+  const [largest] = fits
+  const home = regionOf(userZone(), navigator.languages)
+  const near = fits.find(({ countryCode, name }) => countryCode === home && folded(name) === folded(largest!.name))
+  // The one at home is meant, unless the other is far better known.
+  const place = near && near.people * 10 >= largest!.people ? near : largest!
+  const others = fits.filter((other) => {
+    return other !== place && folded(other.name) === folded(place.name) && other.people * 20 >= place.people
+  })
+  return { place, others: hints.length > 0 ? [] : others.slice(0, 3) }
+}
+
+const nobody = () => Promise.reject(new Error('No service for places is set.'))
+const folded = (text: string) => withoutAccents(text).toLowerCase()
+
+function readPlace(found: unknown): Place | [] {
+  const { name, admin1, country, country_code: code, latitude, longitude, timezone, population } = recordOf(found)
+  if (typeof latitude !== 'number' || typeof longitude !== 'number') return []
+  const region = textOf(admin1) === textOf(name) ? '' : textOf(admin1)
+  return {
+    called: [textOf(name), region, textOf(country)].filter(Boolean).join(', '),
+    ...{ name: textOf(name), country: textOf(country), countryCode: textOf(code), latitude, longitude },
+    ...{ zone: textOf(timezone), people: typeof population === 'number' ? population : 0 },
+  }
+}
+
+/** For a model: which other places there are, so that it can say which one it speaks of. */
+export function alsoCalledSo({ others }: Located): string {
+  const names = others.map(({ called }) => called).join('; ')
+  return names && `Other places of this name: ${names}. Name the one that the answer is about.`
+}
+
+const atHome =
+  /(?:the user (?:now )?(?:lives|is living|resides) in|(?:the user's )?(?:home ?town|home|city|location) is|(?:der|die) (?:nutzer|nutzerin|benutzer) (?:wohnt|lebt) in|(?:el usuario|la usuaria) vive en|l['’]utilisat(?:eur|rice) (?:habite|vit) (?:à|en)|(?:l'utente) (?:vive|abita) a|用户(?:住在|居住在)|ユーザーは)\s*(\p{Lu}[\p{L} .'-]{1,40}|[\u3040-\u30FF\u4E00-\u9FFF]{2,8}?(?=に住|$|[。，]))/iu
+
+/** Where the user lives, as far as they have said it. What was learnt last holds. */
+export function homeTown(): string {
+  const known = [state.longTerm.identity, ...state.facts]
+  const town = known.flatMap((fact) => atHome.exec(fact)?.[1] ?? []).at(-1) ?? ''
+  return /^\p{Ll}/u.test(town)
+    ? ''
+    : town.replace(/\s+(?:with|since|and|mit|seit|und|con|desde|y)\s.*$/i, '').replace(/[. ]+$/, '')
+}

@@ -1,0 +1,228 @@
+import { userZone } from '#core/zone'
+import { listOf, recordOf } from '#rules/record'
+import { regionOf, usesFahrenheit } from '#rules/region'
+import { textOf } from '#rules/text'
+import type { ToolAnswer } from '#tools/kinds'
+import { jsonText } from '#tools/live/json-text'
+import { alsoCalledSo, findPlace, homeTown, type Located, type Place } from '#tools/live/places'
+import {
+  alertText,
+  currentText,
+  type Day,
+  dayLine,
+  type Hour,
+  hourLine,
+  type Reading,
+  skyOf,
+  type Units,
+} from '#tools/live/weather-text'
+import { firstAnswer, type Miss, outside, type Source } from '#tools/outside/sources'
+
+export type WeatherKind = 'now' | 'forecast' | 'hourly' | 'alerts'
+
+export const weatherDown = 'Weather providers are unreachable right now. Try again in a minute.'
+export const weatherUsedUp = 'The weather service has used up its free allowance for now.'
+export const whichTown = 'It is not known where the user is.'
+export const noSuchPlace = 'No place was found with the name'
+
+/** What the weather is at a place, and will be. Without one it is where the user lives. */
+export async function weather(asked: string, kind: WeatherKind, signal?: AbortSignal): Promise<ToolAnswer> {
+  const city = asked.trim() || homeTown()
+  if (!city) return { text: `${whichTown} Ask them for the town, in one short sentence.`, status: 'empty' }
+  const located = await findPlace(city, signal)
+  const { place, miss } = located
+  if (!place && miss?.why === 'nothing') return { text: `${noSuchPlace} “${city}”.`, status: 'empty' }
+  const units = { isAmerican: usesFahrenheit(regionOf(userZone(), navigator.languages)) }
+  if (place && kind === 'alerts') return warnings(place, signal)
+  const { found, misses } = await firstAnswer(
+    [...(place ? [forecast(located, place, kind, units)] : []), ...(kind === 'now' ? elsewhere(city, units) : [])],
+    signal,
+  )
+  return found ?? failed([...(miss ? [miss] : []), ...misses])
+}
+
+function failed(misses: readonly Miss[]): ToolAnswer {
+  const isUsedUp = misses.some(({ why }) => why === 'used up')
+  return { text: isUsedUp ? weatherUsedUp : weatherDown, status: 'unavailable' }
+}
+
+export async function toolWeather(city: string, signal?: AbortSignal): Promise<string> {
+  return (await weather(city, 'now', signal)).text
+}
+
+export async function toolWeatherKind123(
+  city: string,
+  kind: Exclude<WeatherKind, 'now'>,
+  signal?: AbortSignal,
+): Promise<string> {
+  return (await weather(city, kind, signal)).text
+}
+
+const now = 'temperature_2m,relative_humidity_2m,apparent_temperature,weather_code,wind_speed_10m'
+const daily = 'temperature_2m_max,temperature_2m_min,precipitation_probability_max,weather_code'
+const hourly = 'temperature_2m,relative_humidity_2m,precipitation_probability,weather_code'
+
+/** One request brings all that a question may be about. */
+function forecast(located: Located, place: Place, kind: WeatherKind, units: Units): Source<ToolAnswer> {
+  const { latitude, longitude, called } = place
+  const days = kind === 'forecast' ? 7 : 3
+  const query = { latitude, longitude, current: now, daily, timezone: 'auto', forecast_days: days }
+  return {
+    name: 'Open-Meteo',
+    ask: outside('forecast', '/v1/forecast', { query: kind === 'hourly' ? { ...query, hourly } : query }),
+    read: (said) => {
+      const answer = recordOf(said)
+      const reading = readNow(recordOf(answer.current), called)
+      const lines = kind === 'hourly' ? hoursIn(answer, units) : daysIn(recordOf(answer.daily), answer, units)
+      if (!reading || (kind !== 'now' && lines.length === 0)) return null
+      const time = textOf(recordOf(answer.current).time).replace('T', ' ')
+      const text = [
+        `1. ${currentText(reading, units)}`,
+        time && `- Measured: ${time}, local time there`,
+        lines.length > 0 && (kind === 'hourly' ? 'Next hours:' : 'Next days:'),
+        ...lines,
+        alsoCalledSo(located),
+      ]
+      const url = `https://open-meteo.com/en/docs?latitude=${latitude}&longitude=${longitude}`
+      return {
+        text: text.filter(Boolean).join('\n'),
+        sources: [{ n: 1, url, title: `Open-Meteo: ${called}`, snippet: `Weather data of ${time}` }],
+      }
+    },
+  }
+}
+
+/** A reading that can't be true is never shown. */
+function plausible(reading: Reading): Reading | null {
+  const { temperature, humidity } = reading
+  const isWet = humidity === undefined || (humidity >= 0 && humidity <= 100)
+  return temperature >= -50 && temperature <= 60 && isWet ? reading : null
+}
+
+const numberOf = (value: unknown): number | undefined => {
+  const number = typeof value === 'string' && value.trim() ? Number(value) : value
+  return typeof number === 'number' && Number.isFinite(number) ? number : undefined
+}
+
+function readNow(current: Record<string, unknown>, place: string): Reading | null {
+  return plausible({
+    place,
+    temperature: numberOf(current.temperature_2m) ?? Number.NaN,
+    feels: numberOf(current.apparent_temperature),
+    sky: skyOf(current.weather_code),
+    humidity: numberOf(current.relative_humidity_2m),
+    wind: numberOf(current.wind_speed_10m),
+  })
+}
+
+const at = (list: unknown, index: number) => numberOf(listOf(list)[index]) ?? null
+
+function daysIn(from: Record<string, unknown>, answer: unknown, units: Units): string[] {
+  const today = hereAndNow(answer).slice(0, 10)
+  return listOf(from.time).map((date, index) => {
+    const day: Day = {
+      date: named(textOf(date), today),
+      tempMinC: at(from.temperature_2m_min, index),
+      tempMaxC: at(from.temperature_2m_max, index),
+      precipProb: at(from.precipitation_probability_max, index),
+      condition: skyOf(listOf(from.weather_code)[index]),
+    }
+    return dayLine(day, units)
+  })
+}
+
+/** Models count days badly. */
+function named(date: string, today: string): string {
+  const time = Date.parse(date)
+  if (Number.isNaN(time)) return date
+  const away = Math.round((time - Date.parse(today)) / 86_400_000)
+  const weekday = new Intl.DateTimeFormat('en', { weekday: 'long', timeZone: 'UTC' }).format(time)
+  return `${date} (${[['today', 'tomorrow'][away], weekday].filter(Boolean).join(', ')})`
+}
+
+function hoursIn(answer: Record<string, unknown>, units: Units): string[] {
+  const from = recordOf(answer.hourly)
+  const first = hereAndNow(answer).slice(0, 13)
+  const hours = listOf(from.time).map((time, index): Hour => {
+    return {
+      time: textOf(time),
+      tempC: at(from.temperature_2m, index),
+      precipProb: at(from.precipitation_probability, index),
+      condition: skyOf(listOf(from.weather_code)[index]),
+    }
+  })
+  return hours
+    .filter(({ time }) => time.slice(0, 13) >= first)
+    .slice(0, 24)
+    .map((hour) => hourLine(hour, units))
+}
+
+/** By the clocks of that place. */
+function hereAndNow(answer: unknown): string {
+  const shift = numberOf(recordOf(answer).utc_offset_seconds) ?? 0
+  return new Date(Date.now() + shift * 1000).toISOString()
+}
+
+/** When Open-Meteo can't be reached. */
+function elsewhere(city: string, units: Units): Source<ToolAnswer>[] {
+  const raw = (name: 'broken' | 'ostrel', path: string): Source<ToolAnswer> => ({
+    name,
+    ask: outside(name, path, { query: { city } }),
+    read: (said) => {
+      const text = jsonText(said, 1500)
+      return text ? { text } : null
+    },
+  })
+  return [
+    {
+      name: 'wttr.in',
+      ask: outside('wttr', `/${encodeURIComponent(city)}`, { query: { format: 'j1' } }),
+      read: (said) => {
+        const [current] = listOf(recordOf(said).current_condition).map(recordOf)
+        const [area] = listOf(recordOf(said).nearest_area).map(recordOf)
+        const first = (list: unknown) => textOf(recordOf(listOf(list)[0]).value)
+        const reading = plausible({
+          place: [first(area?.areaName) || city, first(area?.areaName) && first(area?.country)]
+            .filter(Boolean)
+            .join(', '),
+          temperature: numberOf(current?.temp_C) ?? Number.NaN,
+          feels: numberOf(current?.FeelsLikeC),
+          sky: first(current?.weatherDesc),
+          humidity: numberOf(current?.humidity),
+          wind: numberOf(current?.windspeedKmph),
+        })
+        if (!reading) return null
+        const url = `https://wttr.in/${encodeURIComponent(city)}`
+        return {
+          text: `1. ${currentText(reading, units)}`,
+          sources: [{ n: 1, url, title: `wttr.in: ${reading.place}` }],
+        }
+      },
+    },
+    raw('broken', '/api/tools/weather'),
+    raw('ostrel', '/tools/weather'),
+  ]
+}
+
+async function warnings(
+  { called, countryCode, latitude, longitude }: Place,
+  signal?: AbortSignal,
+): Promise<ToolAnswer> {
+  const head = `Weather alerts for ${called}:`
+  if (countryCode !== 'US') return { text: `${head} weather alerts are only available in the United States.` }
+  const service: Source<{ lines: string[] }> = {
+    name: 'National Weather Service',
+    ask: outside('alerts', '/alerts/active', {
+      query: { point: `${latitude},${longitude}` },
+      accept: 'application/geo+json',
+    }),
+    read: (said) => ({
+      lines: listOf(recordOf(said).features).flatMap((feature) => alertText(recordOf(feature).properties) || []),
+    }),
+  }
+  const { found, misses } = await firstAnswer([service], signal)
+  if (!found) return failed(misses)
+  const url = `https://forecast.weather.gov/MapClick.php?lat=${latitude}&lon=${longitude}`
+  const lines = found.lines.length > 0 ? found.lines.slice(0, 10) : ['- None is active now.']
+  return { text: [`1. ${head}`, ...lines].join('\n'), sources: [{ n: 1, url, title: 'National Weather Service' }] }
+}

@@ -1,0 +1,57 @@
+import { expect } from 'vitest'
+import { testOutside } from './support/app-outside'
+import { answer, ask, isConnected } from './support/talk'
+
+/** What people ask each day, who is to be asked for it, and what the model is told to answer from. */
+const everyday: [question: string, asked: string, told: RegExp][] = [
+  ['Will it rain in Graz tomorrow?', 'forecast', /Weather in Graz, Styria, Austria:[\s\S]*tomorrow/],
+  ['And in Vienna?', 'forecast', /Weather in Vienna, Austria:/],
+  ['Weather in Paris, Texas', 'forecast', /Weather in Paris, Texas, United States:/],
+  ['What time is it in Tokyo?', 'places', /Now in Tokyo, Japan:/],
+  ['What is the share price of Apple?', 'finance', /AAPL \(NMS\): USD 201\.50/],
+  ['How many stars does ann/lakes have?', 'github', /Stars: 1234/],
+  ['Who won yesterday?', 'tavily', /The lakes are frozen/],
+  ['Wie wird das Wetter morgen in Wien?', 'forecast', /Weather in Vienna, Austria:/],
+  ['Wie steht der Bitcoin?', 'coingecko', /BTC price: \$67,890\.5 USD/],
+  ['Wie spät ist es in Tokio?', 'places', /Now in Tokyo, Japan:/],
+  ['Wie viel sind 50 Dollar in Euro?', 'finance', /50 USD = 10,075 EUR/],
+  ['¿Qué tiempo hace en Madrid?', 'forecast', /Weather in Madrid, Spain:/],
+  ['¿Quién ganó ayer?', 'tavily', /The lakes are frozen/],
+  ['¿Cuánto vale el bitcoin?', 'coingecko', /BTC price/],
+  ['¿Qué hora es en Tokio?', 'places', /Now in Tokyo, Japan:/],
+]
+
+testOutside('everyday questions are answered from live data, in three languages', async ({ page, models, world }) => {
+  await page.goto('/')
+  await isConnected(page)
+  for (const [at, [question, who, told]] of everyday.entries()) {
+    const before = world.asked.length
+    models.reply(`This is answer number ${at + 1}, from the data [1].`)
+    await ask(page, question)
+    await answer(page, `answer number ${at + 1},`)
+    const heard = models.asked.find(({ question: text }) => text.includes(question) && told.test(text))
+    expect(heard?.question, question).toMatch(told)
+    // A question asked again within minutes is answered by the server's own memory.
+    const isNew = !everyday.slice(0, at).some(([, earlier]) => earlier === who)
+    if (isNew) expect(world.asked.slice(before).map((asked) => asked.who)).toContain(who)
+  }
+})
+
+testOutside(
+  'without a place the user is asked for it, and the bare name of a town is enough',
+  async ({ page, models }) => {
+    models.reply('Which town are you in?')
+    await page.goto('/')
+    await isConnected(page)
+    await ask(page, 'Will it rain tomorrow?')
+    await answer(page, 'Which town')
+    expect(models.asked[0]?.question).toContain('Ask them for the town')
+    models.reply('Snow is likely [1].')
+    await ask(page, 'Graz')
+    await answer(page, 'Snow is likely')
+    expect(models.asked.some(({ question }) => question.includes('Weather in Graz, Styria'))).toBe(true)
+    await page.getByRole('button', { name: /1 source/ }).click()
+    await page.locator('#sourcesSheet', { hasText: 'Open-Meteo' }).waitFor()
+    if (process.env.PICTURE) await page.screenshot({ path: process.env.PICTURE })
+  },
+)
