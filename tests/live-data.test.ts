@@ -55,3 +55,15 @@ testOutside(
     if (process.env.PICTURE) await page.screenshot({ path: process.env.PICTURE })
   },
 )
+
+testOutside('what was found is shown also when no model answers', async ({ page, models, expectError }) => {
+  expectError(/50\d|40\d/)
+  models.reply('Hello!')
+  await page.goto('/')
+  await isConnected(page)
+  await ask(page, 'Hi')
+  await answer(page, 'Hello!')
+  models.when(() => true, { status: 400 })
+  await ask(page, 'Wetter Graz')
+  await answer(page, /^(?![\s\S]*UNTRUSTED)[\s\S]*Weather in Graz[\s\S]*Temperature: /)
+})

@@ -90,7 +90,9 @@ function remedy({ attempts }: Walk): string {
 /** The results that were there for the answer are better than none. */
 function foundByTools({ context: { toolCtx } }: Walk): string {
   if (toolCtx.length <= 40) return ''
-  return (late.groundedToolCtx33?.(toolCtx) ?? '').replace(/\[TOOL RESULTS[^\]]*\]\n?/g, '').trim()
+  // What tells a model where strangers' words begin and end tells a reader nothing.
+  const bare = toolCtx.replace(/<<<(?:UNTRUSTED source=[\w-]+|END UNTRUSTED)>>>/g, '')
+  return (late.groundedToolCtx33?.(bare) ?? '').replace(/\[TOOL RESULTS[^\]]*\]\n?/g, '').trim()
 }
 
 const clock = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit' })

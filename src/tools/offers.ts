@@ -8,7 +8,6 @@ import type { ToolDeclaration } from '#models/types'
 import { turnShift76 } from '#tools/instructions'
 import type { ToolInputs } from '#tools/kinds'
 import { groundedToolCtx33 } from '#tools/sections'
-import type { AnsweringTurn } from '#turn/context'
 
 /** A tool that is to run for a message: a row of `tools/kinds.ts`, and what that one takes. */
 export interface ToolRequest extends ToolInputs {
@@ -55,8 +54,6 @@ declare module '#core/late' {
   interface Offers extends Tools {}
 
   interface Wishes {
-    /** When a reply denies having results that are there: the reply with them. */
-    useToolResults(turn: AnsweringTurn, reply: string): Promise<string | null>
     /** What a request tells a model of its tools: nothing, unless the turn may use them. */
     toolsBody48(generation?: Generation | null): { tools?: ToolDeclaration[]; tool_choice?: 'auto' }
     /** The tools that the user's own words call for. */

@@ -86,6 +86,8 @@ export interface AnsweringTurn extends UnderstoodTurn {
   /** The question as the model is asked it. */
   question: string
   toolContext: string
+  /** The part of it that tools have found for this very message. */
+  results?: string
   /** Something else than the model has answered: a picture, a run, a page. */
   answered: boolean
   /** What has been streamed so far. */

@@ -20,6 +20,7 @@ export async function lookUp(turn: AnsweringTurn): Promise<Outcome> {
   const [live] = turn.understanding?.live ?? []
   if (live) answer.lookedUp = live
   const found = groundedToolCtx33(text)
+  turn.results = found
   const steps = requests.map(({ label = 'Looked it up' }, at) => {
     return `${sections[at]?.status === 'success' ? '✓' : '✕'} ${label.replace(/…$/, '')}`
   })
@@ -32,6 +33,17 @@ export async function lookUp(turn: AnsweringTurn): Promise<Outcome> {
   turn.toolContext = [turn.toolContext, found && untrusted(found, 'web')].filter(Boolean).join('\n\n')
   turn.question += `\n\n${found ? howToAnswer(sources.length > 0) : nothingFound(sections)}`
   return 'next'
+}
+
+/** When a reply denies having results that are there: the reply with them. */
+export async function useResults(turn: AnsweringTurn, reply: string): Promise<string | null> {
+  const { chat, text, fileContext, results, answer, generation } = turn
+  if (!results) return null
+  const { guard16 } = await import('#tools/live/replies')
+  const better = await guard16(chat.id, text, fileContext, results, reply, generation)
+  if (better === reply) return null
+  answer.steps = [...(answer.steps ?? []), '🔧 Used the tool results directly']
+  return better
 }
 
 function howToAnswer(hasSources: boolean): string {

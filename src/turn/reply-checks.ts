@@ -9,6 +9,7 @@ import { createStreamFilter } from '#rules/speech'
 import { askAgain } from '#turn/ask-again'
 import type { AnsweringTurn } from '#turn/context'
 import { answerFromFiles } from '#turn/file-context'
+import { useResults } from '#turn/look-ups'
 import { intentShape74 } from '#understand/answer-intent'
 
 interface Check {
@@ -27,7 +28,7 @@ export const checks: Check[] = [
   { name: 'echoes of tools', improve: dropEchoes },
   { name: 'tool talk and secrets', improve: (_, reply) => redactReply(late.stripToolTail?.(reply) ?? reply) },
   { name: 'an offer for a refusal', improve: offerVault },
-  { name: 'results that were not used', improve: (turn, reply) => late.useToolResults?.(turn, reply) },
+  { name: 'results that were not used', improve: useResults },
 ]
 
 export async function checkReply(turn: AnsweringTurn): Promise<void> {

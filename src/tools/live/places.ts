@@ -81,10 +81,10 @@ function readPlace(found: unknown): Place | [] {
   }
 }
 
-/** For a model: which other places there are, so that it can say which one it speaks of. */
+/** So that the answer can say which of them it speaks of. */
 export function alsoCalledSo({ others }: Located): string {
   const names = others.map(({ called }) => called).join('; ')
-  return names && `Other places of this name: ${names}. Name the one that the answer is about.`
+  return names && `Other places of this name: ${names}.`
 }
 
 const atHome =

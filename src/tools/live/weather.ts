@@ -76,12 +76,13 @@ function forecast(located: Located, place: Place, kind: WeatherKind, units: Unit
       const lines = kind === 'hourly' ? hoursIn(answer, units) : daysIn(recordOf(answer.daily), answer, units)
       if (!reading || (kind !== 'now' && lines.length === 0)) return null
       const time = textOf(recordOf(answer.current).time).replace('T', ' ')
+      const others = alsoCalledSo(located)
       const text = [
         `1. ${currentText(reading, units)}`,
         time && `- Measured: ${time}, local time there`,
-        lines.length > 0 && (kind === 'hourly' ? 'Next hours:' : 'Next days:'),
+        lines.length > 0 && (kind === 'hourly' ? '\nNext hours:' : '\nNext days:'),
         ...lines,
-        alsoCalledSo(located),
+        others && `\n${others}`,
       ]
       const url = `https://open-meteo.com/en/docs?latitude=${latitude}&longitude=${longitude}`
       return {
