@@ -6,6 +6,8 @@ import { answer, ask, asksFor } from './support/talk'
 /** The request for the answer itself, which is streamed. */
 const toAnswer = (question: string) => (asked: Asked) => asked.stream && asksFor(question)(asked)
 
+const textOf = ({ messages }: Asked) => messages.map(({ content }) => content).join('\n')
+
 const notes = 'The lease of the house in Harbour Road ends on 14 May.\n'
 
 test('a file is attached, asked about, and still known after a reload', async ({ page, models }) => {
@@ -14,13 +16,18 @@ test('a file is attached, asked about, and still known after a reload', async ({
     .locator('#fileInput')
     .setInputFiles({ name: 'lease.txt', mimeType: 'text/plain', buffer: Buffer.from(notes) })
   await page.locator('#filePreview').getByText('✓ Ready').waitFor()
-  models.reply('On 14 May.')
+  models.reply('On 14 May.', 'In Harbour Road.', 'Until May.')
   await ask(page, 'When does the lease end?')
   await answer(page, /On 14 May\..*Source: lease\.txt.*lease\.txt .* Ready/s)
-  expect((await models.heard(toAnswer('When does the lease end?'))).question).toContain(notes.trim())
+  const first = await models.heard(toAnswer('When does the lease end?'))
+  expect(textOf(first)).toContain(notes.trim())
+  await ask(page, 'Where is it?')
+  await answer(page, 'In Harbour Road.')
+  const second = await models.heard(toAnswer('Where is it?'))
+  // A model at home then reads no more than what is new.
+  expect(second.messages.slice(0, first.messages.length)).toEqual(first.messages)
   await page.reload()
-  models.reply('The one in Harbour Road.')
-  await ask(page, 'Which house is it about?')
-  await answer(page, 'The one in Harbour Road.')
-  expect((await models.heard(toAnswer('Which house is it about?'))).question).toContain(notes.trim())
+  await ask(page, 'How long can I stay?')
+  await answer(page, 'Until May.')
+  expect(textOf(await models.heard(toAnswer('How long can I stay?')))).toContain(notes.trim())
 })

@@ -23,6 +23,8 @@ import { cut } from '#rules/text'
 export interface Question {
   /** What was read from files: makes it a question about them. */
   fileCtx?: string
+  /** They were told whole, and the next question will come with them in the same words. */
+  filesStay?: boolean
   toolCtx?: string
   /** Gets the whole answer so far with each piece. Without it nothing is streamed. */
   onText?: (text: string) => void
@@ -85,7 +87,7 @@ const longestMessage = 50_000
 async function chatWithFallbacks(
   chat: Chat | null,
   prompt: string,
-  { generation = null, fileCtx = '', toolCtx = '', onText, study, stop }: Question,
+  { generation = null, fileCtx = '', filesStay, toolCtx = '', onText, study, stop }: Question,
   services: Adapters,
 ): Promise<Reply> {
   const question = capped(prompt, longestMessage, '[…message truncated for length…]')
@@ -96,6 +98,7 @@ async function chatWithFallbacks(
     generation,
     userPrompt: question,
     fileCtx: capped(fileCtx, longestFile, '[…file content truncated for length…]'),
+    filesStay,
     toolCtx,
     systemFull: written.text,
     wishes: written.wishes,
@@ -125,7 +128,7 @@ function keepTalk(walk: Walk): void {
   // A provider would bill all of it for each small call.
   noteTalk(chat, late.answeringRoute?.(model) ? null : { messages, options: { model, pin, fileTurn } })
   const question = chat.messages[questionPlace(chat, walk.generation)]
-  if (!context.fileCtx && !context.toolCtx) noteRead(question, result.payload.at(-1)!.content)
+  if ((!context.fileCtx || context.filesStay) && !context.toolCtx) noteRead(question, result.payload.at(-1)!.content)
 }
 
 function waitedForWords({ generation, attempts }: Walk): number {

@@ -259,3 +259,16 @@ describe('a leg that takes a text', () => {
     expect(text('broken', context({ userPrompt: 'Sky \ud83d' }), 3)).toMatch(/User: Sky \uFFFD$/)
   })
 })
+
+test('files that stay the same stand before the talk, where a model at home reads them once', () => {
+  const first = messages('unified', context({ fileCtx: '[Page 1] Tea', filesStay: true }))
+  expect(first.slice(0, 2).map(({ role, content }) => [role, content.slice(0, 12)])).toEqual([
+    ['system', expect.any(String)],
+    ['user', '[Page 1] Tea'],
+  ])
+  expect(first.at(-1)!.content).toMatch(new RegExp(`\n\n${question.replace('?', '\\?')}$`))
+  expect(first.filter(({ content }) => content.includes('[Page 1]'))).toHaveLength(1)
+  const chosen = messages('unified', context({ fileCtx: '[Page 1] Tea' }))
+  expect(chosen.at(-1)!.content).toMatch(/\[Page 1\] Tea\nUser: /)
+  expect(messages('custom', context({ fileCtx: '[Page 1] Tea', filesStay: true })).join()).not.toContain('[Page 1]')
+})

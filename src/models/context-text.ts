@@ -113,7 +113,7 @@ const neededFacts: Part = { what: 'facts', text: ({ question }) => factsBlock(qu
  * only the first may see what came from files.
  */
 function compact(context: TurnContext, leads: boolean, mayHaveFiles: boolean): ModelMessage[] {
-  const { chatTainted, prior, question, toolCtx, fileCtx, toolFileDerived, finalUserText } = context
+  const { chatTainted, prior, question, toolCtx, fileCtx, filesStay, toolFileDerived, finalUserText } = context
   const knows = mayHaveFiles || !chatTainted
   const { talk, isWhole } = leads ? talkFor(context) : { talk: historyTurns(prior, 4, 2000), isWhole: false }
   const told = isWhole ? { ...context, summary: '' } : context
@@ -125,10 +125,13 @@ function compact(context: TurnContext, leads: boolean, mayHaveFiles: boolean): M
   const withTools = toolCtx && (mayHaveFiles || (knows && !toolFileDerived))
   const asked = withTools ? `${toolCtx}\nUser: ${question}`.trim() : question
   const note = [nowNote(), ...rules.passing, ...tell(now)].filter(Boolean).join('\n')
+  const files = mayHaveFiles ? fileCtx : ''
   return [
     { role: 'system', content: paragraphs([rules.steady.join('\n'), limitsOf(context), ...tell(lasting)]) },
+    // Before the talk, a model at home reads them once, and not with each question anew.
+    ...(files && filesStay ? [{ role: 'user' as const, content: files }] : []),
     ...(knows ? talk : []),
-    { role: 'user', content: `[${note}]\n\n${mayHaveFiles && fileCtx ? finalUserText : asked}` },
+    { role: 'user', content: `[${note}]\n\n${files && !filesStay ? finalUserText : asked}` },
   ]
 }
 

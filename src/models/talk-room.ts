@@ -27,7 +27,6 @@ const mostOfFiles = 60_000
 /** How much of the attached files it gets. What is more is answered from the passages that matter. */
 export function roomForFiles(model: string): number {
   const tokens = modelMeta156(model).ctx ?? known()[model]
-  if (slow.has(model)) return 3 * USUAL_ROOM
   return tokens ? Math.min(mostOfFiles, Math.max(least, Math.floor(tokens * lettersPerToken))) : mostOfFiles
 }
 

@@ -12,7 +12,7 @@ import { cut } from '#rules/text'
 
 /** Everything that the models of one turn may be told. Each leg gets its own rendering of it, by `serializeFor72`. */
 export function assembleContext72(request: ContextRequest): TurnContext {
-  const { chat = null, generation = null, userPrompt, fileCtx = '', toolCtx = '' } = request
+  const { chat = null, generation = null, userPrompt, fileCtx = '', filesStay = false, toolCtx = '' } = request
   const prior = earlierThan(chat, generation)
   // Of a message that is asked again, the summary may already tell what came after it.
   const summary = chat && prior.length >= (chat.summarizedUpTo67 ?? 0) ? (chat.summary67 ?? '') : ''
@@ -32,6 +32,7 @@ export function assembleContext72(request: ContextRequest): TurnContext {
     olderObs31: guard('Looking up what the browser saw before', () => olderObs31(prior), ''),
     keyFacts176: guard('Looking up key facts', () => keyFactsBlock176(summary, summaryClean, userPrompt), ''),
     fileCtx,
+    filesStay,
     toolCtx,
     toolFileDerived: /\[File |\[Attached|ZIP WORKSPACE/i.test(toolCtx),
     chatTainted,

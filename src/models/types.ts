@@ -348,6 +348,7 @@ export interface ContextRequest {
   generation?: Generation | null
   userPrompt: string
   fileCtx?: string
+  filesStay?: boolean
   toolCtx?: string
   systemFull: string
   /** What no model may miss, also where it gets a shorter prompt. */
@@ -372,6 +373,8 @@ export interface TurnContext {
   olderObs31: string
   keyFacts176: string
   fileCtx: string
+  /** The next question will come with the same files in the same words. */
+  filesStay: boolean
   toolCtx: string
   toolFileDerived: boolean
   chatTainted: boolean

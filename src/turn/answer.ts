@@ -62,6 +62,7 @@ export async function answer(understood: UnderstoodTurn): Promise<AnsweringTurn 
     answer: reply,
     question: [text, dispatch.vaultToolCtx, dispatch.note].filter(Boolean).join('\n\n'),
     fileContext: '',
+    filesStay: false,
     toolContext,
     filesFromBefore: false,
     answered: false,

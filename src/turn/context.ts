@@ -81,6 +81,8 @@ export interface AnsweringTurn extends UnderstoodTurn {
   /** The answer under construction; it enters the chat when it lands. */
   answer: Message
   fileContext: string
+  /** They were told whole, so the next question will come with the same words. */
+  filesStay: boolean
   /** The files belong to an earlier message. */
   filesFromBefore: boolean
   /** The question as the model is asked it. */

@@ -21,13 +21,15 @@ export async function fileContext(turn: AnsweringTurn): Promise<Outcome> {
   if (isFilesAlone(turn)) return acknowledge(turn)
   if (listArchive(turn) === 'ended') return 'ended'
   const room = roomForFiles(pinnedModel76() || pickedModel76(chat))
-  const now = await guard('Telling a model of the files', () => attachedNow(readable, text, room), '')
-  const before = now ? '' : await guard('Looking for earlier files', () => attachedBefore(chat, text, room), '')
-  turn.filesFromBefore = before !== ''
-  const told = now || before
+  const now = await guard('Telling a model of the files', () => attachedNow(readable, text, room), nothing)
+  const isNow = now.text !== ''
+  const told = isNow ? now : await guard('Looking for earlier files', () => attachedBefore(chat, text, room), nothing)
+  turn.filesFromBefore = !isNow && told.text !== ''
   // Our own words stand outside the frame, which calls all that is in it the user's files.
-  const framed = told.startsWith('[System note:') ? told : vxUserAttachmentBlock20(told)
-  turn.fileContext = framed + unreadNote(readable) + (await archiveToChange(turn, room, told))
+  const framed = told.text.startsWith('[System note:') ? told.text : vxUserAttachmentBlock20(told.text)
+  const note = unreadNote(readable) + (await archiveToChange(turn, room, told.text))
+  turn.fileContext = framed + note
+  turn.filesStay = told.isWhole && !note
   return 'next'
 }
 
@@ -44,6 +46,14 @@ async function archiveToChange({ chat, text, readable }: AnsweringTurn, room: nu
   }
   return guard('Telling a model of an archive', work, '')
 }
+
+interface Told {
+  text: string
+  /** Nothing was chosen for this question: the next one gets the same words. */
+  isWhole: boolean
+}
+
+const nothing: Told = { text: '', isWhole: false }
 
 /** Files without a word: there is nothing to understand, and nobody guesses what is to be done with them. */
 export function isFilesAlone({ chat, readable, failed, filesOnly }: TurnWithFiles): boolean {
@@ -66,10 +76,10 @@ export function answerFromFiles({ chat, readable }: AnsweringTurn): string | und
   return readable.length > 0 ? ingestAck40(readable, []) : undefined
 }
 
-async function attachedNow(files: readonly Attachment[], question: string, room: number): Promise<string> {
-  const entries = await entriesOf(files.filter(isTold), question, room)
+async function attachedNow(files: readonly Attachment[], question: string, room: number): Promise<Told> {
+  const { text, isWhole } = await entriesOf(files.filter(isTold), question, room)
   const marks = files.filter((file) => !isTold(file)).map(markOf)
-  return [...entries, ...marks].join('\n\n')
+  return { text: [text, ...marks].filter(Boolean).join('\n\n'), isWhole: isWhole && marks.length === 0 }
 }
 
 /** There is something to say of it beyond its name. A message that runs again has only the ids of its texts. */
@@ -78,10 +88,12 @@ function isTold({ zipText, text, attachmentId20, status }: Attachment): boolean 
 }
 
 /** The room is for all of them together: what a short file leaves, a longer one gets. */
-async function entriesOf(files: readonly KnownFile[], question: string, room: number): Promise<string[]> {
-  const shares = sharesOf(files.map(lengthOf), room)
+async function entriesOf(files: readonly KnownFile[], question: string, room: number): Promise<Told> {
+  const lengths = files.map(lengthOf)
+  const shares = sharesOf(lengths, room)
   const entries = await Promise.all(files.map((file, place) => vxUserAttachmentEntry20(file, question, shares[place])))
-  return entries.filter(Boolean)
+  const isWhole = lengths.every((length, place) => length > 0 && length <= shares[place]!)
+  return { text: entries.filter(Boolean).join('\n\n'), isWhole }
 }
 
 function lengthOf(file: KnownFile): number {
@@ -101,9 +113,9 @@ function markOf(file: Attachment): string {
 }
 
 /** A file of an archive that is named, else the message of which a file is named, else the newest. */
-async function attachedBefore(chat: Chat, question: string, room: number): Promise<string> {
+async function attachedBefore(chat: Chat, question: string, room: number): Promise<Told> {
   const member = await memberNamed(chat, question, room)
-  if (member) return member
+  if (member) return { text: member, isWhole: false }
   const asked = question.toLowerCase()
   const messages = chat.messages.filter(({ role, changedFile }) => role === 'user' || changedFile).reverse()
   const isNamed = ({ name }: FileNote) => {
@@ -113,19 +125,19 @@ async function attachedBefore(chat: Chat, question: string, room: number): Promi
   const named = messages.find((message) => notesOf(message).some(isNamed))
   for (const message of named ? [named, ...messages.filter((one) => one !== named)] : messages) {
     const found = await filesOf(message, question, room)
-    if (found) return found
+    if (found.text) return found
   }
-  return ''
+  return nothing
 }
 
 /** A file that was changed here is asked about as it is now. */
 const notesOf = ({ changedFile, fileManifest20 = [] }: Message) => (changedFile ? [changedFile] : fileManifest20)
 
-async function filesOf(message: Message, question: string, room: number) {
+async function filesOf(message: Message, question: string, room: number): Promise<Told> {
   const { fileText } = message
-  const entries = await entriesOf(notesOf(message), question, room)
-  if (entries.length > 0) return entries.join('\n\n')
-  return fileText?.trim() ? `[File attached earlier in this chat]\n${untrustedText20(fileText, 'file')}` : ''
+  const told = await entriesOf(notesOf(message), question, room)
+  if (told.text || !fileText?.trim()) return told
+  return { text: `[File attached earlier in this chat]\n${untrustedText20(fileText, 'file')}`, isWhole: true }
 }
 
 const kinds: [ending: RegExp, name: string][] = [
