@@ -1,6 +1,7 @@
 import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
 import { editsBetween, type LineEdit, numbered, readEdits } from '#files/line-edits'
+import { lettersOf } from '#files/office/letters'
 import { adapters } from '#models/adapters'
 import { pinnedModel76 } from '#models/catalogue'
 import { pickedModel76 } from '#models/picked-model'
@@ -136,5 +137,41 @@ export async function editCells(order: EditOrder, shown: string, services?: Adap
     if (!cell) return []
     return [{ sheet: (quoted ?? plain ?? '').trim(), cell: cell.replace('$', '').toUpperCase(), value: value.trim() }]
   })
-  return { ok: true, edits }
+  return { ok: true, edits: edits.length > 0 ? edits : changedRows(shown, reply.text) }
+}
+
+/** Small models give back whole rows, in the form in which they were shown. */
+function changedRows(shown: string, reply: string): NamedCell[] {
+  const before = rowsOf(shown)
+  return [...rowsOf(reply)].flatMap(([place, cells]) => {
+    const old = before.get(place)
+    // Another number of cells is another table, or a text that looks like two.
+    if (!old || cells.length !== old.length) return []
+    const [sheet, row] = JSON.parse(place) as [string, string]
+    return cells.flatMap((value, column) =>
+      value === old[column] ? [] : [{ sheet, cell: `${lettersOf(column)}${row}`, value }],
+    )
+  })
+}
+
+/** By sheet and number. Rows before any name of a sheet belong to the first. */
+function rowsOf(text: string): Map<string, string[]> {
+  const rows = new Map<string, string[]>()
+  let sheet = ''
+  let count = 0
+  for (const line of text.split('\n')) {
+    const title = /^\[Sheet (.*)\]$/.exec(line.trim())?.[1]
+    if (title !== undefined) {
+      count += 1
+      sheet = count === 1 ? '' : title
+    }
+    const [, row, cells] = /^\s*\|?\s*(\d{1,7}) \|(.*)$/.exec(line) ?? []
+    if (!row || cells === undefined) continue
+    const values = cells
+      .replace(/\|\s*$/, '')
+      .split('|')
+      .map((cell) => cell.trim())
+    rows.set(JSON.stringify([sheet, row]), values)
+  }
+  return rows
 }

@@ -116,6 +116,13 @@ test('a document and a workbook keep their form, also when they were attached ea
   expect(asked.at(-1)!.at(-1)!.content).toContain('  | A | B | C | D\n1 | Item | Paid on | Euro | Share')
 })
 
+test('a model that gives back whole rows of a table is understood too', async () => {
+  const rows =
+    '[Sheet Costs]\n2 | Paint | 2026-03-14 | 500 | =C2/C4\n| 3 | Brushes |  | 37.5 | =C3/C4 |\n9 | Not | there'
+  const changed = await listCells(made(await edit('Change the price', [real('costs.xlsx')], rows)))
+  expect(changed).toContain('2 | Paint | 2026-03-14 | 500 | =C2/C4\n3 | Brushes |  | 37.5 | =C3/C4\n4')
+})
+
 test('the next change builds on the one before', async () => {
   chat.messages.push(sent([text('a.txt', 'one\ntwo')]))
   await edit('change it', [], '1| uno')

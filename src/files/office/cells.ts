@@ -1,3 +1,4 @@
+import { lettersOf } from '#files/office/letters'
 import { decode, encode } from '#files/office/paragraphs'
 import { xlsxCellRefCol20, xlsxIsDateFormat20 } from '#files/office/sheets'
 
@@ -152,11 +153,6 @@ export function moved(formula: string, rows: number, columns: number): string {
     const column = fixedColumn ? letters : lettersOf(xlsxCellRefCol20(`${letters}1`) + columns)
     return fixedColumn + column + fixedRow + (fixedRow ? digits : String(Number(digits) + rows))
   })
-}
-
-export function lettersOf(column: number): string {
-  const rest = Math.floor(column / 26)
-  return (rest > 0 ? lettersOf(rest - 1) : '') + String.fromCharCode(65 + (column % 26))
 }
 
 /** What a formula had come to is out of date, and programs work it out again when it isn't there. */

@@ -6,10 +6,10 @@ import {
   type CellEdit,
   cellsIn,
   changeCells,
-  lettersOf,
   rowPattern,
   withoutResults,
 } from '#files/office/cells'
+import { lettersOf } from '#files/office/letters'
 import { numberedParts, type OfficePackage, officeOrderedParts20, relationsOf } from '#files/office/package'
 import { changeParagraphs, decode, encode, paragraphsIn, slides, word } from '#files/office/paragraphs'
 import {
