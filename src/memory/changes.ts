@@ -7,7 +7,13 @@ import { paintScreen } from '#kit/screen'
 import { offerUndo } from '#kit/undo'
 
 /** Those that show records of the user. Each is drawn again when one changes, if it is in view. */
-export const recordScreens: readonly string[] = ['settings-memory', 'settings-goals104', 'settings-tasks104']
+export const recordScreens: readonly string[] = [
+  'settings-memory',
+  'settings-goals104',
+  'settings-tasks104',
+  'settings-ideas105',
+  'settings-meetings',
+]
 
 type Name = keyof State
 

@@ -10,6 +10,8 @@ const riders = () => import('#understand/branches/riders')
 const tools = () => import('#understand/branches/tools')
 const goals = () => import('#understand/branches/goals')
 const tracked = () => import('#understand/branches/tracked')
+const ideas = () => import('#understand/branches/ideas')
+const meetings = () => import('#understand/branches/meetings')
 const notes = () => import('#understand/branches/notes')
 const terminal = () => import('#understand/branches/terminal')
 const questions = () => import('#understand/branches/question')
@@ -99,6 +101,8 @@ export const branches: Branch[] = [
   },
   { name: 'a goal', when: is('goal_action'), act: async (asked) => (await goals()).tendGoals(asked) },
   { name: 'a tracked item', when: is('tracked_action'), act: async (asked) => (await tracked()).tendTracked(asked) },
+  { name: 'an idea', when: is('idea_action'), act: async (asked) => (await ideas()).tendIdeas(asked) },
+  { name: 'a meeting', when: is('meeting_action'), act: async (asked) => (await meetings()).tendMeetings(asked) },
   { name: 'a note', when: is('note_action'), act: async (asked) => (await notes()).tendNotes(asked) },
   { name: 'a command', when: is('terminal_command'), act: async (asked) => (await terminal()).showCommand(asked) },
   {

@@ -39,6 +39,7 @@ const sections: Section[] = [
   { what: 'goals', text: goals },
   { what: 'tracked things', text: tracked },
   { what: 'notes', text: notes },
+  { what: 'meetings', text: meetings },
   // What a file said may steer the model, which then need not know what there is to steer.
   { what: 'connections', text: ({ chat }) => !chat.fileTainted && onOwnLine(connContextLine64()) },
   { what: 'the user’s browser', text: () => onOwnLine(late.myChromeContextLine143?.()) },
@@ -137,6 +138,14 @@ function notes(): string {
   return headed(
     "[NOTES]\nThe user's latest notes:",
     latest.map(({ title }) => `- ${cut(title, 60)}`),
+  )
+}
+
+function meetings(): string {
+  const latest = state.meetings105.list.slice(0, 10)
+  return headed(
+    "[MEETINGS]\nThe user's latest meetings:",
+    latest.map(({ title, date }) => `- ${cut(title, 60)} (${date})`),
   )
 }
 

@@ -134,3 +134,36 @@ test('nothing of a temporary chat is kept, but what is there can be read', async
   expect(await goal('my goals?', { action: 'list' })).toContain('Learn Swahili (active)')
   expect([state.goals104, state.notes74, state.tracked104.list]).toEqual([before, [], []])
 })
+
+test('what was decided on a day is found by that day, in the words of the user', async () => {
+  const meeting = (text: string, meeting105: Understanding['meeting105']) =>
+    tell(text, { intent: 'meeting_action', meeting105 })
+  // Friday, 6 March.
+  vi.setSystemTime(new Date(2026, 2, 6, 12))
+  const said =
+    'Record the sync:\nAttendees: Ida, Bo\nWe agreed to ship in May\nAction: book the room (Bo)\nWho tests it?'
+  expect(await meeting(said, { action: 'record', meeting: 'Sync', text: 'They ship in May' })).toContain(
+    'Recorded — "Sync"',
+  )
+  vi.setSystemTime(new Date(2026, 2, 10, 12))
+  await meeting('Record the review: the colour is green', { action: 'record', meeting: 'Review' })
+  const recap = await meeting('Was haben wir am Freitag beschlossen?', { action: 'recap', meeting: 'Freitag' })
+  expect(recap).toContain('Decisions\n- “We agreed to ship in May”')
+  expect(recap).toContain('Actions\n- book the room (Bo)')
+  expect(await meeting('what was decided?', { action: 'recap' })).toBe(
+    'Which meeting do you mean? Your meetings are: "Review", "Sync".',
+  )
+  expect(await meeting('follow up on the sync', { action: 'follow_up', meeting: 'sync' })).toMatch(
+    /^Send a follow-up email to Ida, Bo about the meeting "Sync":/,
+  )
+})
+
+test('an idea is kept, found again and deleted after a yes alone', async () => {
+  const idea = (text: string, idea105: Understanding['idea105']) => tell(text, { intent: 'idea_action', idea105 })
+  expect(await idea('save this as an idea', { action: 'create', text: 'An app for runners\nwith maps' })).toBe(
+    'Saved — "An app for runners" is in your Ideas.',
+  )
+  expect(await idea('read it', { action: 'read', idea: 'runners' })).toContain('with maps\nStatus: read')
+  await idea('I like it', { action: 'feedback', idea: 'runners', feedback: 'like' })
+  expect(state.ideas105.list).toMatchObject([{ feedback: 'like', status: 'read' }])
+})

@@ -1,0 +1,44 @@
+import type { Idea, ListOf } from '#core/records'
+import { timedId } from '#rules/ids'
+import { emptyIdea } from '#rules/life-records'
+import { cut } from '#rules/text'
+
+/** What the user may want to build or do one day. Each function changes the store that it is given; whoever calls it saves. */
+
+const mostIdeas = 200
+const longest = { title: 120, name: 60, body: 10_000 }
+
+type Store = ListOf<Idea>
+
+/** The newest stands first. Null when there is nothing to keep. */
+export function createIdea105(store: Store, given: { title?: string; body?: string }, now: number): Idea | null {
+  const body = cut((given.body ?? '').trim(), longest.body)
+  const title = cut((given.title ?? '').trim(), longest.title) || cut(body.split('\n')[0]!.trim(), longest.name)
+  if (!title) return null
+  const idea: Idea = {
+    ...emptyIdea(),
+    id: timedId('idea105-', 6, now, Math.random),
+    title,
+    body: body === title ? '' : body,
+    createdAt: now,
+  }
+  store.list = [idea, ...store.list].slice(0, mostIdeas)
+  return idea
+}
+
+/** The same word again takes it back. */
+export function setFeedback105(idea: Idea, feedback: 'like' | 'dislike'): void {
+  idea.feedback = idea.feedback === feedback ? '' : feedback
+}
+
+export function markRead105(idea: Idea): void {
+  if (idea.status === 'new') idea.status = 'read'
+}
+
+export function deleteIdea105(store: Store, id: string): void {
+  store.list = store.list.filter((idea) => idea.id !== id)
+}
+
+export function composeBuild105({ title, body }: Idea): string {
+  return `Build this idea: ${[title, body].filter(Boolean).join('\n\n')}`
+}

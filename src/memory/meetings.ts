@@ -1,0 +1,130 @@
+import type { ListOf, Meeting } from '#core/records'
+import { timedId } from '#rules/ids'
+import { emptyMeeting, emptyRecap, type Recap } from '#rules/life-records'
+import { anyOf } from '#rules/phrases'
+import { cut } from '#rules/text'
+
+/** What was said in meetings, and what came of it. Each function changes the store that it is given; whoever calls it saves. */
+
+const mostMeetings = 100
+const longest = { title: 120, transcript: 100_000, line: 500 }
+const mostLines = 20
+const mostAttendees = 50
+
+type Store = ListOf<Meeting>
+
+/** What is told of a meeting that is there goes to it. Newest first; the oldest make way. */
+export function recordMeeting(
+  store: Store,
+  { title, date, text }: { title: string; date: string; text: string },
+  now: number,
+): { meeting: Meeting; isNew: boolean } | null {
+  const name = cut(title.trim(), longest.title)
+  if (!name || !text.trim()) return null
+  const known = store.list.find((one) => one.title.toLowerCase() === name.toLowerCase())
+  const meeting = known ?? {
+    ...emptyMeeting(),
+    id: timedId('meet105-', 6, now, Math.random),
+    title: name,
+    date,
+    createdAt: now,
+  }
+  const before = meeting.transcript.trim()
+  meeting.transcript = cut(before ? `${before}\n${text.trim()}` : text.trim(), longest.transcript)
+  meeting.recap = recapSkeleton105(meeting.transcript)
+  meeting.attendees = attendeesIn(meeting.transcript)
+  if (!known) store.list = [meeting, ...store.list].slice(0, mostMeetings)
+  return { meeting, isNew: !known }
+}
+
+export function deleteMeeting(store: Store, id: string): void {
+  store.list = store.list.filter((meeting) => meeting.id !== id)
+}
+
+const words = (list: string) => anyOf(list, 'i')
+const startsWith = (list: string) => new RegExp(`^[-•*\\s]*(?:${anyOf(list).source})`, 'i')
+
+const decision = startsWith(
+  `decided, agreed, settled, confirmed, we decided, we agreed, we settled, we confirmed, decision, beschlossen, vereinbart, entschieden,
+  beschluss, wir haben beschlossen, wir haben vereinbart, wir haben entschieden, decidido, acordado, decidimos, acordamos,
+  hemos decidido, hemos acordado, décidé, convenu, nous avons décidé, on a décidé`,
+)
+const decisionInOtherScripts = /^[-•*\s]*(?:我们)?(?:决定|同意|确定)|決定|決めた/
+const proposal = words(
+  'propose, proposal, suggest, consider, option, vorschlag, vorschlagen, schlägt vor, propone, propuesta, proposition',
+)
+const disagreement = words(
+  'disagree, against, object, not convinced, dagegen, nicht überzeugt, widerspricht, en contra, contre, pas convaincu',
+)
+const action = /^[-•*\s]*(?:action|to-?do|aufgabe|tarea|acción|à faire|待办|行动)\s*[:：]\s*(.+)$/i
+const owner = /\s*[(（]([^()（）]{1,60})[)）]\s*$/
+const present =
+  /^(?:attendees|participants|present|teilnehmer(?:innen)?|anwesend|asistentes|participantes|présents|与会者|参加者)\s*[:：]\s*(.+)$/i
+
+/** What comes of a meeting, in its own words: nothing is added, and nobody is given a task that no one has named. */
+export function recapSkeleton105(transcript: string): Recap {
+  const lines = linesOf(transcript).filter((line) => !present.test(line))
+  const those = (fits: (line: string) => boolean) => lines.filter(fits).slice(0, mostLines)
+  const recap: Recap = {
+    ...emptyRecap(),
+    decisions: those((line) => decision.test(line) || decisionInOtherScripts.test(line)),
+    proposals: those((line) => proposal.test(line)),
+    openQuestions: those((line) => /[?？]$/.test(line)),
+    disagreements: those((line) => disagreement.test(line)),
+    actions: those((line) => action.test(line)).map((quote) => {
+      const text = action.exec(quote)![1]!
+      return { text: text.replace(owner, ''), owner: owner.exec(text)?.[1]?.trim() ?? '', quote }
+    }),
+  }
+  // Whoever tells what was decided rarely says so in each line.
+  return isEmptyRecap(recap) ? { ...recap, decisions: lines.slice(0, mostLines) } : recap
+}
+
+/** In a chat, all is often said in one line. */
+function linesOf(text: string): string[] {
+  const lines = text.split('\n').filter((line) => line.trim())
+  const pieces = lines.length > 1 ? lines : (text.match(/[^.!?。？！]+(?:[.!?。？！]+|$)/g) ?? [])
+  return pieces.map((line) => cut(line.trim(), longest.line)).filter(Boolean)
+}
+
+function attendeesIn(text: string): string[] {
+  const names = text.split('\n').flatMap((line) => present.exec(line.trim())?.[1]?.split(/[,、，;]/) ?? [])
+  return [...new Set(names.map((name) => cut(name.trim().replace(/\.$/, ''), longest.title)).filter(Boolean))].slice(
+    0,
+    mostAttendees,
+  )
+}
+
+export function isEmptyRecap(recap: Recap): boolean {
+  return Object.values(recap).every((list) => list.length === 0)
+}
+
+/** Under their headings, in the order in which they are read. */
+export function recapParts({ recap }: Meeting): [heading: string, lines: string[]][] {
+  const { decisions, proposals, openQuestions, actions, disagreements, background } = { ...emptyRecap(), ...recap }
+  const quoted = (lines: string[]) => lines.map((line) => `“${line}”`)
+  const parts: [string, string[]][] = [
+    ['Decisions', quoted(decisions)],
+    ['Proposals', proposals],
+    ['Open questions', openQuestions],
+    ['Actions', actions.map(({ text, owner }) => `${text} (${owner || 'no owner'})`)],
+    ['Disagreements', quoted(disagreements)],
+    ['Background', background],
+  ]
+  return parts.filter(([, lines]) => lines.length > 0)
+}
+
+/** To those who were there, and to no one else. */
+export function composeFollowUp105(meeting: Meeting): string {
+  const { title, date, attendees } = meeting
+  const { decisions, actions, openQuestions } = { ...emptyRecap(), ...meeting.recap }
+  const tasks = actions.map(({ text, owner }) => `${text} (${owner || 'no owner'})`)
+  const lines = [
+    `Follow-up from "${title}"${date ? ` (${date})` : ''}:`,
+    decisions.length > 0 && `Decisions: ${decisions.join('; ')}`,
+    tasks.length > 0 && `Actions: ${tasks.join('; ')}`,
+    openQuestions.length > 0 && `Open questions: ${openQuestions.join('; ')}`,
+  ]
+  const to = attendees.join(', ')
+  return `Send a follow-up email to ${to} about the meeting "${title}":\n\n${lines.filter(Boolean).join('\n')}`
+}

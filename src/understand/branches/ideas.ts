@@ -1,0 +1,79 @@
+import type { Idea } from '#core/records'
+import { state } from '#core/state'
+import { change } from '#memory/changes'
+import { composeBuild105, createIdea105, deleteIdea105, markRead105 } from '#memory/ideas'
+import type { Dispatch } from '#turn/context'
+import type { Asked } from '#understand/asked'
+import { isSure, keep, listing, refuseInTemporary, theOne } from '#understand/branches/records'
+import type { Understanding } from '#understand/intents'
+import { say } from '#understand/say'
+
+type Wish = NonNullable<Understanding['idea105']>
+
+const ideas = ['ideas105'] as const
+const words = { which: 'Which idea do you mean?', are: 'Your ideas are:', none: 'No ideas are saved yet.' }
+
+export async function tendIdeas(asked: Asked): Promise<Dispatch> {
+  const { chat, understanding } = asked
+  const wish: Wish = understanding.idea105 ?? {}
+  const { action = 'list', idea: name = '' } = wish
+  const refused = await refuseInTemporary(asked, action, ['list', 'read', 'build'])
+  if (refused) return refused
+  if (action === 'create') return create(chat, wish.text || name)
+  const { list } = state.ideas105
+  if (action === 'list') {
+    if (list.length === 0) return say(chat, 'No ideas saved yet — tell me one and I will keep it.')
+    return say(
+      chat,
+      listing(
+        'Your ideas:',
+        list.map(({ title, status }) => `${title} (${status})`),
+        'Settings under Ideas',
+      ),
+    )
+  }
+  const found = await theOne(asked, list, name, words)
+  return 'asked' in found ? found.asked : actions[action](found.record, wish, chat)
+}
+
+async function create(chat: Asked['chat'], text: string): Promise<Dispatch> {
+  if (!text) return say(chat, 'What is the idea? Tell me in a sentence and I will keep it.')
+  let made: Idea | null = null
+  const isKept = change(
+    ideas,
+    () => (made ? 'Idea saved' : ''),
+    () => {
+      made = createIdea105(state.ideas105, { body: text }, Date.now())
+    },
+  )
+  if (!made || !isKept) return say(chat, 'I could not save that idea just now — try again in a moment.')
+  return say(chat, `Saved — "${(made as Idea).title}" is in your Ideas.`)
+}
+
+type Act = (idea: Idea, wish: Wish, chat: Asked['chat']) => Promise<Dispatch>
+
+const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, Act> = {
+  read(idea, _, chat) {
+    if (!chat.ephemeral) change(ideas, '', () => markRead105(idea))
+    return say(chat, [`"${idea.title}"`, idea.body, `Status: ${idea.status}`].filter(Boolean).join('\n'))
+  },
+  feedback(idea, { feedback = '' }, chat) {
+    const isOut = feedback.toLowerCase() === 'dislike'
+    return keep(chat, ideas, 'Idea marked', `Noted — that one is ${isOut ? 'out' : 'a keeper'}.`, () => {
+      idea.feedback = isOut ? 'dislike' : 'like'
+    })
+  },
+  build(idea, _, chat) {
+    const plan = composeBuild105(idea).slice(0, 500)
+    return say(
+      chat,
+      `Here is what building "${idea.title}" would mean:\n${plan}\nSay "build it" and I will draw up the plan.`,
+    )
+  },
+  async delete(idea, _, chat) {
+    if (!(await isSure(chat, 'idea-delete105', `Delete the idea "${idea.title}"?`, 'Yes, delete it'))) {
+      return say(chat, 'Kept it — nothing deleted.')
+    }
+    return keep(chat, ideas, `“${idea.title}” deleted`, 'Deleted.', () => deleteIdea105(state.ideas105, idea.id))
+  },
+}

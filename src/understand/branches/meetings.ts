@@ -1,0 +1,91 @@
+import type { Meeting } from '#core/records'
+import { state } from '#core/state'
+import { change } from '#memory/changes'
+import { dayInWords, todayKey104 } from '#memory/days'
+import { findRecords } from '#memory/find-record'
+import { composeFollowUp105, isEmptyRecap, recapParts, recordMeeting } from '#memory/meetings'
+import { folded } from '#memory/words'
+import { dayOf, dayText } from '#rules/calendar'
+import { pastDayIn } from '#rules/spoken-days'
+import type { Dispatch } from '#turn/context'
+import type { Asked, Outcome } from '#understand/asked'
+import { listing, refuseInTemporary, theOne } from '#understand/branches/records'
+import type { Understanding } from '#understand/intents'
+import { say } from '#understand/say'
+
+type Wish = NonNullable<Understanding['meeting105']>
+
+const words = { which: 'Which meeting do you mean?', are: 'Your meetings are:', none: 'No meetings are recorded yet.' }
+
+export async function tendMeetings(asked: Asked): Promise<Outcome> {
+  const { chat, understanding } = asked
+  const wish: Wish = understanding.meeting105 ?? {}
+  const { action = 'recap', meeting: name = '' } = wish
+  const { list } = state.meetings105
+  const refused = await refuseInTemporary(asked, action, ['list', 'recap', 'follow_up'])
+  if (refused) return refused
+  if (action === 'record') return record(asked, wish)
+  if (action === 'list') {
+    if (list.length === 0) return say(chat, 'No meetings recorded yet.')
+    const lines = list.map(({ title, date }) => (date ? `${title} (${date})` : title))
+    return say(chat, listing('Your meetings:', lines, 'Settings under Meetings'))
+  }
+  // Without any, "What did we decide?" is a question about this chat.
+  if (list.length === 0) return { handled: false }
+  const those = onThatDay(asked.text, name)
+  const found = await theOne(
+    asked,
+    those,
+    those.length === 1 && those.length < list.length ? those[0]!.id : name,
+    words,
+  )
+  if ('asked' in found) return found.asked
+  return action === 'recap' ? tellRecap(asked, found.record) : followUp(asked, found.record)
+}
+
+/** "What did we decide on Friday?" names a day and no title. */
+function onThatDay(message: string, name: string): Meeting[] {
+  const { list } = state.meetings105
+  const today = dayOf(todayKey104())!
+  const day = pastDayIn(message, today) ?? dayOf(name)
+  const those = day ? list.filter(({ date }) => date === dayText(day)) : []
+  return those.length > 0 ? those : list
+}
+
+/** In the words of the user: what a model makes of them may be shorter than what was decided. */
+async function record({ chat, text: message }: Asked, { meeting = '', text = '' }: Wish): Promise<Dispatch> {
+  const said = text && folded(message).includes(folded(text)) ? text : message.trim()
+  const today = todayKey104()
+  const known = findRecords(state.meetings105.list, meeting)
+  const title = known.length === 1 ? known[0]!.title : meeting || `Meeting ${dayInWords(today)}`
+  let made: ReturnType<typeof recordMeeting> = null
+  const isKept = change(
+    ['meetings105'],
+    () => (made ? 'Meeting recorded' : ''),
+    () => {
+      made = recordMeeting(state.meetings105, { title, date: today, text: said }, Date.now())
+    },
+  )
+  if (!made || !isKept) return say(chat, 'That meeting could not be saved just now.')
+  const { isNew } = made as NonNullable<ReturnType<typeof recordMeeting>>
+  return say(chat, `${isNew ? 'Recorded' : 'Added'} — "${title}". Ask me for the recap any time.`)
+}
+
+function tellRecap({ chat }: Asked, meeting: Meeting): Promise<Dispatch> {
+  if (isEmptyRecap(meeting.recap)) {
+    return say(chat, 'That meeting has no recap yet — tell me what was decided and I will write it up.')
+  }
+  const head = `**${meeting.title}**${meeting.date ? ` — ${dayInWords(meeting.date)}` : ''}`
+  const parts = recapParts(meeting).map(([name, lines]) => `${name}\n${lines.map((line) => `- ${line}`).join('\n')}`)
+  return say(chat, [head, ...parts].join('\n\n'))
+}
+
+function followUp({ chat }: Asked, meeting: Meeting): Promise<Dispatch> {
+  if (meeting.attendees.length === 0) {
+    return say(
+      chat,
+      'That meeting has no confirmed attendees to follow up with. Tell me who was there, as “Attendees: …”.',
+    )
+  }
+  return say(chat, composeFollowUp105(meeting))
+}
