@@ -3,6 +3,7 @@ import { defineConfig } from 'vite'
 import { fontPreload } from './scripts/font-preload.mjs'
 import { localServer } from './scripts/local-server.mjs'
 import { pageFragments } from './scripts/page-fragments.mjs'
+import { recognitionParts } from './scripts/recognition-parts.mjs'
 import { startFile } from './scripts/start-file.mjs'
 
 const main = resolve(import.meta.dirname, 'src/main.ts')
@@ -12,7 +13,7 @@ export default defineConfig({
   // The page's folder is the root, so its start module needs a name in there.
   resolve: { alias: { '/main.ts': main } },
   server: { fs: { allow: ['..'] } },
-  plugins: [pageFragments(), fontPreload(), localServer()],
+  plugins: [pageFragments(), fontPreload(), recognitionParts(), localServer()],
   // So that a worker too loads what it needs when it needs it.
   worker: { format: 'es', rolldownOptions: { output: { chunkFileNames } } },
   build: {

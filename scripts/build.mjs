@@ -12,6 +12,7 @@ const sources = [
   'web',
   'scripts/build.mjs',
   'scripts/page-fragments.mjs',
+  'scripts/recognition-parts.mjs',
   'scripts/start-file.mjs',
   'vite.config.ts',
 ]
@@ -64,7 +65,9 @@ export async function build() {
 
 /** The worker keeps the app for the time without a connection, so it is told the names of what was built. */
 async function buildWorker(vite, page, name) {
-  const files = filesIn(join(page, 'built')).filter((file) => /\.(m?js|css|woff2)$/.test(file))
+  // Text recognition weighs as much as all the rest, and few ever need it.
+  const isKept = (file) => /\.(m?js|css|woff2)$/.test(file) && !file.includes('recognition-')
+  const files = filesIn(join(page, 'built')).filter(isKept)
   const paths = files.map((file) => `/${relative(page, file).split(sep).join('/')}`)
   const comesLater = (path) => /^\/built\/libraries\/|\.(mjs|woff2)$/.test(path)
   await vite.build({

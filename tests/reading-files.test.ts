@@ -56,7 +56,7 @@ test('pictures come upright to whoever looks at them, and what can’t be read s
   await page.goto('/')
   await page.locator('#fileInput').setInputFiles([made('turned.jpg'), made('photo.heic'), made('locked.pdf')])
   const preview = page.locator('#filePreview')
-  await preview.getByText('needs a password to be read').waitFor()
+  await preview.getByText('needs a password').waitFor()
   await preview.getByText('Attached, not read').waitFor()
   const picture = preview.getByRole('img', { name: 'turned.jpg' })
   expect(await picture.evaluate((image: HTMLImageElement) => [image.naturalWidth, image.naturalHeight])).toEqual([
@@ -73,4 +73,17 @@ test('of a video some pictures are taken, and a sound that nobody could listen t
   const preview = page.locator('#filePreview')
   await preview.getByText('4 frames').waitFor()
   await preview.getByText('no transcript').waitFor()
+})
+
+test('text in a scan and in a photo is recognised, and models hear that it may be wrong', async ({ page, models }) => {
+  await page.goto('/')
+  await attach(page, [made('scan.pdf'), made('turned.jpg')])
+  models.reply('To 940 euros.')
+  await ask(page, 'How high is the rent?')
+  await answer(page, 'To 940 euros.')
+  const heard = (await models.heard((asked) => asked.stream && asksFor('How high is the rent?')(asked))).question
+  expect(heard).toMatch(
+    /read by text recognition: some words may be wrong\]\n\[Page 1\]\n[^[]*your rent rises to 940 euros/,
+  )
+  expect(heard).toMatch(/\[Text recognised in this picture[^\]]*\]\nTOP IS BLUE/)
 })

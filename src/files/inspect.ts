@@ -69,7 +69,7 @@ export function inspectSummary73(attached: readonly Attachment[]): Inspection {
   for (const file of attached) {
     const { name, text, zipText, zipKey, type = '', videoFrames, pdfFailed } = file
     if (zipKey) for (const [path, content] of workspaceOf(file)?.files ?? []) note(path, content)
-    else if (text !== undefined || zipText !== undefined) {
+    else if (!type.startsWith('image/') && (text !== undefined || zipText !== undefined)) {
       note(name, text || zipText || '')
       kinds!.push(isPdf(name) ? 'PDF document' : 'text/code file')
     } else if (type.startsWith('image/')) kinds!.push('image')

@@ -1,18 +1,51 @@
 import type { Found } from '#files/attachment'
 import { extractPdfText, renderPdfPagesFor65 } from '#files/pdf'
 import type { ReadOrder } from '#files/readers/reader'
+import { textInPictures } from '#files/recognition'
+import { nameInPrompt } from '#rules/paths'
 
-export async function readPdf({ file, signal, tell }: ReadOrder): Promise<Found> {
+const noText: Found = { pdfFailed: true, warn: 'no text extracted' }
+
+export async function readPdf(order: ReadOrder): Promise<Found> {
+  const { file, signal, tell } = order
   const { text, facts } = await extractPdfText(file, {}, { signal, tell })
-  const why = facts?.passwordProtected ? 'needs a password to be read' : 'no text extracted'
-  const found: Found = text ? { text } : { pdfFailed: true, warn: why }
-  if (!facts) return found
-  found.pageCount20 = facts.totalPages
-  if (text && !facts.complete) found.readPartial20 = true
-  if (facts.passwordProtected) found.pdfPassword65 = true
-  if (facts.imagePages > 0) found.pdfImagePages65 = facts.imagePages
-  if (!text || facts.imagePages === 0) return found
+  if (!facts) return noText
+  if (facts.passwordProtected) return { ...noText, pdfPassword65: true, warn: 'needs a password' }
+  const counts: Found = {
+    pageCount20: facts.totalPages,
+    ...(facts.imagePages > 0 && { pdfImagePages65: facts.imagePages }),
+  }
+  if (!text) return { ...counts, ...((await readScan(order, facts.totalPages)) ?? noText) }
+  const found: Found = { text, ...counts, ...(!facts.complete && { readPartial20: true }) }
+  if (facts.imagePages === 0) return found
   tell('Looking at its pictures…')
   const pages = await renderPdfPagesFor65(file, facts.imagePageList, 6, { signal })
   return pages.length > 0 ? { ...found, pdfDiagramPages65: pages } : found
+}
+
+/** Each takes a second or several, and the user is waiting. */
+const mostScanned = 10
+
+/** The pages of a scan are pictures, so their text has to be recognised. */
+async function readScan({ file, name, signal, tell }: ReadOrder, total: number): Promise<Found | null> {
+  const last = Math.min(total, mostScanned)
+  if (last === 0) return null
+  tell('Looking at its pages…')
+  const list = Array.from({ length: last }, (_, place) => place + 1)
+  const drawn = await renderPdfPagesFor65(file, list, last, { signal })
+  const begin = (place: number) => tell(`Recognising page ${drawn[place]!.page} of ${total}…`)
+  const texts = await textInPictures(
+    drawn.map(({ url }) => url),
+    { signal, begin },
+  )
+  if (!texts.some(Boolean)) return null
+  const head = `[PDF ${nameInPrompt(name)} — a scan, pages 1-${last} of ${total}, read by text recognition: some words may be wrong]`
+  const pages = drawn.map(
+    ({ page }, place) => `[Page ${page}]\n${texts[place] || '(no text could be recognised on this page)'}`,
+  )
+  const isWhole = last === total && drawn.length === last && texts.every(Boolean)
+  return {
+    text: [head, ...pages].join('\n'),
+    ...(!isWhole && { readPartial20: true }),
+  }
 }

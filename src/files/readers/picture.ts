@@ -3,13 +3,18 @@ import { atDesk } from '#files/desk/call'
 import type { Prepared } from '#files/picture-desk'
 import { fitInto, loadPicture, redraw, visionSide } from '#files/pictures'
 import type { ReadOrder } from '#files/readers/reader'
+import { ocrImage } from '#files/recognition'
 
 const patienceMs = 8000
 
 /** Formats that only some devices know. */
 const photo = /hei[cf]|avif/i
 
-export async function readPicture({ file, signal }: ReadOrder): Promise<Found> {
+/** Whoever reads only this must not think that the picture was seen. */
+const recognised =
+  '[Text recognised in this picture. Some words may be wrong, and what else the picture shows is not known from it]'
+
+export async function readPicture({ file, signal, tell }: ReadOrder): Promise<Found> {
   const { id, picture, tooLarge } = await atDesk('preparePicture', [file], { signal })
   if (tooLarge) {
     const [width, height] = [tooLarge.width, tooLarge.height].map((side) => side.toLocaleString('en'))
@@ -21,8 +26,11 @@ export async function readPicture({ file, signal }: ReadOrder): Promise<Found> {
   const prepared = picture ?? (await drawOnPage(file))
   if (!prepared) return { status: 'unreadable', readError20: 'heic-unreadable' }
   const { dataUrl, width, height, isScaled } = prepared
+  tell('Looking for text…')
+  const words = await ocrImage(dataUrl, signal)
   return {
     dataUrl,
+    ...(words && { text: `${recognised}\n${words}` }),
     width,
     height,
     attachmentId: id,
