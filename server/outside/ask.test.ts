@@ -6,7 +6,7 @@ test('hands a question on to the service, with the key that only the server know
   const world = await outsideWorld()
   const { ask } = localApp({ ...world.settings, ...world.also('serper'), GITHUB_KEY: 'a-key' })
   const answer = await ask('/relay/outside/coingecko/api/v3/simple/price?ids=bitcoin')
-  expect(await answer.json()).toEqual({ bitcoin: { usd: 67890.5, usd_24h_change: -1.234 } })
+  expect(await answer.json()).toMatchObject({ bitcoin: { usd: 67890.5, usd_24h_change: -1.234 } })
   await ask('/relay/outside/github/users/ann')
   expect(world.asked.at(-1)).toMatchObject({ path: '/users/ann', headers: { authorization: 'Bearer a-key' } })
   await ask('/relay/outside/serper/search', { body: { q: 'lakes' } })

@@ -77,10 +77,10 @@ export function openLooks({ origin, outside }: Pick<Settings, 'origin' | 'outsid
     },
 
     async text(asked) {
-      const { url, direct, whole } = readAsked(asked)
+      const { url, direct, whole, markup } = readAsked(asked)
       if (!url) return noAddress
       const reader = direct === true ? undefined : outside.reader
-      const { fetched, ...read } = reader ? await throughReader(reader.base, url) : await ofPage(url)
+      const { fetched, ...read } = reader ? await throughReader(reader.base, url) : await ofPage(url, markup === true)
       const { ok, status, ms } = read
       const via = reader ? 'reader' : 'direct'
       if (!ok || !read.text.trim()) {
@@ -103,10 +103,10 @@ export function openLooks({ origin, outside }: Pick<Settings, 'origin' | 'outsid
     return { fetched, ...result, text: textIn(fetched), title: '' }
   }
 
-  async function ofPage(url: string) {
+  async function ofPage(url: string, asMarkup: boolean) {
     const headers = { Accept: 'text/html,application/xhtml+xml;q=0.9,text/*;q=0.8,*/*;q=0.5', 'Accept-Language': '*' }
     const { fetched, ...result } = await get(url, { ...limits.page, headers })
-    return { fetched, ...result, ...(result.ok ? readable(fetched) : { text: '', title: '' }) }
+    return { fetched, ...result, ...(result.ok ? readable(fetched, asMarkup) : { text: '', title: '' }) }
   }
 }
 
@@ -132,11 +132,12 @@ function cleaned(address: string): string {
 }
 
 /** A page as text. Whatever is no text at all gives nothing. */
-function readable(fetched: Fetched): { text: string; title: string } {
+function readable(fetched: Fetched, asMarkup: boolean): { text: string; title: string } {
   const type = fetched.headers['content-type'] ?? ''
   const isText = !type || /^text\/|xhtml|json|xml/i.test(type)
   if (!isText || fetched.body.subarray(0, 5).toString('latin1') === '%PDF-') return { text: '', title: '' }
   const source = textIn(fetched)
+  if (asMarkup) return { text: source, title: '' }
   const isMarkup = /html/i.test(type) || /^\s*<(?:!doctype|html|head|body)/i.test(source)
   return isMarkup ? htmlToText(withPlainSigns(source)) : { text: source, title: '' }
 }

@@ -260,7 +260,7 @@ export interface JsonFetched extends Looked {
 }
 
 /**
- * With `whole` the text of a long page isn't cut, and with `direct` no service for reading pages is asked, where one is
+ * With `whole` the text of a long page isn't cut, with `markup` it comes with its tags, and with `direct` no service for reading pages is asked, where one is
  * set up.
  */
 export interface TextFetched extends Looked {

@@ -65,3 +65,20 @@ test('another service stands in, a false reading is never shown, and failures ar
   expect((await answerTo('AAPL stock price')).text).toContain('used up its free allowance')
   expect(await answerTo('Weather in Nowhereville')).toMatchObject({ status: 'empty' })
 })
+
+test('a league table comes only whole, from a page where all sums are right', async () => {
+  const rows = Array.from({ length: 20 }, (_, at) => {
+    return `<tr><td>${[at + 1, `Club ${String.fromCharCode(65 + at)}`, 20, 20 - at, 0, at, 30, 20, 10, 60 - 3 * at].join('</td><td>')}</td></tr>`
+  })
+  const table = (shown: string[]) => `<table>${shown.join('')}</table>`
+  world.page('https://lakes.example/frozen', table(rows.slice(1)))
+  world.page('https://skating.example/lakes', table(rows))
+  const request = [{ type: 'web_search', q: 'Premier League table' }]
+  const { text } = await runTools(request)
+  expect(text).toContain(
+    '[PAGE — https://skating.example/lakes]\n[VALIDATED TABLE — 20 ROWS]\nLeague table (20 teams):',
+  )
+  expect(text).toContain('20. Club T — P20 W1')
+  world.page('https://skating.example/lakes', table(rows.slice(2)))
+  expect((await runTools(request)).text).not.toContain('VALIDATED')
+})

@@ -1,13 +1,19 @@
 import type { ToolAnswer, ToolRun } from '#tools/kinds'
 import { nobodyAnswered } from '#tools/outside/sources'
-import { search } from '#tools/search/web'
+import { findTable } from '#tools/search/standings'
+import { search, searchAll } from '#tools/search/web'
 
 const mostResults = 8
 const longestSnippet = 500
 
+/** A table may also be periodic, or stand in a kitchen. */
+const asksForTable =
+  /\b(?:standings|tabellenstand|bundesligatabelle|(?:league|liga|football|soccer)\b.{0,40}\b(?:table|tabelle|clasificación|classement|classifica))\b/i
+
 /** Searches the web for a model, which cites the results by their numbers. */
 export async function toolWebSearch(query: string, { signal, chatId }: ToolRun): Promise<ToolAnswer> {
-  const searched = await search(query, { signal, chatId })
+  const wantsTable = asksForTable.test(query)
+  const searched = await (wantsTable ? searchAll : search)(query, { signal, chatId })
   const { results, misses, declined } = searched
   if (declined) return { text: 'Web search was not shared for this question.', status: 'blocked' }
   if (results.length === 0) {
@@ -26,5 +32,6 @@ export async function toolWebSearch(query: string, { signal, chatId }: ToolRun):
     url,
     snippet: snippet.slice(0, 170),
   }))
-  return { text: entries.join('\n\n'), sources }
+  const table = wantsTable ? await findTable(results, signal) : ''
+  return { text: [...entries, table].filter(Boolean).join('\n\n'), sources }
 }
