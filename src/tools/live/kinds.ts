@@ -1,4 +1,4 @@
-import type { NothingThere, ToolKind, ToolRun } from '#tools/kinds'
+import type { NothingThere, ToolAnswer, ToolKind, ToolRun } from '#tools/kinds'
 import type { WeatherKind } from '#tools/live/weather'
 
 const places = () => import('#tools/live/weather')
@@ -26,6 +26,13 @@ const weather = (kind: WeatherKind, label: string): ToolKind => ({
 const usedUp = down('The price service has used up its free allowance for now.')
 const noQuote: NothingThere = { says: 'Yahoo Finance returned no quote for', goesOn: true, status: 'empty' }
 
+/** A service that knows nothing, or refuses, doesn't end the search for an answer. */
+async function orSearch(answer: ToolAnswer, words: string, run: ToolRun): Promise<ToolAnswer> {
+  if (!answer.status || answer.status === 'success') return answer
+  const searched = await (await import('#tools/search/web-tool')).toolWebSearch(words, run)
+  return searched.sources?.length ? searched : answer
+}
+
 /** Weather, prices and whatever else changes by the day. */
 export const liveKinds: Readonly<Record<string, ToolKind>> = {
   weather: weather('now', 'Checking the weather…'),
@@ -50,7 +57,7 @@ export const liveKinds: Readonly<Record<string, ToolKind>> = {
     label: 'Checking the share price…',
     header: '[TOOL RESULTS — SHARE PRICE — name the time of the price]',
     inputs: ['q'],
-    run: async ({ q = '' }, { signal }) => (await prices()).share(q, signal),
+    run: async ({ q = '' }, run) => orSearch(await (await prices()).share(q, run.signal), `${q} share price`, run),
     nothing: [
       down('The price service could not be reached.'),
       usedUp,
@@ -62,7 +69,8 @@ export const liveKinds: Readonly<Record<string, ToolKind>> = {
     label: 'Checking the exchange rate…',
     header: '[TOOL RESULTS — EXCHANGE RATE — name the time of the rate]',
     inputs: ['q', 'input'],
-    run: async ({ q = '', input = '' }, { signal }) => (await prices()).exchange(q, input, signal),
+    run: async ({ q = '', input = '' }, run) =>
+      orSearch(await (await prices()).exchange(q, input, run.signal), `${q} exchange rate`, run),
     nothing: [usedUp, noQuote],
   },
   github: {

@@ -62,7 +62,9 @@ test('another service stands in, a false reading is never shown, and failures ar
   for (const name of ['forecast', 'wttr', 'coingecko', 'finance'] as const) world.says(name, { status: 429 })
   expect(await answerTo('Will it rain in Graz tomorrow?')).toMatchObject({ status: 'unavailable' })
   expect((await answerTo('Wie steht der Bitcoin?')).text).toContain('used up its free allowance')
-  expect((await answerTo('AAPL stock price')).text).toContain('used up its free allowance')
+  expect((await answerTo('AAPL stock price')).text).toContain('1. The lakes are frozen')
+  for (const name of ['tavily', 'duckduckgo', 'wikipedia'] as const) world.says(name, { status: 429 })
+  expect((await answerTo('TSLA stock price')).text).toContain('price service has used up its free allowance')
   expect(await answerTo('Weather in Nowhereville')).toMatchObject({ status: 'empty' })
 })
 
