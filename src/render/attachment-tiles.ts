@@ -66,8 +66,7 @@ function lineOf(file: Attachment): { text: string; isError?: true } | null {
   if (status === 'error') return { text: `× ${text}`, isError: true }
   if (status === 'unreadable') return { text: `! ${text}` }
   if (file.unsupportedType && status === 'ready') return { text: '! Attached, not read' }
-  if (warn)
-    return { text: `⚠ ${status === 'loading' ? text : file.pdfPassword65 ? 'needs a password' : warn}`, isError: true }
+  if (warn) return { text: `⚠ ${status === 'loading' ? text : warn}`, isError: true }
   if (status === 'loading') return null
   if (readPartial20 || zipKey) return { text: `✓ ${text}` }
   if (truncated) return { text: '✓ Partial' }
