@@ -90,6 +90,13 @@ export const liveKinds: Readonly<Record<string, ToolKind>> = {
     run: async ({ cat = '' }, run: ToolRun) => (await data()).news(cat, run),
     nothing: [none('No articles returned.')],
   },
+  movie: {
+    label: 'Looking up movie info…',
+    header: '[TOOL RESULTS — MOVIE — metadata only]',
+    inputs: ['q'],
+    run: async ({ q = '' }, { signal }) => (await import('#tools/live/movies')).movie(q, signal),
+    nothing: [],
+  },
   wiki: {
     label: 'Searching Wikipedia…',
     header: '[TOOL RESULTS — WIKIPEDIA]',

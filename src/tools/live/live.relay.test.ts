@@ -84,3 +84,12 @@ test('a league table comes only whole, from a page where all sums are right', as
   world.page('https://skating.example/lakes', table(rows.slice(2)))
   expect((await runTools(request)).text).not.toContain('VALIDATED')
 })
+
+test('a film is the one that was asked about, or none', async () => {
+  reachLocalRelay({ ...world.settings, ...world.also('films') })
+  const ask = async (q: string) => (await runTools([{ type: 'movie', q }])).text
+  expect(await ask('The Lake')).toMatch(/1\. \*\*The Lake\*\* \(2024\)[\s\S]*- IMDB: 7\.4/)
+  expect(await ask('Lake Two')).toMatch(/No match for "Lake Two"[\s\S]*From Wikipedia:\n1\. Lake Example/)
+  world.says('wikipedia', { query: { search: [] } })
+  expect(await ask('Lake Three')).toContain('(NOT the one you asked about): The Lake.')
+})
