@@ -13,6 +13,7 @@ export const recordScreens: readonly string[] = [
   'settings-tasks104',
   'settings-ideas105',
   'settings-meetings',
+  'settings-glossary',
 ]
 
 type Name = keyof State

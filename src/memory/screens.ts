@@ -69,4 +69,16 @@ addSettings(
     words: 'recap decisions follow-up attendees',
     load: () => import('#memory/meetings-screen'),
   },
+  {
+    id: 'settings-glossary',
+    panel: 'glossary163',
+    back: 'glossaryBack',
+    title: 'Translation glossary',
+    about: 'Words that always translate the same way',
+    icon: 'translate',
+    group: 'stuff',
+    place: 20,
+    value: () => counted(state.translationGlossary76.length, 'term', 'terms'),
+    load: () => import('#memory/glossary-screen'),
+  },
 )
