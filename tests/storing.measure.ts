@@ -30,7 +30,7 @@ measure('Storing a changed message among 50 million characters', { limit: 10, un
   await page.goto('/')
   await usable(page)
   // By then the chats behind the open one have been read.
-  await page.waitForTimeout(15_000)
+  await page.waitForTimeout(25_000)
   const tools = await page.context().newCDPSession(page)
   await tools.send('Performance.enable')
   const busy = async () => {

@@ -15,11 +15,11 @@ import { forgetMarkup } from '#render/markdown'
 
 // What the controls within a row's text and cards do. Those of the action bar stand in message-actions.ts.
 addPresses({
-  'data-log-head': ({ element, message }) => {
+  'data-log-head': ({ element, message, chat }) => {
     const isOpen = toggle(element, element.nextElementSibling)
     if (!element.classList.contains('steps-head')) return
     message.stepsOpen = isOpen
-    save()
+    save(chat)
   },
   'data-show-more63': ({ element, row }) => {
     const text = row.querySelector<HTMLElement>('.collapsed63')

@@ -183,7 +183,7 @@ test('of many chats those that were not read yet are never taken for empty ones'
 
   const next = await openTab()
   const read = () => ids.filter((id) => next.said(id)?.length === 2)
-  expect(read()).toEqual(['c0', ...ids.slice(-10)])
+  expect(read()).toEqual(['c0'])
   expect(next.said('c1')).toEqual([''])
   next.state.chats.c1!.messages.push(message('meanwhile'))
   next.state.chats.c2!.title = 'Renamed'

@@ -234,12 +234,13 @@ function sayLastWords(): void {
   writeNow(rows)
 }
 
+function namesOfLastWords(): `${typeof lastWords}${string}`[] {
+  return Object.keys(localStorage).filter((name): name is `${typeof lastWords}${string}` => name.startsWith(lastWords))
+}
+
 /** Of pages that were left. */
 async function hearLastWords(store: About): Promise<void> {
-  const names = Object.keys(localStorage).filter((name) =>
-    name.startsWith(lastWords),
-  ) as `${typeof lastWords}${string}`[]
-  for (const name of names) {
+  for (const name of namesOfLastWords()) {
     const said = readDevice(name, recordOf)
     const isSame = said.store === store.id
     // Of a store that the user has given up nothing comes back.
@@ -275,7 +276,9 @@ async function findState(): Promise<About | null> {
   }
   Object.assign(state, firstState())
   forgetKept()
-  await guard('Hearing last words', async () => hearLastWords((await readAbout()) ?? first), undefined)
+  if (namesOfLastWords().length > 0) {
+    await guard('Hearing last words', async () => hearLastWords((await readAbout()) ?? first), undefined)
+  }
   const { about: former, fields, heads, last } = await readStore()
   if (!former) return null
   if (former.formatVersion > FORMAT_VERSION) {

@@ -12,7 +12,7 @@ import { recordOf } from '#rules/record'
  */
 const atOnce = 10
 /** In characters: read before the page shows anything. */
-const atTheStart = 500_000
+const atTheStart = 100_000
 /** In characters: how much the page holds without having been asked for it. */
 const unasked = 20_000_000
 

@@ -109,7 +109,7 @@ function end(turn: AnsweringTurn, ending: Ending, status = ''): 'ended' {
   genHide15(chat.id)
   if (!hasPlace(turn)) return 'ended'
   if (ending === 'landed') chat.updated = Date.now()
-  save()
+  save(chat)
   late.renderChatList?.()
   if (isOpen(chat)) {
     // The reply takes the place of its bubble, so nothing moves for who reads it.

@@ -74,7 +74,7 @@ export function resumeTries81(chat: Chat, messageId: string | undefined): boolea
   const count = Object.hasOwn(counts, messageId) ? counts[messageId]! : 0
   if (count >= mostResumes) return false
   chat.resumeCount81 = { ...counts, [messageId]: count + 1 }
-  save()
+  save(chat)
   return true
 }
 
