@@ -59,6 +59,8 @@ const escalation = new RegExp(`${commandStart}su(?:do)?${wordEnd}`, 'i')
 /** Enough for what stands in quotes, which is mostly prose: "a shell in the shell (sudo)" */
 const writtenEscalation = /(?:^|[|;&])\s*su(?:do)?(?!\S)/i
 const permissionChange = new RegExp(`${commandStart}ch(?:mod|own)\\b`)
+/** What is written to these three is thrown away or shown. A name that goes on behind them is another file. */
+const intoSystem = />[|&]?\s*\/(?!dev\/(?:null|stdout|stderr)(?:[\s|;&)]|$))[./]*(?:dev|etc|usr|bin|sbin|boot)\b/
 /** "/", "~", "$HOME", "." and "..", also with "/" or "/*" behind them, and "*". */
 const systemPlace = /^(?:~|\$\{?HOME\}?|\.\.?)?\/*\*?$/i
 
@@ -98,7 +100,7 @@ const forbidden: Cases<Command, CommandVerdict> = [
   [has(/\b(?:mkfs|shutdown|reboot|poweroff|halt)\b/i), block('destructive system command')],
   [either(writesToDevice), block('raw write to a device')],
   [either(isForkBomb), block('fork bomb')],
-  [has(/>[|&]?\s*\/[./]*(?:dev|etc|usr|bin|sbin|boot)\b/), block('redirect into a system directory')],
+  [has(intoSystem), block('redirect into a system directory')],
   [has(/\bch(?:mod|own)\b\s+(?:-R\s+)?\//), block('ownership or permission change under /')],
   [either(changesAbsolutePath), block('ownership or permission change of an absolute path')],
 ]

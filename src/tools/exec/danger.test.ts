@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { checkCommand } from '#tools/exec/check'
-import { execConsentAlways20, terminalApprovalKey20, terminalDanger20 } from '#tools/exec/danger'
+import { deletesNamedFiles, execConsentAlways20, terminalApprovalKey20, terminalDanger20 } from '#tools/exec/danger'
 
 test.each([
   [
@@ -8,13 +8,28 @@ test.each([
     ['', '   ', 'rm -rf /', 'rm -rf /tmp/x', 'rm -Rf ~', 'rm -rf .', 'rm -rf *', 'rm -rf $home', 'sudo rm -fr /* '],
   ],
   ['blocked', ['echo halt', 'mkfs.ext4 /dev/sda1', 'dd if=a of=/dev/sda', ':(){ :|:& };:', ':() { : | : & } ; :']],
-  ['blocked', ['ls > /dev/null', 'ls 2>/dev/null', 'echo x >> /etc/hosts', 'chmod -R /', 'chown /etc']],
+  [
+    'blocked',
+    ['ls > /dev/sda', 'ls >/dev/null/../sda', 'ls >/dev/null`x`', 'echo x >> /etc/hosts', 'chmod -R /', 'chown /etc'],
+  ],
   ['dangerous', ['rm -rf ~/', 'rm -rf ..', 'rm -rfv /', 'rm -r -f /', 'rm -rf build', 'rm file.txt', 'git rm x']],
   ['dangerous', ['npm rm pkg', 'RM x', 'rm-rf', 'echo rm']],
   [null, ['rmdir old', 'firm', 'dd if=a | cat of=/dev/sda', 'echo x >/etcetera', 'curl -s -o /dev/null -w x']],
+  [null, ['ls > /dev/null', 'ls 2>/dev/null', 'ls >/dev/null 2>&1; pwd', 'echo $(ls 2>/dev/null)', 'ls >/dev/stderr']],
   [null, ['chmod 777 /', 'CHMOD /x', 'ls -la', 'npm test', 'git push', 'echo shutdowns']],
 ])('%s: %j', (danger, commands) => {
   expect(commands.map(terminalDanger20)).toEqual(commands.map(() => danger))
+})
+
+test.each([
+  [true, ['rm file.txt', 'rm -f a.txt src/b.txt', 'rm "my file.txt"', 'rm prüfung.txt']],
+  [
+    false,
+    ['rm', 'rm -f', 'rm -r a', 'rm "-r" a', 'rm --recursive a', 'rm *.txt', 'rm $x', 'rm ../a', 'rm ~/a', 'rm /a'],
+  ],
+  [false, ['rm "/a"', 'rm {a,b}', 'rm a; ls', 'rm a\nls', 'rm a\\ b', 'git rm a', 'cd x && rm a', 'rm -rf a']],
+])('only deletes files that it names, %s: %j', (isNamed, commands) => {
+  expect(commands.map(deletesNamedFiles)).toEqual(commands.map(() => isNamed))
 })
 
 test('hostile text keeps nobody waiting', () => {

@@ -14,7 +14,7 @@ const policy: readonly [pattern: Pick<RegExp, 'test'>, danger: Danger][] = [
   [/\b(?:mkfs|shutdown|reboot|poweroff|halt)\b/i, 'blocked'],
   [{ test: writesToDevice }, 'blocked'],
   [/:\(\)\s?\{[^}]{0,200}\|\s?:\s?&?\s?\}\s?;?\s?:/, 'blocked'],
-  [/> ?\/(?:dev|etc|usr|bin|sbin|boot)\b/, 'blocked'],
+  [/> ?\/(?!dev\/(?:null|stdout|stderr)(?:[\s|;&)]|$))(?:dev|etc|usr|bin|sbin|boot)\b/, 'blocked'],
   [/\bch(?:mod|own)\s+(?:-R\s+)?\//, 'blocked'],
   [/\brm\b/i, 'dangerous'],
 ]
@@ -31,6 +31,18 @@ function writesToDevice(command: string): boolean {
 export function terminalDanger20(command: string): Danger | null {
   const text = textOf(command).trim()
   return policy.find(([pattern]) => pattern.test(text))?.[1] ?? null
+}
+
+/**
+ * Whether a command only deletes files that it names, in or below its folder: such a one may run after a yes. A pattern, a
+ * variable or a second command could reach more than what is shown.
+ */
+export function deletesNamedFiles(command: string): boolean {
+  const plain = command.trim().replace(/'[^'"]*'|"[^'"]*"/g, (quoted) => quoted.slice(1, -1).replaceAll(' ', '_'))
+  if (/[*?[\]{}$`~\\'"|;&<>()!#\n\r]|\.\./.test(plain)) return false
+  const [program, ...words] = plain.split(/\s+/)
+  const files = words.filter((word) => !/^-[fiv]+$/.test(word))
+  return program === 'rm' && files.length > 0 && files.every((file) => /^[^-/]/.test(file))
 }
 
 /** Whether a command that the user has typed may run as soon as it has been shown. */

@@ -82,7 +82,7 @@ test('a run that nobody answers ends by its time, or by Stop', async () => {
 })
 
 test.each([
-  ['ls 2>/dev/null', /^Not run: /],
+  ['ls 2>/dev/sda', /^Not run: /],
   ['rm -rf ~;ls', /^Not run: /],
   ['x'.repeat(5000), /^Not run: this command is too long to send\.$/],
 ])('%.20s is refused before anything is sent', async (command, out) => {

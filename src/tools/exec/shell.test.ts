@@ -69,7 +69,7 @@ test('a command opens the shell of its chat, and the next one finds it open', as
 test.each([
   ['', 'There is no command to send.'],
   ['sudo ls', /^Not run: .*privilege escalation is never run/],
-  ['echo a; ls > /dev/null', /^Not run: /],
+  ['echo a; ls > /dev/sda', /^Not run: /],
   ['x'.repeat(5000), 'Not run: this command is too long to send.'],
 ])('%.20j is not sent', async (command, reason) => {
   await sessionStart84('c1')

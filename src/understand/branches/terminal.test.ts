@@ -73,7 +73,7 @@ test.each<[string, Understanding['terminal'], string]>([
   ['run `sudo ls`', { command: 'sudo ls' }, "I won't run that command - privilege escalation is never run."],
   ['stop it', { command: 'kill -9 1; poweroff' }, "I won't run that command - destructive system command."],
   ['run it', { command: 'chmod -R /' }, "I won't run that command - "],
-  ['run rm notes.txt', { command: 'rm notes.txt' }, "I won't run a broad delete as-is. Please name the exact files"],
+  ['run rm *.txt', { command: 'rm *.txt' }, "I won't run a broad delete as-is. Please name the exact files"],
 ])('%s: is refused, and nothing waits for a yes', async (text, terminal, line) => {
   expect(await show(text, terminal)).toEqual({ handled: true })
   expect([said().at(-1)?.startsWith(line), said().length, pending(), ran]).toEqual([true, 1, null, []])
@@ -93,6 +93,13 @@ test('a command that the user has typed runs as soon as it was shown', async () 
   expect(chat.messages[1]).toMatchObject({ terminal: [{ cmd: 'git status', out: 'done\n', code: 0 }], commandsRun: 1 })
   // No model answers here, so the output stands by itself.
   expect(said()[1]).toBe('Ran `git status` (exit 0):\n```\ndone\n\n```')
+})
+
+test('a delete that names its files waits for a yes, even when the user has typed it', async () => {
+  await show('run rm notes.txt', { command: 'rm notes.txt' })
+  expect([ran, chat.messages[0]?.commandAsk]).toEqual([[], { hash: pending()!.hash }])
+  await approve()
+  expect(ran).toEqual(['rm notes.txt'])
 })
 
 test('what a model has read into a message, or somebody else has written, waits for a yes and then runs once', async () => {

@@ -9,7 +9,7 @@ import { jobEvent } from '#rules/jobs'
 import { isRecord } from '#rules/record'
 import { cut } from '#rules/text'
 import { runApprovedTerminal20 } from '#tools/exec/approved'
-import { execConsentAlways20, terminalApprovalKey20, terminalDanger20 } from '#tools/exec/danger'
+import { deletesNamedFiles, execConsentAlways20, terminalApprovalKey20, terminalDanger20 } from '#tools/exec/danger'
 import { whyNoCommands } from '#tools/exec/place'
 import { isLive, sessionGet84 } from '#tools/exec/record'
 import { detectRunIntent, inlineCommand23, isRealCommandToken20 } from '#tools/fenced'
@@ -42,14 +42,14 @@ export async function showCommand(asked: Asked): Promise<Outcome> {
   const { decision, reason } = gateRun20(command)
   if (decision === 'BLOCK') return say(chat, `I won't run that command - ${reason || 'the safety gate refused it'}.`)
   const danger = terminalDanger20(command)
-  if (danger) return say(chat, dangers[danger])
+  if (danger && !deletesNamedFiles(command)) return say(chat, dangers[danger])
   const off = whyNoCommands()
   if (off) return say(chat, off)
 
   const pending = pendingOf(chat, command, understanding.terminal ?? {})
   const shown = shownText(pending)
   note(chat, 'ask', `Terminal approval: ${cut(command, 80)}`)
-  if (fromUser && execConsentAlways20() && isTyped(asked, command)) {
+  if (!danger && fromUser && execConsentAlways20() && isTyped(asked, command)) {
     settle(chat)
     await postAssistant20(chat, shown)
     return run(asked, pending)
