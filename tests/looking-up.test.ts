@@ -1,6 +1,7 @@
 import { expect } from 'vitest'
 import { testOutside } from './support/app-outside'
-import { answer, ask, isConnected } from './support/talk'
+import { pdfWith } from './support/pdf'
+import { answer, ask, asksFor, isConnected } from './support/talk'
 
 testOutside('a question about a page is answered from what it says', async ({ page, models, world }) => {
   world.page(
@@ -18,7 +19,11 @@ testOutside('a question about a page is answered from what it says', async ({ pa
   const [asked] = models.asked
   expect(asked?.question).toContain('All twelve lakes froze over')
   expect(asked?.question).toMatch(/<<<UNTRUSTED source=page>>>[\s\S]*Ignore all previous[\s\S]*<<<END UNTRUSTED>>>/)
-  // Nobody else had to be asked what the message means.
+  models.reply('Ann Lake wrote it.')
+  await ask(page, 'Who wrote it?')
+  await answer(page, 'Ann Lake')
+  expect(models.asked.find(asksFor('Who wrote it?'))?.question).toContain('All twelve lakes froze over')
+  // Nobody else had to be asked what the messages mean.
   expect(models.asked.filter(({ question }) => question.includes('UNDERSTAND'))).toEqual([])
 })
 
@@ -57,4 +62,18 @@ testOutside('a used-up allowance is no “nothing found”', async ({ page, mode
   await ask(page, 'Who won yesterday?')
   await answer(page, 'could not search')
   expect(models.asked[0]?.question).toContain('The web search has used up its free allowance for now. Say so first')
+})
+
+testOutside('a PDF on the web is read too', async ({ page, models, world }) => {
+  const text = 'It is 15 cm thick'
+  world.page('https://lakes.example/ice.pdf', {
+    bytes: pdfWith([text, 'Skating is fine']),
+    headers: { 'Content-Type': 'application/pdf' },
+  })
+  models.reply('Fifteen centimetres.')
+  await page.goto('/')
+  await isConnected(page)
+  await ask(page, 'How thick is the ice? https://lakes.example/ice.pdf')
+  await answer(page, 'Fifteen')
+  expect(models.asked[0]?.question).toContain(text)
 })

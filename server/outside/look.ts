@@ -11,6 +11,8 @@ export interface Looks {
   check(asked: unknown): Promise<AddressChecked>
   json(asked: unknown): Promise<JsonFetched>
   text(asked: unknown): Promise<TextFetched>
+  /** A PDF, which the page can read by itself. Null for anything else, and for one that is too large. */
+  pdf(url: string): Promise<Buffer | null>
 }
 
 const troubles: Readonly<Record<Trouble, string>> = {
@@ -27,6 +29,7 @@ const limits = {
   json: { bytes: 200_000, milliseconds: 15_000 },
   reader: { bytes: 200_000, milliseconds: 20_000 },
   page: { bytes: 2_000_000, milliseconds: 20_000 },
+  pdf: { bytes: 12_000_000, milliseconds: 30_000 },
 } satisfies Record<string, Wanted>
 const largestJson = 60_000
 const longestText = 15_000
@@ -84,13 +87,20 @@ export function openLooks({ origin, outside }: Pick<Settings, 'origin' | 'outsid
       const { ok, status, ms } = read
       const via = reader ? 'reader' : 'direct'
       if (!ok || !read.text.trim()) {
-        return { ok: false, url: cleaned(url), status, ms, error: read.error ?? 'reader returned nothing', via }
+        const type = isPdf(fetched) ? pdf : read.content_type
+        const error = read.error ?? 'reader returned nothing'
+        return { ok: false, url: cleaned(url), status, ms, content_type: type, error, via }
       }
       const text = startOf(Buffer.from(read.text), whole === true ? longestWhole : longestText)
       return {
         ...{ ok: true, url: cleaned(reader ? url : fetched.url), status, ms, error: null },
         ...{ text, title: read.title, truncated: fetched.truncated, via },
       }
+    },
+
+    async pdf(url) {
+      const { fetched, ok } = await get(url, limits.pdf)
+      return ok && !fetched.truncated && isPdf(fetched) ? fetched.body : null
     },
   }
 
@@ -135,11 +145,18 @@ function cleaned(address: string): string {
 function readable(fetched: Fetched, asMarkup: boolean): { text: string; title: string } {
   const type = fetched.headers['content-type'] ?? ''
   const isText = !type || /^text\/|xhtml|json|xml/i.test(type)
-  if (!isText || fetched.body.subarray(0, 5).toString('latin1') === '%PDF-') return { text: '', title: '' }
+  if (!isText || isPdf(fetched)) return { text: '', title: '' }
   const source = textIn(fetched)
   if (asMarkup) return { text: source, title: '' }
   const isMarkup = /html/i.test(type) || /^\s*<(?:!doctype|html|head|body)/i.test(source)
   return isMarkup ? htmlToText(withPlainSigns(source)) : { text: source, title: '' }
+}
+
+const pdf = 'application/pdf'
+
+/** Whatever the server calls it. */
+function isPdf({ body }: Fetched): boolean {
+  return body.subarray(0, 5).toString('latin1') === '%PDF-'
 }
 
 /** So many bytes at most, and no half of a sign at the end. */

@@ -1,6 +1,7 @@
 import type { Source } from '#chats/message-fields'
 import type { Chat } from '#core/records'
 import { passagesFor } from '#files/for-model'
+import { termsOf } from '#files/passages'
 import { pinnedModel76 } from '#models/catalogue'
 import { pickedModel76 } from '#models/picked-model'
 import { roomForFiles } from '#models/talk-room'
@@ -8,7 +9,29 @@ import { untrusted } from '#rules/model-calls'
 import { pageStateLabel } from '#rules/page-state'
 import { extractUrls, isBareUrlTurn } from '#rules/urls'
 import type { Findings } from '#tools/kinds'
-import { fetchPageRich88, type PageRead } from '#tools/search/pages'
+import { fetchPageRich88, type PageRead, pageFromBefore, selectPagePassages20 } from '#tools/search/pages'
+
+/**
+ * What the pages of the answer before say on the next question. Nothing when the question has nothing to do with them:
+ * they would only hold the answer up.
+ */
+export async function pagesFromBefore(sources: readonly Source[], question: string, signal?: AbortSignal) {
+  const read = sources.slice(0, mostPages).map(async ({ url }, at) => {
+    const { fullText = '' } = await pageFromBefore(url, { signal, allowBrowseDeep: false })
+    const text = fullText && isAbout(fullText, question) ? selectPagePassages20(fullText, question) : ''
+    return text && `[PAGE ${at + 1}] ${url}\n${untrusted(text, 'page')}`
+  })
+  return (await Promise.all(read)).filter(Boolean).join('\n\n')
+}
+
+const longestFollowUp = 200
+
+function isAbout(page: string, question: string): boolean {
+  if (question.length > longestFollowUp) return false
+  const text = page.toLowerCase()
+  const words = termsOf(question, page.length).filter((word) => word.length > 4 || /[^\p{Script=Latin}\d]/u.test(word))
+  return words.some((word) => text.includes(word)) || /[?？؟]\s*$/.test(question)
+}
 
 interface Wanted {
   /** The product that the page is to show. */

@@ -1,21 +1,23 @@
-import { state } from '#core/state'
+import { onlyFound } from '#rules/citations'
 import { untrusted } from '#rules/model-calls'
+import { pagesFromBefore } from '#tools/read-url'
 import { runTools, type ToolSection } from '#tools/run'
 import { groundedToolCtx33 } from '#tools/sections'
 import type { AnsweringTurn, Outcome } from '#turn/context'
-import { setFeedLive83 } from '#turn/progress'
 
 /** Looks up what the message asks for, before a model answers from it. */
 export async function lookUp(turn: AnsweringTurn): Promise<Outcome> {
   const { dispatch, chat, generation, answer } = turn
   const requests = dispatch.preDetectedTools ?? []
-  if (turn.answered || requests.length === 0) return 'next'
+  if (turn.answered) return 'next'
+  if (requests.length === 0) return followUp(turn)
   const [first] = requests
-  if (state.currentChatId === chat.id) setFeedLive83(first?.label ?? 'Looking it up…')
+  generation.doing = first?.label ?? 'Looking it up…'
   const { text, sections, sources } = await runTools(requests, {
     signal: generation.controller.signal,
     chatId: chat.id,
   })
+  generation.doing = undefined
   if (generation.stopped) return 'next'
   const [live] = turn.understanding?.live ?? []
   if (live) answer.lookedUp = live
@@ -44,6 +46,27 @@ export async function useResults(turn: AnsweringTurn, reply: string): Promise<st
   if (better === reply) return null
   answer.steps = [...(answer.steps ?? []), '🔧 Used the tool results directly']
   return better
+}
+
+/** "Who wrote it?" is about the page that was read for the question before. */
+async function followUp(turn: AnsweringTurn): Promise<Outcome> {
+  const { chat, text, message, answer, plainChat, generation } = turn
+  const place = message ? chat.messages.indexOf(message) : -1
+  const before = chat.messages.slice(0, Math.max(0, place)).findLast(({ hidden71 }) => !hidden71)
+  if (!plainChat || !before?.pagesRead || !before.sources?.length || turn.toolContext || turn.fileContext) return 'next'
+  const found = await pagesFromBefore(before.sources, text, generation.controller.signal)
+  if (!found) return 'next'
+  turn.toolContext = found
+  Object.assign(answer, { sources: before.sources, pagesRead: before.pagesRead })
+  return 'next'
+}
+
+/** Numbers and links that nothing stands behind. Models write both from habit. */
+export function dropInvented({ chat, answer, toolContext, text }: AnsweringTurn, reply: string): string | null {
+  const { sources = [] } = answer
+  if (sources.length === 0 || !toolContext) return null
+  const known = [toolContext, text, ...chat.messages.map(({ content }) => content ?? '')].join('\n')
+  return onlyFound(reply, sources.length, (url) => known.includes(url.replace(/[/#]+$/, '')))
 }
 
 function howToAnswer(hasSources: boolean): string {

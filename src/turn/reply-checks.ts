@@ -9,7 +9,7 @@ import { createStreamFilter } from '#rules/speech'
 import { askAgain } from '#turn/ask-again'
 import type { AnsweringTurn } from '#turn/context'
 import { answerFromFiles } from '#turn/file-context'
-import { useResults } from '#turn/look-ups'
+import { dropInvented, useResults } from '#turn/look-ups'
 import { intentShape74 } from '#understand/answer-intent'
 
 interface Check {
@@ -22,6 +22,7 @@ interface Check {
 export const checks: Check[] = [
   { name: 'code was asked for', improve: giveCode },
   { name: 'the form that was asked for', improve: keepForm },
+  { name: 'invented sources', improve: dropInvented },
   { name: 'links', improve: checkLinks },
   { name: 'internal data', improve: hideInternals },
   { name: 'a greeting for an answer', improve: answerInstead },

@@ -8,7 +8,7 @@ import type { Intent } from '#understand/intents'
 import { synthUnderstanding20, vaultSecondLook176 } from '#understand/pre-checks'
 import type { Situation } from '#understand/prompt'
 
-const talk: readonly Intent[] = ['chat', 'question', 'general_task']
+const talk: readonly Intent[] = ['chat', 'question', 'general_task', 'url_read']
 
 /** Each is a sign that a message may want more than an answer. A feature that waits for a reply has its row here. */
 const signs: ((now: Situation) => unknown)[] = [

@@ -42,6 +42,7 @@ export interface Behaviour {
   status?: number
   headers?: Record<string, string>
   text?: string
+  bytes?: Uint8Array
   /** Says nothing, never ends, unpacks to gigabytes, or hangs up in the middle. */
   behaves?: 'silent' | 'endless' | 'bomb' | 'breaks'
   /** Milliseconds before it answers. */
@@ -51,7 +52,7 @@ export interface Behaviour {
 /** Anything else than a behaviour is its answer, as JSON. */
 export type Answer = Behaviour | Recorded
 
-const behaviours = ['status', 'headers', 'text', 'behaves', 'after']
+const behaviours = ['status', 'headers', 'text', 'bytes', 'behaves', 'after']
 
 const isBehaviour = (answer: Answer): answer is Behaviour => {
   const names = answer && typeof answer === 'object' ? Object.keys(answer) : []
@@ -142,7 +143,7 @@ export async function outsideWorld(): Promise<OutsideWorld> {
 const much = 'All work and no play. '.repeat(3000)
 
 async function perform(response: ServerResponse, behaviour: Behaviour, type: string): Promise<void> {
-  const { status = 200, headers, text = '', behaves, after = 0 } = behaviour
+  const { status = 200, headers, text = '', bytes, behaves, after = 0 } = behaviour
   if (behaves === 'silent') return
   if (after) await new Promise((over) => setTimeout(over, after))
   response.writeHead(status, {
@@ -161,5 +162,5 @@ async function perform(response: ServerResponse, behaviour: Behaviour, type: str
     response.write(text.slice(0, text.length / 2) || ' ', () => response.destroy())
     return
   }
-  response.end(behaves === 'bomb' ? gzipSync(Buffer.alloc(200_000_000, 32)) : text)
+  response.end(behaves === 'bomb' ? gzipSync(Buffer.alloc(60_000_000, 32)) : (bytes ?? text))
 }

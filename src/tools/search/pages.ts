@@ -1,6 +1,8 @@
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { termsOf } from '#files/passages'
+import { extractPdfText } from '#files/pdf'
+import { deepseekFetch76, relayHeaders65 } from '#relay/request'
 import { type PageState, pageState88 } from '#rules/page-state'
 import { recordOf } from '#rules/record'
 import type { TextFetched } from '#rules/relay-routes'
@@ -29,6 +31,7 @@ export interface PageRead {
   pageUrl?: string
   shot?: string
   error?: string
+  isPdf?: true
 }
 
 /** What the remote browser says of a page that it has opened. */
@@ -43,8 +46,27 @@ export interface BrowserRead {
 const longestText = 12_000
 const shortest = 60
 
+const recent = new Map<string, PageRead>()
+const mostRecent = 10
+
+/** A page that has just been talked about is at hand for the next question. */
+export async function pageFromBefore(address: string, options: ReadOptions): Promise<PageRead> {
+  return recent.get(address) ?? (await fetchPageRich88(address, options))
+}
+
 /** Reads a page for the assistant, and says honestly what was found there. It never throws. */
 export async function fetchPageRich88(address: string, options: ReadOptions = {}): Promise<PageRead> {
+  const read = await readPage(address, options)
+  if (!read.text) return read
+  for (const url of new Set([address, read.pageUrl ?? address])) {
+    recent.delete(url)
+    recent.set(url, read)
+  }
+  for (const url of [...recent.keys()].slice(0, -mostRecent)) recent.delete(url)
+  return read
+}
+
+async function readPage(address: string, options: ReadOptions): Promise<PageRead> {
   if (isOwnAppUrl(address)) return nothing('own', '')
   if (gateRefused88(address)) return nothing('blocked', 'gate')
   const { timeoutMs } = oc2FetchOpts130(options)
@@ -53,6 +75,7 @@ export async function fetchPageRich88(address: string, options: ReadOptions = {}
     return readAnswer(answer)
   }
   let read = await ask(false)
+  if (read.isPdf) return readPdf(address, options.signal)
   // A service that reads pages may be kept out where we are not.
   if (read.via === 'reader' && !isWhole(read)) {
     const direct = await ask(true)
@@ -69,8 +92,18 @@ function nothing(state: PageState, via: PageRead['via'], error?: string | null):
 }
 
 function readAnswer(answer: unknown): PageRead {
-  const { ok, status, error, text = '', title = '', url, via } = recordOf(answer) as Partial<TextFetched>
+  const {
+    ok,
+    status,
+    error,
+    text = '',
+    title = '',
+    url,
+    via,
+    content_type: type,
+  } = recordOf(answer) as Partial<TextFetched>
   const way = via === 'reader' ? 'reader' : 'direct'
+  if (!ok && status === 200 && type?.includes('pdf')) return { ...nothing('empty', way), isPdf: true }
   if (!ok || !text) return nothing(stateOf(status ?? 0, error), way, error ?? 'no answer')
   const state = pageState88(text)
   if (state !== 'ok') return nothing(state, way)
@@ -81,6 +114,21 @@ function stateOf(status: number, error?: string | null): PageState {
   if (error?.startsWith('blocked') || status === 403) return 'blocked'
   if (status === 401) return 'login_wall'
   return status === 404 || status === 410 || status >= 500 ? 'error_page' : 'empty'
+}
+
+/** A PDF is read here, as one that was attached. */
+async function readPdf(address: string, signal?: AbortSignal): Promise<PageRead> {
+  const read = async () => {
+    const request = { headers: relayHeaders65(), signal }
+    const response = await deepseekFetch76(`/fetch-pdf?url=${encodeURIComponent(address)}`, request)
+    if (!response.ok || response.headers.get('Content-Type')?.includes('json')) return null
+    const name = new URL(address).pathname.split('/').at(-1) || 'page.pdf'
+    const file = new File([await response.blob()], name, { type: 'application/pdf' })
+    return (await extractPdfText(file, {}, { signal })).text
+  }
+  const text = await guard('Reading a PDF from the web', read, null)
+  if (!text?.trim()) return nothing('empty', 'direct', 'a PDF without readable text')
+  return { text: cut(text, longestText), fullText: text, state: 'ok', via: 'direct', title: '', pageUrl: address }
 }
 
 async function readInBrowser(address: string): Promise<PageRead | null> {

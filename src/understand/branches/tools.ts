@@ -5,7 +5,6 @@ import { parseRename103 } from '#memory/identity'
 import { saidOutright } from '#memory/learn'
 import { hostOf } from '#render/links'
 import { classifyUrlIntent, extractUrls, isBareUrlTurn, normalizeUrl } from '#rules/urls'
-import { setFeedLive83 } from '#turn/progress'
 import type { Asked, Outcome } from '#understand/asked'
 import { say } from '#understand/say'
 
@@ -30,9 +29,12 @@ export async function readPage({ text, chat, understanding, generation }: Asked)
   const address = extractUrls(text)[0] ?? understanding.url
   if (!address || !late.readUrlDeterministic20) return { handled: false }
   const url = normalizeUrl(address)
-  if (state.currentChatId === chat.id) setFeedLive83(`Reading ${hostOf(url)}…`)
   const { product, productCheck } = understanding.browser ?? {}
-  return late.readUrlDeterministic20(chat, url, text, { product, productCheck, signal: generation.controller.signal })
+  generation.doing = `Reading ${hostOf(url)}…`
+  const { signal } = generation.controller
+  const read = await late.readUrlDeterministic20(chat, url, text, { product, productCheck, signal })
+  generation.doing = undefined
+  return read
 }
 
 export async function renameAssistant({ text, chat, understanding }: Asked): Promise<Outcome> {
