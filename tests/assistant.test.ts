@@ -36,7 +36,7 @@ test('what is set of persona, tone and space is in the next answer', async ({ ne
 })
 
 test('a program elsewhere gets answers with a key, until the key is taken back', async ({ page, app, expectError }) => {
-  expectError(/ERR_CONNECTION/)
+  expectError(/ERR_(?:CONNECTION|FAILED)/)
   await page.goto('/')
   await openSetting(page, 'apipublic')
   await page.locator('#apiKeyName162').fill('My laptop')

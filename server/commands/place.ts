@@ -8,6 +8,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmdir,
   writeFileSync,
 } from 'node:fs'
@@ -32,7 +33,10 @@ export function placeFor(dataDir: string): string {
     throw new Error(`${place} belongs to somebody else.`)
   chmodSync(place, 0o711)
   if (isRoot) {
-    writeFileSync(join(place, 'owner'), dataDir, { mode: 0o600 })
+    // A half-written name would let another server take this place for an orphan.
+    const unfinished = join(place, `owner-${process.pid}`)
+    writeFileSync(unfinished, dataDir, { mode: 0o600 })
+    renameSync(unfinished, join(place, 'owner'))
     sweepOrphans()
   }
   return place
@@ -47,9 +51,16 @@ function removePlace(place: string): void {
 function sweepOrphans(): void {
   for (const name of readdirSync(tmpdir())) {
     const place = join(tmpdir(), name)
-    const owner = name.startsWith(prefix) ? join(place, 'owner') : ''
-    if (!owner || !existsSync(owner) || existsSync(readFileSync(owner, 'utf8'))) continue
-    removePlace(place)
+    if (name.startsWith(prefix) && isOrphan(place)) removePlace(place)
+  }
+}
+
+function isOrphan(place: string): boolean {
+  try {
+    return !existsSync(readFileSync(join(place, 'owner'), 'utf8'))
+  } catch {
+    // Another server may be making it or clearing it away at this moment.
+    return false
   }
 }
 

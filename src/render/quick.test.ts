@@ -1,9 +1,13 @@
-import { test, vi } from 'vitest'
+import { afterAll, test, vi } from 'vitest'
+import { loadMaths } from '#files/libraries'
 import { fmt } from '#render/markdown'
 import { expectQuick } from '../../tests/support/hostile'
 
 // The browser's own parser is quick with anything; the one that stands in for it here is not.
 vi.mock('#render/sanitise', () => ({ sanitiseMarkup: (markup: string) => markup }))
+
+// A formula has the typesetter loaded, which needs the page when it comes.
+afterAll(loadMaths)
 
 const beginnings = [
   ...[

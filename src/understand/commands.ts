@@ -79,7 +79,7 @@ const usual: Readonly<Record<string, RegExp>> = {
 }
 /** None of these is a word of English. */
 const programs = listed(
-  `ls, grep, sed, awk, curl, wget, node, npx, npm, python, python3, pip, pip3, git, mkdir, cp, mv, tar, unzip, uname, ps, df,
+  `ls, grep, sed, awk, curl, wget, node, npx, npm, python, python3, pip, pip3, git, mkdir, cp, mv, rm, tar, unzip, uname, ps, df,
   du, cargo, java, php, bash, gcc, jq, wc, sqlite3, echo, sudo`,
 )
 /** An option, a quotation, a variable, a path or a file. */

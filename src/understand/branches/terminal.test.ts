@@ -176,6 +176,8 @@ test.each<[message: string, command: string | null]>([
   ['Why does `npm test` not run', null],
   ["Don't run `make`", null],
   ['Führe `rm` nicht aus', null],
+  ['rm notes.txt', 'rm notes.txt'],
+  ['run rm notes.txt', 'rm notes.txt'],
   ['git is hard', null],
   ['run more tests', null],
   ['I run every morning', null],
