@@ -259,8 +259,11 @@ export function isWhole(id: string): boolean {
 export function takeHead(id: string, head: unknown): void {
   const chat = readChats({ [id]: head })?.[id]
   if (!chat) return
-  state.chats[id] = { ...chat, messages: [standIn()] }
-  chats.set(id, { ...newlyKept(), head: copyOf(head), isWhole: false })
+  chat.messages = [standIn()]
+  state.chats[id] = chat
+  // `readChats` has made a record of its own: only what lies deeper would be shared.
+  const isFlat = Object.values(head as object).every((member) => typeof member !== 'object' || member === null)
+  chats.set(id, { ...newlyKept(), head: isFlat ? head : copyOf(head), isWhole: false })
 }
 
 /** What has been said there meanwhile follows what was said before. */

@@ -3,6 +3,7 @@ import { newId } from '#core/ids'
 import type { Change, Key, Row, Said } from '#core/kept'
 import { FORMAT_VERSION } from '#rules/blob'
 import { inLine } from '#rules/in-line'
+import { recordOf } from '#rules/record'
 
 /**
  * The store of the saved state. Beside the records stands a numbered list of what was changed, so that each tab can
@@ -131,17 +132,20 @@ export interface Stored {
 export async function readStore(): Promise<Stored> {
   const tx = await begin('readonly')
   const [records, news] = [tx.objectStore('records'), tx.objectStore('news')]
-  const [about, names, values, ids, heads, last] = await Promise.all([
+  const [about, names, values, heads, last] = await Promise.all([
     records.get(aboutKey),
     records.getAllKeys(kindRange('field')),
     records.getAll(kindRange('field')),
-    records.getAllKeys(kindRange('chat')),
+    // Each names its chat itself: to read thousands of keys as well would take as long again.
     records.getAll(kindRange('chat')),
     news.openKeyCursor(null, 'prev'),
   ])
-  const named = (keys: IDBValidKey[], values: unknown[]) =>
-    keys.map((key, place): [string, unknown] => [(key as Key)[1], values[place]])
-  return { about, fields: named(names, values), heads: named(ids, heads), last: Number(last?.key ?? 0) }
+  return {
+    about,
+    fields: names.map((key, place) => [(key as Key)[1], values[place]]),
+    heads: heads.map((head) => [String(recordOf(head).id), head]),
+    last: Number(last?.key ?? 0),
+  }
 }
 
 export interface StoredChat {

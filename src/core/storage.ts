@@ -259,7 +259,11 @@ async function findState(): Promise<About | null> {
   const text = readStored().value
   await openStore()
   const first = newAbout({ hasFormer: text !== null })
-  const taken = await replaceStore(first, (former) => (former ? null : rowsOf(text)))
+  const replacing = replaceStore(first, (former) => (former ? null : rowsOf(text)))
+  // Asked for at once, since each answer takes its time. Last words have to be in it.
+  let reading = namesOfLastWords().length > 0 ? null : readStore()
+  reading?.catch(() => undefined)
+  const taken = await replacing
   if (savingHeld()) return null
   if (taken) {
     // Without room for it, the text remains the store.
@@ -278,8 +282,9 @@ async function findState(): Promise<About | null> {
   forgetKept()
   if (namesOfLastWords().length > 0) {
     await guard('Hearing last words', async () => hearLastWords((await readAbout()) ?? first), undefined)
+    reading = null
   }
-  const { about: former, fields, heads, last } = await readStore()
+  const { about: former, fields, heads, last } = await (reading ?? readStore())
   if (!former) return null
   if (former.formatVersion > FORMAT_VERSION) {
     holdSaving('newer')

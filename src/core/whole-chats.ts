@@ -11,8 +11,9 @@ import { recordOf } from '#rules/record'
  * what was said in a chat that isn't open waits for `wholeChat`, and whoever needs all of them for `allChats`.
  */
 const atOnce = 10
-/** In characters: read before the page shows anything. */
+/** In characters: read before the page shows anything, and only where there are few chats. */
 const atTheStart = 100_000
+const few = 50
 /** In characters: how much the page holds without having been asked for it. */
 const unasked = 20_000_000
 
@@ -62,7 +63,7 @@ function storedParts({ said, log }: StoredChat): Pick<Chat, 'messages'> {
 /** What the page needs to show itself: `first` are chats that must be there. */
 export async function readFirst(first: readonly string[]): Promise<void> {
   await read(first.filter((id) => !isWhole(id)))
-  await readUpTo(atTheStart)
+  if (Object.keys(state.chats).length <= few) await readUpTo(atTheStart)
 }
 
 /** The rest, a few at a time, so that the page stays quick. */
