@@ -1,9 +1,10 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { setVote176, voteFor176 } from '#chats/votes'
 import { usePublicServices } from '#core/config'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
+import { loadMaths } from '#files/libraries'
 import { translateLong74 } from '#models/translate'
 import { _readQueue, queueMessage } from '#relay/offline-queue'
 import { press, rowOf, says, showChat, showMessage, wordsOf } from '../../tests/support/conversation'
@@ -12,6 +13,8 @@ import { freshState } from '../../tests/support/fresh-state'
 vi.mock('#models/translate', { spy: true })
 
 beforeEach(freshState)
+// A formula has the typesetter loaded, which needs the page when it comes.
+afterAll(loadMaths)
 
 const titles = (row: HTMLElement) =>
   Array.from(row.querySelectorAll<HTMLElement>('.actions > .icon-button'), ({ title }) => title)
