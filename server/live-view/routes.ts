@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { BrowserLimits } from '#rules/relay-routes'
+import type { BrowserLimits } from '#rules/live-view-routes'
 import { fromOurPages, withClientToken } from '../entry'
 import type { Ground } from '../relay/routes'
 import { customModel } from './custom-model'
@@ -17,6 +17,7 @@ export function createLiveView(ground: Pick<Ground, 'settings' | 'token' | 'secr
       budget: { cap: 1000, refuseAt: 900 },
       limits: { usedBrowserTimeSeconds: 0, engines: {} },
       engines: { hyperbrowser: false, browserbase: false, browserless: false },
+      browser: { ready: false, reason: 'This live-view worker runs no browsers yet.' },
     } satisfies BrowserLimits),
   )
   // Whoever has the page's token and names a vault is let in to it.

@@ -133,15 +133,6 @@ export interface Budgets {
   budgets: Record<string, { limit: number | null; spent: number; status: 'ok' | 'rate-limited' }>
 }
 
-/** GET `/limits` of the live-view worker. */
-export interface BrowserLimits {
-  ok: true
-  budgetUsed77: number
-  budget: { cap: number; refuseAt: number }
-  limits: { usedBrowserTimeSeconds: number; engines: Record<string, unknown> }
-  engines: Record<string, boolean>
-}
-
 /**
  * POST `/deepseek/messages` and `/anthropic/v1/messages` take the Messages body, `/openai/chat/completions` that of chat
  * completions, each with `purpose` and perhaps `route`. They give the provider's own event stream. A refusal has the
