@@ -1,0 +1,95 @@
+import type { Message } from '#core/records'
+
+/** A page that is open in the browser: on screen, put aside for its chat, or in one of the two tabs. */
+export interface LiveSession {
+  sessionId: string
+  /** The worker's name for the tab. */
+  targetId: string | null
+  engine: string
+  url: string
+  /** A small page with the moving picture. Its address holds for a few minutes from `mintedAt` on. */
+  viewUrl: string
+  mintedAt: number
+  /** Sessions of one profile share their sign-ins. */
+  profile: string
+}
+
+export interface Point {
+  x: number
+  y: number
+}
+
+export type SlotName = 'a' | 'b'
+
+/** A tab that belongs to a task names its message. */
+export interface Slot extends LiveSession {
+  taskMsgId?: string
+}
+
+/** Words are being searched for: until that has ended nothing else may say where the page is. */
+export interface SearchNavigation {
+  sessionId: string
+  url: string
+}
+
+export interface LiveView extends Omit<LiveSession, 'sessionId'> {
+  /** Null while nothing is open. Set through `putOnScreen` and `takeOffScreen` alone, which keep the rest in step. */
+  sessionId: string | null
+  /** The chat that the session belongs to. */
+  chatId: string | null
+  /** The message whose task is followed; null for a page that the user has opened. */
+  taskMsg: Message | null
+  /** The message that carries the card of a page opened from the chat. */
+  cardMsg: Message | null
+  /** The workspace is shown. The session lives on without it. */
+  open: boolean
+  /** Why the latest page did not open, in a sentence. */
+  lastOpenError42: string
+  lastOpenFailed181: boolean
+  pendingSearchNavigation: SearchNavigation | null
+  /** In pixels of the page, as are the sizes below. */
+  lastTap: Point | null
+  /** The user has taken control of a page without a task. */
+  userDriving: boolean
+  /** Pictures are shown, and not the small page at `viewUrl`. */
+  frameMode: boolean
+  /** Taps click. */
+  tapMode13: boolean
+  shotW: number
+  shotH: number
+  /** No picture has come for a while. */
+  lost: boolean
+  sessions77: { a: Slot | null; b: Slot | null; active: SlotName }
+}
+
+/** Nothing of it is stored. */
+export const lv102: LiveView = {
+  sessionId: null,
+  targetId: null,
+  engine: '',
+  url: '',
+  viewUrl: '',
+  mintedAt: 0,
+  profile: '',
+  chatId: null,
+  taskMsg: null,
+  cardMsg: null,
+  open: false,
+  lastOpenError42: '',
+  lastOpenFailed181: false,
+  pendingSearchNavigation: null,
+  lastTap: null,
+  userDriving: false,
+  frameMode: true,
+  tapMode13: true,
+  shotW: 0,
+  shotH: 0,
+  lost: false,
+  sessions77: { a: null, b: null, active: 'a' },
+}
+
+/** The session on screen as a record of its own. */
+export function sessionOnScreen(): LiveSession | null {
+  const { sessionId, targetId, engine, url, viewUrl, mintedAt, profile } = lv102
+  return sessionId ? { sessionId, targetId, engine, url, viewUrl, mintedAt, profile } : null
+}

@@ -1,0 +1,71 @@
+import type { Point } from '#browser/live/record'
+import type { BrowserTask } from '#chats/browser-cards'
+
+/** A site that was visited, one for each host. */
+export interface VisitedSite {
+  id: string
+  title: string
+  /** The latest address there. */
+  url: string
+  host: string
+  favLetter: string
+  favColor: string
+}
+
+export interface ComparedTab {
+  img: string
+  url: string
+}
+
+export interface HistoryView {
+  open: boolean
+  query: string
+  items: { url: string; host: string; at: number }[]
+  tasks: { id: string; title?: string; url?: string; status?: string; startedAt?: number }[]
+  /** The list of this device, since the shared one could not be had. */
+  offline: boolean
+}
+
+export interface Workspace {
+  /** The task that is followed, also after it has ended, and its message. */
+  task: BrowserTask | null
+  taskMsgId: string | null
+  title: string
+  statusText: string
+  /** Until then a passing line stands in `statusText`. */
+  transientUntil: number
+  /** The latest first. */
+  visited: VisitedSite[]
+  /** What Back and Forward go through. */
+  hist: string[]
+  histIdx: number
+  navPending: 'back' | 'forward' | null
+  /** The latest picture: a long text, passed on and never copied into anything that is kept. */
+  shot: string
+  /** Raised with each picture: only a newer one is painted. */
+  shotGen: number
+  /** Where was clicked last, in pixels of the page, and how often a place was marked. */
+  cursor: Point | null
+  cursorGen: number
+  compare77: { a: ComparedTab; b: ComparedTab } | null
+  history78: HistoryView
+}
+
+/** What the workspace shows beside the page itself. Nothing of it is stored. */
+export const bw27: Workspace = {
+  task: null,
+  taskMsgId: null,
+  title: '',
+  statusText: '',
+  transientUntil: 0,
+  visited: [],
+  hist: [],
+  histIdx: -1,
+  navPending: null,
+  shot: '',
+  shotGen: 0,
+  cursor: null,
+  cursorGen: 0,
+  compare77: null,
+  history78: { open: false, query: '', items: [], tasks: [], offline: false },
+}
