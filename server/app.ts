@@ -8,6 +8,7 @@ import { withinLimits } from './relay/body'
 import { keptModel } from './relay/connect-model'
 import { openKeys } from './relay/public-keys'
 import { createRelay, type Ground } from './relay/routes'
+import { openSchedule } from './relay/schedule'
 import { openUsage } from './relay/usage'
 import { connectModels } from './relay/walk'
 import { openSecrets } from './secrets'
@@ -36,6 +37,7 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
     usage,
     keys: openKeys(store),
     commands: openCommands(settings),
+    schedule: openSchedule(store),
     models: connectModels(settings.legs, { note: usage.note }),
     token: settings.token || clientToken(settings.dataDir),
   }
@@ -59,7 +61,10 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
     console.error(`${context.req.method} ${context.req.path}:`, error)
     return context.json({ ok: false, error: 'Something went wrong on the server. Its log says what.' }, 500)
   })
+  // The capabilities have said by now what tasks they do.
+  ground.schedule.start()
   const close = () => {
+    ground.schedule.stop()
     ground.commands.close()
     ground.store.close()
   }

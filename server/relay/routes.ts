@@ -21,6 +21,8 @@ import { type openKeys, publicKeys } from './public-keys'
 import { push } from './push'
 import { pushDecisions } from './push-decisions'
 import { route } from './route'
+import type { Schedule } from './schedule'
+import { scheduler } from './scheduler'
 import { sharedChats, sharing } from './share'
 import { shellRecords } from './shell-records'
 import { signIn, signInPage } from './sign-in'
@@ -36,6 +38,7 @@ export interface Ground {
   usage: ReturnType<typeof openUsage>
   keys: ReturnType<typeof openKeys>
   commands: ReturnType<typeof openCommands>
+  schedule: Schedule
   /** What the page shows to be let in. */
   token: string
 }
@@ -66,6 +69,7 @@ const forThePage: Capability[] = [
   looks,
   pushDecisions,
   shellRecords,
+  scheduler,
 ]
 
 /** The relay on the user's own machine. */

@@ -1,4 +1,5 @@
 import type { OutsideName } from '#rules/outside'
+import type { StoredRule } from '#rules/schedule'
 
 /** What the page and its servers say to one another: for each route what it takes, then what it gives. */
 
@@ -262,3 +263,96 @@ export interface TextFetched extends Looked {
   truncated?: boolean
   via?: string
 }
+
+/**
+ * POST `/scheduler/tasks` keeps something that is to be done at its time, and gives `{ok, task: FullTask}`. A device that
+ * sends it once more, with the same `localId`, gets the same task. All tasks belong to the device that has made them and
+ * to those that are paired with it.
+ */
+export interface TaskToKeep {
+  /** "task", "watch" and "publish" are work; everything else is told. */
+  kind: string
+  rule: StoredRule | null
+  /** The zone of the rule's times. */
+  tz: string
+  text: string
+  name?: string
+  /** Given back as it came. `chatId` is the chat that it is told in. */
+  extra?: Record<string, unknown>
+  quiet?: boolean
+  /** The moment of a one-off, in milliseconds since 1970, as are all times here. */
+  scheduledAt?: number
+  /** Its id on the device. */
+  localId?: string
+}
+
+/** PATCH `/scheduler/tasks/ID` takes these and gives `{ok, task}`. `done` closes a promise, or its latest time. */
+export interface TaskChange extends Partial<Pick<TaskToKeep, 'text' | 'name' | 'rule' | 'tz' | 'scheduledAt'>> {
+  enabled?: boolean
+  done?: boolean
+}
+
+/** GET `/scheduler/tasks/ID` gives it as `{ok, task}`. */
+export interface FullTask {
+  id: string
+  enabled: boolean
+  kind: string
+  rule: StoredRule | null
+  tz: string
+  text: string
+  name: string
+  extra: Record<string, unknown>
+  quiet: boolean
+  nextFire: number | null
+}
+
+/** GET `/scheduler/tasks` gives `{ok, tasks, closed}`. */
+export interface TaskRow {
+  id: string
+  localId: string
+  on: boolean
+  name: string
+  textPreview: string
+  kind: string
+  /** Its rule in words. */
+  description: string
+  chatId: string
+  firedAt: number | null
+  nextFire: number | null
+  /** "paused" by the relay itself after failures, "missed" for a one-off that nobody was there for; else empty. */
+  status: string
+  lastResult: string
+  lastRun: number
+  runs: number
+  failCount: number
+  missedAt: number
+}
+
+/** A task that is over: told for the last time, or deleted, perhaps from another device. */
+export interface ClosedTask {
+  id: string
+  closedAt: number
+}
+
+/**
+ * GET `/scheduler/due` gives `{ok, tasks, version}`: what has fired and was not reported by POST `…/ID/delivered`
+ * `{firedAt}`. The version is another one as soon as the list of tasks has changed.
+ */
+export interface DueTask {
+  id: string
+  localId: string
+  chatId: string
+  kind: string
+  /** The time that was meant, also when the relay was late. */
+  firedAt: number
+  text: string
+  name: string
+  /** What came of it, when the relay has done it by itself. */
+  result?: string
+}
+
+/**
+ * POST `/scheduler/tasks/ID/claim` takes `{firedAt, holder}` and gives `{ok, claim}`, so that of all devices and tabs one
+ * tells a firing: it's "yours" for a while, "held" by another one, "told" already, or still to come.
+ */
+export type Claim = 'yours' | 'held' | 'told' | 'later'

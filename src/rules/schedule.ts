@@ -56,12 +56,33 @@ export { partsIn as _tzParts } from '#rules/calendar'
 /** The first time that the rule fires after `now`, or null when it never does again. Throws on a malformed rule. */
 export function nextFire(rule: StoredRule | null | undefined, now: number, zone: string): number | null {
   if (!rule || typeof rule !== 'object') return null
-  const form = forms.find(({ kind, field }) => rule.kind === kind || isGiven(rule[field]))
-  for (const moment of form?.moments(rule, now, zone) ?? []) {
+  for (const moment of formOf(rule)?.moments(rule, now, zone) ?? []) {
     if (moment > now) return moment
   }
   return null
 }
+
+const spans = [1, 24, 8 * 24, 40 * 24, Number.POSITIVE_INFINITY].map((hours) => hours * 60 * MINUTE_MS)
+
+/** The latest time from `since` to `now` at which the rule has fired: after a time without service, only that one counts. */
+export function lastFire(rule: StoredRule | null | undefined, since: number, now: number, zone: string): number | null {
+  // Backwards in growing steps, since every five minutes of a year would be many.
+  for (const span of spans) {
+    const start = Math.max(since - 1, now - span)
+    let latest: number | null = null
+    for (let at = nextFire(rule, start, zone); at !== null && at <= now; at = nextFire(rule, at, zone)) latest = at
+    if (latest !== null || start < since) return latest
+  }
+  return null
+}
+
+/** Whether nothing comes after its first time. */
+export function isOnce(rule: StoredRule | null | undefined): boolean {
+  const form = rule && formOf(rule)
+  return form ? form.kind === 'once' : !rule?.kind
+}
+
+const formOf = (rule: StoredRule) => forms.find(({ kind, field }) => rule.kind === kind || isGiven(rule[field]))
 
 interface RuleForm {
   kind: ScheduleRule['kind']

@@ -1,0 +1,414 @@
+import { randomUUID } from 'node:crypto'
+import { CLAIM_MS } from '#rules/commitments'
+import type { Claim, ClosedTask, DueTask, FullTask, TaskChange, TaskRow, TaskToKeep } from '#rules/relay-routes'
+import { describeRule, isOnce, lastFire, nextFire, type StoredRule } from '#rules/schedule'
+import { cut, messageOf } from '#rules/text'
+import type { Store } from '../store'
+import { keepTable } from '../tables'
+
+/** Whose tasks: those of a device, and of the devices that are paired with it. */
+export interface Owner {
+  install: string
+  user: string
+}
+
+/** A task whose time has come. */
+export interface FiredTask extends FullTask, Owner {
+  firedAt: number
+}
+
+/** What a task has done by itself. Without `tells` nobody hears of this firing; `result` is told instead of its text. */
+export interface Run {
+  tells: boolean
+  result?: string
+}
+
+export interface Schedule {
+  /** Begins to fire, and takes up what an earlier process has not finished. */
+  start(): void
+  stop(): void
+  /** Open pages ask for what is due by themselves; this is for all other ways to tell somebody. */
+  whenFired(listener: (task: FiredTask) => unknown): void
+  /** Whether no page has taken it upon itself to tell this firing. */
+  isUntold(task: FiredTask): boolean
+  /** Tasks of this kind are work of the relay. What throws three times in a row is paused. */
+  runs(kind: string, work: (task: FiredTask) => Promise<Run>): void
+  /** Throws a sentence for the user when the task could never fire; so does `change`. */
+  keep(owner: Owner, task: TaskToKeep): FullTask
+  list(owner: Owner): { tasks: TaskRow[]; closed: ClosedTask[] }
+  /** Null for an unknown task, here and below. */
+  get(owner: Owner, id: string): FullTask | null
+  change(owner: Owner, id: string, patch: TaskChange): FullTask | null
+  remove(owner: Owner, id: string): true | null
+  due(owner: Owner): { tasks: DueTask[]; version: number }
+  claim(owner: Owner, id: string, firedAt: number, holder: string): Claim | null
+  /** This firing, or the latest one, has been told. */
+  delivered(owner: Owner, id: string, firedAt?: number): true | null
+  /** The user has answered in the chat where it was told. */
+  acknowledge(owner: Owner, id: string): true | null
+}
+
+interface Row extends Owner {
+  id: string
+  localId: string
+  kind: string
+  rule: string
+  tz: string
+  text: string
+  name: string
+  extra: string
+  quiet: number
+  enabled: number
+  nextFire: number | null
+  /** The time that was meant. */
+  firedAt: number | null
+  /** What has become of that firing. A task that is gone stays for a while, for devices that still hold a copy. */
+  phase: 'told' | 'running' | 'due' | 'gone'
+  deliveredAt: number | null
+  /** When a page has first asked while it was due. */
+  seenAt: number | null
+  holder: string
+  heldAt: number
+  result: string
+  status: string
+  lastResult: string
+  lastRun: number
+  runs: number
+  failCount: number
+  missedAt: number
+  /** Higher than that of every earlier change. */
+  change: number
+}
+
+const MINUTE_MS = 60_000
+/** A one-off that no page has asked for by then was missed: the user hears when it was due. */
+const missedAfter = 60 * MINUTE_MS
+/** The clocks of devices and of this machine may differ by this. */
+const clocksDiffer = 2 * MINUTE_MS
+const rememberedMs = 90 * 24 * 60 * MINUTE_MS
+const mostFailures = 3
+const mostTasks = 1000
+
+/**
+ * The tasks of all users, and the clock that fires them. A firing is written down before anybody hears of it, and stays
+ * due until a page reports it, so that neither a crash nor a restart loses one.
+ */
+export function openSchedule(store: Store): Schedule {
+  keepTable(store, 'tasks', [table])
+  const isMine = "(install = @install or (user <> '' and user = @user))"
+  const mine = store.prepare<[Owner], Row>(`select * from tasks where ${isMine} order by rowid`)
+  const one = store.prepare<[Owner & { id: string }], Row>(`select * from tasks where id = @id and ${isMine}`)
+  const sent = store.prepare<[string, string], Row>('select * from tasks where install = ? and localId = ?')
+  const byId = store.prepare<[string], Row>('select * from tasks where id = ?')
+  const ready = store.prepare<[number], Row>('select * from tasks where nextFire <= ? order by nextFire')
+  const unfinished = store.prepare<[], Row>("select * from tasks where phase = 'running'")
+  const soonest = store.prepare<[], number | null>('select min(nextFire) from tasks').pluck()
+  const version = store.prepare<[Owner], number>(`select max(change) from tasks where ${isMine}`).pluck()
+  const forget = store.prepare<[number]>("delete from tasks where phase = 'gone' and deliveredAt < ?")
+  const add = store.prepare<[Partial<Row>]>(
+    `insert into tasks (id, install, user, localId, kind, rule, tz, text, name, extra, quiet, nextFire, change)
+     values (@id, @install, @user, @localId, @kind, @rule, @tz, @text, @name, @extra, @quiet, @nextFire,
+       (select coalesce(max(change), 0) + 1 from tasks))`,
+  )
+  const counted = 'change = (select max(change) + 1 from tasks)'
+
+  /** Whoever looks at the list hears of it, unless the patch concerns nobody else. */
+  function update(id: string, patch: Partial<Row>, isNews = true): void {
+    const values = Object.keys(patch).map((name) => `${name} = @${name}`)
+    store.prepare(`update tasks set ${[...values, ...(isNews ? [counted] : [])].join(', ')} where id = @id`).run({
+      ...patch,
+      id,
+    })
+  }
+
+  /** What has been deleted, or told for the last time, can't be read here any more. */
+  function close(id: string): void {
+    const bare = { text: '', name: '', extra: '{}', result: '', lastResult: '', status: '', nextFire: null }
+    update(id, { ...bare, phase: 'gone', deliveredAt: Date.now() })
+  }
+
+  const listeners: ((task: FiredTask) => unknown)[] = []
+  const workers = new Map<string, (task: FiredTask) => Promise<Run>>()
+
+  function fireOne(row: Row, now: number): void {
+    const [firedAt, nextFire] = timesOf(row, now)
+    const phase = workers.has(row.kind) ? 'running' : 'due'
+    const anew = { seenAt: null, holder: '', heldAt: 0, result: '', status: '', missedAt: 0 }
+    update(row.id, { ...anew, phase, firedAt, nextFire, lastRun: now, runs: row.runs + 1 })
+  }
+
+  const fireReady = store.transaction(() => {
+    const rows = ready.all(Date.now())
+    for (const row of rows) fireOne(row, Date.now())
+    return rows.map(({ id }) => byId.get(id)!)
+  })
+
+  /** Also done by whoever asks for something, so that nobody sees the schedule of a minute ago. */
+  function fire(): void {
+    for (const row of fireReady.immediate()) {
+      if (row.phase === 'running') void work(row)
+      else tell(row)
+    }
+  }
+
+  function tell(row: Row): void {
+    for (const listener of listeners) {
+      try {
+        listener(firedTask(row))
+      } catch (error) {
+        console.error('Telling that a task has fired:', error)
+      }
+    }
+  }
+
+  async function work(row: Row): Promise<void> {
+    const isOver = () => {
+      const now = store.open ? byId.get(row.id) : undefined
+      return now?.phase !== 'running' || now.firedAt !== row.firedAt
+    }
+    try {
+      const { tells, result = '' } = (await workers.get(row.kind)?.(firedTask(row))) ?? { tells: true }
+      if (isOver()) return
+      update(row.id, { phase: tells ? 'due' : 'told', result, lastResult: cut(result, 200), failCount: 0 })
+      if (tells) tell(byId.get(row.id)!)
+      else if (isOnce(ruleOf(row))) close(row.id)
+    } catch (error) {
+      if (isOver()) return
+      const failCount = row.failCount + 1
+      const isPaused = failCount >= mostFailures
+      const lastResult = cut(`${isPaused ? 'paused: ' : ''}${messageOf(error)}`, 200)
+      const paused = isPaused ? { enabled: 0, status: 'paused', nextFire: null } : {}
+      update(row.id, { phase: 'told', failCount, lastResult, ...paused })
+    }
+  }
+
+  let timer: NodeJS.Timeout | undefined
+
+  /** After a minute at the latest it looks again: the machine may have slept, or its clock been set. */
+  function arm(): void {
+    clearTimeout(timer)
+    const wait = (soonest.get() ?? Number.POSITIVE_INFINITY) - Date.now()
+    timer = setTimeout(tick, Math.min(MINUTE_MS, Math.max(0, wait)))
+    timer.unref()
+  }
+
+  function tick(): void {
+    try {
+      fire()
+    } catch (error) {
+      console.error('Firing tasks:', error)
+    }
+    arm()
+  }
+
+  const find = (owner: Owner, id: string) => one.get({ ...owner, id })
+  const findOpen = (owner: Owner, id: string) => {
+    const row = find(owner, id)
+    return row && row.phase !== 'gone' ? row : null
+  }
+
+  const schedule: Schedule = {
+    start() {
+      for (const row of unfinished.all()) void work(row)
+      tick()
+    },
+    stop: () => clearTimeout(timer),
+    whenFired: (listener) => void listeners.push(listener),
+    runs: (kind, worker) => void workers.set(kind, worker),
+
+    isUntold({ id, firedAt }) {
+      const row = byId.get(id)
+      return row?.phase === 'due' && row.firedAt === firedAt && !row.holder
+    },
+
+    keep(owner, task) {
+      const known = task.localId && sent.get(owner.install, task.localId)
+      if (known) return fullTask(known)
+      forget.run(Date.now() - rememberedMs)
+      const nextFire = firstFire(task.rule, task.tz, task.scheduledAt)
+      const open = mine.all(owner).filter(({ phase }) => phase !== 'gone')
+      if (open.length >= mostTasks) throw new Error('There are too many tasks already. Remove some first.')
+      const { kind, tz, text, name = '', extra = {}, quiet = false, localId = '' } = task
+      const id = `task_${randomUUID().replaceAll('-', '')}`
+      const texts = { rule: JSON.stringify(task.rule), extra: JSON.stringify(extra) }
+      add.run({ id, ...owner, localId, kind, tz, text, name, ...texts, quiet: Number(quiet), nextFire })
+      arm()
+      return fullTask(byId.get(id)!)
+    },
+
+    list(owner) {
+      fire()
+      const rows = mine.all(owner)
+      const gone = rows.filter(({ phase }) => phase === 'gone')
+      return {
+        tasks: rows.filter(({ phase }) => phase !== 'gone').map(listedTask),
+        closed: gone.map(({ id, deliveredAt }) => ({ id, closedAt: deliveredAt! })),
+      }
+    },
+
+    get(owner, id) {
+      const row = findOpen(owner, id)
+      return row && fullTask(row)
+    },
+
+    change(owner, id, patch) {
+      const row = findOpen(owner, id)
+      if (!row) return null
+      const { text = row.text, name = row.name, tz = row.tz, rule = ruleOf(row) } = patch
+      const enabled = patch.enabled ?? Boolean(row.enabled)
+      if (patch.done && isOnce(rule)) {
+        close(id)
+        return { ...fullTask(row), enabled: false, nextFire: null }
+      }
+      const hasNewTime = patch.rule !== undefined || patch.tz !== undefined || patch.scheduledAt !== undefined
+      const isResumed = enabled && !row.enabled
+      let next = row.nextFire
+      if (hasNewTime) next = firstFire(rule, tz, patch.scheduledAt)
+      else if (isResumed) next = nextFire(rule, Date.now(), tz)
+      update(id, {
+        ...{ text, name, tz, rule: JSON.stringify(rule), enabled: Number(enabled), nextFire: enabled ? next : null },
+        ...(isResumed && { status: '', failCount: 0 }),
+        // What was still to be told belongs to the time before.
+        ...((hasNewTime || patch.done || !enabled) && { phase: 'told', missedAt: 0 }),
+      })
+      arm()
+      return fullTask(byId.get(id)!)
+    },
+
+    remove(owner, id) {
+      if (!findOpen(owner, id)) return null
+      close(id)
+      return true
+    },
+
+    due(owner) {
+      fire()
+      const now = Date.now()
+      const isDue = ({ phase }: Row) => phase === 'due'
+      for (const row of mine.all(owner).filter((row) => isDue(row) && row.seenAt === null)) {
+        update(row.id, { seenAt: now }, false)
+        const isMissed = closesWhenTold(row) && now - row.firedAt! > missedAfter
+        const lastResult = 'skipped: the window passed while the app was closed'
+        if (isMissed) update(row.id, { status: 'missed', missedAt: row.firedAt!, lastResult })
+      }
+      const tasks = mine.all(owner).filter((row) => isDue(row) && row.status !== 'missed')
+      return { tasks: tasks.map(dueTask), version: version.get(owner) ?? 0 }
+    },
+
+    claim(owner, id, firedAt, holder) {
+      fire()
+      let row = find(owner, id)
+      const isNext = row?.nextFire && Math.abs(row.nextFire - firedAt) < clocksDiffer
+      // The clock of the device is a little ahead.
+      if (isNext && row!.nextFire! - Date.now() < clocksDiffer) {
+        fireOne(row!, row!.nextFire!)
+        row = find(owner, id)
+      }
+      if (!row) return null
+      if (row.phase === 'gone' || !row.enabled) return 'told'
+      if (row.phase === 'running' || !row.firedAt || firedAt > row.firedAt + clocksDiffer) return 'later'
+      if (row.phase === 'told' || firedAt < row.firedAt - clocksDiffer) return 'told'
+      if (row.holder && row.holder !== holder && Date.now() - row.heldAt < CLAIM_MS) return 'held'
+      update(id, { holder, heldAt: Date.now() }, false)
+      return 'yours'
+    },
+
+    delivered(owner, id, firedAt) {
+      const row = find(owner, id)
+      if (!row) return null
+      const isOlder = firedAt && row.firedAt && firedAt < row.firedAt - clocksDiffer
+      if (row.phase === 'gone' || row.phase === 'running' || isOlder) return true
+      if (closesWhenTold(row)) close(id)
+      else if (row.phase === 'due') update(id, { phase: 'told', deliveredAt: Date.now() })
+      return true
+    },
+
+    acknowledge(owner, id) {
+      const row = find(owner, id)
+      // Its report was lost. What no page has told yet stays due.
+      if (row?.phase === 'due' && row.holder) return schedule.delivered(owner, id)
+      return row ? true : null
+    },
+  }
+  return schedule
+}
+
+const table = `create table if not exists tasks (
+  id text primary key,
+  install text not null,
+  user text not null,
+  localId text not null,
+  kind text not null,
+  rule text not null,
+  tz text not null,
+  text text not null,
+  name text not null,
+  extra text not null,
+  quiet integer not null,
+  enabled integer not null default 1,
+  nextFire integer,
+  firedAt integer,
+  phase text not null default 'told',
+  deliveredAt integer,
+  seenAt integer,
+  holder text not null default '',
+  heldAt integer not null default 0,
+  result text not null default '',
+  status text not null default '',
+  lastResult text not null default '',
+  lastRun integer not null default 0,
+  runs integer not null default 0,
+  failCount integer not null default 0,
+  missedAt integer not null default 0,
+  change integer not null
+)`
+
+/** Null for what has no time: a promise without one, and what the app starts by itself. */
+function firstFire(rule: StoredRule | null, zone: string, scheduledAt?: number): number | null {
+  const now = Date.now()
+  const at: unknown = rule?.at
+  // The moment was settled when the task was made; the rule isn't read again.
+  const next = scheduledAt ?? (typeof at === 'number' ? at : nextFire(rule, now, zone))
+  if (rule && isOnce(rule) && !(next && next > now - clocksDiffer)) throw new Error('Pick a time in the future.')
+  return next
+}
+
+/** After a time without service only the latest firing counts. A rule that can't be read any more fires once, then rests. */
+function timesOf(row: Row, now: number): [firedAt: number, nextFire: number | null] {
+  const meant = row.nextFire!
+  const rule = ruleOf(row)
+  if (isOnce(rule)) return [meant, null]
+  try {
+    return [lastFire(rule, meant, now, row.tz) ?? meant, nextFire(rule, now, row.tz)]
+  } catch {
+    return [meant, null]
+  }
+}
+
+const ruleOf = (row: Row) => JSON.parse(row.rule) as StoredRule | null
+const extraOf = (row: Row) => JSON.parse(row.extra) as Record<string, unknown>
+const chatOf = (row: Row) => String(extraOf(row).chatId ?? '')
+/** A promise stays open until the user says that it is kept. */
+const closesWhenTold = (row: Row) => row.kind !== 'commitment' && isOnce(ruleOf(row))
+
+function fullTask(row: Row): FullTask {
+  const { id, kind, tz, text, name, nextFire } = row
+  const flags = { enabled: Boolean(row.enabled), quiet: Boolean(row.quiet) }
+  return { id, kind, tz, text, name, nextFire, ...flags, rule: ruleOf(row), extra: extraOf(row) }
+}
+
+function firedTask(row: Row): FiredTask {
+  return { ...fullTask(row), install: row.install, user: row.user, firedAt: row.firedAt! }
+}
+
+function listedTask(row: Row): TaskRow {
+  const { id, localId, name, kind, firedAt, nextFire, status, lastResult, lastRun, runs, failCount, missedAt } = row
+  const said = { on: Boolean(row.enabled), textPreview: cut(row.text, 70), chatId: chatOf(row) }
+  const state = { firedAt, nextFire, status, lastResult, lastRun, runs, failCount, missedAt }
+  return { id, localId, name, kind, description: describeRule(ruleOf(row)), ...said, ...state }
+}
+
+function dueTask(row: Row): DueTask {
+  const { id, localId, kind, text, name, result } = row
+  return { id, localId, kind, text, name, chatId: chatOf(row), firedAt: row.firedAt!, ...(result && { result }) }
+}

@@ -1,0 +1,104 @@
+import type { Context } from 'hono'
+import { deviceZone } from '#rules/calendar'
+import { isRecord, recordOf } from '#rules/record'
+import type { TaskChange } from '#rules/relay-routes'
+import type { StoredRule } from '#rules/schedule'
+import { cut, messageOf, textOf } from '#rules/text'
+import { askerOf } from './asker'
+import { readJson } from './body'
+import type { Capability } from './routes'
+
+const longestText = 20_000
+
+/** Reminders, routines and everything else that has a time. The relay is the clock; pages tell what is due. */
+export const scheduler: Capability = (relay, { schedule }) => {
+  const unknown = { ok: false, error: 'There is no such task.' }
+
+  relay.use('/scheduler/*', async (context, next) => {
+    if (askerOf(context).install) return next()
+    return context.json({ ok: false, error: 'A task belongs to a device.' }, 401)
+  })
+
+  /** Answers with what the work gives, or with why it can't be done. */
+  const answer = (context: Context, work: () => object | null) => {
+    try {
+      const given = work()
+      return given ? context.json({ ok: true, ...given }) : context.json(unknown, 404)
+    } catch (error) {
+      return context.json({ ok: false, error: messageOf(error) }, 400)
+    }
+  }
+  const idOf = (context: Context) => context.req.param('id') ?? ''
+  const done = (isDone: true | null) => isDone && {}
+
+  relay.get('/scheduler/tasks', (context) => context.json({ ok: true, ...schedule.list(askerOf(context)) }))
+  relay.get('/scheduler/due', (context) => context.json({ ok: true, ...schedule.due(askerOf(context)) }))
+
+  relay.post('/scheduler/tasks', async (context) => {
+    const task = recordOf(await readJson(context))
+    const said = changeIn(task)
+    return answer(context, () => ({
+      task: schedule.keep(askerOf(context), {
+        ...{ rule: null, tz: deviceZone(), text: '', ...said },
+        kind: cut(textOf(task.kind), 40) || 'say',
+        extra: recordOf(task.extra),
+        quiet: task.quiet === true,
+        localId: cut(textOf(task.localId), 80),
+      }),
+    }))
+  })
+
+  relay.get('/scheduler/tasks/:id', (context) =>
+    answer(context, () => {
+      const task = schedule.get(askerOf(context), idOf(context))
+      return task && { task }
+    }),
+  )
+
+  relay.patch('/scheduler/tasks/:id', async (context) => {
+    const body = recordOf(await readJson(context))
+    const patch = {
+      ...changeIn(body),
+      ...('enabled' in body && { enabled: body.enabled === true }),
+      ...('done' in body && { done: body.done === true }),
+    }
+    return answer(context, () => {
+      const task = schedule.change(askerOf(context), idOf(context), patch)
+      return task && { task }
+    })
+  })
+
+  relay.delete('/scheduler/tasks/:id', (context) =>
+    answer(context, () => done(schedule.remove(askerOf(context), idOf(context)))),
+  )
+
+  relay.post('/scheduler/tasks/:id/claim', async (context) => {
+    const { firedAt, holder } = recordOf(await readJson(context))
+    return answer(context, () => {
+      const claim = schedule.claim(askerOf(context), idOf(context), Number(firedAt) || 0, cut(textOf(holder), 80))
+      return claim && { claim }
+    })
+  })
+
+  relay.post('/scheduler/tasks/:id/delivered', async (context) => {
+    const firedAt = Number(recordOf(await readJson(context)).firedAt) || undefined
+    return answer(context, () => done(schedule.delivered(askerOf(context), idOf(context), firedAt)))
+  })
+
+  relay.post('/scheduler/tasks/:id/acknowledge', (context) =>
+    answer(context, () => done(schedule.acknowledge(askerOf(context), idOf(context)))),
+  )
+}
+
+/** What was sent, in its form. The rule itself is read by the clock, which says what is wrong with it. */
+function changeIn(body: Record<string, unknown>): TaskChange {
+  const { rule, scheduledAt } = body
+  const texts = ['text', 'name', 'tz'].flatMap((name) =>
+    typeof body[name] === 'string' ? [[name, cut(body[name], longestText)]] : [],
+  )
+  return {
+    ...Object.fromEntries(texts),
+    ...(isRecord(rule) && { rule: rule as StoredRule }),
+    ...(Number.isFinite(scheduledAt) && { scheduledAt: Number(scheduledAt) }),
+  }
+}
