@@ -10,7 +10,7 @@
 export type { CalendarEntry, Contact } from '#rules/device-data'
 export type { Device } from '#rules/devices'
 export type { ItemRules } from '#rules/item-rules'
-export type { Course, Goal, Idea, Meeting, Note, TrackedItem } from '#rules/life-records'
+export type { Course, Feed, FeedDraft, FeedPost, Goal, Idea, Meeting, Note, TrackedItem } from '#rules/life-records'
 export type { Approval, TaskRun, Watch } from '#rules/status-records'
 
 export interface Chat {
@@ -112,7 +112,6 @@ export interface Persona {
 interface Owned {
   id?: string
 }
-export interface FeedPost extends Owned {}
 export interface AutoReplyRule extends Owned {}
 export interface Hook extends Owned {}
 export interface FinishedBuild extends Owned {}
@@ -132,14 +131,6 @@ export interface WidgetState {
 
 export interface ListOf<T> {
   list: T[]
-}
-
-export interface Feed {
-  posts: FeedPost[]
-  queue: unknown[]
-  brief: unknown
-  taste: unknown
-  lastGen: number
 }
 
 /** The tab strip: the rest of its fields belong to the shell. */

@@ -1,10 +1,18 @@
 import { count, flag, isRecord, listWhere, map, oneOf, type Reader, rowsLike, shape, text } from '#core/readers'
 import type * as records from '#core/records'
-import { readChannels, readChats, readFactSources, readRuns, readTextSize } from '#core/stored-forms'
+import { readChannels, readChats, readFactSources, readFeed, readRuns, readTextSize } from '#core/stored-forms'
 import { type DeviceData, normDeviceData150 } from '#rules/device-data'
 import { type Devices, normDevices150 } from '#rules/devices'
 import { normPerms105 } from '#rules/item-rules'
-import { emptyCourse, emptyGoal, emptyIdea, emptyMeeting, emptyNote, emptyTracked } from '#rules/life-records'
+import {
+  emptyCourse,
+  emptyFeed,
+  emptyGoal,
+  emptyIdea,
+  emptyMeeting,
+  emptyNote,
+  emptyTracked,
+} from '#rules/life-records'
 import { type ProvidersConfig, validateProvidersConfig20 } from '#rules/provider-routes'
 import { normApproval105, normRun105, normWatch105, readRecords } from '#rules/status-records'
 
@@ -123,7 +131,7 @@ export const fields: { [Name in keyof State]: Field<State[Name]> } = {
   studyShelf91: listed({ courses: [], activeId: '' }, 'courses', emptyCourse),
   goals104: listed(emptyList(), 'list', emptyGoal, 'entries', 'briefings', 'files'),
   tracked104: listed(emptyList(), 'list', emptyTracked, 'entries'),
-  feed104: record({ posts: [], queue: [], brief: null, taste: null, lastGen: 0 }, 'posts'),
+  feed104: { first: emptyFeed, read: readFeed },
   widgets104: record({ states: {} }),
   nav105: record({}),
   library105: record({}),

@@ -1,5 +1,6 @@
-import { count, isRecord, text, textUpTo } from '#core/readers'
-import type { Channel, ChannelId, Chat, FactSource, GenerationRow, GenerationRun, ListOf } from '#core/records'
+import { count, isRecord, rowsLike, shape, text, textUpTo } from '#core/readers'
+import type { Channel, ChannelId, Chat, FactSource, Feed, GenerationRow, GenerationRun, ListOf } from '#core/records'
+import { emptyDraft, emptyFeed, emptyPost } from '#rules/life-records'
 
 /** An instruction that the personal channel once came with, and that nobody wrote. */
 const formerInstruction = 'Address the user as a friend, in a warm and personal way.'
@@ -39,6 +40,24 @@ export function readFactSources(value: unknown): Record<string, FactSource> {
     sources[fact] = { ...source, s: source.s, c: text(source.c) ?? null, t: count(source.t) ?? 0 }
   }
   return sources
+}
+
+const readTaste = shape(() => emptyFeed().taste)
+const readSearches = shape(() => emptyFeed().searches)
+const readPosts = rowsLike(emptyPost)
+const readDrafts = rowsLike(emptyDraft)
+
+export function readFeed(value: unknown): Feed | undefined {
+  const stored = shape(emptyFeed)(value)
+  return (
+    stored && {
+      ...stored,
+      posts: readPosts(stored.posts) ?? [],
+      queue: readDrafts(stored.queue) ?? [],
+      taste: readTaste(stored.taste)!,
+      searches: readSearches(stored.searches)!,
+    }
+  )
 }
 
 export function readTextSize(value: unknown): number | undefined {

@@ -17,6 +17,7 @@ import type {
 } from '#models/types'
 import { deadline, TIMED_OUT, untilStopped } from '#relay/deadline'
 import { ONE_SHOT_SYSTEM } from '#rules/model-calls'
+import { PATIENCE } from '#rules/patience'
 import { messageOf } from '#rules/text'
 
 /** Why the latest service that failed a small call did so. A screen that got nothing may show it. */
@@ -36,7 +37,7 @@ export async function auxCall79(
   stop?: AbortSignal,
   services: Adapters = adapters,
 ): Promise<string> {
-  for (const ask of waysTo(services, smallCall(prompt, system), purpose)) {
+  for (const ask of waysTo(services, smallCall(prompt, system), purpose, timeoutMs > PATIENCE.page.whole)) {
     if (stop?.aborted) break
     try {
       const answer = await askWithin(timeoutMs || 90_000, stop, ask)
@@ -102,7 +103,7 @@ export async function askWithin(ms: number, stop: AbortSignal | undefined, ask: 
 
 type Way = (own: Partial<AdapterServices>) => Promise<Answer>
 
-function waysTo(services: Adapters, call: ModelCall, purpose?: string): Way[] {
+function waysTo(services: Adapters, call: ModelCall, purpose?: string, isLong?: boolean): Way[] {
   const options = { internal: true, purpose }
   const keyed: Record<string, Way> = {
     pollinations: (own) => services.pollinations(call, undefined, own),
@@ -111,8 +112,10 @@ function waysTo(services: Adapters, call: ModelCall, purpose?: string): Way[] {
     gemini: (own) => services.gemini(call, options, own),
   }
   const there = Object.keys(keyed).filter(isSetUp)
-  // A relay with none of these services has a model of its own. As with a file, nobody reads the reply as it comes.
-  if (there.length === 0) return [(own) => services.relay(call, { purpose, fileTurn: true }, own)]
+  // A relay with none of these services has a model of its own. As with a file, nobody reads the reply as it comes; but
+  // of a longer text only a stream tells that it is being written, and a model at home needs minutes for one.
+  const asked = isLong ? { ...call, onText() {} } : call
+  if (there.length === 0) return [(own) => services.relay(asked, { purpose, fileTurn: true }, own)]
   return there.filter((leg) => leg !== 'pollinations' || !circuitOpen85(leg)).map((leg) => keyed[leg]!)
 }
 

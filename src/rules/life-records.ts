@@ -189,3 +189,122 @@ export const emptyCourse = (): Course => ({
   groupDraft: '',
   myDraft: '',
 })
+
+/** A short note for the user to read. */
+export interface FeedPost {
+  id: string
+  title: string
+  body: string
+  /** Why it was written. */
+  why: string
+  at: number
+  seen: boolean
+  loved: boolean
+  /** "2026-06-30", or empty. */
+  deadline: string
+  kind: 'note' | 'action' | 'deadline' | 'intro'
+  source: 'brief' | 'proactive' | 'intro'
+  /** The page that it rests on. */
+  page: { title: string; url: string } | null
+}
+
+export const emptyPost = (): FeedPost => ({
+  id: '',
+  title: '',
+  body: '',
+  why: '',
+  at: 0,
+  seen: false,
+  loved: false,
+  deadline: '',
+  kind: 'note',
+  source: 'brief',
+  page: null,
+})
+
+export const deliveryFormats = ['text', 'options', 'letter', 'widget'] as const
+export type DeliveryFormat = (typeof deliveryFormats)[number]
+
+/** Why something was told to the user, or was not. */
+export const SKIP_REASONS104 = [
+  'time_sensitive',
+  'changed',
+  'requested',
+  'ready_for_decision',
+  'new_opportunity',
+  'moot',
+  'already_handled',
+  'unconfirmed',
+  'preferences',
+  'not_useful_now',
+] as const
+export type DeliveryReason = (typeof SKIP_REASONS104)[number]
+
+/** A suggestion that waits for the user to take it up. */
+export interface FeedDraft {
+  id: string
+  /** What has looked at the records and found it. */
+  scaffold: string
+  title: string
+  body: string
+  format: DeliveryFormat
+  reason: string
+  status: 'pending' | 'accepted' | 'skipped'
+  skipReason: DeliveryReason | ''
+  /** The record that it is about, or two with a "+" between them. */
+  subjectKey: string
+  /** "2026-06-30": the day on which it was found. */
+  dayKey: string
+  createdAt: number
+  decision149?: 'send' | 'skip'
+  decisionReason149?: DeliveryReason
+}
+
+export const emptyDraft = (): FeedDraft => ({
+  id: '',
+  scaffold: '',
+  title: '',
+  body: '',
+  format: 'text',
+  reason: '',
+  status: 'pending',
+  skipReason: '',
+  subjectKey: '',
+  dayKey: '',
+  createdAt: 0,
+})
+
+export interface Feed {
+  posts: FeedPost[]
+  queue: FeedDraft[]
+  /** What the user wants it to cover, in the user's own words. */
+  brief: string
+  taste: {
+    /** Kinds of suggestions that the user doesn't want. */
+    mutedScaffolds: string[]
+    /** Titles of notes that were not for the user, the latest last. */
+    unwanted: string[]
+  }
+  /** When notes were last written; 0 for never. */
+  lastGen: number
+  /** Nothing comes by itself until the user turns it on again. */
+  isOff: boolean
+  /** The notes that explain it have been put there once. */
+  introShown: boolean
+  /** The user has seen what the brief is for. */
+  briefAck173: boolean
+  /** What the web is searched for, and the brief from which that was made. */
+  searches: { brief: string; words: string[] }
+}
+
+export const emptyFeed = (): Feed => ({
+  posts: [],
+  queue: [],
+  brief: '',
+  taste: { mutedScaffolds: [], unwanted: [] },
+  lastGen: 0,
+  isOff: false,
+  introShown: false,
+  briefAck173: false,
+  searches: { brief: '', words: [] },
+})

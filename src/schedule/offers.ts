@@ -1,3 +1,4 @@
+import { offer, onFirstCall } from '#core/late'
 import type { Chat } from '#core/records'
 import type { ModelMessage } from '#models/types'
 
@@ -35,7 +36,12 @@ interface Asked {
   error?: string
 }
 
+const schedule = onFirstCall(() => import('#schedule/format'), 'postDelivery149')
+type Schedule = typeof schedule
+
 declare module '#core/late' {
+  interface Offers extends Schedule {}
+
   interface Wishes {
     /** In the order in which they were added. With this, the Status screen shows what is coming up. */
     schedulerMirrorRead20(): ScheduledTask[]
@@ -65,3 +71,5 @@ declare module '#core/late' {
     ): Promise<{ ok?: true; error?: true }>
   }
 }
+
+offer(schedule)

@@ -1,0 +1,64 @@
+import { postAssistant20 } from '#chats/post'
+import { guard } from '#core/guard'
+import type { Chat, Message } from '#core/records'
+import { html } from '#kit/markup'
+import { createOptions104, type ReplyOption } from '#render/options'
+import { createWidget104 } from '#render/widget-record'
+import type { DeliveryFormat } from '#rules/life-records'
+import { cut } from '#rules/text'
+
+/** What comes into a chat by itself: a reminder, a result, a question about a goal. */
+export interface Delivery {
+  body: string
+  title?: string
+  format?: DeliveryFormat
+  /** For "options": what a press on each button sends. */
+  options?: readonly ReplyOption[]
+  /** For "widget": a page to open. */
+  link?: string
+}
+
+const usualOptions = ['Yes, done', 'Not yet', 'Drop it'].map((text) => ({ label: text, text }))
+
+/** Null when it could not be posted, so that it stays due. What can't have its form comes as plain text. */
+export function postDelivery149(chat: Chat | null, delivery: Delivery): Promise<Message | null> {
+  if (!chat) return Promise.resolve(null)
+  const { content, fields } = formed(delivery)
+  return guard('Posting into a chat', async () => postAssistant20(chat, content, fields), null)
+}
+
+function formed(delivery: Delivery): { content: string; fields?: Partial<Message> } {
+  const { body, format } = delivery
+  const title = delivery.title || cut(body, 80)
+  if (format === 'letter') return { content: title, fields: { letter104: { title, body, signoff: '' } } }
+  if (format === 'options') {
+    const { options = [] } = delivery
+    const { options104 } = createOptions104(options.length >= 2 ? options : usualOptions)
+    return { content: body, fields: { ...(options104 && { options104 }) } }
+  }
+  if (format === 'widget') {
+    const { widget } = createWidget104({ kind: 'html', title, fallback: title, html: card(title, body) })
+    // A widget opens nothing outside of itself, so the page stands above it.
+    const { link } = delivery
+    if (widget)
+      return { content: link ? `${title}\n\n[Open the page](<${link}>)` : title, fields: { widget104: widget } }
+  }
+  return { content: body }
+}
+
+function card(title: string, body: string): string {
+  return `${html`<p><strong>${title}</strong></p><p>${body}</p><button type="button">Done</button>`}${tick}`
+}
+
+/** The message keeps what was pressed, and tells the widget when it's shown again. */
+const tick = `<script>
+  var button = document.querySelector('button')
+  window.__onWidgetState104 = function (state) {
+    button.disabled = Boolean(state.done)
+    if (state.done) button.textContent = 'Done ✓'
+  }
+  button.onclick = function () {
+    ovrinWidget.setState({ done: true })
+    __onWidgetState104({ done: true })
+  }
+</script>`
