@@ -9,6 +9,10 @@ import type { VaultQuestion } from '#understand/intents'
 declare module '#chats/browser-cards' {
   interface BrowserTask {
     url?: string
+    sessionId?: string
+    startedAt?: number
+    /** Its record among those that models are told of. */
+    statusTaskId30?: string
     /** What the user is to do in the page. */
     wallWhy143?: string
     /** The text of the page as it was seen last. */
@@ -23,7 +27,10 @@ const browser = { lvVaultId5, vaultAuth76 }
 type Browser = typeof browser
 
 declare module '#core/late' {
-  interface Offers extends Browser {}
+  interface Offers extends Browser {
+    /** How the browser and its tasks stand, as a model is told. Not there before a browser was used. */
+    buildStatusForModel?(): object | null
+  }
 
   interface Wishes {
     /** Hides the browser beside the chat. */
@@ -36,13 +43,11 @@ declare module '#core/late' {
     leaveBrowserView(): boolean
     lvTaskWorking33(message: Message): boolean
     hasBrowserTask(message: Message): boolean
-    applyLoaded(saved: unknown): void
-    resetLiveState(): void
-    startStaleTimer(): void
-    agentStatusPersist28(): unknown
-    /** How the browser and its tasks stand, as a model is told. */
-    buildStatusForModel(): object
     syncMyChrome19(): void
+    /** Opens an address, or a search, in the user's own Chrome: why it failed, or nothing. Null where that isn't in use. */
+    lvMcOpen19(target: string): Promise<string | null>
+    /** Ends a task together with its page. */
+    lvEndTask13(message: Message, reason: 'stop'): void
     mcCheckInstalled19(): void
     resumeLongJobs45(): void
     resumeChatTasks76(): void

@@ -346,9 +346,6 @@ export function load(): void {
   holdDeviceValues()
   if (savingHeld()) return
   if (state.currentChatId !== null && !Object.hasOwn(state.chats, state.currentChatId)) state.currentChatId = null
-  late.applyLoaded?.(state.agentStatus)
-  late.resetLiveState?.()
-  late.startStaleTimer?.()
   late.genHistoryBoot138?.()
 }
 

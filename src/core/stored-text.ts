@@ -1,4 +1,3 @@
-import { late } from '#core/late'
 import { pageLife } from '#core/same'
 import { fieldNames, fields, type State, state } from '#core/state'
 import { type BlobRecord, FORMAT_VERSION } from '#rules/blob'
@@ -15,7 +14,6 @@ export function storedText(): string {
 export function storedValue<Name extends keyof State>(name: Name): unknown {
   if (name === 'chats') return Object.fromEntries(Object.entries(state.chats).filter(([, chat]) => !chat.ephemeral))
   if (name === 'currentChatId') return state.chats[state.currentChatId ?? '']?.ephemeral ? null : state.currentChatId
-  if (name === 'agentStatus') return late.agentStatusPersist28?.() ?? state.agentStatus
   const value = state[name]
   const field = fields[name]
   return field.write ? field.write(value) : value

@@ -6,7 +6,6 @@ import {
   lvHostShaped143,
   lvNormUrl102,
   normalizeBrowserUrl20,
-  searchAddress,
 } from '#rules/browser-address'
 
 test.each([
@@ -81,9 +80,4 @@ test.each([
   ['no address//#x', 'no address'],
 ])('%s is compared as %s', (address, same) => {
   expect(normalizeBrowserUrl20(address)).toBe(same)
-})
-
-test('words are searched for where the search page is', () => {
-  expect(searchAddress('cheap & good', 'https://find.example/')).toBe('https://find.example/?q=cheap+%26+good')
-  expect(searchAddress('cheap', '')).toBe('')
 })

@@ -73,14 +73,6 @@ export function normalizeBrowserUrl20(address: string): string {
   return `${url.protocol}//${url.host}${url.pathname.replace(/\/+$/, '') || '/'}${url.search}`
 }
 
-/** Where words are searched for on the web. Empty when there is no search page. */
-export function searchAddress(words: string, searchPage: string): string {
-  const page = safely(() => new URL(searchPage), null)
-  if (!page || !words.trim()) return ''
-  page.searchParams.set('q', words.trim())
-  return page.href
-}
-
 function isHost(text: string): boolean {
   return dottedName.test(text) && !plainNumber.test(text)
 }

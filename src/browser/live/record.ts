@@ -26,9 +26,8 @@ export interface Slot extends LiveSession {
   taskMsgId?: string
 }
 
-/** Words are being searched for: until that has ended nothing else may say where the page is. */
-export interface SearchNavigation {
-  sessionId: string
+/** An address on its way: until the page is there nothing else may say where it is. */
+export interface Heading {
   url: string
 }
 
@@ -46,7 +45,7 @@ export interface LiveView extends Omit<LiveSession, 'sessionId'> {
   /** Why the latest page did not open, in a sentence. */
   lastOpenError42: string
   lastOpenFailed181: boolean
-  pendingSearchNavigation: SearchNavigation | null
+  heading: Heading | null
   /** In pixels of the page, as are the sizes below. */
   lastTap: Point | null
   /** The user has taken control of a page without a task. */
@@ -77,7 +76,7 @@ export const lv102: LiveView = {
   open: false,
   lastOpenError42: '',
   lastOpenFailed181: false,
-  pendingSearchNavigation: null,
+  heading: null,
   lastTap: null,
   userDriving: false,
   frameMode: true,

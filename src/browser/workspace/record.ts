@@ -1,17 +1,6 @@
 import type { Point } from '#browser/live/record'
 import type { BrowserTask } from '#chats/browser-cards'
 
-/** A site that was visited, one for each host. */
-export interface VisitedSite {
-  id: string
-  title: string
-  /** The latest address there. */
-  url: string
-  host: string
-  favLetter: string
-  favColor: string
-}
-
 export interface ComparedTab {
   img: string
   url: string
@@ -30,12 +19,11 @@ export interface Workspace {
   /** The task that is followed, also after it has ended, and its message. */
   task: BrowserTask | null
   taskMsgId: string | null
-  title: string
+  /** A line that passes, and until when it stands in place of the usual one. */
   statusText: string
-  /** Until then a passing line stands in `statusText`. */
   transientUntil: number
-  /** The latest first. */
-  visited: VisitedSite[]
+  /** The latest address on each of the last hosts, the latest first. */
+  visited: string[]
   /** What Back and Forward go through. */
   hist: string[]
   histIdx: number
@@ -55,7 +43,6 @@ export interface Workspace {
 export const bw27: Workspace = {
   task: null,
   taskMsgId: null,
-  title: '',
   statusText: '',
   transientUntil: 0,
   visited: [],

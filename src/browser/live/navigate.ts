@@ -1,0 +1,69 @@
+import { type Done, runBrowserAction, type ToolResult } from '#browser/driver'
+import { lvAcceptStateUrl102 } from '#browser/live/panel'
+import { lv102 } from '#browser/live/record'
+import { whileOnScreen } from '#browser/live/session'
+import { codeOf, lvAct, tabOnScreen, whyOf } from '#browser/live/worker'
+import { type Deadline, deadline, pause } from '#relay/deadline'
+import { lvIsRealUrl102 } from '#rules/browser-address'
+import type { SnapshotTaken } from '#rules/live-view-routes'
+import { cut } from '#rules/text'
+
+/** All of it, then the reading of the page at its end, and how long an empty tab gets to become a page. */
+const patience = { all: 85_000, reading: 10_000, settling: 1200 }
+
+/** What the result says when the page was left or closed before the new one had come. */
+export const LEFT = 'session changed'
+
+/** Sends the page on screen to an address, or to a search for words. The one way to do so: it has the page to itself. */
+export function navigateOnScreen(address: string): Promise<ToolResult> {
+  return runBrowserAction({
+    action: 'navigate',
+    sessionId: lv102.sessionId ?? '',
+    taskId: lv102.taskMsg?.lvTask?.statusTaskId30,
+    run: () => goTo(address),
+  })
+}
+
+async function goTo(address: string): Promise<Done> {
+  const [before, left] = [lv102.url, whileOnScreen()]
+  const heading = { url: address }
+  const limit = deadline(patience.all, left)
+  lv102.heading = heading
+  try {
+    const url = await landAt(address, limit)
+    if (!url) {
+      if (before) await lvAct({ ...tabOnScreen(), action: 'navigate', url: before }, limit)
+      return { error: 'it came back blank' }
+    }
+    lvAcceptStateUrl102(url, lv102.sessionId, heading)
+    return { url, detail: `opened ${url}`, ...(await readPage(limit)) }
+  } catch (error) {
+    if (left.aborted) return { error: LEFT }
+    return { error: limit.timedOut() ? 'navigate timed out' : whyOf(error), code: codeOf(error) || undefined }
+  } finally {
+    limit.met()
+    if (lv102.heading === heading) lv102.heading = null
+  }
+}
+
+/** Where the tab has got to. Empty when it shows no page, also after a moment. */
+async function landAt(address: string, limit: Deadline): Promise<string> {
+  const { state } = await lvAct({ ...tabOnScreen(), action: 'navigate', url: address }, limit)
+  if (lvIsRealUrl102(state.url)) return state.url
+  await pause(patience.settling, limit.signal)
+  const { snapshot } = await lvAct<SnapshotTaken>({ ...tabOnScreen(), action: 'snapshot' }, limit)
+  return lvIsRealUrl102(snapshot.url) ? snapshot.url : ''
+}
+
+/** For the record of what was done. The page is read where it is open, so as the user sees it, signed in or not. */
+async function readPage({ signal }: Deadline): Promise<Pick<Done, 'summary' | 'keyElements' | 'readTimedOut'>> {
+  try {
+    const ask = { ...tabOnScreen(), action: 'snapshot' } as const
+    const { snapshot } = await lvAct<SnapshotTaken>(ask, { ms: patience.reading, signal })
+    const lines = snapshot.text.split('\n').map((line) => line.trim())
+    return { summary: cut(snapshot.text, 1200), keyElements: lines.filter(Boolean).slice(0, 12) }
+  } catch (error) {
+    if (signal.aborted) throw error
+    return { readTimedOut: true }
+  }
+}

@@ -1,0 +1,51 @@
+import { type Heading, lv102 } from '#browser/live/record'
+import { bwPublish27 } from '#browser/workspace/publish'
+import { bw27 } from '#browser/workspace/record'
+import { bwRecordVisit27, stepTo } from '#browser/workspace/state'
+import { lvIsRealUrl102 } from '#rules/browser-address'
+import { lvScrub14 } from '#rules/engine-names'
+
+const passingMs = 2500
+let passing: ReturnType<typeof setTimeout> | undefined
+
+/** Says something in the header of the workspace for a moment. */
+export function lvSetStatus102(text: string): void {
+  Object.assign(bw27, { statusText: lvScrub14(text), transientUntil: Date.now() + passingMs })
+  clearTimeout(passing)
+  passing = setTimeout(lvPaintStatus13, passingMs)
+  bwPublish27()
+}
+
+/** The usual line is back. */
+export function lvPaintStatus13(): void {
+  clearTimeout(passing)
+  bw27.transientUntil = 0
+  bwPublish27()
+}
+
+export function lvShow102(): void {
+  lv102.open = true
+  bwPublish27()
+}
+
+/** After the page has changed, or whose it is. */
+export function lvPaint102(): void {
+  const { taskMsg, url } = lv102
+  if (taskMsg?.lvTask) Object.assign(bw27, { task: taskMsg.lvTask, taskMsgId: taskMsg.id20 ?? taskMsg.id ?? null })
+  bw27.visited = bwRecordVisit27(bw27.visited, url)
+  Object.assign(bw27, stepTo(bw27, url))
+  bwPublish27()
+}
+
+/**
+ * Where the worker says that the page is. False, and nothing changes, for an empty tab, for a page that is no longer on
+ * screen, and while another address is on its way: what comes from the page before would cover it.
+ */
+export function lvAcceptStateUrl102(url: string, sessionId = lv102.sessionId, heading: Heading | null = null): boolean {
+  if (!lvIsRealUrl102(url) || !sessionId || sessionId !== lv102.sessionId || heading !== lv102.heading) return false
+  if (lv102.url !== url) {
+    lv102.url = url
+    lvPaint102()
+  }
+  return true
+}

@@ -1,0 +1,173 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { lv102 } from '#browser/live/record'
+import { endSession } from '#browser/live/session'
+import { lvClose102, lvGo102, lvOpen102, lvStopTask13 } from '#browser/live/view'
+import { listLiveSessions } from '#browser/sessions'
+import { onWorkspace } from '#browser/workspace/publish'
+import type { WorkspaceState } from '#browser/workspace/state'
+import { state } from '#core/state'
+import { untilStopped } from '#relay/deadline'
+import { lvPost5 } from '#relay/live-view'
+
+vi.mock('#relay/live-view', () => ({
+  lvPost5: vi.fn(),
+  lvStreamFetch76: vi.fn(async () => ({ ok: false, status: 501 })),
+}))
+
+type Answer = object | (() => object | Promise<object>)
+
+/** A worker with one page for each session. What a test sets for a route or an action comes first. */
+const worker = { pages: new Map<string, string>(), asked: [] as string[], says: {} as Record<string, Answer> }
+
+vi.mocked(lvPost5).mockImplementation((path, body, _, signal) => untilStopped(answer(path, body), signal) as never)
+
+async function answer(path: string, given?: object | null): Promise<object> {
+  const body = given as Record<string, string> | null
+  const what = body?.action ?? path
+  worker.asked.push(body?.url ? `${what} ${body.url}` : what)
+  const said = worker.says[what]
+  if (said) return { ok: true, ...(await (typeof said === 'function' ? said() : said)) }
+  if (path === '/limits') return { ok: true, budgetUsed77: 0, budget: {}, browser: { ready: true } }
+  if (path === '/session') {
+    const sessionId = `s${worker.pages.size + 1}`
+    const url = body!.url!.includes(' ') ? 'https://find.example/' : body!.url!
+    worker.pages.set(sessionId, url)
+    return { ok: true, sessionId, targetId: 't', engine: 'own', url, liveViewUrl: '/view' }
+  }
+  const url = worker.pages.get(body!.sessionId!)
+  if (url === undefined) throw fail('SESSION_GONE', 'This page was closed.')
+  if (what === 'navigate') worker.pages.set(body!.sessionId!, body!.url!)
+  const text = 'Welcome\n\nOur shop'
+  return {
+    ok: true,
+    state: { url: body!.url ?? url, title: '' },
+    snapshot: { url, text },
+    image: 'data:,',
+    w: 10,
+    h: 10,
+  }
+}
+
+function fail(code: string, why: string): Error {
+  return Object.assign(new Error(why), { code })
+}
+
+let shown: WorkspaceState
+const asked = () => worker.asked.splice(0).filter((what) => what !== 'snapshot' && what !== '/shot')
+
+beforeEach(() => {
+  for (const { id } of listLiveSessions()) endSession(id)
+  lvClose102()
+  Object.assign(lv102, { url: '', lastOpenError42: '', sessions77: { a: null, b: null, active: 'a' } })
+  Object.assign(worker, { pages: new Map(), asked: [], says: {} })
+  state.currentChatId = 'one'
+  return onWorkspace((now) => {
+    shown = now
+  })
+})
+
+test('a page opens in the workspace, and another address in the same page', async () => {
+  expect(await lvOpen102('shop.example')).toBe(true)
+  expect(shown).toMatchObject({
+    ...{ open: true, hasLiveSession: true, currentUrl: 'https://shop.example/', title: 'shop.example' },
+    statusText: 'Working · shop.example',
+  })
+  expect(await lvOpen102('https://shop.example')).toBe(true)
+  await lvGo102('news.example/today')
+  expect(asked()).toEqual(['/limits', '/session https://shop.example/', 'navigate https://news.example/today'])
+  expect(shown).toMatchObject({ canGoBack: true, tabs: [{ host: 'news.example' }, { host: 'shop.example' }] })
+})
+
+test('words in the address field are searched for, and an address that must stay closed is not', async () => {
+  await lvGo102('cheap flights')
+  expect(asked()).toContain('/session cheap flights')
+  await lvGo102('localhost:3000')
+  expect(asked()).toEqual([])
+  expect(shown.statusText).toBe("That address can't be opened in the real browser — use a public http(s) address.")
+})
+
+test.each([
+  ['example,com', "That address didn't parse — did you mean example.com?"],
+  ['localhost:3000', "That address can't be opened in the real browser — use a public http(s) address."],
+  ['something nice', 'Which site should I open? Tell me the address and I will open it.'],
+  ['https://me:secret@shop.example/', "I won't open that address - urls with userinfo are not allowed."],
+])('"%s" opens nothing, and the user hears why', async (typed, why) => {
+  expect(await lvOpen102(typed)).toBe(false)
+  expect(lv102.lastOpenError42).toBe(why)
+  expect(asked()).toEqual([])
+})
+
+test('the last hundred actions of the day are kept for the pages that are open', async () => {
+  worker.says['/limits'] = { budgetUsed77: 900, budget: {} }
+  expect(await lvOpen102('example.com')).toBe(false)
+  expect(asked()).toEqual(['/limits'])
+  expect(lv102.lastOpenError42).toBe(
+    "Today's browser budget is almost used up (900 of 1000 actions). It resets at 03:00 — try again after that.",
+  )
+  expect(shown).toMatchObject({ open: false, statusKey: 'failed' })
+  worker.says['/limits'] = { budgetUsed77: 899, budget: {} }
+  expect(await lvOpen102('example.com')).toBe(true)
+})
+
+test.each([
+  [fail('NO_BROWSER', 'No Chromium was found.'), 'The real browser could not open just now (No Chromium was found).'],
+  [fail('PAGE', "example.com doesn't answer."), "That page didn't open (example.com doesn't answer)."],
+  [
+    new Error('timeout'),
+    "The real browser could not open just now (it took too long). If today's browser time is spent, it resets at 03:00.",
+  ],
+])('when the worker fails, the user hears what about (%s)', async (failure, why) => {
+  worker.says['/session'] = () => Promise.reject(failure)
+  expect(await lvOpen102('example.com')).toBe(false)
+  expect(lv102.lastOpenError42).toBe(why)
+})
+
+test('a page that stays behind is told of, and still there', async () => {
+  await lvOpen102('shop.example')
+  worker.says.navigate = () => Promise.reject(fail('PAGE', "news.example doesn't answer."))
+  expect(await lvOpen102('news.example')).toBe(false)
+  expect(lv102.lastOpenError42).toBe(
+    "That page didn't open (news.example doesn't answer). The browser is still showing the last page.",
+  )
+  expect(shown).toMatchObject({ hasLiveSession: true, currentUrl: 'https://shop.example/' })
+})
+
+test('a page that was closed behind our back is opened anew', async () => {
+  await lvOpen102('shop.example')
+  worker.pages.clear()
+  expect(await lvOpen102('news.example')).toBe(true)
+  expect(asked().slice(-2)).toEqual(['/limits', '/session https://news.example/'])
+})
+
+test('each chat has its own page', async () => {
+  await lvOpen102('shop.example')
+  state.currentChatId = 'two'
+  await lvOpen102('news.example')
+  expect(lv102.sessionId).toBe('s2')
+  state.currentChatId = 'one'
+  expect(await lvOpen102()).toBe(true)
+  expect(lv102).toMatchObject({ sessionId: 's1', url: 'https://shop.example/' })
+  expect(worker.pages.size).toBe(2)
+})
+
+test('what is stopped while it opens is closed as soon as it is there', async () => {
+  let arrive = (_: object) => {}
+  worker.says['/session'] = () => new Promise((come) => (arrive = come))
+  const opening = lvOpen102('shop.example')
+  await vi.waitFor(() => expect(worker.asked).toContain('/session https://shop.example/'))
+  lvStopTask13()
+  arrive({ sessionId: 's9', url: 'https://shop.example/' })
+  expect(await opening).toBe(false)
+  expect(lv102.sessionId).toBeNull()
+  expect(asked()).toContain('/close')
+})
+
+test('Stop ends the page at once, also one that is on its way elsewhere', async () => {
+  await lvOpen102('shop.example')
+  worker.says.navigate = () => new Promise(() => {})
+  const going = lvOpen102('news.example')
+  await vi.waitFor(() => expect(worker.asked).toContain('navigate https://news.example/'))
+  lvStopTask13()
+  expect(shown).toMatchObject({ hasLiveSession: false, open: true })
+  expect(await going).toBe(false)
+})

@@ -1,0 +1,221 @@
+import { type Limits, spentToday } from '#browser/live/budget'
+import { LEFT, navigateOnScreen } from '#browser/live/navigate'
+import { lvPaint102, lvPaintStatus13, lvSetStatus102, lvShow102 } from '#browser/live/panel'
+import { lv102 } from '#browser/live/record'
+import { sentences } from '#browser/live/sentences'
+import { bringBack, endSession, putAsideForChat, putOnScreen } from '#browser/live/session'
+import { codeOf, tabOnScreen, whyOf } from '#browser/live/worker'
+import { followPicture } from '#browser/run/picture'
+import { markHealthy, setBrowserMode, setConnectionState } from '#browser/status'
+import { bwPublish27 } from '#browser/workspace/publish'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { toast132 } from '#kit/toasts'
+import { lvPost5 } from '#relay/live-view'
+import {
+  isAddressLike,
+  lvCommaDomain143,
+  lvHostShaped143,
+  lvIsRealUrl102,
+  lvNormUrl102,
+  normalizeBrowserUrl20,
+} from '#rules/browser-address'
+import { lvScrub14 } from '#rules/engine-names'
+import type { SessionOpened, ViewRenewed } from '#rules/live-view-routes'
+import { gateOpen20 } from '#tools/gate'
+
+export interface OpenOptions {
+  /** The chat shows a card and says itself what went wrong: the workspace stays as it is. */
+  card114?: boolean
+  /** Whose sign-ins a new page has. */
+  profile?: string
+}
+
+/** Why a page doesn't open. It has "failed" when not the address but the browser is the reason. */
+interface Refusal {
+  why: string
+  hasFailed?: boolean
+}
+
+let queue: Promise<unknown> = Promise.resolve()
+let stops = 0
+
+/**
+ * Opens an address for the chat on screen, in the page that the chat has already or in a new one. False when it didn't:
+ * `lv102.lastOpenError42` then says why. Whoever comes while a page is being opened waits for their turn.
+ */
+export function lvOpen102(typed = '', options: OpenOptions = {}): Promise<boolean> {
+  const address = lvNormUrl102(typed)
+  return inTurn(options, async (isWanted) => (address ? null : notAnAddress(typed)) ?? open(address, options, isWanted))
+}
+
+/** What was typed into the address field: an address, or words to search for. */
+export async function lvGo102(typed: string): Promise<void> {
+  const target = lvNormUrl102(typed) || (isAddressLike(typed) ? '' : typed.trim())
+  if (target) await inTurn({}, (isWanted) => open(target, {}, isWanted))
+  else lvSetStatus102(sentences.notPublic)
+}
+
+async function inTurn(
+  { card114 }: OpenOptions,
+  work: (isWanted: () => boolean) => Promise<Refusal | null>,
+): Promise<boolean> {
+  const stopsBefore = stops
+  const mine = queue.then(async () => {
+    const wasOpen = lv102.open
+    const broken = { why: sentences.couldNotOpen('something went wrong in the app'), hasFailed: true }
+    const refusal = await guard('Opening a page', () => work(() => stops === stopsBefore), broken)
+    const why = lvScrub14(refusal?.why ?? '')
+    const hasFailed = refusal?.hasFailed ?? false
+    // What was opened for this page alone goes again; an address that was typed there stays to be mended.
+    if (hasFailed && !wasOpen) lvClose102()
+    Object.assign(lv102, { lastOpenError42: why, lastOpenFailed181: hasFailed })
+    if (!refusal) lvPaintStatus13()
+    else if (lv102.open) lvSetStatus102(why)
+    else if (!card114) toast132({ message: why, variant: 'error' })
+    bwPublish27()
+    return !refusal
+  })
+  queue = mine
+  return mine
+}
+
+/** Plain words are no mistake: whoever has a page open sees it. */
+function notAnAddress(typed: string): Refusal | null {
+  const meant = lvCommaDomain143(typed)
+  if (meant) return { why: sentences.didYouMean(meant) }
+  return lvHostShaped143(typed) ? { why: sentences.notPublic } : null
+}
+
+/** The target is an address, words to search for, or nothing: then the page that is there will do. */
+async function open(target: string, options: OpenOptions, isWanted: () => boolean): Promise<Refusal | null> {
+  if (!isWanted()) return { why: sentences.stopped }
+  const gate = lvIsRealUrl102(target) ? gateOpen20(target) : null
+  if (gate?.decision === 'BLOCK') return { why: sentences.refused(gate.reason) }
+  const problem = (await late.lvMcOpen19?.(target)) ?? null
+  if (problem !== null) return problem ? { why: problem } : null
+
+  if (!options.card114) lvShow102()
+  const chatId = state.currentChatId
+  if (chatId && lv102.sessionId && lv102.chatId && lv102.chatId !== chatId) putAsideForChat()
+  if (chatId && !lv102.sessionId) bringBack(chatId)
+  if (lv102.sessionId) {
+    const refusal = await goOn(target)
+    // The worker ends pages that nobody has used for a while: then it takes a new one.
+    if (refusal !== GONE) return refusal
+  }
+  return target ? openNew(target, options, chatId, isWanted) : { why: sentences.whichSite }
+}
+
+const GONE: Refusal = { why: '' }
+
+async function goOn(target: string): Promise<Refusal | null> {
+  if (target && normalizeBrowserUrl20(target) !== normalizeBrowserUrl20(lv102.url)) {
+    const { error } = await navigateOnScreen(target)
+    if (error?.cause === 'SESSION_GONE') return GONE
+    if (error?.detail === LEFT) return { why: sentences.stopped }
+    if (error) return { why: error.code === 'busy' ? sentences.busy : sentences.didNotOpen(error.detail) }
+  }
+  followPicture()
+  lvPaint102()
+  if (!lv102.frameMode && Date.now() - lv102.mintedAt > linkMs) void lvRemint102()
+  return null
+}
+
+const linkMs = 240_000
+const limitsMs = 10_000
+
+async function openNew(
+  target: string,
+  { profile }: OpenOptions,
+  chatId: string | null,
+  isWanted: () => boolean,
+): Promise<Refusal | null> {
+  const limits = await lvPost5<Limits>('/limits', null, limitsMs).catch(() => null)
+  const spent = limits && spentToday(limits)
+  if (spent) {
+    setConnectionState('unavailable', 'Cloud browser temporarily unavailable (limits)')
+    return { why: spent, hasFailed: true }
+  }
+  if (limits?.browser?.ready === false)
+    return { why: sentences.couldNotOpen(limits.browser.reason ?? ''), hasFailed: true }
+
+  setConnectionState('connecting')
+  lv102.lastOpenFailed181 = false
+  lvSetStatus102(sentences.opening)
+  const whose = profile?.trim() || lvProfile77()
+  try {
+    const opened = await lvPost5<SessionOpened>('/session', { url: target, profile: whose, consumer: 'browser' })
+    const { sessionId, targetId = null, engine = '', url = '', liveViewUrl: viewUrl = '' } = opened
+    setConnectionState('connected')
+    if (!isWanted()) {
+      endSession(sessionId)
+      return { why: sentences.stopped }
+    }
+    putOnScreen({ sessionId, targetId, engine, url, viewUrl, mintedAt: Date.now(), profile: whose }, { chatId })
+    setBrowserMode('cloud')
+  } catch (error) {
+    const [why, code] = [whyOf(error), codeOf(error)]
+    const isPage = code === 'PAGE' || code === 'ADDRESS'
+    setConnectionState(isPage ? 'connected' : 'error', isPage ? null : why)
+    if (isPage) return { why: sentences.pageFailed(why), hasFailed: true }
+    const more = code ? '' : `${sentences.mayBeSpent}${limits ? '' : sentences.notChecked}`
+    return { why: `${sentences.couldNotOpen(why)}${more}`, hasFailed: true }
+  }
+  followPicture()
+  lvPaint102()
+  return lvIsRealUrl102(lv102.url) ? null : fill(target)
+}
+
+/** Some tabs stay empty at first. */
+async function fill(target: string): Promise<Refusal | null> {
+  const { sessionId } = lv102
+  const { error } = await navigateOnScreen(target)
+  if (!error) return null
+  if (sessionId) endSession(sessionId, error.detail)
+  return error.detail === LEFT
+    ? { why: sentences.stopped }
+    : { why: sentences.pageFailed(error.detail), hasFailed: true }
+}
+
+/** Whose sign-ins a page has when nobody says it. */
+export function lvProfile77(): string {
+  return state.browserProfile77 || 'shared'
+}
+
+/** A fresh address for the small page with the picture. */
+export async function lvRemint102(isAsked = false): Promise<void> {
+  const { sessionId } = lv102
+  if (!sessionId) {
+    if (isAsked) lvSetStatus102(sentences.nothingToRenew)
+    return
+  }
+  if (isAsked) lvSetStatus102(sentences.renewing)
+  try {
+    const { liveViewUrl: viewUrl } = await lvPost5<ViewRenewed>('/view', tabOnScreen())
+    markHealthy()
+    if (lv102.sessionId !== sessionId) return
+    Object.assign(lv102, { viewUrl, mintedAt: Date.now() })
+    followPicture()
+    lvPaintStatus13()
+  } catch (error) {
+    if (lv102.sessionId === sessionId) lvSetStatus102(sentences.notRenewed(whyOf(error)))
+  }
+}
+
+/** Ends the task that is followed, or the page alone. Its last picture stays to be looked at. */
+export function lvStopTask13(): void {
+  stops += 1
+  const { taskMsg, sessionId } = lv102
+  if (taskMsg && late.lvEndTask13) late.lvEndTask13(taskMsg, 'stop')
+  else if (sessionId) endSession(sessionId)
+  Object.assign(lv102, { userDriving: false, frameMode: true })
+  bwPublish27()
+}
+
+/** Hides the workspace. The page and its task go on. */
+export function lvClose102(): void {
+  Object.assign(lv102, { open: false, userDriving: false, lastOpenFailed181: false })
+  bwPublish27()
+}

@@ -1,0 +1,38 @@
+import { lv102 } from '#browser/live/record'
+import { markHealthy } from '#browser/status'
+import { TIMED_OUT } from '#relay/deadline'
+import { type LiveViewFailure, lvPost5 } from '#relay/live-view'
+import type { Acted, BrowserAct, BrowserRefusal, TabNamed } from '#rules/live-view-routes'
+import { messageOf } from '#rules/text'
+
+interface Patience {
+  ms?: number
+  signal?: AbortSignal
+}
+
+/** One thing done in a page of the worker. Its answer, also one that refuses, shows that the session is there. */
+export async function lvAct<Answer extends Acted = Acted>(
+  body: BrowserAct,
+  { ms, signal }: Patience = {},
+): Promise<Answer> {
+  const answer = await lvPost5<Answer>('/act', body, ms, signal)
+  markHealthy()
+  return answer
+}
+
+/** How the worker knows the page on screen. */
+export function tabOnScreen(): TabNamed {
+  const { sessionId, targetId } = lv102
+  return { sessionId: sessionId ?? '', ...(targetId && { targetId }) }
+}
+
+/** For people: the worker's own sentence, or what has come between. */
+export function whyOf(error: unknown): string {
+  if (error instanceof TypeError) return navigator.onLine ? "the server doesn't answer" : 'there is no connection'
+  const why = messageOf(error)
+  return why === TIMED_OUT ? 'it took too long' : why
+}
+
+export function codeOf(error: unknown): BrowserRefusal | '' {
+  return ((error as LiveViewFailure).code ?? '') as BrowserRefusal | ''
+}

@@ -1,0 +1,158 @@
+import { lvAcceptStateUrl102 } from '#browser/live/panel'
+import { lv102 } from '#browser/live/record'
+import { forgetSession, whileOnScreen } from '#browser/live/session'
+import { codeOf, tabOnScreen, whyOf } from '#browser/live/worker'
+import { markHealthy } from '#browser/status'
+import { bwPublish27, isWatched } from '#browser/workspace/publish'
+import { bw27 } from '#browser/workspace/record'
+import { guard } from '#core/guard'
+import { pause } from '#relay/deadline'
+import { lvPost5, lvStreamFetch76 } from '#relay/live-view'
+import type { PagePicture, PictureTaken, StreamedPicture } from '#rules/live-view-routes'
+import { safely } from '#rules/text'
+
+/**
+ * The picture of the page on screen moves as long as the page is there: as a film while the workspace is open, else as
+ * one picture after another for whoever shows a small one, and not at all while nobody looks. Each picture is a long
+ * text that is passed on and kept nowhere but in `bw27.shot`.
+ */
+const times = { between: 1600, withoutFilm: 800, untilNextFilm: 10_000, shot: 20_000 }
+const failuresUntilLost = 3
+
+let followed: AbortSignal | null = null
+
+/** May be called at any time: a page that is followed already stays so. */
+export function followPicture(): void {
+  const left = whileOnScreen()
+  if (!lv102.sessionId || followed === left) return
+  followed = left
+  void guard('Showing the picture of a page', () => follow(left), undefined)
+}
+
+async function follow(left: AbortSignal): Promise<void> {
+  let nextFilm = 0
+  let hasFilm = true
+  let failures = 0
+  while (!left.aborted) {
+    if (hasFilm && wantsFilm() && Date.now() >= nextFilm) {
+      hasFilm = await film(left)
+      // It may have broken off, or nobody looks just now.
+      nextFilm = wantsFilm() ? Date.now() + times.untilNextFilm : 0
+    }
+    if (!left.aborted && isWatched() && !document.hidden) {
+      const trouble = await takePicture(left)
+      if (trouble === 'UNSUPPORTED') return showSmallPage()
+      failures = trouble === null ? 0 : failures + 1
+      if (failures === failuresUntilLost) setLost(true)
+    }
+    await pause(hasFilm ? times.between : times.withoutFilm, left).catch(() => undefined)
+  }
+}
+
+function wantsFilm(): boolean {
+  return lv102.open && isWatched() && !document.hidden
+}
+
+/** False when the worker has none of this page. True when it has ended, or nobody looks any more. */
+async function film(left: AbortSignal): Promise<boolean> {
+  const stop = new AbortController()
+  const { sessionId, targetId } = tabOnScreen()
+  const names = new URLSearchParams({ sessionId, ...(targetId && { targetId }) })
+  try {
+    const response = await lvStreamFetch76(`/stream?${names}`, AbortSignal.any([left, stop.signal]))
+    if (!response.ok || !response.body) return response.status !== 501
+    const reader = response.body.pipeThrough(new TextDecoderStream()).getReader()
+    for (let rest = ''; wantsFilm(); ) {
+      const { done, value } = await reader.read()
+      if (done) break
+      const events = (rest + value).split('\n\n')
+      rest = events.pop()!
+      // Whoever is slow sees what is, and not what was.
+      const latest = events.map(readPicture).findLast((picture) => picture !== null)
+      if (!latest) continue
+      await showPicture(latest, left)
+      lvAcceptStateUrl102(latest.url, sessionId)
+    }
+  } catch {
+    // The connection broke, or the page was left: single pictures go on until the next film.
+  } finally {
+    stop.abort()
+  }
+  return true
+}
+
+function readPicture(event: string): StreamedPicture | null {
+  const data = /^data: (.+)$/m.exec(event)?.[1]
+  const picture = data ? safely(() => JSON.parse(data) as StreamedPicture, null) : null
+  return picture?.image ? picture : null
+}
+
+/** What went wrong, null when nothing did. */
+async function takePicture(left: AbortSignal): Promise<string | null> {
+  const tab = tabOnScreen()
+  try {
+    await showPicture(await lvPost5<PictureTaken>('/shot', tab, times.shot, left), left)
+    return null
+  } catch (error) {
+    if (left.aborted) return null
+    const code = codeOf(error)
+    if (code === 'SESSION_GONE') {
+      forgetSession(tab.sessionId, whyOf(error))
+      bwPublish27()
+    }
+    return code || 'failed'
+  }
+}
+
+/** An empty page between two others is not shown: the last good picture stays. */
+async function showPicture(picture: PagePicture, left: AbortSignal): Promise<void> {
+  markHealthy()
+  if (lv102.lost) setLost(false)
+  if ((await lvShotBlank20(picture)) || left.aborted) return
+  Object.assign(lv102, { shotW: picture.w, shotH: picture.h, frameMode: true })
+  bw27.shot = picture.image
+  bw27.shotGen += 1
+  bwPublish27()
+}
+
+function setLost(lost: boolean): void {
+  lv102.lost = lost
+  bwPublish27()
+}
+
+/** Such a page shows its moving picture itself. */
+function showSmallPage(): void {
+  lv102.frameMode = false
+  bwPublish27()
+}
+
+/** Where something was clicked, in pixels of the page. */
+export function lvMarkCursor13(x: number, y: number): void {
+  if (!lv102.shotW) return
+  bw27.cursor = { x, y }
+  bw27.cursorGen += 1
+  bwPublish27()
+}
+
+const decodingMs = 350
+const sample = 48
+
+/** Whether a picture has one colour alone. One that can't be looked at counts as a good one. */
+export async function lvShotBlank20({ image, w, h }: PagePicture): Promise<boolean> {
+  // A picture with anything in it takes more room, and needs no second look.
+  if (image.length > (w * h) / 25 + 4000) return false
+  try {
+    const options = { resizeWidth: sample, resizeHeight: sample } as const
+    const bitmap = fetch(image).then(async (data) => createImageBitmap(await data.blob(), options))
+    const small = await Promise.race([bitmap, pause(decodingMs, new AbortController().signal)])
+    const canvas = new OffscreenCanvas(sample, sample).getContext('2d')
+    if (!small || !canvas) return false
+    canvas.drawImage(small, 0, 0)
+    const { data } = canvas.getImageData(0, 0, sample, sample)
+    const colour = (at: number) => ((data[at]! >> 4) << 8) | ((data[at + 1]! >> 4) << 4) | (data[at + 2]! >> 4)
+    for (let at = 0; at < data.length; at += 4) if (colour(at) !== colour(0)) return false
+    return true
+  } catch {
+    return false
+  }
+}

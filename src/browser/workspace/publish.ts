@@ -1,0 +1,34 @@
+import { lv102 } from '#browser/live/record'
+import { isSessionLocked } from '#browser/sessions'
+import { bw27 } from '#browser/workspace/record'
+import { type WorkspaceState, workspaceState } from '#browser/workspace/state'
+import { guard } from '#core/guard'
+
+type Receive = (state: WorkspaceState) => void
+
+const receivers = new Set<Receive>()
+
+/** Hears how things stand: at once, and after each change and each picture. Call the answer to hear no more. */
+export function onWorkspace(receive: Receive): () => void {
+  receivers.add(receive)
+  receive(workspaceNow())
+  return () => receivers.delete(receive)
+}
+
+/** Whether anybody shows the page, be it small. */
+export function isWatched(): boolean {
+  return receivers.size > 0
+}
+
+/** After whatever has changed what the workspace shows. */
+export function bwPublish27(): void {
+  if (receivers.size === 0) return
+  const state = workspaceNow()
+  for (const receive of [...receivers]) guard('Showing the browser', () => receive(state), undefined)
+}
+
+function workspaceNow(): WorkspaceState {
+  const { sessionId, userDriving: isDriven } = lv102
+  const isLocked = sessionId !== null && isSessionLocked(sessionId)
+  return workspaceState(lv102, bw27, { isDriven, isLocked, now: Date.now() })
+}

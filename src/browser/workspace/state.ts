@@ -1,0 +1,151 @@
+import type { LiveView, SlotName } from '#browser/live/record'
+import type { Workspace } from '#browser/workspace/record'
+import { lvHost102, lvIsRealUrl102 } from '#rules/browser-address'
+
+export type StatusKey = 'connecting' | 'working' | 'waiting' | 'completed' | 'partial' | 'failed' | 'stopped' | 'closed'
+
+export interface Site {
+  host: string
+  favLetter: string
+  favColor: string
+}
+
+/** All that the workspace and the card of a task show: made anew from the records each time, and changed by nobody. */
+export interface WorkspaceState
+  extends Pick<Workspace, 'shotGen' | 'cursor' | 'cursorGen' | 'compare77' | 'history78'>,
+    Pick<LiveView, 'open' | 'shotW' | 'shotH' | 'lost'> {
+  /** The message of the task that is followed. */
+  taskId: string | null
+  /** 0 without a task. */
+  taskStartedAt: number
+  title: string
+  statusKey: StatusKey
+  statusText: string
+  /** What is being done just now. */
+  activity: string
+  currentUrl: string
+  owner: 'user' | 'ai'
+  hasLiveSession: boolean
+  /** The small page to show in a frame. Empty while pictures are shown instead. */
+  frameUrl: string
+  /** The latest picture. */
+  snapshot: string
+  /** The sites that were visited. */
+  tabs: (Site & { url: string; active: boolean })[]
+  /** The open pages, two at most. */
+  browserTabs: { id: SlotName; title: string; url: string; active: boolean }[]
+  canGoBack: boolean
+  canGoForward: boolean
+  /** The assistant is using the page: the user's taps would go astray. */
+  inputLocked: boolean
+  typeRowVisible: boolean
+  /** Taps click. */
+  pointerOn: boolean
+}
+
+/** What neither record knows. */
+export interface Circumstances {
+  now: number
+  /** The user has taken control. */
+  isDriven: boolean
+  /** Some action has the session to itself. */
+  isLocked: boolean
+}
+
+export function workspaceState(view: LiveView, workspace: Workspace, around: Circumstances): WorkspaceState {
+  const { task, hist, histIdx, statusText: passing } = workspace
+  const { isDriven, isLocked, now } = around
+  const { title, statusText: usual } = bwPaintStatus27(view, workspace)
+  const statusText = workspace.transientUntil > now ? passing : usual
+  const hasLiveSession = view.sessionId !== null
+  const host = lvHost102(view.url)
+  const { shotGen, cursor, cursorGen, compare77, history78 } = workspace
+  const { open, shotW, shotH, lost } = view
+  return {
+    ...{ shotGen, cursor, cursorGen, compare77, history78, open, shotW, shotH, lost },
+    taskId: workspace.taskMsgId,
+    taskStartedAt: task?.startedAt ?? 0,
+    title,
+    statusKey: bwStatusKey27(view, workspace),
+    statusText,
+    activity: task?.lines?.at(-1) ?? statusText,
+    currentUrl: view.url,
+    owner: isDriven ? 'user' : 'ai',
+    hasLiveSession,
+    frameUrl: view.frameMode ? '' : view.viewUrl,
+    snapshot: workspace.shot || task?.shot || '',
+    tabs: workspace.visited.map((url) => ({ ...siteOf(lvHost102(url)), url, active: lvHost102(url) === host })),
+    browserTabs: (['a', 'b'] as const).flatMap((id) => {
+      const slot = view.sessions77[id]
+      const active = view.sessions77.active === id
+      const url = (active ? view.url : slot?.url) ?? ''
+      return slot ? { id, title: lvHost102(url) || `Tab ${id.toUpperCase()}`, url, active } : []
+    }),
+    canGoBack: histIdx > 0,
+    canGoForward: histIdx >= 0 && histIdx < hist.length - 1,
+    inputLocked: isLocked && !isDriven,
+    typeRowVisible: isDriven || (hasLiveSession && (task?.status === 'working' || task?.status === 'needs-you')),
+    pointerOn: view.tapMode13,
+  }
+}
+
+/** How the task stands, and without one the page. */
+export function bwStatusKey27(
+  { sessionId, open, lastOpenFailed181: hasFailed }: Pick<LiveView, 'sessionId' | 'open' | 'lastOpenFailed181'>,
+  { task }: Pick<Workspace, 'task'>,
+): StatusKey {
+  if (!task) return sessionId ? 'working' : hasFailed ? 'failed' : open ? 'connecting' : 'closed'
+  if (task.status === 'completed' || task.status === 'failed') return task.status
+  if (task.status === 'partly') return 'partial'
+  if (task.ended) return 'stopped'
+  if (task.status === 'needs-you') return 'waiting'
+  return task.sessionId || sessionId ? 'working' : hasFailed ? 'failed' : 'connecting'
+}
+
+const statusLines: Record<StatusKey, string> = {
+  working: 'Working',
+  waiting: 'Waiting for approval',
+  completed: 'Completed',
+  partial: 'Partially complete',
+  failed: 'Failed',
+  stopped: 'Stopped',
+  connecting: 'Opening the browser…',
+  closed: 'Browser closed',
+}
+
+export function bwPaintStatus27(view: LiveView, workspace: Workspace): { title: string; statusText: string } {
+  const host = lvHost102(view.url)
+  const key = bwStatusKey27(view, workspace)
+  const why = key === 'failed' && view.lastOpenError42 ? ` — ${view.lastOpenError42}` : ''
+  const where = host && key !== 'connecting' && key !== 'closed' ? ` · ${host}` : ''
+  return { title: host || 'Cloud browser', statusText: `${statusLines[key]}${why}${where}` }
+}
+
+/** A letter and a colour for each site, always the same, and nobody has to be asked for its icon. */
+export function siteOf(host: string): Site {
+  const hue = [...host].reduce((sum, sign) => (sum * 31 + sign.codePointAt(0)!) % 360, 0)
+  const [letter = 'V'] = host.replace(/^www\./, '')
+  return { host, favLetter: letter.toUpperCase(), favColor: `hsl(${hue} 45% 40%)` }
+}
+
+const mostSites = 8
+const mostSteps = 50
+
+/** One for each host, the latest first. */
+export function bwRecordVisit27(visited: readonly string[], url: string): string[] {
+  if (!lvIsRealUrl102(url)) return [...visited]
+  const others = visited.filter((other) => lvHost102(other) !== lvHost102(url))
+  return [url, ...others].slice(0, mostSites)
+}
+
+/** Back and Forward move along the list, and whatever else opens a page begins a new end of it. */
+export function stepTo(
+  { hist, histIdx, navPending }: Pick<Workspace, 'hist' | 'histIdx' | 'navPending'>,
+  url: string,
+): Pick<Workspace, 'hist' | 'histIdx' | 'navPending'> {
+  if (navPending === 'back' && histIdx > 0) return { hist, histIdx: histIdx - 1, navPending: null }
+  if (navPending === 'forward' && histIdx < hist.length - 1) return { hist, histIdx: histIdx + 1, navPending: null }
+  if (!url || hist[histIdx] === url) return { hist, histIdx, navPending: null }
+  const steps = [...hist.slice(0, histIdx + 1), url].slice(-mostSteps)
+  return { hist: steps, histIdx: steps.length - 1, navPending: null }
+}
