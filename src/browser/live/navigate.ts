@@ -2,7 +2,7 @@ import { type Done, runBrowserAction, type ToolResult } from '#browser/driver'
 import { lvAcceptStateUrl102 } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { whileOnScreen } from '#browser/live/session'
-import { codeOf, lvAct, tabOnScreen, whyOf } from '#browser/live/worker'
+import { codeOf, lvAct, TOO_LONG, tabOnScreen, whyOf } from '#browser/live/worker'
 import { type Deadline, deadline, pause } from '#relay/deadline'
 import { lvIsRealUrl102 } from '#rules/browser-address'
 import type { SnapshotTaken } from '#rules/live-view-routes'
@@ -36,10 +36,11 @@ async function goTo(address: string): Promise<Done> {
       return { error: 'it came back blank' }
     }
     lvAcceptStateUrl102(url, lv102.sessionId, heading)
-    return { url, detail: `opened ${url}`, ...(await readPage(limit)) }
+    const read = await readPage()
+    return left.aborted ? { error: LEFT } : { url, detail: `opened ${url}`, ...read }
   } catch (error) {
     if (left.aborted) return { error: LEFT }
-    return { error: limit.timedOut() ? 'navigate timed out' : whyOf(error), code: codeOf(error) || undefined }
+    return { error: limit.timedOut() ? TOO_LONG : whyOf(error), code: codeOf(error) || undefined }
   } finally {
     limit.met()
     if (lv102.heading === heading) lv102.heading = null
@@ -56,14 +57,13 @@ async function landAt(address: string, limit: Deadline): Promise<string> {
 }
 
 /** For the record of what was done. The page is read where it is open, so as the user sees it, signed in or not. */
-async function readPage({ signal }: Deadline): Promise<Pick<Done, 'summary' | 'keyElements' | 'readTimedOut'>> {
+async function readPage(): Promise<Pick<Done, 'summary' | 'keyElements' | 'readTimedOut'>> {
   try {
     const ask = { ...tabOnScreen(), action: 'snapshot' } as const
-    const { snapshot } = await lvAct<SnapshotTaken>(ask, { ms: patience.reading, signal })
+    const { snapshot } = await lvAct<SnapshotTaken>(ask, { ms: patience.reading, signal: whileOnScreen() })
     const lines = snapshot.text.split('\n').map((line) => line.trim())
     return { summary: cut(snapshot.text, 1200), keyElements: lines.filter(Boolean).slice(0, 12) }
-  } catch (error) {
-    if (signal.aborted) throw error
+  } catch {
     return { readTimedOut: true }
   }
 }

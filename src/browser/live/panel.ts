@@ -5,14 +5,16 @@ import { bwRecordVisit27, stepTo } from '#browser/workspace/state'
 import { lvIsRealUrl102 } from '#rules/browser-address'
 import { lvScrub14 } from '#rules/engine-names'
 
-const passingMs = 2500
+/** So many milliseconds, and more for a long sentence: so many for each sign. */
+const reading = { atLeast: 2500, sign: 60 }
 let passing: ReturnType<typeof setTimeout> | undefined
 
 /** Says something in the header of the workspace for a moment. */
 export function lvSetStatus102(text: string): void {
-  Object.assign(bw27, { statusText: lvScrub14(text), transientUntil: Date.now() + passingMs })
+  const time = Math.max(reading.atLeast, text.length * reading.sign)
+  Object.assign(bw27, { statusText: lvScrub14(text), transientUntil: Date.now() + time })
   clearTimeout(passing)
-  passing = setTimeout(lvPaintStatus13, passingMs)
+  passing = setTimeout(lvPaintStatus13, time)
   bwPublish27()
 }
 

@@ -42,6 +42,8 @@ export interface LiveView extends Omit<LiveSession, 'sessionId'> {
   cardMsg: Message | null
   /** The workspace is shown. The session lives on without it. */
   open: boolean
+  /** A page is being opened. */
+  opening: boolean
   /** Why the latest page did not open, in a sentence. */
   lastOpenError42: string
   lastOpenFailed181: boolean
@@ -74,6 +76,7 @@ export const lv102: LiveView = {
   taskMsg: null,
   cardMsg: null,
   open: false,
+  opening: false,
   lastOpenError42: '',
   lastOpenFailed181: false,
   heading: null,

@@ -107,6 +107,11 @@ test('the last hundred actions of the day are kept for the pages that are open',
   expect(shown).toMatchObject({ open: false, statusKey: 'failed' })
   worker.says['/limits'] = { budgetUsed77: 899, budget: {} }
   expect(await lvOpen102('example.com')).toBe(true)
+  worker.says['/limits'] = { budgetUsed77: 900, budget: {} }
+  state.currentChatId = 'two'
+  expect(await lvOpen102('news.example')).toBe(false)
+  state.currentChatId = 'one'
+  expect(await lvOpen102('shop.example')).toBe(true)
 })
 
 test.each([

@@ -6,6 +6,7 @@ import { sentences } from '#browser/live/sentences'
 import { bringBack, endSession, putAsideForChat, putOnScreen } from '#browser/live/session'
 import { codeOf, tabOnScreen, whyOf } from '#browser/live/worker'
 import { followPicture } from '#browser/run/picture'
+import { listLiveSessions } from '#browser/sessions'
 import { markHealthy, setBrowserMode, setConnectionState } from '#browser/status'
 import { bwPublish27 } from '#browser/workspace/publish'
 import { guard } from '#core/guard'
@@ -65,19 +66,20 @@ async function inTurn(
   const mine = queue.then(async () => {
     const wasOpen = lv102.open
     const broken = { why: sentences.couldNotOpen('something went wrong in the app'), hasFailed: true }
+    lv102.opening = true
     const refusal = await guard('Opening a page', () => work(() => stops === stopsBefore), broken)
     const why = lvScrub14(refusal?.why ?? '')
     const hasFailed = refusal?.hasFailed ?? false
     // What was opened for this page alone goes again; an address that was typed there stays to be mended.
     if (hasFailed && !wasOpen) lvClose102()
-    Object.assign(lv102, { lastOpenError42: why, lastOpenFailed181: hasFailed })
+    Object.assign(lv102, { opening: false, lastOpenError42: why, lastOpenFailed181: hasFailed })
     if (!refusal) lvPaintStatus13()
     else if (lv102.open) lvSetStatus102(why)
     else if (!card114) toast132({ message: why, variant: 'error' })
     bwPublish27()
     return !refusal
   })
-  queue = mine
+  queue = mine.catch(() => undefined)
   return mine
 }
 
@@ -101,6 +103,7 @@ async function open(target: string, options: OpenOptions, isWanted: () => boolea
   if (chatId && lv102.sessionId && lv102.chatId && lv102.chatId !== chatId) putAsideForChat()
   if (chatId && !lv102.sessionId) bringBack(chatId)
   if (lv102.sessionId) {
+    lv102.chatId ??= chatId
     const refusal = await goOn(target)
     // The worker ends pages that nobody has used for a while: then it takes a new one.
     if (refusal !== GONE) return refusal
@@ -135,14 +138,15 @@ async function openNew(
   const limits = await lvPost5<Limits>('/limits', null, limitsMs).catch(() => null)
   const spent = limits && spentToday(limits)
   if (spent) {
-    setConnectionState('unavailable', 'Cloud browser temporarily unavailable (limits)')
+    // Pages that are open have the rest of the day.
+    if (listLiveSessions().length === 0)
+      setConnectionState('unavailable', 'Cloud browser temporarily unavailable (limits)')
     return { why: spent, hasFailed: true }
   }
   if (limits?.browser?.ready === false)
     return { why: sentences.couldNotOpen(limits.browser.reason ?? ''), hasFailed: true }
 
   setConnectionState('connecting')
-  lv102.lastOpenFailed181 = false
   lvSetStatus102(sentences.opening)
   const whose = profile?.trim() || lvProfile77()
   try {

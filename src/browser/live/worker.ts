@@ -26,11 +26,13 @@ export function tabOnScreen(): TabNamed {
   return { sessionId: sessionId ?? '', ...(targetId && { targetId }) }
 }
 
+export const TOO_LONG = 'it took too long'
+
 /** For people: the worker's own sentence, or what has come between. */
 export function whyOf(error: unknown): string {
   if (error instanceof TypeError) return navigator.onLine ? "the server doesn't answer" : 'there is no connection'
   const why = messageOf(error)
-  return why === TIMED_OUT ? 'it took too long' : why
+  return why === TIMED_OUT ? TOO_LONG : why
 }
 
 export function codeOf(error: unknown): BrowserRefusal | '' {

@@ -9,8 +9,8 @@ const around = { now: 1000, isDriven: false, isLocked: false }
 
 test.each<[string, BrowserTask | null, Partial<typeof lv102>, string, string]>([
   ['a page', null, { sessionId: 's1' }, 'working', 'Working · www.shop.example'],
-  ['a page on its way', null, { open: true }, 'connecting', 'Opening the browser…'],
-  ['nothing', null, {}, 'closed', 'Browser closed'],
+  ['a page on its way', null, { opening: true }, 'connecting', 'Opening the browser…'],
+  ['nothing', null, { open: true }, 'closed', 'Browser closed'],
   [
     'a page that did not open',
     null,

@@ -91,10 +91,10 @@ export function workspaceState(view: LiveView, workspace: Workspace, around: Cir
 
 /** How the task stands, and without one the page. */
 export function bwStatusKey27(
-  { sessionId, open, lastOpenFailed181: hasFailed }: Pick<LiveView, 'sessionId' | 'open' | 'lastOpenFailed181'>,
+  { sessionId, opening, lastOpenFailed181: hasFailed }: Pick<LiveView, 'sessionId' | 'opening' | 'lastOpenFailed181'>,
   { task }: Pick<Workspace, 'task'>,
 ): StatusKey {
-  if (!task) return sessionId ? 'working' : hasFailed ? 'failed' : open ? 'connecting' : 'closed'
+  if (!task) return sessionId ? 'working' : opening ? 'connecting' : hasFailed ? 'failed' : 'closed'
   if (task.status === 'completed' || task.status === 'failed') return task.status
   if (task.status === 'partly') return 'partial'
   if (task.ended) return 'stopped'
