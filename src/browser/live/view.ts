@@ -73,10 +73,9 @@ async function inTurn(
     // What was opened for this page alone goes again; an address that was typed there stays to be mended.
     if (hasFailed && !wasOpen) lvClose102()
     Object.assign(lv102, { opening: false, lastOpenError42: why, lastOpenFailed181: hasFailed })
-    if (!refusal) lvPaintStatus13()
-    else if (lv102.open) lvSetStatus102(why)
-    else if (!card114) toast132({ message: why, variant: 'error' })
-    bwPublish27()
+    if (refusal && lv102.open) lvSetStatus102(why)
+    else lvPaintStatus13()
+    if (refusal && !lv102.open && !card114) toast132({ message: why, variant: 'error' })
     return !refusal
   })
   queue = mine.catch(() => undefined)
