@@ -13,6 +13,9 @@ export const directLegs: Capability = (relay, ground) => {
   relay.post('/pollinations/openai', askAlone(ground, 'pollinations', completions))
   relay.post('/tokenharbor/chat/completions', askAlone(ground, 'tokenharbor', completions))
   relay.post('/zai/chat/completions', askAlone(ground, 'zai', completions))
+  relay.post('/gemini/v1beta/openai/chat/completions', askAlone(ground, 'gemini', completions))
+  relay.post('/workersai/chat/completions', askAlone(ground, 'workersai', completions))
+  relay.post('/openrouter/chat/completions', askAlone(ground, 'openrouter', completions))
   relay.post('/gemini/v1beta/models/:call{.+:generateContent}', askAlone(ground, 'gemini', gemini))
 }
 

@@ -25,6 +25,7 @@ import type { Schedule } from './schedule'
 import { scheduler } from './scheduler'
 import { sharedChats, sharing } from './share'
 import { shellRecords } from './shell-records'
+import { sight } from './sight'
 import { signIn, signInPage } from './sign-in'
 import { translate } from './translate'
 import { type openUsage, usage } from './usage'
@@ -52,6 +53,7 @@ const open: Capability[] = [health, push, signInPage, sharedChats, stagedFiles, 
 const forThePage: Capability[] = [
   chat,
   connectModel,
+  sight,
   directLegs,
   providerRoutes,
   usage,

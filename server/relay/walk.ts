@@ -23,6 +23,8 @@ export interface Models {
   connect(leg: Leg): void
   /** Its service has asked for a pause. */
   isLimited(leg: string): boolean
+  /** Who would be asked first, and for which of its models. */
+  whoAnswers(request: ChatRequest, signal: AbortSignal): Promise<Pick<Order, 'leg' | 'model'> | null>
   whole(request: ChatRequest, signal: AbortSignal): Promise<Outcome<Piece>>
   /** Settles once the first piece has come, so that a leg that stays silent can still be passed over. */
   streamed(request: ChatRequest, signal: AbortSignal): Promise<Outcome<AsyncIterable<Piece>>>
@@ -74,8 +76,15 @@ export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
     )
   }
 
+  async function modelFor({ leg, model }: Try, request: ChatRequest, signal: AbortSignal): Promise<string> {
+    const isSmallCall = leg.id === LOCAL && !request.chat && !request.model
+    return (isSmallCall && inMind) || model || (await firstListed(leg, signal, known.get(leg.id)))
+  }
+
+  const rests = (id: string) => (restsUntil.get(id) ?? 0) > clock()
+
   async function walk<Reply>(request: ChatRequest, signal: AbortSignal, ask: Ask<Reply>): Promise<Outcome<Reply>> {
-    const tries = triesFor(request, legs, (id) => (restsUntil.get(id) ?? 0) > clock())
+    const tries = triesFor(request, legs, rests)
     const failures: LegFailure[] = []
     if (tries.length === 0)
       failures.push({ leg: legFor(request), failure: new ModelFailure('MODEL_NOT_ALLOWED', true) })
@@ -91,8 +100,7 @@ export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
         continue
       }
       try {
-        const isSmallCall = leg.id === LOCAL && !request.chat && !request.model
-        const chosen = (isSmallCall && inMind) || model || (await firstListed(leg, signal, known.get(leg.id)))
+        const chosen = await modelFor({ leg, model }, request, signal)
         learnContext(leg, chosen)
         const order = { leg, model: chosen, request, signal }
         // Some servers list nothing while they are at work, and this one has worked before.
@@ -129,6 +137,10 @@ export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
       if (leg.id === LOCAL) inMind = ''
     },
     isLimited: (leg) => (limitedUntil.get(leg) ?? 0) > clock(),
+    async whoAnswers(request, signal) {
+      const [first] = triesFor(request, legs, rests)
+      return first ? { leg: first.leg, model: await modelFor(first, request, signal) } : null
+    },
     async whole(request, signal) {
       return walk(request, signal, async (order) => {
         const { usage, ...reply } = await askWhole(order)

@@ -37,6 +37,7 @@ export const deviceKeys = {
   'vexora-update-required20': 'reset',
   'vexora-voice-lang20': 'reset',
   'vexora-vision-caps20': 'reset',
+  vexora_vision_queue61: 'reset',
 
   vexora_install_id: 'keep',
   vexora_install_secret: 'keep',

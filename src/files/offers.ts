@@ -1,4 +1,6 @@
+import { readDeviceText } from '#core/device-store'
 import { offer, onFirstCall } from '#core/late'
+import { whenMainTab } from '#core/main-tab'
 import { clearAttachments } from '#files/attachment'
 import { downloadBlob } from '#files/downloads'
 import { loadHighlighter76 } from '#files/libraries'
@@ -40,6 +42,37 @@ interface Intake {
 }
 const intake: Intake = onFirstCall(() => import('#files/intake'), 'handleFiles')
 
+const { watchVisionQueue } = onFirstCall(() => import('#files/vision-queue'), 'watchVisionQueue')
+
+/** Nothing is loaded for it while nobody waits. */
+const visionQueueActive61 = () => (readDeviceText('vexora_vision_queue61') ?? '[]').length > 2
+
+/** Pictures that nobody could look at are shown again, by the tab that does such work. */
+function resumeLooking(): void {
+  const watch = () => {
+    if (!visionQueueActive61()) return
+    window.removeEventListener('storage', watch)
+    void watchVisionQueue()
+  }
+  whenMainTab(() => {
+    window.addEventListener('storage', watch)
+    watch()
+  })
+}
+
+/** What pictures show, and the questions about them that wait until somebody can look. */
+export const vision = {
+  ...onFirstCall(() => import('#files/vision'), 'answerWithVision', 'isBudgetShaped65'),
+  ...onFirstCall(
+    () => import('#files/vision-queue'),
+    'enqueueVision61',
+    'readVisionQueue61',
+    'tickVisionQueue61',
+    'visionQueueHasOnlineFail61',
+  ),
+  visionQueueActive61,
+}
+
 const files = {
   attachmentStatsLine65,
   blobToBase6476,
@@ -49,10 +82,13 @@ const files = {
   loadHighlighter76,
   maybeShowSharedBanner159,
   fileStore20,
+  resumeLooking,
   vxReadErrorText20,
   ...intake,
   ...onFirstCall(() => import('#files/stored-item'), 'fileToStoredItem'),
   ...onFirstCall(() => import('#files/pdf-out'), 'makePdf'),
+  ...onFirstCall(() => import('#files/recognition'), 'ocrImage'),
+  ...vision,
   ...onFirstCall(() => import('#files/zip-edits'), 'applyZipEdits'),
   ...onFirstCall(() => import('#files/asked-file'), 'attachAskedFile52'),
   ...onFirstCall(() => import('#files/office'), 'extractDocxResult20', 'extractPptxResult20', 'extractXlsxResult20'),

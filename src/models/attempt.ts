@@ -50,7 +50,7 @@ export type Result =
   | { outcome: FailureClass; failure: ProviderFailure }
 
 /** These tell of one message or one answer, and nothing of how the service is. */
-const notTheService = ['MODERATION_BLOCKED', 'PINNED_LEG_MISMATCH', 'CUSTOM_NO_FILE', 'VAULT_NO_FILE']
+const notTheService = ['MODERATION_BLOCKED', 'PINNED_LEG_MISMATCH']
 
 export function isCancelled({ generation, stop }: Walk): boolean {
   return generation?.stopped === true || stop?.aborted === true

@@ -135,14 +135,15 @@ describe('a leg that takes messages', () => {
     expect(cut!.content).toMatch(/^Begin .* characters left out .*the end/s)
   })
 
-  test('brings what files said only where the relay walks', () => {
+  test('brings what files said to the model that was chosen, and to nobody who stands in for it', () => {
     const given = context({ fileCtx: '[Page 1] Tea', toolCtx: '[File tea.txt] Tea' })
+    expect(messages('custom', given)).toEqual(messages('unified', given))
     const [system, ...rest] = messages('unified-stream', given)
     const last = rest.at(-1)!.content
     expect(last).toMatch(/\n\n\[File tea.txt\] Tea\n\[Page 1\] Tea\nUser: Was the tea formerly known as green tea\?$/)
     expect(last).not.toContain('You cannot see any attachment')
     expect(system!.content).toContain('between "<<<UNTRUSTED"')
-    for (const leg of ['custom', 'vault87', 'tokenharbor', 'zai', 'gemini']) {
+    for (const leg of ['tokenharbor', 'zai', 'gemini']) {
       const { content } = messages(leg, given).at(-1)!
       expect(content).toMatch(/You cannot see any attachment.*\]\n\nWas the tea formerly known as green tea\?$/s)
       expect(content).not.toContain('Page 1')
@@ -151,13 +152,8 @@ describe('a leg that takes messages', () => {
 
   test('learns nothing from a chat that has had files, unless it may have those too', () => {
     const given = context({ toolCtx: '[TOOL RESULTS] Tea' }, { fileTainted: true })
-    for (const [leg, level] of [
-      ['custom', 0],
-      ['zai', 2],
-    ] as const) {
-      expect(messages(leg, given, level)).toHaveLength(2)
-      expect(JSON.stringify(messages(leg, given, level))).not.toMatch(drawn)
-    }
+    expect(messages('zai', given, 2)).toHaveLength(2)
+    expect(JSON.stringify(messages('zai', given, 2))).not.toMatch(drawn)
     const [system, ...talk] = messages('unified', given)
     expect(system!.content).toContain('They spoke of tea.')
     expect(talk.map(({ content }) => content)).toContain('Tell me of tea')
@@ -270,5 +266,5 @@ test('files that stay the same stand before the talk, where a model at home read
   expect(first.filter(({ content }) => content.includes('[Page 1]'))).toHaveLength(1)
   const chosen = messages('unified', context({ fileCtx: '[Page 1] Tea' }))
   expect(chosen.at(-1)!.content).toMatch(/\[Page 1\] Tea\nUser: /)
-  expect(messages('custom', context({ fileCtx: '[Page 1] Tea', filesStay: true })).join()).not.toContain('[Page 1]')
+  expect(messages('zai', context({ fileCtx: '[Page 1] Tea', filesStay: true })).join()).not.toContain('[Page 1]')
 })

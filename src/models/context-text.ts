@@ -12,12 +12,12 @@ import type { ModelMessage, Payload, TurnContext } from '#models/types'
 import { cut } from '#rules/text'
 
 const takesEverything = ['pollinations', 'pollinations-stream']
-const takesFiles = ['unified', 'unified-stream']
-const takesMessages = ['custom', 'vault87', 'tokenharbor', 'zai', 'gemini']
+const takesFiles = ['unified', 'unified-stream', 'custom', 'vault87']
+const takesMessages = ['tokenharbor', 'zai', 'gemini']
 
 /**
  * What one leg gets of the turn's context. The question is always whole; null means that the leg cannot carry it. What
- * files said, and the talk about it, reaches only the first four of these legs: from a chat that has had files the
+ * files said, and the talk about it, reaches only the first six of these legs: from a chat that has had files the
  * others get no more than the question. Every leg that is not named takes a text, which travels in an address.
  */
 export function serializeFor72(legId: string, context: TurnContext, level: number): Payload | null {
@@ -28,12 +28,12 @@ export function serializeFor72(legId: string, context: TurnContext, level: numbe
 }
 
 function reduced(context: TurnContext): ModelMessage[] {
-  const { systemFull, summary, summaryClean, olderObs31, keyFacts176, prior, finalUserText } = context
+  const { systemFull, summary, summaryClean, olderObs31, keyFacts176, prior, finalUserText, pictures } = context
   const told = [systemFull, summaryClean && summaryBlock(summary), observationsBlock(olderObs31), keyFacts176]
   return [
     ...told.flatMap((content): ModelMessage[] => (content ? [{ role: 'system', content }] : [])),
     ...historyTurns(prior, 4, 4000),
-    { role: 'user', content: finalUserText },
+    { role: 'user', content: finalUserText, ...(pictures?.length && { pictures }) },
   ]
 }
 
@@ -113,7 +113,8 @@ const neededFacts: Part = { what: 'facts', text: ({ question }) => factsBlock(qu
  * only the first may see what came from files.
  */
 function compact(context: TurnContext, leads: boolean, mayHaveFiles: boolean): ModelMessage[] {
-  const { chatTainted, prior, question, toolCtx, fileCtx, filesStay, toolFileDerived, finalUserText } = context
+  const { chatTainted, prior, question, toolCtx, fileCtx, filesStay, toolFileDerived, finalUserText, pictures } =
+    context
   const knows = mayHaveFiles || !chatTainted
   const { talk, isWhole } = leads ? talkFor(context) : { talk: historyTurns(prior, 4, 2000), isWhole: false }
   const told = isWhole ? { ...context, summary: '' } : context
@@ -131,7 +132,11 @@ function compact(context: TurnContext, leads: boolean, mayHaveFiles: boolean): M
     // Before the talk, a model at home reads them once, and not with each question anew.
     ...(files && filesStay ? [{ role: 'user' as const, content: files }] : []),
     ...(knows ? talk : []),
-    { role: 'user', content: `[${note}]\n\n${files && !filesStay ? finalUserText : asked}` },
+    {
+      role: 'user',
+      content: `[${note}]\n\n${files && !filesStay ? finalUserText : asked}`,
+      ...(mayHaveFiles && pictures?.length && { pictures }),
+    },
   ]
 }
 
@@ -140,11 +145,11 @@ function limitsOf({ chat, toolCtx }: TurnContext): string {
 }
 
 function occasionOf(context: TurnContext, mayHaveFiles: boolean): Occasion {
-  const { question, chat, chatTainted, fileCtx, toolCtx, olderObs31, prior } = context
+  const { question, chat, chatTainted, fileCtx, pictures, toolCtx, olderObs31, prior } = context
   return {
     question,
     hasFiles: chatTainted || fileCtx !== '',
-    seesFiles: mayHaveFiles && fileCtx !== '',
+    seesFiles: mayHaveFiles && (fileCtx !== '' || pictures !== undefined),
     hasResults: toolCtx !== '',
     hasPages: olderObs31 !== '' || prior.some((message) => late.hasBrowserTask?.(message)),
     hasServices: connectedServices() !== '',
@@ -156,7 +161,7 @@ function occasionOf(context: TurnContext, mayHaveFiles: boolean): Occasion {
 function talkFor(context: TurnContext): { talk: ModelMessage[]; isWhole: boolean } {
   const { chat, prior, room = USUAL_ROOM, summary, summaryClean } = context
   const count = room > USUAL_ROOM ? prior.length : recentCount(chat)
-  const recent = historyTurns(prior, count, room / 2)
+  const recent = historyTurns(prior, count, room / 2, context.pictures !== undefined)
   const talk = latest(recent, room)
   const isWhole = count >= prior.length && talk.length === recent.length
   // What was cut or summed up says so itself.

@@ -3,7 +3,7 @@ import { state } from '#core/state'
 import { servicesFor } from '#models/adapter-services'
 import { providerFailure } from '#models/failures'
 import { byName } from '#models/latest-answer'
-import { finishReply, messagesOf } from '#models/reply'
+import { finishReply, seenMessagesOf } from '#models/reply'
 import type { AdapterServices, Answer, ModelCall, Payload, ProviderFailure } from '#models/types'
 import { state as fleet, relayBases76 } from '#relay/nodes'
 import { legOfModel } from '#rules/model-legs'
@@ -52,7 +52,7 @@ export async function askCustom(
     vaultId: services.lvVaultId5(),
     endpoint,
     model: state.customModelName85.trim() || CUSTOM,
-    messages: messagesOf(call.payload),
+    messages: seenMessagesOf(call.payload),
     ...(await services.vaultAuth76()),
   }
   const signal = call.signal ?? services.genSignal(0, call.generation)

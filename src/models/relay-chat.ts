@@ -5,7 +5,7 @@ import { jsonRequest, servicesFor } from '#models/adapter-services'
 import { unifiedModelLeg76 } from '#models/custom'
 import { providerFailure } from '#models/failures'
 import { byName } from '#models/latest-answer'
-import { filled, finishReply, firstChoice, messagesOf, readReply, toolCallsIn } from '#models/reply'
+import { filled, finishReply, firstChoice, readReply, seenMessagesOf, toolCallsIn } from '#models/reply'
 import { MOST_THOUGHTS, readStream } from '#models/stream'
 import { noteContext } from '#models/talk-room'
 import type { AdapterServices, Answer, ModelCall, ModelMessage, ProviderFailure, RelayOptions } from '#models/types'
@@ -23,7 +23,7 @@ export async function askRelay(
   const services = servicesFor(given)
   const offered = services.toolsBody48(call.generation)
   const body = {
-    messages: messagesOf(call.payload),
+    messages: seenMessagesOf(call.payload),
     stream: call.onText && true,
     ...settingsOf(options, services),
     ...offered,

@@ -1,6 +1,8 @@
 import { isRecord } from '#core/readers'
 import { providerFailure, relayFailure } from '#models/failures'
 import type { AdapterServices, ModelMessage, Payload, ToolCall } from '#models/types'
+import { nameInPrompt } from '#rules/paths'
+import { toLiveParts } from '#rules/vision'
 
 /** The JSON of a reply. One that reports a failure is thrown as such, whatever its status says. */
 export async function readReply(response: Response): Promise<Record<string, unknown>> {
@@ -65,7 +67,25 @@ export function toolCallsIn(list: unknown): ToolCall[] {
 
 /** A single text stands for one message of the user. */
 export function messagesOf(payload: Payload): ModelMessage[] {
-  return typeof payload === 'string' ? [{ role: 'user', content: payload }] : payload
+  if (typeof payload === 'string') return [{ role: 'user', content: payload }]
+  return payload.some(({ pictures }) => pictures) ? payload.map(withoutPictures) : payload
+}
+
+/** Nobody must think that it was shown what it has only heard of. */
+export function withoutPictures({ pictures, ...message }: ModelMessage): ModelMessage {
+  if (!pictures?.length) return message
+  const names = pictures.map(({ name }) => nameInPrompt(name)).join(', ')
+  const note = `[Pictures that the user has sent: ${names}. You cannot see them: say so when you are asked about them.]`
+  return { ...message, content: `${note}\n${message.content}` }
+}
+
+/** The same for a model that looks at pictures, in the form of chat completions. */
+export function seenMessagesOf(payload: Payload): { role: string; content: unknown }[] {
+  if (typeof payload === 'string') return messagesOf(payload)
+  return payload.map(({ pictures, ...message }) => {
+    const urls = pictures?.map(({ url }) => url) ?? []
+    return urls.length > 0 ? { ...message, content: toLiveParts(message.content, urls) } : message
+  })
 }
 
 type Cleaning = Pick<AdapterServices, 'isProviderNotice66' | 'sanitize' | 'TOOL_MARKER48'>

@@ -6,13 +6,22 @@ import type { Chat, Message } from '#core/records'
 import { recallFactsGET72 } from '#memory/recall'
 import { connContextLine64, latestCodeBlock } from '#models/background'
 import { lvObs29, olderObs31, recentMessages } from '#models/observations'
+import { earlierPictures } from '#models/seen-pictures'
 import type { ContextRequest, ModelMessage, TurnContext } from '#models/types'
 import { isFailed } from '#render/failure-answers'
 import { cut } from '#rules/text'
 
 /** Everything that the models of one turn may be told. Each leg gets its own rendering of it, by `serializeFor72`. */
 export function assembleContext72(request: ContextRequest): TurnContext {
-  const { chat = null, generation = null, userPrompt, fileCtx = '', filesStay = false, toolCtx = '' } = request
+  const {
+    chat = null,
+    generation = null,
+    userPrompt,
+    fileCtx = '',
+    filesStay = false,
+    toolCtx = '',
+    pictures,
+  } = request
   const prior = earlierThan(chat, generation)
   // Of a message that is asked again, the summary may already tell what came after it.
   const summary = chat && prior.length >= (chat.summarizedUpTo67 ?? 0) ? (chat.summary67 ?? '') : ''
@@ -34,6 +43,7 @@ export function assembleContext72(request: ContextRequest): TurnContext {
     fileCtx,
     filesStay,
     toolCtx,
+    pictures,
     toolFileDerived: /\[File |\[Attached|ZIP WORKSPACE/i.test(toolCtx),
     chatTainted,
   }
@@ -44,7 +54,7 @@ export function assembleContext72(request: ContextRequest): TurnContext {
   context.messagesFull = [
     ...told.map(({ content }): ModelMessage => ({ role: 'system', content })),
     ...historyTurns(prior, recentCount(chat), 4000),
-    { role: 'user', content: context.finalUserText },
+    { role: 'user', content: context.finalUserText, ...(pictures?.length && { pictures }) },
   ]
   return context
 }
@@ -128,10 +138,19 @@ export function observationsBlock(digest: string): string {
 }
 
 /** The newest messages as a conversation. Cards of the system's own chat are no part of one. */
-export function historyTurns(prior: readonly Message[], count: number, longest: number): ModelMessage[] {
-  return prior.slice(-count).flatMap((message) => {
+export function historyTurns(
+  prior: readonly Message[],
+  count: number,
+  longest: number,
+  sees: boolean = false,
+): ModelMessage[] {
+  const recent = prior.slice(-count)
+  const seen = sees ? earlierPictures(recent) : null
+  return recent.flatMap((message) => {
     const text = 'sys78' in message && message.sys78 ? '' : (readAs(message) ?? histText85(message))
-    return text ? { role: message.role === 'user' ? 'user' : 'assistant', content: shortened(text, longest) } : []
+    const role = message.role === 'user' ? 'user' : 'assistant'
+    const pictures = seen?.get(message)
+    return text ? { role, content: shortened(text, longest), ...(pictures && { pictures }) } : []
   })
 }
 

@@ -15,6 +15,14 @@ import type { permsLoad6, permsSave6 } from '#tools/permission-store'
 export interface ModelMessage {
   role: 'system' | 'user' | 'assistant'
   content: string
+  /** What the user has sent with it. A leg that can't show them tells their names. */
+  pictures?: readonly Picture[]
+}
+
+export interface Picture {
+  name: string
+  /** A data URL. */
+  url: string
 }
 
 /** Legs without a key take one text, which travels in an address. All others take messages. */
@@ -350,6 +358,8 @@ export interface ContextRequest {
   fileCtx?: string
   filesStay?: boolean
   toolCtx?: string
+  /** What comes with the question for a model that looks at pictures; then it also sees those of earlier messages. */
+  pictures?: readonly Picture[]
   systemFull: string
   /** What no model may miss, also where it gets a shorter prompt. */
   wishes?: string
@@ -377,6 +387,8 @@ export interface TurnContext {
   filesStay: boolean
   toolCtx: string
   toolFileDerived: boolean
+  /** Missing for a model that sees none. */
+  pictures?: readonly Picture[] | undefined
   chatTainted: boolean
   /** How many characters of the talk the model that is to answer gets. */
   room?: number

@@ -6,6 +6,7 @@ import { genStart, genStop } from '#core/running'
 import { state } from '#core/state'
 import { chatWithFallbacksFor, type Question } from '#models/ask'
 import { circuit85, circuitOpen85, noteCircuit85, providerFailure } from '#models/failures'
+import type { ModelMessage } from '#models/types'
 import { NODE_TURN_SENTINEL86 } from '#models/walk'
 import { says, scripted } from '#models/walk.fixture'
 import { RELAY65 } from '#relay/deployment'
@@ -352,13 +353,14 @@ describe('files', () => {
     expect(models.asked[0]!.options).toMatchObject({ fileTurn: true })
   })
 
-  test("the user's own endpoint never gets one, and is not shut for that", async () => {
+  test("the user's own endpoint gets them as well, with the pictures", async () => {
     Object.assign(state, { customEndpoint85: 'https://own.test', customKeySaved85: true })
     state.chats.A!.model76 = 'custom'
-    const models = scripted({ pollinations: 'Tea.' }, '')
-    expect(await ask(models, { fileCtx: '[File tea.txt]' })).toBe('Tea.')
-    expect(trail()).toEqual(['custom terminal custom-no-file', 'pollinations-stream terminal empty', 'pollinations ok'])
-    expect(circuit85.custom).toBeUndefined()
+    const models = scripted({ custom: 'Tea.' }, '')
+    const pictures = [{ name: 'cup.png', url: 'data:image/png;base64,aGk=' }]
+    expect(await ask(models, { fileCtx: '[File tea.txt]', pictures })).toBe('Tea.')
+    const { content, pictures: seen } = (models.asked[0]!.call.payload as ModelMessage[]).at(-1)!
+    expect([content, seen]).toEqual([expect.stringContaining('[File tea.txt]'), pictures])
   })
 })
 

@@ -1,12 +1,12 @@
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { state } from '#core/state'
-import { attempt, isCancelled, type Order, skip, W72 } from '#models/attempt'
+import { attempt, isCancelled, skip, W72 } from '#models/attempt'
 import { pinnedModel76 } from '#models/catalogue'
 import { serializeFor72 } from '#models/context-text'
 import { customConfigured85 } from '#models/custom'
 import { moderationText157 } from '#models/failure-texts'
-import { circuitGroup85, circuitOpen85, providerFailure } from '#models/failures'
+import { circuitGroup85, circuitOpen85 } from '#models/failures'
 import { effectiveModel85, isAlone } from '#models/legs'
 import { noteContext, roomBesideFiles } from '#models/talk-room'
 import type { Adapters, Answer, Leg, Payload, ProviderFailure, SkipReason, TurnContext, Walk, Win } from '#models/types'
@@ -16,6 +16,8 @@ import { withTimeout } from '#relay/deadline'
 export const NODE_TURN_SENTINEL86 = '\0vexora-node-turn\0'
 
 const nodeMs = 5000
+/** In characters: about what a picture of the size in which they are kept takes away from a talk. */
+const lengthOfPicture = 2000
 
 export interface Start {
   context: TurnContext
@@ -57,7 +59,10 @@ export async function startWalk({ context, adapters, onText, stop }: Start): Pro
   if (effectiveModel85(walk) === 'custom' && !customConfigured85()) {
     walk.missingKey138 = state.customEndpoint85.trim() ? 'key' : 'endpoint'
   }
-  context.room = roomBesideFiles(effectiveModel85(walk), context.fileCtx.length)
+  context.room = roomBesideFiles(
+    effectiveModel85(walk),
+    context.fileCtx.length + lengthOfPicture * (context.pictures?.length ?? 0),
+  )
   walk.isAlone = isAlone(walk)
   walk.wakesAll = walk.isAlone
   return walk
@@ -70,7 +75,7 @@ export async function handToNode(walk: Walk): Promise<boolean> {
   if (!generation || !offer) return false
   // Taken whatever follows, or a later call of the turn would find it.
   delete generation.nodeOffer86
-  if (!chat || context.fileCtx || walk.missingKey138) return false
+  if (!chat || context.fileCtx || context.pictures?.length || walk.missingKey138) return false
   const { turnMsgId20, model, pin, node } = offer
   const messages = serializeFor72('unified', context, 0)
   if (!Array.isArray(messages)) return false
@@ -101,13 +106,7 @@ async function ride(walk: Walk, leg: Leg): Promise<Win | null> {
     return null
   }
   const hasFile = walk.context.fileCtx !== ''
-  const isOwnModel = leg.keepsModel && !leg.takesFiles
-  const result = await attempt(walk, {
-    leg,
-    payload,
-    until: W72,
-    ...(hasFile && isOwnModel && { ask: refuseFile(leg) }),
-  })
+  const result = await attempt(walk, { leg, payload, until: W72 })
   if ('failure' in result) return blocked(walk, leg, result.failure)
   if (result.outcome !== 'ok') return null
   if (hasFile && !leg.takesFiles) {
@@ -130,12 +129,6 @@ function whyNot(walk: Walk, leg: Leg): SkipReason | null {
 /** A provider has refused what only the user can put right, so asking it again would change nothing. */
 export function needsUser({ attempts }: Walk): boolean {
   return attempts.some(({ remedy }) => remedy !== undefined)
-}
-
-function refuseFile({ id }: Leg): Order['ask'] {
-  const name = id === 'custom' ? 'custom' : 'vault'
-  const failure = providerFailure(`${name}-no-file`, { code72: `${name.toUpperCase()}_NO_FILE`, retryable72: false })
-  return () => Promise.reject(failure)
 }
 
 /** A message that the relay stops reaches no other leg either: it gets its fixed reply. */

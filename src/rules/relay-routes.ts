@@ -60,6 +60,14 @@ export interface ModelsOffered {
   models: string[]
 }
 
+/** GET `/sight?model=`: whether the model that would answer can look at pictures. Null when its server doesn't tell. */
+export interface Sight {
+  ok: true
+  /** Empty when none can be asked. */
+  model: string
+  sees: boolean | null
+}
+
 export interface ModelRefused extends Refused {
   code: 'SET_ELSEWHERE' | 'ADDRESS' | 'KEY' | 'NAME' | 'NO_ANSWER'
   /** The models that the server offers, when the name was wrong. */

@@ -73,6 +73,7 @@ export const steps: Step[] = [
   { name: 'resume browser jobs', run: () => whenMainTab(() => late.resumeLongJobs45?.()), in: 'app' },
   { name: 'resume browser tasks', run: () => whenMainTab(() => late.resumeChatTasks76?.()), in: 'app' },
   { name: 'resume unfinished work', run: () => whenMainTab(resumePending57), in: 'app' },
+  { name: 'look again at kept pictures', run: () => late.resumeLooking?.(), in: 'app' },
   { name: 'tell whether the profile is fresh', run: (start) => Object.assign(start, { fresh: isFresh() }) },
   { name: 'resume when back online', run: watchForResumes, in: 'app' },
   { name: 'wire the page', run: bind, vital: true },

@@ -1,5 +1,5 @@
 import { onFirstCall } from '#core/late'
-import { fileStore20 } from '#files/offers'
+import { fileStore20, vision } from '#files/offers'
 import { serializeFor72 } from '#models/context-text'
 import { internalModelCapabilities164 } from '#models/facts'
 import { circuit85 } from '#models/failures'
@@ -22,6 +22,13 @@ const outside = {
   /** The texts of attached files, and what of them answers a question. */
   __fileStore20: fileStore20,
   __retrieveFilePassages20: retrieveFilePassages20,
+  __answerWithVision20: vision.answerWithVision,
+  __isBudgetShaped65: vision.isBudgetShaped65,
+  __enqueueVision61: vision.enqueueVision61,
+  __readVisionQueue61: vision.readVisionQueue61,
+  __tickVisionQueue61: vision.tickVisionQueue61,
+  __visionQueueActive61: vision.visionQueueActive61,
+  __visionQueueHasOnlineFail61: vision.visionQueueHasOnlineFail61,
   /** A download has been saved. */
   __vexoraDlDone: showDownloaded,
   /** The app watches the clipboard itself, since its web view gives the page no pasted images. */

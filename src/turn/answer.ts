@@ -24,6 +24,7 @@ export const roads: Road[] = [
   { name: 'memory', run: memoryAnswers },
   { name: 'the doll', run: answerDance },
   { name: 'a file that was asked for', run: makeFile },
+  { name: 'pictures', run: picturesOf },
   { name: 'files', run: fileContext },
   { name: 'the web', run: lookUp },
   { name: 'model', run: askModel },
@@ -37,6 +38,13 @@ async function makeFile(turn: AnsweringTurn): Promise<Outcome> {
   if (isResolved(documentPlan)) await makeAskedFile(turn)
   else if (wantsAnswerAsPdf(turn)) turn.question = `${turn.question}\n\n${pdfNote}`
   return 'next'
+}
+
+/** Few chats have any, and only those load what it takes to look at them. */
+async function picturesOf(turn: AnsweringTurn): Promise<Outcome> {
+  const { chat, readable } = turn
+  const has = readable.length > 0 || chat.messages.some(({ files, imageUrl }) => files?.length || imageUrl)
+  return has ? (await import('#turn/media')).lookAtPictures(turn) : 'next'
 }
 
 const broken: Partial<Message> = {
@@ -84,7 +92,9 @@ export async function answer(understood: UnderstoodTurn): Promise<AnsweringTurn 
   }
   turn.partial = generation.partial ?? ''
   isCut ||= turn.answer.failure !== undefined && lastTurnNetworkFailed20(generation)
-  if (!generation.stopped && !(isCut && (await waitsForConnection(turn)))) await checkReply(turn)
+  if (generation.stopped || (isCut && (await waitsForConnection(turn)))) return turn
+  if (turn.pictures?.length && turn.answer.failure) (await import('#turn/media')).keepForLater(turn)
+  await checkReply(turn)
   return turn
 }
 

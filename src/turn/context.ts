@@ -1,6 +1,7 @@
 import type { Generation } from '#core/generation'
 import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'
+import type { Picture } from '#models/types'
 import type { Findings } from '#tools/kinds'
 import type { ToolRequest } from '#tools/offers'
 import type { Understanding } from '#understand/intents'
@@ -88,6 +89,12 @@ export interface AnsweringTurn extends UnderstoodTurn {
   /** The question as the model is asked it. */
   question: string
   toolContext: string
+  /** For a model that looks at pictures: those that come with the question. */
+  pictures?: readonly Picture[]
+  /** Nobody has looked at the pictures of the question. */
+  unseen?: true
+  /** What somebody else has seen in them. */
+  seen?: string
   /** The part of it that tools have found for this very message. */
   results?: string
   /** Something else than the model has answered: a picture, a run, a page. */

@@ -10,6 +10,7 @@ import { pinnedModel76 } from '#models/catalogue'
 import { pickedModel76 } from '#models/picked-model'
 import { roomForFiles } from '#models/talk-room'
 import { nameInPrompt } from '#rules/paths'
+import { imageHandleText } from '#rules/picture-handle'
 import { sharesOf } from '#rules/shares'
 import { listArchive, memberNamed } from '#turn/archive-context'
 import type { AnsweringTurn, Outcome, TurnWithFiles } from '#turn/context'
@@ -17,16 +18,22 @@ import { endWith } from '#turn/direct-answer'
 
 /** What the model is told of files: of those that came with the message, else of those that the question may be about. */
 export async function fileContext(turn: AnsweringTurn): Promise<Outcome> {
-  const { chat, text, readable } = turn
+  const { chat, text, readable, pictures, seen } = turn
+  const sees = pictures !== undefined
+  if (turn.answered) return 'next'
   if (isFilesAlone(turn)) return acknowledge(turn)
   if (listArchive(turn) === 'ended') return 'ended'
   const room = roomForFiles(pinnedModel76() || pickedModel76(chat))
-  const now = await guard('Telling a model of the files', () => attachedNow(readable, text, room), nothing)
-  const isNow = now.text !== ''
-  const told = isNow ? now : await guard('Looking for earlier files', () => attachedBefore(chat, text, room), nothing)
+  const now = await guard('Telling a model of the files', () => attachedNow(readable, text, room, sees), nothing)
+  // Pictures that the model sees need no words.
+  const isNow = now.text !== '' || (sees && pictures.length > 0)
+  const told = isNow
+    ? now
+    : await guard('Looking for earlier files', () => attachedBefore(chat, text, room, sees), nothing)
   turn.filesFromBefore = !isNow && told.text !== ''
   // Our own words stand outside the frame, which calls all that is in it the user's files.
-  const framed = told.text.startsWith('[System note:') ? told.text : vxUserAttachmentBlock20(told.text)
+  const whole = [told.text, seen].filter(Boolean).join('\n\n')
+  const framed = told.text.startsWith('[System note:') ? whole : vxUserAttachmentBlock20(whole)
   const note = unreadNote(readable) + (await archiveToChange(turn, room, told.text))
   turn.fileContext = framed + note
   turn.filesStay = told.isWhole && !note
@@ -76,9 +83,9 @@ export function answerFromFiles({ chat, readable }: AnsweringTurn): string | und
   return readable.length > 0 ? ingestAck40(readable, []) : undefined
 }
 
-async function attachedNow(files: readonly Attachment[], question: string, room: number): Promise<Told> {
+async function attachedNow(files: readonly Attachment[], question: string, room: number, sees: boolean): Promise<Told> {
   const { text, isWhole } = await entriesOf(files.filter(isTold), question, room)
-  const marks = files.filter((file) => !isTold(file)).map(markOf)
+  const marks = files.flatMap((file) => (isShown(file) ? (sees ? [] : markOf(file)) : isTold(file) ? [] : markOf(file)))
   return { text: [text, ...marks].filter(Boolean).join('\n\n'), isWhole: isWhole && marks.length === 0 }
 }
 
@@ -103,8 +110,11 @@ function lengthOf(file: KnownFile): number {
 
 const unseen = 'nothing here can look at it: say so when you are asked about it, and never guess what it shows'
 
+const isShown = ({ dataUrl, videoFrames }: Pick<Attachment, 'dataUrl' | 'videoFrames'>) =>
+  Boolean(dataUrl || videoFrames?.length)
+
 function markOf(file: Attachment): string {
-  const name = nameInPrompt(file.name)
+  const name = nameInPrompt(file.name) + handleOf(file)
   if (file.videoFrames?.length) return `[Attached video: ${name} — ${unseen}]`
   if (file.dataUrl) return `[Attached image: ${name} — ${unseen}]`
   if (!file.pdfFailed) return `[Attached: ${name} — only its name is known. Never guess its contents]`
@@ -112,8 +122,15 @@ function markOf(file: Attachment): string {
   return `[Attached ${kind}: ${name} — its text could not be extracted. Never guess its contents]`
 }
 
+/** The name of a picture's bytes, under which it may come up again. */
+function handleOf({ attachmentId, width, height }: Attachment): string {
+  return attachmentId?.startsWith('sha256:') && width && height
+    ? ` ${imageHandleText(attachmentId, width, height)}`
+    : ''
+}
+
 /** A file of an archive that is named, else the message of which a file is named, else the newest. */
-async function attachedBefore(chat: Chat, question: string, room: number): Promise<Told> {
+async function attachedBefore(chat: Chat, question: string, room: number, sees: boolean): Promise<Told> {
   const member = await memberNamed(chat, question, room)
   if (member) return { text: member, isWhole: false }
   const asked = question.toLowerCase()
@@ -124,7 +141,7 @@ async function attachedBefore(chat: Chat, question: string, room: number): Promi
   }
   const named = messages.find((message) => notesOf(message).some(isNamed))
   for (const message of named ? [named, ...messages.filter((one) => one !== named)] : messages) {
-    const found = await filesOf(message, question, room)
+    const found = await filesOf(message, question, room, sees)
     if (found.text) return found
   }
   return nothing
@@ -133,9 +150,15 @@ async function attachedBefore(chat: Chat, question: string, room: number): Promi
 /** A file that was changed here is asked about as it is now. */
 const notesOf = ({ changedFile, fileManifest20 = [] }: Message) => (changedFile ? [changedFile] : fileManifest20)
 
-async function filesOf(message: Message, question: string, room: number): Promise<Told> {
-  const { fileText } = message
-  const told = await entriesOf(notesOf(message), question, room)
+async function filesOf(message: Message, question: string, room: number, sees: boolean): Promise<Told> {
+  const { fileText, files = [] } = message
+  // What a picture shows stands in no text. A model that sees has it in the talk.
+  const notes = notesOf(message).filter(
+    ({ attachmentId20, type }) => attachmentId20 || !sees || !/^image\//i.test(type),
+  )
+  const told = await entriesOf(notes, question, room)
+  const marks = sees || !told.text ? [] : files.filter(isShown).map(markOf)
+  if (marks.length > 0) return { text: [told.text, ...marks].join('\n\n'), isWhole: false }
   if (told.text || !fileText?.trim()) return told
   return { text: `[File attached earlier in this chat]\n${untrustedText20(fileText, 'file')}`, isWhole: true }
 }

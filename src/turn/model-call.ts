@@ -13,13 +13,14 @@ import { markSendState20 } from '#turn/send-label'
 /** Asks a model, whose words appear as they come. */
 export async function askModel(turn: AnsweringTurn): Promise<Outcome> {
   if (turn.answered) return 'next'
-  const { chat, generation, question, fileContext, filesStay, toolContext, answer, understanding } = turn
+  const { chat, generation, question, fileContext, filesStay, toolContext, pictures, answer, understanding } = turn
   generation.nodeOffer86 = (await nodeTurnOfferFor86(turn)) ?? undefined
   const noteStandIn = watchForStandIn(chat)
   const reply = await chatWithFallbacksFor(chat.id, question || 'Summarize attachments.', {
     fileCtx: fileContext,
     filesStay,
     toolCtx: toolContext,
+    pictures,
     onText: streamPainter(generation),
     generation,
     study: studyNotesContext91(understanding),

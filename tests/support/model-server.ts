@@ -21,6 +21,8 @@ export interface ScriptedModels {
   when(fits: (request: Asked) => boolean, reply: Reply | ((request: Asked) => Reply)): void
   /** What it offers, the first by default. */
   names: string[]
+  /** Whether its models look at pictures, where it tells. */
+  sees?: boolean
   /** Also the question for its models is left without an answer. */
   listsNothing: boolean
   /** Names of the files that were handed over beforehand. */
@@ -91,12 +93,17 @@ export const isUnderstanding = ({ question }: Asked): boolean => question.starts
 export const isSuggesting = ({ question }: Asked): boolean => question.includes('suggest 3 follow-up messages')
 export const isLearning = ({ system, question }: Asked): boolean => `${system}${question}`.includes('You extract facts')
 
+/** Whether a model sees is tried with a picture of a number, where its server doesn't tell. */
+export const isSightTrial = ({ question }: Asked): boolean =>
+  question.startsWith('Which number stands in this picture?')
+
 /** Small calls that most tests don't care about. A test that does adds a rule of its own. */
 const usualRules: Rule[] = [
   { fits: isRouting, reply: { json: { intent: 'chat' } } },
   { fits: isUnderstanding, reply: { json: { intent: 'chat' } } },
   { fits: isSuggesting, reply: '[]' },
   { fits: isLearning, reply: '[]' },
+  { fits: isSightTrial, reply: 'There is no picture.' },
 ]
 
 export async function startModels(): Promise<ScriptedModels> {
@@ -123,9 +130,10 @@ export async function startModels(): Promise<ScriptedModels> {
     }
     if (incoming.url === '/v1/models') {
       if (models.listsNothing) return
+      const sight = models.sees !== undefined && { capabilities: { vision: models.sees } }
       const owner = models.loaded && { owned_by: 'library' }
       return sendJson(response, 200, {
-        data: models.names.map((id) => ({ id, context_length: models.context, ...owner })),
+        data: models.names.map((id) => ({ id, context_length: models.context, ...owner, ...sight })),
       })
     }
     if (incoming.url === '/v1/files') {
@@ -194,7 +202,7 @@ async function read(incoming: IncomingMessage): Promise<Asked> {
 
 function textOf({ content }: { content: unknown }): string {
   if (!Array.isArray(content)) return String(content ?? '')
-  return content.map((part) => part.text ?? '').join('\n')
+  return content.flatMap((part) => part.text ?? []).join('\n')
 }
 
 async function perform(script: Script, { stream }: Asked, response: ServerResponse): Promise<void> {

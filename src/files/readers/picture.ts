@@ -10,9 +10,7 @@ const patienceMs = 8000
 /** Formats that only some devices know. */
 const photo = /hei[cf]|avif/i
 
-/** Whoever reads only this must not think that the picture was seen. */
-const recognised =
-  '[Text recognised in this picture. Some words may be wrong, and what else the picture shows is not known from it]'
+const recognised = '[Text recognised in this picture. Some words may be wrong]'
 
 export async function readPicture({ file, signal, tell }: ReadOrder): Promise<Found> {
   const { id, picture, tooLarge } = await atDesk('preparePicture', [file], { signal })

@@ -110,16 +110,15 @@ test.each(forms)('%s is offered the tools of a turn, and its calls come back', a
 
 const png = 'data:image/png;base64,aGk='
 
-function sendsPicture(): Generation {
-  const chat = savedChat('A', ['What is this?'])
-  chat.messages[0]!.files = [{ name: 'cat.png', dataUrl: png }]
-  state.chats.A = chat
-  return turn()
+function sendsPicture(): Partial<ModelCall> {
+  state.chats.A = savedChat('A', ['What is this?'])
+  const asked = { role: 'user', content: 'What is this?', pictures: [{ name: 'cat.png', url: png }] } as const
+  return { generation: turn(), payload: [asked] }
 }
 
 test.each(forms)('%s sees the pictures of the conversation', async (api) => {
   const provider = await connect(api)
-  await ask({ generation: sendsPicture() })
+  await ask(sendsPicture())
   const inline = { type: 'image', source: { type: 'base64', media_type: 'image/png', data: 'aGk=' } }
   expect(provider.asked[0]?.messages.at(-1)?.content).toContainEqual(
     api === 'openai' ? { type: 'image_url', image_url: { url: png } } : inline,
@@ -132,7 +131,7 @@ test('a model that turns out to see nothing is asked again, and says so from the
   provider.when(hasPicture, { status: 400 })
   provider.when((asked) => !hasPicture(asked), "I can't see it.")
   for (const count of [2, 3]) {
-    expect((await ask({ generation: sendsPicture() })).text).toBe("I can't see it.")
+    expect((await ask(sendsPicture())).text).toBe("I can't see it.")
     expect(provider.asked).toHaveLength(count)
   }
   expect(provider.asked[1]?.question).toContain('Pictures that the user has sent: cat.png. You cannot see them')
@@ -189,9 +188,9 @@ test('a picture that the provider keeps is handed over once, but never from a te
   })
   await probeNodes76()
   const sent = async (more: Partial<Chat> = {}) => {
-    const generation = sendsPicture()
+    const call = sendsPicture()
     Object.assign(state.chats.A!, more)
-    await ask({ generation })
+    await ask(call)
     return provider.asked.at(-1)?.messages.at(-1)?.content
   }
   const named = { type: 'image', source: { type: 'file_id', file_id: 'file-1' } }

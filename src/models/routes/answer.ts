@@ -1,10 +1,10 @@
 import { servicesFor } from '#models/adapter-services'
 import { agentStatusBody38 } from '#models/relay-chat'
-import { finishReply, messagesOf } from '#models/reply'
+import { finishReply, messagesOf, seenMessagesOf, withoutPictures } from '#models/reply'
 import { routeCalls } from '#models/routes/calls'
 import { asFailure } from '#models/routes/failures'
 import { ANTHROPIC_CONTEXT } from '#models/routes/messages'
-import { type Picture, pictureBlocks, picturesOf, seesPictures } from '#models/routes/pictures'
+import { pictureBlocks, seesPictures } from '#models/routes/pictures'
 import type { WireError } from '#models/routes/request'
 import { pageServices, type RouteServices } from '#models/routes/services'
 import { MOST_THOUGHTS } from '#models/stream'
@@ -31,7 +31,6 @@ interface Question {
   call: ModelCall
   options: RelayOptions
   services: RouteServices
-  pictures: Picture[]
   tools: ToolDeclaration[]
   system: string
   talk: ModelMessage[]
@@ -93,8 +92,8 @@ async function askUsual(question: Question): Promise<Told & { model: string }> {
 function questionFor(
   { payload, generation }: ModelCall,
   { toolsBody48 }: RouteServices,
-): Pick<Question, 'tools' | 'system' | 'talk' | 'pictures'> {
-  const messages = messagesOf(payload)
+): Pick<Question, 'tools' | 'system' | 'talk'> {
+  const messages = typeof payload === 'string' ? messagesOf(payload) : payload
   const { tools = [] } = toolsBody48(generation)
   const { agentStatus } = agentStatusBody38({ tools })
   const told = messages.filter(({ role }) => role === 'system').map(({ content }) => content)
@@ -102,16 +101,15 @@ function questionFor(
     tools,
     system: [...told, agentStatus ? stateOfBrowser(agentStatus) : ''].filter((text) => text.trim()).join('\n\n'),
     talk: messages.filter(({ role }) => role !== 'system'),
-    pictures: picturesOf(generation),
   }
 }
 
 /** A model that turns out to see nothing is asked once more, and told that there are pictures. */
 async function askAbout(question: Question): Promise<Told> {
-  const { route, pictures } = question
+  const { route, talk } = question
   const ask = route.api === 'deepseek' || route.api === 'anthropic' ? inMessages : inCompletions
-  if (pictures.length === 0) return ask(question)
-  const unseen = { ...question, pictures: [], talk: withNote(question.talk, pictures) }
+  if (!talk.some(({ pictures }) => pictures?.length)) return ask(question)
+  const unseen = { ...question, talk: talk.map(withoutPictures) }
   if (!seesPictures(route)) return ask(unseen)
   try {
     return await ask(question)
@@ -123,27 +121,16 @@ async function askAbout(question: Question): Promise<Told> {
   }
 }
 
-function withNote(talk: ModelMessage[], pictures: readonly Picture[]): ModelMessage[] {
-  const names = pictures.map(({ name }) => name).join(', ')
-  const note = `[Pictures that the user has sent: ${names}. You cannot see them: say so when you are asked about them.]`
-  return changeLast(talk, ({ content, ...message }) => ({ ...message, content: `${note}\n${content}` }))
-}
-
-function changeLast<Changed>(
-  talk: readonly ModelMessage[],
-  change: (question: ModelMessage) => Changed,
-): (ModelMessage | Changed)[] {
-  const last = talk.findLastIndex(({ role }) => role === 'user')
-  return talk.map((message, place) => (place === last ? change(message) : message))
-}
-
-async function inMessages({ route, call, options, services, pictures, tools, system, talk }: Question): Promise<Told> {
+async function inMessages({ route, call, options, services, tools, system, talk }: Question): Promise<Told> {
   const { generation, signal, onText, onSign, onAtWork } = call
-  const seen = await pictureBlocks(pictures, route, services, { generation, signal })
-  const messages: HistoryMessage[] = changeLast(talk, ({ role, content }) => ({
-    role,
-    content: [...seen, { type: 'text', text: content }],
-  }))
+  const all = talk.flatMap(({ pictures = [] }) => pictures)
+  const seen = await pictureBlocks(all, route, services, { generation, signal })
+  const messages = talk.map(
+    ({ role, content, pictures = [] }): HistoryMessage => ({
+      role,
+      content: [...pictures.flatMap((picture) => seen.get(picture) ?? []), { type: 'text', text: content }],
+    }),
+  )
   // Such a provider wants the user to begin.
   const asked = messages.slice(messages.findIndex(({ role }) => role === 'user'))
   const about = {
@@ -186,16 +173,9 @@ function asToolCall({ id, name, input }: MessagesAnswer['toolCalls'][number]): T
   return { id, type: 'function', function: { name, arguments: input || '{}' } }
 }
 
-async function inCompletions({ route, call, options, services, pictures, system, talk }: Question): Promise<Told> {
+async function inCompletions({ route, call, options, services, system, talk }: Question): Promise<Told> {
   const { generation, signal, onText, onSign, onAtWork } = call
-  const seen = pictures.map(({ type, data }) => ({
-    type: 'image_url',
-    image_url: { url: `data:${type};base64,${data}` },
-  }))
-  const asked =
-    seen.length > 0
-      ? changeLast(talk, ({ role, content }) => ({ role, content: [{ type: 'text', text: content }, ...seen] }))
-      : talk
+  const asked = seenMessagesOf(talk)
   const { maxTokens, purpose } = options
   const answer = await routeCalls(services).providerOpenAIChat(
     route,

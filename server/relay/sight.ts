@@ -1,0 +1,59 @@
+import { isRecord, recordOf } from '#rules/record'
+import type { Sight } from '#rules/relay-routes'
+import { taskFor } from './chat-request'
+import { type Leg, LOCAL } from './legs'
+import { watchOver } from './model-server'
+import type { Capability } from './routes'
+
+const patienceMs = 3000
+
+/** Whether the model that would answer can look at pictures, as far as its server tells. */
+export const sight: Capability = (relay, { models }) => {
+  relay.get('/sight', async (context) => {
+    const { signal } = context.req.raw
+    const model = context.req.query('model') ?? ''
+    const asked = { ...taskFor('', '-'), model, chat: 'any' }
+    const answering = await models.whoAnswers(asked, signal).catch(() => null)
+    const sees = answering && (await seesPictures(answering.leg, answering.model, signal))
+    return context.json({ ok: true, model: answering?.model ?? '', sees } satisfies Sight)
+  })
+}
+
+/** Each kind of server has its own word for it. Null where none is heard. */
+export async function seesPictures(leg: Leg, model: string, signal: AbortSignal): Promise<boolean | null> {
+  const watch = watchOver(signal)
+  watch.expectWithin(patienceMs)
+  const headers = { 'Content-Type': 'application/json', ...(leg.key && { Authorization: `Bearer ${leg.key}` }) }
+  const ask = async (address: string, body?: object): Promise<Record<string, unknown>> => {
+    const order = body ? { method: 'POST', body: JSON.stringify(body) } : {}
+    const answer = await fetch(address, { headers, signal: watch.signal, ...order }).catch(() => null)
+    return recordOf(answer?.ok ? await answer.json().catch(() => null) : null)
+  }
+  const told = async (found: Promise<Record<string, unknown>>) => inWords(await found)
+  const entryIn = async (address: string) => {
+    const { data } = await ask(address)
+    return recordOf(Array.isArray(data) && data.filter(isRecord).find(({ id }) => id === model))
+  }
+  const root = leg.url.replace(/\/v1$/, '')
+  try {
+    const listed = await told(entryIn(`${leg.url}/models`))
+    if (listed !== null || leg.id !== LOCAL) return listed
+    const more = await Promise.all([
+      told(ask(`${root}/api/show`, { model })),
+      told(ask(`${root}/props`)),
+      told(entryIn(`${root}/api/v0/models`)),
+    ])
+    return more.find((one) => one !== null) ?? null
+  } finally {
+    watch.end()
+  }
+}
+
+function inWords({ type, capabilities, modalities, architecture, input_modalities: own }: Record<string, unknown>) {
+  if (type === 'vlm' || type === 'llm') return type === 'vlm'
+  if (Array.isArray(capabilities)) return capabilities.includes('vision')
+  const inputs = recordOf(architecture).input_modalities ?? own ?? modalities
+  if (Array.isArray(inputs)) return inputs.includes('image')
+  const { vision } = { ...recordOf(capabilities), ...recordOf(modalities) }
+  return typeof vision === 'boolean' ? vision : null
+}

@@ -1,0 +1,145 @@
+import type { Attachment } from '#files/attachment'
+import { lastImage } from '#files/last-image'
+import {
+  answerWithVision,
+  lastVisionFails52,
+  OWN,
+  type RouteFailure,
+  reasonOf,
+  type VisionImage,
+  type VisionResult,
+} from '#files/vision'
+import { enqueueVision61, visionQueueHasOnlineFail61, visionQueueWaitingLine61 } from '#files/vision-queue'
+import { earlierPictures, noteShown, picturesIn } from '#models/seen-pictures'
+import { seesPictures } from '#models/sight'
+import type { Picture } from '#models/types'
+import { untrusted } from '#rules/model-calls'
+import type { AnsweringTurn, Outcome } from '#turn/context'
+import { isFilesAlone } from '#turn/file-context'
+import { findPriorImage20 } from '#understand/attachments'
+
+const most = 10
+/** More pages than these are read one by one, or a model at home would look at them for many minutes. */
+const mostPages = 4
+/** What the services that stand in may take altogether. */
+const patienceMs = 120_000
+
+/**
+ * Pictures go with the question to the model that answers, when it can look at them. For one that can't, somebody else
+ * looks; where nobody does, the text in them was recognised before, and the answer says what it rests on.
+ */
+export async function lookAtPictures(turn: AnsweringTurn): Promise<Outcome> {
+  const { chat, generation, message, answered } = turn
+  if (answered || isFilesAlone(turn)) return 'next'
+  const own = ofThisMessage(turn)
+  const pictures = own.length > 0 ? own : await ofEarlierMessages(turn)
+  if (pictures.length === 0 && earlierPictures(chat.messages.slice(-recent)).size === 0) return 'next'
+  generation.doing = 'Looking at the picture…'
+  try {
+    const { signal } = generation.controller
+    if (await seesPictures(chat, signal)) {
+      turn.pictures = pictures
+      if (message && own.length > 0) noteShown(message, own)
+      return 'next'
+    }
+    return pictures.length > 0 ? await letOthersLook(turn, pictures, signal) : 'next'
+  } finally {
+    generation.doing = undefined
+  }
+}
+
+const recent = 14
+const speaksOfPictures =
+  /picture|photo|image|figure|diagram|chart|graph|drawing|bild|foto|grafik|skizze|imagen|dibujo|gráfic|图|照片/i
+
+/** Small copies of what was sent, and pictures in documents where they are meant. */
+function ofThisMessage({ message, readable, text }: AnsweringTurn): readonly Picture[] {
+  const sent = message ? picturesIn(message) : []
+  const isMeant = speaksOfPictures.test(text)
+  const inDocuments = readable.flatMap(({ name, pageImages = [], pdfDiagramPages65 = [], docxImages65 = [] }) => [
+    ...(pageImages.length > mostPages ? [] : pageImages).map((url, place) => ({
+      name: `${name}, page ${place + 1}`,
+      url,
+    })),
+    ...(isMeant ? pdfDiagramPages65 : []).map(({ page, url }) => ({ name: `${name}, page ${page}`, url })),
+    ...(isMeant ? docxImages65 : []).map((one) => ({ name: `${name}: ${one.name}`, url: one.dataUrl })),
+  ])
+  return [...sent, ...inDocuments].slice(0, most)
+}
+
+/** "What is on that photo?" may mean one that stands too far back to be seen with the talk, or one that was made here. */
+async function ofEarlierMessages({ understanding, chat, message }: AnsweringTurn): Promise<readonly Picture[]> {
+  if (!understanding?.refers_to_prior_image) return []
+  const prior = findPriorImage20(chat, message?.id20 ?? '')
+  if (prior) return prior.map(({ name, dataUrl }) => ({ name, url: dataUrl! }))
+  const { image } = await lastImage(chat)
+  return image?.dataUrl.startsWith('data:') ? [{ name: image.name, url: image.dataUrl }] : []
+}
+
+const asImages = (pictures: readonly Picture[]): VisionImage[] => pictures.map(({ url }) => ({ url }))
+const isPicture = ({ dataUrl, videoFrames, pageImages }: Attachment) => Boolean(dataUrl || videoFrames || pageImages)
+
+async function letOthersLook(turn: AnsweringTurn, pictures: readonly Picture[], stop: AbortSignal): Promise<Outcome> {
+  const { chat, text, readable, answer } = turn
+  const limit = new AbortController()
+  const timer = setTimeout(() => limit.abort(), patienceMs)
+  const signal = AbortSignal.any([stop, limit.signal])
+  const result = await answerWithVision(asImages(pictures), text, { chat, signal }).catch(() => null)
+  clearTimeout(timer)
+  if (result?.ok) {
+    if (readable.every(isPicture)) Object.assign(turn, { answered: true }).answer.content = result.text
+    else turn.seen = `[What the pictures show]\n${untrusted(result.text, 'picture')}`
+    return 'next'
+  }
+  turn.unseen = true
+  const isTextKnown = readable.some((file) => file.text || file.attachmentId20)
+  if (isTextKnown || !result || !visionQueueHasOnlineFail61(result)) return 'next'
+  answer.content = couldNotLook(turn, pictures, result)
+  answer.failure = { kind: 'unanswered' }
+  turn.answered = true
+  return 'next'
+}
+
+/** Nobody answered who could have looked: the question is kept, and asked again when somebody is there. */
+export function keepForLater(turn: AnsweringTurn): void {
+  const { answer, pictures = [], generation } = turn
+  if (!pictures.length || !['unanswered', 'document'].includes(answer.failure?.kind ?? '')) return
+  const said = generation.attempts72?.findLast(({ err }) => err)?.err ?? 'PROVIDER_DOWN'
+  const failed52 = [{ route: OWN, why: reasonOf({ message: said, code72: said }) }]
+  answer.content = couldNotLook(turn, pictures, { ok: false, failed52 })
+}
+
+function couldNotLook(
+  { chat, text, message }: AnsweringTurn,
+  pictures: readonly Picture[],
+  result: VisionResult,
+): string {
+  const isKept = visionQueueHasOnlineFail61(result) && enqueueVision61(asImages(pictures), text, chat.id, message?.id20)
+  const next = isKept ? visionQueueWaitingLine61() : ' Please try again in a moment.'
+  return `I could not look at that picture just now.${failLine52(result)}${next}`
+}
+
+const labels: Readonly<Record<string, string>> = {
+  [OWN]: 'Your model',
+  pollinations: 'Pollinations',
+  gemini: 'Gemini',
+  workersai: 'Workers AI',
+  openrouter: 'OpenRouter',
+  'offline model': 'the offline model',
+}
+
+/** Who failed, and why, as a sentence. Without a result, those of the call that ran out of time. */
+export function failLine52(result: VisionResult | null): string {
+  const failed: readonly RouteFailure[] = result && !result.ok ? result.failed52 : lastVisionFails52
+  const notes = failed.map(({ route, why }) => `${labels[route] ?? route} ${why}`)
+  return notes.length > 0 ? ` ${notes.join(' and ')}.` : ''
+}
+
+/** Whoever reads the answer must know that nobody has looked. */
+export function unseenLine({ readable }: AnsweringTurn): string {
+  const hasText = readable.some((file) => isPicture(file) && file.text)
+  const ground = hasText
+    ? 'This answer rests on the text that was recognised in it.'
+    : 'This answer was given without seeing it.'
+  return `*The model that answers here can’t look at pictures. ${ground} Choose one that can beside the message field.*`
+}
