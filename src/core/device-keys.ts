@@ -52,6 +52,10 @@ export const deviceKeys = {
   vexora_pull76: 'keep',
   vexora_reset_stuck64: 'keep',
   'vexora-reminders20': 'keep',
+  // Typed in by hand, and nowhere else: a reset of the app leaves the life log alone.
+  'vexora_life_notes_v1:': 'keep',
+  vexora_life_notes_v1: 'keep',
+  vexora_life_notes_v1_kept: 'keep',
 } as const
 
 export const databases = {

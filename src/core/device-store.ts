@@ -41,6 +41,15 @@ export function removeDevice(key: DeviceKey): void {
   }
 }
 
+/** How many records a list on the device holds, without reading any of them. */
+export function countDevice(name: string): number {
+  try {
+    return Object.keys(localStorage).filter((key) => key.startsWith(name)).length
+  } catch {
+    return 0
+  }
+}
+
 /** For rules that take a store: none where the browser blocks it, or while the app is being reset. */
 export function deviceStorage(): Storage | null {
   try {

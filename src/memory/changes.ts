@@ -14,6 +14,9 @@ export const recordScreens: readonly string[] = [
   'settings-ideas105',
   'settings-meetings',
   'settings-glossary',
+  'settings-study76',
+  'settings-identity',
+  'settings-library105',
 ]
 
 type Name = keyof State

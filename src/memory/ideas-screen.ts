@@ -28,6 +28,11 @@ const feedbacks = { like: 'liked', dislike: 'not for me', '': '' }
 let open: string | null = null
 let query = ''
 
+/** Opens it with the next drawing. */
+export function showIdea(id: string): void {
+  open = id
+}
+
 export function draw(): Markup {
   const words = searchWords(query)
   const all = state.ideas105.list

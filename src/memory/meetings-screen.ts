@@ -11,6 +11,11 @@ import { holdsWords, searchForm, searchWords } from '#rules/words'
 let open: string | null = null
 let query = ''
 
+/** Opens it with the next drawing. */
+export function showMeeting(id: string): void {
+  open = id
+}
+
 export function draw(): Markup {
   const words = searchWords(query)
   const wanted = state.meetings105.list.filter(

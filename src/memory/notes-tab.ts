@@ -15,6 +15,11 @@ import { cut, oneLine, shorten } from '#rules/text'
 /** The note that is read or changed. */
 let open: string | null = null
 
+/** Opens it with the next drawing. */
+export function showNote(id: string): void {
+  open = id
+}
+
 export function drawNotes({ query, holds }: Search): (Markup | null)[] {
   const isWanted = ({ title, text, structure }: Note) => holds(`${title} ${structure} ${text}`)
   const notes = liveNotes(state.notes74).filter(isWanted)

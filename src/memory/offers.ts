@@ -26,8 +26,6 @@ declare module '#core/late' {
     /** Takes back what is scheduled for a goal that is reached or gone; the same for a tracked item. */
     cancelGoalJobs104(id: string): Promise<void>
     cancelTrackedJobs104(id: string): Promise<void>
-    renderIdentity103(): void
-    renderStudyShelf91(): void
   }
 }
 

@@ -45,6 +45,11 @@ const types = ['task', ...trackedTypes.filter((type) => type !== 'task')].map(
 let open: string | null = null
 let query = ''
 
+/** Opens it with the next drawing. */
+export function showTask(id: string): void {
+  open = id
+}
+
 export function draw(): Markup {
   const words = searchWords(query)
   const isWanted = ({ title, nextAction }: TrackedItem) =>

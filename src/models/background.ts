@@ -3,6 +3,7 @@ import { late } from '#core/late'
 import { isRecord } from '#core/readers'
 import type { Chat, Connector } from '#core/records'
 import { state } from '#core/state'
+import { courseAskedFor, courseNamed } from '#memory/study'
 import { stretches } from '#rules/fences'
 import { cut, textOf } from '#rules/text'
 
@@ -155,9 +156,12 @@ export function studyShelfListLine91(): string {
 }
 
 /** What the user has saved for the course that a message is about. */
-export function studyNotesContext91(understanding: { study91?: { course: string | null } | null } | null): string {
-  const wanted = understanding?.study91?.course?.trim().toLowerCase()
-  const course = wanted && state.studyShelf91.courses.find(({ name }) => name?.trim().toLowerCase() === wanted)
+export function studyNotesContext91(
+  understanding: { study91?: { course: string | null } | null } | null,
+  question = '',
+): string {
+  const wanted = understanding?.study91?.course ?? ''
+  const course = courseNamed(state.studyShelf91, wanted) ?? courseAskedFor(state.studyShelf91, question)
   if (!course) return ''
   const { name, platform, notes, groupDraft, myDraft } = course
   const saved = [

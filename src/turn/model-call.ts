@@ -23,7 +23,7 @@ export async function askModel(turn: AnsweringTurn): Promise<Outcome> {
     pictures,
     onText: streamPainter(generation),
     generation,
-    study: studyNotesContext91(understanding),
+    study: studyNotesContext91(understanding, question),
   })
   if (reply.text === NODE_TURN_SENTINEL86) return handOver(turn)
   answer.content = reply.text

@@ -1,9 +1,10 @@
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { setFeedLive83 } from '#turn/progress'
-import { type Branch, is } from '#understand/asked'
+import { type Asked, type Branch, is } from '#understand/asked'
 import { remember, settleIntent } from '#understand/branches/early'
 import { approvals } from '#understand/intents'
+import { recordTurn } from '#understand/record-words'
 import { nothingDone } from '#understand/say'
 
 const riders = () => import('#understand/branches/riders')
@@ -13,6 +14,7 @@ const tracked = () => import('#understand/branches/tracked')
 const ideas = () => import('#understand/branches/ideas')
 const meetings = () => import('#understand/branches/meetings')
 const notes = () => import('#understand/branches/notes')
+const log = () => import('#understand/branches/log')
 const terminal = () => import('#understand/branches/terminal')
 const questions = () => import('#understand/branches/question')
 
@@ -99,6 +101,13 @@ export const branches: Branch[] = [
     when: is('rename_assistant'),
     act: async (asked) => (await tools()).renameAssistant(asked),
   },
+  { name: 'a number of the day', when: countsSomething, act: async (asked) => (await log()).tendLog(asked) },
+  {
+    name: 'progress that counts in the log too',
+    when: ({ understanding }) => understanding.goal104?.action === 'log_progress',
+    act: async (asked) => void (await log()).logBeside(asked),
+    optional: true,
+  },
   { name: 'a goal', when: is('goal_action'), act: async (asked) => (await goals()).tendGoals(asked) },
   { name: 'a tracked item', when: is('tracked_action'), act: async (asked) => (await tracked()).tendTracked(asked) },
   { name: 'an idea', when: is('idea_action'), act: async (asked) => (await ideas()).tendIdeas(asked) },
@@ -123,3 +132,11 @@ export const branches: Branch[] = [
     optional: true,
   },
 ]
+
+/** "Log it" is an order also where a model took it for talk. */
+function countsSomething(asked: Asked): boolean {
+  if (is('log_action')(asked)) return true
+  return (
+    is('chat', 'question', 'general_task')(asked) && asked.fromUser && recordTurn(asked.text)?.intent === 'log_action'
+  )
+}

@@ -68,6 +68,8 @@ export const intents = {
   idea_action: 'is about a saved idea',
   note_action: 'is about a note',
   meeting_action: 'is about a meeting and its recap',
+  log_action:
+    'wants a number of their day kept, such as kilometres, hours of sleep or money spent, or asks what such numbers come to',
   connection_action: 'asks about a connection to a service, or ends one',
   connector_write: 'wants something changed on a connected service',
   podcast_action: 'is about a podcast',
@@ -347,6 +349,10 @@ export const fields = {
   meeting105: {
     kind: record({ action: choice('record', 'recap', 'follow_up', 'list'), meeting: words(), text: words() }),
     about: 'for meeting_action',
+  },
+  life98: {
+    kind: record({ action: choice('log', 'sum', 'list', 'change', 'delete'), what: words() }),
+    about: 'for log_action. "what" says in a word or two what is counted, such as "running"',
   },
   connection105: {
     kind: record({

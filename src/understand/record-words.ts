@@ -1,7 +1,9 @@
 import { state } from '#core/state'
+import { measureOf } from '#rules/measures'
 import { anyOf } from '#rules/phrases'
 import { contentWords104 } from '#rules/titles'
 import type { Understanding } from '#understand/intents'
+import { type LogOrder, logOrder, logQuestion } from '#understand/log-words'
 import { listTurn } from '#understand/own-lists'
 
 /**
@@ -13,7 +15,7 @@ const plainly = anyOf(
   make a note, take a note, add a note, jot down, write that down, write this down, to my notes, my notes, my note, my goal,
   my goals, as a goal, a goal of mine, new goal, my idea, my ideas, as an idea, saved idea, saved ideas, my tasks, my task list,
   my workload, my to-dos, my todos, meeting notes, minutes of the meeting, my meetings, record the meeting, keep this, i spent,
-  my weight, i weigh, i slept,
+  my weight, i weigh, i slept, my log, life log,
   notiere, notier, notiz, notizen, trag ein, trage ein, trag das ein, schreib auf, schreib das auf, behalte im blick, verfolge,
   mein ziel, meine ziele, meinem ziel, als ziel, neues ziel, meine idee, meine ideen, als idee, meine aufgaben, protokolliere,
   protokoll, besprechungsnotizen, ausgegeben, ich wiege, ich habe geschlafen,
@@ -71,6 +73,14 @@ function namesOne(text: string): boolean {
   )
 }
 
+/** Ten kilometres may be progress of a goal too: then a model finds out which one. */
+function mayBeOfGoal(text: string, { entries }: LogOrder): boolean {
+  if (namesOne(text)) return true
+  const words = entries.flatMap(({ metric = '' }) => measureOf(metric)?.words ?? [])
+  const open = state.goals104.list.filter(({ status }) => status === 'active')
+  return open.some(({ title }) => words.some((word) => word.test(title)))
+}
+
 const longestOrder = 300
 
 type Wish = Pick<Understanding, 'intent'> & Partial<Understanding>
@@ -100,6 +110,9 @@ export function recordTurn(text: string): Wish | null {
   if (list) return { intent: list.intent, [list.field]: { action: 'list' } }
   const ownList = text.length <= longestOrder ? listTurn(text) : null
   if (ownList) return ownList
+  if (logQuestion(text)) return { intent: 'log_action', life98: { action: 'sum' } }
+  const order = logOrder(text)
+  if (order?.isOrdered && !mayBeOfGoal(text, order)) return { intent: 'log_action', life98: { action: 'log' } }
   const note = saidToModel.test(text) ? undefined : noteLead.exec(text)?.[1]?.trim()
   return note ? { intent: 'note_action', note105: { action: 'create', text: note } } : null
 }

@@ -167,3 +167,23 @@ test('an idea is kept, found again and deleted after a yes alone', async () => {
   await idea('I like it', { action: 'feedback', idea: 'runners', feedback: 'like' })
   expect(state.ideas105.list).toMatchObject([{ feedback: 'like', status: 'read' }])
 })
+
+test('a number is logged once, counts for its goal too, is summed up from the log, and corrected by talking', async () => {
+  const log = (text: string, life98: Understanding['life98'] = {}) => tell(text, { intent: 'log_action', life98 })
+  expect(await log('I ran 10 km today, log it')).toBe(
+    'Logged — Running: 10 km. You can see it in Settings under Budget & health.',
+  )
+  createGoal104(state.goals104, { title: 'Run a marathon' }, Date.now())
+  createGoal104(state.goals104, { title: 'Run a half-marathon' }, Date.now())
+  const wish = { action: 'log_progress', goal: 'Run a marathon', entry: '5 km' } as const
+  await goal('Yesterday I ran 5 km, log it', wish)
+  await goal(chat.messages.at(-1)!.options104!.options[0]!.text, wish)
+  expect(await log('How far did I run this week?', { action: 'sum', what: 'running 99 km' })).toContain(
+    'Running this week: 15 km, from 2 entries.',
+  )
+  expect(await log('it was 12 km, not 10', { action: 'change' })).toContain('Changed — Running: 12 km')
+  expect(await log('I ran a lot, log it', { action: 'log', what: 'running' })).toContain('Say it with its number')
+  chat.ephemeral = true
+  expect(await log('I ran 3 km, log it')).toContain('temporary chat')
+  expect(await log('How far did I run this week?')).toContain('17 km')
+})

@@ -1,0 +1,111 @@
+import { writeInComposer } from '#chats/composer'
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { downloadText } from '#files/downloads'
+import { chooseFile } from '#kit/choose-file'
+import { html, type Markup } from '#kit/markup'
+import { notify20 } from '#kit/notices'
+import { findId } from '#kit/page'
+import { change } from '#memory/changes'
+import { parseRename103 } from '#memory/identity'
+import {
+  applyIdentity,
+  diffIdentityFiles103,
+  exportedIdentity,
+  type IdentityFiles,
+  importedIdentity,
+  longestFile,
+  readIdentityFiles103,
+  refusedFiles,
+} from '#memory/identity-files'
+
+const names = ['memory', 'soul', 'identity'] as const
+
+/** What the fields were filled with: only what differs from it is the user's change. */
+let shown: IdentityFiles | null = null
+
+export function draw(): Markup {
+  if (!shown || !isWriting()) shown = readIdentityFiles103()
+  const file = (name: (typeof names)[number], title: string, about: string, rows: number, placeholder = '') =>
+    html`<label class="field"><span>${title}</span> <small>${about}</small>
+      <textarea class="input" name="${name}" rows="${rows}" maxlength="${name === 'memory' ? null : longestFile[name]}" aria-label="${title} file" placeholder="${placeholder}" dir="auto">${shown![name]}</textarea>
+    </label>`
+  return html`
+    <form class="setting-form" id="identityForm103" data-key="files" data-submit="save">
+      ${file('memory', 'MEMORY', 'Facts about you, one per line. Add a line to remember it, delete a line to forget it.', 8)}
+      ${file(
+        'soul',
+        'SOUL',
+        'How your assistant behaves — the instruction it follows in every chat.',
+        6,
+        'How this assistant behaves — its tone and the instruction it follows in every chat.',
+      )}
+      ${file(
+        'identity',
+        'IDENTITY',
+        'Who you are — your name and what your assistant should always know about you.',
+        4,
+        'Who you are — your name, your work, what matters to you.',
+      )}
+      <div class="setting-buttons">
+        <button class="button primary">Save identity</button>
+        <button type="button" class="button" data-press="exportFiles">Export</button>
+        <button type="button" class="button" data-press="importFiles">Import…</button>
+      </div>
+    </form>
+    <form class="setting-form" data-key="name" data-submit="rename">
+      <label class="field"><span>Assistant name</span> <small>Changing the name starts a message — send it and the new name takes effect.</small>
+        <span class="key-field"><input class="input" name="name" maxlength="40" placeholder="${state.assistantName76 || 'Vexo'}" aria-label="New assistant name" autocomplete="off" dir="auto" /><button class="button">Change name</button></span>
+      </label>
+    </form>`
+}
+
+const fields = () => Array.from(findId('identityForm103')?.querySelectorAll('textarea') ?? [])
+const isWriting = () => fields().some((field) => field.value !== field.defaultValue)
+
+function typed(): IdentityFiles {
+  const texts = Object.fromEntries(fields().map(({ name, value }) => [name, value]))
+  return { memory: '', soul: '', identity: '', ...texts }
+}
+
+export const presses = {
+  save() {
+    const saved = typed()
+    const refusal = refusedFiles(saved)
+    if (!shown || refusal) return void (refusal && notify20('action', refusal))
+    const diff = diffIdentityFiles103(shown, saved)
+    let words = ''
+    const isKept = change(
+      ['facts', 'factMeta72', 'formerFacts85', 'personas20', 'longTerm'],
+      () => words,
+      () => {
+        words = applyIdentity(diff, state.currentChatId)
+      },
+    )
+    if (!words) notify20('action', 'Nothing changed.')
+    // The fields show what is kept now, and a refused line is gone from them with its reason told.
+    if (isKept) settle()
+  },
+  /** As it's written now, saved or not. */
+  exportFiles: () => downloadText(exportedIdentity(typed()), 'vexora-identity.json'),
+  /** It's only put into the fields: what it would forget can be looked at before it is saved. */
+  async importFiles() {
+    const file = await chooseFile('application/json,.json')
+    if (!file) return
+    const found = importedIdentity(await file.text().catch(() => ''), typed())
+    if (!found) return void notify20('action', 'That is no identity file. Choose one that was exported here.')
+    for (const field of fields()) field.value = found[field.name as (typeof names)[number]]
+    notify20('action', 'Look it over, then press Save identity.')
+  },
+  rename(_: string, form: HTMLElement) {
+    const name = parseRename103({ name: String(new FormData(form as HTMLFormElement).get('name')) }, '')
+    if (!name) return void notify20('action', 'Give me a name of 1 to 40 characters first.')
+    late.closeSettings76?.()
+    writeInComposer(`Change your name to ${name}`)
+  },
+}
+
+function settle(): void {
+  shown = readIdentityFiles103()
+  for (const field of fields()) field.value = shown[field.name as (typeof names)[number]]
+}

@@ -1,0 +1,71 @@
+import 'fake-indexeddb/auto'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { state } from '#core/state'
+import { fileStore20 } from '#files/store'
+import { paint } from '#kit/markup'
+import { createGoal104 } from '#memory/goals'
+import { createIdea105 } from '#memory/ideas'
+import { fileInStore, keptEntries, sortEntries105 } from '#memory/library'
+import { draw, inputs, opened, presses } from '#memory/library-screen'
+import { writeNote } from '#memory/notes'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+
+beforeEach(async () => {
+  freshState()
+  openPage()
+  await fileStore20.clearAll()
+})
+
+const main = document.createElement('main')
+const titles = () => {
+  paint(main, draw())
+  return Array.from(main.querySelectorAll('[data-press="openKept"] .row-text'), (row) =>
+    row.firstChild!.textContent!.trim(),
+  )
+}
+
+test('everything that is kept stands in one list, is found by what it says, and pinned ones come first', async () => {
+  await fileStore20.put('att_1', { text: 'Rent', name: 'contract.docx', size: 2048 })
+  writeNote(state.notes74, { title: 'Plumber', text: 'Comes on Tuesday' }, 3)
+  createGoal104(state.goals104, { title: 'constructor' }, 2)
+  createIdea105(state.ideas105, { title: 'A kite shop' }, 1)
+  await opened()
+  expect(titles()).toEqual(['contract.docx', 'Plumber', 'constructor', 'A kite shop'])
+  const idea = state.ideas105.list[0]!.id
+  presses.pin(`idea:${idea}`)
+  expect(titles()[0]).toBe('A kite shop')
+  inputs.search('tuesd')
+  expect(titles()).toEqual(['Plumber'])
+  inputs.search('')
+  titles()
+})
+
+test('a deleted file goes for all who refer to it, and comes back whole', async () => {
+  await fileStore20.put('att_2', { text: 'Rent', name: 'contract.docx' })
+  await fileStore20.keepFile('att_2', new Blob(['PK']), true)
+  await fileStore20.addRef('att_2')
+  await opened()
+  await presses.deleteFile('document:att_2')
+  expect([await fileStore20.get('att_2'), titles()]).toEqual([null, []])
+  document.querySelector<HTMLElement>('#toastWrap132 > :last-child button')!.click()
+  await vi.waitUntil(async () => (await fileStore20.listAll())[0]?.refs === 2)
+  expect((await fileInStore('att_2'))!.name).toBe('contract.docx')
+})
+
+test('what was read of a file is handed over as the text that it is', async () => {
+  await fileStore20.put('att_3', { text: 'Rent', name: 'contract.docx' })
+  await fileStore20.put('att_4', { text: 'data:image/png;base64,AAAA', name: 'cat.png', type: 'image/png' })
+  expect((await fileInStore('att_3'))!.name).toBe('contract.docx.txt')
+  expect(await fileInStore('att_4')).toMatchObject({ name: 'cat.png', type: 'image/png', size: 3 })
+})
+
+test('the one opened last stands first', () => {
+  for (const [place, title] of ['b', 'a', 'c'].entries()) createIdea105(state.ideas105, { title }, place + 1)
+  const order = (preferences: Parameters<typeof sortEntries105>[1]) =>
+    sortEntries105(keptEntries([]), preferences).map(({ title }) => title)
+  const id = `idea:${state.ideas105.list.find(({ title }) => title === 'b')!.id}`
+  expect(order({})).toEqual(['c', 'a', 'b'])
+  expect(order({ opened105: { [id]: 9 } })).toEqual(['b', 'c', 'a'])
+  expect(order({ sort: 'title' })).toEqual(['a', 'b', 'c'])
+})

@@ -1,0 +1,72 @@
+import { userZone } from '#core/zone'
+import { notify20 } from '#kit/notices'
+import { paintScreen } from '#kit/screen'
+import { offerUndo } from '#kit/undo'
+import {
+  type Candidate,
+  correctEntry,
+  type LifeEntry,
+  lifeLog98Add,
+  lifeLog98List,
+  lifeLog98Remove,
+  putBack,
+} from '#memory/life-log'
+import { entryText } from '#memory/life-sums'
+import { currencyOf, regionOf } from '#rules/region'
+
+/** Changes of the life log, by hand or in a chat: each is shown at once and can be taken back. */
+
+const repaint = () => paintScreen('settings-life98')
+
+/** All of them or none. */
+export function logEntries(given: readonly Candidate[]): { entries: LifeEntry[]; error: string } {
+  const entries: LifeEntry[] = []
+  const takeBack = () => {
+    for (const { id } of entries) lifeLog98Remove(id)
+    repaint()
+  }
+  for (const candidate of given) {
+    const { entry, error } = lifeLog98Add(candidate)
+    if (!entry) {
+      takeBack()
+      return { entries: [], error }
+    }
+    entries.push(entry)
+  }
+  repaint()
+  offerUndo(`Logged — ${entries.map(entryText).join(', ')}`, takeBack)
+  return { entries, error: '' }
+}
+
+/** Why it could not be corrected; empty when it was. */
+export function correctLogged(before: LifeEntry, given: Candidate): string {
+  const { entry, error } = correctEntry(before, given)
+  if (!entry) return error
+  repaint()
+  offerUndo(`Changed to ${entryText(entry)}`, () => {
+    putBack(before)
+    repaint()
+  })
+  return ''
+}
+
+export function deleteLogged(id: string): void {
+  const entry = lifeLog98List().find((one) => one.id === id)
+  if (!entry || !lifeLog98Remove(id)) return void notify20('action', 'That entry is already gone.')
+  repaint()
+  offerUndo(`Deleted — ${entryText(entry)}`, () => {
+    putBack(entry)
+    repaint()
+  })
+}
+
+/** Whoever names none means the one they use. */
+export function usualCurrency(): string {
+  const last = lifeLog98List().findLast(({ kind }) => kind === 'budget')
+  return last?.kind === 'budget' ? last.currency : currencyOf(regionOf(userZone(), navigator.languages))
+}
+
+/** As it would come from a form, to change a part of it. */
+export function candidateOf(entry: LifeEntry): Candidate {
+  return entry.kind === 'budget' ? { ...entry } : { ...entry, unit: entry.unit ?? '' }
+}

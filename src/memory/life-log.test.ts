@@ -1,0 +1,148 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { paint } from '#kit/markup'
+import {
+  type Candidate,
+  correctEntry,
+  LIFE98_CAP,
+  lifeLog98Add,
+  lifeLog98List,
+  lifeLog98Remove,
+  lifeLog98Totals,
+} from '#memory/life-log'
+import { draw, inputs, presses } from '#memory/life-screen'
+import { answerFrom, entryText } from '#memory/life-sums'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+
+/** As a change in another tab does. */
+const look = () => window.dispatchEvent(new StorageEvent('storage', { key: null }))
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2026, 9, 26, 9), toFake: ['Date'] })
+  freshState()
+  openPage()
+  look()
+})
+
+const health = (metric: string, value: unknown, more: Candidate = {}) => ({ kind: 'health', metric, value, ...more })
+const budget = (amount: unknown, currency = 'eur', more: Candidate = {}) => ({
+  kind: 'budget',
+  amount,
+  currency,
+  ...more,
+})
+
+test.each<[Candidate, string]>([
+  [{}, 'Choose budget or health first.'],
+  [budget(0), 'Enter an amount above zero.'],
+  [budget(''), 'Enter an amount above zero.'],
+  [budget(1e12), ''],
+  [budget(1e12 + 1), 'That amount is too large to save.'],
+  [budget(5, ' kes '), ''],
+  [budget(5, 'euro'), 'Enter a 3-letter currency, like KES.'],
+  [budget(5, 'EUR', { note: 'x'.repeat(201) }), 'Keep the note under 200 characters.'],
+  [budget(5, 'EUR', { date: '2026-02-30' }), 'That date does not look right — use year-month-day.'],
+  [health('steps', 1.5), 'Steps must be a whole number.'],
+  [health('steps', 300_000), 'Steps must be between 0 and 200000 steps.'],
+  [health('sleep', 7.5), ''],
+  [health('sleep', ''), 'Enter a number for sleep.'],
+  [health('heart', 29), 'Heart rate must be between 30 and 250 bpm.'],
+  [health('weight', 160, { unit: 'lb' }), ''],
+  [health('', 3), 'Say what it counts.'],
+  [health('constructor', 3), ''],
+])('%o', (given, error) => {
+  expect(lifeLog98Add(given).error).toBe(error)
+  expect(lifeLog98List()).toHaveLength(error ? 0 : 1)
+})
+
+test('two tabs add at once, a reader of another version leaves what it cannot read, and a full store says so', () => {
+  lifeLog98Add(health('run', 10))
+  localStorage.setItem('vexora_life_notes_v1:other', JSON.stringify({ ...lifeLog98List()[0], id: 'other', value: 5 }))
+  localStorage.setItem('vexora_life_notes_v1:new', '{"kind":"mood","id":"new"}')
+  look()
+  expect(answerFrom(lifeLog98List(), { metric: 'run', about: '', period: null })).toContain('Running: 15 km, from 2')
+  expect(localStorage.getItem('vexora_life_notes_v1:new')).toContain('mood')
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementationOnce(() => {
+    throw new Error('full')
+  })
+  expect(lifeLog98Add(budget(3))).toEqual({ entry: null, error: 'Could not save this on this device.' })
+})
+
+test('a log that was one text is taken over, and what of it cannot be read is kept aside', () => {
+  const entry = { id: 'life-a', kind: 'budget', amount: 3, currency: 'KES', note: 'tea', date: '2026-01-02', ts: 1 }
+  localStorage.setItem('vexora_life_notes_v1', JSON.stringify({ entries: [entry, { odd: true }] }))
+  look()
+  expect(lifeLog98List()).toEqual([entry])
+  expect(localStorage.getItem('vexora_life_notes_v1')).toBeNull()
+  expect(localStorage.getItem('vexora_life_notes_v1_kept')).toContain('odd')
+})
+
+test('an entry is corrected where it stands, and one that is gone says so', () => {
+  const { entry } = lifeLog98Add(health('run', 10, { date: '2026-10-25' }))
+  // On the 25th the clocks go back.
+  expect(correctEntry(entry!, health('run', 12)).entry).toMatchObject({ id: entry!.id, value: 12, date: '2026-10-25' })
+  expect(lifeLog98Remove(entry!.id)).toBe(true)
+  expect([lifeLog98Remove(entry!.id), correctEntry(entry!, health('run', 1)).error]).toEqual([
+    false,
+    'That entry is already gone.',
+  ])
+})
+
+test('sums keep currencies apart, and miles count among the kilometres', () => {
+  for (const amount of [0.1, 0.2]) lifeLog98Add(budget(amount))
+  lifeLog98Add(budget(5, 'KES'))
+  lifeLog98Add(health('run', 10))
+  lifeLog98Add(health('run', 1, { unit: 'mi' }))
+  expect([...lifeLog98Totals(lifeLog98List())]).toEqual([
+    ['EUR', 0.3],
+    ['KES', 5],
+  ])
+  expect(answerFrom(lifeLog98List(), { metric: 'run', about: '', period: null })).toContain('11.61 km')
+  expect(lifeLog98List().map(entryText).at(-1)).toBe('Running: 1 mile')
+})
+
+test('the screen adds, finds, corrects and deletes, each with a way back', () => {
+  const main = document.createElement('main')
+  const show = () => {
+    paint(main, draw())
+    return main.textContent!.replace(/\s+/g, ' ')
+  }
+  show()
+  const write = (form: HTMLElement, name: string, value: string) => {
+    form.querySelector<HTMLInputElement>(`[name="${name}"]`)!.value = value
+  }
+  const undo = () => document.querySelector<HTMLElement>('#toastWrap132 > :last-child button')!.click()
+  const form = main.querySelector<HTMLElement>('[data-submit="addEntry"]')!
+  write(form, 'value', '12,50')
+  write(form, 'unit', 'EUR')
+  write(form, 'note', 'Lunch')
+  presses.addEntry('', form)
+  lifeLog98Add(health('run', 10))
+  expect(show()).toContain('Spending: 12.50 EUR')
+  inputs.search('lun')
+  expect([show().includes('Lunch'), show().includes('Running:')]).toEqual([true, false])
+  inputs.search('')
+  const { id } = lifeLog98List().find(({ kind }) => kind === 'budget')!
+  presses.openEntry(id)
+  show()
+  const detail = main.querySelector<HTMLElement>('[data-submit="saveEntry"]')!
+  write(detail, 'value', '14')
+  presses.saveEntry(id, detail)
+  expect(show()).toContain('Spending: 14 EUR')
+  undo()
+  expect(show()).toContain('Spending: 12.50 EUR')
+  presses.deleteEntry(id)
+  expect(show()).not.toContain('Spending: 12.50 EUR')
+  undo()
+  expect(lifeLog98List()).toHaveLength(2)
+})
+
+test('nothing makes way for a new entry', () => {
+  const first = { ...lifeLog98Add(health('run', 1)).entry! }
+  for (let place = 1; place < LIFE98_CAP; place += 1) {
+    localStorage.setItem(`vexora_life_notes_v1:${place}`, JSON.stringify({ ...first, id: String(place) }))
+  }
+  look()
+  expect(lifeLog98Add(health('run', 1)).error).toContain('The log is full.')
+  expect(lifeLog98List()).toHaveLength(LIFE98_CAP)
+})

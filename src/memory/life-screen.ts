@@ -1,0 +1,225 @@
+import { downloadBlob } from '#files/downloads'
+import { html, type Markup } from '#kit/markup'
+import { notify20 } from '#kit/notices'
+import { actionRow, choiceField, type Options, settingGroup, textRow } from '#kit/setting-rows'
+import { dayInWords, todayKey104 } from '#memory/days'
+import { correctLogged, deleteLogged, logEntries, usualCurrency } from '#memory/life-changes'
+import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
+import { entryText, nameOf, numberIn, sumsOf, unitOf } from '#memory/life-sums'
+import { emptyLine, firstOf, line, listTop, recordButton, showMore, startAnew } from '#memory/record-list'
+import { numberOf } from '#rules/amounts'
+import { dayOf } from '#rules/calendar'
+import { LIFE98_METRICS, measureOf } from '#rules/measures'
+import { periodIn } from '#rules/periods'
+import { holdsWords, searchForm, searchWords } from '#rules/words'
+
+const other = 'other'
+const kinds: Options = [
+  ['budget', 'Spending'],
+  ...Array.from(LIFE98_METRICS, ([key, { label }]) => [key, label] as const),
+  [other, 'Something else'],
+]
+const times: Options = [
+  ['', 'All time'],
+  ['today', 'Today'],
+  ['this week', 'This week'],
+  ['last week', 'Last week'],
+  ['this month', 'This month'],
+  ['last month', 'Last month'],
+  ['this year', 'This year'],
+]
+const sportUnits: Options = [
+  ['km', 'km'],
+  ['mi', 'miles'],
+  ['min', 'minutes'],
+  ['h', 'hours'],
+]
+
+let kind = 'budget'
+let open: string | null = null
+let query = ''
+let time = ''
+
+/** What the search looks through, made once for each entry. */
+const forms = new WeakMap<LifeEntry, string>()
+
+function formOf(entry: LifeEntry): string {
+  const known = forms.get(entry)
+  if (known !== undefined) return known
+  const form = searchForm(`${entryText(entry)} ${entry.note} ${entry.date}`)
+  forms.set(entry, form)
+  return form
+}
+
+function wantedOf(all: readonly LifeEntry[]): LifeEntry[] {
+  const words = searchWords(query)
+  const period = time ? periodIn(time, dayOf(todayKey104())!) : null
+  return all.filter(
+    (entry) =>
+      (!period || (entry.date >= period.from && entry.date <= period.to)) &&
+      (words.length === 0 || holdsWords(formOf(entry), words)),
+  )
+}
+
+export function draw(): Markup {
+  const all = lifeLog98List()
+  const wanted = wantedOf(all)
+  const sums = sumsOf(wanted).map(({ name, texts, count }) =>
+    textRow({ title: name, about: `${count} ${count === 1 ? 'entry' : 'entries'}`, value: texts.join(' · ') }),
+  )
+  return html`
+    <p class="setting-note">What you count of your days: money, kilometres, sleep, push-ups. Add it here, or say it in a chat: “I ran 10 km today, log it”. It stays on this device: a chat is told only what you ask there, and a reset does not wipe it.</p>
+    <form class="setting-form" data-key="new entry" data-submit="addEntry">
+      <label class="field">What ${choiceOf(kind)}</label>
+      ${fieldsFor(kind)}
+      <div><button class="button primary">Add to the log</button></div>
+    </form>
+    ${
+      all.length > 0 &&
+      html`<div class="setting-form" data-key="filters">
+      ${listTop({ id: 'lifeSearch98', query, label: 'Search the log', placeholder: 'Search the log…' })}
+      <div class="key-field"><select class="input" name="time" aria-label="Time">${optionsOf(times, time)}</select><button type="button" class="button" data-press="export">Export</button></div>
+    </div>`
+    }
+    <div id="lifeLogList98" class="record-part">
+      ${settingGroup('Totals', sums.slice(0, 12))}
+      ${settingGroup('Entries', firstOf(wanted.toReversed(), entryRow)) ?? emptyLine(all.length > 0 ? 'Nothing in the log fits.' : 'No entries yet.')}
+    </div>`
+}
+
+const choiceOf = (chosen: string) =>
+  html`<select class="input" name="kind" aria-label="What it counts">${optionsOf(kinds, chosen)}</select>`
+const optionsOf = (options: Options, chosen: string) =>
+  options.map(([value, name]) => html`<option value="${value}" ${value === chosen && html`selected`}>${name}</option>`)
+
+function fieldsFor(metric: string, entry?: LifeEntry): Markup {
+  const value = entry ? String(numberIn(entry)) : ''
+  const unit = entry ? unitOf(entry) : ''
+  const number = html`<input class="input" name="value" inputmode="decimal" value="${value}" placeholder="${metric === 'budget' ? 'Amount' : 'Number'}" aria-label="${metric === 'budget' ? 'Amount' : 'Number'}" autocomplete="off" required />`
+  return html`
+    ${metric === other && html`<input class="input" name="name" value="${entry?.kind === 'health' ? entry.metric : ''}" maxlength="60" placeholder="What do you count? Push-ups, pages, coffees…" aria-label="What you count" autocomplete="off" dir="auto" required />`}
+    <div class="key-field">${number}${unitField(metric, unit)}</div>
+    <div class="key-field">
+      <input class="input" name="note" value="${entry?.note ?? ''}" maxlength="200" placeholder="${metric === 'budget' ? 'What for' : 'Note'}" aria-label="${metric === 'budget' ? 'What for' : 'Note'}" autocomplete="off" dir="auto" />
+      <input class="input" type="date" name="date" value="${entry?.date ?? todayKey104()}" max="9999-12-31" aria-label="Day" />
+    </div>`
+}
+
+function unitField(metric: string, unit: string): Markup {
+  if (metric === 'budget') {
+    const currency = unit || usualCurrency()
+    return html`<input class="input" name="unit" value="${currency}" maxlength="3" aria-label="Currency" autocomplete="off" required />`
+  }
+  const measure = measureOf(metric)
+  if (!measure)
+    return html`<input class="input" name="unit" value="${unit}" maxlength="20" placeholder="Unit, if any" aria-label="Unit" autocomplete="off" dir="auto" />`
+  if (measure.of.includes('distance')) return choiceField('unit', sportUnits, unit || measure.unit)
+  if (measure.of.includes('weight'))
+    return choiceField(
+      'unit',
+      [
+        ['kg', 'kg'],
+        ['lb', 'pounds'],
+      ],
+      unit || 'kg',
+    )
+  return html`<span class="row-end">${measure.unit}</span>`
+}
+
+function entryRow(entry: LifeEntry): Markup {
+  const { id, note, date } = entry
+  const row = actionRow({ title: entryText(entry), about: line(dayInWords(date), note), press: 'openEntry', id })
+  return html`<div data-key="entry ${id}">${row}${id === open && drawEntry(entry)}</div>`
+}
+
+function drawEntry(entry: LifeEntry): Markup {
+  return html`<form class="record-detail" data-submit="saveEntry" data-id="${entry.id}">
+    ${fieldsFor(kindOf(entry), entry)}
+    <div class="setting-buttons"><button class="button primary">Save</button>${recordButton('Delete', 'deleteEntry', entry.id, 'danger')}</div>
+  </form>`
+}
+
+const kindOf = (entry: LifeEntry) =>
+  entry.kind === 'budget' ? 'budget' : measureOf(entry.metric) ? entry.metric : other
+
+function typed(form: HTMLElement, metric: string): Candidate {
+  const data = new FormData(form as HTMLFormElement)
+  const text = (name: string) => String(data.get(name) ?? '').trim()
+  const value = numberTyped(text('value'))
+  const about = { note: text('note'), date: text('date') }
+  if (metric === 'budget') return { kind: 'budget', amount: value, currency: text('unit'), ...about }
+  return { kind: 'health', metric: metric === other ? text('name') : metric, value, unit: text('unit'), ...about }
+}
+
+/** A comma is as good as a point. */
+const numberTyped = (text: string) =>
+  text === '' ? '' : /^[\d.,'’\s]+$/.test(text) ? numberOf(text.replace(/\s/g, '')) : text
+
+export const presses = {
+  more: showMore,
+  addEntry(_: string, form: HTMLElement) {
+    const { error } = logEntries([typed(form, kind)])
+    if (error) return void notify20('action', error)
+    for (const name of ['value', 'note']) {
+      const field = form.querySelector<HTMLInputElement>(`[name="${name}"]`)
+      if (field) field.value = ''
+    }
+  },
+  openEntry(id: string) {
+    open = open === id ? null : id
+  },
+  saveEntry(id: string, form: HTMLElement) {
+    const entry = lifeLog98List().find((one) => one.id === id)
+    const error = entry ? correctLogged(entry, typed(form, kindOf(entry))) : 'That entry is already gone.'
+    if (error) notify20('action', error)
+    else open = null
+  },
+  deleteEntry: deleteLogged,
+  /** What the search and the time leave, as a table that any spreadsheet opens. */
+  async export() {
+    const rows = wantedOf(lifeLog98List()).map((entry) => [
+      entry.date,
+      nameOf(entry),
+      String(numberIn(entry)),
+      unitOf(entry),
+      entry.note,
+    ])
+    const text = [['date', 'what', 'number', 'unit', 'note'], ...rows]
+      .map((row) => row.map(cell).join(','))
+      .join('\r\n')
+    // Without the mark, some programs read letters beyond English wrongly.
+    const file = new Blob([`\uFEFF${text}\r\n`], { type: 'text/csv' })
+    const { ok } = await downloadBlob(file, `vexora-log-${todayKey104()}.csv`)
+    if (!ok) notify20('fail', 'The log could not be exported just now.')
+  },
+}
+
+/** A note that begins like a formula must not become one. */
+function cell(text: string): string {
+  const plain = /^[=+\-@\t\r]/.test(text) && Number.isNaN(Number(text)) ? `'${text}` : text
+  return /[",\r\n]/.test(plain) ? `"${plain.replaceAll('"', '""')}"` : plain
+}
+
+export const changes = {
+  kind(value: string) {
+    kind = value
+  },
+  time(value: string) {
+    time = value
+    startAnew()
+  },
+}
+
+export const inputs = {
+  search(text: string) {
+    query = text
+    startAnew()
+  },
+}
+
+export function closed(): void {
+  open = null
+  query = ''
+  time = ''
+  startAnew()
+}

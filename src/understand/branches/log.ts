@@ -1,0 +1,109 @@
+import { dayInWords } from '#memory/days'
+import { candidateOf, correctLogged, deleteLogged, logEntries, usualCurrency } from '#memory/life-changes'
+import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
+import { answerFrom, entryText, numberIn, unitOf } from '#memory/life-sums'
+import { amountsIn } from '#rules/amounts'
+import { dayText } from '#rules/calendar'
+import { metricNamed } from '#rules/measures'
+import { dayNamedIn, periodIn, withoutDates } from '#rules/periods'
+import type { Dispatch } from '#turn/context'
+import type { Asked } from '#understand/asked'
+import { isSure, listing, refuseInTemporary, theOne } from '#understand/branches/records'
+import type { Understanding } from '#understand/intents'
+import { logOrder, logQuestion, today } from '#understand/log-words'
+import { say } from '#understand/say'
+
+type Wish = NonNullable<Understanding['life98']>
+
+const words = { which: 'Which entry do you mean?', are: 'The latest are:', none: 'Nothing is logged yet.' }
+const where = 'Settings under Budget & health'
+
+export async function tendLog(asked: Asked): Promise<Dispatch> {
+  const { chat, text, understanding } = asked
+  const wish: Wish = understanding.life98 ?? {}
+  const { action = logQuestion(text) ? 'sum' : 'log', what = '' } = wish
+  const refused = await refuseInTemporary(asked, action, ['sum', 'list'])
+  if (refused) return refused
+  if (action === 'log') return log(asked, what)
+  if (action === 'sum') {
+    const metric = metricNamed(what)
+    const question = logQuestion(text) ?? { metric, about: metric ? '' : what, period: periodIn(text, today()) }
+    return say(chat, answerFrom(lifeLog98List(), question))
+  }
+  const latest = lifeLog98List().toReversed()
+  if (latest.length === 0) return say(chat, 'Nothing is logged yet — say “I ran 5 km, log it”, and I keep count.')
+  if (action === 'list') return say(chat, listing('The latest in your log:', latest.map(lineOf), where))
+  const last = lastMeant(text, latest)
+  const named = latest.slice(0, 50).map((entry) => ({ id: entry.id, title: lineOf(entry), entry }))
+  const found = what ? await theOne(asked, named, what, words) : { record: { entry: last } }
+  if ('asked' in found) return found.asked
+  const { entry } = found.record
+  return action === 'change' ? correct(asked, entry) : remove(asked, entry)
+}
+
+/** "It was 12 km, not 10" is about the ten; else what was written last is meant. */
+function lastMeant(text: string, entries: readonly LifeEntry[]): LifeEntry {
+  const said = new Set(amountsIn(text).map(({ value }) => value))
+  const latest = entries.toSorted((one, other) => other.ts - one.ts)
+  return latest.slice(0, 10).find((entry) => said.has(numberIn(entry))) ?? latest[0]!
+}
+
+const lineOf = (entry: LifeEntry) => `${entryText(entry)}, ${dayInWords(entry.date)}${entry.note && ` — ${entry.note}`}`
+
+async function log({ chat, text }: Asked, what: string): Promise<Dispatch> {
+  const order = logOrder(text, what)
+  if (!order) {
+    return say(
+      chat,
+      'What shall I log? Say it with its number, as in “I ran 5 km, log it” or “12 euros for lunch, log it”.',
+    )
+  }
+  const { entries, error } = logEntries(order.entries.map(withCurrency))
+  if (error) return say(chat, `${error} Nothing was logged.`)
+  const told = entries.map(
+    (entry) => `${entryText(entry)}${entry.date === dayText(today()) ? '' : ` on ${dayInWords(entry.date)}`}`,
+  )
+  return say(chat, `Logged — ${told.join('; ')}. ${weekOf(entries[0]!)}You can see it in ${where}.`)
+}
+
+/** What it comes to with the others of that week. */
+function weekOf(entry: LifeEntry): string {
+  const metric = entry.kind === 'budget' ? 'budget' : entry.metric
+  const [line = ''] = answerFrom(lifeLog98List(), { metric, about: '', period: periodIn('this week', today()) }).split(
+    '\n',
+  )
+  return line.includes(', from ') ? `${line} ` : ''
+}
+
+const withCurrency = (given: Candidate): Candidate =>
+  given.kind === 'budget' && !given.currency ? { ...given, currency: usualCurrency() } : given
+
+async function correct({ chat, text }: Asked, entry: LifeEntry): Promise<Dispatch> {
+  const given = candidateOf(entry)
+  const isSpent = entry.kind === 'budget'
+  const said = amountsIn(withoutDates(text), isSpent).filter(({ value }) => value !== numberIn(entry))
+  const [amount, ...others] = said
+  const day = dayNamedIn(text, today())
+  if (others.length > 0 || (!amount && !day)) return say(chat, `What should “${entryText(entry)}” say instead?`)
+  const unit = amount?.unit || unitOf(entry)
+  const next = amount && (isSpent ? { amount: amount.value, currency: unit } : { value: amount.value, unit })
+  const error = correctLogged(entry, { ...given, ...next, ...(day && { date: dayText(day) }) })
+  if (error) return say(chat, `${error} Nothing was changed.`)
+  return say(chat, `Changed — ${lineOf(lifeLog98List().find(({ id }) => id === entry.id)!)}.`)
+}
+
+async function remove({ chat }: Asked, entry: LifeEntry): Promise<Dispatch> {
+  if (!(await isSure(chat, 'log-delete', `Delete “${lineOf(entry)}” from your log?`, 'Yes, delete it'))) {
+    return say(chat, 'Kept it — nothing deleted.')
+  }
+  deleteLogged(entry.id)
+  return say(chat, 'Deleted.')
+}
+
+/** Progress of a goal counts among the kilometres as well. The message may come back with the goal that was meant. */
+export function logBeside({ chat, text }: Asked): void {
+  const order = chat.ephemeral || text.includes(' — I mean "') ? null : logOrder(text)
+  if (order?.isOrdered && order.entries.every(({ metric, kind }) => kind === 'budget' || metricNamed(metric ?? ''))) {
+    logEntries(order.entries.map(withCurrency))
+  }
+}

@@ -1,0 +1,97 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { lifeLog98Add, lifeLog98List, lifeLog98Remove } from '#memory/life-log'
+import { logOrder, logQuestion } from '#understand/log-words'
+import { freshState } from '../../tests/support/fresh-state'
+
+beforeEach(() => {
+  // Wednesday, 11 March.
+  vi.useFakeTimers({ now: new Date(2026, 2, 11, 9), toFake: ['Date'] })
+  freshState()
+  for (const { id } of [...lifeLog98List()]) lifeLog98Remove(id)
+})
+
+const told = (text: string) =>
+  logOrder(text)?.entries.map(({ metric, amount, currency, value, unit, note, date }) =>
+    [metric ?? 'budget', amount ?? value, currency ?? unit, note, date?.slice(5)].filter(Boolean).join(' '),
+  )
+
+test.each([
+  ['I ran 10 km today, log it', 'run 10 km 03-11'],
+  ['Ich bin heute 10 km gelaufen, trag das ein', 'run 10 km 03-11'],
+  ['Trag das ein: gestern 7,5 km gelaufen', 'run 7.5 km 03-10'],
+  ['Trag 10 km Laufen ein', 'run 10 km 03-11'],
+  ['I ran ten kilometers along the river yesterday. Log that', 'run 10 km along the river 03-10'],
+  ['I ran 10 km in 52 minutes, log it', 'run 10 km in 52 minutes 03-11'],
+  ['I walked 12,000 steps on Monday, log it', 'steps 12000 steps 03-09'],
+  ['Log 6 miles of cycling', 'cycle 6 mi 03-11'],
+  ['slept 7 hours 30 minutes last night, log it', 'sleep 7.5 h 03-11'],
+  ['Ich habe 7h30 geschlafen, notier das', 'sleep 7.5 h 03-11'],
+  ['I weigh 72.4 kg, log it', 'weight 72.4 kg 03-11'],
+  ['My pulse is 62, log it', 'heart 62 03-11'],
+  ['I spent 12.50 euros on lunch with Ida, log it', 'budget 12.5 EUR lunch with Ida 03-11'],
+  ['Ich habe heute 1.250 € für Miete ausgegeben, trag das ein', 'budget 1250 EUR Miete 03-11'],
+  ['Log $40 for petrol', 'budget 40 USD petrol 03-11'],
+  ['He corrido 5 km, anótalo', 'run 5 km 03-11'],
+  ["J'ai couru 8 km hier, note-le", 'run 8 km 03-10'],
+  ['今天跑了5公里,记录一下', 'run 5 km 03-11'],
+  ['昨天花了30元,记一下', 'budget 30 CNY 03-10'],
+  ['I did 30 push-ups, log it', 'push-ups 30 03-11'],
+  ['Ich habe 40 Seiten gelesen, trag das ein', 'Seiten gelesen 40 03-11'],
+  ['I meditated for 20 minutes, log it', 'meditated 20 min 03-11'],
+  ['I ran 5 km on 28 February, log it', 'run 5 km 02-28'],
+])('"%s"', (text, entry) => {
+  expect([logOrder(text)?.isOrdered, told(text)?.join('; ')]).toEqual([true, entry])
+})
+
+test('two numbers of one sentence go to what each of them counts', () => {
+  expect(told('I cycled 20 km and ran 5 km, log it')).toEqual(['cycle 20 km 03-11', 'run 5 km 03-11'])
+})
+
+test.each([
+  'The server log shows 10 errors',
+  'How far is 10 km in miles?',
+  'Write a story about a man who ran away',
+  'log it',
+  'Log in to the server',
+  'Convert 5 miles to km',
+  'Track my parcel',
+])('"%s" orders nothing', (text) => {
+  const order = logOrder(text)
+  expect(order?.isOrdered && order.entries.length > 0).toBeFalsy()
+})
+
+test.each([
+  ['How far did I run this week?', 'run', 'this week', '03-09 03-15'],
+  ['Wie weit bin ich diese Woche gelaufen?', 'run', 'this week', '03-09 03-15'],
+  ['Wie viel habe ich letzten Monat ausgegeben?', 'budget', 'last month', '02-01 02-28'],
+  ['How much did I spend yesterday?', 'budget', 'yesterday', '03-10 03-10'],
+  ['¿Cuánto corrí esta semana?', 'run', 'this week', '03-09 03-15'],
+  ["Combien de kilomètres j'ai couru cette semaine ?", 'run', 'this week', '03-09 03-15'],
+  ['我这周跑了多少公里?', 'run', 'this week', '03-09 03-15'],
+  ['How long did I sleep in February?', 'sleep', 'in February 2026', '02-01 02-28'],
+  ['How many steps did I walk in the last 7 days?', 'steps', 'in the last 7 days', '03-05 03-11'],
+])('"%s" is answered from the log', (text, metric, name, days) => {
+  const { period, metric: found } = logQuestion(text)!
+  expect([found, period?.name]).toEqual([metric, name])
+  expect(`${period?.from.slice(5)} ${period?.to.slice(5)}`).toBe(days)
+})
+
+test.each([
+  'How far can I run this week with a sore knee?',
+  'How much should I spend this month?',
+  'How many steps are there in this recipe?',
+  'How far is it to Vienna?',
+  'How much does a bike cost this week?',
+  'How many people ran the marathon this year?',
+  'Wie viel sollte ich diese Woche schlafen?',
+  'How many words did I write?',
+  'Wie lange dauert ein Marathon?',
+])('"%s" is left to the answer', (text) => {
+  expect(logQuestion(text)).toBeNull()
+})
+
+test('what has no measure is asked for by its own name, once it is there', () => {
+  lifeLog98Add({ kind: 'health', metric: 'push-ups', value: 30 })
+  expect(logQuestion('How many push-ups did I do this week?')).toMatchObject({ metric: '', about: 'push-ups' })
+  expect(logQuestion('How many pages did I read this week?')).toBeNull()
+})

@@ -1,0 +1,158 @@
+import { userZone } from '#core/zone'
+import { type Candidate, lifeLog98List } from '#memory/life-log'
+import { type LifeQuestion, speaksOf } from '#memory/life-sums'
+import { type Day, dayText, partsIn } from '#rules/calendar'
+import { fillers } from '#rules/live-words'
+import { LIFE98_METRICS, metricNamed, type Reading, readingsIn, spending } from '#rules/measures'
+import { dayNamedIn, periodIn, withoutDates } from '#rules/periods'
+import { anyOf, listed } from '#rules/phrases'
+
+/** "I ran 10 km today, log it", and "how far did I run this week?": what needs no model to be understood. */
+
+const longest = 300
+
+/** They ask for a number to be kept, and can mean little else. */
+const order = new RegExp(
+  `${
+    anyOf(
+      `log it, log that, log this, please log it, log them, add it to my log, add that to my log, add to my log, put it in my log, in my log,
+      to my log, track it, track that, record it, record that, note it, note that down, note it down, write it down, write that down,
+      trag das ein, trag es ein, trage das ein, trage es ein, trag das bitte ein, trag es bitte ein, bitte eintragen, eintragen, trag ein,
+      trage ein, notier das, notiere das, notier es, schreib das auf, schreib es auf, halt das fest, halte das fest, logge das,
+      protokolliere das, ins protokoll, anótalo, anotalo, apúntalo, apuntalo, regístralo, registralo, toma nota, note-le, note ça,
+      notez-le, enregistre-le, enregistre ça, segnalo, annotalo, registralo, anota isso, anote isso, registra isso, запиши`,
+    ).source
+  }|记录一下|记录下来|记下来|记一下|记下|記録して|メモして|記下來`,
+  'gi',
+)
+/** At the head of a message: "Log 10 km running", "Trag 10 km Laufen ein", "记录:跑步5公里". */
+const lead =
+  /^\s*(?:please\s+|bitte\s+)?(?:(?:log|track|record|add to my log|eintragen|protokolliere|registra|anota|apunta|enregistre)\s*:?\s+|(?:记录|記録)\s*[:：]?\s*)(?=\S)/i
+const split = /^\s*(?:bitte\s+)?trage?\s+(.{1,200})\s+ein\s*[.!]*\s*$/i
+
+const isQuestion = /[?？]\s*$/
+
+export interface LogOrder {
+  entries: Candidate[]
+  /** It was said that it is to be kept. */
+  isOrdered: boolean
+}
+
+export const today = (): Day => partsIn(Date.now(), userZone())
+
+/** What a message counts, with its day. Nothing where it counts nothing that can be told apart. */
+export function logOrder(message: string, label = ''): LogOrder | null {
+  if (message.length > longest || isQuestion.test(message)) return null
+  const said = message.replaceAll('’', "'")
+  const body = (split.exec(said)?.[1] ?? said).replace(lead, '').replace(order, ' ')
+  const isOrdered = body !== said
+  const dateless = withoutDates(body)
+  const readings = readingsIn(dateless)
+  const own = readings.filter(({ metric }) => metric)
+  const date = dateIn(body, own)
+  if (own.length > 0) {
+    const note = own.length === 1 ? restOf(dateless, own) : ''
+    return { isOrdered, entries: own.map((reading) => candidateOf(reading, note, date)) }
+  }
+  const [only, ...others] = readings
+  const name = label || (only && restOf(dateless, readings))
+  if (!only || others.length > 0 || !name) return null
+  return { isOrdered, entries: [candidateOf({ ...only, metric: metricNamed(label) || name }, '', date)] }
+}
+
+function candidateOf({ metric, amount: { value, unit } }: Reading, note: string, date: string): Candidate {
+  if (metric === 'budget') return { kind: 'budget', amount: value, currency: unit, note, date }
+  return { kind: 'health', metric, value, unit, note, date }
+}
+
+/** The sleep of last night belongs to the day that followed it. */
+function dateIn(text: string, readings: readonly Reading[]): string {
+  const now = today()
+  const isSleep = readings.some(({ metric }) => metric === 'sleep')
+  const day = isSleep && /night|nacht|anoche|nuit|notte|noite|昨晚/i.test(text) ? now : dayNamedIn(text, now)
+  return dayText(day ?? now)
+}
+
+const around = new Set([
+  ...fillers,
+  ...listed(
+    `i, i've, i'm, just, did, had, been, for, of, to, the, was, of, off, from, up, out, also, today, yesterday, bin, habe, hab, war, hatte, bin,
+    für, von, auf, beim, zu, und, noch, wieder, gestern, vorgestern, he, yo, me, en, de, del, con?, ayer, hoy, la, los, las, j'ai, je, suis, pour, hier,
+    sur, ho, per, ieri, eu, ontem, com?, please, times, last, mal, it, and, ago`.replaceAll('?', ''),
+  ),
+])
+const inBetween = /[了我的在去过今天昨共总計计是和花、。,，；;:：!！.()"“”]/g
+
+/** What is left of the sentence tells more of it, as "along the river" does. */
+function restOf(text: string, readings: readonly Reading[]): string {
+  let rest = text
+  for (const { amount } of readings.toReversed()) {
+    const after = rest.slice(amount.end).replace(/^\s*(?:of|de|d'|von|di)\s/i, ' ')
+    rest = `${rest.slice(0, amount.start)} ${after}`
+  }
+  const [first] = readings
+  for (const words of wordsFor(first?.metric)) rest = rest.replace(new RegExp(words.source, 'gi'), ' ')
+  const kept = rest.replace(inBetween, ' ').split(/\s+/).filter(Boolean)
+  const isAround = (word: string | undefined) => word !== undefined && around.has(word.toLowerCase())
+  while (isAround(kept[0])) kept.shift()
+  while (isAround(kept.at(-1))) kept.pop()
+  return kept.join(' ')
+}
+
+/** Steps are walked. */
+function wordsFor(metric = ''): RegExp[] {
+  if (metric === 'budget') return [spending]
+  return [metric, metric === 'steps' && 'walk'].flatMap((key) => LIFE98_METRICS.get(key || '')?.words ?? [])
+}
+
+const asks = new RegExp(
+  `${
+    anyOf(
+      `how far, how much, how many, how long, how often, how heavy, what is my, what's my, what was my, what do i, what did i, wie weit, wie viel,
+      wieviel, wie viele, wieviele, wie lange, wie oft, wie schwer, was wiege, wie ist mein, wie hoch, cuánto, cuánta, cuántos, cuántas,
+      cuanto, cuantos, cuántas, qué distancia, combien, quelle distance, quanto, quanti, quanta, quante, quantos, quantas, сколько`,
+    ).source
+  }|多少|多远|多遠|几公里|幾公里|几次|多久|どのくらい|どれくらい|何キロ|何時間|いくら|何歩`,
+  'i',
+)
+/** Spanish and Italian put who did it into the verb, Chinese and Japanese leave it out. */
+const ofMe = new RegExp(
+  `${anyOf("i, i've, my, ich, mein, meine, yo, he, mi, j'ai, je, mon, ma, mes, ho, mio, mia, eu, meu, minha, я").source}|\\p{L}(?:é|í|ei)(?!\\p{L})|[\\p{Script=Han}\\p{Script=Hiragana}]`,
+  'iu',
+)
+const ofAdvice = new RegExp(
+  `${
+    anyOf(
+      `should, could, would, can, must, need, needs, have to, ought, will, if, soll, sollte, kann, könnte, muss, darf, würde, wenn, debería,
+      debo, puedo, necesito, si, devrais, dois, peux, faut, dovrei, posso, devo`,
+    ).source
+  }|应该|應該|可以|需要|如果|べき`,
+  'i',
+)
+
+/** Answered from what is stored, however sure a model may be of a number. */
+export function logQuestion(message: string): LifeQuestion | null {
+  const text = message.replaceAll('’', "'")
+  if (text.length > longest || !asks.test(text) || !ofMe.test(text) || ofAdvice.test(text)) return null
+  const period = periodIn(text, today())
+  const metric = spending.test(text)
+    ? 'budget'
+    : ([...LIFE98_METRICS].find(([, { words }]) => words.test(text))?.[0] ?? '')
+  const about = aboutOf(text, metric)
+  const entries = lifeLog98List()
+  const isKept = metric
+    ? entries.some((entry) => (entry.kind === 'budget' ? metric === 'budget' : entry.metric === metric))
+    : about !== '' && entries.some((entry) => entry.kind === 'health' && speaksOf(entry.metric, about))
+  return isKept || (metric && period) ? { metric, about, period } : null
+}
+
+/** The words that say what it is about, and not when or how much. */
+function aboutOf(text: string, metric: string): string {
+  let bare = text.replace(asks, ' ')
+  for (const words of wordsFor(metric)) bare = bare.replace(new RegExp(words.source, 'gi'), ' ')
+  const known =
+    /^(?:km|kilometers?|kilometres?|kilometer|miles?|meilen|hours?|stunden|minutes?|minuten|money|geld|dinero|argent|total|insgesamt|all|last|past|letzte[nrs]?|vergangene[nrs]?|diese[nrs]?|esta|este|pasada?|dernière?|mois|année|jahr|monat|years?|months?|euros?|dollars?|did|get|got)$/i
+  return (bare.match(/[\p{L}\p{M}'-]{3,}/gu) ?? [])
+    .filter((word) => !around.has(word.toLowerCase()) && !known.test(word) && !/\p{Script=Han}/u.test(word))
+    .join(' ')
+}
