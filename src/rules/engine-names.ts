@@ -1,6 +1,7 @@
 /** Which hosted browser runs a page is nobody's concern, and what it says about itself tells users nothing. */
 const replaced: readonly [RegExp, string][] = [
-  [/hyperbrowser|browserbase|browserless|cloudflare/gi, 'the browser'],
+  // Not in the address of a site that the user has named.
+  [/(?:hyperbrowser|browserbase|browserless|cloudflare)(?!\.[a-z])/gi, 'the browser'],
   [/BrowserBindingError:?[^·)]*/g, 'the browser is busy'],
   [/no browser engine could open a session[^)]*/g, 'the browsers are busy right now'],
   [/\(\s*the browser\s*\)\s*/g, ''],

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { lv102 } from '#browser/live/record'
 import { endSession } from '#browser/live/session'
 import { lvClose102, lvGo102, lvOpen102, lvStopTask13 } from '#browser/live/view'
-import { listLiveSessions } from '#browser/sessions'
+import { listLiveSessions, lockSession, releaseLock } from '#browser/sessions'
 import { onWorkspace } from '#browser/workspace/publish'
 import type { WorkspaceState } from '#browser/workspace/state'
 import { state } from '#core/state'
@@ -135,6 +135,20 @@ test('a page that stays behind is told of, and still there', async () => {
     "That page didn't open (news.example doesn't answer). The browser is still showing the last page.",
   )
   expect(shown).toMatchObject({ hasLiveSession: true, currentUrl: 'https://shop.example/' })
+})
+
+test('a page in use, and one that comes back blank, leave the user where they are', async () => {
+  await lvOpen102('shop.example')
+  const lock = lockSession('s1')!
+  expect(await lvOpen102('news.example')).toBe(false)
+  expect(shown.statusText).toBe('The browser is busy — wait a moment and try again.')
+  releaseLock('s1', lock)
+  worker.says = { navigate: { state: { url: 'about:blank' } }, snapshot: { snapshot: { url: '', text: '' } } }
+  expect(await lvOpen102('news.example')).toBe(false)
+  expect(lv102.lastOpenError42).toBe(
+    "That page didn't open (it came back blank). The browser is still showing the last page.",
+  )
+  expect(asked().slice(-2)).toEqual(['navigate https://news.example/', 'navigate https://shop.example/'])
 })
 
 test('a page that was closed behind our back is opened anew', async () => {

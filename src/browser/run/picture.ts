@@ -140,7 +140,7 @@ const sample = 48
 /** Whether a picture has one colour alone. One that can't be looked at counts as a good one. */
 export async function lvShotBlank20({ image, w, h }: PagePicture): Promise<boolean> {
   // A picture with anything in it takes more room, and needs no second look.
-  if (image.length > (w * h) / 25 + 4000) return false
+  if (image.length > (w * h) / 80 + 1000) return false
   try {
     const options = { resizeWidth: sample, resizeHeight: sample } as const
     const bitmap = fetch(image).then(async (data) => createImageBitmap(await data.blob(), options))
