@@ -41,7 +41,8 @@ export interface Schedule {
   change(owner: Owner, id: string, patch: TaskChange): FullTask | null
   remove(owner: Owner, id: string): true | null
   due(owner: Owner): { tasks: DueTask[]; version: number }
-  claim(owner: Owner, id: string, firedAt: number, holder: string): Claim | null
+  /** Of all pages of all devices, one may tell it. */
+  claim(owner: Owner, id: string, firedAt: number, page: string): Claim | null
   /** This firing, or the latest one, has been told. */
   delivered(owner: Owner, id: string, firedAt?: number): true | null
   /** The user has answered in the chat where it was told. */
@@ -122,9 +123,9 @@ export function openSchedule(store: Store): Schedule {
   }
 
   /** What has been deleted, or told for the last time, can't be read here any more. */
-  function close(id: string): void {
-    const bare = { text: '', name: '', extra: '{}', result: '', lastResult: '', status: '', nextFire: null }
-    update(id, { ...bare, phase: 'gone', deliveredAt: Date.now() })
+  function close(id: string, how: ClosedTask['how']): void {
+    const bare = { text: '', name: '', extra: '{}', result: '', lastResult: '', nextFire: null }
+    update(id, { ...bare, phase: 'gone', status: how, deliveredAt: Date.now() })
   }
 
   const listeners: ((task: FiredTask) => unknown)[] = []
@@ -171,7 +172,7 @@ export function openSchedule(store: Store): Schedule {
       if (isOver()) return
       update(row.id, { phase: tells ? 'due' : 'told', result, lastResult: cut(result, 200), failCount: 0 })
       if (tells) tell(byId.get(row.id)!)
-      else if (isOnce(ruleOf(row))) close(row.id)
+      else if (isOnce(ruleOf(row))) close(row.id, 'done')
     } catch (error) {
       if (isOver()) return
       const failCount = row.failCount + 1
@@ -189,7 +190,8 @@ export function openSchedule(store: Store): Schedule {
     clearTimeout(timer)
     const wait = (soonest.get() ?? Number.POSITIVE_INFINITY) - Date.now()
     timer = setTimeout(tick, Math.min(MINUTE_MS, Math.max(0, wait)))
-    timer.unref()
+    // Its tests run in a page, whose timers are mere numbers.
+    timer.unref?.()
   }
 
   function tick(): void {
@@ -242,7 +244,11 @@ export function openSchedule(store: Store): Schedule {
       const gone = rows.filter(({ phase }) => phase === 'gone')
       return {
         tasks: rows.filter(({ phase }) => phase !== 'gone').map(listedTask),
-        closed: gone.map(({ id, deliveredAt }) => ({ id, closedAt: deliveredAt! })),
+        closed: gone.map(({ id, deliveredAt, status }) => ({
+          id,
+          closedAt: deliveredAt!,
+          how: status as ClosedTask['how'],
+        })),
       }
     },
 
@@ -257,7 +263,7 @@ export function openSchedule(store: Store): Schedule {
       const { text = row.text, name = row.name, tz = row.tz, rule = ruleOf(row) } = patch
       const enabled = patch.enabled ?? Boolean(row.enabled)
       if (patch.done && isOnce(rule)) {
-        close(id)
+        close(id, 'done')
         return { ...fullTask(row), enabled: false, nextFire: null }
       }
       const hasNewTime = patch.rule !== undefined || patch.tz !== undefined || patch.scheduledAt !== undefined
@@ -277,7 +283,7 @@ export function openSchedule(store: Store): Schedule {
 
     remove(owner, id) {
       if (!findOpen(owner, id)) return null
-      close(id)
+      close(id, 'removed')
       return true
     },
 
@@ -295,8 +301,9 @@ export function openSchedule(store: Store): Schedule {
       return { tasks: tasks.map(dueTask), version: version.get(owner) ?? 0 }
     },
 
-    claim(owner, id, firedAt, holder) {
+    claim(owner, id, firedAt, page) {
       fire()
+      const holder = `${owner.install} ${page}`
       let row = find(owner, id)
       const isNext = row?.nextFire && Math.abs(row.nextFire - firedAt) < clocksDiffer
       // The clock of the device is a little ahead.
@@ -318,7 +325,7 @@ export function openSchedule(store: Store): Schedule {
       if (!row) return null
       const isOlder = firedAt && row.firedAt && firedAt < row.firedAt - clocksDiffer
       if (row.phase === 'gone' || row.phase === 'running' || isOlder) return true
-      if (closesWhenTold(row)) close(id)
+      if (closesWhenTold(row)) close(id, 'told')
       else if (row.phase === 'due') update(id, { phase: 'told', deliveredAt: Date.now() })
       return true
     },

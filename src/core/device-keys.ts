@@ -16,6 +16,7 @@ export const deviceKeys = {
   vexora_drafts103_v1: 'reset',
   vexora_offline_queue_v1: 'reset',
   'vexora-queued:': 'reset',
+  'vexora-told:': 'reset',
   vexora_activity102_v1: 'reset',
   vexora_bgnotes103_v1: 'reset',
   'vexora-sessions20': 'reset',
@@ -51,6 +52,8 @@ export const deviceKeys = {
   vexora_sync76: 'keep',
   vexora_pull76: 'keep',
   vexora_reset_stuck64: 'keep',
+  'vexora-reminder:': 'keep',
+  // Of earlier versions.
   'vexora-reminders20': 'keep',
   // Typed in by hand, and nowhere else: a reset of the app leaves the life log alone.
   'vexora_life_notes_v1:': 'keep',
@@ -72,5 +75,6 @@ type Listed = keyof typeof deviceKeys
 export type DeviceKey = { [Key in Listed]: Key extends `${string}:` ? `${Key}${string}` : Key }[Listed]
 
 export function staysAtReset(key: DeviceKey): boolean {
-  return Object.hasOwn(deviceKeys, key) && deviceKeys[key as Listed] === 'keep'
+  const isNamed = (name: string) => (name.endsWith(':') ? key.startsWith(name) : key === name)
+  return Object.entries(deviceKeys).some(([name, atReset]) => atReset === 'keep' && isNamed(name))
 }

@@ -340,6 +340,7 @@ export interface TaskRow {
 export interface ClosedTask {
   id: string
   closedAt: number
+  how: 'told' | 'done' | 'removed'
 }
 
 /**

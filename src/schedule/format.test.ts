@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
-import { type Delivery, postDelivery149 } from '#schedule/format'
+import { type Delivery, postDelivery149, postedDelivery149 } from '#schedule/format'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
@@ -38,6 +38,7 @@ test.each<[string, Partial<Delivery>, object]>([
 ])('%s', async (_, given, message) => {
   expect(await postDelivery149(chat, { body, ...given })).toMatchObject(message)
   expect(chat.messages).toMatchObject([message])
+  expect([postedDelivery149(chat, body), postedDelivery149(chat, 'Another')]).toEqual([true, false])
   if (chat.messages[0]?.widget104) expect(chat.messages[0].widget104.html).toContain('Is it &lt;done&gt;?')
 })
 

@@ -1,11 +1,12 @@
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
-import { html } from '#kit/markup'
+import { escapeText, html } from '#kit/markup'
 import { createOptions104, type ReplyOption } from '#render/options'
 import { createWidget104 } from '#render/widget-record'
 import type { DeliveryFormat } from '#rules/life-records'
 import { cut } from '#rules/text'
+import { postedContains102 } from '#schedule/landing'
 
 /** What comes into a chat by itself: a reminder, a result, a question about a goal. */
 export interface Delivery {
@@ -20,11 +21,23 @@ export interface Delivery {
 
 const usualOptions = ['Yes, done', 'Not yet', 'Drop it'].map((text) => ({ label: text, text }))
 
-/** Null when it could not be posted, so that it stays due. What can't have its form comes as plain text. */
-export function postDelivery149(chat: Chat | null, delivery: Delivery): Promise<Message | null> {
+/**
+ * Null when it could not be posted, so that it stays due. What can't have its form comes as plain text. With an id of its
+ * own, a message that two devices post into the same chat stands there once.
+ */
+export function postDelivery149(chat: Chat | null, delivery: Delivery, id20?: string): Promise<Message | null> {
   if (!chat) return Promise.resolve(null)
   const { content, fields } = formed(delivery)
-  return guard('Posting into a chat', async () => postAssistant20(chat, content, fields), null)
+  const post = async () => postAssistant20(chat, content, { ...fields, ...(id20 && { id20 }) })
+  return guard('Posting into a chat', post, null)
+}
+
+/** Whether it stands in the chat, in whichever form. */
+export function postedDelivery149(chat: Chat | null, body: string): boolean {
+  if (postedContains102(chat, body)) return true
+  const last = chat?.messages.at(-1)
+  if (last?.role !== 'assistant') return false
+  return last.letter104?.body === body || Boolean(last.widget104?.html?.includes(escapeText(body)))
 }
 
 function formed(delivery: Delivery): { content: string; fields?: Partial<Message> } {

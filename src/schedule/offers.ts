@@ -1,6 +1,9 @@
 import { offer, onFirstCall } from '#core/late'
 import type { Chat } from '#core/records'
 import type { ModelMessage } from '#models/types'
+import { watchTheClock } from '#schedule/clock'
+import type { Firing } from '#schedule/firing'
+import { type Reminder, schedulerMirrorRead20, schedulerMirrorWrite20 } from '#schedule/mirror'
 
 /** A job on its way to a node or at work there, as this device keeps it. It has no id yet while it waits here. */
 export interface PendingJob {
@@ -11,55 +14,33 @@ export interface PendingJob {
   type?: string
 }
 
-/** Something that is to be done at its time, as this device keeps it. */
-export interface ScheduledTask {
-  localId: string
-  /** Its id on the relay; none when the relay has never heard of it. */
-  workerId?: string | null
-  text?: string
-  name?: string
-  kind?: string
-  /** "system" for what the app does by itself. */
-  origin?: string
-  rule?: { kind?: string; at?: string; every?: string } | null
-  /** Its next run, in milliseconds since 1970. */
-  nextTs?: number | null
-  done?: boolean
-  delivered?: boolean
-  /** What the relay says of it. */
-  serverStatus147?: { status?: string; lastResult?: string; failCount?: number } | null
-}
+export type { Reminder as ScheduledTask } from '#schedule/mirror'
 
-interface Asked {
-  ok: boolean
-  /** A sentence for the user, when it failed. */
-  error?: string
+const schedule = {
+  watchTheClock,
+  schedulerMirrorRead20,
+  schedulerMirrorWrite20,
+  /** Whoever writes in a chat has seen what was told there. Mostly nothing was, so nothing is loaded. */
+  async pendingAckDrain20(chat: Chat): Promise<void> {
+    if (chat.pendingAcks20 || chat.pendingAck20) await (await import('#schedule/acks')).pendingAckDrain20(chat)
+  },
+  ...onFirstCall(() => import('#schedule/poll'), 'schedulerPoll20'),
+  ...onFirstCall(() => import('#schedule/format'), 'postDelivery149'),
+  ...onFirstCall(() => import('#schedule/run-now'), 'schedulerRunNow20'),
+  ...onFirstCall(() => import('#schedule/client'), 'schedulerPatch20', 'schedulerWorkerConfirm20'),
 }
-
-const schedule = onFirstCall(() => import('#schedule/format'), 'postDelivery149')
 type Schedule = typeof schedule
 
 declare module '#core/late' {
   interface Offers extends Schedule {}
 
   interface Wishes {
-    /** In the order in which they were added. With this, the Status screen shows what is coming up. */
-    schedulerMirrorRead20(): ScheduledTask[]
-    schedulerMirrorWrite20(tasks: readonly ScheduledTask[]): void
-    schedulerRunNow20(id: string): Promise<Asked>
-    /** Pauses a task of the relay or lets it run again. */
-    schedulerPatch20(id: string, patch: { enabled: boolean }): Promise<Asked>
-    /** True as well when the relay has it no more. */
-    schedulerWorkerConfirm20(base: string, id: string, method: 'DELETE'): Promise<boolean>
     VexoJobs20: { _readPending(): PendingJob[] }
     /** A node works for the message, and its answer is still to come. */
     isAtNode86(chatId: string, messageId: string): boolean
     runProactivePassOnce104(): Promise<void>
     cancelNodeTurn86(chatId: string, messageId: string): Promise<void>
-    pendingAckDrain20(chat: Chat): Promise<void>
     announceResult150(chatId: string, outcome: 'success' | 'empty' | 'failure'): void
-    /** Delivers the reminders of a chat that have come due. */
-    schedulerPoll20(chat: Chat): Promise<void>
     startJobs(): void
     noteBackgroundJobs(live: boolean): void
     submitNodeTurn86(
@@ -69,6 +50,20 @@ declare module '#core/late' {
       node: string,
       signal: AbortSignal,
     ): Promise<{ ok?: true; error?: true }>
+
+    /** Routines that begin when nobody has done anything for a while. Without a base, those of this device alone. */
+    schedulerIdleCheck20(chat: Chat, base: string): Promise<void>
+    /** Routines that begin when the app opens. */
+    schedulerStartupCheck20(chat: Chat, base: string): Promise<void>
+    /** Says of what a connected service does by itself that it did; empty for everything else. */
+    schedulerBgNote74(task: Firing | Reminder): string
+    /** Reads the page that a routine watches. Settled, nothing more is to be done; else the note goes to the model. */
+    readWatchedPage(firing: Firing, chat: Chat): Promise<{ isSettled: boolean; note: string }>
+    /** `speak` says that this very text was to be read aloud; otherwise the user's setting decides. */
+    speakDeliveryText117(text: string, options: { speak: boolean }): Promise<unknown>
+    processTtsRetries117(): Promise<void>
+    renderNextEpisode117(seriesId: unknown): Promise<{ ok: boolean; title?: string; error?: string } | null>
+    runHooks147(event: string, chatId: string, subject: string, detail: string): Promise<void>
   }
 }
 

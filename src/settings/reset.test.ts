@@ -4,6 +4,8 @@ import { readDevice, writeDevice, writeDeviceText } from '#core/device-store'
 import { late } from '#core/late'
 import { session, state } from '#core/state'
 import { page, save } from '#core/storage'
+import { useDeployment } from '#relay/deployment'
+import { droppedReminders, schedulerMirrorRead20 } from '#schedule/mirror'
 import { resetVexora76 } from '#settings/reset'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
@@ -14,6 +16,7 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   freshState()
   openPage()
+  useDeployment({ relay: '/relay', token: '', origin: '', liveView: '' })
   page.reload = vi.fn()
   asked.length = 0
   state.chats.a = newChat('Trip', { id: 'a' })
@@ -32,7 +35,7 @@ function relayAnswers(statusOf: (path: string) => number): void {
       asked.push(address)
       const status = statusOf(address)
       if (!status) throw new TypeError('offline')
-      return new Response(null, { status })
+      return Response.json({ ok: true }, { status })
     }),
   )
 }
@@ -45,7 +48,7 @@ test('a reset takes all that tells of the user, here and elsewhere, and leaves t
   await resetVexora76()
   expect([state.chats, state.facts, save()]).toEqual([{}, [], false])
   expect(names()).toEqual(expect.arrayContaining(['vexora_pull76', 'vexora_theme', 'vexora_vault_id_v1']))
-  expect(names().filter((name) => /v6|draft|sync76|reminders/.test(name))).toEqual([])
+  expect(names().filter((name) => /v6|draft|sync76|reminder/.test(name))).toEqual([])
   expect(asked.filter((path) => path.includes('/history/'))).toHaveLength(2)
   expect(page.reload).toHaveBeenCalledOnce()
   vi.advanceTimersByTime(3000)
@@ -57,7 +60,7 @@ test('what is not confirmed elsewhere stays noted, and a service that keeps its 
   relayAnswers((path) => (/history\/[^/]+\/b$|t2$/.test(path) ? 0 : 200))
   await resetVexora76()
   expect(readDevice('vexora_sync76', isList)).toEqual({ pushed: { a: 'x', b: 'y' } })
-  expect(readDevice('vexora-reminders20', isList)).toEqual([{ workerId: 't2' }])
+  expect([schedulerMirrorRead20(), droppedReminders().map(({ workerId }) => workerId)]).toEqual([[], ['t2']])
   expect(readDevice('vexora_reset_stuck64', isList)).toEqual(['Gmail'])
   expect(names()).not.toContain('vexora_pull76')
 })

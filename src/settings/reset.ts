@@ -1,5 +1,5 @@
 import { syncState76 } from '#core/backup'
-import { readDevice, removeDevice, writeDevice, writeDeviceText } from '#core/device-store'
+import { removeDevice, writeDevice, writeDeviceText } from '#core/device-store'
 import { forgetDevice } from '#core/forget-device'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -10,12 +10,11 @@ import { clearAttachments } from '#files/attachment'
 import { confirmDlg132 } from '#kit/dialogs'
 import { deleteBlob } from '#relay/history'
 import { relayBases76 } from '#relay/nodes'
-import { RELAY65, relayHeaders65 } from '#relay/request'
-import { isRecord, listOf } from '#rules/record'
+import { deleteDropped } from '#schedule/client'
+import { dropAllReminders } from '#schedule/mirror'
 import { applyTheme76, syncTextSize76 } from '#settings/appearance'
 import { closeSettings76 } from '#settings/frame'
 
-const patience = 8000
 /** A page that is still there then has not been loaded anew, and saves again. */
 const untilLoaded = 3000
 
@@ -35,15 +34,14 @@ export async function resetVexora76(): Promise<void> {
   session.resetting76 = true
   const { pushed = {} } = syncState76()
   const key = syncKey150()
-  const tasks = readDevice('vexora-reminders20', listOf).filter(isRecord)
   resetState()
   clearAttachments()
-  removeDevice('vexora-reminders20')
+  dropAllReminders()
   if (stuck.length > 0) writeDevice('vexora_reset_stuck64', stuck)
   await forgetDevice()
   repaint()
   await deleteCopies(Object.keys(pushed), key)
-  await deleteTasks(tasks)
+  await deleteDropped()
   page.reload()
   setTimeout(() => {
     session.resetting76 = false
@@ -69,17 +67,4 @@ async function deleteCopies(ids: string[], key: string): Promise<void> {
   // Nothing is left there to be offered at the next start.
   writeDeviceText('vexora_pull76', 'done')
   removeDevice('vexora_sync76')
-}
-
-async function deleteTasks(tasks: Record<string, unknown>[]): Promise<void> {
-  const known = tasks.filter(({ workerId }) => typeof workerId === 'string' && workerId)
-  const deleted = await Promise.all(known.map(({ workerId }) => deleteTask(String(workerId))))
-  const left = known.filter((_, place) => !deleted[place])
-  if (left.length > 0) writeDevice('vexora-reminders20', left)
-}
-
-async function deleteTask(id: string): Promise<boolean> {
-  const request = { method: 'DELETE', headers: relayHeaders65(), signal: AbortSignal.timeout(patience) }
-  const answer = await fetch(`${RELAY65}/scheduler/tasks/${encodeURIComponent(id)}`, request).catch(() => null)
-  return answer !== null && (answer.ok || answer.status === 404)
 }

@@ -7,7 +7,6 @@ import { wireSearch } from '#chats/search-panel'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { isMainTab, whenMainTab } from '#core/main-tab'
-import { openChat } from '#core/state'
 import { saveOnLeaving } from '#core/storage'
 import { watchClipboard } from '#files/clipboard'
 import { byId, takeParameter } from '#kit/page'
@@ -58,7 +57,7 @@ export const wirings: Wiring[] = [
   { name: 'Send button', run: wireSendButton, vital: true },
   { name: 'pasted files', run: watchClipboard },
   { name: 'microphone', run: () => late.wireMic20?.(), vital: true },
-  { name: 'due reminders of the open chat', run: deliverReminders },
+  { name: 'clock of reminders', run: () => late.watchTheClock?.() },
   { name: 'connection monitor', run: startConnectionMonitor },
   { name: 'background jobs', run: () => late.startJobs?.() },
   { name: 'audio', run: warmAudio },
@@ -108,11 +107,6 @@ function prepareEarly(): void {
 
 function wireSettingsButton(): void {
   byId('settingsBtn').addEventListener('click', () => late.openSettings76?.())
-}
-
-function deliverReminders(): void {
-  const chat = openChat()
-  if (chat) void late.schedulerPoll20?.(chat)
 }
 
 /** Asks for the lists alone: no capture starts, so no permission is asked for. */

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
-import { writeDevice } from '#core/device-store'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { downloadBlob } from '#files/downloads'
+import { putReminder } from '#schedule/mirror'
 import { downloadAgentData105 } from '#settings/status/export'
 import { freshState } from '../../../tests/support/fresh-state'
 
@@ -18,7 +18,7 @@ test('the file holds what the assistant keeps, without temporary chats, contents
   kept.messages.push(message)
   state.chats = { [kept.id]: kept, [passing.id]: passing }
   state.vaultModels87 = [{ id: 'secret' }]
-  writeDevice('vexora-reminders20', [{ text: 'Water' }, { text: 'Old', done: true }])
+  for (const task of [{ text: 'Water' }, { text: 'Old', done: true }]) putReminder({ localId: task.text, ...task })
   const file = { id: 'f', name: 'a.txt', type: 'text/plain', size: 3, text: 'all of it' }
   late.fileStore20 = { get: async () => null, listAll: async () => [file] }
   vi.mocked(downloadBlob).mockResolvedValue({ ok: true })
@@ -39,7 +39,7 @@ test('the file holds what the assistant keeps, without temporary chats, contents
   expect(data.chats).toMatchObject([{ id: kept.id, messages: [{ content: 'Here' }] }])
   expect([data.files, data.tasks]).toEqual([
     [{ id: 'f', name: 'a.txt', type: 'text/plain', size: 3 }],
-    [{ text: 'Water' }],
+    [expect.objectContaining({ text: 'Water' })],
   ])
   expect(text).not.toMatch(/all of it|blob:gone|secret/)
 })

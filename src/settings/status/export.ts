@@ -1,11 +1,11 @@
-import { readDevice } from '#core/device-store'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { storedValue, stringify } from '#core/stored-text'
 import { downloadBlob } from '#files/downloads'
 import { notify20 } from '#kit/notices'
-import { isRecord, listOf, recordOf } from '#rules/record'
+import { recordOf } from '#rules/record'
+import { schedulerMirrorRead20 } from '#schedule/mirror'
 
 /**
  * Everything that the assistant holds of the user's work, to be read and kept: no saved login and no key is part of it.
@@ -13,7 +13,7 @@ import { isRecord, listOf, recordOf } from '#rules/record'
  */
 export function exportAgentData105(): Record<string, unknown> {
   const read = <T>(name: string, source: () => T, otherwise: T) => guard(`Exporting ${name}`, source, otherwise)
-  const tasks = () => readDevice('vexora-reminders20', listOf).filter((task) => isRecord(task) && !task.done)
+  const tasks = () => schedulerMirrorRead20().filter(({ done }) => !done)
   return {
     exportedAt: new Date().toISOString(),
     version: '7.0.105',

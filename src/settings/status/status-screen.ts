@@ -6,12 +6,12 @@ import { decide, drawApprovals, removeApproval } from '#settings/status/approval
 import { chooseLevel, clearLogs, drawLogs, showLogs } from '#settings/status/logs'
 import { stopRunning } from '#settings/status/running'
 import { shellPresses } from '#settings/status/shells'
-import { closeTask, drawUpcoming, hasUpcoming, taskChanges, taskPresses } from '#settings/status/upcoming'
+import { closeTask, drawUpcoming, taskChanges, taskPresses } from '#settings/status/upcoming'
 
-const tabs: Record<string, { name: string; draw(): Markup; isThere?(): boolean }> = {
+const tabs: Record<string, { name: string; draw(): Markup }> = {
   activity: { name: 'Activity', draw: drawActivity },
   approvals: { name: 'Approvals', draw: drawApprovals },
-  upcoming: { name: 'Upcoming', draw: drawUpcoming, isThere: hasUpcoming },
+  upcoming: { name: 'Upcoming', draw: drawUpcoming },
   logs: { name: 'Logs', draw: drawLogs },
 }
 
@@ -19,16 +19,12 @@ let current = 'activity'
 let timer: ReturnType<typeof setInterval> | undefined
 
 export function draw(): Markup {
-  const shown = Object.entries(tabs).filter(([, { isThere }]) => isThere?.() ?? true)
-  const buttons = shown.map(
+  const buttons = Object.entries(tabs).map(
     ([id, { name }]) =>
       html`<button type="button" data-press="tab" data-id="${id}" aria-pressed="${String(id === current)}">${name}</button>`,
   )
-  const coming = hasUpcoming()
-    ? ', what is waiting on your go-ahead, and what is coming up'
-    : ', and what is waiting on your go-ahead'
   return html`
-    <p class="setting-note">What Vexora finished while you were away${coming}. Nothing here buzzes you — it is there when you open it.</p>
+    <p class="setting-note">What Vexora finished while you were away, what is waiting on your go-ahead, and what is coming up. Nothing here buzzes you — it is there when you open it.</p>
     <div class="segments" role="group" aria-label="Status">${buttons}</div>
     <div id="statusBody105" class="status-part">${tabs[current]!.draw()}</div>`
 }

@@ -6,7 +6,7 @@ import { paint } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import type { ScheduledTask } from '#schedule/offers'
 import { recordRun105 } from '#settings/status/records'
-import { closed, draw, presses } from '#settings/status/status-screen'
+import { closed } from '#settings/status/status-screen'
 import { closeTask, drawUpcoming, taskChanges, taskPresses } from '#settings/status/upcoming'
 import { freshState } from '../../../tests/support/fresh-state'
 
@@ -21,7 +21,7 @@ beforeEach(() => {
   document.body.innerHTML = '<main></main><textarea id="promptInput"></textarea>'
   closed()
   tasks = [
-    { localId: 'lr-1', text: 'Water the plants', rule: { kind: 'daily', at: '08:00' } },
+    { localId: 'lr-1', text: 'Water the plants', rule: { kind: 'weekly', time: '08:00' } },
     { localId: 'lr-2', workerId: 'w2', name: 'News', serverStatus147: paused },
     { localId: 'lr-3', workerId: 'w3', text: 'Tidy up', rule: { kind: 'idle' } },
   ]
@@ -49,14 +49,6 @@ test('the list tells when each task runs next, or what keeps it from running', (
     expect.stringMatching(/^News Paused — the site was gone Last run: failed · .* — no answer$/),
     'Tidy up next run not set yet No runs yet',
   ])
-})
-
-test('without a scheduler nothing is said of what is coming up', () => {
-  delete late.schedulerMirrorRead20
-  const main = document.querySelector('main')!
-  paint(main, draw())
-  expect(main.textContent).not.toMatch(/coming up|Upcoming/)
-  presses.tab('activity')
 })
 
 test('a permission that was never set is "Allow", and changing one keeps the other as it was shown', () => {

@@ -9,6 +9,7 @@ import { notify20 } from '#kit/notices'
 import { choiceRow, settingGroup, textRow } from '#kit/setting-rows'
 import { RELAY65 } from '#relay/deployment'
 import { permFor105, setPerm105 } from '#rules/item-rules'
+import { describeRule } from '#rules/schedule'
 import type { ScheduledTask } from '#schedule/offers'
 import { closeSettings76 } from '#settings/frame'
 import { dateAndTime, emptyLine, entryButton, entryRow } from '#settings/status/entries'
@@ -23,11 +24,6 @@ let open: string | null = null
 
 const tasks = () => late.schedulerMirrorRead20?.() ?? []
 const taskNamed = (id: string) => tasks().findLast((task) => idOf(task) === id)
-
-/** Until something can be scheduled, there is nothing to come. */
-export function hasUpcoming(): boolean {
-  return Boolean(late.schedulerMirrorRead20)
-}
 
 export function drawUpcoming(): Markup {
   if (open !== null) return drawSheet(taskNamed(open))
@@ -110,8 +106,7 @@ function drawSheet(task: ScheduledTask | undefined): Markup {
 }
 
 function ruleText({ rule }: ScheduledTask): string {
-  if (!rule?.kind) return 'one-off'
-  return [rule.kind, rule.at && `at ${rule.at}`, rule.every && `every ${rule.every}`].filter(Boolean).join(' ')
+  return describeRule(rule) || rule?.kind || 'one-off'
 }
 
 export const taskPresses = {

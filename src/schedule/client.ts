@@ -1,0 +1,200 @@
+import { guard } from '#core/guard'
+import { hostedHeaders75 } from '#relay/install'
+import { relayBases76 } from '#relay/nodes'
+import { DEFAULT_ZONE, type WallTime } from '#rules/calendar'
+import { isRecord, listOf } from '#rules/record'
+import type { Claim, ClosedTask, DueTask, FullTask, TaskChange, TaskRow, TaskToKeep } from '#rules/relay-routes'
+import { isOnce, nextFire, type StoredRule } from '#rules/schedule'
+import { commitScheduledAt } from '#rules/schedule-commit'
+import { textOf } from '#rules/text'
+import {
+  droppedReminders,
+  dropReminder,
+  reminderNamed,
+  schedulerMirrorRead20,
+  schedulerMirrorUpdate20,
+} from '#schedule/mirror'
+
+/** Its words may be shown. */
+export interface Failed {
+  ok: false
+  error: string
+}
+
+export const notReachable = 'The reminder service is not reachable just now.'
+const patience = { short: 15_000, long: 20_000 }
+
+type Method = 'GET' | 'POST' | 'PATCH' | 'DELETE'
+
+interface Answer {
+  status: number
+  /** The status is a good one. */
+  isFine: boolean
+  body: Record<string, unknown>
+}
+
+/** The relay itself, and never a node. Empty when it isn't known. */
+export function schedulerWorkerBase20(): string {
+  return guard('Looking for the scheduler', () => relayBases76().at(-1) ?? '', '')
+}
+
+/** Every request to the scheduler goes this way. Null when nobody has answered in time. */
+async function ask(
+  path: string,
+  { method = 'GET', body, ms = patience.long, base = schedulerWorkerBase20() }: Partial<Asking> = {},
+): Promise<Answer | null> {
+  if (!base) return null
+  try {
+    const { 'Content-Type': json, ...headers } = hostedHeaders75()
+    const response = await fetch(`${base}/scheduler/${path}`, {
+      method,
+      headers: body ? { ...headers, 'Content-Type': json! } : headers,
+      signal: AbortSignal.timeout(ms),
+      ...(body && { body: JSON.stringify(body) }),
+    })
+    const answer: unknown = await response.json().catch(() => null)
+    return { status: response.status, isFine: response.ok, body: isRecord(answer) ? answer : {} }
+  } catch {
+    return null
+  }
+}
+
+interface Asking {
+  method: Method
+  body: object
+  ms: number
+  base: string
+}
+
+const task = (id: string, deed = '') => `tasks/${encodeURIComponent(id)}${deed && `/${deed}`}`
+const isDone = (answer: Answer | null) => Boolean(answer?.isFine && answer.body.ok === true)
+
+function failed(answer: Answer | null, otherwise: string): Failed {
+  return { ok: false, error: answer ? textOf(answer.body.error) || otherwise : notReachable }
+}
+
+/** Anything else than a task with an id is no save, whatever it says. */
+export async function schedulerCreate20(given: TaskToKeep): Promise<{ ok: true; task: FullTask } | Failed> {
+  const answer = await ask('tasks', { method: 'POST', body: withMoment(given) })
+  const made = answer?.body.task
+  if (isDone(answer) && isRecord(made) && made.id) return { ok: true, task: made as unknown as FullTask }
+  return failed(answer, 'The reminder service did not confirm that save.')
+}
+
+/** A one-off fires at the moment that is settled here, whatever becomes of zones and clocks later. */
+function withMoment<Given extends TaskToKeep | TaskChange>(given: Given): Given {
+  if (!given.rule || !isOnce(given.rule)) return given
+  const settled = { ...given }
+  commitScheduledAt(settled, momentOf(given.rule, given.tz || DEFAULT_ZONE))
+  return settled
+}
+
+function momentOf(rule: StoredRule & { when?: unknown }, zone: string): number | null {
+  const at: unknown = rule.at ?? rule.when
+  if (typeof at === 'number') return at
+  if (typeof at === 'string') return Date.parse(at)
+  return guard(
+    'Reading the time of a task',
+    () => nextFire({ kind: 'once', at: at as WallTime }, Date.now(), zone),
+    null,
+  )
+}
+
+/** The copy on this device is paused and goes on together with the task. */
+export async function schedulerPatch20(
+  id: string,
+  patch: TaskChange = {},
+): Promise<{ ok: true; task?: FullTask } | Failed> {
+  const copy = reminderNamed(id)
+  const isHereAlone = copy && !copy.workerId
+  const answer = isHereAlone ? null : await ask(task(id), { method: 'PATCH', body: withMoment(patch) })
+  const changed = answer?.body.task
+  if (!isHereAlone && !(isDone(answer) && isRecord(changed)))
+    return failed(answer, 'The reminder service did not confirm that change.')
+  if (copy && patch.enabled !== undefined) {
+    const next = () => nextFire(copy.rule, Date.now(), copy.tz || DEFAULT_ZONE)
+    const status = { ...copy.serverStatus147, status: '', enabled: patch.enabled }
+    const nextTs = patch.enabled ? guard('Reckoning when a task goes on', next, null) : null
+    schedulerMirrorUpdate20(copy.localId, { nextTs, serverStatus147: status })
+  }
+  return isRecord(changed) ? { ok: true, task: changed as unknown as FullTask } : { ok: true }
+}
+
+export const schedulerUpdate20: typeof schedulerPatch20 = schedulerPatch20
+
+export async function schedulerDelete20(id: string): Promise<{ ok: true } | Failed> {
+  const answer = await ask(task(id), { method: 'DELETE' })
+  if (!isDone(answer)) return failed(answer, 'The reminder service did not confirm that removal.')
+  for (const copy of schedulerMirrorRead20()) if ((copy.workerId || copy.localId) === id) dropReminder(copy.localId)
+  return { ok: true }
+}
+
+export type TaskList = { ok: true; tasks: TaskRow[]; closed: ClosedTask[] } | (Failed & { tasks: []; closed: [] })
+
+export async function schedulerList20(): Promise<TaskList> {
+  const answer = await ask('tasks')
+  if (answer?.isFine && Array.isArray(answer.body.tasks))
+    return { ok: true, tasks: answer.body.tasks as TaskRow[], closed: listOf(answer.body.closed) as ClosedTask[] }
+  const error = answer ? 'The reminder service did not list the tasks.' : notReachable
+  return { ok: false, error, tasks: [], closed: [] }
+}
+
+/** Null when nobody has answered. `version` changes with the list of tasks; some relays don't tell it. */
+export async function dueTasks(): Promise<{ tasks: DueTask[]; version: unknown } | null> {
+  const answer = await ask('due')
+  if (!answer) return null
+  const { tasks, version } = answer.body
+  return { tasks: answer.isFine ? (listOf(tasks) as DueTask[]) : [], version }
+}
+
+/** This page, among all pages of all devices. */
+const holder = crypto.randomUUID?.() ?? `${Date.now()}-${Math.random()}`
+
+/** Whether this page may tell the firing. Null when nobody has answered, "unknown" when the relay has no such task. */
+export async function claimFiring(id: string, firedAt: number): Promise<Claim | 'unknown' | null> {
+  const answer = await ask(task(id, 'claim'), { method: 'POST', body: { firedAt, holder }, ms: patience.short })
+  if (answer?.status === 404) return 'unknown'
+  return isDone(answer) ? (answer!.body.claim as Claim) : null
+}
+
+/** True only when the relay has confirmed it. */
+export async function schedulerDeliveredPost20(base: string, id: string, firedAt?: number): Promise<boolean> {
+  if (!id) return false
+  const body = firedAt ? { firedAt } : {}
+  return isDone(await ask(task(id, 'delivered'), { method: 'POST', body, ms: patience.short, base }))
+}
+
+/** True as well for a task that the relay no longer holds. */
+export async function acknowledgeTask(base: string, id: string): Promise<boolean> {
+  const answer = await ask(task(id, 'acknowledge'), { method: 'POST', ms: patience.short, base })
+  return answer?.status === 404 || isDone(answer)
+}
+
+/** A change that is done, or needless since the relay holds the task no more. */
+export async function schedulerWorkerConfirm20(
+  base: string,
+  id: string,
+  method: 'PATCH' | 'DELETE',
+  body?: TaskChange,
+): Promise<boolean> {
+  if (!id) return false
+  const answer = await ask(task(id), { method, ms: patience.short, base, ...(body && { body }) })
+  return answer?.status === 404 || isDone(answer)
+}
+
+/** The whole task, for what the copy on this device doesn't tell. Null when it can't be had. */
+export async function schedulerTask20(id: string): Promise<FullTask | null> {
+  const answer = await ask(task(id), { ms: patience.short })
+  return answer?.isFine && isRecord(answer.body.task) ? (answer.body.task as unknown as FullTask) : null
+}
+
+/** Deletes on the relay what is deleted here. Answers what has to wait for a relay that answers. */
+export async function deleteDropped(): Promise<string[]> {
+  const dropped = droppedReminders()
+  const deletions = dropped.map(async ({ localId, workerId }) => {
+    const isGone = await schedulerWorkerConfirm20(schedulerWorkerBase20(), workerId ?? '', 'DELETE')
+    if (isGone) dropReminder(localId)
+    return isGone ? [] : [workerId ?? '']
+  })
+  return (await Promise.all(deletions)).flat()
+}

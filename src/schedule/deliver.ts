@@ -1,0 +1,171 @@
+import { composerField } from '#chats/composer'
+import { markChatNew76 } from '#chats/unseen'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import type { Chat, Message } from '#core/records'
+import { isAnswering } from '#core/running'
+import { save, stored } from '#core/storage'
+import { pickFormat149 } from '#memory/delivery'
+import { DEFAULT_ZONE } from '#rules/calendar'
+import type { DeliveryFormat } from '#rules/life-records'
+import { isOnce, nextFire } from '#rules/schedule'
+import { markReceipt } from '#rules/schedule-commit'
+import { cut } from '#rules/text'
+import { pendingAckAdd20 } from '#schedule/acks'
+import { schedulerDeliveredPost20, schedulerWorkerBase20 } from '#schedule/client'
+import { type Firing, messageIdOf, note, noteRun } from '#schedule/firing'
+import { postDelivery149 } from '#schedule/format'
+import { gates } from '#schedule/gates'
+import { chatTitle102, quoted102, recordBg102 } from '#schedule/landing'
+import { type Reminder, reminderNamed, schedulerMirrorUpdate20 } from '#schedule/mirror'
+
+/**
+ * Tells one firing in the open chat, unless a gate stops it. It counts as told once the message is stored, and only then
+ * does the relay hear of it: whatever ends the page in between, it's told once.
+ */
+export async function deliver(firing: Firing, chat: Chat): Promise<void> {
+  for (const gate of gates) {
+    const verdict = await gate.stops(firing, chat)
+    if (verdict === 'waits') return
+    if (verdict === 'over') return report(firing)
+  }
+  const tell = Object.hasOwn(kinds, firing.kind) ? kinds[firing.kind]! : remind
+  if (!(await tell(firing, chat))) return
+  // Another chat may have been opened meanwhile.
+  markChatNew76(chat.id, 'success')
+  await stored(chat)
+  note(firing, { postedFiredAt20: firing.firedAt })
+  pendingAckAdd20(chat, firing.id)
+  save(chat)
+  await report(firing)
+}
+
+/** This time is over. What repeats goes on, a promise stays open, and everything else is closed. */
+async function report(firing: Firing): Promise<void> {
+  const { id, firedAt, kind } = firing
+  const entry = reminderNamed(firing.entry?.localId)
+  if (entry) schedulerMirrorUpdate20(entry.localId, { ...nextOf(entry, firedAt), ...toldFields(entry, kind) })
+  if (entry && !entry.workerId) return
+  if (!(await schedulerDeliveredPost20(schedulerWorkerBase20(), id, firedAt)) || !entry) return
+  schedulerMirrorUpdate20(entry.localId, { reportedFiredAt20: firedAt })
+}
+
+function toldFields(entry: Reminder, kind: string): Partial<Reminder> {
+  const now = Date.now()
+  if (kind === 'commitment' || entry.kind === 'commitment') return { nudged: true, nudgedAt: now }
+  return { delivered: isOnce(entry.rule), deliveredAt: now }
+}
+
+function nextOf({ rule, tz = DEFAULT_ZONE, nextTs }: Reminder, firedAt: number): Partial<Reminder> {
+  // The relay may have told the next time already.
+  if (nextTs && nextTs > Date.now() && nextTs > firedAt) return {}
+  const next = () => nextFire(rule, Math.max(Date.now(), firedAt), tz)
+  return { nextTs: isOnce(rule) ? null : guard('Reckoning the next time', next, null) }
+}
+
+/** Puts it into the chat, or begins what it stands for. False when it has to wait. */
+type Tell = (firing: Firing, chat: Chat) => Promise<boolean>
+
+/** What isn't named here is a reminder. */
+const kinds: Record<string, Tell> = {
+  task: (firing, chat) => (firing.result?.trim() ? showResult(firing, chat) : runRoutine(firing, chat)),
+  podcast117: renderEpisode,
+}
+
+async function remind(firing: Firing, chat: Chat): Promise<boolean> {
+  const text = firing.text || 'something you asked about.'
+  const body = `⏰ Reminder: ${text}${noteOf(firing)}`
+  if (!(await post(firing, chat, 'Reminder', body))) return false
+  recordBg102('reminder', `Reminder: ${quoted102(text)}`, chat.id)
+  noteRun(firing, 'delivered', firing.text)
+  decide(firing, 'requested')
+  const speaks = firing.entry?.extra?.speak === true
+  void guard(
+    'Reading a reminder aloud',
+    async () => late.speakDeliveryText117?.(`Reminder: ${text}`, { speak: speaks }),
+    null,
+  )
+  return true
+}
+
+async function showResult(firing: Firing, chat: Chat): Promise<boolean> {
+  const result = firing.result!.trim()
+  const format = pickFormat149({ kind: 'job-result', body: result })
+  const title = cut(firing.text || 'Result', 80)
+  if (!(await post(firing, chat, title, result + noteOf(firing), format))) return false
+  recordBg102('routine', `Ran ${quoted102(firing.text)} — the answer is in "${chatTitle102(chat)}"`, chat.id)
+  noteRun(firing, 'ran', firing.text)
+  decide(firing, 'ready_for_decision')
+  return true
+}
+
+/** A turn of its own, for routines of this device. What another one has made is only told here. */
+async function runRoutine(firing: Firing, chat: Chat): Promise<boolean> {
+  const text = firing.text.trim()
+  if (!firing.entry) return remind(firing, chat)
+  const isBusy = isAnswering(chat.id)
+  const isTyping = Boolean(composerField()?.value.trim())
+  const hold = (why: string) => {
+    noteRun(firing, 'deferred', `held back — ${why}`)
+    return false
+  }
+  if (isBusy) return hold('a reply is already running in this chat')
+  if (isTyping) return hold('you were typing')
+  // A page that is watched is read first, and often that settles it.
+  const watched = firing.entry.extra?.pageUrl ? await late.readWatchedPage?.(firing, chat) : null
+  if (watched?.isSettled) return true
+  const isRunning = text && late.sendBackground81?.(chat.id, text + (watched?.note ?? ''), null, [], 'scheduled')
+  if (!isRunning) return hold('could not start just now')
+  recordBg102(
+    'routine',
+    `Started ${quoted102(text)} in the background — the reply will land in "${chatTitle102(chat)}"`,
+    chat.id,
+  )
+  noteRun(firing, 'ran', text, firing.entry.extra?.pageUrl)
+  decide(firing, 'ready_for_decision')
+  return true
+}
+
+async function renderEpisode(firing: Firing, chat: Chat): Promise<boolean> {
+  const { entry } = firing
+  const made = await guard(
+    'Rendering an episode',
+    async () => late.renderNextEpisode117?.(entry?.extra?.seriesId),
+    null,
+  )
+  const outcome = made?.ok ? 'rendered' : made?.error ? 'error' : 'none'
+  const title = (made?.ok ? made.title : made?.error) ?? ''
+  const last = entry?.podcastLast147
+  const isKnown = outcome === 'none' || (outcome === 'error' && last?.outcome === 'error' && last.title === title)
+  const body = made?.ok
+    ? `Your podcast episode “${title || 'Untitled episode'}” is ready — open Podcasts in Settings to listen or publish it.`
+    : `The scheduled episode could not be rendered: ${title}`
+  const heading = made?.ok ? 'Podcast ready' : 'Podcast'
+  if (!isKnown && !(await post(firing, chat, heading, body + noteOf(firing)))) return false
+  if (entry) schedulerMirrorUpdate20(entry.localId, { podcastLast147: { outcome, title, at: Date.now() } })
+  if (!isKnown) decide(firing, 'changed')
+  return true
+}
+
+async function post(
+  firing: Firing,
+  chat: Chat,
+  title: string,
+  body: string,
+  format: DeliveryFormat = 'text',
+): Promise<Message | null> {
+  const id = messageIdOf(firing)
+  const message = await postDelivery149(chat, { title, body, format }, id)
+  const entry = message && reminderNamed(firing.entry?.localId)
+  if (entry) {
+    markReceipt(entry, firing.firedAt, id, Date.now())
+    schedulerMirrorUpdate20(entry.localId, { delivery: entry.delivery })
+  }
+  return message
+}
+
+const noteOf = (firing: Firing) => late.schedulerBgNote74?.(firing) ?? ''
+
+function decide({ entry }: Firing, reason: string): void {
+  if (entry) schedulerMirrorUpdate20(entry.localId, { decision149: 'send', decisionReason149: reason })
+}

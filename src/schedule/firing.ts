@@ -1,0 +1,104 @@
+import { deviceList } from '#core/device-list'
+import type { Chat, TaskRun } from '#core/records'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { DEFAULT_ZONE } from '#rules/calendar'
+import { isRecord } from '#rules/record'
+import type { DueTask } from '#rules/relay-routes'
+import { lastFire } from '#rules/schedule'
+import { cut, safely } from '#rules/text'
+import { idOf, type Reminder, schedulerMirrorRead20, schedulerMirrorUpdate20 } from '#schedule/mirror'
+import { recordRun105 } from '#settings/status/records'
+
+/** A task whose time has come, whoever has noticed it: the relay, or this device by its own copy. */
+export interface Firing {
+  id: string
+  kind: string
+  text: string
+  /** Empty when it belongs to no chat. */
+  chatId: string
+  /** The time that was meant. */
+  firedAt: number
+  /** What came of it, when the relay has done it. */
+  result?: string
+  /** The relay has answered just now, so it can be asked who tells it. */
+  isRelayThere: boolean
+  /** The copy on this device. A task of a paired device has none. */
+  entry: Reminder | null
+}
+
+export function firingOfTask(task: DueTask): Firing {
+  const { id, kind, text, name, chatId, firedAt, result, localId } = task
+  const copies = schedulerMirrorRead20()
+  // When the relay's answer was lost, the copy doesn't know the task yet.
+  const entry =
+    copies.find((copy) => copy.workerId === id) ?? copies.find((copy) => localId && copy.localId === localId)
+  const told = { text: text || name, ...(result && { result }) }
+  return { id, kind, chatId, firedAt, ...told, entry: entry ?? null, isRelayThere: true }
+}
+
+/** Null as long as it isn't due. Of several times that were missed only the last one counts. */
+export function firingOfCopy(entry: Reminder, now: number, isRelayThere: boolean): Firing | null {
+  const { nextTs, rule, tz = DEFAULT_ZONE, kind = '', text, name, chatId } = entry
+  if (entry.delivered || !nextTs || nextTs > now) return null
+  const firedAt = safely(() => lastFire(rule, nextTs, now, tz), null) ?? nextTs
+  const about = { id: idOf(entry), kind, text: text || name || '', chatId: chatId ?? '' }
+  return { ...about, firedAt, entry, isRelayThere }
+}
+
+/** What this device remembers of a task's latest firing. */
+interface Seen {
+  postedFiredAt20?: number
+  /** Which firing was held back last, and why, so that the history tells it once. */
+  held20?: string
+}
+
+/** For tasks without a copy here. */
+const others = deviceList('vexora-told:', readSeen, (one, other) => one.at - other.at)
+const mostOthers = 100
+
+function readSeen(value: unknown): (Seen & { id: string; at: number }) | null {
+  return isRecord(value) && typeof value.id === 'string'
+    ? (value as unknown as Seen & { id: string; at: number })
+    : null
+}
+
+function seenOf({ id, entry }: Firing): Seen {
+  return (entry ? schedulerMirrorRead20().find(({ localId }) => localId === entry.localId) : others.get(id)) ?? {}
+}
+
+export function note(firing: Firing, seen: Seen): void {
+  const { id, entry } = firing
+  if (entry) schedulerMirrorUpdate20(entry.localId, seen)
+  else others.put({ ...seenOf(firing), ...seen, id, at: Date.now() })
+  for (const old of others.all().slice(0, -mostOthers)) others.remove(old.id)
+}
+
+/** The clocks of relay and device may differ by this. */
+const clocksDiffer = 120_000
+
+/** The same wherever it's posted, so that a chat that two devices share holds it once. */
+export const messageIdOf = ({ id, firedAt }: Firing): string => `due-${id}-${firedAt}`
+
+/** It stands in the chat, or stood there once. */
+export function isTold(firing: Firing, chat: Chat): boolean {
+  const { postedFiredAt20 = 0 } = seenOf(firing)
+  return (
+    postedFiredAt20 > firing.firedAt - clocksDiffer || chat.messages.some(({ id20 }) => id20 === messageIdOf(firing))
+  )
+}
+
+/** True the first time for each firing and reason: it's looked at once a minute. */
+export function isNews(firing: Firing, reason: string): boolean {
+  const held20 = `${firing.firedAt} ${reason}`
+  if (seenOf(firing).held20 === held20) return false
+  note(firing, { held20 })
+  return true
+}
+
+/** A line in the history of the task. */
+export function noteRun(firing: Firing, outcome: TaskRun['outcome'], found: string, detail = ''): void {
+  if (!isNews(firing, `${outcome} ${found}`)) return
+  recordRun105(state.runs105, { taskId: firing.id, outcome, found: cut(found, 200), detail })
+  save()
+}

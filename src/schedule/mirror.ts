@@ -1,0 +1,156 @@
+import { deviceList } from '#core/device-list'
+import { readDevice, removeDevice } from '#core/device-store'
+import { isRecord, listOf } from '#rules/record'
+import type { StoredRule } from '#rules/schedule'
+import type { DeliveryLog } from '#rules/schedule-commit'
+import { textOf } from '#rules/text'
+
+/**
+ * Something that is to be done or said at its time, as this device keeps it. It is made before the relay hears of it, so
+ * that a relay that is away loses nothing, and holds what this device has seen of it since.
+ */
+export interface Reminder {
+  localId: string
+  /** Its id on the relay; none when the relay has never heard of it. */
+  workerId?: string | null
+  /** Null while no answer is known, false when the relay did not keep it. */
+  workerOk?: boolean | null
+  /** What the relay said then. It's never shown. */
+  lastError?: string
+  /** What the relay is to call it, when that isn't its kind here. */
+  serverKind?: string | undefined
+  rule?: StoredRule | null
+  /** The zone of the rule's times. */
+  tz?: string
+  kind?: string
+  text?: string
+  name?: string
+  chatId?: string | null
+  createdAt?: number
+  /** Its next time, in milliseconds since 1970, as all times here. */
+  nextTs?: number | null
+  delivered?: boolean
+  deliveredAt?: number
+  done?: boolean
+  timesDone?: number
+  lastDoneAt?: number | null
+  nudged?: boolean
+  nudgedAt?: number
+  deferredAt?: number
+  goalId?: string | null
+  trackedId104?: string | null
+  extra?: ReminderExtra
+  /** The latest firing that was told here, and the latest that the relay knows to be told. */
+  postedFiredAt20?: number
+  reportedFiredAt20?: number
+  decision149?: 'send' | 'skip'
+  decisionReason149?: string
+  serverStatus147?: ServerStatus | null
+  delivery?: DeliveryLog
+  /** The latest episode of a podcast that was made by itself. */
+  podcastLast147?: { outcome: string; title: string; at: number }
+  /** Deleted here, and still to be deleted on the relay. */
+  dropped?: true
+  /** "system" for what the app does by itself. */
+  origin?: string
+}
+
+export interface ReminderExtra {
+  chatId?: string | null
+  pageUrl?: string
+  /** "22:00-07:00" */
+  quietHours?: string
+  speak?: boolean
+  [more: string]: unknown
+}
+
+/** What the relay says of a task. */
+export interface ServerStatus {
+  status?: string
+  lastResult?: string
+  lastRun?: number
+  runs?: number
+  failCount?: number
+  enabled?: boolean
+}
+
+type Kept = Reminder & { id: string }
+
+const kept = deviceList('vexora-reminder:', readEntry, (one, other) => (one.createdAt ?? 0) - (other.createdAt ?? 0))
+/** Where earlier versions kept them, all in one list. */
+const former = 'vexora-reminders20'
+const most = 50
+
+/** What a relay knows it by, and its runs and permissions. */
+export const idOf = ({ workerId, localId }: Reminder): string => workerId || localId
+
+/** In the order in which they were added. Whoever has waited for something reads it anew. */
+export function schedulerMirrorRead20(): Reminder[] {
+  return allKept().filter(({ dropped }) => !dropped)
+}
+
+function allKept(): Reminder[] {
+  const entries = readDevice(former, listOf).filter(isRecord)
+  const isTaken = ({ localId, workerId, ...entry }: Record<string, unknown>, place: number) => {
+    const id = textOf(localId) || textOf(workerId) || `lr-${place}`
+    return kept.put({
+      createdAt: place,
+      ...entry,
+      localId: id,
+      id,
+      ...(workerId ? { workerId: textOf(workerId) } : {}),
+    })
+  }
+  if (entries.length > 0 && entries.every(isTaken)) removeDevice(former)
+  return kept.all()
+}
+
+/** What a reset has deleted here while the relay was away. */
+export function droppedReminders(): Reminder[] {
+  return allKept().filter(({ dropped }) => dropped)
+}
+
+/** Deletes all of them here. Those that the relay has are remembered by their ids alone, until it has deleted them too. */
+export function dropAllReminders(): Reminder[] {
+  for (const { localId, workerId } of allKept()) {
+    if (workerId) kept.put({ id: localId, localId, workerId, dropped: true })
+    else kept.remove(localId)
+  }
+  return droppedReminders()
+}
+
+export function reminderNamed(id: string | null | undefined): Reminder | undefined {
+  return id ? schedulerMirrorRead20().find(({ localId, workerId }) => id === workerId || id === localId) : undefined
+}
+
+/** False when the device has no room for it. */
+export function putReminder(entry: Reminder): boolean {
+  const isKept = kept.put({ ...entry, id: entry.localId })
+  const all = schedulerMirrorRead20()
+  const closed = all.filter(({ done, delivered, localId }) => (done || delivered) && localId !== entry.localId)
+  // What is still to come is never dropped for room.
+  for (const { localId } of closed.slice(0, Math.max(0, all.length - most))) kept.remove(localId)
+  return isKept
+}
+
+/** Each change is made to what is stored now. Nothing happens when it is gone. */
+export function schedulerMirrorUpdate20(localId: string, patch: Partial<Reminder>): void {
+  const entry = kept.get(localId)
+  if (entry) kept.put({ ...entry, ...patch })
+}
+
+export function dropReminder(localId: string): void {
+  kept.remove(localId)
+}
+
+/** For callers that hold the whole list and have not waited since they read it: what isn't in it goes. */
+export function schedulerMirrorWrite20(list: readonly Reminder[] = []): void {
+  const ids = new Set(list.map(({ localId }) => localId))
+  for (const { localId } of schedulerMirrorRead20()) if (!ids.has(localId)) kept.remove(localId)
+  for (const entry of list) putReminder(entry)
+}
+
+function readEntry(value: unknown): Kept | null {
+  if (!isRecord(value) || typeof value.localId !== 'string' || !value.localId) return null
+  return { ...(value as unknown as Reminder), id: value.localId }
+}

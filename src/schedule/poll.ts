@@ -1,0 +1,136 @@
+import { postAssistant20 } from '#chats/post'
+import { markChatNew76 } from '#chats/unseen'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { stored } from '#core/storage'
+import { wholeChat } from '#core/whole-chats'
+import { neverTwice } from '#rules/never-twice'
+import type { ClosedTask, DueTask, TaskRow } from '#rules/relay-routes'
+import { cut } from '#rules/text'
+import {
+  claimFiring,
+  deleteDropped,
+  dueTasks,
+  notReachable,
+  schedulerDeliveredPost20,
+  schedulerList20,
+  schedulerWorkerBase20,
+} from '#schedule/client'
+import { deliver } from '#schedule/deliver'
+import { type Firing, firingOfCopy, firingOfTask, isTold, messageIdOf, note, noteRun } from '#schedule/firing'
+import { dropReminder, type Reminder, schedulerMirrorRead20, schedulerMirrorUpdate20 } from '#schedule/mirror'
+import { sendToRelay } from '#schedule/reminders'
+
+/**
+ * Tells what is due in the chat that is open: first what the relay has noticed, then what only this device knows of. All
+ * tabs take turns.
+ */
+export const schedulerPoll20: (chat: Chat | null) => Promise<void> = neverTwice((chat: Chat | null) => {
+  const poll = () => guard('Looking for what is due', () => look(chat), undefined)
+  return navigator.locks ? navigator.locks.request('vexora-deliveries', poll) : poll()
+})
+
+async function look(chat: Chat | null): Promise<void> {
+  if (!chat) return
+  const due = await dueTasks()
+  const following = due && guard('Following the relay’s list', () => follow(due, chat), undefined)
+  const dropped = due ? await deleteDropped() : []
+  for (const task of due?.tasks ?? []) {
+    if (!dropped.includes(task.id)) await deliverSafely(firingOfTask(task), chat)
+  }
+  await following
+  const base = schedulerWorkerBase20()
+  await guard('Looking for idle routines', async () => late.schedulerIdleCheck20?.(chat, due ? base : ''), undefined)
+  if (due)
+    await guard('Looking for routines of the start', async () => late.schedulerStartupCheck20?.(chat, base), undefined)
+  await schedulerLocalDue20(chat, due !== null)
+  if (due) await guard('Trying again to speak', async () => late.processTtsRetries117?.(), undefined)
+}
+
+/** What the copies on this device say, also while no relay can be reached. */
+export async function schedulerLocalDue20(chat: Chat, isRelayThere = false): Promise<void> {
+  const now = Date.now()
+  for (const { localId } of schedulerMirrorRead20()) {
+    // Whatever was told meanwhile has moved on.
+    const entry = schedulerMirrorRead20().find((one) => one.localId === localId)
+    const firing = entry && firingOfCopy(entry, now, isRelayThere)
+    if (firing) await deliverSafely(firing, chat)
+  }
+}
+
+const deliverSafely = (firing: Firing, chat: Chat) =>
+  guard('Telling what is due', () => deliver(firing, chat), undefined)
+
+/** The state of the relay's list that the copies here have followed. */
+let followed: unknown
+
+/** Brings the copies in step with the relay: what was moved, told or deleted elsewhere, paused or missed. */
+async function follow({ tasks: due, version }: { tasks: DueTask[]; version: unknown }, chat: Chat): Promise<void> {
+  const unsent = schedulerMirrorRead20().filter(isUnsent)
+  for (const { localId } of unsent) await sendToRelay(localId)
+  if (version !== undefined && version === followed && unsent.length === 0) return
+  const { ok, tasks, closed } = await schedulerList20()
+  if (!ok) return
+  for (const row of tasks) await guard('Following a task', () => followTask(row, due, chat), undefined)
+  for (const task of closed) followEnd(task)
+  followed = version
+}
+
+/** The relay was away when it was made. */
+function isUnsent({ workerId, lastError, nextTs, done, delivered }: Reminder): boolean {
+  return !workerId && lastError === notReachable && !done && !delivered && (nextTs ?? 0) > Date.now()
+}
+
+async function followTask(row: TaskRow, due: readonly DueTask[], chat: Chat): Promise<void> {
+  const { id, localId, nextFire, on: enabled, status, lastResult, lastRun, runs, failCount, missedAt } = row
+  const copies = schedulerMirrorRead20()
+  const entry = copies.find((one) => one.workerId === id) ?? copies.find((one) => localId && one.localId === localId)
+  if (entry) {
+    const serverStatus147 = { ...entry.serverStatus147, status, lastResult, lastRun, runs, failCount, enabled }
+    // What is still to be told stays due here as well: the relay may be gone when its chat is opened.
+    const untold = due.find((task) => task.id === id)?.firedAt
+    const isWaiting = untold && untold > (entry.postedFiredAt20 ?? 0)
+    const nextTs = isWaiting ? untold : nextFire
+    schedulerMirrorUpdate20(entry.localId, { workerId: id, workerOk: true, serverStatus147, nextTs })
+  }
+  const text = entry?.text || row.textPreview || row.name
+  const firing = { id, kind: row.kind, text, chatId: row.chatId, entry: entry ?? null, isRelayThere: true }
+  if (status === 'paused' && failCount >= 3 && lastRun) {
+    noteRun({ ...firing, firedAt: lastRun }, 'paused', lastResult || 'failed 3 times in a row')
+  }
+  if (status === 'missed' && missedAt) await tellMissed({ ...firing, firedAt: missedAt }, lastResult, chat)
+}
+
+async function tellMissed(firing: Firing, why: string, open: Chat): Promise<void> {
+  const { id, entry, firedAt, text } = firing
+  const chat = (await wholeChat(firing.chatId)) ?? open
+  if (!isTold(firing, chat)) {
+    const claim = await claimFiring(id, firedAt)
+    if (claim === null || claim === 'held' || claim === 'later') return
+    if (claim !== 'told') {
+      const due = new Date(firedAt).toLocaleString()
+      const line = `Your one-off reminder "${cut(text, 120)}" was missed — it was due ${due} and the window passed while the app was closed. Say "run it now" or remove it.`
+      await postAssistant20(chat, line, { id20: messageIdOf(firing) })
+      markChatNew76(chat.id, 'success')
+      await stored(chat)
+      noteRun(firing, 'missed', why || 'the window passed while the app was closed')
+      await guard(
+        'Running what follows a missed task',
+        async () => late.runHooks147?.('task.missed', chat.id, text, why),
+        undefined,
+      )
+    }
+  }
+  note(firing, { postedFiredAt20: firedAt })
+  if (entry) schedulerMirrorUpdate20(entry.localId, { delivered: true, deliveredAt: Date.now(), nextTs: null })
+  await schedulerDeliveredPost20(schedulerWorkerBase20(), id, firedAt)
+}
+
+function followEnd({ id, closedAt, how }: ClosedTask): void {
+  const entry = schedulerMirrorRead20().find(({ workerId }) => workerId === id)
+  if (!entry || entry.done || entry.delivered) return
+  if (how === 'removed') dropReminder(entry.localId)
+  else if (how === 'done') schedulerMirrorUpdate20(entry.localId, { done: true, nextTs: null })
+  else schedulerMirrorUpdate20(entry.localId, { delivered: true, deliveredAt: closedAt, nextTs: null })
+}

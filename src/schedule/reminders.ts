@@ -1,0 +1,102 @@
+import { guard } from '#core/guard'
+import { userZone } from '#core/zone'
+import { nextFire, type StoredRule } from '#rules/schedule'
+import { textOf, withoutAccents } from '#rules/text'
+import { schedulerCreate20 } from '#schedule/client'
+import { setClock } from '#schedule/clock'
+import {
+  putReminder,
+  type Reminder,
+  type ReminderExtra,
+  reminderNamed,
+  schedulerMirrorRead20,
+  schedulerMirrorUpdate20,
+} from '#schedule/mirror'
+
+export interface NewReminder {
+  rule?: StoredRule | null
+  kind?: string
+  text?: string
+  chatId?: string | null
+  goalId?: string | null
+  trackedId104?: string | null
+  extra?: ReminderExtra
+}
+
+/** Makes the copy on this device, and answers its id here. */
+export function schedulerMirrorAdd20(given: NewReminder): string {
+  const { rule = null, kind = 'reminder', text = '', chatId = null, extra } = given
+  const tz = userZone()
+  const now = Date.now()
+  const latest = schedulerMirrorRead20().at(-1)?.createdAt ?? 0
+  const localId = `lr-${now.toString(36)}-${Math.random().toString(36).slice(2, 6)}`
+  putReminder({
+    ...{ localId, workerId: null, workerOk: null, rule, tz, kind, text, chatId },
+    // Two that are made within one tick of the clock keep their order.
+    createdAt: Math.max(now, latest + 1),
+    nextTs: guard('Reckoning the next time', () => nextFire(rule, now, tz), null),
+    ...{ delivered: false, deliveredAt: 0, done: false, timesDone: 0, lastDoneAt: null },
+    ...{ nudged: false, nudgedAt: 0, deferredAt: 0 },
+    goalId: textOf(given.goalId) || null,
+    trackedId104: textOf(given.trackedId104) || null,
+    extra: extra && typeof extra === 'object' && !Array.isArray(extra) ? extra : {},
+  })
+  setClock()
+  return localId
+}
+
+export interface Saved {
+  localId: string
+  /** The relay has it too. Otherwise it is told by this device alone, and sent again as soon as the relay answers. */
+  isOnServer: boolean
+}
+
+/** Keeps something for its time: here first, then on the relay. `serverKind` is what the relay calls it, if not the same. */
+export async function keepReminder(given: NewReminder, serverKind: string = given.kind ?? 'reminder'): Promise<Saved> {
+  const localId = schedulerMirrorAdd20(given)
+  return { localId, isOnServer: await sendToRelay(localId, serverKind) }
+}
+
+/** Sent twice, it is still one task there. */
+export async function sendToRelay(localId: string, kind?: string): Promise<boolean> {
+  const entry = reminderNamed(localId)
+  if (!entry) return false
+  const { rule = null, text = '', chatId, extra = {}, goalId, trackedId104, tz = userZone() } = entry
+  const about = { ...(goalId && { goalId104: goalId }), ...(trackedId104 && { trackedId104 }) }
+  const saved = await schedulerCreate20({
+    ...{ kind: kind ?? entry.serverKind ?? entry.kind ?? 'say', rule, tz, text, localId },
+    extra: { ...extra, ...about, ...(chatId && { chatId }) },
+    quiet: Boolean(extra.quietHours),
+  })
+  schedulerMirrorUpdate20(
+    localId,
+    saved.ok
+      ? { workerId: saved.task.id, workerOk: true, lastError: '' }
+      : { workerOk: false, lastError: saved.error, serverKind: kind ?? entry.serverKind },
+  )
+  return saved.ok
+}
+
+export type Found = { record: Reminder } | { ambiguous: string[] } | { none: true }
+
+const nameOf = ({ name, text }: Reminder) => textOf(name) || textOf(text)
+/** In every script, or all names in Chinese would be one. */
+const fold = (name: string) =>
+  withoutAccents(name)
+    .replace(/[^\p{L}\p{N}]+/gu, '')
+    .toLowerCase()
+
+/** The one that the user's words mean. Several are never guessed between. */
+export function reminderFind20(list: readonly (Reminder | null | undefined)[], name: string): Found {
+  const wanted = textOf(name).trim()
+  const all = list.filter((entry) => entry !== null && entry !== undefined)
+  if (!wanted) return { none: true }
+  const exact = all.find((entry) => entry.name === wanted || entry.text === wanted)
+  if (exact) return { record: exact }
+  const folded = fold(wanted)
+  const equal = all.filter((entry) => fold(nameOf(entry)) === folded)
+  const [first, ...others] =
+    equal.length > 0 || !folded ? equal : all.filter((one) => fold(nameOf(one)).includes(folded))
+  if (!first) return { none: true }
+  return others.length > 0 ? { ambiguous: [first, ...others].map(nameOf) } : { record: first }
+}

@@ -1,0 +1,21 @@
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { reminderNamed } from '#schedule/mirror'
+import { recordRun105 } from '#settings/status/records'
+
+/** Runs what a task says as a turn of its chat, or of the open one. */
+export async function schedulerRunNow20(id: string): Promise<{ ok: boolean; error: string }> {
+  const task = reminderNamed(id)
+  const text = (task?.text || task?.name || '').trim()
+  if (!task || !text) return { ok: false, error: 'That task has nothing to run.' }
+  const chatId = task.chatId || state.currentChatId
+  const start = () =>
+    Boolean(chatId && state.chats[chatId] && late.sendBackground81?.(chatId, text, null, [], 'scheduled'))
+  const isRunning = guard('Running a task now', start, false)
+  const run = isRunning ? { outcome: 'ran', found: 'run on demand' } : { outcome: 'failed', found: 'could not start' }
+  recordRun105(state.runs105, { taskId: id, ...run })
+  save()
+  return isRunning ? { ok: true, error: '' } : { ok: false, error: 'That task could not start just now.' }
+}
