@@ -5,6 +5,9 @@ const rules = ['src/rules/**/*.test.ts', 'scripts/**/*.test.ts']
 // These hear a real relay answer word by word, whose streams are no streams to a page that shares its process.
 const relay = ['src/**/*.relay.test.ts']
 
+// These open pages in a real browser, which is installed where there is none.
+const browser = ['server/live-view/**/*.test.ts']
+
 const page = {
   environment: 'jsdom',
   environmentOptions: { jsdom: { url: 'http://localhost/' } },
@@ -19,7 +22,17 @@ export default defineConfig({
     projects: [
       // Rules keep nothing that could outlive a test, so their files share one ground, which takes half the time.
       { test: { name: 'rules', environment: 'node', include: rules, isolate: false } },
-      { test: { name: 'server', environment: 'node', include: ['server/**/*.test.ts'] } },
+      { test: { name: 'server', environment: 'node', include: ['server/**/*.test.ts'], exclude: browser } },
+      {
+        test: {
+          name: 'live view',
+          environment: 'node',
+          include: browser,
+          globalSetup: ['scripts/browser-setup.mjs'],
+          testTimeout: 30_000,
+          hookTimeout: 60_000,
+        },
+      },
       // Each file has modules and a page of its own, but one process serves many: starting jsdom takes longer than most.
       {
         test: { ...page, name: 'page', include: ['src/**/*.test.ts'], exclude: [...rules, ...relay], pool: 'vmForks' },

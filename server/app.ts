@@ -4,6 +4,7 @@ import { Hono, type MiddlewareHandler } from 'hono'
 import { openCommands } from './commands/commands'
 import { onOurHost } from './entry'
 import { createLiveView } from './live-view/routes'
+import { openWorker } from './live-view/worker'
 import { withinLimits } from './relay/body'
 import { keptModel } from './relay/connect-model'
 import { openKeys } from './relay/public-keys'
@@ -23,7 +24,8 @@ import { clientToken, openStore } from './store'
 export interface App {
   fetch: Hono['fetch']
   request: Hono['request']
-  close(): void
+  /** At once for all but the browser, which first writes down its cookies. */
+  close(): Promise<void>
 }
 
 /** Site, relay and live-view worker behind one address. Without a built page, something else has to serve it. */
@@ -43,12 +45,13 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
   }
   const kept = keptModel(ground.secrets)
   if (kept && !settings.legs.some(({ id, isSet }) => id === kept.id && isSet)) ground.models.connect(kept)
+  const browser = openWorker(settings)
   const app = new Hono()
   app.use(onOurHost(settings))
   app.use(safeHeaders)
   app.use(withinLimits(ground))
   app.route('/relay', createRelay(ground))
-  app.route('/live-view', createLiveView(ground))
+  app.route('/live-view', createLiveView({ ...ground, browser }))
   app.route('/', siteFacts(ground))
   app.route('/', androidPackage(settings.dataDir))
   app.route('/', siteHelpers(ground))
@@ -67,6 +70,7 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
     ground.schedule.stop()
     ground.commands.close()
     ground.store.close()
+    return browser.close()
   }
   return { fetch: app.fetch, request: app.request, close }
 }

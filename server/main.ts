@@ -22,12 +22,9 @@ try {
         : error.message,
     )
   })
-  const stop = () => {
-    app.close()
-    process.exit(0)
-  }
-  process.on('SIGINT', stop)
-  process.on('SIGTERM', stop)
+  const stop = () => void app.close().finally(() => process.exit(0))
+  process.once('SIGINT', stop)
+  process.once('SIGTERM', stop)
 } catch (error) {
   end(error instanceof Error ? error.message : String(error))
 }

@@ -27,6 +27,10 @@ export interface Settings {
   /** Accounts are signed into at a provider that this server plays itself. */
   testSignIn: boolean
   commands: CommandMode
+  /** The Chromium that opens pages beside the chats. Empty: the one on the path. `off`: none. */
+  chrome: string
+  /** The search that plain words are given to, in `q`. */
+  webSearch: string
   /** Our own servers by their names: no command gets through to them. */
   closedHosts: string[]
 }
@@ -76,6 +80,8 @@ export function readSettings(environment: Environment): Settings {
     testSignIn: isOn('TEST_SIGN_IN'),
     // Whoever opens a public page could run programs on this machine, so somebody has to want that.
     commands: commandMode(text('COMMANDS', isPublic(text('APP_ORIGIN')) ? 'off' : 'sandbox')),
+    chrome: text('CHROME_PATH'),
+    webSearch: base(text('WEB_SEARCH_URL', 'https://duckduckgo.com')),
     closedHosts: own.filter((address) => URL.canParse(address)).map((address) => new URL(address).hostname),
   }
 }

@@ -1,5 +1,5 @@
 import type { ChildProcess } from 'node:child_process'
-import type { Outside } from './network'
+import type { Outside } from '../outside/way-out'
 
 /** What a shell runs in, with a sandbox or without. */
 export interface Room {

@@ -1,17 +1,17 @@
 import { type SpawnOptions, spawn } from 'node:child_process'
-import { copyFileSync, existsSync, writeFileSync } from 'node:fs'
+import { chmodSync, copyFileSync, existsSync, writeFileSync } from 'node:fs'
 import { release } from 'node:os'
 import { dirname, join } from 'node:path'
 import { messageOf } from '#rules/text'
+import { wayOut } from '../outside/way-out'
 import fetchThroughProxy from './fetch.js?raw'
 import inside from './inside.js?raw'
-import { openNetwork } from './network'
 import { isRoot, made, makeFolder, removeFolder, user } from './place'
 import { manners, type Room, type Start } from './room'
 
 /*
  * bubblewrap shows a command a system of its own: programs that can't be changed, an empty home, and no other process
- * but its own. There is no network in it but what `network.ts` lets out.
+ * but its own. There is no network in it but what `outside/way-out.ts` lets out.
  */
 
 const home = '/home/chat'
@@ -78,7 +78,9 @@ async function attempt(strength: Strength, place: string): Promise<string | null
 
 function open(strength: Strength, place: string, { folder, cwd, env, closedHosts, outside }: Start): Room {
   const own = ownFiles(makeFolder(place, 'run'))
-  const way = openNetwork(join(own, 'network'), closedHosts, outside)
+  const way = wayOut({ who: 'Commands', closedHosts, connections: 100, outside })
+  const socket = join(own, 'network')
+  way.listen(socket, () => chmodSync(socket, 0o666))
   const order = { cwd: cwd || home, env, outside: `${runs}/network` }
   const command = [nodeIn(place).inside, '--input-type=module', '-e', inside]
   const child = start(command, strength, { place, folder, own, order }, ['pipe', 'pipe', 'pipe', 'pipe'])

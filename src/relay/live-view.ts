@@ -1,4 +1,6 @@
+import { guard } from '#core/guard'
 import { isRecord } from '#core/readers'
+import { syncKey150 } from '#core/sync-key'
 import { deadline, TIMED_OUT } from '#relay/deadline'
 import { LV_BASE102 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'
@@ -11,6 +13,11 @@ export interface LiveViewFailure extends Error {
 
 const usualMs = 45_000
 
+/** Pages and sign-ins of the browser belong to the user whose devices share this key, and to nobody else. */
+function ownHeaders(extra: Record<string, string>): Record<string, string> {
+  return relayHeaders65({ ...extra, 'X-Vexora-User-Key': guard('Reading the sync key', syncKey150, '') })
+}
+
 /** One request to the worker that runs the browsers and keeps the vault. Its answer is good only with `ok` true. */
 export async function lvPost5<T extends object = Record<string, unknown>>(
   path: string,
@@ -20,7 +27,7 @@ export async function lvPost5<T extends object = Record<string, unknown>>(
 ): Promise<T & { ok: true }> {
   if (signal?.aborted) throw new Error('cancelled')
   const limit = deadline(ms && ms > 0 ? ms : usualMs, signal)
-  const headers = relayHeaders65({ 'Content-Type': 'application/json' })
+  const headers = ownHeaders({ 'Content-Type': 'application/json' })
   const request = body ? { method: 'POST', body: JSON.stringify(body) } : { method: 'GET' }
   let response: Response
   try {
@@ -38,7 +45,7 @@ export async function lvPost5<T extends object = Record<string, unknown>>(
 
 /** The live picture. A 501 says that the worker has none for this session. */
 export function lvStreamFetch76(path: string, signal?: AbortSignal): Promise<Response> {
-  return fetch(LV_BASE102 + path, { headers: relayHeaders65({ Accept: 'text/event-stream' }), signal })
+  return fetch(LV_BASE102 + path, { headers: ownHeaders({ Accept: 'text/event-stream' }), signal })
 }
 
 function failureOf(status: number, answer: Record<string, unknown>): LiveViewFailure {

@@ -50,6 +50,8 @@ export interface SessionToOpen {
   url: string
   /** Without one: "shared". Letters, digits, "_" and "-". */
   profile?: string
+  /** Of the page, in its own pixels, each from 320 to 1920: a page as tall as a phone is read on a phone. 1280 × 800 without. */
+  size?: { w: number; h: number }
   consumer?: 'browser'
   needsActions?: boolean
   /** A wish from among the hosted engines. Only the browser of this machine is there. */
@@ -102,10 +104,7 @@ export interface PictureTaken extends PagePicture {
  * GET `/stream?sessionId=&targetId=` gives events, each one line `data: ` with a `StreamedPicture` as JSON. A page that
  * stands still sends none, only lines that begin with ":". It ends with the session.
  */
-export interface StreamedPicture extends PagePicture {
-  url: string
-  title: string
-}
+export interface StreamedPicture extends PagePicture, PageState {}
 
 /** `/act`: one of these in the tab. At most 64 KB, and 45 seconds unless it says more. */
 export type BrowserAct = TabNamed &
@@ -124,7 +123,7 @@ export type BrowserAct = TabNamed &
     | { action: 'scroll'; dy: number; dx?: number; x?: number; y?: number }
     /** Puts what `/upload` has taken into a file field: that `element`, or the one that the latest click has opened. */
     | { action: 'setfile'; element?: number | string; uploadId: string; name: string }
-    /** The body of a function that may await and return. It finds `input` there. */
+    /** An expression, or the body of a function that may await and return. It finds `input` there. */
     | { action: 'runcode'; code: string; input?: string }
     | { action: 'fetch-download'; url: string; name: string }
     /** What the page has written to its console since then, in milliseconds since 1970. */

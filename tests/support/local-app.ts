@@ -17,8 +17,8 @@ export function localApp(settings: Record<string, string> = {}, builtPage?: stri
   const dataDir = settings.DATA_DIR ?? mkdtempSync(join(tmpdir(), 'vexora-'))
   const app = createApp(readSettings({ DATA_DIR: dataDir, ...settings }), builtPage, formerPages)
   const token = clientToken(dataDir)
-  onTestFinished(() => {
-    app.close()
+  onTestFinished(async () => {
+    await app.close()
     rmSync(dataDir, { recursive: true, force: true })
   })
   return {

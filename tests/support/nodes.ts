@@ -90,7 +90,7 @@ async function startNode(token: string, models: string) {
     },
     async end() {
       if (server.listening) await vanish()
-      app.close()
+      await app.close()
       rmSync(dataDir, { recursive: true, force: true })
     },
   }

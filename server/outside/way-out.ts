@@ -1,5 +1,4 @@
-import { lookup } from 'node:dns/promises'
-import { chmodSync } from 'node:fs'
+import dns, { type LookupAddress } from 'node:dns'
 import { createServer, type IncomingMessage, request, type Server, type ServerResponse } from 'node:http'
 import { connect, type Socket } from 'node:net'
 import { networkInterfaces } from 'node:os'
@@ -14,22 +13,36 @@ export interface Outside {
 }
 
 const usual: Outside = {
-  find: async (host) => (await lookup(host, { all: true })).map(({ address }) => address),
+  find: (host) =>
+    new Promise((found, fail) => {
+      const tell = (error: Error | null, all: LookupAddress[]) =>
+        error ? fail(error) : found(all.map(({ address }) => address))
+      dns.lookup(host, { all: true }, tell)
+    }),
   connect: (address, port) => connect(port, address),
 }
 
-const mostConnections = 100
+export interface Way {
+  /** Who goes this way, as the first word of a refusal. */
+  who: string
+  /** Our own servers by their names. */
+  closedHosts: readonly string[]
+  outside?: Outside
+}
+
 const patience = 15_000
-/** Nobody's commands send mail. */
+/** Nobody sends mail from here. */
 const closedPorts = [25, 465, 587]
 
 /**
- * The only way out of a sandbox: a proxy that listens on a socket in there. This machine, its neighbours and our own
- * servers are reached under no name, since what is connected to is the very address that was checked.
+ * The only way out for programs and pages that others have written: a proxy, for the caller to let listen. This machine,
+ * its neighbours and our own servers are reached under no name, since what is connected to is the very address that was
+ * checked.
  */
-export function openNetwork(path: string, closedHosts: readonly string[], outside: Outside = usual): Server {
+export function wayOut({ connections, ...way }: Way & { connections: number }): Server {
+  const { outside = usual } = way
   const server = createServer((asked, answer) => void pass(asked, answer).catch(() => refuse(answer, 502, noAnswer)))
-  server.maxConnections = mostConnections
+  server.maxConnections = connections
   server.on('clientError', (_, socket) => socket.destroy())
   server.on('connect', (asked: IncomingMessage, inner: Duplex, head: Buffer) => void tunnel(asked, inner, head))
 
@@ -38,7 +51,7 @@ export function openNetwork(path: string, closedHosts: readonly string[], outsid
     const url = URL.canParse(asked.url ?? '') ? new URL(asked.url!) : null
     if (url?.protocol !== 'http:') return refuse(answer, 400, 'This is a proxy for http and https.')
     const port = Number(url.port) || 80
-    const found = await wayTo(url.hostname, port)
+    const found = await wayTo(url.hostname, port, way)
     if ('refusal' in found) return refuse(answer, 403, found.refusal)
     const headers = Object.entries(asked.headers).filter(([name]) => !name.startsWith('proxy-'))
     const onwards = request({
@@ -60,7 +73,7 @@ export function openNetwork(path: string, closedHosts: readonly string[], outsid
   async function tunnel(asked: IncomingMessage, inner: Duplex, head: Buffer): Promise<void> {
     inner.on('error', () => inner.destroy())
     const [, host = '', port = ''] = /^\[?([^\]]+?)\]?:(\d{1,5})$/.exec(asked.url ?? '') ?? []
-    const found = await wayTo(host, Number(port))
+    const found = await wayTo(host, Number(port), way)
     if ('refusal' in found) return void inner.end(`HTTP/1.1 403 ${found.refusal}\r\n\r\n`)
     const outer = outside.connect(found.address, Number(port))
     const time = setTimeout(() => outer.destroy(), patience)
@@ -74,18 +87,27 @@ export function openNetwork(path: string, closedHosts: readonly string[], outsid
     })
   }
 
-  async function wayTo(host: string, port: number): Promise<{ address: string } | { refusal: string }> {
-    const name = host.toLowerCase().replace(/\.$/, '')
-    const refusal = `Commands reach public addresses only, and ${name.replace(/[^\w.:-]/g, '') || 'this'} is none`
-    if (!name || isPrivateHost(name) || closedHosts.includes(name) || closedPorts.includes(port)) return { refusal }
-    const found = await outside.find(name).catch(() => [])
-    if (found.length === 0) return { refusal: `There is no ${name.replace(/[^\w.:-]/g, '')}` }
-    if (found.some((address) => isPrivateHost(address) || isOurs(address))) return { refusal }
-    // Many machines have no way to IPv6.
-    return { address: found.find((address) => !address.includes(':')) ?? found[0]! }
-  }
+  return server
+}
 
-  return server.listen(path, () => chmodSync(path, 0o666))
+/** The address behind a name, if it is one that may be gone to; else a sentence that says why not. */
+export async function wayTo(
+  host: string,
+  port: number,
+  { who, closedHosts, outside = usual }: Way,
+): Promise<{ address: string } | { refusal: string }> {
+  const name = host
+    .toLowerCase()
+    .replace(/^\[(.*)\]$/, '$1')
+    .replace(/\.$/, '')
+  const shown = name.replace(/[^\w.:-]/g, '')
+  const refusal = `${who} reach public addresses only, and ${shown || 'this'} is none`
+  if (!name || isPrivateHost(name) || closedHosts.includes(name) || closedPorts.includes(port)) return { refusal }
+  const found = await outside.find(name).catch(() => [])
+  if (found.length === 0) return { refusal: `There is no ${shown}` }
+  if (found.some((address) => isPrivateHost(address) || isOurs(address))) return { refusal }
+  // Many machines have no way to IPv6.
+  return { address: found.find((address) => !address.includes(':')) ?? found[0]! }
 }
 
 const noAnswer = 'That server did not answer.'

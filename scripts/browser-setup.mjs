@@ -1,0 +1,6 @@
+// Runs once before the tests that open pages in a browser.
+import { ensureChromium } from './chromium.mjs'
+
+export function setup({ provide }) {
+  provide('chromium', ensureChromium())
+}

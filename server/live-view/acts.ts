@@ -1,0 +1,235 @@
+import { readFile } from 'node:fs/promises'
+import { Script } from 'node:vm'
+import type { Frame, Page } from 'playwright-core'
+import type { PageElement } from '#rules/live-view-routes'
+import { messageOf, textOf } from '#rules/text'
+import type { Parked } from './parked'
+import { Refusal } from './refusal'
+import { findAgain, takeSnapshot } from './snapshot'
+import type { Tab } from './tab'
+import type { Session, Worker } from './worker'
+
+export interface Surroundings {
+  worker: Worker
+  parked: Parked
+  /** Where a parked file is found. */
+  linkTo(file: { id: string; name: string }): string
+}
+
+type Body = Record<string, unknown>
+type Act = (session: Session, body: Body, around: Surroundings) => Promise<object | undefined>
+
+const longestText = 4000
+const longestCode = 8000
+const day = 86_400_000
+
+/** What `/act` can do. Each gives what it has to say beside the state of the page. */
+export const acts: Readonly<Record<string, Act>> = {
+  async navigate({ tab }, { url }, { worker }) {
+    await tab.go(await worker.address(textOf(url)))
+    return {}
+  },
+  async back({ tab }) {
+    await tab.back()
+    return {}
+  },
+  async forward({ tab }) {
+    await tab.forward()
+    return {}
+  },
+  async reload({ tab }) {
+    await tab.reload()
+    return {}
+  },
+  async ping() {
+    return {}
+  },
+  async snapshot({ tab }, { url }, { worker }) {
+    if (textOf(url)) await tab.go(await worker.address(textOf(url)))
+    const { snapshot } = await takeSnapshot(tab.top())
+    tab.elements.set(tab.top(), snapshot.elements)
+    snapshot.url = (await tab.state()).url
+    return { snapshot }
+  },
+  async click({ tab }, { x, y, element, elementText }) {
+    if (isNumber(element)) {
+      const known = knownIn(tab, element)
+      const found = await findAgain(tab.top(), element, known, textOf(elementText))
+      if (!found) throw new Refusal('ELEMENT', "That control isn't on the page any more.")
+      await tab.touch(async () => {
+        await found.scrollIntoViewIfNeeded({ timeout: 3000 }).catch(() => undefined)
+        await found.click({ timeout: 5000, noWaitAfter: true }).catch((error) => {
+          // The click itself has ended its page.
+          if (/has been closed|detached/.test(messageOf(error))) return
+          const why = /intercepts pointer events/.test(messageOf(error))
+            ? 'Something else lies over'
+            : "The page doesn't let anybody click"
+          throw new Refusal('ELEMENT', `${why} that control.`)
+        })
+      })
+      return {}
+    }
+    const point = pointOf(x, y)
+    if (!point) throw new Refusal('BAD_REQUEST', 'A click needs a point or an element.')
+    await tab.touch((page) => page.mouse.click(...point))
+    return {}
+  },
+  async type({ tab }, { text, x, y }) {
+    const words = textOf(text)
+    if (words.length > longestText) throw new Refusal('BAD_REQUEST', 'That is too much text at once.')
+    const point = pointOf(x, y)
+    await tab.touch(async (page) => {
+      if (point) await page.mouse.click(...point)
+      await insert(page, words)
+    })
+    return { focused: (await tab.during(focusOf, 3000)) ?? null }
+  },
+  async key({ tab }, { key }) {
+    const name = textOf(key) || 'Enter'
+    await tab.touch((page) =>
+      page.keyboard.press(name).catch((error) => {
+        if (/Unknown key/.test(messageOf(error))) throw new Refusal('BAD_REQUEST', `There is no key named ${name}.`)
+        throw error
+      }),
+    )
+    return {}
+  },
+  async scroll({ tab }, { dy, dx, x, y }) {
+    const { width, height } = tab.top().viewportSize()!
+    const [down, right] = [dy, dx].map((by) => Math.max(-2000, Math.min(2000, Number(by) || 0))) as [number, number]
+    await tab.touch(async (page) => {
+      await page.mouse.move(...(pointOf(x, y) ?? [width / 2, height / 2]))
+      await page.mouse.wheel(right, down)
+    })
+    return {}
+  },
+  async setfile({ tab }, { element, uploadId, name }, { parked }) {
+    const file = parked.get(textOf(uploadId))
+    if (!file) return { set: false, reason: 'that file is no longer there' }
+    const given = { name: textOf(name) || file.name, mimeType: file.type, buffer: await readFile(file.path) }
+    const isNamed = isNumber(element) || Boolean(textOf(element))
+    const waiting = isNamed ? null : tab.chooser()
+    const known = knownIn(tab, Number(element))
+    const field = isNamed ? await findAgain(tab.top(), element as number | string, known, '') : waiting?.element()
+    if (!field) return { set: false, reason: 'no file field waits for it' }
+    const reason = await field.setInputFiles(given, { timeout: 10_000 }).then(() => '', messageOf)
+    if (reason)
+      return {
+        set: false,
+        reason: /not an HTMLInputElement|input of type "file"/.test(reason)
+          ? 'that is no file field'
+          : 'the page refused it',
+      }
+    tab.forgetChooser()
+    const holds = await field.evaluate((input) => (input as HTMLInputElement).files?.length ?? 0).catch(() => 1)
+    // Some pages take the file at once and empty the field.
+    return { set: holds > 0 || waiting !== null, ...(holds === 0 && !waiting && { reason: 'the field stayed empty' }) }
+  },
+  async runcode({ tab }, { code, input }) {
+    const text = textOf(code)
+    if (!text.trim() || text.length > longestCode)
+      throw new Refusal('BAD_REQUEST', 'There is no code, or too much of it.')
+    const isExpression = compiles(`(async () => (\n${text}\n))`)
+    const body = isExpression ? `return (\n${text}\n)` : text
+    const call = `(async (input) => {\n${body}\n})(${JSON.stringify(textOf(input).slice(0, 20_000))})`
+    const script = `${call}.then((value) => typeof value === 'string' ? value : JSON.stringify(value) ?? '')`
+    const result = await tab.during((page) =>
+      page.evaluate(script).catch((error) => {
+        throw new Refusal(
+          'PAGE',
+          `The code failed: ${
+            messageOf(error)
+              .replace(/^page\.evaluate: /, '')
+              .split('\n')[0]
+          }`,
+        )
+      }),
+    )
+    return { result: textOf(result).slice(0, 100_000) }
+  },
+  async downloads({ downloads }) {
+    return { downloads: downloads.list() }
+  },
+  async 'fetch-download'({ downloads }, { url, name }, { parked, linkTo }) {
+    const found = downloads.find(textOf(url), textOf(name))
+    if (!found) throw new Refusal('NOT_FOUND', 'The browser has no such file.')
+    const file = await parked.put({ name: textOf(name), type: found.type, until: Date.now() + day }, found.path)
+    if (!file) throw new Refusal('TOO_MANY', 'too_large: there is no room for this file on the server.')
+    return { url: linkTo(file), id: file.id, name: file.name, bytes: file.bytes, type: file.type }
+  },
+  async console({ tab }, { since }) {
+    return tab.console(Number(since) || 0)
+  },
+  async waitready({ tab }, { timeoutMs }) {
+    const time = Math.max(500, Math.min(30_000, Number(timeoutMs) || 10_000))
+    await tab.during(
+      (page) => page.waitForLoadState('networkidle', { timeout: time }).catch(() => undefined),
+      time + 500,
+    )
+    return {}
+  },
+}
+
+/** Fields for days, times and numbers take keys alone; everywhere else the whole text comes at once, as from a phone. */
+async function insert(page: Page, text: string): Promise<void> {
+  const { type } = (await focusOf(page)) ?? { type: '' }
+  if (!/^(?:date|time|datetime-local|month|week)$/.test(type)) return page.keyboard.insertText(text)
+  const field = await focusedIn(page)
+  const isFilled = await field?.frame
+    .locator(':focus')
+    .fill(text, { timeout: 1000 })
+    .then(
+      () => true,
+      () => false,
+    )
+  if (!isFilled) await page.keyboard.type(text)
+}
+
+/** The field that has the keys, in whichever frame. Whatever can be written in counts as one. */
+async function focusOf(page: Page): Promise<{ tag: string; type: string } | null> {
+  return (await focusedIn(page))?.field ?? null
+}
+
+async function focusedIn(page: Page): Promise<{ frame: Frame; field: { tag: string; type: string } } | null> {
+  let frame = page.mainFrame()
+  for (let depth = 0; depth < 5; depth += 1) {
+    const handle = await frame.evaluateHandle(() => {
+      let element = document.activeElement
+      while (element?.shadowRoot?.activeElement) element = element.shadowRoot.activeElement
+      return element
+    })
+    const element = handle.asElement()
+    if (!element) return null
+    const inner = await element.contentFrame()
+    if (!inner) {
+      const field = await element.evaluate((node) => {
+        const { localName, isContentEditable, type } = node as HTMLInputElement
+        if (localName === 'body' && !isContentEditable) return null
+        return { tag: isContentEditable ? 'textarea' : localName, type: String(type ?? '') }
+      })
+      return field && { frame, field }
+    }
+    frame = inner
+  }
+  return null
+}
+
+function knownIn(tab: Tab, element: number): PageElement | undefined {
+  return tab.elements.get(tab.top())?.find(({ i }) => i === element)
+}
+
+function compiles(code: string): boolean {
+  try {
+    return Boolean(new Script(code))
+  } catch {
+    return false
+  }
+}
+
+function isNumber(value: unknown): value is number {
+  return typeof value === 'number' && Number.isFinite(value)
+}
+
+function pointOf(x: unknown, y: unknown): [number, number] | null {
+  return isNumber(x) && isNumber(y) ? [x, y] : null
+}

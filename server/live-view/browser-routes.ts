@@ -1,0 +1,253 @@
+import type { Context, Hono } from 'hono'
+import type {
+  BrowserLimits,
+  BrowserRefusal,
+  BrowserRefused,
+  SessionOpened,
+  SessionReplaced,
+  ViewRenewed,
+} from '#rules/live-view-routes'
+import { recordOf } from '#rules/record'
+import { messageOf, textOf } from '#rules/text'
+import { askerOf } from '../relay/asker'
+import { readJson } from '../relay/body'
+import type { Ground } from '../relay/routes'
+import { siteOrigin } from '../site/facts'
+import { acts } from './acts'
+import { openParked, parkedFiles } from './parked'
+import { closed, Refusal } from './refusal'
+import { openViewLinks, streamOf } from './view-page'
+import { openVisits } from './visits'
+import type { Session, SessionWish, Worker } from './worker'
+
+const largestUpload = 20_000_000
+const longestAct = 64_000
+const hour = 3_600_000
+const month = 31 * 24 * hour
+
+const statusOf: Partial<Record<BrowserRefusal, 400 | 404 | 429 | 501 | 503>> = {
+  BAD_REQUEST: 400,
+  ADDRESS: 400,
+  SESSION_GONE: 404,
+  NOT_FOUND: 404,
+  TOO_MANY: 429,
+  UNSUPPORTED: 501,
+  NO_BROWSER: 503,
+}
+
+type BrowserGround = Pick<Ground, 'settings' | 'store'> & { browser: Worker }
+
+/** The page beside the chat: what `rules/live-view-routes.ts` promises. `open` takes the routes for whoever has a link. */
+export function browserRoutes(open: Hono, liveView: Hono, { settings, store, browser: worker }: BrowserGround): void {
+  const parked = openParked(store, settings.dataDir)
+  const visits = openVisits(store)
+  const links = openViewLinks()
+  const here = (context: Context, path: string) =>
+    new URL(settings.liveView + path, siteOrigin(context, settings.origin)).href
+  const viewOf = (context: Context, { id }: Session) => here(context, `/view/${links.make(id)}`)
+  const owner = (context: Context) => {
+    const { install, user } = askerOf(context)
+    return user || install
+  }
+
+  function sessionIn(context: Context, id: unknown): Session {
+    const session = worker.get(owner(context), textOf(id))
+    if (!session) throw closed()
+    return session
+  }
+
+  /** Runs the work of a route; whatever it throws becomes an answer. */
+  const route =
+    (work: (context: Context, body: Record<string, unknown>) => Promise<object>) =>
+    async (context: Context): Promise<Response> => {
+      try {
+        const body = context.req.method === 'POST' ? recordOf(await readJson(context)) : {}
+        return context.json({ ok: true, ...(await work(context, body)) })
+      } catch (error) {
+        return refuse(context, error)
+      }
+    }
+
+  async function openSession(context: Context, wish: Omit<SessionWish, 'language'>): Promise<SessionOpened> {
+    const address = wish.url.trim() ? await worker.address(wish.url) : ''
+    const language = /^[a-z]{2,3}(?:-[A-Z]{2})?(?=[,;]|$)/.exec(context.req.header('Accept-Language') ?? '')?.[0] ?? ''
+    const session = await worker.open(owner(context), { ...wish, language })
+    try {
+      if (address) await session.tab.go(address)
+    } catch (error) {
+      await worker.end(session)
+      throw error
+    }
+    const { url, title } = await session.tab.state()
+    const { id, tab } = session
+    return {
+      ok: true,
+      sessionId: id,
+      targetId: tab.id,
+      engine: 'chromium',
+      url,
+      title,
+      liveViewUrl: viewOf(context, session),
+    }
+  }
+
+  liveView.get('/limits', (context) => {
+    const reason = worker.trouble()
+    return context.json({
+      ok: true,
+      budgetUsed77: 0,
+      budget: { cap: 1000, refuseAt: 900 },
+      limits: { usedBrowserTimeSeconds: 0, engines: {} },
+      engines: { hyperbrowser: false, browserbase: false, browserless: false },
+      browser: { ready: !reason, reason },
+    } satisfies BrowserLimits)
+  })
+
+  liveView.post(
+    '/session',
+    route(async (context, { url, profile, size }) => {
+      const [width, height] = [recordOf(size).w, recordOf(size).h].map((pixels) => Math.round(Number(pixels)))
+      const isSize = width! >= 320 && width! <= 1920 && height! >= 320 && height! <= 1920
+      const wish = { url: textOf(url), profile: textOf(profile) }
+      return openSession(context, isSize ? { ...wish, size: { width: width!, height: height! } } : wish)
+    }),
+  )
+
+  liveView.post(
+    '/failover',
+    route(async (context, { fromSessionId, url }) => {
+      const old = worker.get(owner(context), textOf(fromSessionId))
+      const opened = await openSession(context, { url: textOf(url), profile: old?.profile ?? '' })
+      if (old) await worker.end(old)
+      return { ...opened, stateRestored: old !== null } satisfies SessionReplaced
+    }),
+  )
+
+  liveView.post(
+    '/view',
+    route(async (context, { sessionId }) => {
+      return { ok: true, liveViewUrl: viewOf(context, sessionIn(context, sessionId)) } satisfies ViewRenewed
+    }),
+  )
+
+  liveView.post(
+    '/close',
+    route(async (context, { sessionId }) => {
+      const session = worker.get(owner(context), textOf(sessionId))
+      if (session) await worker.end(session)
+      return {}
+    }),
+  )
+
+  const act = async (context: Context, session: Session, body: Record<string, unknown>) => {
+    const name = textOf(body.action)
+    const action = Object.hasOwn(acts, name) ? acts[name] : undefined
+    if (!action) throw new Refusal('UNSUPPORTED', `This browser has no "${name.slice(0, 40)}".`)
+    const linkTo = ({ id, name }: { id: string; name: string }) =>
+      here(context, `/files/${id}/${encodeURIComponent(name)}`)
+    const given = await action(session, body, { worker, parked, linkTo })
+    return { ...given, state: await session.tab.state() }
+  }
+
+  liveView.post(
+    '/act',
+    route(async (context, body) => {
+      if (Number(context.req.header('Content-Length')) > longestAct)
+        throw new Refusal('BAD_REQUEST', 'That is too much at once.')
+      return act(context, sessionIn(context, body.sessionId), body)
+    }),
+  )
+
+  liveView.post(
+    '/shot',
+    route(async (context, { sessionId }) => {
+      const { tab } = sessionIn(context, sessionId)
+      const picture = await tab.during(() => tab.pictures.take(), 12_000)
+      return picture ?? (await tab.pictures.take())
+    }),
+  )
+
+  liveView.get('/stream', (context) => {
+    try {
+      return streamOf(context, sessionIn(context, context.req.query('sessionId')))
+    } catch (error) {
+      return refuse(context, error)
+    }
+  })
+
+  liveView.post(
+    '/upload',
+    route(async (context, { name, type, data, keepUntil }) => {
+      const text = textOf(data)
+      if (!text || !/^[a-z\d+/\s]+=*\s*$/i.test(text))
+        throw new Refusal('BAD_REQUEST', 'A file is sent as {name, type, data}.')
+      const bytes = Buffer.from(text, 'base64')
+      if (bytes.length > largestUpload)
+        throw new Refusal('BAD_REQUEST', 'This file is too large: up to 20 MB can be sent.')
+      const until = Math.min(Math.max(Date.now() + hour, Number(keepUntil) || 0), Date.now() + month)
+      const mime = textOf(type) || 'application/octet-stream'
+      const file = await parked.put({ name: textOf(name) || 'file', type: mime, until }, bytes)
+      if (!file) throw new Refusal('TOO_MANY', 'There is no room for this file on the server just now.')
+      const url = here(context, `/files/${file.id}/${encodeURIComponent(file.name)}`)
+      return { id: file.id, url, name: file.name, bytes: file.bytes }
+    }),
+  )
+
+  liveView.post(
+    '/browser-history',
+    route(async (_, { key, url }) => {
+      if (!isKey(key) || !visits.add(key, textOf(url)))
+        throw new Refusal('BAD_REQUEST', 'A visit is sent as {key, url}.')
+      return {}
+    }),
+  )
+  liveView.get(
+    '/browser-history',
+    route(async (context) => {
+      const { key, q = '' } = context.req.query()
+      if (!isKey(key)) throw new Refusal('BAD_REQUEST', 'The key is missing.')
+      return { items: visits.find(key, q) }
+    }),
+  )
+
+  liveView.post(
+    '/profile/clear',
+    route(async (context, { profile }) => {
+      await worker.clearProfile(owner(context), textOf(profile))
+      return {}
+    }),
+  )
+  liveView.post(
+    '/profile/rename',
+    route(async (context, { from, to }) => {
+      if (!textOf(from) || !textOf(to)) throw new Refusal('BAD_REQUEST', 'A profile is renamed with {from, to}.')
+      await worker.renameProfile(owner(context), textOf(from), textOf(to))
+      return {}
+    }),
+  )
+
+  parkedFiles(open, parked)
+  links.routes(open, {
+    find: (id) => worker.find(id),
+    act: (context, session, body) => route(async () => act(context, session, body))(context),
+  })
+}
+
+function isKey(key: unknown): key is string {
+  return typeof key === 'string' && key.length >= 16 && key.length <= 200
+}
+
+function refuse(context: Context, error: unknown): Response {
+  const answer = (code: BrowserRefusal, sentence: string, retryAfterMs?: number) =>
+    context.json(
+      { ok: false, code, error: sentence, ...(retryAfterMs && { retryAfterMs }) } satisfies BrowserRefused,
+      statusOf[code] ?? 502,
+    )
+  if (error instanceof Refusal) return answer(error.code, error.message, error.retryAfterMs)
+  const text = messageOf(error)
+  if (/Target (?:page, context or browser|closed)|has been closed/.test(text)) {
+    return refuse(context, closed())
+  }
+  console.warn('The browser:', text.split('\n')[0])
+  return answer('PAGE', "The page doesn't answer.")
+}

@@ -1,0 +1,108 @@
+import { existsSync, mkdirSync, readlinkSync, rmSync } from 'node:fs'
+import { hostname } from 'node:os'
+import { delimiter, join } from 'node:path'
+import type { BrowserContext } from 'playwright-core'
+import { messageOf, safely } from '#rules/text'
+import { Refusal } from './refusal'
+
+const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome']
+const usualPlaces = [
+  '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
+  '/Applications/Chromium.app/Contents/MacOS/Chromium',
+  'C:\\Program Files\\Google\\Chrome\\Application\\chrome.exe',
+]
+
+const install = 'Install Chromium or Chrome on the computer that runs Vexora, or name one with CHROME_PATH'
+
+/** Its path, or a sentence for people that says why there is none. */
+export function findChromium(chosen: string): { path: string } | { trouble: string } {
+  if (chosen === 'off') return { trouble: 'The browser is switched off on this server.' }
+  if (chosen)
+    return existsSync(chosen) ? { path: chosen } : { trouble: `There is no browser at ${chosen}. ${install}.` }
+  const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean)
+  const places = names.flatMap((name) => folders.map((folder) => join(folder, name)))
+  const path = [...places, ...usualPlaces].find((place) => existsSync(place))
+  return path ? { path } : { trouble: `Pages can't be opened yet: there is no browser for them. ${install}.` }
+}
+
+export interface Wanted {
+  path: string
+  /** Keeps cookies and all that belongs to a profile. */
+  folder: string
+  downloads: string
+  /** The port of the only way out. */
+  way: number
+  language: string
+}
+
+export const usualSize = { width: 1280, height: 800 }
+
+/** What a browser needs of the server's surroundings. The rest may hold keys. */
+const passedOn = /^(?:PATH|HOME|USER|LOGNAME|LANG|LC_\w+|TZ|TMPDIR|TEMP|TMP|SystemRoot|APPDATA|LOCALAPPDATA|XDG_\w+)$/
+
+const flags = [
+  // Names are looked up by the way out alone, and calls between browsers would go past it.
+  '--host-resolver-rules=MAP * ~NOTFOUND , EXCLUDE 127.0.0.1',
+  '--webrtc-ip-handling-policy=disable_non_proxied_udp',
+  '--disable-quic',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--allow-browser-signin=false',
+  '--no-first-run',
+  // A page that takes more than this for its scripts is broken.
+  '--js-flags=--max-old-space-size=1024',
+  '--disk-cache-size=100000000',
+]
+
+/** It ends with this process, however that ends. */
+export async function launchChromium({ path, folder, downloads, way, language }: Wanted): Promise<BrowserContext> {
+  const { chromium } = await import('playwright-core')
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  dropStaleLock(folder)
+  const own = Object.entries(process.env).filter(([name]) => passedOn.test(name))
+  try {
+    return await chromium.launchPersistentContext(folder, {
+      executablePath: path,
+      args: flags,
+      // Windows that nobody has clicked for stay away, as in any browser.
+      ignoreDefaultArgs: ['--disable-popup-blocking'],
+      // Chromium has none for root.
+      chromiumSandbox: process.getuid?.() !== 0,
+      proxy: { server: `http://127.0.0.1:${way}` },
+      env: Object.fromEntries(own) as Record<string, string>,
+      viewport: usualSize,
+      locale: language || 'en-US',
+      // Camera, place and notifications: each is refused at once, since nobody would see the question.
+      permissions: [],
+      downloadsPath: downloads,
+      timeout: 30_000,
+      handleSIGINT: false,
+      handleSIGTERM: false,
+      handleSIGHUP: false,
+    })
+  } catch (error) {
+    const lines = messageOf(error).split('\n')
+    console.error(`${path} doesn't start:`, lines.filter((line) => !line.includes('<launching>')).join('\n'))
+    throw new Refusal('NO_BROWSER', cureFor(error))
+  }
+}
+
+/** A container that is made anew has another name, and Chromium then takes its own former self for another computer. */
+function dropStaleLock(folder: string): void {
+  const lock = join(folder, 'SingletonLock')
+  const owner = safely(() => readlinkSync(lock), '')
+  const [, host = '', id = ''] = /^(.*)-(\d+)$/.exec(owner) ?? []
+  if (owner && (host !== hostname() || !safely(() => process.kill(Number(id), 0), false))) rmSync(lock, { force: true })
+}
+
+/** What whoever runs the server could do about a browser that doesn't start. */
+function cureFor(error: unknown): string {
+  if (/sandbox/i.test(messageOf(error))) {
+    return "The browser can't protect this computer from the pages it opens, so it doesn't start. On Ubuntu, install Chromium or Chrome as a package, not as a bare folder."
+  }
+  if (/shared librar|cannot open shared object/i.test(messageOf(error))) {
+    return 'The browser lacks parts of the system. Install it as a package, which brings them along.'
+  }
+  return "The browser of this server doesn't start. The server's log says why."
+}

@@ -1,0 +1,175 @@
+/** What a page says of itself. It comes from the page, so whoever reads it checks it first. */
+export interface Look {
+  title: string
+  text: string
+  chars: number
+  headings: string[]
+  walls: { password: boolean; login: boolean; captcha: boolean; payment: boolean }
+  elements: LookedElement[]
+  total: number
+}
+
+export interface LookedElement {
+  tag: string
+  type: string
+  text: string
+  role: string
+  ariaLabel: string
+  placeholder: string
+  href: string
+  value: string
+  x: number
+  y: number
+  w: number
+  h: number
+  disabled: boolean
+}
+
+export interface Order {
+  chars: number
+  elements: number
+  /** Gives the element with this place in the list instead. */
+  only?: number
+}
+
+/**
+ * Runs inside the page, so it knows nothing but its order. It gives what somebody who looks at the page could see: text
+ * that is there for programs alone is often meant to mislead them.
+ */
+export function look(order: Order): Look | Element | null {
+  const controls =
+    'a[href],button,input,textarea,select,summary,[role=button],[role=link],[role=checkbox],[role=radio],[role=switch],[role=tab],[role=menuitem],[role=option],[role=combobox],[role=textbox],[role=searchbox],[contenteditable=""],[contenteditable=true],[onclick]'
+  const silent =
+    /^(?:script|style|noscript|template|head|iframe|object|svg|canvas|video|audio|select|textarea|datalist)$/
+  const found: Element[] = []
+  const headings: string[] = []
+  const lines: string[] = []
+  let line = ''
+  let left = 200_000
+
+  const short = (text: unknown, most: number) =>
+    String(text ?? '')
+      .replace(/\s+/g, ' ')
+      .trim()
+      .slice(0, most)
+  // biome-ignore lint/performance/useDomNodeTextContent: what is hidden in a control is no part of its label.
+  const shownIn = (element: Element) => (element as HTMLElement).innerText ?? ''
+  const endLine = () => {
+    const whole = line.replace(/[ \t\r\n\u00a0]+/g, ' ').trim()
+    if (whole) lines.push(whole)
+    line = ''
+  }
+
+  /** Moved out of the page, or squeezed into a dot. */
+  const isAside = (element: Element, style: CSSStyleDeclaration) => {
+    if (!/absolute|fixed/.test(style.position) && style.overflow === 'visible' && style.textIndent === '0px')
+      return false
+    const box = element.getBoundingClientRect()
+    if (box.width === 0 && box.height === 0) return style.overflow !== 'visible'
+    const isDot = box.width <= 1 || box.height <= 1
+    const isOut = box.right + scrollX <= 0 || box.bottom + scrollY <= 0 || Number.parseInt(style.textIndent, 10) < -900
+    return isOut || (isDot && style.overflow !== 'visible')
+  }
+
+  /** All that is in an element without colour or place is gone with it. What is merely invisible may hold what isn't. */
+  const walk = (node: Node, isGone: boolean, isSeen: boolean, isWritten: boolean) => {
+    left -= 1
+    if (left < 0) return
+    if (node.nodeType === 3) {
+      if (!isSeen) return
+      const [first = '', ...others] = isWritten ? (node as Text).data.split('\n') : [(node as Text).data]
+      line += first
+      for (const part of others) {
+        endLine()
+        line = part
+      }
+      return
+    }
+    let [gone, seen, written, isBlock] = [isGone, isSeen, isWritten, false]
+    if (node.nodeType === 1) {
+      const element = node as HTMLElement
+      const tag = element.localName
+      const isFile = tag === 'input' && (element as HTMLInputElement).type === 'file'
+      // A page often shows a button of its own in place of the field.
+      if (isFile) found.push(element)
+      const style = getComputedStyle(element)
+      if (style.display === 'none') return
+      if (tag === 'br') return endLine()
+      gone = isGone || Number(style.opacity) < 0.05 || style.fontSize === '0px' || isAside(element, style)
+      seen = !gone && style.visibility === 'visible'
+      written = /^(?:pre|break)/.test(style.whiteSpace)
+      isBlock = !/^(?:inline|contents|ruby|table-cell)/.test(style.display)
+      if (isBlock) endLine()
+      else if (style.display !== 'inline') line += ' '
+      if (seen && /^h[1-6]$/.test(tag) && headings.length < 60) headings.push(short(shownIn(element), 200))
+      if (seen && !isFile && element.matches(controls)) found.push(element)
+      if (silent.test(tag)) return
+    }
+    const inner = (node as Element).shadowRoot ?? node
+    const given = (node as Element).localName === 'slot' ? (node as HTMLSlotElement).assignedNodes() : []
+    for (const child of given.length > 0 ? given : Array.from(inner.childNodes)) walk(child, gone, seen, written)
+    if (isBlock) endLine()
+  }
+  if (document.body) walk(document.body, false, true, false)
+  endLine()
+  if (order.only !== undefined) return found[order.only] ?? null
+
+  const labelOf = (element: Element) => {
+    const field = element as HTMLInputElement
+    if (element.localName === 'input' && /^(?:submit|button|reset)$/.test(field.type)) return field.value || field.type
+    const own = /^(?:input|textarea|select)$/.test(element.localName)
+      ? Array.from(field.labels ?? [], shownIn).join(' ')
+      : shownIn(element)
+    const picture = element.querySelector('img[alt]')?.getAttribute('alt')
+    return (
+      own?.trim() || element.getAttribute('aria-label') || element.getAttribute('title') || picture || field.placeholder
+    )
+  }
+  const contentOf = (element: Element) => {
+    const field = element as HTMLInputElement
+    if (element.localName === 'select') return (element as HTMLSelectElement).selectedOptions[0]?.text
+    if (!/^(?:input|textarea)$/.test(element.localName) || field.type === 'password') return ''
+    return /^(?:checkbox|radio)$/.test(field.type) ? (field.checked ? 'checked' : 'unchecked') : field.value
+  }
+  const elements = found.slice(0, order.elements).map((element): LookedElement => {
+    const box = element.getBoundingClientRect()
+    return {
+      tag: element.localName,
+      type: String((element as HTMLInputElement).type ?? ''),
+      text: short(labelOf(element), 200),
+      role: element.getAttribute('role') ?? '',
+      ariaLabel: short(element.getAttribute('aria-label'), 200),
+      placeholder: short((element as HTMLInputElement).placeholder, 200),
+      href: String((element as HTMLAnchorElement).href || '').slice(0, 2000),
+      value: short(contentOf(element), 500),
+      x: Math.round(box.x + box.width / 2),
+      y: Math.round(box.y + box.height / 2),
+      w: Math.round(box.width),
+      h: Math.round(box.height),
+      disabled: element.matches(':disabled,[aria-disabled=true]'),
+    }
+  })
+  const text = lines.join('\n')
+  const has = (selector: string) => found.some((element) => element.matches(selector))
+  const isAsking = /\b(?:verify|confirm) (?:that )?you(?:'re| are) (?:a )?human|are you a robot|unusual traffic/i.test(
+    text,
+  )
+  const challenge = 'iframe[src*="hcaptcha.com"],iframe[src*="/recaptcha/"],iframe[src*="challenges.cloudflare.com"]'
+  const isChallenge = (frame: Element) => frame.getBoundingClientRect().height > 60
+  const password = has('input[type=password]')
+  const signs = `${document.title} ${headings.join(' ')} ${location.pathname}`
+  return {
+    title: document.title,
+    text: text.slice(0, order.chars),
+    chars: text.length,
+    headings,
+    walls: {
+      password,
+      login: password || (has('[autocomplete~=username],input[type=email]') && /\b(?:sign|log)[ -]?in\b/i.test(signs)),
+      captcha: (isAsking && text.length < 3000) || [...document.querySelectorAll(challenge)].some(isChallenge),
+      payment: has('[autocomplete^=cc-],[name*=cardnumber i],[name*=card_number i],[name=cvc i],[name=cvv i]'),
+    },
+    elements,
+    total: found.length,
+  }
+}

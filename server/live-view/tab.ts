@@ -1,0 +1,334 @@
+import { setTimeout as rest } from 'node:timers/promises'
+import type { BrowserContext, ConsoleMessage, Dialog, FileChooser, Page } from 'playwright-core'
+import type { ConsoleRead, PageElement, PageState } from '#rules/live-view-routes'
+import type { Downloads } from './downloads'
+import { openPictures, type Pictures } from './pictures'
+import { type Answer, ask, type Question } from './questions'
+import { closed, Refusal } from './refusal'
+import { addressOf } from './snapshot'
+
+/**
+ * One tab as its user sees it: a pile of pages, of which the uppermost counts. A new window lies on the page that has
+ * opened it, and a question of the browser on the page that has caused it.
+ */
+export interface Tab {
+  id: string
+  pictures: Pictures
+  /** The controls of each page as its latest snapshot had them. */
+  elements: WeakMap<Page, PageElement[]>
+  top(): Page
+  state(): Promise<PageState>
+  /** The same at once, with the title as it was last heard of. */
+  label(): PageState
+  go(url: string): Promise<void>
+  back(): Promise<void>
+  forward(): Promise<void>
+  reload(): Promise<void>
+  /** Does something in the page. It comes back as soon as the page asks something, since the page then stands still. */
+  during<T>(work: (page: Page) => Promise<T>, milliseconds?: number): Promise<T | undefined>
+  /** The same, one after another, and with the page that it has led to. */
+  touch(work: (page: Page) => Promise<unknown>): Promise<void>
+  /** The file field that was clicked last and still waits. */
+  chooser(): FileChooser | null
+  forgetChooser(): void
+  console(since: number): Omit<ConsoleRead, 'ok' | 'state'>
+  close(): Promise<void>
+}
+
+interface Layer {
+  page: Page
+  /** Of a question: where the page stands that it covers. */
+  address?: string
+  /** Of a question: takes it away without an answer. */
+  dismiss?(): void
+}
+
+const mostLayers = 6
+const mostLines = 200
+/** Pages that ask without an end are no longer listened to. */
+const mostQuestions = 12
+const longestAct = 25_000
+const longestLoad = 25_000
+
+export async function openTab(
+  id: string,
+  context: BrowserContext,
+  size: { width: number; height: number },
+  downloads: Downloads,
+  whenEmpty: () => void,
+): Promise<Tab> {
+  const layers: Layer[] = []
+  const lines: ConsoleRead['entries'] = []
+  const pictures = openPictures()
+  let dropped = 0
+  let questions = 0
+  let chooser: { opened: FileChooser; wants: PageState['wantsFile'] } | null = null
+  /** Main frames that are on their way to another page. */
+  const leaving = new Set<Page>()
+  const changes = new Set<() => void>()
+  let turn: Promise<unknown> = Promise.resolve()
+
+  const wants = () => chooser?.wants && { wantsFile: chooser.wants }
+  const titles = new WeakMap<Page, string>()
+
+  const top = () => {
+    const layer = layers.at(-1)
+    if (!layer) throw closed()
+    return layer
+  }
+  /** A page that stands still doesn't tell its title. */
+  const titleOf = async (page: Page) => {
+    const title = await Promise.race([page.title().catch(() => ''), rest(400, null, { ref: false })])
+    if (title !== null) titles.set(page, title)
+    return title ?? titles.get(page) ?? ''
+  }
+  const show = () => {
+    if (layers.length === 0) return
+    pictures.show(top().page)
+    for (const tell of [...changes]) tell()
+  }
+  const put = (layer: Layer, over?: Page) => {
+    const below = over ? layers.findIndex(({ page }) => page === over) : layers.length - 1
+    layers.splice(below + 1, 0, layer)
+    show()
+  }
+  const take = (page: Page) => {
+    const place = layers.findIndex((layer) => layer.page === page)
+    if (place < 0) return
+    layers.splice(place, 1)
+    leaving.delete(page)
+    if (layers.length > 0) show()
+    else whenEmpty()
+  }
+
+  const write = (level: string, kind: 'console' | 'error', text: string) => {
+    const known = ['error', 'warning', 'info', 'debug'] as const
+    lines.push({
+      level: known.find((name) => name === level) ?? 'log',
+      kind,
+      text: text.slice(0, 1000),
+      at: Date.now(),
+    })
+    if (lines.length <= mostLines) return
+    lines.shift()
+    dropped += 1
+  }
+
+  function adopt(page: Page): void {
+    page.setDefaultTimeout(longestAct)
+    page.on('close', take)
+    page.on('popup', (popup) => {
+      if (layers.length >= mostLayers) return void popup.close().catch(() => undefined)
+      adopt(popup)
+      put({ page: popup }, page)
+      popup.setViewportSize(size).catch(() => undefined)
+    })
+    page.on('dialog', (dialog) => void answer(page, dialog).catch(() => dialog.dismiss().catch(() => undefined)))
+    page.on('crash', () => void mourn(page).catch(() => take(page)))
+    page.on('filechooser', async (opened) => {
+      const accept = await opened
+        .element()
+        .getAttribute('accept')
+        .catch(() => '')
+      chooser = { opened, wants: { accept: accept ?? '', multiple: opened.isMultiple() } }
+      pictures.repeat()
+    })
+    page.on('download', (download) => {
+      downloads.add(download)
+      // A window that was opened for a file alone stays empty.
+      if (layers.length > 1 && page.url() === 'about:blank') page.close().catch(() => undefined)
+    })
+    page.on('domcontentloaded', (loaded) => void titleOf(loaded))
+    page.on('console', (line: ConsoleMessage) => write(line.type(), 'console', line.text()))
+    page.on('pageerror', (error) => write('error', 'error', String(error)))
+    page.on('request', (request) => {
+      if (request.isNavigationRequest() && request.frame() === page.mainFrame()) leaving.add(page)
+    })
+    const arrive = () => leaving.delete(page)
+    page.on('requestfailed', (request) => request.isNavigationRequest() && arrive())
+    page.on('framenavigated', (frame) => {
+      if (frame !== page.mainFrame()) return
+      arrive()
+      questions = 0
+      chooser = null
+      // Chromium lets no page go there by itself. Should one manage it, nobody sees what is in it.
+      if (!/^(?:https?|about|blob|data|chrome-error):/i.test(frame.url())) page.close().catch(() => undefined)
+    })
+  }
+
+  async function question(page: Page, asked: Question): Promise<Answer> {
+    const sheet = await ask(context, asked, size)
+    if (page.isClosed()) await sheet.page.close()
+    else {
+      const dismiss = () => void sheet.page.close().catch(() => undefined)
+      page.once('close', dismiss)
+      put({ page: sheet.page, address: addressOf(page), dismiss }, page)
+    }
+    const answer = await sheet.answered
+    take(sheet.page)
+    await sheet.page.close().catch(() => undefined)
+    return answer
+  }
+
+  async function answer(page: Page, dialog: Dialog): Promise<void> {
+    const kind = dialog.type()
+    if (kind === 'beforeunload') return dialog.accept()
+    questions += 1
+    if (questions > mostQuestions) return dialog.dismiss()
+    const given = await question(page, {
+      from: `${hostOf(page.url()) || 'This page'} ${kind === 'alert' ? 'says' : 'asks'}`,
+      text: dialog.message().slice(0, 5000),
+      yes: 'OK',
+      ...(kind !== 'alert' && { no: 'Cancel' }),
+      ...(kind === 'prompt' && { field: dialog.defaultValue() }),
+    })
+    if (given.yes) await dialog.accept(kind === 'prompt' ? given.text : undefined)
+    else await dialog.dismiss()
+  }
+
+  /** A page that took too much memory, or had Chromium stumble. Nothing can be done in it any more. */
+  async function mourn(page: Page): Promise<void> {
+    const address = addressOf(page)
+    const fresh = await context.newPage()
+    await fresh.setViewportSize(size)
+    adopt(fresh)
+    put({ page: fresh }, page)
+    take(page)
+    page.close().catch(() => undefined)
+    const { yes } = await question(fresh, {
+      from: hostOf(address) || 'This page',
+      text: 'This page has stopped working. It may have needed more memory than there is.',
+      yes: 'Open it again',
+    })
+    if (yes && address) await fresh.goto(address, { waitUntil: 'commit' })
+  }
+
+  /** Questions are taken back when their page is left. */
+  const clear = async (): Promise<Page> => {
+    while (top().dismiss) {
+      const { page, dismiss } = top()
+      dismiss!()
+      take(page)
+    }
+    return top().page
+  }
+
+  const during: Tab['during'] = async (work, milliseconds = longestAct) => {
+    const stop = new AbortController()
+    let tell: () => void = () => undefined
+    const covered = new Promise<undefined>((done) => {
+      tell = () => done(undefined)
+      changes.add(tell)
+    })
+    const late = rest(milliseconds, undefined, { signal: stop.signal, ref: false }).then(
+      () => {
+        throw new Refusal('PAGE', 'The page takes too long to answer.')
+      },
+      () => undefined,
+    )
+    try {
+      const done = work(top().page)
+      done.catch(() => undefined)
+      return await Promise.race([done, covered, late])
+    } finally {
+      changes.delete(tell)
+      stop.abort()
+    }
+  }
+
+  const arrived = async () => {
+    // Until then a click has had its effect, and the browser has asked for the next page.
+    await rest(50)
+    for (let waited = 0; leaving.has(top().page) && waited < 8000; waited += 25) await rest(25)
+  }
+
+  const first = await context.newPage()
+  await first.setViewportSize(size)
+  adopt(first)
+  put({ page: first })
+
+  return {
+    id,
+    pictures,
+    elements: new WeakMap(),
+    top: () => top().page,
+    async state() {
+      const { page, address } = top()
+      return { url: address ?? addressOf(page), title: await titleOf(page), ...wants() }
+    },
+    label() {
+      const { page, address } = top()
+      return { url: address ?? addressOf(page), title: titles.get(page) ?? '', ...wants() }
+    },
+    async go(url) {
+      const page = await clear()
+      const before = addressOf(page)
+      try {
+        await page.goto(url, { waitUntil: 'commit', timeout: longestLoad })
+        await page.waitForLoadState('domcontentloaded', { timeout: 8000 }).catch(() => undefined)
+      } catch (error) {
+        const reason = troubleOf(error, url)
+        if (!reason) return arrived()
+        // What was there before is of more use than the browser's own page about the failure.
+        if (before) await page.goBack({ waitUntil: 'commit', timeout: 5000 }).catch(() => undefined)
+        throw new Refusal('PAGE', reason)
+      }
+    },
+    async back() {
+      const page = await clear()
+      const came = await page.goBack({ waitUntil: 'commit', timeout: longestLoad }).catch(() => null)
+      if (!came && layers.length > 1 && !(await canGoBack(page))) await page.close()
+    },
+    async forward() {
+      await (await clear()).goForward({ waitUntil: 'commit', timeout: longestLoad }).catch(() => null)
+    },
+    async reload() {
+      await (await clear()).reload({ waitUntil: 'commit', timeout: longestLoad })
+    },
+    during,
+    touch(work) {
+      const mine = turn.then(async () => {
+        await during(work)
+        await arrived()
+      })
+      turn = mine.catch(() => undefined)
+      return mine
+    },
+    chooser: () => chooser?.opened ?? null,
+    forgetChooser() {
+      chooser = null
+    },
+    console: (since) => ({ enabled: true, entries: lines.filter(({ at }) => at > since), dropped }),
+    async close() {
+      pictures.close()
+      const pages = layers.splice(0).map(({ page }) => page.close().catch(() => undefined))
+      await Promise.all(pages)
+    },
+  }
+}
+
+async function canGoBack(page: Page): Promise<boolean> {
+  const session = await page.context().newCDPSession(page)
+  try {
+    const { currentIndex, entries } = await session.send('Page.getNavigationHistory')
+    return entries.slice(0, currentIndex).some(({ url }) => /^https?:/.test(url))
+  } finally {
+    session.detach().catch(() => undefined)
+  }
+}
+
+function hostOf(url: string): string {
+  return URL.canParse(url) ? new URL(url).host : ''
+}
+
+/** Empty where nothing has gone wrong: a file was sent in place of a page, or the page has led on by itself. */
+function troubleOf(error: unknown, url: string): string {
+  const text = String(error)
+  const host = hostOf(url)
+  if (/ERR_ABORTED|Download is starting|interrupted by another navigation to "https?:/.test(text)) return ''
+  if (/ERR_CERT|ERR_SSL/.test(text)) return `${host} can't prove that it is ${host}, so its page stays closed.`
+  if (/Timeout|TIMED_OUT/i.test(text)) return `${host} takes too long to answer.`
+  if (/UNSAFE_PORT/.test(text)) return 'No pages are opened at this port.'
+  if (/TOO_MANY_REDIRECTS/.test(text)) return `${host} sends its visitors round in circles.`
+  return `${host} doesn't answer.`
+}

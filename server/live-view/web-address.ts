@@ -1,0 +1,16 @@
+/** What somebody has typed as an address: one of the web, a search for plain words, or nothing that can be opened. */
+export function webAddress(typed: string, webSearch: string): string | null {
+  const text = typed.trim()
+  if (!text) return null
+  if (/^https?:\/\//i.test(text)) return URL.canParse(text) ? new URL(text).href : null
+  const isWords = /\s/.test(text)
+  // "file:", "chrome:" and all others; "shop.example:8080" is a host.
+  if (!isWords && /^[a-z][a-z\d+.-]*:(?!\d)/i.test(text)) return null
+  const isHost =
+    !isWords &&
+    /^(?:localhost|\[[\da-f:.]+\]|[\p{L}\p{N}_-]+(?:\.[\p{L}\p{N}_-]+)+\.?)(?::\d+)?(?:[/?#]|$)/iu.test(text)
+  if (isHost && URL.canParse(`https://${text}`)) return new URL(`https://${text}`).href
+  const search = new URL(webSearch)
+  search.searchParams.set('q', text)
+  return search.href
+}

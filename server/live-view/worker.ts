@@ -1,0 +1,252 @@
+import { randomBytes } from 'node:crypto'
+import { existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
+import type { Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { setInterval } from 'node:timers'
+import { setTimeout as rest } from 'node:timers/promises'
+import type { BrowserContext } from 'playwright-core'
+import { type Way, wayOut, wayTo } from '../outside/way-out'
+import type { Settings } from '../settings'
+import { findChromium, launchChromium, usualSize } from './chromium'
+import { type Downloads, openDownloads } from './downloads'
+import { watchMemory } from './memory'
+import { Refusal } from './refusal'
+import { openTab, type Tab } from './tab'
+import { webAddress } from './web-address'
+
+export interface Session {
+  id: string
+  owner: string
+  profile: string
+  tab: Tab
+  downloads: Downloads
+  lastUse: number
+  /** How many look at it just now. */
+  viewers: number
+}
+
+export interface SessionWish {
+  url: string
+  profile: string
+  language: string
+  size?: { width: number; height: number }
+}
+
+export interface Worker {
+  /** Empty when pages can be opened; else why not, and how they could. */
+  trouble(): string
+  open(owner: string, wish: SessionWish): Promise<Session>
+  /** Only whoever has opened it has it. */
+  get(owner: string, id: string): Session | null
+  /** For whoever shows in another way that the session is theirs. */
+  find(id: string): Session | null
+  end(session: Session): Promise<void>
+  /** The address that is meant, if it may be gone to. */
+  address(typed: string): Promise<string>
+  clearProfile(owner: string, profile: string): Promise<void>
+  renameProfile(owner: string, from: string, to: string): Promise<void>
+  close(): Promise<void>
+}
+
+interface Running {
+  context: Promise<BrowserContext>
+  sessions: Set<Session>
+  emptySince: number
+  /** It has begun to end. Two browsers can't share one folder. */
+  ending?: Promise<void>
+}
+
+const minute = 60_000
+const mostPages = 12
+const mostBrowsers = 4
+/** Nobody asks for a session any more, or only looks at it. */
+const longestRest = { alone: 30 * minute, watched: 180 * minute }
+const emptyBrowserStays = 3 * minute
+/** Someone who needs the place more gets that of a session which has not been used for so long. */
+const giveWayAfter = 2 * minute
+
+export function openWorker(settings: Settings): Worker {
+  const { dataDir, chrome, webSearch, closedHosts } = settings
+  const home = join(dataDir, 'browser')
+  const way: Way = { who: 'Pages', closedHosts }
+  const sessions = new Map<string, Session>()
+  const browsers = new Map<string, Running>()
+  let server: Promise<Server> | undefined
+  let memory: { close(): void } | undefined
+  let isClosed = false
+
+  const sweeper = setInterval(() => void sweep(), 30_000)
+  sweeper.unref?.()
+
+  async function sweep(): Promise<void> {
+    const now = Date.now()
+    for (const session of sessions.values()) {
+      const longest = session.viewers > 0 ? longestRest.watched : longestRest.alone
+      if (now - session.lastUse > longest) await end(session)
+    }
+    for (const [folder, browser] of browsers) {
+      if (browser.sessions.size === 0 && now - browser.emptySince > emptyBrowserStays) await quit(folder)
+    }
+  }
+
+  /** The port of the proxy, which is there as long as any browser. */
+  async function port(): Promise<number> {
+    server ??= new Promise((ready, fail) => {
+      const opened = wayOut({ ...way, connections: 600 })
+      opened.on('error', fail).listen(0, '127.0.0.1', () => ready(opened))
+    })
+    return ((await server).address() as AddressInfo).port
+  }
+
+  /** Takes its place at once: whoever comes meanwhile waits for the same one, since two can't share a folder. */
+  async function browserFor(folder: string, language: string): Promise<Running> {
+    const known = browsers.get(folder)
+    if (known && !known.ending) {
+      await known.context
+      return known
+    }
+    const found = findChromium(chrome)
+    if ('trouble' in found) throw new Refusal('NO_BROWSER', found.trouble)
+    const start = async () => {
+      await known?.ending
+      if (browsers.size > mostBrowsers) await makeRoomForBrowser()
+      const downloads = join(folder, 'downloads')
+      rmSync(downloads, { recursive: true, force: true })
+      mkdirSync(downloads, { recursive: true, mode: 0o700 })
+      return launchChromium({ path: found.path, folder, downloads, way: await port(), language })
+    }
+    const running: Running = { context: start(), sessions: new Set(), emptySince: Date.now() }
+    browsers.set(folder, running)
+    memory ??= watchMemory()
+    try {
+      const context = await running.context
+      context.on('close', () => forget(folder, running))
+      return running
+    } catch (error) {
+      forget(folder, running)
+      throw error
+    }
+  }
+
+  function forget(folder: string, running: Running): void {
+    for (const session of running.sessions) sessions.delete(session.id)
+    if (browsers.get(folder) === running) browsers.delete(folder)
+    if (browsers.size > 0) return
+    memory?.close()
+    memory = undefined
+    void server?.then((opened) => {
+      opened.close()
+      opened.closeAllConnections()
+    })
+    server = undefined
+  }
+
+  function quit(folder: string): Promise<void> {
+    const running = browsers.get(folder)
+    if (!running) return Promise.resolve()
+    running.ending ??= (async () => {
+      for (const session of running.sessions) session.tab.pictures.close()
+      const context = await running.context.catch(() => null)
+      // Asked to close, it writes down its cookies. One that hangs ends with this server.
+      await Promise.race([context?.close().catch(() => undefined), rest(5000, undefined, { ref: false })])
+      forget(folder, running)
+    })()
+    return running.ending
+  }
+
+  async function makeRoomForBrowser(): Promise<void> {
+    const mayEnd = ({ sessions, emptySince }: Running) =>
+      sessions.size > 0 ? [...sessions].every(mayGiveWay) : Date.now() - emptySince > 10_000
+    const [folder] = [...browsers].find(([, running]) => mayEnd(running)) ?? []
+    if (!folder) throw new Refusal('TOO_MANY', tooMany, minute)
+    await quit(folder)
+  }
+
+  const tooMany = 'The browser has as many pages open as this computer bears. Close one, or try again in a minute.'
+  const mayGiveWay = (session: Session) => session.viewers === 0 && Date.now() - session.lastUse > giveWayAfter
+
+  async function end(session: Session): Promise<void> {
+    if (!sessions.delete(session.id)) return
+    const running = [...browsers.values()].find((browser) => browser.sessions.delete(session))
+    if (running) running.emptySince = Date.now()
+    await session.tab.close()
+  }
+
+  function use(id: string): Session | null {
+    const session = sessions.get(id)
+    if (session) session.lastUse = Date.now()
+    return session ?? null
+  }
+
+  const ownerFolder = (owner: string) => join(home, owner ? owner.slice(0, 24) : 'everybody')
+  const folderOf = (owner: string, profile: string) => join(ownerFolder(owner), profileName(profile))
+
+  return {
+    trouble() {
+      const found = findChromium(chrome)
+      return 'trouble' in found ? found.trouble : ''
+    },
+    async open(owner, { profile, language, size = usualSize }) {
+      if (isClosed) throw new Refusal('NO_BROWSER', 'This server is about to stop.')
+      if (sessions.size >= mostPages) {
+        const [oldest] = [...sessions.values()].filter(mayGiveWay).sort((a, b) => a.lastUse - b.lastUse)
+        if (!oldest) throw new Refusal('TOO_MANY', tooMany, minute)
+        await end(oldest)
+      }
+      const folder = folderOf(owner, profile)
+      const running = await browserFor(folder, language)
+      const id = randomBytes(18).toString('base64url')
+      const downloads = openDownloads(join(folder, 'downloads'))
+      const tab = await openTab(id.slice(0, 12), await running.context, size, downloads, () => {
+        const session = sessions.get(id)
+        if (session) void end(session)
+      })
+      const session: Session = { id, owner, profile, tab, downloads, lastUse: Date.now(), viewers: 0 }
+      sessions.set(id, session)
+      running.sessions.add(session)
+      return session
+    },
+    get: (owner, id) => (sessions.get(id)?.owner === owner ? use(id) : null),
+    find: use,
+    end,
+    async address(typed) {
+      const address = webAddress(typed, webSearch)
+      if (!address) throw new Refusal('ADDRESS', 'Only addresses that begin with http:// or https:// can be opened.')
+      const { hostname, port, protocol } = new URL(address)
+      const found = await wayTo(hostname, Number(port) || (protocol === 'https:' ? 443 : 80), way)
+      if ('refusal' in found) throw new Refusal('ADDRESS', `${found.refusal}.`)
+      return address
+    },
+    async clearProfile(owner, profile) {
+      const folder = profile ? folderOf(owner, profile) : ownerFolder(owner)
+      for (const open of [...browsers.keys()])
+        if (open === folder || open.startsWith(join(folder, '/'))) await quit(open)
+      rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+    },
+    async renameProfile(owner, from, to) {
+      const [old, fresh] = [folderOf(owner, from), folderOf(owner, to)]
+      if (old === fresh || !existsSync(old)) return
+      await quit(old)
+      await quit(fresh)
+      rmSync(fresh, { recursive: true, force: true, maxRetries: 5 })
+      renameSync(old, fresh)
+    },
+    async close() {
+      isClosed = true
+      clearInterval(sweeper)
+      await Promise.all([...browsers.keys()].map(quit))
+    },
+  }
+}
+
+/** As the page names them, and nothing that could lead out of the folder. */
+function profileName(name: string): string {
+  return (
+    name
+      .trim()
+      .toLowerCase()
+      .replace(/[^a-z\d_-]/g, '')
+      .slice(0, 32) || 'shared'
+  )
+}
