@@ -63,6 +63,7 @@ const readable = [
   'X-Vexora-Leg',
   'X-Vexora-Model',
   'X-Vexora-Context',
+  'X-Vexora-Tools-In-Words',
   'X-Vexora-Moved-To',
   'X-Vexora-Moved-From',
   'Retry-After',

@@ -24,6 +24,8 @@ export interface ChatRequest {
   fileTurn: boolean
   tools: unknown[]
   toolChoice: unknown
+  /** What a model is told where its server takes no tools. Null: then it had better refuse. */
+  toolsInWords: string | null
 }
 
 export function readChatRequest(body: unknown): ChatRequest | null {
@@ -45,6 +47,7 @@ export function readChatRequest(body: unknown): ChatRequest | null {
     fileTurn: body.fileTurn === true,
     tools,
     toolChoice: body.tool_choice,
+    toolsInWords: typeof body.toolsInWords === 'string' ? body.toolsInWords : null,
   }
 }
 

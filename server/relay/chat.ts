@@ -10,6 +10,7 @@ import type { Answered } from './walk'
 
 /** Tells the page that these are no words of a model. */
 const noModel = 'no_model'
+const nobody = { leg: '', model: '', toolsInWords: false }
 
 export const chat: Capability = (relay, { models, settings }) => {
   /** Nobody has connected a model. There is only the key of a provider, which the page asks in the provider's own form. */
@@ -33,7 +34,7 @@ export const chat: Capability = (relay, { models, settings }) => {
         { content: await howToConnect(models.legs, outcome.failures, signal) },
         { finish_reason: noModel },
       ]
-      return streamed({ leg: '', model: '', reply: pieces }, request, stop)
+      return streamed({ ...nobody, reply: pieces }, request, stop)
     }
 
     const outcome = await models.whole(request, signal)
@@ -41,7 +42,7 @@ export const chat: Capability = (relay, { models, settings }) => {
     if (isForProvider(outcome.failures)) return context.json(askProvider, 503)
     if (!isSetUpMissing(request, outcome.failures)) return refused(context, outcome.failures)
     const reply = { content: await howToConnect(models.legs, outcome.failures, signal), finish_reason: noModel }
-    return context.json(whole({ leg: '', model: '', reply }, request))
+    return context.json(whole({ ...nobody, reply }, request))
   })
 }
 
@@ -68,7 +69,7 @@ function movedTo({ model }: Answered<unknown>, request: ChatRequest): string {
 }
 
 function whole(answer: Answered<Piece>, request: ChatRequest): object {
-  const { leg, model, context, reply } = answer
+  const { leg, model, context, toolsInWords, reply } = answer
   const moved = movedTo(answer, request)
   const isCut = reply.finish_reason === 'length'
   return {
@@ -81,6 +82,7 @@ function whole(answer: Answered<Piece>, request: ChatRequest): object {
     ],
     _vexora: {
       ...(leg && { leg, model, context }),
+      ...(toolsInWords && { toolsInWords }),
       ...(moved && { movedTo: moved, movedFromId: request.model }),
       ...(reply.reasoning_content && { thinking: reply.reasoning_content }),
       continuation: isCut,
@@ -98,6 +100,7 @@ function streamed(
     'X-Vexora-Leg': answer.leg,
     'X-Vexora-Model': headerText(answer.model),
     ...(answer.context && { 'X-Vexora-Context': String(answer.context) }),
+    ...(answer.toolsInWords && { 'X-Vexora-Tools-In-Words': '1' }),
     'X-Vexora-Moved-To': headerText(moved),
     'X-Vexora-Moved-From': moved && headerText(request.model),
   }

@@ -5,6 +5,7 @@ import { failureOfStatus, ModelFailure } from './failures'
 import { inTurns } from './in-turns'
 import type { Leg } from './legs'
 import { Thoughts } from './thoughts'
+import { inWords, noteNoTools, takesTools } from './tools-in-words'
 
 /** A part of an answer, as it comes. */
 export interface Piece {
@@ -26,12 +27,14 @@ export interface Order {
   signal: AbortSignal
 }
 
-export async function askWhole({ leg, model, request, signal }: Order): Promise<Piece> {
+export async function askWhole(order: Order): Promise<Piece> {
+  const { signal } = order
   const watch = watchOver(signal)
   try {
     watch.expectWithin(patience.answer)
-    const response = await post(leg, bodyFor(model, request, false), watch.signal)
-    return new Thoughts().take({ finish_reason: 'stop', ...pieceOf(await response.json(), 'message') })
+    const { response, hasTools } = await post(order, false, watch.signal)
+    const reply = new Thoughts().take({ finish_reason: 'stop', ...pieceOf(await response.json(), 'message') })
+    return hasTools && isMute(reply) ? await askWhole(withoutTools(order)) : reply
   } catch (error) {
     throw asFailure(error, signal)
   } finally {
@@ -40,18 +43,22 @@ export async function askWhole({ leg, model, request, signal }: Order): Promise<
 }
 
 /** Ends only with a complete answer. One that breaks off throws, so that half a reply never passes as a whole one. */
-export async function* askStreamed({ leg, model, request, signal }: Order): AsyncGenerator<Piece> {
+export async function* askStreamed(order: Order): AsyncGenerator<Piece> {
+  const { signal } = order
   const watch = watchOver(signal)
   try {
     watch.expectWithin(patience.answer)
-    const response = await post(leg, bodyFor(model, request, true), watch.signal)
+    const { response, hasTools } = await post(order, true, watch.signal)
     if (response.headers.get('Content-Type')?.includes('application/json')) {
-      yield new Thoughts().take({ finish_reason: 'stop', ...pieceOf(await response.json(), 'message') })
+      const reply = new Thoughts().take({ finish_reason: 'stop', ...pieceOf(await response.json(), 'message') })
+      if (hasTools && isMute(reply)) yield* askStreamed(withoutTools(order))
+      else yield reply
       return
     }
     const thoughts = new Thoughts()
     let isComplete = false
     let hasBegun = false
+    let isSilent = hasTools
     for await (const line of linesOf(response)) {
       const data = /^data:(.*)/s.exec(line)?.[1]?.trim()
       if (!data) continue
@@ -60,16 +67,20 @@ export async function* askStreamed({ leg, model, request, signal }: Order): Asyn
         isComplete = true
         break
       }
-      const said = pieceOf(parse(data), 'delta')
-      if (Object.keys(said).length === 0) continue
-      if (said.finish_reason) isComplete = true
+      const part = pieceOf(parse(data), 'delta')
+      if (Object.keys(part).length === 0) continue
+      if (part.finish_reason) isComplete = true
       watch.expectWithin(patience.betweenPieces)
-      const piece = thoughts.take(said)
+      const piece = thoughts.take(part)
+      isSilent &&= isMute(piece)
+      // Its end is no end yet when nothing was said.
+      if (isSilent) delete piece.finish_reason
       if (Object.keys(piece).length > 0) yield piece
     }
     if (!isComplete) throw new ModelFailure('PROVIDER_DOWN', !hasBegun && isPage(response), { finding: 'stranger' })
     const rest = thoughts.end()
     if (rest.content || rest.reasoning_content) yield rest
+    if (isSilent && isMute(rest)) yield* askStreamed(withoutTools(order))
   } catch (error) {
     throw asFailure(error, signal)
   } finally {
@@ -142,19 +153,49 @@ function contextOf(model: Record<string, unknown>): number | undefined {
     | undefined
 }
 
-/** Servers that know no such settings, or less room for an answer, refuse the whole request: it is made again without. */
-async function post(leg: Leg, body: Record<string, unknown>, signal: AbortSignal): Promise<Response> {
-  const response = await fetch(`${leg.url}/chat/completions`, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json', ...keyHeader(leg) },
-    body: JSON.stringify(body),
-    signal,
-  })
-  if (response.ok) return response
-  await response.body?.cancel()
-  const { reasoning_effort: effort, max_tokens: most, temperature, ...rest } = body
-  if (response.status === 400 && (effort || most || temperature !== undefined)) return post(leg, rest, signal)
-  throw failureOf(response)
+/** Some models say nothing at all once they have been given tools. One that has used up its room was only cut off. */
+function isMute({ content, tool_calls: calls, finish_reason: finish }: Piece): boolean {
+  return !content?.trim() && !calls && finish !== 'length'
+}
+
+function withoutTools({ leg, model, request, signal }: Order): Order {
+  noteNoTools(leg, model)
+  return { leg, model, request: inWords(request), signal }
+}
+
+/** A server that can't read a request says so. Of tools, some only fail. */
+const mayBeTheForm = (status: number, { tools }: ChatRequest) =>
+  [400, 422].includes(status) || (tools.length > 0 && [500, 501].includes(status))
+
+/**
+ * Servers that know no tools, no such settings, or less room for an answer, refuse the whole request: it is made again
+ * without. Whoever wants no tools is remembered.
+ */
+async function post(
+  order: Order,
+  stream: boolean,
+  signal: AbortSignal,
+): Promise<{ response: Response; hasTools: boolean }> {
+  const { leg, model } = order
+  const full = takesTools(leg, model) ? order.request : inWords(order.request)
+  const bare = { ...full, maxTokens: 0, effort: '', temperature: null }
+  const ways = new Map([full, inWords(full), bare, inWords(bare)].map((way) => [bodyFor(model, way, stream), way]))
+  let refused: Response | undefined
+  for (const [body, way] of ways) {
+    const response = await fetch(`${leg.url}/chat/completions`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json', ...keyHeader(leg) },
+      body,
+      signal,
+    })
+    const hasTools = way.tools.length > 0 && way.toolsInWords !== null
+    if (response.ok && !hasTools && full.tools.length > 0 && full.toolsInWords !== null) noteNoTools(leg, model)
+    if (response.ok) return { response, hasTools }
+    await response.body?.cancel()
+    refused = response
+    if (!mayBeTheForm(response.status, way)) break
+  }
+  throw failureOf(refused!)
 }
 
 function failureOf(response: Response): ModelFailure {
@@ -170,9 +211,9 @@ function isPage(response: Response): boolean {
 
 const efforts: Readonly<Record<string, string>> = { off: 'none', low: 'low', high: 'high', max: 'high' }
 
-function bodyFor(model: string, request: ChatRequest, stream: boolean): Record<string, unknown> {
+function bodyFor(model: string, request: ChatRequest, stream: boolean): string {
   const effort = efforts[request.effort]
-  return {
+  return JSON.stringify({
     model,
     messages: inTurns(request.messages),
     stream,
@@ -180,7 +221,7 @@ function bodyFor(model: string, request: ChatRequest, stream: boolean): Record<s
     ...(effort && { reasoning_effort: effort }),
     ...(request.temperature !== null && { temperature: request.temperature }),
     ...(request.tools.length > 0 && { tools: request.tools, tool_choice: request.toolChoice ?? 'auto' }),
-  }
+  })
 }
 
 function keyHeader({ key }: Leg): Record<string, string> {

@@ -4,6 +4,7 @@ import type { ChatRequest } from './chat-request'
 import { type LegFailure, ModelFailure } from './failures'
 import { type Leg, LOCAL } from './legs'
 import { askStreamed, askWhole, listModels, type Offered, type Order, offeredModels, type Piece } from './model-server'
+import { takesTools } from './tools-in-words'
 import type { Spent } from './usage'
 
 export interface Answered<Reply> {
@@ -11,6 +12,8 @@ export interface Answered<Reply> {
   model: string
   /** How many tokens the model takes at once, where its server tells. */
   context?: number
+  /** It is better told of its tools in words. */
+  toolsInWords: boolean
   reply: Reply
 }
 
@@ -110,7 +113,8 @@ export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
         restsUntil.delete(leg.id)
         known.set(leg.id, chosen)
         if (leg.id === LOCAL && request.chat) inMind = chosen
-        return { leg: leg.id, model: chosen, context: contexts.get(leg.id)?.get(chosen), reply }
+        const context = contexts.get(leg.id)?.get(chosen)
+        return { leg: leg.id, model: chosen, context, toolsInWords: !takesTools(leg, chosen), reply }
       } catch (thrown) {
         if (!(thrown instanceof ModelFailure)) throw thrown
         // A server that has answered before is set up: it is being started again, and worth another try.

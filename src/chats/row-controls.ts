@@ -8,7 +8,6 @@ import { late } from '#core/late'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { sayFor } from '#kit/say-for'
-import { rescue87 } from '#models/failure-texts'
 import { imgFallback68 } from '#render/file-cards'
 import { choosePicture } from '#render/links'
 import { forgetMarkup } from '#render/markdown'
@@ -47,7 +46,7 @@ addPresses({
   'data-opt104': ({ element, chat }) => void late.sendText?.(element.dataset.optText ?? '', chat.id),
 
   'data-retry-send': ({ message }) => late.retrySend20?.(message),
-  'data-rescue87': ({ element, message }) => rescue87(element as HTMLButtonElement, message),
+  'data-rescue87': ({ element, message }) => void late.rescue87?.(element as HTMLButtonElement, message),
 
   'data-pw40-reveal': ({ element, row, message }) => {
     const value = late.Password40?.retrieve(message)

@@ -162,6 +162,7 @@ function unresolved(tool: string, reference: string, { error, matches }: Unresol
   return { step: `✕ Several chats match ${asked}`, output: block(tool, output) }
 }
 
-function block(header: string, body: string): string {
+/** The form in which a model gets what one of its calls has brought. */
+export function block(header: string, body: string): string {
   return `[TOOL OUTPUT — ${header}]\n${body}`
 }

@@ -41,7 +41,7 @@ export function limitsLine(isTemporary: boolean = false, hasResults: boolean = f
   const done = hasResults ? 'Nothing but what the results here show has been done' : 'Nothing has been done'
   return [
     missing.length > 0 &&
-      `You can only answer in words here. You cannot ${missing.join('; ')}. Asked for such a thing, in whatever language, say first that you cannot do it here, then help with words.`,
+      `You can only answer in words here, or with a tool that you are given. You cannot ${missing.join('; ')}. Asked for such a thing, in whatever language, say first that you cannot do it here, then help with words.`,
     ...ways,
     `${done} for this message: never say or imply that something was done, or will be.`,
     isTemporary

@@ -106,7 +106,9 @@ test('the tools of a turn are offered to the model, and its calls come back', as
   const tool: ToolDeclaration = { type: 'function', function: { name: 'search_web', description: '', parameters: {} } }
   const armed = turn()
   late.toolsBody48 = (asking) => (asking === armed ? { tools: [tool], tool_choice: 'auto' } : {})
-  onTestFinished(() => void delete late.toolsBody48)
+  onTestFinished(() => {
+    late.toolsBody48 = () => ({})
+  })
   const models = await connect()
   models.when(({ tools }) => tools.length > 0, { calls: [{ name: 'search_web', arguments: { query: 'lakes' } }] })
   const called = {

@@ -53,7 +53,7 @@ test('what rooms know is told in a fixed order, and nothing of what they do not'
   const order = [
     'You are Vexora, a personal AI assistant.',
     'For this chat: be kind',
-    'You can only answer in words here.',
+    'You can only answer in words here',
     'CAPABLE',
     'I am Vexora.',
     'For this reply only: be shorter.',

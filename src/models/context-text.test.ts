@@ -78,7 +78,7 @@ describe('a leg that takes messages', () => {
     const [system, ...talk] = messages(leg, context({ toolCtx: '[TOOL RESULTS] Tea' }), level)
     const lasting = [
       'You are Vexora, an independent',
-      'You can only answer in words here.',
+      'You can only answer in words here',
       'Nothing but what the results here show has been done',
       '[PROJECT]',
       '[Earlier conversation summary',

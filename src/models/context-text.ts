@@ -89,6 +89,7 @@ const passing: readonly Part[] = [
     what: 'wish for one reply',
     text: ({ generation }) => prefixed('For this reply only: ', generation?.turnShift76, '.'),
   },
+  { what: 'tools', text: ({ toolsInWords }) => toolsInWords },
 ]
 const passingKnowledge: readonly Part[] = [
   {

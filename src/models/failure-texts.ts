@@ -10,6 +10,7 @@ import { statusNote72 } from '#models/turn-context'
 import type { Attempt, Failure, FailureKind, Reply, Walk } from '#models/types'
 import { type Cases, firstMatch } from '#rules/first-match'
 import { errorSummary } from '#rules/model-calls'
+import { groundedToolCtx33 } from '#tools/sections'
 
 /** What a walk comes to: its answer, or a failure with one plain sentence that says why there is none. */
 export function close(walk: Walk): Reply {
@@ -92,7 +93,9 @@ function foundByTools({ context: { toolCtx } }: Walk): string {
   if (toolCtx.length <= 40) return ''
   // What tells a model where strangers' words begin and end tells a reader nothing.
   const bare = toolCtx.replace(/<<<(?:UNTRUSTED source=[\w-]+|END UNTRUSTED)>>>/g, '')
-  return (late.groundedToolCtx33?.(bare) ?? '').replace(/\[TOOL RESULTS[^\]]*\]\n?/g, '').trim()
+  return groundedToolCtx33(bare)
+    .replace(/\[TOOL (?:RESULTS|OUTPUT)[^\]]*\]\n?/g, '')
+    .trim()
 }
 
 const clock = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit' })

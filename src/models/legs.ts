@@ -8,12 +8,12 @@ import { backupModels } from '#models/relay-legs'
 import type { KeylessLeg, Leg, ProviderFailure, RelayOptions, TurnContext, Walk } from '#models/types'
 import { PATIENCE } from '#rules/patience'
 
-const canStream = (walk: Walk) => walk.onText !== undefined && !walk.generation?.armed48
+const canStream = (walk: Walk) => walk.onText !== undefined
 const hasOwnModel = (walk: Walk) => effectiveModel85(walk) === 'custom' || vaultRef(walk) !== ''
 
 /**
  * Every way to a model, in the order in which they are tried. First pass, retries, last resort and continuations all
- * read this table. Calls that may bring tool calls are never streamed.
+ * read this table.
  */
 export const legs: readonly Leg[] = [
   {

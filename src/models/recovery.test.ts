@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { Generation } from '#core/generation'
-import { late } from '#core/late'
 import { genStart, genStop } from '#core/running'
 import { state } from '#core/state'
 import { chatWithFallbacksFor, type Question } from '#models/ask'
@@ -63,8 +62,7 @@ describe('without an answer', () => {
   })
 
   test('then Pollinations gets a shorter context, and the relay one plain question', async () => {
-    late.groundedToolCtx33 = () => ''
-    const toolCtx = '[TOOL RESULTS — WEB]\nNothing came back for this search.'
+    const toolCtx = '[TOOL RESULTS — WEB]\nNo web results found, and nothing came back.'
     const models = scripted({ unified: ['', 'Blue, as far as I know.'] })
     expect(await ask(models, { toolCtx })).toBe(
       "The web lookup didn't come through — answering from my knowledge:\n\nBlue, as far as I know.",

@@ -1,5 +1,4 @@
 import type { Generation } from '#core/generation'
-import { late } from '#core/late'
 import { attempt, D72, isCancelled, timeLeft, W72 } from '#models/attempt'
 import { serializeFor72 } from '#models/context-text'
 import { circuitOpen85, endShortRests } from '#models/failures'
@@ -14,6 +13,7 @@ import { shouldQueue } from '#relay/connection'
 import { pause } from '#relay/deadline'
 import { isFailed } from '#render/failure-answers'
 import { PATIENCE } from '#rules/patience'
+import { groundedToolCtx33 } from '#tools/sections'
 
 /** When the first pass has no answer: passing failures once more, whoever rests, and two plainer questions. */
 export async function recover(walk: Walk): Promise<void> {
@@ -151,7 +151,7 @@ export function usableRecoveryAnswer724(answer: string): boolean {
 }
 
 function hasEmptyLookup(toolCtx: string): boolean {
-  return toolCtx.length > 40 && !late.groundedToolCtx33?.(toolCtx)
+  return toolCtx.length > 40 && !groundedToolCtx33(toolCtx)
 }
 
 const mostContinuations = 5

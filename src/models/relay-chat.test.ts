@@ -244,3 +244,36 @@ test('under their published names the calls answer with the text alone', async (
   const { services } = relay(stream([line({ content: 'Hello' }), done]))
   expect(await providerUnifiedStream76([], undefined, {}, undefined, services)).toBe('Hello')
 })
+
+test.each<[string, object[]]>([
+  [
+    'numbers none of its calls',
+    [
+      { id: 'a', function: { name: 'one', arguments: '{"x"' } },
+      { function: { arguments: ':1}' } },
+      { id: 'b', function: { name: 'two' } },
+    ],
+  ],
+  [
+    'gives all calls the same number',
+    [
+      { index: 0, id: 'a', function: { name: 'one', arguments: '{"x":1}' } },
+      { index: 0, id: 'b', function: { name: 'two', arguments: '' } },
+    ],
+  ],
+  [
+    'sends arguments as they are, and names its call in each piece',
+    [
+      { index: 0, id: 'a', function: { name: 'one', arguments: { x: 1 } } },
+      { index: 0, id: 'a', function: { name: 'one' } },
+      { index: 1, id: 'b', function: { name: 'two' } },
+    ],
+  ],
+])('a server that %s is understood', async (_, pieces) => {
+  const lines = pieces.map((piece) => line({ tool_calls: [piece] }))
+  const { answer } = await streamed(stream([...lines, done]), {}, offersTools)
+  expect(answer.toolCalls?.map(({ id, function: { name, arguments: given } }) => [id, name, given])).toEqual([
+    ['a', 'one', '{"x":1}'],
+    ['b', 'two', ''],
+  ])
+})

@@ -7,7 +7,7 @@ import { providerFailure } from '#models/failures'
 import { byName } from '#models/latest-answer'
 import { filled, finishReply, firstChoice, readReply, seenMessagesOf, toolCallsIn } from '#models/reply'
 import { MOST_THOUGHTS, readStream } from '#models/stream'
-import { noteContext } from '#models/talk-room'
+import { noteContext, noteToolsInWords } from '#models/talk-room'
 import type { AdapterServices, Answer, ModelCall, ModelMessage, ProviderFailure, RelayOptions } from '#models/types'
 import { PATIENCE } from '#rules/patience'
 import { cut } from '#rules/text'
@@ -27,16 +27,23 @@ export async function askRelay(
     stream: call.onText && true,
     ...settingsOf(options, services),
     ...offered,
+    ...(offered.tools && { toolsInWords: call.generation?.offered48?.inWords }),
     ...agentStatusBody38(offered),
   }
   const signal = call.signal ?? services.genSignal(call.onText ? streamedMs : wholeMs, call.generation)
   const headers = { ...(options.affinity && { 'X-Vexora-Affinity': options.affinity }) }
   const response = await services.relayFetch76('/chat', jsonRequest(body, services, signal, headers))
   try {
-    const { text, ...reply } = await (call.onText ? streamed(response, options, call) : whole(response, options))
+    const {
+      text,
+      toolsInWords = false,
+      ...reply
+    } = await (call.onText ? streamed(response, options, call) : whole(response, options))
     // Also from a small call: the answer itself may need to know it.
     if (reply.context) noteContext(options.model ?? '', reply.context)
-    const toolCalls = offered.tools ? reply.toolCalls : []
+    noteToolsInWords(options.model ?? '', toolsInWords)
+    // Told of tools in words, many a model still calls them in the form that it has learnt.
+    const toolCalls = offered.tools || call.generation?.armed48 ? reply.toolCalls : []
     return { ...reply, text: finishReply(text, services, toolCalls), toolCalls }
   } catch (failure) {
     // Nobody reads it any more, and the model may still be writing.
@@ -86,6 +93,7 @@ async function whole(response: Response, options: RelayOptions): Promise<Raw> {
     leg,
     model: filled(about.model),
     context: typeof about.context === 'number' ? about.context : undefined,
+    toolsInWords: about.toolsInWords === true,
     movedTo: filled(about.movedTo),
     movedFrom: filled(about.movedFromId),
     thinking: cut(filled(about.thinking) ?? '', MOST_THOUGHTS),
@@ -104,6 +112,7 @@ async function streamed(response: Response, options: RelayOptions, call: ModelCa
     leg,
     model: about('Model'),
     context: Number(about('Context')) || undefined,
+    toolsInWords: Boolean(about('Tools-In-Words')),
     movedTo: about('Moved-To'),
     movedFrom: about('Moved-From'),
   }

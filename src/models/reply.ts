@@ -2,6 +2,7 @@ import { isRecord } from '#core/readers'
 import { providerFailure, relayFailure } from '#models/failures'
 import type { AdapterServices, ModelMessage, Payload, ToolCall } from '#models/types'
 import { nameInPrompt } from '#rules/paths'
+import { textOf } from '#rules/text'
 import { toLiveParts } from '#rules/vision'
 
 /** The JSON of a reply. One that reports a failure is thrown as such, whatever its status says. */
@@ -47,15 +48,24 @@ export function filled(value: unknown): string | undefined {
 export function addToolDelta76(calls: ToolCall[], pieces: unknown): void {
   if (!Array.isArray(pieces)) return
   for (const piece of pieces.filter(isRecord)) {
-    const place = typeof piece.index === 'number' ? piece.index : calls.length
+    const called = isRecord(piece.function) ? piece.function : {}
+    const place = placeOf(piece, filled(called.name), calls)
     calls[place] ??= { id: '', type: 'function', function: { name: '', arguments: '' } }
     const call = calls[place]
-    const called = isRecord(piece.function) ? piece.function : {}
     call.id = filled(piece.id) ?? call.id
     call.type = filled(piece.type) ?? call.type
     call.function.name = filled(called.name) ?? call.function.name
-    call.function.arguments += filled(called.arguments) ?? ''
+    call.function.arguments += textOf(called.arguments)
   }
+}
+
+/** Some servers number none of their calls, or give all of them the same number. */
+function placeOf({ index, id }: Record<string, unknown>, name: string | undefined, calls: readonly ToolCall[]): number {
+  const last = calls.length - 1
+  if (typeof index !== 'number') return name || last < 0 || filled(id) ? calls.length : last
+  const there = calls[index]
+  const isOther = name && there?.function.name && filled(id) && there.id && there.id !== id
+  return isOther ? calls.length : index
 }
 
 /** The calls of a whole reply. A place that was never filled is left out. */

@@ -53,6 +53,18 @@ export function noteFirstWord(model: string, ms: number): void {
   if (ms > longestWait) slow.add(model)
 }
 
+const inWords = new Set<string>()
+
+/** Called with each answer of the relay, which knows how its servers deal with tools. */
+export function noteToolsInWords(model: string, isSo: boolean): void {
+  if (isSo) inWords.add(model)
+  else inWords.delete(model)
+}
+
+export function wantsToolsInWords(model: string): boolean {
+  return inWords.has(model)
+}
+
 function known(): Record<string, number> {
   return readDevice(key, (value) => {
     const entries = isRecord(value) ? Object.entries(value) : []

@@ -65,6 +65,8 @@ export interface Answer {
   model?: string
   /** How many tokens it takes at once, where its server tells. */
   context?: number
+  /** Its server takes no tools, or at a high price: the model is told of them in words. */
+  toolsInWords?: boolean
   /** The relay has moved the chat to another model than the one asked for. */
   movedTo?: string
   movedFrom?: string
@@ -392,6 +394,8 @@ export interface TurnContext {
   chatTainted: boolean
   /** How many characters of the talk the model that is to answer gets. */
   room?: number
+  /** How to ask for a tool, where the model can't get them in the form made for that. */
+  toolsInWords?: string
 }
 
 /** The context as a leg may see it, or null when it cannot carry the question. */
@@ -410,6 +414,8 @@ declare module '#core/generation' {
     spent?: Spent
     /** The model may call tools. Set around the turn's main call alone. */
     armed48?: boolean
+    /** Those that it may call, and how a model is told of them that gets them in words. */
+    offered48?: { tools: ToolDeclaration[]; inWords: string }
     /** What it called. Whoever runs them takes them away. */
     toolCalls48?: ToolCall[]
     thinking129?: string

@@ -101,7 +101,7 @@ test('an answer of tool calls alone leaves them on the turn that offered the too
   models.reply({ calls: [{ name: 'search_web', arguments: { query: 'sky' } }] })
   expect(await ask(() => {})).toBe(TOOL_MARKER48)
   expect(generation.toolCalls48).toMatchObject([{ function: { name: 'search_web', arguments: '{"query":"sky"}' } }])
-  expect(models.asked).toMatchObject([{ stream: false, tools }])
+  expect(models.asked).toMatchObject([{ stream: true, tools }])
 })
 
 test('two turns answer at once, and Stop of one reaches its model alone', async () => {

@@ -8,7 +8,7 @@ import { customConfigured85 } from '#models/custom'
 import { moderationText157 } from '#models/failure-texts'
 import { circuitGroup85, circuitOpen85 } from '#models/failures'
 import { effectiveModel85, isAlone } from '#models/legs'
-import { noteContext, roomBesideFiles } from '#models/talk-room'
+import { noteContext, roomBesideFiles, wantsToolsInWords } from '#models/talk-room'
 import type { Adapters, Answer, Leg, Payload, ProviderFailure, SkipReason, TurnContext, Walk, Win } from '#models/types'
 import { withTimeout } from '#relay/deadline'
 
@@ -63,6 +63,11 @@ export async function startWalk({ context, adapters, onText, stop }: Start): Pro
     effectiveModel85(walk),
     context.fileCtx.length + lengthOfPicture * (context.pictures?.length ?? 0),
   )
+  const offered = generation?.armed48 && generation.offered48
+  if (offered && wantsToolsInWords(effectiveModel85(walk))) {
+    context.toolsInWords = offered.inWords
+    offered.tools = []
+  }
   walk.isAlone = isAlone(walk)
   walk.wakesAll = walk.isAlone
   return walk

@@ -62,6 +62,16 @@ const making = anyOf(
 const makingElsewhere =
   /写|寫|翻译|翻譯|解释|解釋|几点|幾點|星期几|几号|書いて|訳して|説明|何時|何曜日|напиши|переведи|объясни|который час/i
 
+/** Something is to be written, explained or translated, which nobody has to look up. */
+export function asksForWriting(message: string): boolean {
+  return making.test(message) || makingElsewhere.test(message)
+}
+
+/** It is about these days. */
+export function asksOfNow(message: string): boolean {
+  return these.test(message) || theseElsewhere.test(message)
+}
+
 const longest = 240
 const longestQuery = 200
 
@@ -74,16 +84,16 @@ export function webQuery(text: string): string | null {
   if (!message || message.length > longest || /https?:\/\//i.test(message)) return null
   const [ordered = ''] = order.exec(message) ?? []
   if (ordered) return queryOf(message.slice(ordered.length))
-  if (making.test(message) || makingElsewhere.test(message)) return null
+  if (asksForWriting(message)) return null
   if (own.test(message) || ownElsewhere.test(message)) return null
-  const isNow = these.test(message) || theseElsewhere.test(message)
+  const isNow = asksOfNow(message)
   const isDaily = (byTheDay.test(message) || byTheDayElsewhere.test(message)) && (isNow || !lasting.test(message))
   const hasMark = /[?？؟]/.test(message)
   const isQuestion = hasMark || asked.test(message) || askedElsewhere.test(message)
   // "News" and "Wetter Graz" ask too; whoever goes on about the weather in sentences makes small talk.
   const isKeywords = message.split(' ').length <= 6 && !/[.!…]/.test(message)
-  const asksOfNow = isNow && hasMark && (asked.test(message) || askedElsewhere.test(message))
-  return (isDaily && (isQuestion || isKeywords)) || asksOfNow ? queryOf(message) : null
+  const isQuestionOfNow = isNow && hasMark && (asked.test(message) || askedElsewhere.test(message))
+  return (isDaily && (isQuestion || isKeywords)) || isQuestionOfNow ? queryOf(message) : null
 }
 
 function queryOf(words: string): string | null {

@@ -1,6 +1,7 @@
 import type { Source } from '#chats/message-fields'
 import { liveKinds } from '#tools/live/kinds'
 import { searchKinds } from '#tools/search/kinds'
+import type { SearchWishes } from '#tools/search/web'
 
 /** What a tool can be given. */
 export interface ToolInputs {
@@ -15,6 +16,8 @@ export interface ToolInputs {
   artist?: string
   /** Of the news. */
   cat?: string
+  /** How a model wants the web to be searched. */
+  search?: SearchWishes
 }
 
 /** How a tool has ended: with something, with nothing, without reaching anybody, or not at all. */

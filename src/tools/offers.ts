@@ -7,7 +7,12 @@ import { nowDoes } from '#models/abilities'
 import type { ToolDeclaration } from '#models/types'
 import { turnShift76 } from '#tools/instructions'
 import type { ToolInputs } from '#tools/kinds'
-import { groundedToolCtx33 } from '#tools/sections'
+
+/** What a request tells a model of its tools: nothing, unless the turn may use them. */
+function toolsBody48(generation?: Generation | null): { tools?: ToolDeclaration[]; tool_choice?: 'auto' } {
+  const tools = generation?.armed48 ? generation.offered48?.tools : undefined
+  return tools?.length ? { tools, tool_choice: 'auto' } : {}
+}
 
 /** A tool that is to run for a message: a row of `tools/kinds.ts`, and what that one takes. */
 export interface ToolRequest extends ToolInputs {
@@ -41,7 +46,7 @@ const tools = {
   ...pages,
   ...links,
   ...fetching,
-  groundedToolCtx33,
+  toolsBody48,
   turnShift76,
   ...skills,
   /** Asks the user whether data may go to a service. Where it can't be asked, it may not. */
@@ -54,8 +59,6 @@ declare module '#core/late' {
   interface Offers extends Tools {}
 
   interface Wishes {
-    /** What a request tells a model of its tools: nothing, unless the turn may use them. */
-    toolsBody48(generation?: Generation | null): { tools?: ToolDeclaration[]; tool_choice?: 'auto' }
     /** The tools that the user's own words call for. */
     detectTools(words: string, isResearch: boolean): ToolRequest[]
   }

@@ -25,19 +25,26 @@ export interface ToolsRun {
   sources: Source[]
 }
 
+export interface RunOptions {
+  signal?: AbortSignal
+  chatId?: string
+  /** So many sources have their numbers already. */
+  after?: number
+}
+
 /** Together with all sources that a tool may ask. */
 const patience = 30_000
 
 /** Runs tools side by side, each within its own time. It never throws: how each has ended stands in its section. */
 export async function runTools(
   requests: readonly ToolRequest[],
-  { signal, chatId }: { signal?: AbortSignal; chatId?: string } = {},
+  { signal, chatId, after = 0 }: RunOptions = {},
 ): Promise<ToolsRun> {
   const sections = await Promise.all(requests.map((request) => runOne(request, signal, chatId)))
   const sources: Source[] = []
   for (const section of sections) {
-    const before = sources.length
-    for (const source of section.sources ?? []) sources.push({ ...source, n: sources.length + 1 })
+    const before = after + sources.length
+    for (const source of section.sources ?? []) sources.push({ ...source, n: after + sources.length + 1 })
     // Each tool counts its own from 1.
     if (section.sources && before > 0) {
       section.content = section.content.replace(/^(\d{1,2})\. /gm, (_, number) => `${Number(number) + before}. `)

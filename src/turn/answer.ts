@@ -12,6 +12,7 @@ import { askModel } from '#turn/model-call'
 import { isTakenUpLater } from '#turn/pending-mark'
 import { showTyping } from '#turn/progress'
 import { checkReply } from '#turn/reply-checks'
+import { useTools } from '#turn/tool-calls'
 
 interface Road {
   name: string
@@ -28,6 +29,7 @@ export const roads: Road[] = [
   { name: 'files', run: fileContext },
   { name: 'the web', run: lookUp },
   { name: 'model', run: askModel },
+  { name: 'what the model looks up', run: useTools },
 ]
 
 /** A file of what is there already needs no model. For a new one, the answer is the text. */

@@ -7,8 +7,8 @@ import type { AnsweringTurn, Outcome } from '#turn/context'
 import { afterChatTurn156 } from '#turn/model-cap'
 import { nodeTurnOfferFor86 } from '#turn/node-offer'
 import { unmarkPending } from '#turn/pending-mark'
-import { streamPainter } from '#turn/progress'
 import { markSendState20 } from '#turn/send-label'
+import { offerTools, painterFor, takeToolsBack, wordsOf } from '#turn/tool-calls'
 
 /** Asks a model, whose words appear as they come. */
 export async function askModel(turn: AnsweringTurn): Promise<Outcome> {
@@ -16,17 +16,19 @@ export async function askModel(turn: AnsweringTurn): Promise<Outcome> {
   const { chat, generation, question, fileContext, filesStay, toolContext, pictures, answer, understanding } = turn
   generation.nodeOffer86 = (await nodeTurnOfferFor86(turn)) ?? undefined
   const noteStandIn = watchForStandIn(chat)
+  offerTools(turn)
   const reply = await chatWithFallbacksFor(chat.id, question || 'Summarize attachments.', {
     fileCtx: fileContext,
     filesStay,
     toolCtx: toolContext,
     pictures,
-    onText: streamPainter(generation),
+    onText: painterFor(turn),
     generation,
     study: studyNotesContext91(understanding, question),
   })
+  takeToolsBack(turn)
   if (reply.text === NODE_TURN_SENTINEL86) return handOver(turn)
-  answer.content = reply.text
+  answer.content = wordsOf(reply)
   if (reply.failure) answer.failure = reply.failure
   else {
     noteStandIn(answer, generation)

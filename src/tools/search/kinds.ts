@@ -9,8 +9,8 @@ export const searchKinds: Readonly<Record<string, ToolKind>> = {
   web_search: {
     label: 'Searching the web…',
     header: '[TOOL RESULTS — WEB SEARCH — cite the URLs you use]',
-    inputs: ['q'],
-    run: async ({ q = '' }, run) => (await searching()).toolWebSearch(q, run),
+    inputs: ['q', 'search'],
+    run: async ({ q = '', search }, run) => (await searching()).toolWebSearch(q, run, search),
     nothing: [
       { says: 'No web results found', goesOn: true, status: 'empty' },
       { says: 'Web search was not shared for this question.', status: 'empty' },

@@ -1,7 +1,7 @@
 import type { ToolAnswer, ToolRun } from '#tools/kinds'
 import { nobodyAnswered } from '#tools/outside/sources'
 import { findTable } from '#tools/search/standings'
-import { search, searchAll } from '#tools/search/web'
+import { type SearchWishes, search, searchAll } from '#tools/search/web'
 
 const mostResults = 8
 const longestSnippet = 500
@@ -11,9 +11,13 @@ const asksForTable =
   /\b(?:standings|tabellenstand|bundesligatabelle|(?:league|liga|football|soccer)\b.{0,40}\b(?:table|tabelle|clasificación|classement|classifica))\b/i
 
 /** Searches the web for a model, which cites the results by their numbers. */
-export async function toolWebSearch(query: string, { signal, chatId }: ToolRun): Promise<ToolAnswer> {
+export async function toolWebSearch(
+  query: string,
+  { signal, chatId }: ToolRun,
+  wishes?: SearchWishes,
+): Promise<ToolAnswer> {
   const wantsTable = asksForTable.test(query)
-  const searched = await (wantsTable ? searchAll : search)(query, { signal, chatId })
+  const searched = await (wantsTable ? searchAll : search)(query, { ...wishes, signal, chatId })
   const { results, misses, declined } = searched
   if (declined) return { text: 'Web search was not shared for this question.', status: 'blocked' }
   if (results.length === 0) {

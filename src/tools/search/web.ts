@@ -10,13 +10,16 @@ import { cappedResults, type Query, readQuery, withHostFirst } from '#tools/sear
 
 export type { SearchResult } from '#models/routes/listing'
 
-export interface SearchOptions {
+export interface SearchWishes {
   /** For the services that are quick, or for all of them. */
   type?: unknown
   livecrawl?: unknown
   contextMaxCharacters?: unknown
   /** Results of this site come first. */
   host?: string
+}
+
+export interface SearchOptions extends SearchWishes {
   signal?: AbortSignal
   /** The chat that asks. */
   chatId?: string

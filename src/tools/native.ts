@@ -1,0 +1,91 @@
+import type { Source } from '#chats/message-fields'
+import { chatTools, type ToolReport } from '#chats/tool-calls'
+import type { Message } from '#core/records'
+import { state } from '#core/state'
+import type { ToolDeclaration } from '#models/types'
+import { createToolRegistry } from '#rules/registries'
+import type { FoundPicture } from '#tools/kinds'
+import { commandTools } from '#tools/native/commands'
+import { lookUpTools } from '#tools/native/look-ups'
+import { recordTools } from '#tools/native/records'
+
+interface Parameter {
+  type: string
+  description: string
+  items?: { type: string }
+}
+
+/** A tool that a model calls by itself. */
+export interface NativeTool {
+  description: string
+  parameters: Readonly<Record<string, Parameter>>
+  /** Without these arguments it does not run. */
+  required: readonly string[]
+  /** Shown while it runs. */
+  label?: string
+  /** Each tool costs tokens, so it is offered only where there is something that it could do. */
+  isThere?(): boolean
+  run(given: Record<string, unknown>, run: ToolCallRun): ToolOutcome | Promise<ToolOutcome>
+}
+
+/** For whom it runs. */
+export interface ToolCallRun {
+  chatId: string
+  controller: AbortController
+  /** The user's message, for which the passages of a page are chosen. */
+  question: string
+  /** So many sources have their numbers already. */
+  sourceCount: number
+  /** Whether an address was named by the user or in something that was found, and not made up by the model. */
+  isNamed(url: string): boolean
+  /** Why this turn asks nothing of the web, as the model is told it. */
+  noWeb?: string
+}
+
+export interface ToolOutcome extends ToolReport {
+  /** What tools have found, with their headers, so that the reply can be held against it. */
+  results?: string
+  sources?: Source[]
+  pictures?: FoundPicture[]
+  /** What the answer carries from then on, such as a command with its output. */
+  shows?: Partial<Message>
+}
+
+/** Those that a room brings along for what it does. */
+const others: Record<string, NativeTool> = {}
+
+export function addNativeTools(tools: Readonly<Record<string, NativeTool>>): void {
+  Object.assign(others, tools)
+}
+
+const hasOtherChats = () => Object.keys(state.chats).length > 1
+
+const aboutChats = Object.fromEntries(
+  Object.entries(chatTools).map(([name, { run, ...tool }]): [string, NativeTool] => [
+    name,
+    { ...tool, isThere: hasOtherChats, run: (given, { chatId }) => run(given, chatId) },
+  ]),
+)
+
+export function nativeTools(): Readonly<Record<string, NativeTool>> {
+  return { ...commandTools, ...lookUpTools, ...aboutChats, ...recordTools, ...others }
+}
+
+function declared([name, { description, parameters, required }]: [string, NativeTool]): ToolDeclaration {
+  const schema = { type: 'object', properties: parameters, required }
+  return { type: 'function', function: { name, description, parameters: schema } }
+}
+
+/** What a model is offered now. A declaration that no server would take is left out, and costs the others nothing. */
+export function offeredTools(): ToolDeclaration[] {
+  const registry = createToolRegistry<ToolDeclaration>()
+  const there = Object.entries(nativeTools()).filter(([, { isThere }]) => isThere?.() ?? true)
+  for (const tool of there) registry.register(declared(tool))
+  const dropped = registry.records().filter(({ ok }) => !ok)
+  if (dropped.length > 0) console.warn(`[vexora72] tool declarations dropped: ${JSON.stringify(dropped)}`)
+  return registry.valid()
+}
+
+/** Stands with the question, for models that get no declarations. The app knows these blocks in any reply. */
+export const inWords =
+  'If you cannot answer without looking it up, reply with one block and nothing else: ```search\nwhat to search for\n``` or ```fetch\nthe https address of a page\n```. What you know, answer at once.'

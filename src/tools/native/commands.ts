@@ -1,0 +1,82 @@
+import type { CommandRun } from '#chats/message-fields'
+import { block } from '#chats/tool-calls'
+import { execBase76, execNodeFresh24 } from '#relay/nodes'
+import { chartFromTerminal68 } from '#render/charts'
+import { untrusted } from '#rules/model-calls'
+import { cut, oneLine, textOf } from '#rules/text'
+import { extractUrls } from '#rules/urls'
+import { checkCommand } from '#tools/exec/check'
+import { isSandboxed, whyNoCommands } from '#tools/exec/place'
+import { runInSandbox } from '#tools/exec/run'
+import { runSessionCommand84, sessionMsg84, sessionStop84 } from '#tools/exec/shell'
+import type { NativeTool, ToolCallRun, ToolOutcome } from '#tools/native'
+
+/** A model's own commands run only where nothing of the user's can be reached. */
+const hasSandbox = () => !whyNoCommands() && isSandboxed(execBase76())
+
+export const commandTools: Readonly<Record<string, NativeTool>> = {
+  run_command: {
+    description:
+      'Run a real shell command in a Linux sandbox and get its REAL output (node, python, curl, math, parsing, checking whether a site or service responds). Use this instead of guessing, estimating or simulating any result. Set session to true when the work needs a shell that stays open between turns (a server, a long build, a watch) — it starts one if needed and asks first. Set session to "stop" to end the chat’s shell.',
+    parameters: {
+      command: { type: 'string', description: 'The shell command to run' },
+      timeout: {
+        type: 'number',
+        description:
+          'Maximum wait in milliseconds for a one-shot run (1000-600000, default 30000; the execution server caps one-shot runs at 15000 ms — for longer work use session: true)',
+      },
+      // Some servers fail on a parameter that may be of two types.
+      session: {
+        type: 'string',
+        description:
+          '"true" runs the command in the chat’s open shell (starting one if needed), "stop" ends the chat’s shell; leave it out for a single run',
+      },
+    },
+    required: ['command'],
+    label: 'Running in the sandbox…',
+    isThere: hasSandbox,
+    run: runCommand,
+  },
+}
+
+async function runCommand(given: Record<string, unknown>, run: ToolCallRun): Promise<ToolOutcome> {
+  const command = textOf(given.command).trim()
+  const told = (body: string) => block('run', body)
+  const refused = (why: string): ToolOutcome => ({ step: '', output: told(why) })
+  const session = textOf(given.session)
+  if (session === 'stop') {
+    await sessionStop84(run.chatId)
+    return { step: '✓ Closed the shell', output: told('The shell of this chat is closed.') }
+  }
+  if (!(await execNodeFresh24())) {
+    return refused(
+      `No execution server is available — the fleet node and the Worker relay could not be reached — so this was NOT run: ${command}`,
+    )
+  }
+  if (!hasSandbox()) {
+    return refused('Not run: commands run here only when the user says so. Show the command, so that they can.')
+  }
+  const { refusal } = checkCommand(command)
+  if (refusal) return refused(`Not run: ${refusal}`)
+  if (!extractUrls(command).every(run.isNamed)) return refused('Not run: it leads to an address that nobody has named.')
+  const result =
+    session === 'true'
+      ? await runSessionCommand84(run.chatId, command, run.controller)
+      : await runInSandbox(command, run.controller, { timeoutMs: Number(given.timeout) || undefined })
+  const { out, code, ok, error, reason } = result
+  const terminal: CommandRun = { cmd: command, out, code, ok }
+  const chart68 = chartFromTerminal68(command, out)
+  const shell = 'session' in result && result.session
+  const shown = cut(oneLine(command), 60)
+  const body = error && !out ? reason || 'The user did not let it run, or it did not finish.' : out || '(no output)'
+  return {
+    step: `${error ? '✕' : '✓'} Ran in sandbox: ${shown}`,
+    output: told(`$ ${command}\n${untrusted(body, 'command')}`),
+    row: { input: shown, outcome: ok ? 'success' : 'failed' },
+    shows: {
+      terminal: [terminal],
+      ...(chart68 && { chart68 }),
+      ...(shell && { session84: sessionMsg84(shell, result) }),
+    },
+  }
+}
