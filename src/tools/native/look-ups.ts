@@ -91,7 +91,7 @@ async function searchWeb(given: Record<string, unknown>, run: ToolCallRun): Prom
   const { prefer_host: host, type, livecrawl, contextMaxCharacters } = given
   const search = { host: textOf(host) || undefined, type, livecrawl, contextMaxCharacters }
   const { found, body, text: results, sections, sources } = await look('web_search', { q: query, search }, run)
-  const outcome = found ? `${sources.length} results` : 'no results'
+  const outcome = found ? `${sources.length} ${sources.length === 1 ? 'result' : 'results'}` : 'no results'
   const isBlocked = sections[0]?.status === 'blocked' && !body
   return {
     step: `${found ? '✓' : '✕'} Searched the web: ${cut(query, 60)} — ${outcome}`,
