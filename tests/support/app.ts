@@ -131,7 +131,7 @@ export async function startApp(settings: Record<string, string> = {}): Promise<R
     // In a folder without `.env`, so that tests don't depend on the settings of whoever runs them.
     const server = spawn(process.execPath, [join(inject('build'), 'server/main.js')], {
       cwd: dataDir,
-      env: { PATH: process.env.PATH, PORT: port, DATA_DIR: dataDir, ...settings },
+      env: { PATH: process.env.PATH, CHROME_PATH: inject('chromium'), PORT: port, DATA_DIR: dataDir, ...settings },
       stdio: ['ignore', 'pipe', 'pipe'],
     })
     return new Promise((ready, failed) => {
