@@ -9,7 +9,8 @@ import type { KeylessLeg, Leg, ProviderFailure, RelayOptions, TurnContext, Walk 
 import { PATIENCE } from '#rules/patience'
 
 const canStream = (walk: Walk) => walk.onText !== undefined
-const hasOwnModel = (walk: Walk) => effectiveModel85(walk) === 'custom' || vaultRef(walk) !== ''
+/** It answers through the live-view worker, which passes on words alone. */
+export const hasOwnModel = (walk: Walk): boolean => effectiveModel85(walk) === 'custom' || vaultRef(walk) !== ''
 
 /**
  * Every way to a model, in the order in which they are tried. First pass, retries, last resort and continuations all

@@ -7,7 +7,7 @@ import { serializeFor72 } from '#models/context-text'
 import { customConfigured85 } from '#models/custom'
 import { moderationText157 } from '#models/failure-texts'
 import { circuitGroup85, circuitOpen85 } from '#models/failures'
-import { effectiveModel85, isAlone } from '#models/legs'
+import { effectiveModel85, hasOwnModel, isAlone } from '#models/legs'
 import { noteContext, roomBesideFiles, wantsToolsInWords } from '#models/talk-room'
 import type { Adapters, Answer, Leg, Payload, ProviderFailure, SkipReason, TurnContext, Walk, Win } from '#models/types'
 import { withTimeout } from '#relay/deadline'
@@ -64,7 +64,7 @@ export async function startWalk({ context, adapters, onText, stop }: Start): Pro
     context.fileCtx.length + lengthOfPicture * (context.pictures?.length ?? 0),
   )
   const offered = generation?.armed48 && generation.offered48
-  if (offered && wantsToolsInWords(effectiveModel85(walk))) {
+  if (offered && (hasOwnModel(walk) || wantsToolsInWords(effectiveModel85(walk)))) {
     context.toolsInWords = offered.inWords
     offered.tools = []
   }

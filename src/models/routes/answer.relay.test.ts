@@ -4,6 +4,7 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { adapters } from '#models/adapters'
+import { noteToolsInWords, wantsToolsInWords } from '#models/talk-room'
 import type { Answer, ModelCall, ProviderFailure, ToolDeclaration } from '#models/types'
 import { probeNodes76 } from '#relay/nodes'
 import type { ProviderRoute } from '#rules/provider-routes'
@@ -106,6 +107,18 @@ test.each(forms)('%s is offered the tools of a turn, and its calls come back', a
   })
   const inMessages = { name: 'search_web', description: 'Looks', input_schema: parameters }
   expect(provider.asked[0]?.tools).toEqual([api === 'openai' ? tool : inMessages])
+})
+
+test('a provider that refuses tools answers without them, and is not offered any again', async () => {
+  const armed = Object.assign(turn(), { armed48: true })
+  const tool: ToolDeclaration = { type: 'function', function: { name: 'search_web', description: '', parameters: {} } }
+  late.toolsBody48 = () => ({ tools: [tool], tool_choice: 'auto' })
+  onTestFinished(() => noteToolsInWords('', false))
+  const provider = await connect('openai')
+  provider.when(({ tools }) => tools.length > 0, { status: 400 })
+  provider.reply('On the lakes.')
+  expect((await ask({ generation: armed })).text).toBe('On the lakes.')
+  expect(wantsToolsInWords('')).toBe(true)
 })
 
 const png = 'data:image/png;base64,aGk='

@@ -8,6 +8,7 @@ import { pictureBlocks, seesPictures } from '#models/routes/pictures'
 import type { WireError } from '#models/routes/request'
 import { pageServices, type RouteServices } from '#models/routes/services'
 import { MOST_THOUGHTS } from '#models/stream'
+import { noteToolsInWords } from '#models/talk-room'
 import type {
   AdapterServices,
   Answer,
@@ -104,8 +105,21 @@ function questionFor(
   }
 }
 
-/** A model that turns out to see nothing is asked once more, and told that there are pictures. */
+/** A provider that refuses tools is asked without them, and told of them in words from then on. */
 async function askAbout(question: Question): Promise<Told> {
+  const { tools, options, services } = question
+  try {
+    return await askSeeing(question)
+  } catch (error) {
+    if (tools.length === 0 || (error as WireError).code !== 'INVALID_REQUEST') throw error
+    const answer = await askSeeing({ ...question, tools: [], services: { ...services, toolsBody48: () => ({}) } })
+    noteToolsInWords(options.model ?? '', true)
+    return answer
+  }
+}
+
+/** A model that turns out to see nothing is asked once more, and told that there are pictures. */
+async function askSeeing(question: Question): Promise<Told> {
   const { route, talk } = question
   const ask = route.api === 'deepseek' || route.api === 'anthropic' ? inMessages : inCompletions
   if (!talk.some(({ pictures }) => pictures?.length)) return ask(question)
