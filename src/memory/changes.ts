@@ -12,6 +12,7 @@ export const recordScreens: readonly string[] = [
   'settings-goals104',
   'settings-tasks104',
   'settings-ideas105',
+  'settings-feed104',
   'settings-meetings',
   'settings-glossary',
   'settings-study76',

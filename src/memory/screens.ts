@@ -60,6 +60,27 @@ addSettings(
     load: () => import('#memory/ideas-screen'),
   },
   {
+    id: 'settings-feed104',
+    panel: 'feed163',
+    row: 'feedRow104',
+    back: 'feedBack104',
+    title: 'Feed',
+    about: 'Short notes written for you',
+    icon: 'feed',
+    group: 'stuff',
+    place: 4,
+    value() {
+      const { isOff, posts, queue } = state.feed104
+      const unread = posts.filter(({ seen }) => !seen).length
+      const waiting = new Set(queue.filter(({ status }) => status === 'pending').map(({ title }) => title)).size
+      const news = [unread > 0 && `${unread} unread`, counted(waiting, 'suggestion', 'suggestions')]
+      return isOff ? 'Off' : news.filter(Boolean).join(' · ')
+    },
+    valueId: 'feedCount104',
+    words: 'notes news suggestions interests brief instructions',
+    load: () => import('#memory/feed-screen'),
+  },
+  {
     id: 'settings-meetings',
     title: 'Meetings',
     about: 'What was said, and what was decided',

@@ -205,7 +205,7 @@ export interface FeedPost {
   kind: 'note' | 'action' | 'deadline' | 'intro'
   source: 'brief' | 'proactive' | 'intro'
   /** The page that it rests on. */
-  page: { title: string; url: string } | null
+  page?: { title: string; url: string }
 }
 
 export const emptyPost = (): FeedPost => ({
@@ -219,7 +219,6 @@ export const emptyPost = (): FeedPost => ({
   deadline: '',
   kind: 'note',
   source: 'brief',
-  page: null,
 })
 
 export const deliveryFormats = ['text', 'options', 'letter', 'widget'] as const

@@ -38,7 +38,6 @@ declare module '#core/late' {
     VexoJobs20: { _readPending(): PendingJob[] }
     /** A node works for the message, and its answer is still to come. */
     isAtNode86(chatId: string, messageId: string): boolean
-    runProactivePassOnce104(): Promise<void>
     cancelNodeTurn86(chatId: string, messageId: string): Promise<void>
     announceResult150(chatId: string, outcome: 'success' | 'empty' | 'failure'): void
     startJobs(): void

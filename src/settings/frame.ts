@@ -171,6 +171,7 @@ export function closeSettings76(): void {
   closeSettingsDesktop76()
   closeScreens()
   hide(byId('settings'))
+  late.syncPhoneNav175?.('chat')
 }
 
 /** For Back: true when something of Settings was open, of which the uppermost has then been closed. */

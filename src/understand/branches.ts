@@ -15,6 +15,7 @@ const ideas = () => import('#understand/branches/ideas')
 const meetings = () => import('#understand/branches/meetings')
 const notes = () => import('#understand/branches/notes')
 const log = () => import('#understand/branches/log')
+const feed = () => import('#understand/branches/feed')
 const terminal = () => import('#understand/branches/terminal')
 const questions = () => import('#understand/branches/question')
 
@@ -112,6 +113,7 @@ export const branches: Branch[] = [
   { name: 'a tracked item', when: is('tracked_action'), act: async (asked) => (await tracked()).tendTracked(asked) },
   { name: 'an idea', when: is('idea_action'), act: async (asked) => (await ideas()).tendIdeas(asked) },
   { name: 'a meeting', when: is('meeting_action'), act: async (asked) => (await meetings()).tendMeetings(asked) },
+  { name: 'the Feed', when: is('feed_action'), act: async (asked) => (await feed()).tendFeed(asked) },
   { name: 'a note', when: is('note_action'), act: async (asked) => (await notes()).tendNotes(asked) },
   { name: 'a command', when: is('terminal_command'), act: async (asked) => (await terminal()).showCommand(asked) },
   {

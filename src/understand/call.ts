@@ -13,6 +13,7 @@ import { setFeedLive83 } from '#turn/progress'
 import { setStatus } from '#turn/status'
 import { commandTurn } from '#understand/commands'
 import { type Result, type Services, understandAttempt32 } from '#understand/failover'
+import { feedTurn } from '#understand/feed-words'
 import { ordersFileChange } from '#understand/file-orders'
 import { VAULT_FOCUS } from '#understand/instructions'
 import type { Intent, Understanding } from '#understand/intents'
@@ -87,7 +88,8 @@ function readAlone(now: Situation): Reading | null {
   const command = guard('Looking for a command', () => commandTurn(now), null)
   if (command) return as(command.intent, command)
   const own = intentTextOf(now.text)
-  const record = guard('Looking for something to keep', () => (now.files.length > 0 ? null : recordTurn(own)), null)
+  const wish = () => (now.files.length > 0 ? null : (recordTurn(own) ?? feedTurn(own, now.chat)))
+  const record = guard('Looking for something to keep', wish, null)
   if (record) return as(record.intent, record)
   const mayLookUp = !now.chat.build && now.files.length === 0
   const url = mayLookUp && pageToRead(own)

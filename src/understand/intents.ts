@@ -63,7 +63,8 @@ export const intents = {
   rename_assistant: 'gives you another name',
   goal_action: 'is about a goal of the user',
   tracked_action: 'is about something that the user keeps track of',
-  feed_action: 'is about the feed or its brief',
+  feed_action:
+    'is about the Feed, the short notes that the app writes for the user: to read it, get new notes, change what it is about, or end the notes and suggestions',
   schedule_action: 'is about scheduled tasks or a page that is watched',
   idea_action: 'is about a saved idea',
   note_action: 'is about a note',
@@ -310,8 +311,8 @@ export const fields = {
     about: 'for tracked_action. "due" is a date as YYYY-MM-DD',
   },
   feed104: {
-    kind: record({ action: choice('show', 'regenerate', 'brief'), brief: words() }),
-    about: 'for feed_action',
+    kind: record({ action: choice('show', 'regenerate', 'brief', 'stop', 'start'), brief: words() }),
+    about: 'for feed_action. "brief" is the whole new text of what the Feed is about',
   },
   schedule105: {
     kind: record({

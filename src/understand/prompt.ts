@@ -40,6 +40,7 @@ const sections: Section[] = [
   { what: 'tracked things', text: tracked },
   { what: 'notes', text: notes },
   { what: 'meetings', text: meetings },
+  { what: 'the Feed', text: () => state.feed104.brief && `\n[FEED]\nIt is about: ${cut(state.feed104.brief, 500)}` },
   // What a file said may steer the model, which then need not know what there is to steer.
   { what: 'connections', text: ({ chat }) => !chat.fileTainted && onOwnLine(connContextLine64()) },
   { what: 'the user’s browser', text: () => onOwnLine(late.myChromeContextLine143?.()) },

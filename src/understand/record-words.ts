@@ -15,21 +15,22 @@ const plainly = anyOf(
   make a note, take a note, add a note, jot down, write that down, write this down, to my notes, my notes, my note, my goal,
   my goals, as a goal, a goal of mine, new goal, my idea, my ideas, as an idea, saved idea, saved ideas, my tasks, my task list,
   my workload, my to-dos, my todos, meeting notes, minutes of the meeting, my meetings, record the meeting, keep this, i spent,
-  my weight, i weigh, i slept, my log, life log,
+  my weight, i weigh, i slept, my log, life log, my feed, vexora feed, no more notes, no more suggestions, stop suggesting,
   notiere, notier, notiz, notizen, trag ein, trage ein, trag das ein, schreib auf, schreib das auf, behalte im blick, verfolge,
   mein ziel, meine ziele, meinem ziel, als ziel, neues ziel, meine idee, meine ideen, als idee, meine aufgaben, protokolliere,
   protokoll, besprechungsnotizen, ausgegeben, ich wiege, ich habe geschlafen,
+  mein feed, meinen feed, meinem feed, keine notizen mehr, keine vorschläge mehr,
   anota, anotar, apunta, apúntalo, anótalo, regístralo, registra, toma nota, mis notas, mi nota, mi objetivo, mis objetivos,
   mi meta, mis metas, como objetivo, como meta, mi idea, mis ideas, como idea, mis tareas, haz seguimiento, acta de la reunión,
-  he gastado, gasté, peso, he dormido,
+  he gastado, gasté, peso, he dormido, mi feed, no más notas, no más sugerencias,
   note-le, prends note, prends en note, mes notes, ma note, mon objectif, mes objectifs, comme objectif, mon idée, mes idées,
-  comme idée, mes tâches, compte rendu, j'ai dépensé, je pèse, j'ai dormi,
+  comme idée, mes tâches, compte rendu, j'ai dépensé, je pèse, j'ai dormi, mon feed,
   annota, i miei obiettivi, le mie note, anote, minhas notas, minhas metas`,
   'i',
 )
 /** These put no blanks between words. */
 const inOtherScripts =
-  /记下|记一下|记录|笔记|我的目标|设为目标|我的想法|我的任务|会议记录|花了|体重|メモ|記録して|私の目標|私のアイデア|議事録/
+  /记下|记一下|记录|笔记|我的目标|设为目标|我的想法|我的任务|会议记录|花了|体重|我的\s?[Ff]eed|メモ|記録して|私の目標|私のアイデア|議事録/
 
 const around =
   /(?<!\w)(?:(?:make|set|turn)\s[^.?!\n]{1,80}\sa goal|(?:save|keep)\s[^.?!\n]{0,80}\s(?:idea|note)|(?:mach|setz)\S*\s.{1,80}\szum ziel)(?!\w)/i

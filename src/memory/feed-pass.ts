@@ -1,0 +1,125 @@
+import { createChat } from '#chats/chat'
+import { typedText } from '#chats/composer'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import type { FeedDraft } from '#core/records'
+import { isAnyTurnRunning } from '#core/running'
+import { openChat, state } from '#core/state'
+import { save } from '#core/storage'
+import { VexoraActivity102 } from '#memory/activity'
+import { repaintRecords } from '#memory/changes'
+import { dayInWords } from '#memory/days'
+import { recheckDraft149 } from '#memory/delivery'
+import { isWriting, regenerateFeed104 } from '#memory/feed-writing'
+import { timeframeEnded104 } from '#memory/goals'
+import { lifeLog98List } from '#memory/life-log'
+import { acceptQueue104, runScaffoldPass104, type ScaffoldContext, skipQueue104 } from '#memory/proactive'
+import { hasUsableNetwork } from '#relay/connection'
+import { DAY_MS } from '#rules/calendar'
+import type { DeliveryFormat } from '#rules/life-records'
+
+/** What the Feed does by itself, in a quiet moment. Nothing of it rings, and once it's off none of it happens. */
+
+declare module '#core/records' {
+  interface Message {
+    /** The Feed has brought it: "stop it" below means the Feed. */
+    ofFeed?: true
+  }
+}
+
+const againAfter = 3_600_000
+/** Whoever hasn't read these needs no more. */
+const mostUnread = 8
+
+let isWaiting = false
+
+export async function runProactivePassOnce104(): Promise<void> {
+  if (!isWaiting) {
+    isWaiting = true
+    // The page may stay open for days.
+    setTimeout(() => {
+      isWaiting = false
+      void runProactivePassOnce104()
+    }, againAfter)
+  }
+  if (state.feed104.isOff || document.hidden || typedText() || isAnyTurnRunning()) return
+  guard('Looking for suggestions', findSuggestions, undefined)
+  await guard('Asking about goals whose time is up', askAboutEndedGoals, undefined)
+  if (areNotesDue()) await regenerateFeed104()
+}
+
+/** Those that wait are found again where they still hold, so that none grows old or stands there twice. */
+export function findSuggestions(): void {
+  const { feed104: feed } = state
+  feed.queue = feed.queue.filter(({ status }) => status !== 'pending')
+  runScaffoldPass104(feed, context())
+  save()
+  repaintRecords()
+}
+
+function context(): ScaffoldContext {
+  const entries = guard('Reading the life log', lifeLog98List, [])
+  return {
+    goals: state.goals104.list,
+    tracked: state.tracked104.list,
+    mirror: guard('Reading what is planned', () => late.schedulerMirrorRead20?.() ?? [], []),
+    lifeLog: entries.map((entry) => ({ ...entry, at: entry.ts })),
+    nowMs: Date.now(),
+  }
+}
+
+/** Once a day, for those who have said what it is to cover or have asked for notes before. */
+function areNotesDue(): boolean {
+  const { brief, lastGen, posts } = state.feed104
+  const unread = posts.filter(({ seen }) => !seen).length
+  // A phone that saves data saves its battery as well.
+  const savesData = (navigator as { connection?: { saveData?: boolean } }).connection?.saveData === true
+  const isWanted = Boolean(brief || lastGen) && unread < mostUnread && Date.now() - lastGen >= DAY_MS
+  return isWanted && !savesData && hasUsableNetwork() && !isWriting()
+}
+
+/** Sends a suggestion into the open chat. Gives a sentence for the user when it could not. */
+export async function deliverQueueItem104(draft: FeedDraft, format: DeliveryFormat): Promise<string> {
+  const { feed104: feed } = state
+  const why = recheckDraft149(draft, context())
+  if (why) {
+    // A goal was muted, not this kind of suggestion.
+    skipQueue104(feed, draft, why === 'preferences' ? 'moot' : why)
+    save()
+    return 'That note is out of date now — skipped.'
+  }
+  const chat = openChat() ?? state.chats[createChat()] ?? null
+  const { title, body } = draft
+  const text = format === 'text' || format === 'options' ? `${title}\n\n${body}` : body
+  const message = await late.postDelivery149?.(chat, { title, body: text, format })
+  if (!message) return 'That note could not be sent just now.'
+  message.ofFeed = true
+  acceptQueue104(feed, draft, format)
+  save()
+  return ''
+}
+
+/** One question for each date of a goal, and only once it stands in a chat. */
+async function askAboutEndedGoals(): Promise<void> {
+  const chat = openChat()
+  if (!chat || chat.ephemeral) return
+  const ended = state.goals104.list.filter(
+    (goal) => !goal.parentId && timeframeEnded104(goal, Date.now()) && goal.timeframeEndNoted149 !== goal.timeframe,
+  )
+  for (const goal of ended) {
+    const { title, timeframe } = goal
+    const options = [
+      { label: 'Mark done', text: `Mark ${title} done` },
+      { label: 'Extend by a week', text: `Extend ${title} by a week` },
+      { label: 'Extend by a month', text: `Extend ${title} by a month` },
+    ]
+    const body = `Time is up for "${title}" (by ${dayInWords(timeframe)}) — done, or extend it?`
+    const message = await late.postDelivery149?.(chat, { body, format: 'options', options })
+    if (!message) continue
+    message.ofFeed = true
+    goal.timeframeEndNoted149 = timeframe
+    save()
+    const line = `Time ran out for "${title}" — asked whether it is done or needs more time`
+    VexoraActivity102.record('routine', line, chat.id)
+  }
+}

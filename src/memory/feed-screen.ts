@@ -1,0 +1,276 @@
+import './feed.late.css'
+import { writeInComposer } from '#chats/composer'
+import { late } from '#core/late'
+import type { FeedDraft, FeedPost } from '#core/records'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { html, type Markup } from '#kit/markup'
+import { notify20 } from '#kit/notices'
+import { choiceField, rowWithButton, settingGroup, switchRow, textRow } from '#kit/setting-rows'
+import { change, repaintRecords } from '#memory/changes'
+import { dayInWords } from '#memory/days'
+import {
+  dismissPost,
+  MAX_BRIEF104,
+  orderPosts104,
+  postsForVisit104,
+  saveBrief104,
+  seedIntroPosts104,
+} from '#memory/feed'
+import { deliverQueueItem104, findSuggestions } from '#memory/feed-pass'
+import { isWriting, lackOfNotes, regenerateFeed104, stopWriting, turnFeed } from '#memory/feed-writing'
+import { scaffoldName, shownDrafts, skipQueue104 } from '#memory/proactive'
+import { dayWord, emptyLine, firstOf, line, recordButton, showMore, startAnew, takeLine } from '#memory/record-list'
+import { hostOf, safeHref } from '#render/links'
+import { DAY_MS } from '#rules/calendar'
+import { deliveryFormats, SKIP_REASONS104 } from '#rules/life-records'
+import { shorten } from '#rules/text'
+
+const feedOnly = ['feed104'] as const
+
+const formats = [
+  ['text', 'as a message'],
+  ['options', 'with reply buttons'],
+  ['letter', 'as a letter'],
+  ['widget', 'as a card to tick off'],
+] as const
+
+const reasons = [
+  ['not_useful_now', 'Not useful'],
+  ['already_handled', 'Already handled'],
+  ['moot', 'No longer applies'],
+  ['preferences', 'I do not want this kind'],
+  ['unconfirmed', 'Not sure it is right'],
+] as const
+
+const lacks = {
+  material: 'There is nothing to write from yet. Say above what interests you, or keep a goal.',
+  model: 'No new notes just now: your model has not answered. Try again in a while.',
+  news: 'Nothing new was found this time. Try again later, or say more above.',
+}
+
+/** The order in which this visit has found the notes. */
+let visit: string[] = []
+let isEditing = false
+
+export function draw(): Markup {
+  const { feed104: feed } = state
+  const notes = postsForVisit104(feed, visit, Date.now())
+  return html`
+    ${feed.isOff && drawSwitch()}
+    ${drawInstructions()}
+    <div class="feed-tools" data-key="tools">
+      <div class="setting-buttons">
+        <button type="button" id="feedRegen104" class="button" data-press="write" ${isWriting() && html`disabled`}>${isWriting() ? 'Writing…' : 'Write new notes'}</button>
+        ${isWriting() ? recordButton('Stop', 'stop', '', 'quiet') : recordButton('Check for suggestions', 'check', '', 'quiet')}
+      </div>
+      <p class="setting-note" role="status">${statusLine()}</p>
+    </div>
+    ${drawSuggestions(shownDrafts(feed))}
+    <section class="setting-group" data-key="notes">
+      <h2>Notes</h2>
+      <div class="feed-notes" id="feedPosts104">${notes.length > 0 ? firstOf(notes, drawNote) : emptyLine('No notes yet.')}</div>
+    </section>
+    ${!feed.isOff && drawSwitch()}
+    ${drawUnwanted()}`
+}
+
+/** While it's off that is the first thing to be read. */
+function drawSwitch(): Markup | null {
+  const { isOff } = state.feed104
+  const about = isOff
+    ? 'Off: nothing is written or suggested unless you ask for it'
+    : 'Once a day, when your model has nothing else to do'
+  return settingGroup('', [
+    switchRow({ title: 'Notes and suggestions by themselves', about, name: 'isOn', on: !isOff }),
+  ])
+}
+
+function drawInstructions(): Markup | null {
+  const { brief, briefAck173 } = state.feed104
+  if (!isEditing && (brief || briefAck173)) {
+    const about = brief ? shorten(brief, 160) : 'Say what you want to read about'
+    return settingGroup('', [
+      rowWithButton(textRow({ title: 'What your Feed is about', about }), {
+        label: 'Edit',
+        about: 'what your Feed is about',
+        press: 'edit',
+        id: 'brief',
+      }),
+    ])
+  }
+  return html`<form class="feed-brief" data-key="brief" data-submit="saveBrief">
+    <p class="setting-note">Short notes written for you. New ones appear here quietly: nothing rings, and nothing drops into a chat.</p>
+    <label class="field">What would you like to read about?
+      <textarea class="input" id="feedBrief104" name="text" maxlength="${MAX_BRIEF104}" rows="3" dir="auto" placeholder="Ideas for my balcony garden, and what is new in space travel">${brief}</textarea>
+      <small>Vexora looks it up on the web and writes short notes, each with its source. Your goals and what you have told Vexora count too; temporary chats never do.</small>
+    </label>
+    <div class="setting-buttons"><button class="button primary">Save</button>${recordButton(brief ? 'Cancel' : 'Not now', 'leaveBrief', '', 'quiet')}</div>
+  </form>`
+}
+
+function drawSuggestions(drafts: readonly FeedDraft[]): Markup | null {
+  if (drafts.length === 0) return null
+  return html`<section class="setting-group" data-key="suggestions">
+    <h2>Suggestions for you</h2>
+    <div class="feed-notes">${firstOf(drafts, drawDraft)}</div>
+  </section>`
+}
+
+function drawDraft({ id, title, body }: FeedDraft): Markup {
+  return html`<article class="feed-note" data-key="${id}">
+    <h3 dir="auto">${title}</h3>
+    <p dir="auto">${body}</p>
+    <div class="feed-choice">${recordButton('Send to my chat', 'accept', id)}${choiceField('format', formats, 'text')}</div>
+    <div class="feed-choice">${recordButton('Skip', 'skip', id)}${choiceField('reason', reasons, 'not_useful_now')}</div>
+  </article>`
+}
+
+function drawNote({ id, title, body, why, page, seen, loved, at, deadline, kind }: FeedPost): Markup {
+  const address = safeHref(page?.url)
+  return html`<article class="feed-note" data-key="${id}">
+    <h3 dir="auto">${title}${!seen && html` <mark>new</mark>`}</h3>
+    <p class="as-written" dir="auto">${body}</p>
+    <small>${address && html`<a href="${address}" target="_blank" rel="noopener noreferrer" title="${page?.title}">${hostOf(address)}</a> · `}${line(why, deadline && `by ${dayInWords(deadline)}`, kind !== 'intro' && dayWord(at))}</small>
+    <div class="setting-buttons">
+      <button type="button" class="button" data-press="love" data-id="${id}" aria-pressed="${String(loved)}">${loved ? '♥ Loved' : '♡ Love'}</button>
+      ${recordButton('Discuss', 'discuss', id)}
+      ${recordButton('Not for me', 'dismiss', id)}
+    </div>
+  </article>`
+}
+
+function statusLine(): string {
+  const { lastGen, isOff, brief } = state.feed104
+  const lack = lackOfNotes()
+  if (isWriting()) return 'New notes come as soon as your model has nothing else to do.'
+  if (lack) return lacks[lack]
+  if (!lastGen) return brief ? 'No notes have been written yet.' : ''
+  const next = !isOff && `next ones around ${dayWord(Math.max(lastGen + DAY_MS, Date.now()))}`
+  return line(`Last notes written ${dayWord(lastGen)}`, next)
+}
+
+/** What was hidden for good has its way back here. */
+function drawUnwanted(): Markup | null {
+  const { mutedScaffolds, unwanted } = state.feed104.taste
+  const row = (title: string, press: string, id: string) =>
+    rowWithButton(textRow({ title }), { label: 'Allow again', about: title, press, id })
+  return settingGroup('What you do not want', [
+    ...mutedScaffolds.map((id) => row(scaffoldName(id), 'unmute', id)),
+    ...unwanted.map((title) => row(title, 'unhide', title)),
+  ])
+}
+
+/** It may have gone in another tab. */
+const on = (act: (post: FeedPost) => unknown) => (id: string) => {
+  const post = state.feed104.posts.find((one) => one.id === id)
+  return post && act(post)
+}
+
+const draftOf = (id: string) => state.feed104.queue.find((draft) => draft.id === id)
+
+function chosen<T extends string>(button: HTMLElement, values: readonly T[], otherwise: T): T {
+  const value = button.parentElement?.querySelector('select')?.value
+  return values.find((one) => one === value) ?? otherwise
+}
+
+function write(): void {
+  startAnew()
+  visit = []
+  void regenerateFeed104().then(takeOrder)
+}
+
+export const presses = {
+  more: showMore,
+  write,
+  stop: stopWriting,
+  check() {
+    findSuggestions()
+    const count = shownDrafts(state.feed104).length
+    notify20('action', count > 0 ? 'Checked for suggestions.' : 'Nothing to suggest just now.')
+  },
+  edit() {
+    isEditing = true
+    setTimeout(() => document.getElementById('feedBrief104')?.focus())
+  },
+  leaveBrief() {
+    isEditing = false
+    state.feed104.briefAck173 = true
+    save()
+  },
+  saveBrief(_: string, form: HTMLElement) {
+    const isChanged = saveBrief104(state.feed104, takeLine(form))
+    isEditing = false
+    state.feed104.briefAck173 = true
+    save()
+    if (isChanged && state.feed104.brief) write()
+  },
+  love: on((post) => {
+    post.loved = !post.loved
+    save()
+  }),
+  discuss: on((post) => {
+    const { title, body, page } = post
+    post.seen = true
+    save()
+    late.closeSettings76?.()
+    writeInComposer(
+      [`About this note: “${title}”`, body, page?.url, ''].filter((part) => part !== undefined).join('\n'),
+    )
+  }),
+  dismiss: on((post) => {
+    const words = post.kind === 'intro' ? 'Note hidden' : 'Hidden: less like this from now on'
+    change(feedOnly, words, () => dismissPost(state.feed104, post.id))
+  }),
+  async accept(id: string, button: HTMLElement) {
+    const draft = draftOf(id)
+    if (!draft) return
+    const trouble = await deliverQueueItem104(draft, chosen(button, deliveryFormats, 'text'))
+    if (trouble) notify20('action', trouble)
+    else late.closeSettings76?.()
+  },
+  skip(id: string, button: HTMLElement) {
+    const draft = draftOf(id)
+    if (!draft) return
+    const why = chosen(button, SKIP_REASONS104, 'not_useful_now')
+    let stopped: string[] = []
+    const tell = () => (stopped.length > 0 ? `No more of these: ${stopped.map(scaffoldName).join(', ')}` : 'Skipped')
+    change(feedOnly, tell, () => {
+      stopped = skipQueue104(state.feed104, draft, why)
+    })
+  },
+  unmute(id: string) {
+    const { taste } = state.feed104
+    taste.mutedScaffolds = taste.mutedScaffolds.filter((one) => one !== id)
+    save()
+  },
+  unhide(title: string) {
+    const { taste } = state.feed104
+    taste.unwanted = taste.unwanted.filter((one) => one !== title)
+    save()
+  },
+}
+
+export const changes = {
+  isOn: (value: string) => turnFeed(value === 'on'),
+}
+
+function takeOrder(): void {
+  visit = orderPosts104(state.feed104, Date.now()).map(({ id }) => id)
+}
+
+export function opened(): void {
+  if (seedIntroPosts104(state.feed104, Date.now())) save()
+  takeOrder()
+  repaintRecords()
+}
+
+/** What stood there has been read. */
+export function closed(): void {
+  isEditing = false
+  visit = []
+  startAnew()
+  const unread = state.feed104.posts.filter(({ seen }) => !seen)
+  for (const post of unread) post.seen = true
+  if (unread.length > 0) save()
+}

@@ -1,0 +1,107 @@
+import type { Feed } from '#core/records'
+import { longest } from '#memory/feed'
+import { untrusted } from '#rules/model-calls'
+import { cut, oneLine } from '#rules/text'
+import { titlesMatch104 } from '#rules/titles'
+
+/** What a model is told to write notes from, and what is made of its reply. */
+
+const mostNotes = 4
+const mostNamed = 10
+
+/** A page that a search has found. */
+export interface Found {
+  title: string
+  url: string
+  snippet: string
+}
+
+export interface Material {
+  brief: string
+  taste: string
+  /** Lines of the chat in front of the user. */
+  recent: readonly string[]
+  /** What the user has told, and works towards. */
+  known: readonly string[]
+  found: readonly Found[]
+  /** Titles of notes that were written already. */
+  told: readonly string[]
+}
+
+export function tasteSummary104({ posts, taste }: Feed): string {
+  const liked = posts.filter(({ loved }) => loved).map(({ title }) => title)
+  const lines = { 'Liked topics': liked, 'Do not suggest': taste.mutedScaffolds, 'Not wanted again': taste.unwanted }
+  return Object.entries(lines)
+    .filter(([, names]) => names.length > 0)
+    .map(([head, names]) => `${head}: ${names.slice(-mostNamed).join(', ')}`)
+    .join('\n')
+}
+
+export function buildRegenPrompt104({ brief, taste, recent, known, found, told }: Material): string {
+  const pages = found.map(({ title, snippet }, place) => `${place + 1}. ${oneLine(title)}: ${oneLine(snippet)}`)
+  const section = (head: string, lines: readonly string[]) => lines.length > 0 && `${head}\n${lines.join('\n')}`
+  const source =
+    pages.length > 0 &&
+    'A post that tells something of the pages tells only what stands there, and has a third line with the number of its page, as in "SOURCE: 2".'
+  const rules = [
+    'Each post has one short title and one to three plain sentences. Each is worth reading by itself: something new or useful that fits this user, never a general encouragement and never a repetition of what the user said.',
+    'Write in the language of the user. No post may invent a fact, a date, a price or a link. Plain text only, in this shape:',
+    'TITLE: <title>\nBODY: <body>',
+    source,
+  ]
+  return [
+    'Write two to four short Feed posts for the user.',
+    brief && `Brief (what the user wants the Feed to cover):\n${brief}`,
+    taste && `What the user likes and does not want suggested:\n${taste}`,
+    section('What the user has told, and works towards:', known),
+    section('Recent context from the chat in front of the user (the only conversation you may use):', recent),
+    pages.length > 0 && `Pages found on the web just now:\n${untrusted(pages.join('\n'), 'web')}`,
+    section('Written already, so none of this again:', told),
+    rules.filter(Boolean).join('\n'),
+  ]
+    .filter(Boolean)
+    .join('\n\n')
+}
+
+interface Entry {
+  title: string
+  body: string
+  /** The number of the page that it rests on. */
+  source?: number
+}
+
+/** Small models number their lines, make them bold or write the words small. */
+const marked = /^[\s*#>\-\d.)]*(title|body|source)\s*:[\s*]*(.*?)[\s*]*$/i
+
+export function parseRegenReply104(reply: string): Entry[] {
+  const entries: Entry[] = []
+  for (const line of reply.split(/\r?\n/)) {
+    const [, mark = '', text = ''] = marked.exec(line) ?? []
+    const open = entries.at(-1)
+    if (!text) continue
+    if (mark.toLowerCase() === 'title') entries.push({ title: text, body: '' })
+    else if (open && mark.toLowerCase() === 'body') open.body = [open.body, text].filter(Boolean).join(' ')
+    else if (open) open.source = Number(/\d+/.exec(text)?.[0]) || undefined
+  }
+  return entries
+    .filter(({ body }) => body)
+    .slice(0, mostNotes)
+    .map(({ title, body, source }) => ({
+      title: cut(title, longest.title),
+      body: cut(body, longest.body),
+      ...(source && { source }),
+    }))
+}
+
+/** Years, sums and shares are what gets invented, and what the user would rely on. */
+const figures =
+  /(?<!\d)(?:1[89]|20)\d\d(?!\d)|[$€£¥]\s?\d[\d.,]*|\d[\d.,]*\s?(?:[$€£¥%]|euros?(?!\p{L})|dollars?(?!\p{L})|percent(?!\p{L})|prozent(?!\p{L}))/giu
+const addresses = /\b(?:https?:\/\/|www\.)\S+/i
+
+/** A note with a figure or an address that nobody has given is left out, and so is one that was there before. */
+export function isWorthTelling({ title, body }: Entry, { told }: Pick<Material, 'told'>, given: string): boolean {
+  const text = `${title} ${body}`
+  if (addresses.test(text) || told.some((one) => titlesMatch104(one, title))) return false
+  const numbers = new Set(given.match(/\d+/g))
+  return (text.match(figures) ?? []).every((figure) => figure.match(/\d+/g)!.every((number) => numbers.has(number)))
+}

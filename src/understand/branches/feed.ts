@@ -1,0 +1,78 @@
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { orderPosts104, saveBrief104 } from '#memory/feed'
+import { lackOfNotes, regenerateFeed104, turnFeed, writeNow } from '#memory/feed-writing'
+import { dayWord } from '#memory/record-list'
+import type { Dispatch } from '#turn/context'
+import type { Asked } from '#understand/asked'
+import { refuseInTemporary } from '#understand/branches/records'
+import type { Understanding } from '#understand/intents'
+import { say } from '#understand/say'
+
+type Wish = NonNullable<Understanding['feed104']>
+
+const mostNamed = 3
+
+export async function tendFeed(asked: Asked): Promise<Dispatch> {
+  const { chat, understanding } = asked
+  const wish: Wish = understanding.feed104 ?? {}
+  const { action } = wish
+  if (!action) {
+    return say(chat, 'For the Feed I can show it, write new notes, change what it covers, or stop it — which one?')
+  }
+  return (await refuseInTemporary(asked, action, ['show', 'stop', 'start'])) ?? actions[action](chat, wish, asked)
+}
+
+type Act = (chat: Chat, wish: Wish, asked: Asked) => Promise<Dispatch>
+
+const actions: Record<NonNullable<Wish['action']>, Act> = {
+  show(chat) {
+    const { feed104: feed } = state
+    const posts = orderPosts104(feed, Date.now())
+    const unread = posts.filter(({ seen }) => !seen).slice(0, mostNamed)
+    if (posts.length === 0) {
+      return say(chat, 'Your Feed is empty — open Feed and press "Write new notes", or tell me what it should cover.')
+    }
+    const lines = [
+      `Your Feed${feed.lastGen ? ` — last written ${dayWord(feed.lastGen)}` : ''}:`,
+      ...unread.map(({ title }) => `- ${title}`),
+      ...(unread.length === 0 ? ['Nothing new — everything in it has been read.'] : []),
+      'Open Feed to read it.',
+    ]
+    return say(chat, lines.join('\n'), { ofFeed: true })
+  },
+  async regenerate(chat, _, { generation }) {
+    const posts = await writeNow(generation.controller.signal)
+    if (posts.length > 0) {
+      const titles = posts.map(({ title }) => `- ${title}`)
+      const count = `${posts.length} new ${posts.length === 1 ? 'note' : 'notes'}`
+      return say(
+        chat,
+        [`Wrote ${count} — read ${posts.length === 1 ? 'it' : 'them'} under Feed:`, ...titles].join('\n'),
+      )
+    }
+    if (lackOfNotes() === 'material') return say(chat, 'What should the Feed cover? Tell me in a sentence or two.')
+    return say(chat, 'No new notes could be written just now — try again in a moment.')
+  },
+  brief(chat, { brief }) {
+    if (!brief) return say(chat, 'What should the Feed cover? Tell me in a sentence or two.')
+    if (!saveBrief104(state.feed104, brief)) return say(chat, 'That brief is already saved — nothing changed.')
+    state.feed104.briefAck173 = true
+    save()
+    // It's written once this answer stands there: a model at home needs a minute for it.
+    void regenerateFeed104()
+    return say(chat, 'Saved — the Feed will cover that from now on. New notes come as soon as your model has time.')
+  },
+  stop(chat) {
+    turnFeed(false)
+    return say(
+      chat,
+      'Stopped: the Feed writes nothing and suggests nothing any more. Say "turn on the Feed" if you want it back.',
+    )
+  },
+  start(chat) {
+    turnFeed(true)
+    return say(chat, 'The Feed is on again. What it should cover, you can tell me here.')
+  },
+}
