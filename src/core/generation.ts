@@ -18,6 +18,8 @@ export interface Generation {
   recallUsed: boolean
   /** What is done now, where no model thinks. */
   doing?: string | undefined
+  /** What will be done after that, as far as it is planned. */
+  ahead?: string[] | undefined
   runId83?: string
   turnStart83?: number
 }

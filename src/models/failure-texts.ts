@@ -68,7 +68,7 @@ const closings: Cases<Walk, (walk: Walk) => Reply> = [
       "I've got your document, but I can't read it just now — the service that reads it isn't answering. Please try again in a moment.",
     ),
   ],
-  [(walk) => foundByTools(walk) !== '', (walk) => ({ text: foundByTools(walk) })],
+  [(walk) => foundByTools(walk) !== '', (walk) => ({ text: foundByTools(walk), isUnwritten: true })],
   [() => true, failed('unanswered', nobodyAnswered)],
 ]
 

@@ -62,6 +62,11 @@ export function noteTalk(chat: Chat, talk: Talk | null): void {
   else talks.delete(chat)
 }
 
+/** Whether such a model has the talk in mind. */
+export function remembersTalk(chat: Chat): boolean {
+  return talks.has(chat)
+}
+
 /**
  * A small question about what was just said. A model on the user's own machine keeps in mind what it has read last. So
  * there the question goes behind the talk: alone it would push that out, and the next message would have to wait until

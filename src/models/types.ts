@@ -170,6 +170,8 @@ export interface AdapterServices {
 export interface Reply {
   text: string
   failure?: Failure
+  /** What tools had found, as it is, since no model has answered from it. */
+  isUnwritten?: true
 }
 
 /** Why there is no answer. Its message keeps it, so that nobody has to know our sentences. */

@@ -76,8 +76,7 @@ export interface Contradiction extends StatusClaim {
 }
 
 const version = /(?<![\w.])v?(\d{1,2})(?:\.\d+){0,2}(?![\w]|\.\d)/gi
-const status =
-  /(?<!\w)(?:current|latest|lts|long[- ]?term support|end[- ]+of[- ]+life|eol|alpha|beta|stable)(?!\w)/gi
+const status = /(?<!\w)(?:current|latest|lts|long[- ]?term support|end[- ]+of[- ]+life|eol|alpha|beta|stable)(?!\w)/gi
 
 function normalStatus(word: string): string {
   const said = word.toLowerCase().replace(/[-\s]+/g, ' ')

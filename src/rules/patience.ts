@@ -33,5 +33,7 @@ export const PATIENCE = {
     /** The usual tries of a turn, and all of it with its last ways out. */
     tries: 90_000,
     turn: 150_000,
+    /** From the plan to the checked report. A model at home may write for half of it. */
+    research: 600_000,
   },
 } as const

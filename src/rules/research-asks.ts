@@ -1,7 +1,7 @@
 import { cut, oneLine, textOf } from '#rules/text'
 
 const please =
-  '(?:(?:please|bitte|por favor|s\'il te plaît|per favore|can you|could you|kannst du|könntest du|puedes|now|hey vexora),?\\s+)*'
+  "(?:(?:please|bitte|por favor|s'il te plaît|per favore|can you|could you|kannst du|könntest du|puedes|now|hey vexora),?\\s+)*"
 const thoroughly =
   '(?:thoroughly|in depth|in detail|deeply|carefully|properly|extensively|online|on the web|on the internet|for me)'
 
@@ -9,7 +9,7 @@ const thoroughly =
 const orders = [
   `research,?\\s+(?:${thoroughly},?\\s+)+(?:for\\s+|about\\s+|on\\s+)?`,
   'research\\s+(?=(?:the|which|what|how|whether|if|why|who|when|where|best|all|current|options|alternatives)\\s)',
-  "(?:do|start|make|run)\\s+(?:(?:some|a|thorough|deep|in-depth|proper|careful|extensive)\\s+)*research\\s+(?:for me\\s+)?(?:on|into|about)\\s+",
+  '(?:do|start|make|run)\\s+(?:(?:some|a|thorough|deep|in-depth|proper|careful|extensive)\\s+)*research\\s+(?:for me\\s+)?(?:on|into|about)\\s+',
   '(?:deep|in-depth|thorough) research(?:\\s+(?:on|into|about)\\s+|\\s*:\\s*)',
   `(?:investigate|look into)\\s+(?:thoroughly|in depth|in detail)\\s+`,
   'recherchier(?:e|en sie)?\\s+(?:(?:bitte|mal|doch|für mich|gründlich|ausführlich|genau|sorgfältig|im netz|im internet|online)[,\\s]+)*(?:zu\\s+|über\\s+|nach\\s+)?',
@@ -57,7 +57,10 @@ export function readPlan(reply: string): Step[] | null {
   if (/^\W*none\W*$/i.test(reply)) return null
   const steps = new Map<string, Step>()
   for (const line of reply.split('\n')) {
-    const [asks = '', query = ''] = line.replace(/^[\s>*#-]*(?:\d{1,2}[.)]\s*)?/, '').split('|').map(bare)
+    const [asks = '', query = ''] = line
+      .replace(/^[\s>*#-]*(?:\d{1,2}[.)]\s*)?/, '')
+      .split('|')
+      .map(bare)
     if (asks && query) steps.set(query.toLowerCase(), { asks: cut(asks, longestStep), query: cut(query, longestStep) })
   }
   return [...steps.values()].slice(0, mostSteps)

@@ -1,4 +1,5 @@
 import { failureLog, isStop } from '#core/guard'
+import { NotLoaded, onFirstCall } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { isNetworkShaped72, lastTurnNetworkFailed20 } from '#models/failures'
@@ -27,10 +28,18 @@ export const roads: Road[] = [
   { name: 'a file that was asked for', run: makeFile },
   { name: 'pictures', run: picturesOf },
   { name: 'files', run: fileContext },
+  { name: 'research', run: researched },
   { name: 'the web', run: lookUp },
   { name: 'model', run: askModel },
   { name: 'what the model looks up', run: useTools },
 ]
+
+const { research } = onFirstCall(() => import('#turn/research'), 'research')
+
+/** Its file comes when it is first wanted. */
+function researched(turn: AnsweringTurn): Outcome | Promise<Outcome> {
+  return turn.understanding?.research ? research(turn) : 'next'
+}
 
 /** A file of what is there already needs no model. For a new one, the answer is the text. */
 async function makeFile(turn: AnsweringTurn): Promise<Outcome> {
@@ -90,7 +99,7 @@ export async function answer(understood: UnderstoodTurn): Promise<AnsweringTurn 
   } catch (error) {
     if (!isStop(error)) failureLog.report('Answering', error)
     if (!generation.stopped) Object.assign(turn.answer, broken)
-    isCut = isNetworkShaped72(error)
+    isCut = error instanceof NotLoaded || isNetworkShaped72(error)
   }
   turn.partial = generation.partial ?? ''
   isCut ||= turn.answer.failure !== undefined && lastTurnNetworkFailed20(generation)

@@ -53,7 +53,7 @@ async function dispatch(turn: PreparedTurn, reading: Reading | null): Promise<Di
 const talk: readonly Intent[] = ['chat', 'question', 'general_task']
 /** What an understanding may hold without asking for anything but an answer. */
 const harmless = listed(
-  `intent, what_user_wants, requirements, missing, conflicts, isEnoughSpec, continues_pending_ask, search, live, study91,
+  `intent, what_user_wants, requirements, missing, conflicts, isEnoughSpec, continues_pending_ask, search, live, research, study91,
   refers_to_prior_image, image_reference_type, vaultDowngraded74`,
 )
 

@@ -31,7 +31,10 @@ export function showTyping(): void {
   )
   list.append(bubble)
   const generation = newestGeneration(state.currentChatId)
-  if (generation?.partial) paintPartial(generation.partial, generation)
+  if (generation?.partial) {
+    paintPartial(generation.partial, generation)
+    if (generation.doing) setFeedLive83(generation.doing)
+  }
   startTimeline()
 }
 
@@ -50,6 +53,12 @@ export function landTyping(message: Message): void {
 export function setFeedLive83(title: string): void {
   const line = part('feed-live83', 'gen-stage15 feed-live83')
   if (line) line.textContent = title
+}
+
+/** What a turn does now. Below words that stand there already it has a line of its own. */
+export function showDoing(generation: Generation, text: string): void {
+  generation.doing = text
+  if (generation.partial && newestGeneration(state.currentChatId) === generation) setFeedLive83(text)
 }
 
 function paintPartial(text: string, generation: Generation): void {

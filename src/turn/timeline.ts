@@ -17,6 +17,7 @@ interface Row {
 interface Timeline {
   rows: Row[]
   working: { text: string; ms: number } | null
+  ahead: readonly string[]
 }
 
 const classes = { completed: 'ok', failed: 'err', stopped: 'stop' }
@@ -43,13 +44,13 @@ function repaint(): void {
   if (!content) stopTimeline()
   if (!content || document.hidden) return
   paintSilence(content)
-  const { rows, working } = liveTimelineRows148()
+  const { rows, working, ahead } = liveTimelineRows148()
   const element = content.querySelector('.live-timeline148')
   if (rows.length === 0 && !working) {
     element?.remove()
     return
   }
-  const signature = JSON.stringify([rows.map(({ state, text, ms }) => [state, text, ms]), working?.text])
+  const signature = JSON.stringify([rows.map(({ state, text, ms }) => [state, text, ms]), working?.text, ahead])
   const clock = element?.querySelector('[data-working-ms148]')
   if (element && signature === painted) {
     if (clock && working) clock.textContent = fmtDur(working.ms)
@@ -61,17 +62,20 @@ function repaint(): void {
   const running =
     working &&
     html`<div class="step run"><span class="tl-ic148">›</span><span class="tl-tx148">${working.text}</span><span class="tl-ms148" data-working-ms148="1">${fmtDur(working.ms)}</span></div>`
-  paint(target, html`${rows.map(drawRow)}${running}`)
+  const next = ahead.map(
+    (text) => html`<div class="step ahead"><span class="tl-ic148">○</span><span class="tl-tx148">${text}</span></div>`,
+  )
+  paint(target, html`${rows.map(drawRow)}${running}${next}`)
 }
 
 const silence = 8000
 
 /** A model may fall silent in the middle of its answer. Then a clock beneath the words says that it is waited for. */
 function paintSilence(content: Element): void {
-  const { partial, partialAt = 0, pausedUntil } = newestGeneration(openChat()?.id ?? null) ?? {}
+  const { partial, partialAt = 0, pausedUntil, doing } = newestGeneration(openChat()?.id ?? null) ?? {}
   const ms = Date.now() - partialAt
   const line = content.querySelector('.silence')
-  if (!partial || ms < silence || pausedUntil) {
+  if (!partial || ms < silence || pausedUntil || doing) {
     line?.remove()
     return
   }
@@ -93,12 +97,17 @@ export function liveTimelineRows148(now: number = Date.now()): Timeline {
   const rows = run.flatMap((record, index) => row(record, run[index + 1]?.at))
   const generation = chat && newestGeneration(chat.id)
   const since = rows.at(-1)?.at ?? generation?.t0 ?? now
+  const ahead = generation?.ahead ?? []
   const pause = (generation?.pausedUntil ?? 0) - now
   if (pause > 0)
-    return { rows, working: { text: 'The model server asks for a pause, then this goes on by itself', ms: pause } }
+    return {
+      rows,
+      working: { text: 'The model server asks for a pause, then this goes on by itself', ms: pause },
+      ahead,
+    }
   const text = runningStep(findId('typing')) || (generation ? generation.doing || 'Thinking…' : '')
   const working = text ? { text, ms: Math.max(0, now - since) } : null
-  return { rows, working }
+  return { rows, working, ahead }
 }
 
 function row(record: { at: number; type: string; data?: unknown }, nextAt: number | undefined): Row[] {

@@ -4,9 +4,11 @@ import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import type { Attachment } from '#files/attachment'
+import { researchBypass80 } from '#memory/questions'
 import { webQuery } from '#rules/fresh-asks'
 import { type LiveAsk, liveAsks, liveFollowUp } from '#rules/live-asks'
 import { pageToRead } from '#rules/page-asks'
+import { researchOrder } from '#rules/research-asks'
 import { cut, oneLine } from '#rules/text'
 import { ensureConversationState20 } from '#turn/conversation'
 import { setFeedLive83 } from '#turn/progress'
@@ -94,6 +96,7 @@ function readAlone(now: Situation): Reading | null {
   const mayLookUp = !now.chat.build && now.files.length === 0
   const url = mayLookUp && pageToRead(own)
   if (url) return as('url_read', { url })
+  if (mayLookUp && wantsResearch(own, now.chat)) return as('question', { research: true })
   const live = mayLookUp ? liveAsksIn(own, now.chat) : []
   if (live.length > 0) return as('question', { search: { query: own }, live })
   const query = mayLookUp && webQuery(own)
@@ -102,6 +105,11 @@ function readAlone(now: Situation): Reading | null {
   setStatus('')
   if (state.currentChatId === now.chat.id) setFeedLive83('Thinking…')
   return isPlainChat(now) ? as('chat') : null
+}
+
+/** In a chat for research everything is, unless the user wants it answered from memory. */
+function wantsResearch(text: string, { mode }: Chat): boolean {
+  return (mode === 'research' || researchOrder(text) !== null) && !researchBypass80(text)
 }
 
 /** "And in Vienna?" goes on from what was looked up for the last answer. */

@@ -397,6 +397,8 @@ export interface Understanding extends Checked {
   isEnoughSpec?: boolean
   /** What services know that the message plainly asks for. */
   live?: LiveAsk[]
+  /** It is to be looked into thoroughly, however long that takes. */
+  research?: true
   /** A question about saved logins that came in a broken form: it is answered from the real list all the same. */
   vaultDowngraded74?: true
 }
