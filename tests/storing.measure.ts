@@ -18,9 +18,12 @@ const usable = (page: Page) =>
 
 measure('Start with 50 million characters of chats', { limit: 1000, unit: 'ms' }, async ({ page }) => {
   await fillStore(page)
-  await page.goto('/')
-  await usable(page)
-  await page.waitForTimeout(2000)
+  // The browser keeps the compiled scripts of pages that are opened often.
+  for (let visit = 0; visit < 3; visit += 1) {
+    await page.goto('/')
+    await usable(page)
+    await page.waitForTimeout(2000)
+  }
   await page.goto('/', { waitUntil: 'commit' })
   return usable(page)
 })

@@ -56,6 +56,8 @@ const atOnce = 4
 const untilProven = 7 * 86_400_000
 /** In milliseconds: how long a change that nobody has told of may wait. */
 const untilThorough = 30_000
+/** In milliseconds: how long a page that is left may hold up the next one. */
+const whileLeaving = 20
 /** In milliseconds: the page comes first. */
 const untilQuiet = 1000
 
@@ -226,8 +228,13 @@ const openHere = 'vexora-open-chat'
 function sayLastWords(): void {
   sessionStorage.setItem(openHere, state.chats[state.currentChatId ?? '']?.ephemeral ? '' : (state.currentChatId ?? ''))
   for (const { forget } of onTheirWay) forget()
-  lookCloselyAt(Object.values(state.chats))
+  lookAtAll()
   const rows = changes()
+  // Somebody has changed something and not told in which chat: most likely in one of the latest.
+  if (willLookAround) {
+    lookCloselyAt(Object.values(state.chats).sort((one, other) => other.updated - one.updated))
+    rows.push(...changes(performance.now() + whileLeaving))
+  }
   if (rows.length === 0) return
   const said = rows.map(({ key, value }) => ({ key, value }))
   writeDevice(`${lastWords}${newId('')}`, { store: about!.id, since: known, rows: said })
