@@ -6,11 +6,12 @@ import type { Message } from '#core/records'
 import { genStop } from '#core/running'
 import { state } from '#core/state'
 import { notify20, sessionState20 } from '#kit/notices'
-import { statusNote72 } from '#models/turn-context'
+import { questionPlace, statusNote72 } from '#models/turn-context'
 import type { Attempt, Failure, FailureKind, Reply, Walk } from '#models/types'
 import { type Cases, firstMatch } from '#rules/first-match'
 import { errorSummary } from '#rules/model-calls'
-import { groundedToolCtx33 } from '#tools/sections'
+import { shorten } from '#rules/text'
+import { formatToolReply, groundedToolCtx33 } from '#tools/sections'
 
 /** What a walk comes to: its answer, or a failure with one plain sentence that says why there is none. */
 export function close(walk: Walk): Reply {
@@ -89,13 +90,13 @@ function remedy({ attempts }: Walk): string {
 }
 
 /** The results that were there for the answer are better than none. */
-function foundByTools({ context: { toolCtx } }: Walk): string {
+function foundByTools({ chat, generation, context: { toolCtx, question } }: Walk): string {
   if (toolCtx.length <= 40) return ''
   // What tells a model where strangers' words begin and end tells a reader nothing.
   const bare = toolCtx.replace(/<<<(?:UNTRUSTED source=[\w-]+|END UNTRUSTED)>>>/g, '')
-  return groundedToolCtx33(bare)
-    .replace(/\[TOOL (?:RESULTS|OUTPUT)[^\]]*\]\n?/g, '')
-    .trim()
+  const found = groundedToolCtx33(bare)
+  const asked = chat?.messages[questionPlace(chat, generation)]?.content ?? question
+  return found && formatToolReply(found, shorten(asked, 200))
 }
 
 const clock = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit' })

@@ -1,7 +1,12 @@
+import { safely } from '#rules/text'
 import { type NothingThere, type ToolStatus, toolKinds } from '#tools/kinds'
+import { jsonText } from '#tools/live/json-text'
 
 /** What tools have found stands in sections, each below the header of its kind. */
 const header = /^\[TOOL RESULTS[^\]]*\]\s*/
+
+/** Also of what a model has called for by itself. */
+const anyHeader = /\[TOOL (?:RESULTS|OUTPUT)[^\]]*\]\s*/g
 
 const sentences: readonly NothingThere[] = Object.values(toolKinds).flatMap(({ nothing }) => nothing)
 
@@ -23,4 +28,24 @@ export function groundedToolCtx33(toolCtx: string): string {
 
 export function hasRealToolResults33(toolCtx: string): boolean {
   return groundedToolCtx33(toolCtx).length > 80
+}
+
+/** What tools have found, as an answer for people: for when no model has made one of it. */
+export function formatToolReply(toolCtx: string, userText: string): string {
+  const sections = toolCtx
+    .split(/(?=\[TOOL RESULTS[^\]]*\])/)
+    .map((section) => ({ status: sectionStatus33(section), body: section.replace(anyHeader, '').trim() }))
+  const found = sections.flatMap(({ status, body }) => (status === 'success' && readable(body)) || [])
+  if (found.length === 0) {
+    const isDown = sections.some(({ status }) => status === 'unavailable')
+    return isDown ? 'The sources are unreachable right now — please try again in a moment.' : 'Nothing found for that.'
+  }
+  // On a line of its own an address becomes a link, whatever stands around it.
+  const lines = found.join('\n\n').replace(/[ \t](https?:\/\/\S+)/g, '\n$1')
+  const text = lines.replace(/^(https?:\/\/\S+)[ \t]+/gm, '$1\n')
+  return `**Live results for:** ${userText || 'your request'}\n\n${text.trim()}`
+}
+
+function readable(body: string): string {
+  return /^[[{]/.test(body) ? safely(() => jsonText(JSON.parse(body) as unknown, 900), '') : body
 }

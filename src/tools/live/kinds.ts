@@ -5,6 +5,7 @@ const places = () => import('#tools/live/weather')
 const prices = () => import('#tools/live/prices')
 const clocks = () => import('#tools/live/clock')
 const data = () => import('#tools/live/data')
+const collections = () => import('#tools/live/collections')
 
 const down = (says: string): NothingThere => ({ says, status: 'unavailable' })
 const none = (says: string): NothingThere => ({ says, goesOn: true, status: 'empty' })
@@ -110,5 +111,40 @@ export const liveKinds: Readonly<Record<string, ToolKind>> = {
     inputs: ['title', 'artist'],
     run: async ({ title = '', artist = '' }, { signal }) => (await data()).lyrics(title, artist, signal),
     nothing: [none('Lyrics providers could not find')],
+  },
+  sports: {
+    label: 'Checking live scores…',
+    header: '[TOOL RESULTS — SPORTS]',
+    inputs: ['q'],
+    run: async ({ q = '' }, run) => orSearch(await (await collections()).sports(run.signal), q || 'live scores', run),
+    nothing: [down('Sports providers are unreachable right now. Try again in a minute.')],
+  },
+  youtube: {
+    label: 'Searching YouTube…',
+    header: '[TOOL RESULTS — YOUTUBE — give the links]',
+    inputs: ['q'],
+    run: async ({ q = '' }, run) => (await collections()).videos(q, run),
+    nothing: [],
+  },
+  download: {
+    label: 'Preparing the download…',
+    header: '[TOOL RESULTS — DOWNLOAD]',
+    inputs: ['url'],
+    run: async ({ url = '' }, { signal }) => (await collections()).download(url, signal),
+    nothing: [down('Download providers failed or rate-limited. Try again later or paste a different URL.')],
+  },
+  joke: {
+    label: 'Finding a joke…',
+    header: '[TOOL RESULTS — JOKE]',
+    inputs: [],
+    run: async (_, { signal }) => (await collections()).joke(signal),
+    nothing: [down('The joke provider is unreachable right now. Try again in a minute.')],
+  },
+  fact: {
+    label: 'Finding a fact…',
+    header: '[TOOL RESULTS — FACT]',
+    inputs: [],
+    run: async (_, { signal }) => (await collections()).fact(signal),
+    nothing: [down('The fact provider is unreachable right now. Try again in a minute.')],
   },
 }

@@ -1,0 +1,59 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { late } from '#core/late'
+import { state } from '#relay/nodes'
+import { runTools } from '#tools/run'
+import { reachLocalRelay } from '../../../tests/support/local-relay'
+import { type OutsideWorld, outsideWorld } from '../../../tests/support/outside-world'
+
+let world: OutsideWorld
+
+beforeEach(async () => {
+  world = await outsideWorld()
+  late.permAsk6 = async () => true
+})
+afterEach(() => {
+  vi.unstubAllGlobals()
+  state.health = {}
+})
+
+async function reach(...collections: Parameters<OutsideWorld['also']>): Promise<void> {
+  reachLocalRelay({ ...world.settings, ...world.also(...collections) })
+  state.health = { [`${location.origin}/relay`]: await (await fetch(`${location.origin}/relay/health`)).json() }
+}
+
+const found = async (type: string, inputs: object = {}) => {
+  const { sections } = await runTools([{ type, ...inputs }])
+  return { text: sections[0]?.content.replace(/^\[.*?\]\n/, ''), status: sections[0]?.status }
+}
+
+test('collections that somebody has named know games, jokes and facts', async () => {
+  await reach('ostrel', 'broken')
+  world.says('ostrel', ({ path }) => {
+    if (path === '/sports/live') return { nba: { games: [{ name: 'Lakes 98 – Hills 97' }, { at: 'nine' }] } }
+    if (path === '/api/games/joke')
+      return { result: { setup: 'Why skate?', punchline: 'The lake is closed for swimming.' } }
+    if (path === '/download/ytmp3')
+      return { result: { title: 'Ice', formats: [{ url: 'https://media.example/ice.mp3' }] } }
+    return { status: 503 }
+  })
+  world.says('broken', ({ path }) => (path === '/api/facts/random' ? { data: 'Ice floats.' } : { ok: false }))
+  expect(await found('sports')).toEqual({ text: '## NBA\n- Lakes 98 – Hills 97\n- {"at":"nine"}', status: 'success' })
+  expect((await found('joke')).text).toBe('Why skate?\nThe lake is closed for swimming.')
+  expect((await found('fact')).text).toBe('Ice floats.')
+  expect((await found('download', { url: 'https://video.example/ice' })).text).toBe(
+    'Title: Ice\nDownload: https://media.example/ice.mp3',
+  )
+})
+
+test('without them scores and videos are searched for, and nobody is asked for the rest', async () => {
+  await reach()
+  expect((await found('sports', { q: 'Lakes against Hills' })).text).toMatch(/^1\. The lakes are frozen/)
+  const video = { title: 'Skating for beginners', url: 'https://www.youtube.com/watch?v=ice', content: '' }
+  world.says('tavily', { results: [video, { ...video, url: 'https://skating.example/' }] })
+  expect((await found('youtube', { q: 'skating' })).text).toBe(`1. ${video.title}\n${video.url}`)
+  expect(world.asked.at(-1)?.body).toMatchObject({ query: 'skating', include_domains: ['youtube.com'] })
+  world.says('tavily', { results: [] })
+  expect((await found('youtube', { q: 'ice & snow' })).text).toContain('search_query=ice%20%26%20snow')
+  expect(await found('joke')).toMatchObject({ status: 'unavailable' })
+  expect(world.asked.some(({ who }) => who === 'ostrel')).toBe(false)
+})
