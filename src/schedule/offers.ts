@@ -1,9 +1,12 @@
 import { offer, onFirstCall } from '#core/late'
 import type { Chat } from '#core/records'
+import { nowDoes } from '#models/abilities'
 import type { ModelMessage } from '#models/types'
 import { watchTheClock } from '#schedule/clock'
 import type { Firing } from '#schedule/firing'
 import { type Reminder, schedulerMirrorRead20, schedulerMirrorWrite20 } from '#schedule/mirror'
+import type { Dispatch } from '#turn/context'
+import type { Asked } from '#understand/asked'
 
 /** A job on its way to a node or at work there, as this device keeps it. It has no id yet while it waits here. */
 export interface PendingJob {
@@ -56,6 +59,8 @@ declare module '#core/late' {
     schedulerStartupCheck20(chat: Chat, base: string): Promise<void>
     /** Says of what a connected service does by itself that it did; empty for everything else. */
     schedulerBgNote74(task: Firing | Reminder): string
+    /** What the user wants watched. Null when it is no such wish. */
+    tendWatch(asked: Asked): Promise<Dispatch | null>
     /** Reads the page that a routine watches. Settled, nothing more is to be done; else the note goes to the model. */
     readWatchedPage(firing: Firing, chat: Chat): Promise<{ isSettled: boolean; note: string }>
     /** `speak` says that this very text was to be read aloud; otherwise the user's setting decides. */
@@ -67,3 +72,4 @@ declare module '#core/late' {
 }
 
 offer(schedule)
+nowDoes('reminders')

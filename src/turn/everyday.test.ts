@@ -32,8 +32,7 @@ beforeAll(prepareToAnswer)
 
 beforeEach(async () => {
   freshState()
-  // With this room there, wishes for reminders are read at length; nothing sets one yet.
-  Object.assign(late, rooms, { startJobs: () => {} })
+  Object.assign(late, rooms)
   late.extractFacts = async (...message) => {
     learning = rooms.extractFacts!(...message)
     await learning

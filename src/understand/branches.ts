@@ -16,6 +16,8 @@ const meetings = () => import('#understand/branches/meetings')
 const notes = () => import('#understand/branches/notes')
 const log = () => import('#understand/branches/log')
 const feed = () => import('#understand/branches/feed')
+const reminder = () => import('#understand/branches/reminder')
+const schedule = () => import('#understand/branches/schedule')
 const terminal = () => import('#understand/branches/terminal')
 const questions = () => import('#understand/branches/question')
 
@@ -97,6 +99,7 @@ export const branches: Branch[] = [
   },
   { name: 'a page to read', when: is('url_read'), act: async (asked) => (await tools()).readPage(asked) },
   { name: 'saved logins', when: is('vault_query'), act: async (asked) => (await tools()).answerLogins(asked) },
+  { name: 'a reminder', when: is('schedule_reminder'), act: async (asked) => (await reminder()).setReminder(asked) },
   {
     name: 'a name for the assistant',
     when: is('rename_assistant'),
@@ -111,6 +114,11 @@ export const branches: Branch[] = [
   },
   { name: 'a goal', when: is('goal_action'), act: async (asked) => (await goals()).tendGoals(asked) },
   { name: 'a tracked item', when: is('tracked_action'), act: async (asked) => (await tracked()).tendTracked(asked) },
+  {
+    name: 'a task for its time',
+    when: is('schedule_action'),
+    act: async (asked) => (await schedule()).tendTasks(asked),
+  },
   { name: 'an idea', when: is('idea_action'), act: async (asked) => (await ideas()).tendIdeas(asked) },
   { name: 'a meeting', when: is('meeting_action'), act: async (asked) => (await meetings()).tendMeetings(asked) },
   { name: 'the Feed', when: is('feed_action'), act: async (asked) => (await feed()).tendFeed(asked) },

@@ -4,6 +4,7 @@ import type { Generation } from '#core/generation'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
+import { nowDoes } from '#models/abilities'
 import { understandTurn20 } from '#understand/call'
 import type { Services } from '#understand/failover'
 import { freshState } from '../../tests/support/fresh-state'
@@ -13,7 +14,8 @@ let generation: Generation
 
 beforeEach(() => {
   freshState()
-  Object.assign(late, { startJobs: () => {}, activeGoals: () => [], apiServices88List: () => [] })
+  nowDoes('reminders')
+  Object.assign(late, { activeGoals: () => [], apiServices88List: () => [] })
   vi.spyOn(console, 'info').mockReturnValue()
   chat = newChat()
   generation = genStart(chat.id)

@@ -24,6 +24,7 @@ import { negatedBuildTurn176, vaultSecondLook176 } from '#understand/pre-checks'
 import { type Situation, understandPrompt } from '#understand/prompt'
 import type { Reading, UnderstandDiagnostics } from '#understand/reading'
 import { recordTurn } from '#understand/record-words'
+import { reminderTurn } from '#understand/reminder-words'
 import { logDescribeFirstTrace35, newTrace } from '#understand/trace'
 import { intentTextOf } from '#understand/turn-text'
 
@@ -93,6 +94,12 @@ function readAlone(now: Situation): Reading | null {
   const wish = () => (now.files.length > 0 ? null : (recordTurn(own) ?? feedTurn(own, now.chat)))
   const record = guard('Looking for something to keep', wish, null)
   if (record) return as(record.intent, record)
+  const reminder = guard(
+    'Looking for a reminder',
+    () => (now.files.length > 0 ? null : reminderTurn(own, now.chat)),
+    null,
+  )
+  if (reminder) return as(reminder.intent, reminder)
   const mayLookUp = !now.chat.build && now.files.length === 0
   const url = mayLookUp && pageToRead(own)
   if (url) return as('url_read', { url })

@@ -48,7 +48,7 @@ test('a question goes on to its answer, and the chat remembers what it was', asy
 })
 
 test('what nobody can do yet is answered without a claim that it was done', async () => {
-  const { handled, note, said } = await dispatch('Remind me at 8', ok({ intent: 'schedule_reminder' }))
+  const { handled, note, said } = await dispatch('Mail it to Ann', ok({ intent: 'gmail' }))
   expect([handled, said]).toEqual([false, []])
   expect(note).toContain('Nothing has been done')
 })

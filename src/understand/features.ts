@@ -3,6 +3,7 @@ import { isAble } from '#models/abilities'
 import { anyOf } from '#rules/phrases'
 import { mayOrderCommand } from '#understand/commands'
 import { maySpeakOfRecords } from '#understand/record-words'
+import { maySpeakOfReminders } from '#understand/reminder-words'
 
 interface Feature {
   /** The room that does it has been built. */
@@ -26,13 +27,7 @@ const features: readonly Feature[] = [
     `your name, your new name, call you, name you, rename you, rename yourself, call yourself, dance, dein name, deinen namen, heißt du,
     du heißt, nenne dich, nenn dich, tu nombre, te llamas, llamarte, te llamaré, ton nom, t'appelles, t'appeler`,
   ),
-  feature(
-    () => late.startJobs,
-    `remind, reminder, schedule, scheduled, every, daily, watch, alarm, timer, wake me, don't forget, don't let me forget,
-    erinnere, erinner, erinnern, weck, wecke, wecken, wecker, rappelle, rappelle-moi, réveille-moi, recuérdame, recuerdame,
-    recordarme, alarma, despiértame, avísame, lembre-me, lembra-me, me lembre, me lembra, ricordami, svegliami, herinner,
-    przypomnij, hatırlat, напомни, напомните, разбуди, нагадай, 提醒, リマインド, 알려줘, ذكرني, याद दिला`,
-  ),
+  { isThere: () => isAble('reminders'), words: { test: maySpeakOfReminders }, isPlain: true },
   feature(() => late.undoLastEdit20, 'undo, revert'),
   feature(() => late.jobCommand20, 'build, project, app, describe'),
   { isThere: () => isAble('commands'), words: { test: mayOrderCommand }, isPlain: true },

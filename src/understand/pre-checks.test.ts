@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { nowDoes } from '#models/abilities'
 import { transitionConversationState20 } from '#turn/conversation'
 import { isPlainChat } from '#understand/plain-chat'
 import { approvalShaped20, negatedBuildTurn176, synthUnderstanding20, vaultSecondLook176 } from '#understand/pre-checks'
@@ -100,12 +101,13 @@ const isPlain = (text: string) => isPlainChat({ text, chat, files: [], messageId
 test.each([
   'Remind me tomorrow at 8 to call Mum',
   'What is the name of the highest mountain in Africa?',
-  'I must pay the rent',
+  'I must pay the rent tomorrow',
   'x'.repeat(201),
 ])('no model reads at length what no feature could act on: %s', (text) => {
+  nowDoes('reminders', () => false)
   expect(isPlain(text)).toBe(true)
-  late.startJobs = () => {}
-  expect(isPlain(text)).toBe(text.startsWith('What'))
+  nowDoes('reminders')
+  expect(isPlain(text)).toBe(/^What|^x/.test(text))
   expect(isPlain('From now on your name is Max')).toBe(false)
 })
 
@@ -125,7 +127,8 @@ test.each([
   [' ', false],
   ['x'.repeat(201), false],
 ])('"%s" is small talk: %s', (text, plain) => {
-  Object.assign(late, { startJobs: () => {}, undoLastEdit20: async () => true, apiServices88List: () => [] })
+  nowDoes('reminders')
+  Object.assign(late, { undoLastEdit20: async () => true, apiServices88List: () => [] })
   expect(isPlain(text)).toBe(plain)
 })
 

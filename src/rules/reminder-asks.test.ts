@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest'
+import { reminderAsk, timeIn } from '#rules/reminder-asks'
+
+const zone = 'Europe/Berlin'
+/** A Wednesday, half past two. */
+const now = Date.parse('2026-06-10T12:30:20Z')
+
+function told(text: string, isSpokenOf = false): string {
+  const ask = reminderAsk(text, now, zone, isSpokenOf)
+  if (!ask) return ''
+  if (ask.wants === 'create') return `${ask.text} | ${Object.values(ask.args ?? { at: 'when?' }).join(' ')}`
+  return Object.values(ask).join(' | ')
+}
+
+test.each([
+  ['Remind me on Friday at five', ' | 2026-06-12 17:00'],
+  ['Remind me on Friday at five to call Ann.', 'Call Ann | 2026-06-12 17:00'],
+  ['remind me to call Ann tomorrow at 8am', 'Call Ann | 2026-06-11 08:00'],
+  ['Remind me on Friday to call Ann at five', 'Call Ann | 2026-06-12 17:00'],
+  ['Can you remind me in 10 minutes about the tea?', 'The tea | 2026-06-10 14:40'],
+  ['Tomorrow at noon remind me that the parcel comes', 'The parcel comes | 2026-06-11 12:00'],
+  ['Remind me every Monday at 9 to water the plants', 'Water the plants | 09:00 1'],
+  ['Set a timer for 10 minutes', 'Timer | 2026-06-10 14:40'],
+  ['Remind me again in half an hour', ' | 2026-06-10 15:00'],
+  ['Remind me to buy two tickets', 'Buy two tickets | when?'],
+  ['Remind me tonight at 9 to water the plants', 'Water the plants | 2026-06-10 21:00'],
+  ['Erinnere mich in 10 Minuten an den Tee', 'Tee | 2026-06-10 14:40'],
+  ['Erinnere mich morgen um halb acht daran, die Blumen zu gießen', 'Die Blumen zu gießen | 2026-06-11 07:30'],
+  ['Kannst du mich am Freitag um fünf an den Zahnarzt erinnern?', 'Zahnarzt | 2026-06-12 17:00'],
+  ['Erinnere mich jeden Tag um 8 Uhr an die Tabletten', 'Tabletten | 08:00 1,2,3,4,5,6,7'],
+  ['Erinnere mich nochmal in 5 Minuten', ' | 2026-06-10 14:35'],
+  ['Recuérdame en 10 minutos que saque la pizza', 'Saque la pizza | 2026-06-10 14:40'],
+  ['Rappelle-moi demain à 17h30 de sortir les poubelles', 'Sortir les poubelles | 2026-06-11 17:30'],
+  ['10分钟后提醒我喝茶', '喝茶 | 2026-06-10 14:40'],
+  ['提醒我明天下午三点开会', '开会 | 2026-06-11 15:00'],
+  ['What reminders do I have?', 'list'],
+  ['show me my reminders', 'list'],
+  ['Welche Erinnerungen habe ich?', 'list'],
+  ['我有哪些提醒？', 'list'],
+  ['Delete the tea reminder', 'remove | tea'],
+  ['Lösche die Erinnerung an den Zahnarzt', 'remove | Zahnarzt'],
+  ['Move the dentist reminder to Monday at 9', 'change | dentist | Monday at 9'],
+  ['Verschiebe die Erinnerung an den Tee auf 18 Uhr', 'change | Tee | 18 Uhr'],
+])('%s', (text, wanted) => expect(told(text)).toBe(wanted))
+
+test.each([
+  ['Make it six', 'change |  | six'],
+  ['no, make it tomorrow at 8', 'change |  | tomorrow at 8'],
+  ['Mach sechs draus', 'change |  | sechs'],
+  ['Lieber um halb sieben', 'change |  | um halb sieben'],
+  ['改成六点', 'change |  | 六点'],
+  ['cancel it', 'remove | '],
+  ['Lösch sie wieder', 'remove | '],
+  ['Make it shorter', ''],
+  ['Mach es kürzer', ''],
+])('after a reminder, "%s" speaks of it', (text, wanted) => {
+  expect([told(text, true), told(text)]).toEqual([wanted, ''])
+})
+
+test.each([
+  'Remind me what we said about the tax',
+  'Remind me of the recipe',
+  'Remind me how long pasta takes',
+  'Remind me 10 minutes before the meeting',
+  'Remind me when I get home to call Ann',
+  'Remind me at five to call Ann on Friday',
+  'Remind me at 5 to call Ann. What is the weather?',
+  'Erinnere mich daran, was du gestern gesagt hast',
+  'This song reminds me of summer',
+  'I was reminded on Friday',
+  'Write a reminder mail to my tenants',
+  'What is a reminder?',
+  'Delete it',
+  'Every Friday I go to the market',
+  'My reminders app is broken',
+])('"%s" is left to a model', (text) => expect(told(text)).toBe(''))
+
+test('a time within a text is found when it is the only one', () => {
+  expect([timeIn('ping me at noon about pills')?.start, timeIn('from 9:00 to 10:00'), timeIn('buy milk')]).toEqual([
+    ...[8, null, null],
+  ])
+})

@@ -1,0 +1,191 @@
+import type { RuleArguments } from '#rules/schedule'
+import { piecesOf, ruleArgumentsOf, type SpokenTime, timeFrom } from '#rules/spoken-time'
+import { oneLine } from '#rules/text'
+
+/** What a message plainly wants of reminders. Whatever leaves a doubt is for a model to read. */
+export type ReminderAsk =
+  /** Without `args` no time was named. Without `text` it's about what was told last. */
+  | { wants: 'create'; text: string; args: RuleArguments | null }
+  | { wants: 'list' }
+  /** Without a name it's the one that was spoken of last. */
+  | { wants: 'remove'; name: string }
+  | { wants: 'change'; name: string; when: string }
+
+const polite = String.raw`(?:(?:hey|ok|okay|please|bitte|por favor|s'il te plaît|请),?\s+)?`
+const start = (pattern: string) => new RegExp(`^${polite}(?:${pattern})(?![\\p{Script=Latin}\\p{N}])[,:]?\\s*`, 'iu')
+
+/** Each with what it is about when nothing more is said. */
+const leads: readonly [lead: RegExp, otherwise: string][] = [
+  [
+    start(
+      `(?:(?:can|could|will|would) you )?(?:please )?(?:remind me|set (?:me )?a reminder|don't let me forget)(?: again)?`,
+    ),
+    '',
+  ],
+  [start('(?:(?:can|could) you )?(?:please )?set (?:me )?(?:a|the) timer'), 'Timer'],
+  [start('erinner(?:e|st du)? mich(?: bitte)?(?: (?:noch ?mal|nochmals|wieder))?'), ''],
+  [start('(?:stell(?:e)?|setz(?:e)?) (?:mir )?(?:bitte )?(?:einen|den) timer'), 'Timer'],
+  [start('(?:recuérdame|recuerdame|avísame)(?: otra vez| de nuevo)?'), ''],
+  [start('rappelle[- ]moi(?: encore)?'), ''],
+  [/^(?:请)?(?:记得)?提醒(?:我|一下我)/u, ''],
+]
+
+/** Where the verb comes last, it's put in front. */
+const verbLast = /^(?:kannst|könntest|würdest) du mich (?:bitte )?(.+?) erinnern$/iu
+
+/** What joins the wish and the thing. */
+const link =
+  /^(?:to|that|about|of|for|daran,?\s*dass|daran,?|dass|an\s+(?:den|die|das|dem|meinen|meine|mein)(?!\p{L})|an|ans|de que|que|de|du|des|d['’]|qu['’]|:|—|-|要|去)(?![\p{Script=Latin}\p{N}])\s*|^(?:d|qu)['’]/iu
+
+/** These words lead to something else than a time, or ask for what was said. */
+const conditions =
+  /(?<!\p{L})(?:before|after|when|if|once|unless|until|while|what|how|who|why|which|where|whether|bevor|nachdem|wenn|sobald|falls|bis|vor dem|vor der|nach dem|nach der|was|wie|wer|warum|welche[rsn]?|wo|ob|antes|después|cuando|si|hasta|qué|cómo|quién|avant|après|quand|lorsque|jusqu|comment|pourquoi)(?!\p{L})|之前|以前|的时候|如果|什么|怎么/iu
+
+const ending =
+  /(?:,?\s+(?:please|bitte|por favor|s['’]il te plaît|thanks|thank you|danke|gracias|merci))?[\s.!?。！？]*$/iu
+const longest = 300
+
+/** `lastSpokenOf` tells whether "it" can be a reminder: the last answer was about one. */
+export function reminderAsk(message: string, now: number, zone: string, lastSpokenOf = false): ReminderAsk | null {
+  if (message.length > longest) return null
+  const text = oneLine(message).replace(ending, '').replaceAll('’', "'").replace(/^[¿¡]/, '')
+  if (lists.some((pattern) => pattern.test(text))) return { wants: 'list' }
+  return ended(text, lastSpokenOf) ?? moved(text, lastSpokenOf) ?? made(text, now, zone)
+}
+
+/** The whole message is a time, as an answer to "When?" or after "make it". */
+export function wholeTime(text: string): SpokenTime | null {
+  const said = text.trim().replace(ending, '')
+  const pieces = piecesOf(said)
+  const time = pieces.length > 0 ? timeFrom(pieces, 0, true) : null
+  return time && time.end >= said.length ? time : null
+}
+
+/** The only time that a text names, wherever it stands. */
+export function timeIn(text: string): SpokenTime | null {
+  const pieces = piecesOf(text)
+  const found: SpokenTime[] = []
+  for (let place = 0; place < pieces.length; place += 1) {
+    if (pieces[place]!.start < (found.at(-1)?.end ?? 0)) continue
+    const time = timeFrom(pieces, place)
+    if (time) found.push(time)
+  }
+  return found.length === 1 ? found[0]! : null
+}
+
+function made(message: string, now: number, zone: string): ReminderAsk | null {
+  const text = message.replace(verbLast, 'erinnere mich $1')
+  const found = leadIn(text)
+  if (!found || /[.!?。！？]\s+\S/.test(found.rest)) return null
+  const { rest, otherwise, before } = found
+  const parted = part(rest)
+  if (!parted) return null
+  const time = before ?? parted.time
+  if (before && parted.time) return null
+  const thing = parted.thing.replace(link, '').trim()
+  if (conditions.test(parted.thing)) return null
+  const args = time && ruleArgumentsOf(time, now, zone)
+  // "Remind me of the recipe" may want the recipe itself.
+  if (!time && (!thing || thing === parted.thing.trim() || /^(?:of|about|an|de|du)\s/i.test(parted.thing))) return null
+  return { wants: 'create', text: thing ? thing.charAt(0).toUpperCase() + thing.slice(1) : otherwise, args }
+}
+
+/** "Remind me …", perhaps after a time: "tomorrow at five, remind me …". */
+function leadIn(text: string): { rest: string; otherwise: string; before: SpokenTime | null } | null {
+  for (const [lead, otherwise] of leads) {
+    const found = lead.exec(text)
+    if (found) return { rest: text.slice(found[0].length), otherwise, before: null }
+  }
+  const before = timeFrom(piecesOf(text), 0)
+  const rest = before && text.slice(before.end).replace(/^[\s,]+/, '')
+  if (!rest) return null
+  for (const [lead, otherwise] of leads) {
+    const found = lead.exec(rest)
+    if (found) return { rest: rest.slice(found[0].length), otherwise, before }
+  }
+  return null
+}
+
+/** The time stands before the thing or after it. Null where two times could each be the one. */
+function part(rest: string): { time: SpokenTime | null; thing: string } | null {
+  const timer = /^(?:for|auf|für|de|von)\s+/i.exec(rest)?.[0].length ?? 0
+  const first =
+    timeFrom(piecesOf(rest), 0) ?? (timer > 0 ? shifted(timeFrom(piecesOf(rest.slice(timer)), 0, true), timer) : null)
+  const thing = first ? rest.slice(first.end).replace(/^[\s,]+/, '') : rest
+  const last = timeAtEnd(thing)
+  if (!last) return { time: first, thing }
+  const left = thing.slice(0, last.start).trim()
+  if (!first) return { time: last, thing: left }
+  // "On Friday to call Ann at five" is one time in two pieces.
+  const both = { ...first.said, ...last.said }
+  const isOne = !first.said.clock && !first.said.fromNow && Object.keys(last.said).join() === 'clock'
+  return isOne ? { time: { ...first, said: both }, thing: left } : null
+}
+
+const shifted = (time: SpokenTime | null, by: number) => time && { ...time, start: time.start + by, end: time.end + by }
+
+/** The longest time with which the text ends. */
+function timeAtEnd(text: string): SpokenTime | null {
+  const pieces = piecesOf(text)
+  for (const place of pieces.keys()) {
+    const time = place > 0 ? timeFrom(pieces, place) : null
+    if (time && time.end === pieces.at(-1)!.end) return time
+  }
+  return null
+}
+
+const lists: readonly RegExp[] = [
+  /^(?:(?:please )?(?:show|list|tell)(?: me)? )?(?:all )?(?:of )?my reminders$/i,
+  /^(?:what|which|any) (?:are my |)?reminders(?: do i have| have i(?: set)?| are (?:set|there|coming up))?$/i,
+  /^(?:do i have|are there) (?:any )?reminders$/i,
+  /^(?:zeig(?:e)?(?: mir)? )?(?:alle )?meine erinnerungen$/i,
+  /^(?:welche|was für) erinnerungen (?:habe ich|gibt es|sind gesetzt|stehen an)$/i,
+  /^habe ich (?:noch )?erinnerungen$/i,
+  /^(?:muéstrame )?mis recordatorios$|^qué recordatorios tengo$|^(?:montre-moi )?mes rappels$|^quels rappels (?:ai-je|j'ai)$/i,
+  /^(?:我有(?:哪些|什么)提醒|(?:显示|查看)?我的提醒)$/u,
+]
+
+const it =
+  'it|that|this|that one|that reminder|this reminder|the reminder|sie|es|das|die erinnerung|diese erinnerung|eso|esa|ese recordatorio|ça|ce rappel'
+const removals: readonly RegExp[] = [
+  /^(?:please )?(?:delete|cancel|remove|drop|forget) (?:the |my )?(?<name>.+?) reminder$/i,
+  /^(?:please )?(?:delete|cancel|remove|drop|forget) (?:the |my )?reminder (?:about|to|for|of) (?:the )?(?<name>.+)$/i,
+  /^(?:bitte )?(?:lösch(?:e)?|streich(?:e)?|entfern(?:e)?|vergiss) (?:bitte )?(?:die |meine )?erinnerung (?:an |daran,? )(?:den |die |das |meinen |meine )?(?<name>.+)$/i,
+  /^(?:borra|elimina|cancela|quita) el recordatorio (?:de |del |para )(?<name>.+)$/i,
+  /^(?:supprime|annule|efface) le rappel (?:de |du |pour )(?<name>.+)$/i,
+  /^(?:删除|取消)(?<name>.+)的提醒$/u,
+]
+const removesIt = new RegExp(
+  `^(?:please |bitte )?(?:delete|cancel|remove|drop|forget(?: about)?|lösch(?:e)?|streich(?:e)?|entfern(?:e)?|vergiss|borra|elimina|cancela|supprime|annule)(?: bitte)? (?:${it})(?: wieder| again)?$|^(?:取消|删除)(?:它|这个提醒|提醒)?$`,
+  'iu',
+)
+
+function ended(text: string, isSpokenOf: boolean): ReminderAsk | null {
+  for (const pattern of removals) {
+    const name = pattern.exec(text)?.groups?.name
+    if (name && !/^(?:that|this|die|diese)$/i.test(name)) return { wants: 'remove', name }
+  }
+  return isSpokenOf && removesIt.test(text) ? { wants: 'remove', name: '' } : null
+}
+
+const moves: readonly RegExp[] = [
+  /^(?:please )?(?:change|move|reschedule|postpone|shift) (?:the |my )?(?<name>.+?) reminder to (?<when>.+)$/i,
+  /^(?:please )?(?:change|move|reschedule|postpone|shift) (?:the |my )?reminder (?:about|to|for|of) (?:the )?(?<name>.+?) to (?<when>.+)$/i,
+  /^(?:bitte )?(?:verschieb(?:e)?|änder(?:e)?|verleg(?:e)?) (?:bitte )?(?:die |meine )?erinnerung (?:an |daran,? )(?:den |die |das |meinen |meine )?(?<name>.+?) auf (?<when>.+)$/i,
+]
+const movesIt: readonly RegExp[] = [
+  /^(?:(?:no|sorry|actually|oh|wait),? )*(?:make (?:it|that)|(?:change|move|shift|set|postpone) (?:it|that)(?: to| for)?|better|rather)\s+(?<when>.+?)(?: instead| please)?$/i,
+  /^(?:(?:no|sorry|actually|oh|wait),? )+(?<when>(?:at|on|in|tomorrow)(?!\p{L}).*?)(?: instead)?$/iu,
+  /^(?:(?:nein|ach|doch|nee),? )*(?:mach(?:e)?(?: (?:es|das|daraus|draus|sie))?|(?:verschieb(?:e)?|änder(?:e)?|verleg(?:e)?|stell(?:e)?) (?:es|sie|das)(?: auf| zu)?|lieber|besser|doch(?: lieber)?)\s+(?<when>.+?)(?: draus| daraus)?$/i,
+  /^(?:no,? )?(?:mejor|cámbialo a|ponlo a|que sea|hazlo)\s+(?<when>.+)$/i,
+  /^(?:non,? )?(?:plutôt|mets-le|change-le pour)\s+(?<when>.+)$/i,
+  /^(?:改成|改到|换成|换到)\s*(?<when>.+)$/u,
+]
+
+function moved(text: string, isSpokenOf: boolean): ReminderAsk | null {
+  for (const pattern of isSpokenOf ? [...moves, ...movesIt] : moves) {
+    const { name = '', when = '' } = pattern.exec(text)?.groups ?? {}
+    if (when && wholeTime(when)) return { wants: 'change', name, when }
+  }
+  return null
+}

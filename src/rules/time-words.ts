@@ -1,0 +1,181 @@
+import { listed } from '#rules/phrases'
+
+/** What a word says about a time, whatever the language. */
+export type Sense =
+  /** Amounts, and what they count in minutes: "ten", "minutes", "half an hour". */
+  | 'number'
+  | 'unit'
+  | 'span'
+  /** "in" stands before such an amount, "from now" and "后" after it. */
+  | 'in'
+  | 'fromNow'
+  /** Before an hour, after it, and minutes that are added to the hour on either side: "half past", "y media". */
+  | 'at'
+  | 'oclock'
+  | 'beforeHour'
+  | 'afterHour'
+  | 'half'
+  | 'part'
+  /** With a value, what comes again: each so many minutes, or on the 5 days of work. */
+  | 'every'
+  /** Days from today, days of the week from Monday, months. */
+  | 'day'
+  | 'weekday'
+  | 'month'
+  | 'next'
+  | 'on'
+  | 'and'
+
+export interface Word {
+  sense: Sense
+  value: number
+}
+
+/** Hours at which a part of the day begins when no hour is named. */
+export const parts = { morning: 9, noon: 12, afternoon: 15, evening: 19, night: 20, midnight: 24 }
+
+const { morning, noon, afternoon, evening, night, midnight } = parts
+
+const rows: readonly [Sense, Record<number, string>][] = [
+  [
+    'number',
+    {
+      1: 'one, a, an, ein, eine, einer, einem, einen, eins, un, una, une, 一',
+      2: 'two, zwei, dos, deux, 二, 两, 兩',
+      3: 'three, drei, tres, trois, 三',
+      4: 'four, vier, cuatro, quatre, 四',
+      5: 'five, fünf, cinco, cinq, 五',
+      6: 'six, sechs, seis, 六',
+      7: 'seven, sieben, siete, sept, 七',
+      8: 'eight, acht, ocho, huit, 八',
+      9: 'nine, neun, nueve, neuf, 九',
+      10: 'ten, zehn, diez, dix, 十',
+      11: 'eleven, elf, once, onze, 十一',
+      12: 'twelve, zwölf, doce, douze, 十二',
+      15: 'fifteen, fünfzehn, quince, quinze, 十五',
+      20: 'twenty, zwanzig, veinte, vingt, 二十',
+      30: 'thirty, dreißig, treinta, trente, 三十',
+      40: 'forty, vierzig, cuarenta, quarante, 四十',
+      45: 'forty-five, fünfundvierzig, 四十五',
+      50: 'fifty, fünfzig, cincuenta, cinquante, 五十',
+    },
+  ],
+  [
+    'unit',
+    {
+      1: 'minute, minutes, min, mins, minuten, minuto, minutos, 分钟, 分鐘',
+      60: 'hour, hours, hr, hrs, h, stunde, stunden, std, hora, horas, heure, heures, 小时, 小時, 个小时, 個小時, 个钟头',
+      1440: 'day, days, tag, tage, tagen, día, días, dia, dias, jour, jours, 天',
+      10080: 'week, weeks, woche, wochen, semana, semanas, semaine, semaines, 周, 个星期, 星期',
+    },
+  ],
+  [
+    'span',
+    {
+      15: `a quarter of an hour, quarter of an hour, einer viertelstunde, viertelstunde, un cuarto de hora, un quart d'heure, 一刻钟`,
+      30: `half an hour, a half hour, half hour, einer halben stunde, halben stunde, halbe stunde, media hora, une demi-heure,
+      demi-heure, une demi heure, 半小时, 半个小时, 半小時, 半個小時`,
+      45: "einer dreiviertelstunde, dreiviertelstunde, trois quarts d'heure",
+      90: `an hour and a half, one and a half hours, anderthalb stunden, eineinhalb stunden, einer stunde und einer halben, hora y media,
+      una hora y media, une heure et demie, 一个半小时`,
+    },
+  ],
+  ['in', { 0: "in, dentro de, en, dans, d'ici, 过" }],
+  ['fromNow', { 0: 'from now, 后, 之后, 以后, 後, 之後' }],
+  // Where hours are counted to 24, "7:30" is in the morning.
+  ['at', { 12: 'at, @', 24: 'um, gegen, a las, a la, à, vers, 在' }],
+  ['oclock', { 0: "o'clock, uhr, heures, heure, en punto, 点, 點, 点钟, 點鐘, 时" }],
+  [
+    'beforeHour',
+    {
+      30: 'half past',
+      [-30]: 'halb',
+      15: 'quarter past, a quarter past, viertel nach',
+      [-15]: 'quarter to, a quarter to, viertel vor, dreiviertel, drei viertel',
+    },
+  ],
+  ['afterHour', { 30: 'y media, et demie, 半', 15: 'y cuarto, et quart, 一刻', [-15]: 'menos cuarto, moins le quart' }],
+  ['half', { 0: 'am, a.m., a.m', 12: 'pm, p.m., p.m' }],
+  [
+    'part',
+    {
+      [morning]: `in the morning, this morning, morning, früh, am morgen, morgens, vormittag, am vormittag, vormittags, por la mañana,
+      de la mañana, du matin, matin, le matin, 早上, 上午, 早晨, 今早`,
+      [noon]:
+        'at noon, noon, midday, at midday, mittag, am mittag, mittags, a mediodía, al mediodía, mediodía, à midi, midi, 中午',
+      [afternoon]: `in the afternoon, this afternoon, afternoon, nachmittag, am nachmittag, nachmittags, por la tarde, de la tarde,
+      de l'après-midi, après-midi, l'après-midi, 下午`,
+      [evening]: `in the evening, this evening, evening, abend, am abend, abends, du soir, soir, le soir, 傍晚`,
+      [night]:
+        'tonight, heute nacht, esta noche, ce soir, 今晚, at night, night, nacht, in der nacht, nachts, por la noche, de la noche, 晚上, 夜里',
+      [midnight]:
+        'at midnight, midnight, um mitternacht, mitternacht, a medianoche, medianoche, à minuit, minuit, 午夜',
+    },
+  ],
+  [
+    'day',
+    {
+      0: "today, heute, hoy, aujourd'hui, 今天",
+      1: 'tomorrow, morgen, mañana, demain, 明天',
+      2: 'the day after tomorrow, day after tomorrow, übermorgen, pasado mañana, après-demain, 后天, 後天',
+    },
+  ],
+  [
+    'weekday',
+    {
+      1: 'monday, mon, montag, montags, lunes, lundi, 周一, 星期一, 礼拜一',
+      2: 'tuesday, tue, tues, dienstag, dienstags, martes, mardi, 周二, 星期二, 礼拜二',
+      3: 'wednesday, wed, mittwoch, mittwochs, miércoles, mercredi, 周三, 星期三, 礼拜三',
+      4: 'thursday, thu, thurs, donnerstag, donnerstags, jueves, jeudi, 周四, 星期四, 礼拜四',
+      5: 'friday, fri, freitag, freitags, viernes, vendredi, 周五, 星期五, 礼拜五',
+      6: 'saturday, sat, samstag, sonnabend, samstags, sábado, samedi, 周六, 星期六, 礼拜六',
+      7: 'sunday, sun, sonntag, sonntags, domingo, dimanche, 周日, 星期日, 星期天, 周天',
+    },
+  ],
+  [
+    'month',
+    {
+      1: 'january, jan, januar, jänner, enero, janvier',
+      2: 'february, feb, februar, febrero, février',
+      3: 'march, mar, märz, marzo, mars',
+      4: 'april, apr, abril, avril',
+      5: 'may, mai, mayo',
+      6: 'june, jun, juni, junio, juin',
+      7: 'july, jul, juli, julio, juillet',
+      8: 'august, aug, agosto, août',
+      9: 'september, sep, sept, septiembre, septembre',
+      10: 'october, oct, oktober, okt, octubre, octobre',
+      11: 'november, nov, noviembre, novembre',
+      12: 'december, dec, dezember, dez, diciembre, décembre',
+    },
+  ],
+  [
+    'every',
+    {
+      0: 'every, each, jeden, jede, jedes, alle, cada, todos los, todas las, chaque, tous les, toutes les, 每, 每个',
+      5: 'every weekday, on weekdays, werktags, an werktagen, entre semana, en semaine, 工作日, 每个工作日',
+      60: 'hourly, every hour, stündlich, jede stunde, cada hora, toutes les heures, 每小时',
+      1440: `daily, every day, each day, täglich, jeden tag, a diario, diariamente, todos los días, cada día, quotidiennement,
+      tous les jours, chaque jour, 每天, 每日`,
+    },
+  ],
+  [
+    'next',
+    { 0: 'next, this, coming, nächsten, nächste, kommenden, diesen, próximo, próxima, este, prochain, ce, 下, 这, 本' },
+  ],
+  ['on', { 0: 'on, on the, the, am, den, dem, der, de, del, el, le, la, of, des' }],
+  ['and', { 0: 'and, und, y, et, 和' }],
+]
+
+/** In lower case. One text may say several things: "am" in "at 5 am" and in "am Freitag". */
+export const timeWords: ReadonlyMap<string, readonly Word[]> = (() => {
+  const words = new Map<string, Word[]>()
+  for (const [sense, values] of rows) {
+    for (const [value, forms] of Object.entries(values)) {
+      for (const form of listed(forms)) words.set(form, [...(words.get(form) ?? []), { sense, value: Number(value) }])
+    }
+  }
+  return words
+})()
+
+export const longestTimeWord: number = Math.max(...[...timeWords.keys()].map((form) => form.length))

@@ -1,0 +1,91 @@
+import { userZone } from '#core/zone'
+import { findRecords } from '#memory/find-record'
+import type { TaskRow } from '#rules/relay-routes'
+import { isOnce, nextFire, type ScheduleRule } from '#rules/schedule'
+import { schedulerList20, schedulerPatch20, schedulerWorkerBase20, schedulerWorkerConfirm20 } from '#schedule/client'
+import { setClock } from '#schedule/clock'
+import {
+  dropReminder,
+  idOf,
+  type Reminder,
+  reminderNamed,
+  schedulerMirrorRead20,
+  schedulerMirrorUpdate20,
+} from '#schedule/mirror'
+import { keepReminder } from '#schedule/reminders'
+
+/** A task as the user sees it, whether the relay has it, this device, or both. */
+export interface Task {
+  id: string
+  title: string
+  isPaused: boolean
+  nextTs: number | null
+  kind: string
+  row?: TaskRow
+  copy?: Reminder
+}
+
+/** Everything that is still to come. When the relay doesn't answer, it's what this device knows. */
+export async function openTasks(): Promise<{ tasks: Task[]; hasAnswered: boolean }> {
+  const { ok, tasks: rows } = await schedulerList20()
+  const copies = schedulerMirrorRead20()
+  const fromRelay = rows.map((row) =>
+    taskOf(
+      copies.find(({ workerId }) => workerId === row.id),
+      row,
+    ),
+  )
+  const alone = copies.filter(
+    (copy) => !copy.done && !copy.delivered && !(ok && rows.some(({ id }) => id === copy.workerId)),
+  )
+  return { tasks: [...fromRelay, ...alone.map((copy) => taskOf(copy))], hasAnswered: ok }
+}
+
+function taskOf(copy?: Reminder, row?: TaskRow): Task {
+  return {
+    id: row?.id ?? idOf(copy!),
+    title: copy?.text || copy?.name || row?.textPreview || row?.name || 'a task',
+    isPaused: row ? !row.on : copy?.serverStatus147?.enabled === false,
+    nextTs: row ? (row.nextFire ?? copy?.nextTs ?? null) : (copy?.nextTs ?? null),
+    kind: copy?.kind ?? row?.kind ?? '',
+    ...(row && { row }),
+    ...(copy && { copy }),
+  }
+}
+
+/** By the id on this device, also when it was told already. */
+export function taskOfCopy(localId: string): Task | null {
+  const copy = reminderNamed(localId)
+  return copy?.localId === localId ? taskOf(copy) : null
+}
+
+/** Those that the reference may mean. Whoever gets several asks. */
+export function tasksNamed(tasks: readonly Task[], reference: string): Task[] {
+  return findRecords(tasks, reference)
+}
+
+/** Nowhere any more. False when the relay could not be told, and all is as it was. */
+export async function dropTask({ row, copy }: Task): Promise<boolean> {
+  const id = row?.id ?? copy?.workerId
+  if (id && !(await schedulerWorkerConfirm20(schedulerWorkerBase20(), id, 'DELETE'))) return false
+  if (copy) dropReminder(copy.localId)
+  return true
+}
+
+/** Gives it another time. What has been told already is told again then. */
+export async function moveTask({ row, copy, title }: Task, rule: ScheduleRule): Promise<boolean> {
+  const tz = userZone()
+  if (copy?.delivered && isOnce(copy.rule)) {
+    await keepReminder(
+      { text: title, kind: 'reminder', rule, chatId: copy.chatId ?? null, extra: copy.extra ?? {} },
+      'say',
+    )
+    return true
+  }
+  const id = row?.id ?? copy?.workerId
+  if (id && !(await schedulerPatch20(id, { rule, tz })).ok) return false
+  const nextTs = nextFire(rule, Date.now(), tz)
+  if (copy) schedulerMirrorUpdate20(copy.localId, { rule, tz, nextTs, delivered: false, done: false, nudged: false })
+  setClock()
+  return true
+}

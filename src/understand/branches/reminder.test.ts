@@ -1,0 +1,127 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import type { Chat } from '#core/records'
+import { genEnd81, genStart } from '#core/running'
+import { state } from '#core/state'
+import { nowDoes } from '#models/abilities'
+import { partsIn } from '#rules/calendar'
+import { schedulerMirrorRead20 } from '#schedule/mirror'
+import { schedulerPoll20 } from '#schedule/poll'
+import { understandTurn20 } from '#understand/call'
+import { applyUnderstanding20 } from '#understand/dispatch'
+import type { Understanding } from '#understand/intents'
+import { freshState } from '../../../tests/support/fresh-state'
+import { reachLocalRelay } from '../../../tests/support/local-relay'
+import { openPage } from '../../../tests/support/page'
+
+const zone = 'Europe/Berlin'
+let chat: Chat
+let isAway: boolean
+
+beforeEach(() => {
+  // A Wednesday, half past two.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-06-10T12:30:20Z') })
+  vi.spyOn(console, 'info').mockReturnValue()
+  freshState()
+  nowDoes('reminders')
+  openPage()
+  state.longTerm.tz = zone
+  chat = newChat('Kitchen')
+  state.chats = { [chat.id]: chat }
+  state.currentChatId = chat.id
+  isAway = false
+  reachLocalRelay({})
+  const reach = fetch
+  vi.stubGlobal('fetch', async (address: string, options?: RequestInit) => {
+    if (isAway) throw new TypeError('offline')
+    return reach(address, options)
+  })
+})
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
+
+/** What is answered. No model is asked: where one would be, the understanding is given. */
+async function say(text: string, understood?: Partial<Understanding>): Promise<string> {
+  chat.messages.push({ role: 'user', content: text, ts: Date.now() })
+  const generation = genStart(chat.id)
+  const none = async () => Promise.reject(new Error(`A model was asked about "${text}"`))
+  const services = { route: none, relay: none, relayLeg: none, gemini: none }
+  const reading = understood
+    ? {
+        status: 'OK' as const,
+        understanding: { intent: 'schedule_reminder' as const, what_user_wants: text, requirements: [], ...understood },
+        dropped: [],
+      }
+    : await understandTurn20(text, chat, [], generation, services)
+  await applyUnderstanding20(text, chat, reading, { files: [], generation, background: false, fromUser: true })
+  genEnd81(generation)
+  return chat.messages.at(-1)!.content
+}
+
+const times = () =>
+  schedulerMirrorRead20().map(({ text, nextTs }) => {
+    if (!nextTs) return `${text}: never`
+    const { d, h, mi } = partsIn(nextTs, zone)
+    return `${text}: ${d} ${h}:${String(mi).padStart(2, '0')}`
+  })
+
+test('a reminder is set, moved, listed, told, set again and dropped by talking, without any model', async () => {
+  expect(await say('Remind me on Friday at five to call Ann')).toBe(
+    'Done — I will remind you once at 2026-06-12 17:00: Call Ann. Saved on this phone and on the server.',
+  )
+  expect(await say('make it six')).toBe('Done — I will remind you once at 2026-06-12 18:00 instead: Call Ann.')
+  await say('Erinnere mich in 10 Minuten an den Tee')
+  expect(times()).toEqual(['Call Ann: 12 18:00', 'Tee: 10 14:40'])
+  expect(await say('Welche Erinnerungen habe ich?')).toMatch(
+    /^Today:\n\n- Tee \(reminder, .*2?:40.*\)\n\nLater:\n\n- Call Ann \(reminder, .*12.*\)$/,
+  )
+  vi.setSystemTime(Date.parse('2026-06-10T12:40:10Z'))
+  await schedulerPoll20(chat)
+  expect(chat.messages.at(-1)!.content).toBe('⏰ Reminder: Tee')
+  await say('Erinnere mich nochmal in 5 Minuten')
+  expect(times()).toEqual(['Call Ann: 12 18:00', 'Tee: never', 'Tee: 10 14:45'])
+  expect(await say('Lösch sie wieder')).toBe('Dropped "Tee".')
+  expect(await say('delete the Ann reminder')).toBe('Dropped "Call Ann".')
+  expect(times()).toEqual(['Tee: never'])
+})
+
+test('what has no time, or one that has passed, is asked for, and the answer settles it', async () => {
+  expect(await say('Remind me to buy milk')).toBe('I need a time for that reminder — when should I remind you?')
+  expect(await say('tomorrow at 8')).toContain('once at 2026-06-11 08:00: Buy milk.')
+  expect(await say('Remind me on 3 May 2026 to vote')).toContain('That moment has already passed')
+  expect(await say('sag mal', { schedule: { text: 'Vote', args: { at: '2020-05-03 09:00' } } })).toContain(
+    'already passed',
+  )
+  expect(times()).toEqual(['Buy milk: 11 8:00'])
+})
+
+test('with the relay away the device keeps it, and says so', async () => {
+  isAway = true
+  expect(await say('Remind me tomorrow at 8am to call Mum')).toBe(
+    "I couldn't save that reminder to the server, so it's saved on this phone and I'll still remind you here.",
+  )
+  expect(document.getElementById('notify20')!.textContent).toContain('it is saved on this phone only.')
+  expect(schedulerMirrorRead20()).toMatchObject([
+    { workerOk: false, lastError: 'The reminder service is not reachable just now.' },
+  ])
+  expect(times()).toEqual(['Call Mum: 11 8:00'])
+})
+
+test('what a model has read is checked against the message', async () => {
+  const schedule = (text: string, args: object) => ({ schedule: { kind: 'say', text, args: { ...args } } })
+  await say('Ping me at noon tomorrow about the pills', schedule('Take the pills', { at: '2023-10-12 00:00' }))
+  await say('Tell me about the rubbish each week', schedule('Rubbish', { time: '19:00', days: [4] }))
+  expect(times()).toEqual(['Take the pills: 11 12:00', 'Rubbish: 11 19:00'])
+  expect(await say('each month', schedule('Rent', { monthly_day: 3, time: 'noon' }))).toBe(
+    "'noon' is not a time of day (HH:MM)",
+  )
+  const elsewhere = schedule('Bread', { at: 'tomorrow at 9', deliverChat: 'Garage' })
+  expect(await say('put it into the other chat', elsewhere)).toBe(
+    'I couldn\'t find a chat called "Garage" — which chat should that reminder land in?',
+  )
+  expect(await say('I will run on Friday at 7', schedule('Run', { at: 'Friday at 7' }))).toBe(
+    'Noted - I will keep "Run" on your list until you say it is done (nudge once at 2026-06-12 07:00). Saved on this phone and on the server.',
+  )
+})

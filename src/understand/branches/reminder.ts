@@ -1,0 +1,158 @@
+import { resolveChat103 } from '#chats/model-tools'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { userZone } from '#core/zone'
+import { notify20 } from '#kit/notices'
+import { clarifyTime, parseDateExpression, sanitiseReminderText } from '#rules/dates'
+import { anyOf } from '#rules/phrases'
+import { isRecord, recordOf } from '#rules/record'
+import { timeIn, wholeTime } from '#rules/reminder-asks'
+import { describeRule, nextFire, parseHhmm, type RuleArguments, ruleFromArgs, type ScheduleRule } from '#rules/schedule'
+import { ruleArgumentsOf } from '#rules/spoken-time'
+import { messageOf, safely, textOf } from '#rules/text'
+import { extractUrls } from '#rules/urls'
+import type { ReminderExtra } from '#schedule/mirror'
+import { keepReminder } from '#schedule/reminders'
+import type { Dispatch } from '#turn/context'
+import { commitmentLike20 } from '#turn/conversation'
+import type { Asked } from '#understand/asked'
+import { refuseInTemporary } from '#understand/branches/records'
+import { say } from '#understand/say'
+
+/** Sets a reminder, or takes up a promise. A time that can't be pinned down is asked for, never guessed. */
+export async function setReminder(asked: Asked): Promise<Dispatch> {
+  const { chat, text, understanding } = asked
+  const refused = await refuseInTemporary(asked, 'create', [])
+  if (refused) return refused
+  const { kind = 'say', args } = understanding.schedule ?? {}
+  const isPromise = commitmentLike20(text)
+  const words = sanitiseReminderText(understanding.schedule?.text ?? (understanding.what_user_wants || text)).text
+  const reminder = words || 'something you asked about.'
+  const times = timesOf(text, recordOf(args))
+  if (!times && !isPromise)
+    return say(chat, 'I need a time for that reminder — when should I remind you?', { untimed: reminder })
+  const rule = times && readRule(times)
+  if (typeof rule === 'string' && !isPromise) return say(chat, rule)
+  const usable = rule && typeof rule === 'object' ? rule : null
+  if (!isPromise && usable?.kind === 'once' && !nextFire(usable, Date.now(), userZone())) {
+    const passed = 'That moment has already passed — tell me a time in the future and I will remind you then.'
+    return say(chat, passed, { untimed: reminder })
+  }
+  const place = placeOf(chat, textOf(recordOf(args).deliverChat).trim())
+  if (typeof place === 'string') return say(chat, place)
+  const extra: ReminderExtra = { chatId: place.chat.id, ...extrasOf(recordOf(args), reminder) }
+  const made = { rule: usable, text: reminder, chatId: place.chat.id, extra }
+  const { localId, isOnServer } = await keepReminder(
+    { ...made, kind: isPromise ? 'commitment' : 'reminder' },
+    isPromise ? 'commitment' : kind,
+  )
+  const said = { rule: describeRule(usable), text: reminder, place: place.name, extra, isOnServer }
+  const line = isPromise ? promised(said) : reminded(said)
+  const answer = await say(chat, rings.test(text) ? `${line} ${silent}` : line, { reminderId: localId })
+  if (!isOnServer) notify20('fail', 'The reminder service did not save it — it is saved on this phone only.')
+  return answer
+}
+
+const timeFields = ['at', 'time', 'days', 'monthly_day', 'every_minutes', 'between'] as const
+
+/** What the message itself says in plain words counts first, since models reckon badly. */
+function timesOf(message: string, args: Record<string, unknown>): RuleArguments | null {
+  const [now, zone] = [Date.now(), userZone()]
+  const given = Object.fromEntries(timeFields.flatMap((name) => (args[name] ? [[name, args[name]]] : [])))
+  const isExact = /^\d{4}-\d{2}-\d{2} \d{2}:\d{2}$/.test(textOf(given.at))
+  const spoken = timeIn(message) ?? (isExact ? null : wholeTime(textOf(given.at)))
+  const found = spoken && ruleArgumentsOf(spoken, now, zone)
+  if (found) return { ...(found.every_minutes ? { between: given.between } : {}), ...found }
+  const date = isExact ? null : parseDateExpression(clarifyTime(given.at), now, zone)
+  if (date) given.at = date
+  return Object.keys(given).length > 0 ? given : null
+}
+
+/** A sentence says what is wrong with it. */
+function readRule(args: RuleArguments): ScheduleRule | string {
+  try {
+    return ruleFromArgs(args)
+  } catch (error) {
+    return messageOf(error)
+  }
+}
+
+/** The chat in which it will be told, with its name when that is another one. A sentence asks which. */
+function placeOf(chat: Chat, reference: string): { chat: Chat; name: string } | string {
+  if (!reference) return { chat, name: '' }
+  const found = resolveChat103(state.chats, reference)
+  if (found.error === 'not-found')
+    return `I couldn't find a chat called "${reference}" — which chat should that reminder land in?`
+  if (found.error) {
+    const titles = found.matches.map((id) => state.chats[id]?.title || id)
+    return `More than one chat matches "${reference}": ${titles.join(', ')} — which one should that reminder land in?`
+  }
+  return { chat: found.chat, name: found.chat === chat ? '' : found.chat.title || reference }
+}
+
+function extrasOf({ pageUrl, quietHours, speak }: Record<string, unknown>, text: string): ReminderExtra {
+  // Nobody would look at the page otherwise.
+  const page = late.readWatchedPage && (webAddress(pageUrl) ?? webAddress(extractUrls(text)[0]))
+  const hours = textOf(quietHours).trim()
+  return {
+    ...(page && { pageUrl: page }),
+    ...(isWindow(hours) && { quietHours: hours }),
+    ...(speak === true && { speak }),
+  }
+}
+
+function webAddress(value: unknown): string | null {
+  const address = isRecord(value) ? textOf(value.url) : textOf(value)
+  return /^https?:/i.test(address) && URL.canParse(address) ? new URL(address).href : null
+}
+
+function isWindow(hours: string): boolean {
+  const [start, end, ...more] = hours.split('-')
+  const [from, to] = [start, end].map((time) => safely(() => JSON.stringify(parseHhmm(time)), ''))
+  return more.length === 0 && Boolean(from && to) && from !== to
+}
+
+interface Said {
+  rule: string
+  text: string
+  /** The other chat in which it will be told. */
+  place: string
+  extra: ReminderExtra
+  isOnServer: boolean
+}
+
+const saved = 'Saved on this phone and on the server.'
+
+function promised({ rule, text, place, isOnServer }: Said): string {
+  const where = place ? ` in "${place}"` : ' here'
+  if (!isOnServer)
+    return `I couldn't save that to the server, so it's saved on this phone — I'll keep "${text}" on your list${where}.`
+  const nudge = rule && ` (nudge ${rule})`
+  const landing = place && ` It will land in "${place}".`
+  return `Noted - I will keep "${text}" on your list until you say it is done${nudge}.${landing} ${saved}`
+}
+
+function reminded({ rule, text, place, extra, isOnServer }: Said): string {
+  const where = place ? ` in "${place}"` : ' here'
+  if (!isOnServer)
+    return `I couldn't save that reminder to the server, so it's saved on this phone and I'll still remind you${where}.`
+  const { pageUrl, quietHours } = extra
+  const sentences = [
+    `Done — I will remind you ${rule || 'at that time'}: ${text}${/[.!?…。！？]$/.test(text) ? '' : '.'}`,
+    place && `It will land in "${place}".`,
+    pageUrl && `I will check ${pageUrl}.`,
+    quietHours && `I will not run it between ${quietHours}.`,
+    pageUrl &&
+      'Checks run on a schedule, not all the time, and the timing is loose — give or take a few minutes. A change that appears and then reverses between two checks will be missed. You can see every check in the Status screen, under this task.',
+    saved,
+  ]
+  return sentences.filter(Boolean).join(' ')
+}
+
+/** Whoever sleeps hears no line in a chat. */
+const rings = anyOf(
+  'wake me, wake me up, alarm, weck mich, wecke mich, wecken, wecker, despiértame, alarma, réveille-moi, réveil',
+  'i',
+)
+const silent = 'It comes as a line in the chat while Vexora is open, and makes no sound.'

@@ -1,0 +1,180 @@
+import { late } from '#core/late'
+import { userZone } from '#core/zone'
+import { addDays, dayText, instantIn, partsIn } from '#rules/calendar'
+import { wholeTime } from '#rules/reminder-asks'
+import { describeRule, isOnce, ruleFromArgs, type ScheduleRule } from '#rules/schedule'
+import { ruleArgumentsOf, timeOnOldDay } from '#rules/spoken-time'
+import { cut, messageOf } from '#rules/text'
+import { schedulerPatch20 } from '#schedule/client'
+import { schedulerRunNow20 } from '#schedule/run-now'
+import { dropTask, moveTask, openTasks, type Task, taskOfCopy, tasksNamed } from '#schedule/tasks'
+import { systemOwned105 } from '#settings/status/tasks'
+import type { Dispatch } from '#turn/context'
+import type { Asked } from '#understand/asked'
+import { isSure } from '#understand/branches/records'
+import { setReminder } from '#understand/branches/reminder'
+import type { Understanding } from '#understand/intents'
+import { say } from '#understand/say'
+
+type Wish = NonNullable<Understanding['schedule105']>
+type Act = (asked: Asked, task: Task, wish: Wish) => Promise<Dispatch>
+
+const away = 'I couldn’t reach the reminder service just now'
+
+/** What is said about tasks that are there, and new ones that aren't called reminders. */
+export async function tendTasks(asked: Asked): Promise<Dispatch> {
+  const { chat, understanding } = asked
+  const order = understanding.reminderOrder
+  if (order?.wants === 'list') return listReminders(asked)
+  const wish: Wish = understanding.schedule105 ?? {}
+  const { action, task: reference = '' } = order ? { action: order.wants, task: order.task } : wish
+  if (action === 'list' || (action === 'show' && !reference)) return listTasks(asked)
+  if (action === 'create') return create(asked, wish)
+  if (action === 'watch')
+    return (await late.tendWatch?.(asked)) ?? say(chat, 'Watching is not loaded just now — try again in a moment.')
+  const act = action && (order ? orders[order.wants] : actions[action])
+  if (!act) {
+    const ways = 'I can list them, pause or resume one, remove one, run one now, or watch something for changes'
+    return say(chat, `For scheduled tasks ${ways} — which one?`)
+  }
+  if (!reference) return say(chat, 'Which scheduled task do you mean?')
+  const [task, ...others] = await find(reference)
+  if (!task) return say(chat, `I could not find a scheduled task called "${reference}".`)
+  if (others.length > 0) {
+    const titles = [task, ...others].slice(0, 5).map(({ title }) => `"${title}"`)
+    const question = `More than one scheduled task matches "${reference}": ${titles.join(', ')}`
+    return say(chat, `${question} — which one do you mean?`)
+  }
+  return act(asked, task, { ...wish, ...(order?.when && { when: order.when }) })
+}
+
+async function find(reference: string): Promise<Task[]> {
+  // "It" may be one that was told a moment ago, which no list holds any more.
+  const exact = taskOfCopy(reference)
+  return exact ? [exact] : tasksNamed((await openTasks()).tasks, reference)
+}
+
+async function listTasks({ chat }: Asked): Promise<Dispatch> {
+  const { tasks, hasAnswered } = await openTasks()
+  const lines = tasks.slice(0, 10).map(({ title, isPaused }) => `- ${title}${isPaused ? ' (paused)' : ''}`)
+  if (tasks.length > 10) lines.push(`…and ${tasks.length - 10} more.`)
+  if (!hasAnswered && tasks.length === 0)
+    return say(chat, 'The reminder service did not answer, so I could not check what is scheduled.')
+  if (tasks.length === 0) return say(chat, 'Nothing is scheduled — tell me what to do and when, and I will set it up.')
+  const head = hasAnswered
+    ? 'Your scheduled tasks:'
+    : 'The reminder service did not answer, so this is what this phone has saved:'
+  return say(chat, [head, ...lines, '', 'Open Status under Upcoming for the full detail on one.'].join('\n'))
+}
+
+async function listReminders({ chat }: Asked): Promise<Dispatch> {
+  const zone = userZone()
+  const { tasks } = await openTasks()
+  if (tasks.length === 0) return say(chat, 'You have no reminders saved yet.')
+  const tomorrow = instantIn({ ...addDays(partsIn(Date.now(), zone), 1), h: 0, mi: 0 }, zone)
+  const times = tasks.map((task) => ({ task, at: task.nextTs ?? Number.POSITIVE_INFINITY }))
+  const inOrder = times.sort((one, other) => one.at - other.at)
+  const isToday = ({ at }: { at: number }) => at < tomorrow || at === Number.POSITIVE_INFINITY
+  const section = (head: string, shown: typeof inOrder, format: Intl.DateTimeFormatOptions) => {
+    const form = new Intl.DateTimeFormat(undefined, { ...format, timeStyle: 'short', timeZone: zone })
+    const lines = shown.map(({ task, at }) => {
+      const kind = task.kind === 'commitment' ? 'commitment' : 'reminder'
+      const when = task.isPaused ? 'paused' : Number.isFinite(at) ? form.format(at) : 'no time set'
+      return `- ${task.title} (${kind}, ${when})`
+    })
+    return lines.length > 0 ? [`${head}:\n\n${lines.join('\n')}`] : []
+  }
+  const parts = [
+    ...section('Today', inOrder.filter(isToday), {}),
+    ...section(
+      'Later',
+      inOrder.filter((one) => !isToday(one)),
+      { dateStyle: 'medium' },
+    ),
+  ]
+  return say(chat, parts.join('\n\n'))
+}
+
+/** A task that says its text at its time is a reminder by another name. */
+function create(asked: Asked, { text, when = '' }: Wish): Promise<Dispatch> {
+  if (!text) return say(asked.chat, 'What should the task do or say?')
+  const schedule = { kind: 'say', text, args: when ? { at: when } : {} }
+  return setReminder({ ...asked, understanding: { ...asked.understanding, schedule } })
+}
+
+const change: Act = async ({ chat }, task, { when = '' }) => {
+  const rule = newRule(task, when)
+  if (typeof rule === 'string') return say(chat, rule)
+  if (!(await moveTask(task, rule)))
+    return say(chat, `${away} — "${task.title}" keeps its time. Try again when you’re back online.`)
+  const fields = task.copy && { reminderId: task.copy.localId }
+  return say(chat, `Done — I will remind you ${describeRule(rule)} instead: ${task.title}.`, fields)
+}
+
+const drop: Act = async ({ chat }, task) => {
+  const isDropped = await dropTask(task)
+  return say(
+    chat,
+    isDropped
+      ? `Dropped "${task.title}".`
+      : `${away} — "${task.title}" is still saved. Try again when you’re back online.`,
+  )
+}
+
+/** These were ordered in so many words. */
+const orders: Record<'remove' | 'change', Act> = { remove: drop, change }
+
+/** These a model has made out. */
+const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
+  change,
+  async show({ chat }, { title, nextTs, isPaused }) {
+    const next = nextTs ? ` — next run ${new Date(nextTs).toLocaleString()}` : ''
+    return say(
+      chat,
+      `"${title}"${next}${isPaused ? ' (paused)' : ''}. Open it in Status under Upcoming for the full detail.`,
+    )
+  },
+  async run_now({ chat }, { id }) {
+    const { ok, error } = await schedulerRunNow20(id)
+    return say(chat, ok ? 'Running it now.' : `It could not start just now — ${error}`)
+  },
+  async remove({ chat }, task) {
+    if (systemOwned105(task.copy ?? {}))
+      return say(chat, 'That task is set by the app itself, so it cannot be removed from chat.')
+    if (!(await isSure(chat, 'schedule-remove105', `Remove "${cut(task.title, 80)}"?`, 'Yes, remove it')))
+      return say(chat, 'Kept it — nothing removed.')
+    return say(chat, (await dropTask(task)) ? 'Removed.' : 'It could not be removed just now — try again in a moment.')
+  },
+  pause: ({ chat }, { id }) => enable(chat, id, false),
+  resume: ({ chat }, { id }) => enable(chat, id, true),
+}
+
+async function enable(chat: Asked['chat'], id: string, enabled: boolean): Promise<Dispatch> {
+  const changed = await schedulerPatch20(id, { enabled })
+  if (!changed.ok) return say(chat, `That change did not go through — ${changed.error}`)
+  return say(
+    chat,
+    enabled ? 'Resumed — it will run on its schedule again.' : 'Paused — it will not run until you resume it.',
+  )
+}
+
+/** "Make it six" leaves the day as it is. A sentence says why there is no such time. */
+function newRule({ copy, nextTs }: Task, when: string): ScheduleRule | string {
+  const [now, zone] = [Date.now(), userZone()]
+  const spoken = wholeTime(when)
+  if (!spoken)
+    return `I could not pin down "${when}" as a time — try something like "tomorrow at 8am" or "every day at 7pm".`
+  const former = nextTs ?? copy?.postedFiredAt20 ?? now
+  const old = copy?.rule
+  const time = timeOnOldDay(spoken, former, zone)
+  try {
+    if (!time) return ruleFromArgs(ruleArgumentsOf(spoken, now, zone))
+    if (old && !isOnce(old)) return ruleFromArgs({ ...old, at: null, time })
+    const at = `${dayText(partsIn(former, zone))} ${time}`
+    const [h, mi] = time.split(':').map(Number)
+    const isOver = instantIn({ ...partsIn(former, zone), h: h!, mi: mi! }, zone) <= now
+    return ruleFromArgs(isOver ? ruleArgumentsOf(spoken, now, zone) : { at })
+  } catch (error) {
+    return messageOf(error)
+  }
+}

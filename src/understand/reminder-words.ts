@@ -1,0 +1,63 @@
+import type { Chat, Message } from '#core/records'
+import { userZone } from '#core/zone'
+import { isAble } from '#models/abilities'
+import { anyOf } from '#rules/phrases'
+import { reminderAsk, timeIn, wholeTime } from '#rules/reminder-asks'
+import { ruleArgumentsOf } from '#rules/spoken-time'
+import { type Reminder, reminderNamed } from '#schedule/mirror'
+import { commitmentLike20 } from '#turn/conversation'
+import type { Understanding } from '#understand/intents'
+
+declare module '#core/records' {
+  interface Message {
+    /** The reminder that an answer speaks of, by its id on this device. */
+    reminderId?: string
+    /** An answer that asks when to remind of this. */
+    untimed?: string
+  }
+}
+
+type Wish = Pick<Understanding, 'intent'> & Partial<Understanding>
+
+const lastAnswer = ({ messages }: Chat): Message | undefined => messages.findLast(({ role }) => role === 'assistant')
+
+/** The reminder that "it" means: the one that was set or told last. */
+export function spokenOf(chat: Chat): Reminder | undefined {
+  const { reminderId, id20 = '' } = lastAnswer(chat) ?? {}
+  return reminderNamed(reminderId ?? /^due-(.+)-\d+$/.exec(id20)?.[1])
+}
+
+/** Where the words leave no doubt no model has to read them: a slow one would take half a minute. */
+export function reminderTurn(text: string, chat: Chat): Wish | null {
+  if (!isAble('reminders')) return null
+  const [now, zone] = [Date.now(), userZone()]
+  const { untimed } = lastAnswer(chat) ?? {}
+  const time = untimed ? wholeTime(text) : null
+  if (untimed && time) return create(untimed, ruleArgumentsOf(time, now, zone))
+  const last = spokenOf(chat)
+  const ask = reminderAsk(text, now, zone, Boolean(last))
+  if (!ask) return null
+  if (ask.wants === 'create') return create(ask.text || last?.text || '', ask.args)
+  if (ask.wants === 'list') return { intent: 'schedule_action', reminderOrder: ask }
+  const task = ask.name || last?.localId || ''
+  return { intent: 'schedule_action', reminderOrder: { ...ask, task } }
+}
+
+const create = (text: string, args: object | null): Wish => ({
+  intent: 'schedule_reminder',
+  schedule: { kind: 'say', text, args: { ...args } },
+})
+
+const wishes = anyOf(
+  `remind, reminder, reminders, alarm, timer, wake me, don't forget, don't let me forget, ping me, scheduled, my schedule,
+  erinnere, erinner, erinnern, erinnerung, erinnerungen, weck, wecke, wecken, wecker, rappelle, rappelle-moi, rappel, rappels,
+  réveille-moi, recuérdame, recuerdame, recordarme, recordatorio, recordatorios, alarma, despiértame, avísame, lembre-me,
+  lembra-me, me lembre, me lembra, ricordami, svegliami, herinner, przypomnij, hatırlat, напомни, напомните, разбуди, нагадай`,
+  'i',
+)
+const inOtherScripts = /提醒|闹钟|リマインド|알려줘|ذكرني|याद दिला/
+
+/** A promise counts when it names a time, or every "I must" would cost a long question. */
+export function maySpeakOfReminders(text: string): boolean {
+  return wishes.test(text) || inOtherScripts.test(text) || (commitmentLike20(text) && timeIn(text) !== null)
+}

@@ -1,0 +1,38 @@
+import { expect } from 'vitest'
+import { openStore } from '../server/store'
+import { test } from './support/app'
+import { answer, ask, isConnected, saved } from './support/talk'
+
+test('a reminder that was set by talking comes at its time, without a model', async ({ page, app, models }) => {
+  await page.goto('/')
+  await ask(page, 'Erinnere mich in 10 Minuten an den Tee')
+  await answer(page, 'Tee. Saved on this phone and on the server.')
+  expect(models.asked.map(({ question }) => question)).toEqual([])
+  // For the relay its time has come.
+  const store = openStore(app.dataDir)
+  store.prepare('update tasks set nextFire = ?').run(Date.now() - 1000)
+  store.close()
+  await page.reload()
+  await answer(page, '⏰ Reminder: Tee')
+})
+
+test('it comes also when the server is gone by then, and not again when it is back', async ({
+  page,
+  app,
+  expectError,
+}) => {
+  expectError(/Failed to load|ERR_CONNECTION|ERR_/)
+  await page.clock.install()
+  await page.goto('/')
+  await isConnected(page)
+  await ask(page, 'Remind me in 10 minutes about the tea')
+  await answer(page, 'The tea. Saved on this phone and on the server.')
+  await page.clock.runFor(3000)
+  await app.kill()
+  await page.clock.fastForward('10:00')
+  await answer(page, '⏰ Reminder: The tea')
+  await app.restart()
+  await page.clock.fastForward('02:00')
+  await isConnected(page)
+  expect((await saved(page)).filter((line) => line.includes('⏰'))).toHaveLength(1)
+})
