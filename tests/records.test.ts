@@ -29,3 +29,16 @@ test('progress is logged by talking, stands on the screen of goals, and goes wit
   await ask(page, 'meine Ziele')
   await answer(page, 'Einen Marathon laufen (active)')
 })
+
+test('a number is logged and summed up without a model, also what another tab has logged', async ({ page, models }) => {
+  await page.goto('/')
+  await ask(page, 'Ich bin heute 10 km gelaufen, trag das ein')
+  await answer(page, 'Logged — Running: 10 km.')
+  const other = await page.context().newPage()
+  await other.goto('/')
+  await ask(other, 'I ran 2.5 km, log it')
+  await answer(other, 'Running this week: 12.5 km')
+  await ask(page, 'Wie weit bin ich diese Woche gelaufen?')
+  await answer(page, 'Running this week: 12.5 km, from 2 entries.')
+  expect(models.asked.filter(isUnderstanding)).toEqual([])
+})

@@ -3,6 +3,7 @@ import { addNotice } from '#kit/notices'
 import { findId } from '#kit/page'
 
 const shownFor = 10_000
+const mostAtOnce = 3
 
 /** Says what was done, with the way back beside it. `over` is called once it can't be taken back any more. */
 export function offerUndo(words: string, goBack: () => unknown, over?: () => void): void {
@@ -19,5 +20,8 @@ export function offerUndo(words: string, goBack: () => unknown, over?: () => voi
     notice.remove()
     goBack()
   })
-  addNotice(notice, findId('toastWrap132'))
+  const stack = findId('toastWrap132')
+  addNotice(notice, stack)
+  // On a phone, a pile of them would hide what one is doing.
+  while (stack && stack.childElementCount > mostAtOnce) stack.firstElementChild!.remove()
 }

@@ -51,10 +51,19 @@ const longestText = 20_000
 
 function entry(kind: Kind, id: string, title: string, at: number | undefined, about: string, text = ''): LibraryEntry {
   const name = title.trim() || 'Untitled'
-  return { id: `${kind}:${id}`, kind, title: name, about, at: at || 0, text: `${name}\n${cut(text, longestText)}` }
+  // What has no title of its own is called by its first words.
+  const more = about.startsWith(name) ? about.slice(name.length).trim() : about
+  return {
+    id: `${kind}:${id}`,
+    kind,
+    title: name,
+    about: more,
+    at: at || 0,
+    text: `${name}\n${cut(text, longestText)}`,
+  }
 }
 
-const short = (text: string) => shorten(oneLine(text), 120)
+const short = (text: string) => shorten(oneLine(text.replace(/^[-*] /gm, '')), 120)
 
 export function keptEntries(files: readonly ListedFile[]): LibraryEntry[] {
   const { goals104, tracked104, ideas105, meetings105, studyShelf91, jobShelf20, notes74 } = state

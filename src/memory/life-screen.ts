@@ -1,7 +1,7 @@
 import { downloadBlob } from '#files/downloads'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
-import { actionRow, choiceField, type Options, settingGroup, textRow } from '#kit/setting-rows'
+import { actionRow, type Options, settingGroup, textRow } from '#kit/setting-rows'
 import { dayInWords, todayKey104 } from '#memory/days'
 import { correctLogged, deleteLogged, logEntries, usualCurrency } from '#memory/life-changes'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
@@ -33,6 +33,11 @@ const sportUnits: Options = [
   ['mi', 'miles'],
   ['min', 'minutes'],
   ['h', 'hours'],
+]
+
+const weightUnits: Options = [
+  ['kg', 'kg'],
+  ['lb', 'pounds'],
 ]
 
 let kind = 'budget'
@@ -113,16 +118,10 @@ function unitField(metric: string, unit: string): Markup {
   const measure = measureOf(metric)
   if (!measure)
     return html`<input class="input" name="unit" value="${unit}" maxlength="20" placeholder="Unit, if any" aria-label="Unit" autocomplete="off" dir="auto" />`
-  if (measure.of.includes('distance')) return choiceField('unit', sportUnits, unit || measure.unit)
-  if (measure.of.includes('weight'))
-    return choiceField(
-      'unit',
-      [
-        ['kg', 'kg'],
-        ['lb', 'pounds'],
-      ],
-      unit || 'kg',
-    )
+  const options = measure.of.includes('distance') ? sportUnits : measure.of.includes('weight') ? weightUnits : null
+  if (options) {
+    return html`<select class="input" name="unit" aria-label="Unit">${optionsOf(options, unit || measure.unit)}</select>`
+  }
   return html`<span class="row-end">${measure.unit}</span>`
 }
 

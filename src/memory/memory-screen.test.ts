@@ -42,9 +42,9 @@ test('what is forgotten is gone for good, and comes back with Undo alone', () =>
 test('the search goes by whole words in any language, and 2,000 facts are there at once', () => {
   state.facts = Array.from({ length: 2000 }, (_, place) => `The user has seen film ${place}`)
   state.facts.push('The user likes tea', 'The user has teapots', '用户喜欢喝绿茶')
-  expect(rows()).toHaveLength(51)
+  expect(rows()).toHaveLength(31)
   press('more')
-  expect(rows()).toHaveLength(101)
+  expect(rows()).toHaveLength(61)
   inputs.search('likes tea')
   expect(rows()).toEqual(['The user likes tea'])
   inputs.search('绿茶')

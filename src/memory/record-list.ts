@@ -14,7 +14,7 @@ export function listTop(field: { id: string; query: string; label: string; place
   return html`<label class="search-field">${icon('search')}<input type="search" id="${field.id}" name="search" value="${field.query}" placeholder="${field.placeholder}" aria-label="${field.label}" autocomplete="off" dir="auto" /></label>`
 }
 
-const atOnce = 50
+const atOnce = 30
 let shown = atOnce
 
 /** A list may hold thousands: the next ones are drawn when they are asked for, so that the screen opens at once. */

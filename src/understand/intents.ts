@@ -344,8 +344,9 @@ export const fields = {
       note: words(),
       text: words(),
       where: words(),
+      course: words(),
     }),
-    about: 'for note_action',
+    about: 'for note_action. "course" names the course whose notes it belongs to, if any',
   },
   meeting105: {
     kind: record({ action: choice('record', 'recap', 'follow_up', 'list'), meeting: words(), text: words() }),

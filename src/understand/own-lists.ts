@@ -1,6 +1,7 @@
 import { state } from '#core/state'
 import { findRecords } from '#memory/find-record'
 import { liveNotes } from '#memory/notes'
+import { courseNamed } from '#memory/study'
 import type { Understanding } from '#understand/intents'
 
 type Wish = Pick<Understanding, 'intent' | 'note105'>
@@ -23,6 +24,22 @@ const reading = [
   /^(?:was\s+steht\s+auf|zeige?(?:\s+mir)?)\s+(?:der|die|meiner|meine|unserer|unsere)\s+(?<list>[\p{L}-]*liste)$/iu,
   /^(?:qué\s+hay\s+en|muéstrame|muestra)\s+(?:la|mi|nuestra)\s+(?<list>lista(?:\s+\p{L}+){0,4})$/iu,
 ]
+
+/** "Add to my biology notes: …", for a course that is there. */
+const studying = [
+  /^(?:please\s+)?(?:add|save|put|write)\s+(?:this\s+)?(?:to|in|into)\s+my\s+(?<list>.{1,100}?)\s+(?:course\s+)?notes\s*[:,]\s*(?<what>[\s\S]{1,9999})$/i,
+  /^(?:bitte\s+)?(?:schreib|notier|ergänz)\S*\s+(?:das\s+)?(?:in|zu|bei)\s+(?:meine[nr]?|die|den)\s+(?<list>.{1,100}?)[-\s]*(?:notizen|mitschrift|aufzeichnungen)\s*[:,]\s*(?<what>[\s\S]{1,9999})$/i,
+  /^(?:añade|apunta|anota)\s+(?:a|en)\s+mis\s+(?:apuntes|notas)\s+de\s+(?<list>.{1,100}?)\s*[:,]\s*(?<what>[\s\S]{1,9999})$/i,
+  /^(?:ajoute|note|écris)\s+(?:à|dans)\s+mes\s+notes\s+(?:de\s|du\s|d')\s*(?<list>.{1,100}?)\s*[:,]\s*(?<what>[\s\S]{1,9999})$/i,
+]
+
+export function studyTurn(text: string): Wish | null {
+  const { what, list = '' } = groupsOf(studying, text.trim())
+  const course = courseNamed(state.studyShelf91, list)
+  return what && course
+    ? { intent: 'note_action', note105: { action: 'create', course: course.name, text: what } }
+    : null
+}
 
 /** Null for what is no such order, and for a list that isn't there to be read or shortened. */
 export function listTurn(text: string): Wish | null {

@@ -4,7 +4,7 @@ import { anyOf } from '#rules/phrases'
 import { contentWords104 } from '#rules/titles'
 import type { Understanding } from '#understand/intents'
 import { type LogOrder, logOrder, logQuestion } from '#understand/log-words'
-import { listTurn } from '#understand/own-lists'
+import { listTurn, studyTurn } from '#understand/own-lists'
 
 /**
  * What people say when they want something kept, or ask for what they keep. Whoever has one slow model pays half a minute
@@ -109,7 +109,7 @@ const asksForList = lists.map(([intent, field, names]) => ({ intent, field, patt
 export function recordTurn(text: string): Wish | null {
   const list = asksForList.find(({ pattern }) => pattern.test(text))
   if (list) return { intent: list.intent, [list.field]: { action: 'list' } }
-  const ownList = text.length <= longestOrder ? listTurn(text) : null
+  const ownList = studyTurn(text) ?? (text.length <= longestOrder ? listTurn(text) : null)
   if (ownList) return ownList
   if (logQuestion(text)) return { intent: 'log_action', life98: { action: 'sum' } }
   const order = logOrder(text)

@@ -1,7 +1,8 @@
-import type { Note } from '#core/records'
+import type { Course, Note } from '#core/records'
 import { state } from '#core/state'
 import { change } from '#memory/changes'
 import { copyNote, liveNotes, longestNote, noteRefusals, titleOf, writeNote } from '#memory/notes'
+import { addCourse, addToCourse, courseNamed } from '#memory/study'
 import { cut } from '#rules/text'
 import type { Dispatch } from '#turn/context'
 import type { Asked } from '#understand/asked'
@@ -21,7 +22,14 @@ export async function tendNotes(asked: Asked): Promise<Dispatch> {
   const { action = 'create', note: name = '', text = '' } = wish
   const refused = await refuseInTemporary(asked, action, ['list', 'read'])
   if (refused) return refused
-  if (action === 'create') return noteDown(asked, name, text || message.trim())
+  const course = liveNotes(state.notes74).some(({ title }) => title.toLowerCase() === name.toLowerCase())
+    ? undefined
+    : courseNamed(state.studyShelf91, wish.course || bareName(name))
+  if (action === 'create' && (course || wish.course)) {
+    return noteForCourse(chat, course ?? wish.course!, ownWords(message, text))
+  }
+  if (action === 'create') return noteDown(asked, name, ownWords(message, text))
+  if (action === 'read' && course) return say(chat, courseText(course))
   const live = liveNotes(state.notes74)
   if (action === 'list') {
     if (live.length === 0) return say(chat, 'No notes saved yet — tell me one and I will keep it.')
@@ -29,6 +37,53 @@ export async function tendNotes(asked: Asked): Promise<Dispatch> {
   }
   const found = await theOne(asked, live, name, words)
   return 'asked' in found ? found.asked : actions[action](found.record, wish, chat)
+}
+
+const longText = 200
+
+/** A model that repeats a long text leaves things out, so what stands behind the order is taken as it was written. */
+function ownWords(message: string, repeated: string): string {
+  const written = /^[^:：\n]{1,100}[:：\n]\s*(\S[\s\S]*)$/.exec(message.trim())?.[1] ?? ''
+  return written.length > longText ? written : repeated || message.trim()
+}
+
+/** "My biology notes" are those of the course Biology. */
+const bareName = (name: string) =>
+  name
+    .replace(/\b(?:my|the|notes?|course|class|meine?|notizen|kurs|apuntes|notas|curso|cours|de|du)\b|笔记|课程/gi, ' ')
+    .trim()
+
+const courseText = ({ name, notes, groupDraft, myDraft }: Course) =>
+  [
+    `"${name}"`,
+    notes || 'No notes yet.',
+    groupDraft && `Group draft:\n${groupDraft}`,
+    myDraft && `Your draft:\n${myDraft}`,
+  ]
+    .filter(Boolean)
+    .join('\n')
+
+/** A course that isn't there yet is made for its first note. */
+function noteForCourse(chat: Asked['chat'], given: Course | string, text: string): Promise<Dispatch> {
+  let refusal = ''
+  let name = ''
+  const isKept = change(
+    ['studyShelf91'],
+    () => (refusal ? '' : `Added to “${name}”`),
+    () => {
+      const shelf = state.studyShelf91
+      const course = typeof given === 'string' ? addCourse(shelf, given, Date.now()) : given
+      if (typeof course === 'string') refusal = course
+      else {
+        name = course.name
+        if (!addToCourse(shelf, course, text))
+          refusal = `The notes for "${name}" are full — shorten them in Settings under Study notes.`
+      }
+    },
+  )
+  if (refusal) return say(chat, refusal)
+  if (!isKept) return say(chat, 'That note could not be saved on this device.')
+  return say(chat, `Added to your notes for "${name}". You can see them in Settings under Study notes.`)
 }
 
 /** The words of the user, under their first line unless they were given a name. */

@@ -8,6 +8,7 @@ import { state } from '#core/state'
 import { createGoal104 } from '#memory/goals'
 import { applyUnderstanding20 } from '#understand/dispatch'
 import type { Understanding } from '#understand/intents'
+import { recordTurn } from '#understand/record-words'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
 
@@ -122,6 +123,12 @@ test('a note keeps the words of the user, is found by a part of its title, and i
   expect(state.notes74).toHaveLength(2)
 })
 
+test('a long note is kept as it was written, whatever a model has made of it', async () => {
+  const written = Array.from({ length: 40 }, (_, place) => `Line ${place} of what was said.`).join('\n')
+  await note(`Save this as a note: ${written}`, { action: 'create', note: 'Talk', text: 'Forty lines were said.' })
+  expect(state.notes74[0]).toMatchObject({ title: 'Talk', text: written })
+})
+
 test('nothing of a temporary chat is kept, but what is there can be read', async () => {
   createGoal104(state.goals104, { title: 'Learn Swahili' }, Date.now())
   chat.ephemeral = true
@@ -186,4 +193,14 @@ test('a number is logged once, counts for its goal too, is summed up from the lo
   chat.ephemeral = true
   expect(await log('I ran 3 km, log it')).toContain('temporary chat')
   expect(await log('How far did I run this week?')).toContain('17 km')
+})
+
+test('course notes grow by talking, in the course that is meant', async () => {
+  expect(await note('note for my biology course: cells divide', { course: 'Biology', text: 'Cells divide' })).toContain(
+    'Added to your notes for "Biology"',
+  )
+  await note('add to my biology notes', { action: 'create', note: 'biology notes', text: 'Osmosis' })
+  expect([state.studyShelf91.courses.map(({ notes }) => notes), state.notes74]).toEqual([['Cells divide\nOsmosis'], []])
+  expect(recordTurn('Schreib in meine Biology-Notizen: Zellen')?.note105).toMatchObject({ course: 'Biology' })
+  expect(await note('read my biology notes', { action: 'read', note: 'my biology notes' })).toContain('Osmosis')
 })
