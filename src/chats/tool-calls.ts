@@ -10,6 +10,7 @@ import {
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { state } from '#core/state'
+import { allChats, wholeChat } from '#core/whole-chats'
 import { cut, textOf } from '#rules/text'
 
 /** A tool by which the model looks at other chats and at the memory. */
@@ -18,7 +19,7 @@ export interface ChatTool {
   parameters: Record<string, { type: string; description: string }>
   /** Without these arguments the tool does not run. */
   required: string[]
-  run(call: Record<string, unknown>, chatId: string): ToolReport
+  run(call: Record<string, unknown>, chatId: string): ToolReport | Promise<ToolReport>
 }
 
 export interface ToolReport {
@@ -73,7 +74,8 @@ export const chatTools: Readonly<Record<string, ChatTool>> = {
   },
 }
 
-function listChats(): ToolReport {
+async function listChats(): Promise<ToolReport> {
+  for (const { id } of listChats103(state.chats)) await wholeChat(id)
   const rows = listChats103(state.chats)
   const lines = rows.map(
     ({ id, title, messages, archived }, index) =>
@@ -86,8 +88,10 @@ function listChats(): ToolReport {
   }
 }
 
-function readChat(call: Record<string, unknown>): ToolReport {
+async function readChat(call: Record<string, unknown>): Promise<ToolReport> {
   const reference = textOf(call.chat)
+  const meant = resolveChat103(state.chats, reference)
+  if (!meant.error) await wholeChat(meant.id)
   const found: ChatExcerpts = readChat103(state.chats, reference, { count: call.count })
   if (found.error) return unresolved('read_chat', reference, found)
   const excerpts = found.excerpts.map(({ role, text }) => `[${role}] ${text}`)
@@ -122,8 +126,9 @@ function instructChat(call: Record<string, unknown>, chatId: string): ToolReport
   }
 }
 
-function searchMemory(call: Record<string, unknown>, chatId: string): ToolReport {
+async function searchMemory(call: Record<string, unknown>, chatId: string): Promise<ToolReport> {
   const query = textOf(call.query)
+  if (call.scope === 'all') await allChats()
   const { facts, factMeta72: factMeta, chats } = state
   const found = memorySearch103({ query, facts, factMeta, chats, scope: textOf(call.scope), currentChatId: chatId })
   const header = `memory_search "${query}"`
