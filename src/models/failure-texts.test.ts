@@ -45,7 +45,11 @@ describe('a walk without an answer', () => {
     ['an own model', { ownFailure: ownFailure('CUSTOM_MODEL_BAD') }, "The service doesn't know that model name"],
     ['an own model, passing', { ownFailure: ownFailure('', 429) }, 'That answer could not come through'],
     ['a document', { fileCtx: 'x', toolCtx: results }, "I've got your document, but I can't read it just now"],
-    ['tool results', { toolCtx: results }, '**Live results for:** Weather?\n\nNairobi: 21 degrees, light rain.\n\nNothing new.'],
+    [
+      'tool results',
+      { toolCtx: results },
+      '**Live results for:** Weather?\n\nNairobi: 21 degrees, light rain.\n\nNothing new.',
+    ],
     ['a model that declined', { declined: 'I cannot do that.' }, 'I cannot do that.'],
   ])('ends on what was in its way: %s', (_, walk, words) => {
     expect(closed(walk).startsWith(words)).toBe(true)
