@@ -170,10 +170,10 @@ export const acts: Readonly<Record<string, Act>> = {
   },
 }
 
-/** Fields for days, times and numbers take keys alone; everywhere else the whole text comes at once, as from a phone. */
+/** Lists and fields for days and times take keys alone; everywhere else the whole text comes at once, as from a phone. */
 async function insert(page: Page, text: string): Promise<void> {
   const { type } = (await focusOf(page)) ?? { type: '' }
-  if (!/^(?:date|time|datetime-local|month|week)$/.test(type)) return page.keyboard.insertText(text)
+  if (!/^(?:date|time|datetime-local|month|week|select-one)$/.test(type)) return page.keyboard.insertText(text)
   const field = await focusedIn(page)
   const isFilled = await field?.frame
     .locator(':focus')

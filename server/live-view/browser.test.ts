@@ -1,6 +1,8 @@
+import { execFileSync } from 'node:child_process'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
-import type { PageSnapshot } from '#rules/live-view-routes'
+import type { PageSnapshot, StreamedPicture } from '#rules/live-view-routes'
 import { type BrowserApp, startBrowserApp } from '../../tests/support/browser-app'
+import { localApp } from '../../tests/support/local-app'
 
 let app: BrowserApp
 
@@ -137,4 +139,79 @@ test("a session is its own device's alone, and gone when closed", async () => {
 test('plain words search the web', async () => {
   app.world.page('http://find.example/?q=red+boats', '<h1>Found</h1>')
   expect(await app.open('red boats')).toMatchObject({ url: 'http://find.example/?q=red+boats' })
+})
+
+test('lists and days are chosen as in any browser', async () => {
+  app.world.page(
+    'http://form.example/',
+    '<select><option>One<option>Two<option>Three</select><input type=date><input type=checkbox>',
+  )
+  const { sessionId } = await app.open('http://form.example/')
+  const values = async () => (await pageOf(sessionId)).elements.map(({ value }) => value)
+  const [list, day] = (await pageOf(sessionId)).elements
+  await app.act(sessionId, 'click', { x: list!.x, y: list!.y })
+  await press(sessionId, 'Three', (await pageOf(sessionId)).elements)
+  await app.act(sessionId, 'type', { text: '2026-12-24', x: day!.x, y: day!.y })
+  expect(await values()).toEqual(['Three', '2026-12-24', 'unchecked'])
+  await app.act(sessionId, 'click', { element: 2 })
+  expect(await values()).toEqual(['Three', '2026-12-24', 'checked'])
+})
+
+test('whoever looks gets a new picture with each change, until the page is closed', async () => {
+  const button = `<button onclick="document.body.style.background = 'red'">Red</button>`
+  app.world.page('http://film.example/', `<title>Film</title>${button}`)
+  const { sessionId, targetId } = await app.open('http://film.example/')
+  const stream = await app.ask(`/stream?sessionId=${sessionId}&targetId=${targetId}`)
+  const events = stream.body!.pipeThrough(new TextDecoderStream()).getReader()
+  const next = async (): Promise<StreamedPicture> => JSON.parse((await events.read()).value!.replace('data: ', ''))
+  const first = await next()
+  expect(first).toMatchObject({ w: 1280, h: 800, url: 'http://film.example/', title: 'Film' })
+  await app.act(sessionId, 'click', { element: 0, elementText: 'Red' })
+  await expect.poll(async () => (await next()).image).not.toBe(first.image)
+  await app.ask('/close', { sessionId })
+  while (!(await events.read()).done);
+})
+
+test('a profile keeps its sign-ins, takes them along under a new name, and forgets them', async () => {
+  const signIn = { headers: { 'Set-Cookie': 'user=Ann; Max-Age=9999' }, text: '<h1>Welcome</h1>' }
+  app.world.page('http://club.example/sign-in', signIn)
+  app.world.page(
+    'http://club.example/',
+    '<h1></h1><script>document.querySelector("h1").textContent = document.cookie || "nobody"</script>',
+  )
+  const whoIs = async (profile: string) =>
+    (await pageOf((await app.open('http://club.example/', { profile })).sessionId)).text
+  await app.open('http://club.example/sign-in', { profile: 'home' })
+  await app.ask('/profile/rename', { from: 'home', to: 'club' })
+  expect(await whoIs('club')).toBe('user=Ann')
+  await app.ask('/profile/clear', { profile: '' })
+  expect(await whoIs('club')).toBe('nobody')
+})
+
+test('pages that were seen are found again by the devices that share a key', async () => {
+  const key = 'a key that devices share'
+  for (const url of ['http://news.example/lakes', 'http://shop.example/', 'file:///etc']) {
+    await app.ask('/browser-history', { key, url })
+  }
+  const find = async (query: string) =>
+    (await app.ask(`/browser-history?${new URLSearchParams({ key, q: query })}`)).json()
+  expect(await find('Lakes')).toMatchObject({ items: [{ url: 'http://news.example/lakes', host: 'news.example' }] })
+  expect((await find('')).items).toHaveLength(2)
+})
+
+test('without a browser every route says how to get one', async () => {
+  const bare = localApp({ CHROME_PATH: '/nowhere/chromium' })
+  const limits = await (await bare.ask('/live-view/limits')).json()
+  expect(limits.browser).toEqual({ ready: false, reason: expect.stringContaining('Install Chromium') })
+  const refused = await bare.ask('/live-view/session', { body: { url: 'https://lakes.example' } })
+  expect(await refused.json()).toEqual({ ok: false, code: 'NO_BROWSER', error: limits.browser.reason })
+})
+
+test.runIf(process.platform === 'linux')('the browser ends with the server', async () => {
+  const short = await startBrowserApp(inject('chromium'))
+  await short.open('')
+  const running = () => execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' }).includes(short.dataDir)
+  expect(running()).toBe(true)
+  await short.end()
+  await expect.poll(running).toBe(false)
 })

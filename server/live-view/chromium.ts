@@ -62,7 +62,7 @@ export async function launchChromium({ path, folder, downloads, way, language }:
   dropStaleLock(folder)
   const own = Object.entries(process.env).filter(([name]) => passedOn.test(name))
   try {
-    return await chromium.launchPersistentContext(folder, {
+    const context = await chromium.launchPersistentContext(folder, {
       executablePath: path,
       args: flags,
       // Windows that nobody has clicked for stay away, as in any browser.
@@ -81,11 +81,21 @@ export async function launchChromium({ path, folder, downloads, way, language }:
       handleSIGTERM: false,
       handleSIGHUP: false,
     })
+    await context.addInitScript(drawLists)
+    return context
   } catch (error) {
     const lines = messageOf(error).split('\n')
     console.error(`${path} doesn't start:`, lines.filter((line) => !line.includes('<launching>')).join('\n'))
     throw new Refusal('NO_BROWSER', cureFor(error))
   }
+}
+
+/** Chromium opens the list of a field in a window of its own, which no picture shows. So it draws it in the page. */
+function drawLists(): void {
+  const sheet = new CSSStyleSheet()
+  const lists = 'select:not([multiple], [size]), ::picker(select)'
+  sheet.replaceSync(`${lists} { appearance: base-select !important }`)
+  document.adoptedStyleSheets.push(sheet)
 }
 
 /** A container that is made anew has another name, and Chromium then takes its own former self for another computer. */

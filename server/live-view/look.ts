@@ -38,7 +38,7 @@ export interface Order {
  */
 export function look(order: Order): Look | Element | null {
   const controls =
-    'a[href],button,input,textarea,select,summary,[role=button],[role=link],[role=checkbox],[role=radio],[role=switch],[role=tab],[role=menuitem],[role=option],[role=combobox],[role=textbox],[role=searchbox],[contenteditable=""],[contenteditable=true],[onclick]'
+    'a[href],button,input,textarea,select,option,summary,[role=button],[role=link],[role=checkbox],[role=radio],[role=switch],[role=tab],[role=menuitem],[role=option],[role=combobox],[role=textbox],[role=searchbox],[contenteditable=""],[contenteditable=true],[onclick]'
   const silent =
     /^(?:script|style|noscript|template|head|iframe|object|svg|canvas|video|audio|select|textarea|datalist)$/
   const found: Element[] = []
@@ -103,7 +103,7 @@ export function look(order: Order): Look | Element | null {
       else if (style.display !== 'inline') line += ' '
       if (seen && /^h[1-6]$/.test(tag) && headings.length < 60) headings.push(short(shownIn(element), 200))
       if (seen && !isFile && element.matches(controls)) found.push(element)
-      if (silent.test(tag)) return
+      if (silent.test(tag) && !element.matches('select:open')) return
     }
     const inner = (node as Element).shadowRoot ?? node
     const given = (node as Element).localName === 'slot' ? (node as HTMLSlotElement).assignedNodes() : []

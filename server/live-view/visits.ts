@@ -24,7 +24,7 @@ export function openVisits(store: Store) {
   const digest = (key: string) => createHash('sha256').update(key).digest('hex')
   const put = store.prepare('insert or replace into visits (owner, url, host, at) values (?, ?, ?, ?)')
   const trim = store.prepare(
-    `delete from visits where owner = ?1 and at < (select at from visits where owner = ?1 order by at desc limit 1 offset ${most - 1})`,
+    `delete from visits where owner = @owner and at < (select at from visits where owner = @owner order by at desc limit 1 offset ${most - 1})`,
   )
   const find = store.prepare<[string, string], Visit>(
     "select url, host, at from visits where owner = ? and instr(lower(url || ' ' || host), ?) > 0 order by at desc limit 200",
@@ -34,7 +34,7 @@ export function openVisits(store: Store) {
       if (!/^https?:/i.test(url) || url.length > 4000 || !URL.canParse(url)) return false
       const owner = digest(key)
       put.run(owner, url, new URL(url).host, Date.now())
-      trim.run(owner)
+      trim.run({ owner })
       return true
     },
     find: (key: string, words: string): Visit[] => find.all(digest(key), words.trim().toLowerCase()),
