@@ -11,6 +11,8 @@ const everyday: [question: string, asked: string, told: RegExp][] = [
   ['What is the share price of Apple?', 'finance', /AAPL \(NMS\): USD 201\.50/],
   ['How many stars does ann/lakes have?', 'github', /Stars: 1234/],
   ['Who won yesterday?', 'tavily', /The lakes are frozen/],
+  ['Show me pictures of the lakes', 'tavily', /Picture: https:/],
+  ['Is https://lakes.example up?', 'lakes.example', /HTTP 404 in/],
   ['Wie wird das Wetter morgen in Wien?', 'forecast', /Weather in Vienna, Austria:/],
   ['Wie steht der Bitcoin?', 'coingecko', /BTC price: \$67,890\.5 USD/],
   ['Wie spät ist es in Tokio?', 'places', /Now in Tokyo, Japan:/],

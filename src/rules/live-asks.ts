@@ -7,11 +7,15 @@ export interface LiveAsk {
   type:
     | ('weather' | 'weather-forecast' | 'weather-hourly' | 'weather-alerts')
     | ('clock' | 'crypto' | 'share' | 'exchange' | 'github')
+    | ('image_search' | 'wiki' | 'movie' | 'lyrics' | 'http_check' | 'fetch_json')
   /** Nothing where the place is the user's own. */
   city?: string
   coin?: string
   q?: string
   input?: string
+  url?: string
+  title?: string
+  artist?: string
 }
 
 const weather = anyOf(

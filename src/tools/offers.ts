@@ -57,11 +57,6 @@ type Tools = typeof tools
 
 declare module '#core/late' {
   interface Offers extends Tools {}
-
-  interface Wishes {
-    /** The tools that the user's own words call for. */
-    detectTools(words: string, isResearch: boolean): ToolRequest[]
-  }
 }
 
 offer(tools)

@@ -12,6 +12,7 @@ import { usableRecoveryAnswer724, waitRetry87 } from '#models/recovery'
 import type { Reply } from '#models/types'
 import { getState, hasUsableNetwork } from '#relay/connection'
 import type { SessionStateName } from '#rules/stall'
+import { detectTools } from '#tools/detect'
 import type { ToolRequest } from '#tools/offers'
 import type { Dispatch } from '#turn/context'
 import { unfinished } from '#turn/failure-lines'
@@ -50,7 +51,7 @@ const outage: typeof unfinished = {
  * call for none.
  */
 export function failedFallthrough34(text: string): { tools: ToolRequest[] | null } | null {
-  const wanted = guard('Looking for tools', () => late.detectTools?.(intentTextOf(text), false) ?? [], [])
+  const wanted = guard('Looking for tools', () => detectTools(intentTextOf(text)), [])
   const tools = wanted.filter(({ type }) => READ_ONLY_ALLOWLIST34.includes(type))
   return tools.length > 0 ? { tools } : null
 }

@@ -6,7 +6,8 @@ import { state } from '#core/state'
 import type { Attachment } from '#files/attachment'
 import { researchBypass80 } from '#memory/questions'
 import { webQuery } from '#rules/fresh-asks'
-import { type LiveAsk, liveAsks, liveFollowUp } from '#rules/live-asks'
+import { type LiveAsk, liveFollowUp } from '#rules/live-asks'
+import { serviceAsks } from '#rules/look-up-asks'
 import { pageToRead } from '#rules/page-asks'
 import { researchOrder } from '#rules/research-asks'
 import { cut, oneLine } from '#rules/text'
@@ -121,7 +122,7 @@ function wantsResearch(text: string, { mode }: Chat): boolean {
 
 /** "And in Vienna?" goes on from what was looked up for the last answer. */
 function liveAsksIn(text: string, { messages }: Chat): LiveAsk[] {
-  const asks = liveAsks(text)
+  const asks = serviceAsks(text)
   const before = messages.findLast(({ role }) => role === 'assistant')?.lookedUp
   return asks.length === 0 && before ? liveFollowUp(text, before) : asks
 }

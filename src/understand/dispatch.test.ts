@@ -214,7 +214,6 @@ test.each([
   ['undo the last change in my essay', failed, false],
 ])('"%s" with %j undoes: %s', async (text, reading, undoes) => {
   late.undoLastEdit20 = vi.fn(async () => true)
-  late.detectTools = () => [{ type: 'weather' }]
   await dispatch(text, reading)
   expect(vi.mocked(late.undoLastEdit20).mock.calls.length).toBe(undoes ? 1 : 0)
 })
@@ -227,8 +226,9 @@ test('an order about a build holds without any model', async () => {
 })
 
 test('without a model, tools that read may run, and no others', async () => {
-  late.detectTools = () => [{ type: 'weather' }, { type: 'delete_file' }]
-  expect((await dispatch('the weather, and delete a.txt', failed)).preDetectedTools).toEqual([{ type: 'weather' }])
+  const weather = { type: 'weather', city: 'Graz', label: 'Checking the weather…' }
+  expect((await dispatch('Weather in Graz', failed)).preDetectedTools).toEqual([weather])
+  expect((await dispatch('Show me pictures of the Matterhorn', failed)).preDetectedTools).toBeUndefined()
 })
 
 test.each([

@@ -109,7 +109,8 @@ export const liveKinds: Readonly<Record<string, ToolKind>> = {
     label: 'Finding lyrics…',
     header: '[TOOL RESULTS — LYRICS]',
     inputs: ['title', 'artist'],
-    run: async ({ title = '', artist = '' }, { signal }) => (await data()).lyrics(title, artist, signal),
+    run: async ({ title = '', artist = '' }, run) =>
+      orSearch(await (await data()).lyrics(title, artist, run.signal), `${title} ${artist} lyrics`, run),
     nothing: [none('Lyrics providers could not find')],
   },
   sports: {

@@ -2,9 +2,9 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { formatDateTimeAnswer20 } from '#models/context-lines'
-import { liveAsks } from '#rules/live-asks'
+import { serviceAsks } from '#rules/look-up-asks'
 import { detectBrowserOpen } from '#rules/urls'
-import { toolKinds } from '#tools/kinds'
+import { requestsFor } from '#tools/detect'
 import type { Asked, Outcome } from '#understand/asked'
 import { say } from '#understand/say'
 
@@ -32,18 +32,12 @@ export async function askAboutBuild({ text, chat, understanding }: Asked): Promi
   )
 }
 
-const labelOf = (type: string) => toolKinds[type]?.label
-
 /** A browser goes where the message names a place; everything else is searched for. */
 export function search({ text, understanding }: Asked): Outcome {
   const query = understanding.search?.query
   if (!query || understanding.browser?.url || detectBrowserOpen(text)?.named) return { handled: false }
-  const asks = understanding.live ?? [liveAsks(text), liveAsks(query)].find(({ length }) => length > 0)
-  if (asks) return { handled: false, preDetectedTools: asks.map((ask) => ({ ...ask, label: labelOf(ask.type) })) }
-  return {
-    handled: false,
-    preDetectedTools: [{ type: 'web_search', q: query.slice(0, 120), label: 'Searching the web…' }],
-  }
+  const asks = understanding.live ?? [serviceAsks(text), serviceAsks(query)].find(({ length }) => length > 0)
+  return { handled: false, preDetectedTools: requestsFor(asks ?? [{ type: 'web_search', q: query.slice(0, 120) }]) }
 }
 
 /** From the device's clock alone. */

@@ -1,0 +1,92 @@
+import { type LiveAsk, liveAsks } from '#rules/live-asks'
+import { anyOf } from '#rules/phrases'
+import { oneLine, textOf } from '#rules/text'
+import { extractUrls } from '#rules/urls'
+
+/** What stands before the thing itself, in an order to show or find it. */
+const please = String.raw`^(?:(?:please|bitte|por favor|s'il te plaît|can you|could you|kannst du|puedes)\s+)*`
+const show = `(?:show|find|get|search for|look for|search|zeige?|suche?|finde?|muéstrame|enséñame|busca|encuentra|montre(?:-moi)?|trouve|mostrami|trova|mostre|procure)`
+const me = String.raw`(?:\s+(?:me|us|mir|uns|moi|mal|bitte|some|any|the|a few|ein paar|einige|unas|algunas|des|delle))*`
+const pictures = `(?:pictures|photos|images|pics|bilder|fotos|imágenes|foto|immagini|imagens)`
+const of = "(?:of|from|von|vom|de la|de|del|des|di|da|do|d')"
+
+const pictureAsks = [
+  new RegExp(`${please}${show}${me}\\s+${pictures}\\s+${of}\\s*(.{2,100})$`, 'i'),
+  new RegExp(`^${pictures}\\s+${of}\\s*(.{2,80})$`, 'i'),
+  /^(?:给我看|找|搜索|看看)(?:一些|几张)?(.{1,30})的(?:图片|照片)$/,
+]
+/** Their own pictures are in no search, and nobody can find what is still to be made. */
+const own = anyOf(
+  'my, our, me, us, mine, mein, meine, meiner, meinem, meinen, unser, unsere, unserer, unserem, mi, mis, mon, ma, mes, mio, mia',
+  'i',
+)
+
+const wikipediaAsks = [
+  /^(?:wikipedia|wiki)[\s:]+(.{2,100})$/i,
+  /^(?:please\s+|bitte\s+)?(?:look up|search for|search|find|schlag|such|suche|busca|cherche|cerca)\s+(.{2,100}?)\s+(?:on|in|auf|bei|en|sur|su)\s+(?:der\s+)?(?:wikipedia|wiki)(?:\s+nach)?$/i,
+  /^(?:what does wikipedia say about|was steht (?:in der|bei|auf) wikipedia (?:über|zu)|qué dice (?:la )?wikipedia (?:de|sobre))\s+(.{2,100})$/i,
+]
+
+const filmAsks = [
+  /^(?:tell me (?:something )?about|info on|information about|what do you know about|what is|was weißt du über|erzähl mir (?:etwas )?über|cuéntame (?:algo )?(?:de|sobre)) (?:the|den|la) (?:movie|film|tv show|série|serie|película)\s+(.{2,80})$/i,
+  /^(?:worum geht es (?:in|im)(?: dem)?|de qué (?:va|trata) la|what happens in the|what is the) (?:film|movie|película)\s+(.{2,80}?)(?:\s+about)?$/i,
+  /^(?:the )?imdb (?:rating|score) (?:of|for) (.{2,80})$/i,
+]
+
+const lyricsAsks = [
+  /^(?:(?:what are|find|show me|get|give me)\s+)?(?:the\s+)?lyrics\s+(?:of|for|to)\s+(.{2,80}?)(?:\s+by\s+(.{2,60}))?$/i,
+  /^(?:(?:zeig mir|finde?|such)\s+)?(?:den\s+)?(?:lied|song)text(?:e)?\s+(?:von|zu)\s+(.{2,80}?)(?:\s+von\s+(.{2,60}))?$/i,
+  /^(?:la\s+)?letra\s+de\s+(.{2,80}?)(?:\s+de\s+(.{2,60}))?$/i,
+]
+
+const asksWhetherUp =
+  /(?<!\w)(?:up|down|online|offline|reachable|responding|live|status|health|erreichbar|caída|caído|en línea|en ligne)(?!\w)|(?<!\w)(?:ping|probe|check whether)(?!\w)/i
+const wantsData = anyOf('json, endpoint, api', 'i')
+const fetches = anyOf('fetch, get, call, hit, request, return, returns, ruf, rufe, hol, hole, llama, appelle', 'i')
+
+const longest = 160
+const mostAddresses = 5
+
+/** What a message asks of one service, whichever that is. Nothing where the web is to be searched, or nobody asked. */
+export function serviceAsks(text: string): LiveAsk[] {
+  const live = liveAsks(text)
+  return live.length > 0 ? live : lookUpAsks(text)
+}
+
+/** Pictures, films, songs, the encyclopedia and addresses: what a message asks for by name, in an order of its own. */
+export function lookUpAsks(text: string): LiveAsk[] {
+  const message = oneLine(textOf(text)).replaceAll('’', "'")
+  if (!message || message.length > longest) return []
+  const urls = extractUrls(message)
+  if (urls.length > 0) return addressAsks(message, urls)
+  const words = message.replace(/[\s?.!？。！]+$/, '')
+  const first = (patterns: readonly RegExp[]) =>
+    patterns
+      .map((pattern) => pattern.exec(words))
+      .find((found) => found)
+      ?.slice(1)
+      .map((part) => unquoted(part ?? ''))
+  const [picture] = first(pictureAsks) ?? []
+  if (picture && !own.test(picture)) return [{ type: 'image_search', q: picture }]
+  const [article] = first(wikipediaAsks) ?? []
+  if (article) return [{ type: 'wiki', q: article }]
+  const [title, artist = ''] = first(lyricsAsks) ?? []
+  if (title) return [{ type: 'lyrics', title, artist }]
+  const [film] = first(filmAsks) ?? []
+  return film ? [{ type: 'movie', q: film }] : []
+}
+
+const unquoted = (name: string) => name.trim().replace(/^["'“„«](.*)["'”“»]$/, '$1')
+
+function addressAsks(message: string, urls: readonly string[]): LiveAsk[] {
+  const said = urls.reduce((rest, url) => rest.replaceAll(url, ' '), message)
+  const isData = (url: string) => {
+    const { hostname, pathname } = new URL(url)
+    return hostname.startsWith('api.') || /\/api(?:\/|$)|\.json$/i.test(pathname)
+  }
+  return urls.slice(0, mostAddresses).flatMap((url): LiveAsk[] => {
+    if (!URL.canParse(url)) return []
+    if (fetches.test(said) && (wantsData.test(said) || isData(url))) return [{ type: 'fetch_json', url }]
+    return asksWhetherUp.test(said) ? [{ type: 'http_check', url }] : []
+  })
+}

@@ -1,0 +1,21 @@
+import { webQuery } from '#rules/fresh-asks'
+import type { LiveAsk } from '#rules/live-asks'
+import { serviceAsks } from '#rules/look-up-asks'
+import { cut } from '#rules/text'
+import type { ToolInputs } from '#tools/kinds'
+import { toolKinds } from '#tools/kinds'
+import type { ToolRequest } from '#tools/offers'
+
+const longestQuery = 120
+
+/** The tools that a message calls for by its own words, in the order in which it names what it wants. */
+export function detectTools(words: string): ToolRequest[] {
+  const asks = serviceAsks(words)
+  const query = asks.length > 0 ? null : webQuery(words)
+  return requestsFor(query ? [{ type: 'web_search', q: cut(query, longestQuery) }] : asks)
+}
+
+/** As they run, each with what is shown meanwhile. What the table doesn't have is searched for instead. */
+export function requestsFor(asks: readonly (LiveAsk | ({ type: 'web_search' } & ToolInputs))[]): ToolRequest[] {
+  return asks.map((ask) => ({ ...ask, label: toolKinds[ask.type]?.label }))
+}
