@@ -18,15 +18,17 @@ const offices = anyOf(
 )
 const fresh = anyOf(
   `current, currently, latest, today, tonight, now, recent, recently, this year, this month, this week, last year, last month,
-  last week, next year, next month, next week, price, score, weather, news, headline, exchange rate, stock`,
+  last week, next year, next month, next week, price, score, weather, news, headline, exchange rate, stock,
+  near, nearby, open, opening hours`,
   'i',
 )
 const year = /(?<!\d)20(?:2[4-9]|3\d)(?!\d)/
 const product = /\b(?:vexora|vexo ai)\b/i
 const lasting = [
-  /^\s*(?:what|who|where|when|why|how|which)\s+(?:is|are|was|were|does|do|did|can|could|would|should|wrote|invented|built|founded|discovered|painted|composed|directed|created|developed|designed)(?!\w)/i,
+  // "Where can I skate?" asks for places that are open now.
+  /^\s*(?!where (?:can|could|should|do|does)\b)(?:what|who|where|when|why|how|which)\s+(?:is|are|was|were|does|do|did|can|could|would|should|wrote|invented|built|founded|discovered|painted|composed|directed|created|developed|designed)(?!\w)/i,
   /^\s*(?:explain|define|describe|meaning of|difference between|tell me (?:what|about))(?!\w)/i,
-  /^\s*(?:was (?:ist|sind|bedeutet|war)|wer war|warum|wieso|wie funktioniert|erkläre?|qué (?:es|son|significa)|quién fue|por qué|cómo funciona|explica|qu'est-ce que|qui était|pourquoi|explique|cos'è|perché|spiega|o que é|por que|explique)(?!\p{L})/iu,
+  /^[\s¿¡]*(?:was (?:ist|sind|bedeutet|war)|wer war|warum|wieso|wie funktioniert|erkläre?|qué (?:es|son|significa)|quién fue|por qué|cómo funciona|explica|qu'est-ce que|qui était|pourquoi|explique|cos'è|perché|spiega|o que é|por que|explique)(?!\p{L})/iu,
   /^\s*(?:什么是|為什麼|为什么|解释|なぜ|どうして)|(?:是什么|是什麼|とは(?:何)?(?:ですか)?)[？?]?\s*$/,
 ]
 
