@@ -21,6 +21,22 @@ const own = anyOf(
   'i',
 )
 
+const videoAsks = [
+  new RegExp(
+    `${please}${show}${me}(?:\\s+(?:an?|eine?|einen|un|una|une))?\\s+(?:youtube[ -]?)?(?:videos?|vídeos?|clips?)\\s+(?:about|on|of|über|zu|von|sobre|de|sur)\\s+(.{2,100})$`,
+    'i',
+  ),
+  /^(?:youtube|yt)[\s:]+(.{2,100})$/i,
+  new RegExp(`${please}${show}${me}\\s+(.{2,100}?)\\s+(?:on|auf|bei|en|sur|su)\\s+(?:youtube|yt)$`, 'i'),
+]
+
+const jokeAsk = /^(?:please\s+)?(?:(?:tell|give)(?: me)?(?: a| another)? joke|make me laugh|joke)$/i
+const factAsk = /^(?:please\s+)?(?:(?:tell|give)(?: me)? )?(?:an? )?(?:fun|random|interesting) fact$/i
+const scoresAsk = /(?<!\w)live[ -]?(?:scores?|ticker|ergebnisse)(?!\w)/i
+const downloads = /(?<!\w)(?:download|dl|mp3|mp4)(?!\w)/i
+const mediaSites =
+  /^(?:www\.|m\.|vm\.)?(?:youtube\.com|youtu\.be|tiktok\.com|instagram\.com|facebook\.com|fb\.watch|twitter\.com|x\.com)$/i
+
 const wikipediaAsks = [
   /^(?:wikipedia|wiki)[\s:]+(.{2,100})$/i,
   /^(?:please\s+|bitte\s+)?(?:look up|search for|search|find|schlag|such|suche|busca|cherche|cerca)\s+(.{2,100}?)\s+(?:on|in|auf|bei|en|sur|su)\s+(?:der\s+)?(?:wikipedia|wiki)(?:\s+nach)?$/i,
@@ -53,7 +69,7 @@ export function serviceAsks(text: string): LiveAsk[] {
   return live.length > 0 ? live : lookUpAsks(text)
 }
 
-/** Pictures, films, songs, the encyclopedia and addresses: what a message asks for by name, in an order of its own. */
+/** Pictures, videos, films, songs, the encyclopedia and addresses: what a message asks for by name, in an order of its own. */
 export function lookUpAsks(text: string): LiveAsk[] {
   const message = oneLine(textOf(text)).replaceAll('’', "'")
   if (!message || message.length > longest) return []
@@ -68,6 +84,11 @@ export function lookUpAsks(text: string): LiveAsk[] {
       .map((part) => unquoted(part ?? ''))
   const [picture] = first(pictureAsks) ?? []
   if (picture && !own.test(picture)) return [{ type: 'image_search', q: picture }]
+  const [video] = first(videoAsks) ?? []
+  if (video && !own.test(video)) return [{ type: 'youtube', q: video }]
+  if (jokeAsk.test(words)) return [{ type: 'joke' }]
+  if (factAsk.test(words)) return [{ type: 'fact' }]
+  if (scoresAsk.test(words) && words.length <= 60) return [{ type: 'sports', q: words }]
   const [article] = first(wikipediaAsks) ?? []
   if (article) return [{ type: 'wiki', q: article }]
   const [title, artist = ''] = first(lyricsAsks) ?? []
@@ -87,6 +108,7 @@ function addressAsks(message: string, urls: readonly string[]): LiveAsk[] {
   return urls.slice(0, mostAddresses).flatMap((url): LiveAsk[] => {
     if (!URL.canParse(url)) return []
     if (fetches.test(said) && (wantsData.test(said) || isData(url))) return [{ type: 'fetch_json', url }]
+    if (downloads.test(said) && mediaSites.test(new URL(url).hostname)) return [{ type: 'download', url }]
     return asksWhetherUp.test(said) ? [{ type: 'http_check', url }] : []
   })
 }

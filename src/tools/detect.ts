@@ -15,7 +15,8 @@ export function detectTools(words: string): ToolRequest[] {
   return requestsFor(query ? [{ type: 'web_search', q: cut(query, longestQuery) }] : asks)
 }
 
-/** As they run, each with what is shown meanwhile. What the table doesn't have is searched for instead. */
+/** As they run, each with what is shown meanwhile. Of what isn't there, a model tells by itself. */
 export function requestsFor(asks: readonly (LiveAsk | ({ type: 'web_search' } & ToolInputs))[]): ToolRequest[] {
-  return asks.map((ask) => ({ ...ask, label: toolKinds[ask.type]?.label }))
+  const kinds = asks.map((ask) => ({ ask, kind: toolKinds[ask.type] }))
+  return kinds.flatMap(({ ask, kind }) => (kind && (kind.isThere?.() ?? true) ? { ...ask, label: kind.label } : []))
 }

@@ -63,6 +63,8 @@ export interface NothingThere {
 }
 
 export interface ToolKind {
+  /** Missing: always. Where it isn't, a model answers by itself. */
+  isThere?(): boolean
   /** Shown while it runs. */
   label: string
   /** The first line of its section, by which others find it in the results of a turn. */

@@ -1,11 +1,15 @@
 import type { NothingThere, ToolAnswer, ToolKind, ToolRun } from '#tools/kinds'
 import type { WeatherKind } from '#tools/live/weather'
+import { hasService } from '#tools/outside/sources'
 
 const places = () => import('#tools/live/weather')
 const prices = () => import('#tools/live/prices')
 const clocks = () => import('#tools/live/clock')
 const data = () => import('#tools/live/data')
 const collections = () => import('#tools/live/collections')
+
+/** Whoever runs the server has named one. */
+const hasCollections = () => hasService('ostrel') || hasService('broken')
 
 const down = (says: string): NothingThere => ({ says, status: 'unavailable' })
 const none = (says: string): NothingThere => ({ says, goesOn: true, status: 'empty' })
@@ -128,6 +132,7 @@ export const liveKinds: Readonly<Record<string, ToolKind>> = {
     nothing: [],
   },
   download: {
+    isThere: hasCollections,
     label: 'Preparing the download…',
     header: '[TOOL RESULTS — DOWNLOAD]',
     inputs: ['url'],
@@ -135,6 +140,7 @@ export const liveKinds: Readonly<Record<string, ToolKind>> = {
     nothing: [down('Download providers failed or rate-limited. Try again later or paste a different URL.')],
   },
   joke: {
+    isThere: hasCollections,
     label: 'Finding a joke…',
     header: '[TOOL RESULTS — JOKE]',
     inputs: [],
@@ -142,6 +148,7 @@ export const liveKinds: Readonly<Record<string, ToolKind>> = {
     nothing: [down('The joke provider is unreachable right now. Try again in a minute.')],
   },
   fact: {
+    isThere: hasCollections,
     label: 'Finding a fact…',
     header: '[TOOL RESULTS — FACT]',
     inputs: [],
