@@ -13,7 +13,13 @@ import { recheckDraft149 } from '#memory/delivery'
 import { isWriting, regenerateFeed104 } from '#memory/feed-writing'
 import { timeframeEnded104 } from '#memory/goals'
 import { lifeLog98List } from '#memory/life-log'
-import { acceptQueue104, runScaffoldPass104, type ScaffoldContext, skipQueue104 } from '#memory/proactive'
+import {
+  acceptQueue104,
+  pendingQueue104,
+  runScaffoldPass104,
+  type ScaffoldContext,
+  skipQueue104,
+} from '#memory/proactive'
 import { hasUsableNetwork } from '#relay/connection'
 import { DAY_MS } from '#rules/calendar'
 import type { DeliveryFormat } from '#rules/life-records'
@@ -27,32 +33,35 @@ declare module '#core/records' {
   }
 }
 
-const againAfter = 3_600_000
+const againAfter = 900_000
 /** Whoever hasn't read these needs no more. */
 const mostUnread = 8
 
-let isWaiting = false
+let timer: ReturnType<typeof setTimeout> | undefined
 
 export async function runProactivePassOnce104(): Promise<void> {
-  if (!isWaiting) {
-    isWaiting = true
-    // The page may stay open for days.
-    setTimeout(() => {
-      isWaiting = false
-      void runProactivePassOnce104()
-    }, againAfter)
-  }
-  if (state.feed104.isOff || document.hidden || typedText() || isAnyTurnRunning()) return
+  clearTimeout(timer)
+  // The page may stay open for days.
+  timer = setTimeout(() => void runProactivePassOnce104(), againAfter)
+  if (state.feed104.isOff || document.hidden) return
   guard('Looking for suggestions', findSuggestions, undefined)
-  await guard('Asking about goals whose time is up', askAboutEndedGoals, undefined)
-  if (areNotesDue()) await regenerateFeed104()
+  if (!typedText() && !isAnyTurnRunning()) {
+    await guard('Asking about goals whose time is up', askAboutEndedGoals, undefined)
+  }
+  if (!areNotesDue()) return
+  state.feed104.lastTry = Date.now()
+  await regenerateFeed104()
 }
 
-/** Those that wait are found again where they still hold, so that none grows old or stands there twice. */
+/** Those that wait are looked for anew, so that what no longer holds is gone, and nothing stands there twice. */
 export function findSuggestions(): void {
   const { feed104: feed } = state
+  const before = pendingQueue104(feed)
   feed.queue = feed.queue.filter(({ status }) => status !== 'pending')
   runScaffoldPass104(feed, context())
+  const same = (one: FeedDraft) => [one.scaffold, one.subjectKey, one.dayKey, one.title].join('\n')
+  const known = new Map(before.map((draft) => [same(draft), draft]))
+  feed.queue = feed.queue.map((draft) => (draft.status === 'pending' && known.get(same(draft))) || draft)
   save()
   repaintRecords()
 }
@@ -70,11 +79,11 @@ function context(): ScaffoldContext {
 
 /** Once a day, for those who have said what it is to cover or have asked for notes before. */
 function areNotesDue(): boolean {
-  const { brief, lastGen, posts } = state.feed104
+  const { brief, lastGen, lastTry, posts } = state.feed104
   const unread = posts.filter(({ seen }) => !seen).length
   // A phone that saves data saves its battery as well.
   const savesData = (navigator as { connection?: { saveData?: boolean } }).connection?.saveData === true
-  const isWanted = Boolean(brief || lastGen) && unread < mostUnread && Date.now() - lastGen >= DAY_MS
+  const isWanted = Boolean(brief || lastGen) && unread < mostUnread && Date.now() - Math.max(lastGen, lastTry) >= DAY_MS
   return isWanted && !savesData && hasUsableNetwork() && !isWriting()
 }
 

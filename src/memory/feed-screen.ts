@@ -6,7 +6,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
-import { choiceField, rowWithButton, settingGroup, switchRow, textRow } from '#kit/setting-rows'
+import { type Options, rowWithButton, settingGroup, switchRow, textRow } from '#kit/setting-rows'
 import { change, repaintRecords } from '#memory/changes'
 import { dayInWords } from '#memory/days'
 import {
@@ -46,7 +46,7 @@ const reasons = [
 const lacks = {
   material: 'There is nothing to write from yet. Say above what interests you, or keep a goal.',
   model: 'No new notes just now: your model has not answered. Try again in a while.',
-  news: 'Nothing new was found this time. Try again later, or say more above.',
+  news: 'Nothing new was found this time. Try again later, or say more about what interests you.',
 }
 
 /** The order in which this visit has found the notes. */
@@ -59,13 +59,7 @@ export function draw(): Markup {
   return html`
     ${feed.isOff && drawSwitch()}
     ${drawInstructions()}
-    <div class="feed-tools" data-key="tools">
-      <div class="setting-buttons">
-        <button type="button" id="feedRegen104" class="button" data-press="write" ${isWriting() && html`disabled`}>${isWriting() ? 'Writing…' : 'Write new notes'}</button>
-        ${isWriting() ? recordButton('Stop', 'stop', '', 'quiet') : recordButton('Check for suggestions', 'check', '', 'quiet')}
-      </div>
-      <p class="setting-note" role="status">${statusLine()}</p>
-    </div>
+    ${!isAsking() && drawTools()}
     ${drawSuggestions(shownDrafts(feed))}
     <section class="setting-group" data-key="notes">
       <h2>Notes</h2>
@@ -74,6 +68,19 @@ export function draw(): Markup {
     ${!feed.isOff && drawSwitch()}
     ${drawUnwanted()}`
 }
+
+function drawTools(): Markup {
+  return html`<div class="feed-tools" data-key="tools">
+    <div class="setting-buttons">
+      <button type="button" id="feedRegen104" class="button" data-press="write" ${isWriting() && html`disabled`}>${isWriting() ? 'Writing…' : 'Write new notes'}</button>
+      ${isWriting() ? recordButton('Stop', 'stop', '', 'quiet') : recordButton('Check for suggestions', 'check', '', 'quiet')}
+    </div>
+    <p class="setting-note" role="status">${statusLine()}</p>
+  </div>`
+}
+
+/** What it is to be about is asked first. */
+const isAsking = () => isEditing || !(state.feed104.brief || state.feed104.briefAck173)
 
 /** While it's off that is the first thing to be read. */
 function drawSwitch(): Markup | null {
@@ -87,8 +94,8 @@ function drawSwitch(): Markup | null {
 }
 
 function drawInstructions(): Markup | null {
-  const { brief, briefAck173 } = state.feed104
-  if (!isEditing && (brief || briefAck173)) {
+  const { brief } = state.feed104
+  if (!isAsking()) {
     const about = brief ? shorten(brief, 160) : 'Say what you want to read about'
     return settingGroup('', [
       rowWithButton(textRow({ title: 'What your Feed is about', about }), {
@@ -121,9 +128,13 @@ function drawDraft({ id, title, body }: FeedDraft): Markup {
   return html`<article class="feed-note" data-key="${id}">
     <h3 dir="auto">${title}</h3>
     <p dir="auto">${body}</p>
-    <div class="feed-choice">${recordButton('Send to my chat', 'accept', id)}${choiceField('format', formats, 'text')}</div>
-    <div class="feed-choice">${recordButton('Skip', 'skip', id)}${choiceField('reason', reasons, 'not_useful_now')}</div>
+    <div class="feed-choice">${recordButton('Send to my chat', 'accept', id)}${choice('How to send it', formats)}</div>
+    <div class="feed-choice">${recordButton('Skip', 'skip', id)}${choice('Why skip it', reasons)}</div>
   </article>`
+}
+
+function choice(label: string, options: Options): Markup {
+  return html`<select class="row-choice" aria-label="${label}">${options.map(([value, name]) => html`<option value="${value}">${name}</option>`)}</select>`
 }
 
 function drawNote({ id, title, body, why, page, seen, loved, at, deadline, kind }: FeedPost): Markup {
@@ -132,11 +143,15 @@ function drawNote({ id, title, body, why, page, seen, loved, at, deadline, kind 
     <h3 dir="auto">${title}${!seen && html` <mark>new</mark>`}</h3>
     <p class="as-written" dir="auto">${body}</p>
     <small>${address && html`<a href="${address}" target="_blank" rel="noopener noreferrer" title="${page?.title}">${hostOf(address)}</a> · `}${line(why, deadline && `by ${dayInWords(deadline)}`, kind !== 'intro' && dayWord(at))}</small>
-    <div class="setting-buttons">
+ ${
+   kind === 'intro'
+     ? html`<div>${recordButton('Got it', 'dismiss', id)}</div>`
+     : html`<div class="setting-buttons">
       <button type="button" class="button" data-press="love" data-id="${id}" aria-pressed="${String(loved)}">${loved ? '♥ Loved' : '♡ Love'}</button>
       ${recordButton('Discuss', 'discuss', id)}
       ${recordButton('Not for me', 'dismiss', id)}
-    </div>
+    </div>`
+ }
   </article>`
 }
 

@@ -99,12 +99,17 @@ async function write(stop: AbortSignal): Promise<Attempt> {
   const known = whatIsKnown()
   const recent = recentLines()
   if (!brief && known.length + recent.length === 0) return { notes: [], lack: 'material' }
+  const searches = brief ? await searchesFor(brief, stop) : []
+  // Whoever has no answer to that has no notes to write either.
+  if (!searches) return { notes: [], lack: 'model' }
+  const found = brief && searches.length === 0 ? null : await lookUp(searches, stop)
+  if (found?.length === 0 && known.length + recent.length === 0) return { notes: [], lack: 'news' }
   const material: Material = {
     brief,
     taste: tasteSummary104(state.feed104),
     recent,
     known,
-    found: await lookUp(brief, stop),
+    found,
     told: [...posts.slice(-most.told).map(({ title }) => title), ...taste.unwanted],
   }
   const prompt = buildRegenPrompt104(material)
@@ -112,11 +117,11 @@ async function write(stop: AbortSignal): Promise<Attempt> {
   const reply = await late.auxCall79?.(prompt, system, legMs, shortest, 'feed-regenerate', stop)
   if (!reply?.trim()) return { notes: [], lack: 'model' }
   const given = `${prompt} ${new Date().toISOString()}`
-  const from = brief ? 'From what you want to read about' : 'From your goals and what you have told Vexora'
+  const from = !found ? 'From what you want to read about' : 'From your goals and what you have told Vexora'
   const notes = parseRegenReply104(reply)
     .filter((note) => isWorthTelling(note, material, given))
     .map(({ title, body, source }) => {
-      const page = source && material.found[source - 1]
+      const page = source && found?.[source - 1]
       if (!page) return { title, body, why: from }
       const why = 'found on the web'
       return { title, body, why, page: { title: page.title, url: page.url } }
@@ -145,9 +150,7 @@ function recentLines(): string[] {
 }
 
 /** Pages that no note has told of. Only the words of the brief are searched for, never what else is known of the user. */
-async function lookUp(brief: string, stop: AbortSignal): Promise<Found[]> {
-  if (!brief) return []
-  const searches = await searchesFor(brief, stop)
+async function lookUp(searches: readonly string[], stop: AbortSignal): Promise<Found[]> {
   const known = new Set(state.feed104.posts.map(({ page }) => page?.url))
   const found = await Promise.all(searches.map((words) => searchWeb(words, stop)))
   const fresh = found.flatMap((pages) => pages.filter(({ url }) => !known.has(url)).slice(0, most.perSearch))
@@ -155,13 +158,13 @@ async function lookUp(brief: string, stop: AbortSignal): Promise<Found[]> {
   return [...pages.values()]
 }
 
-/** A model is asked once for each brief. */
-async function searchesFor(brief: string, stop: AbortSignal): Promise<string[]> {
+/** None where no page would help, null when no model answers. It is asked once for each brief. */
+async function searchesFor(brief: string, stop: AbortSignal): Promise<string[] | null> {
   const { searches } = state.feed104
   if (searches.brief === brief) return searches.words
   const prompt = `Somebody wants to read short notes on this:\n${brief}\n\nWhich web searches find fresh and useful pages for it? One to ${most.searches}, each a few words in the same language, one a line and nothing else. Where no page would help, answer NONE.`
   const reply = await late.auxCall79?.(prompt, 'You write web searches.', legMs, 2, 'feed-searches', stop)
-  if (!reply?.trim()) return [cut(brief, 120)]
+  if (!reply?.trim()) return null
   const words = reply
     .split('\n')
     .map((line) => line.replace(/^\s*(?:[-*•]|\d[.)])?\s*["“]?|["”\s]+$/g, ''))

@@ -93,7 +93,20 @@ test.each([
   ['A walk of 30 minutes', true],
   ['Sales rose by 40 %', false],
 ])('"%s" may be told: %s', (body, mayBe) => {
-  expect(isWorthTelling({ title: 'Roses', body }, { told: [] }, 'Roses cost 12 € in 2026')).toBe(mayBe)
+  const nothing = { told: [], found: null, known: [], recent: [] }
+  expect(isWorthTelling({ title: 'Roses', body }, nothing, 'Roses cost 12 € in 2026')).toBe(mayBe)
+})
+
+test.each([
+  ['Swahili has eighteen classes of nouns', undefined, true],
+  ['A rocket has landed on Mars', undefined, false],
+  ['A rocket has landed on Mars', 1, true],
+  ['A rocket has landed on Mars', 2, false],
+  ['Vexora likes Swahili songs', 0, true],
+])('beside pages, "%s" from page %s may be told: %s', (body, source, mayBe) => {
+  const found = [{ title: 'Mars', url: 'https://mars.example', snippet: 'Landed' }]
+  const material = { told: [], found, known: ['Goal: Learn Swahili'], recent: [] }
+  expect(isWorthTelling({ title: 'News', body, ...(source && { source }) }, material, '')).toBe(mayBe)
 })
 
 const reply = 'TITLE: Swahili in songs\nBODY: Learn a song a week.'

@@ -94,7 +94,7 @@ const intro = [
   {
     title: 'How the Feed learns what you like',
     why: 'Your first visit — this post explains how the Feed learns.',
-    body: 'Love brings more of a kind, and “Not for me” less. Skipping a suggestion with a reason stops that kind of note. The instructions at the top steer what is written: say there what interests you, and the first notes are written at once.',
+    body: 'Love brings more of a kind, and “Not for me” less. Skipping a suggestion with a reason stops that kind of note. What you say at the top steers what is written: change it, and new notes are written at once.',
   },
 ]
 
@@ -102,9 +102,10 @@ const intro = [
 export function seedIntroPosts104(store: Feed, now: number): boolean {
   if (store.introShown) return false
   store.introShown = true
-  // The first one is the newest, so that it stands first.
   for (const [place, post] of intro.entries()) {
-    createPost104(store, { ...post, kind: 'intro', source: 'intro' }, now - place)
+    const made = createPost104(store, { ...post, kind: 'intro', source: 'intro' }, now)
+    // Notes that are there already stand above it.
+    if (made) made.at = intro.length - place
   }
   return true
 }

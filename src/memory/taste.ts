@@ -1,8 +1,9 @@
 import type { Feed } from '#core/records'
 import { longest } from '#memory/feed'
 import { untrusted } from '#rules/model-calls'
+import { listed } from '#rules/phrases'
 import { cut, oneLine } from '#rules/text'
-import { titlesMatch104 } from '#rules/titles'
+import { contentWords104, titlesMatch104 } from '#rules/titles'
 
 /** What a model is told to write notes from, and what is made of its reply. */
 
@@ -23,7 +24,8 @@ export interface Material {
   recent: readonly string[]
   /** What the user has told, and works towards. */
   known: readonly string[]
-  found: readonly Found[]
+  /** Null when the brief wants nothing from the web. */
+  found: readonly Found[] | null
   /** Titles of notes that were written already. */
   told: readonly string[]
 }
@@ -38,7 +40,7 @@ export function tasteSummary104({ posts, taste }: Feed): string {
 }
 
 export function buildRegenPrompt104({ brief, taste, recent, known, found, told }: Material): string {
-  const pages = found.map(({ title, snippet }, place) => `${place + 1}. ${oneLine(title)}: ${oneLine(snippet)}`)
+  const pages = (found ?? []).map(({ title, snippet }, place) => `${place + 1}. ${oneLine(title)}: ${oneLine(snippet)}`)
   const section = (head: string, lines: readonly string[]) => lines.length > 0 && `${head}\n${lines.join('\n')}`
   const source =
     pages.length > 0 &&
@@ -48,6 +50,9 @@ export function buildRegenPrompt104({ brief, taste, recent, known, found, told }
     'Write in the language of the user. No post may invent a fact, a date, a price or a link. Plain text only, in this shape:',
     'TITLE: <title>\nBODY: <body>',
     source,
+    brief &&
+      pages.length === 0 &&
+      'No pages were found: tell nothing of events, products or people, only ideas and tips.',
   ]
   return [
     'Write two to four short Feed posts for the user.',
@@ -71,12 +76,12 @@ interface Entry {
 }
 
 /** Small models number their lines, make them bold or write the words small. */
-const marked = /^[\s*#>\-\d.)]*(title|body|source)\s*:[\s*]*(.*?)[\s*]*$/i
+const marked = /^[\s*#>\-\d.)]*(title|body|source)\s*:\s*(.*?)\s*$/i
 
 export function parseRegenReply104(reply: string): Entry[] {
   const entries: Entry[] = []
   for (const line of reply.split(/\r?\n/)) {
-    const [, mark = '', text = ''] = marked.exec(line) ?? []
+    const [, mark = '', text = ''] = marked.exec(line.replace(/\*\*|__|`/g, '')) ?? []
     const open = entries.at(-1)
     if (!text) continue
     if (mark.toLowerCase() === 'title') entries.push({ title: text, body: '' })
@@ -98,10 +103,25 @@ const figures =
   /(?<!\d)(?:1[89]|20)\d\d(?!\d)|[$€£¥]\s?\d[\d.,]*|\d[\d.,]*\s?(?:[$€£¥%]|euros?(?!\p{L})|dollars?(?!\p{L})|percent(?!\p{L})|prozent(?!\p{L}))/giu
 const addresses = /\b(?:https?:\/\/|www\.)\S+/i
 
-/** A note with a figure or an address that nobody has given is left out, and so is one that was there before. */
-export function isWorthTelling({ title, body }: Entry, { told }: Pick<Material, 'told'>, given: string): boolean {
+/** How the lines of the material itself are worded. */
+const frame = new Set(listed("user, user's, goal, latest, progress, them, vexora, preference"))
+const tellingWords = (text: string) => [...contentWords104(text)].filter((word) => word.length >= 4 && !frame.has(word))
+
+/**
+ * A note with a figure or an address that nobody has given is left out, and so is one that was there before. Where the
+ * web was asked, a note rests on a page or on what the user has said: else a model has made it up.
+ */
+export function isWorthTelling(
+  { title, body, source }: Entry,
+  { told, found, known, recent }: Pick<Material, 'told' | 'found' | 'known' | 'recent'>,
+  given: string,
+): boolean {
   const text = `${title} ${body}`
   if (addresses.test(text) || told.some((one) => titlesMatch104(one, title))) return false
+  if (found && !(source && found[source - 1])) {
+    const said = new Set(tellingWords([...known, ...recent.filter((line) => line.startsWith('Them:'))].join(' ')))
+    if (!tellingWords(text).some((word) => said.has(word))) return false
+  }
   const numbers = new Set(given.match(/\d+/g))
   return (text.match(figures) ?? []).every((figure) => figure.match(/\d+/g)!.every((number) => numbers.has(number)))
 }

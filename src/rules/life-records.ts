@@ -286,6 +286,8 @@ export interface Feed {
   }
   /** When notes were last written; 0 for never. */
   lastGen: number
+  /** When they were last looked for without being asked for, also in vain. */
+  lastTry: number
   /** Nothing comes by itself until the user turns it on again. */
   isOff: boolean
   /** The notes that explain it have been put there once. */
@@ -302,6 +304,7 @@ export const emptyFeed = (): Feed => ({
   brief: '',
   taste: { mutedScaffolds: [], unwanted: [] },
   lastGen: 0,
+  lastTry: 0,
   isOff: false,
   introShown: false,
   briefAck173: false,

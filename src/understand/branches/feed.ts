@@ -1,9 +1,11 @@
-import type { Chat } from '#core/records'
+import type { Chat, FeedPost } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { orderPosts104, saveBrief104 } from '#memory/feed'
 import { lackOfNotes, regenerateFeed104, turnFeed, writeNow } from '#memory/feed-writing'
 import { dayWord } from '#memory/record-list'
+import { hostOf, safeHref } from '#render/links'
+import { oneLine } from '#rules/text'
 import type { Dispatch } from '#turn/context'
 import type { Asked } from '#understand/asked'
 import { refuseInTemporary } from '#understand/branches/records'
@@ -26,31 +28,36 @@ export async function tendFeed(asked: Asked): Promise<Dispatch> {
 
 type Act = (chat: Chat, wish: Wish, asked: Asked) => Promise<Dispatch>
 
+/** Whole, with its source: then it has been read. */
+function told(posts: readonly FeedPost[]): string {
+  const lines = posts.map((post) => {
+    post.seen = true
+    const { title, body, page } = post
+    const address = safeHref(page?.url)
+    return `- **${title}** — ${oneLine(body)}${address ? ` [${hostOf(address)}](<${address}>)` : ''}`
+  })
+  save()
+  return lines.join('\n')
+}
+
 const actions: Record<NonNullable<Wish['action']>, Act> = {
   show(chat) {
     const { feed104: feed } = state
-    const posts = orderPosts104(feed, Date.now())
-    const unread = posts.filter(({ seen }) => !seen).slice(0, mostNamed)
-    if (posts.length === 0) {
+    const unread = orderPosts104(feed, Date.now()).filter(({ seen, kind }) => !seen && kind !== 'intro')
+    if (feed.posts.every(({ kind }) => kind === 'intro')) {
       return say(chat, 'Your Feed is empty — open Feed and press "Write new notes", or tell me what it should cover.')
     }
-    const lines = [
-      `Your Feed${feed.lastGen ? ` — last written ${dayWord(feed.lastGen)}` : ''}:`,
-      ...unread.map(({ title }) => `- ${title}`),
-      ...(unread.length === 0 ? ['Nothing new — everything in it has been read.'] : []),
-      'Open Feed to read it.',
-    ]
-    return say(chat, lines.join('\n'), { ofFeed: true })
+    const head = `Your Feed${feed.lastGen ? ` — last written ${dayWord(feed.lastGen)}` : ''}:`
+    if (unread.length === 0) return say(chat, `${head}\n\nNothing new — everything in it has been read.`)
+    const left = unread.length - mostNamed
+    const more = left > 0 ? `\n\n${left} more under Feed.` : ''
+    return say(chat, `${head}\n\n${told(unread.slice(0, mostNamed))}${more}`, { ofFeed: true })
   },
   async regenerate(chat, _, { generation }) {
     const posts = await writeNow(generation.controller.signal)
     if (posts.length > 0) {
-      const titles = posts.map(({ title }) => `- ${title}`)
       const count = `${posts.length} new ${posts.length === 1 ? 'note' : 'notes'}`
-      return say(
-        chat,
-        [`Wrote ${count} — read ${posts.length === 1 ? 'it' : 'them'} under Feed:`, ...titles].join('\n'),
-      )
+      return say(chat, `Wrote ${count}, which you also find under Feed:\n\n${told(posts)}`, { ofFeed: true })
     }
     if (lackOfNotes() === 'material') return say(chat, 'What should the Feed cover? Tell me in a sentence or two.')
     return say(chat, 'No new notes could be written just now — try again in a moment.')
