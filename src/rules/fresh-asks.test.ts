@@ -22,6 +22,13 @@ test.each([
   '昨天谁赢了？',
   '東京の天気は？',
   'Кто выиграл вчера?',
+  'Premier League table',
+  'Who is the chancellor of Austria?',
+  'Wer ist der Präsident von Frankreich?',
+  'Was gibt es Neues in Österreich?',
+  'Is the pharmacy in Graz open now?',
+  'Which dishwasher should I buy?',
+  '哪款扫地机器人最好？',
 ])('"%s" is for the web', (text) => {
   expect(webQuery(text)).toBe(text.replaceAll('’', "'"))
 })
@@ -64,6 +71,11 @@ test.each([
   'What is the difference between weather and climate?',
   'How do I center a div?',
   'Google',
+  "What's new?",
+  'Was gibt es Neues?',
+  'Who is the main character of Hamlet?',
+  'Wer ist der Mörder im Roman?',
+  'Which is better, tea or coffee?',
 ])('"%s" is not', (text) => {
   expect(webQuery(text)).toBeNull()
 })

@@ -1,3 +1,4 @@
+import { asksWhatToBuy } from '#rules/buying-asks'
 import { anyOf } from '#rules/phrases'
 import { cut, oneLine, textOf } from '#rules/text'
 
@@ -9,7 +10,9 @@ const order =
 const byTheDay = anyOf(
   `news, headlines, weather, forecast, temperature outside, will it rain, is it raining, will it snow, who won, final score,
   live score, standings, stock price, share price, exchange rate, bitcoin price, price of bitcoin, latest version, latest release,
-  box office, election results, traffic, nachrichten, schlagzeilen, wetter, wettervorhersage, regnet es, wird es regnen, schneit es,
+  box office, election results, traffic, league table, opening hours, open now, open today, next train, next bus, next match, next game,
+  bundesligatabelle, öffnungszeiten, hat offen, heute offen, jetzt offen, heute geöffnet, jetzt geöffnet, nächster zug, der nächste zug,
+  nächstes spiel, das nächste mal, horario de apertura, próximo tren, próximo partido, nachrichten, schlagzeilen, wetter, wettervorhersage, regnet es, wird es regnen, schneit es,
   wer hat gewonnen, gewonnen, spielstand, tabellenstand, aktienkurs, börsenkurs, wechselkurs, neueste version,
   noticias, titulares, clima, pronóstico, va a llover, quién ganó, quien ganó, resultado del partido, precio del bitcoin,
   tipo de cambio, actualités, météo, va-t-il pleuvoir, qui a gagné, cours de l'action, taux de change,
@@ -18,6 +21,13 @@ const byTheDay = anyOf(
 )
 const byTheDayElsewhere =
   /新闻|新聞|天气|天氣|股价|股價|汇率|匯率|谁赢|誰贏|比分|ニュース|天気|株価|為替|誰が勝|뉴스|날씨|주가|환율|누가 이겼|новости|погода|курс (?:доллара|евро|валют)|кто (?:выиграл|победил)|أخبار|الطقس|मौसम|समाचार/i
+
+/** Who it is may be somebody else by now. "What's new?" alone is small talk. */
+const changing = [
+  /(?<!\p{L})(?:who is|who's|how old is|wer ist|wie alt ist|quién es|qui est|chi è|quem é) (?:(?:the|der|die|el|la|le|il|o|a|current|aktuelle|actual) ){0,2}(?:president|prime minister|chancellor|ceo|mayor|pope|(?:bundes)?(?:kanzler|präsident)(?:in)?|bürgermeister(?:in)?|papst|presidente|presidenta|canciller|alcalde|papa|président|premier ministre|maire|sindaco)(?!\p{L})/iu,
+  /(?:总统|總統|总理|總理|首相|市长|市長)(?:是谁|是誰)|谁是.{0,12}(?:总统|总理|首相|市长)|(?:大統領|首相)は誰/,
+  /^(?:what(?:'s| is) (?:new|happening)|was gibt(?:'s| es) (?:heute )?neues|was ist los|¿?qué hay de nuevo|quoi de neuf) (?:in|aus|en|à|au) \p{L}/iu,
+]
 
 /** With one of these a question is about these days. */
 const these = anyOf(
@@ -85,7 +95,9 @@ export function webQuery(text: string): string | null {
   const [ordered = ''] = order.exec(message) ?? []
   if (ordered) return queryOf(message.slice(ordered.length))
   if (asksForWriting(message)) return null
+  if (asksWhatToBuy(message)) return queryOf(message)
   if (own.test(message) || ownElsewhere.test(message)) return null
+  if (changing.some((ask) => ask.test(message))) return queryOf(message)
   const isNow = asksOfNow(message)
   const isDaily = (byTheDay.test(message) || byTheDayElsewhere.test(message)) && (isNow || !lasting.test(message))
   const hasMark = /[?？؟]/.test(message)

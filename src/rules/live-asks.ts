@@ -143,7 +143,9 @@ const repository = /(?<![\w./-])[a-z\d][\w-]{0,38}\/[\w.-]{1,99}\w(?![\w/])/i
 
 function repositoryAsks(message: string): LiveAsk[] {
   const isMeant = anyOf('github, repo, repository, stars, forks', 'i').test(message) && !/https?:/i.test(message)
-  return isMeant && repository.test(message) ? [{ type: 'github', input: message }] : []
+  // "github.com/ann/lakes" is the same as "ann/lakes".
+  const bare = message.replace(/(?:www\.)?github\.com\//i, '')
+  return isMeant && repository.test(bare) ? [{ type: 'github', input: bare }] : []
 }
 
 /** Longer names come first, so that "Canadian dollars" are no dollars of the United States. */

@@ -1,27 +1,15 @@
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import '#chats/offers'
-import '#memory/offers'
-import '#models/offers'
-import '#render/offers'
-import '#tools/offers'
-import '#turn/offers'
-import { late } from '#core/late'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { Message } from '#core/records'
 import { openChat, state } from '#core/state'
-import { circuit85 } from '#models/failures'
-import { probe } from '#relay/connection'
 import { start } from '#turn/send'
-import { prepareToAnswer } from '#turn/stages'
 import { stopTurn } from '#turn/stop'
-import { freshState } from '../../tests/support/fresh-state'
-import { reachLocalRelay } from '../../tests/support/local-relay'
-import { type Asked, type Reply, type ScriptedModels, startModels } from '../../tests/support/model-server'
-import { type OutsideWorld, outsideWorld } from '../../tests/support/outside-world'
-import { openPage } from '../../tests/support/page'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import type { Asked, Reply, ScriptedModels } from '../../tests/support/model-server'
+import type { OutsideWorld } from '../../tests/support/outside-world'
 
 // The whole way of a research: a real relay, a web with pages, and a model that says what the test wants.
 
-const rooms = { ...late }
+const around = wholeTurns()
 let world: OutsideWorld
 let models: ScriptedModels
 
@@ -44,20 +32,8 @@ const results = (...urls: string[]) => ({
   results: urls.map((url) => ({ title: `About ${url.slice(8)}`, url, content: 'Heat pump types and their cost.' })),
 })
 
-beforeAll(prepareToAnswer)
-
-beforeEach(async () => {
-  freshState()
-  Object.assign(late, rooms, { permAsk6: async () => true })
-  openPage()
-  for (const group of Object.keys(circuit85)) delete circuit85[group]
-  vi.spyOn(console, 'info').mockReturnValue()
-  vi.stubGlobal('matchMedia', () => ({ matches: false, addEventListener() {} }))
-  vi.stubGlobal('requestAnimationFrame', (paint: () => void) => setTimeout(paint))
-  models = await startModels()
-  world = await outsideWorld()
-  reachLocalRelay({ ...world.settings, MODEL_URL: models.url })
-  await probe()
+beforeEach(() => {
+  ;({ world, models } = around)
   world.says('tavily', ({ body }) =>
     String(body.query).includes('types')
       ? results('https://shop.example/types', 'https://energy.gov.example/none', 'https://kinds.example/')
@@ -70,15 +46,7 @@ beforeEach(async () => {
   models.when(isReport, report)
   models.when(isCritic, '{"ok": true}')
 })
-afterEach(async () => {
-  vi.unstubAllGlobals()
-  await models.close()
-})
-
-async function research(text: string = question): Promise<Message> {
-  await start({ text, files: [], fresh: true, chatId: null })
-  return openChat()!.messages.at(-1)!
-}
+const research = (text: string = question): Promise<Message> => around.say(text)
 
 const asked = (fits: (request: Asked) => boolean) => models.asked.filter(fits)
 
@@ -186,10 +154,7 @@ test('in a chat for research all is researched, but no thanks', async () => {
   await research('Hello')
   const chat = openChat()!
   Object.assign(chat, { mode: 'research', title: 'Research' })
-  const say = async (text: string) => {
-    await start({ text, files: [], fresh: true, chatId: chat.id })
-    return chat.messages.at(-1)!
-  }
+  const say = (text: string) => around.say(text, chat.id)
   expect((await say('Heat pumps for old houses')).pagesRead).toBe(3)
   expect(chat.title).toBe('Research: Heat pumps for old houses')
   models.when(isPlan, 'NONE')

@@ -20,7 +20,7 @@ const places = [
   town('Graz', 'Styria', ['AT', 'Austria'], 'Europe/Vienna', 222_326),
   town('Vienna', 'Vienna', ['AT', 'Austria'], 'Europe/Vienna', 1_691_468, ['Wien']),
   town('Madrid', 'Madrid', ['ES', 'Spain'], 'Europe/Madrid', 3_255_944),
-  town('Tokyo', 'Tokyo', ['JP', 'Japan'], 'Asia/Tokyo', 9_733_276, ['Tokio', '東京']),
+  town('Tokyo', 'Tokyo', ['JP', 'Japan'], 'Asia/Tokyo', 9_733_276, ['Tokio', '東京', '东京']),
   town('Paris', 'Île-de-France', ['FR', 'France'], 'Europe/Paris', 2_138_551),
   town('Paris', 'Texas', us, 'America/Chicago', 24_782),
   town('Springfield', 'Missouri', us, 'America/Chicago', 166_810),

@@ -68,8 +68,18 @@ const legs = {
     read: (answer) => resultsIn(recordOf(answer).results, 'text'),
   }),
   tavily: (query) => ({
-    ...tavily(readQuery(query)),
-    read: (answer) => resultsIn(recordOf(answer).results, 'content'),
+    ...tavily(readQuery(query), aboutNews.test(query) ? { topic: 'news' } : {}),
+    read: (answer) => {
+      const { results } = recordOf(answer)
+      const dated = listOf(results).map((result) => {
+        const { published_date: date, content } = recordOf(result)
+        return {
+          ...recordOf(result),
+          content: [date && `(${textOf(date)})`, textOf(content)].filter(Boolean).join(' '),
+        }
+      })
+      return resultsIn(dated, 'content')
+    },
   }),
   firecrawl: (query) => ({
     name: 'Firecrawl',
@@ -94,6 +104,10 @@ const legs = {
 } satisfies Record<string, Leg> & Partial<Record<OutsideName, Leg>>
 
 type LegName = keyof typeof legs
+
+/** Of these the newest come first, each with its day. */
+const aboutNews =
+  /(?<!\p{L})(?:news|headlines|nachrichten|schlagzeilen|neues in|noticias|titulares|actualités|notizie|notícias|nieuws)(?!\p{L})|新闻|新聞|ニュース|뉴스|новости/iu
 
 /** What Tavily is asked, for pages as well as for pictures. */
 export function tavily({ words, domains }: Query, more: object = {}): Pick<Source<unknown>, 'name' | 'ask' | 'ms'> {

@@ -1,0 +1,58 @@
+import { afterEach, beforeAll, beforeEach, vi } from 'vitest'
+import '#chats/offers'
+import '#memory/offers'
+import '#models/offers'
+import '#render/offers'
+import '#tools/offers'
+import '#turn/offers'
+import { late } from '#core/late'
+import type { Message } from '#core/records'
+import { openChat } from '#core/state'
+import { circuit85 } from '#models/failures'
+import { probe } from '#relay/connection'
+import { start } from '#turn/send'
+import { prepareToAnswer } from '#turn/stages'
+import { freshState } from '../../tests/support/fresh-state'
+import { reachLocalRelay } from '../../tests/support/local-relay'
+import { type ScriptedModels, startModels } from '../../tests/support/model-server'
+import { type OutsideWorld, outsideWorld } from '../../tests/support/outside-world'
+import { openPage } from '../../tests/support/page'
+
+const rooms = { ...late }
+
+/** What a turn has around it: a real relay, the web, and a model that says what the test wants. */
+export interface Around {
+  world: OutsideWorld
+  models: ScriptedModels
+  /** Sends a message, in a new chat if none is named, and gives what was answered. */
+  say(text: string, chatId?: string): Promise<Message>
+}
+
+/** For whole turns without a browser. Call it once in a file; what it gives is new for each test. */
+export function wholeTurns(): Around {
+  const around = {
+    async say(text: string, chatId: string | null = null) {
+      await start({ text, files: [], fresh: true, chatId })
+      return openChat()!.messages.at(-1)!
+    },
+  } as Around
+  beforeAll(prepareToAnswer, 30_000)
+  beforeEach(async () => {
+    freshState()
+    Object.assign(late, rooms, { permAsk6: async () => true })
+    openPage()
+    for (const group of Object.keys(circuit85)) delete circuit85[group]
+    vi.spyOn(console, 'info').mockReturnValue()
+    vi.stubGlobal('matchMedia', () => ({ matches: false, addEventListener() {} }))
+    vi.stubGlobal('requestAnimationFrame', (paint: () => void) => setTimeout(paint))
+    around.models = await startModels()
+    around.world = await outsideWorld()
+    reachLocalRelay({ ...around.world.settings, MODEL_URL: around.models.url })
+    await probe()
+  })
+  afterEach(async () => {
+    vi.unstubAllGlobals()
+    await around.models.close()
+  })
+  return around
+}
