@@ -96,7 +96,10 @@ export function answerFrom(entries: readonly LifeEntry[], { metric, about, perio
   }
   const lines = sumsOf(found).map(({ name, texts, count }) => {
     const of = narrow.length > 0 ? ` (${about})` : ''
-    return `${name}${of}${when}: ${texts.join(' and ')}${count > 1 ? `, from ${count} entries` : ''}.`
+    const day =
+      found[0]!.date === period?.from && found[0]!.date === period.to ? '' : ` on ${dayInWords(found[0]!.date)}`
+    const from = count > 1 ? `, from ${count} entries` : texts[0]!.includes(' on ') ? '' : day
+    return `${name}${of}${when}: ${texts.join(' and ')}${from}.`
   })
   const each = found.length > 1 ? found.slice(-mostLines).toReversed() : []
   const rows = each.map((entry) => {

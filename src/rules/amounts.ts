@@ -68,6 +68,11 @@ const units: ReadonlyMap<string, Unit> = new Map(
   } satisfies Record<string, Unit>),
 )
 
+/** "kilómetros", "euros". */
+export function namesUnit(word: string): boolean {
+  return [...unitNames, ...moneyNames].some(([name]) => name === word.toLowerCase())
+}
+
 export function isUnit(unit: string): boolean {
   return units.has(unit)
 }

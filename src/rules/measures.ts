@@ -34,7 +34,10 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
     },
     weight: {
       ...{ label: 'Weight', unit: 'kg', of: ['weight', 'count'], least: 20, most: 400, isState: true },
-      words: words('weigh, weight, weighed, wiege, gewicht, gewogen, peso, pesé, pèse, poids, pesei', '体重|體重|вешу'),
+      words: words(
+        'weigh, weight, weighed, how heavy am i, schwer bin ich, wiege, gewicht, gewogen, peso, pesé, pèse, poids, pesei',
+        '体重|體重|вешу',
+      ),
     },
     heart: {
       ...{
@@ -51,18 +54,22 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
         '心率|脉搏|心拍',
       ),
     },
+    pressure: {
+      ...{ label: 'Blood pressure', unit: 'mmHg', of: ['count'], least: 50, most: 300, isWhole: true, isState: true },
+      words: words('blood pressure, blutdruck, presión arterial, tensión arterial, tension artérielle', '血压|血圧'),
+    },
     run: {
       ...{ ...sport, label: 'Running' },
       words: words(
         `ran, run, runs, running, jog, jogged, jogging, gelaufen, laufen, lief, joggen, gejoggt, joggte, lauf, corrí, corrido, correr,
         corro, corriendo, couru, courir, cours, course, corso, corsa, corri, corrida`,
-        '跑|走った距離|ランニング|бегал|пробежал',
+        '跑|走った|走りました|ランニング|бегал|пробежал',
       ),
     },
     cycle: {
       ...{ ...sport, label: 'Cycling' },
       words: words(
-        `cycled, cycle, cycling, biked, bike, biking, geradelt, radeln, rad, fahrrad, radgefahren, bici, bicicleta, pedaleado, vélo,
+        `cycled, cycle, cycling, biked, bike, biking, geradelt, radeln, rad, fahrrad, radgefahren, radfahren, fahrradfahren, radtour, bici, bicicleta, pedaleado, vélo,
         bicicletta, pedalei`,
         '骑车|骑了|骑行|自転車|велосипед',
       ),
@@ -150,7 +157,7 @@ export function settled(metric: string, value: number, unit: string): { value: n
   const measure = LIFE98_METRICS.get(metric)
   if (!measure) return { value, unit }
   const { of } = measure
-  const isFixed = metric === 'sleep' || metric === 'steps' || metric === 'heart'
+  const isFixed = !of.includes('distance') && !of.includes('weight')
   const kept = metric === 'sleep' ? convert(value, unit || 'h', 'h') : value
   const fits = of.includes(dimensionOf(unit)) && unit !== ''
   return { value: rounded(kept), unit: isFixed || !fits ? measure.unit : unit }

@@ -157,9 +157,24 @@ function dayAndMonth(text: string, today: Day): Day | null {
   return found.find((one) => isRealDay(one) && dayText(one) <= dayText(today)) ?? null
 }
 
-/** The numbers of a date count nothing. */
+const clock =
+  /(?<![\d.,])\d{1,2}(?::\d{2})?\s?(?:[ap]m|uhr|o'clock|点|時)(?![\p{L}])|(?<!\p{L})(?:at|um|gegen|a las|from|von)\s\d{1,2}(?::\d{2})?(?:\s(?:to|bis|a)\s\d{1,2}(?::\d{2})?)?(?=\s*(?:[.,!]|$))/giu
+
+/** The numbers of a date or a time count nothing. What is left stays where it was. */
 export function withoutDates(text: string): string {
-  return text.replace(written, ' ').replace(monthDay(), ' ')
+  const blank = (found: string) => ' '.repeat(found.length)
+  return text.replace(written, blank).replace(monthDay(), blank).replace(clock, blank)
+}
+
+/** In lower case, without the words that name a stretch of time. */
+export function withoutPeriods(text: string): string {
+  names ??= allNames()
+  months ??= allMonths()
+  return [...names, ...months].reduce(
+    (said, one) =>
+      holds(said, one.text) ? said.replace(isUnspaced.test(one.text) ? one.text.trim() : one.text, ' ') : said,
+    plain(text),
+  )
 }
 
 function dayName(day: Day, today: Day): string {

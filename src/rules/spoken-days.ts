@@ -29,7 +29,10 @@ function allNames(): Named[] {
     const relative = new Intl.RelativeTimeFormat(language, { numeric: 'auto' })
     for (const day of [0, -1]) found.set(relative.format(day, 'day'), day)
   }
-  return Array.from(found, ([name, day]) => ({ words: searchWords(searchForm(name)), day }))
+  // "Ma" is today in Hungarian, and the beginning of "many".
+  const names = Array.from(found).filter(([name]) => name.length > 2 || !/[a-z]/i.test(name))
+  const whole = (word: SearchWord): SearchWord => (word.as === 'beginning' ? { ...word, as: 'word' } : word)
+  return names.map(([name, day]) => ({ words: searchWords(searchForm(name)).map(whole), day }))
 }
 
 /** The latest day that a text calls by its name, in any of many languages: "on Friday", "gestern", "周五". */

@@ -39,6 +39,10 @@ test.each([
   ['Ich habe 40 Seiten gelesen, trag das ein', 'Seiten gelesen 40 03-11'],
   ['I meditated for 20 minutes, log it', 'meditated 20 min 03-11'],
   ['I ran 5 km on 28 February, log it', 'run 5 km 02-28'],
+  ['I ran 5 km on Monday and 7 km on Tuesday, log it', 'run 5 km 03-09; run 7 km 03-10'],
+  ['my blood pressure is 120/80, log it', 'pressure 120 120/80 03-11'],
+  ['今日は5キロ走った、記録して', 'run 5 km 03-11'],
+  ['Log 500 ml of water', 'water 500 ml 03-11'],
 ])('"%s"', (text, entry) => {
   expect([logOrder(text)?.isOrdered, told(text)?.join('; ')]).toEqual([true, entry])
 })
@@ -53,6 +57,8 @@ test.each([
   'Write a story about a man who ran away',
   'log it',
   'Log in to the server',
+  'Log into my account at 5 pm',
+  'Trag den Termin am 5. Mai um 10 Uhr ein',
   'Convert 5 miles to km',
   'Track my parcel',
 ])('"%s" orders nothing', (text) => {
@@ -69,6 +75,8 @@ test.each([
   ["Combien de kilomètres j'ai couru cette semaine ?", 'run', 'this week', '03-09 03-15'],
   ['我这周跑了多少公里?', 'run', 'this week', '03-09 03-15'],
   ['How long did I sleep in February?', 'sleep', 'in February 2026', '02-01 02-28'],
+  ['Wie lange habe ich letzte Nacht geschlafen?', 'sleep', 'today', '03-11 03-11'],
+  ['¿Cuántos kilómetros he corrido este mes?', 'run', 'this month', '03-01 03-31'],
   ['How many steps did I walk in the last 7 days?', 'steps', 'in the last 7 days', '03-05 03-11'],
 ])('"%s" is answered from the log', (text, metric, name, days) => {
   const { period, metric: found } = logQuestion(text)!
@@ -83,6 +91,9 @@ test.each([
   'How far is it to Vienna?',
   'How much does a bike cost this week?',
   'How many people ran the marathon this year?',
+  'How many tests did I run this week?',
+  'How much did I get paid this month?',
+  'How many cycles did I run in the washing machine?',
   'Wie viel sollte ich diese Woche schlafen?',
   'How many words did I write?',
   'Wie lange dauert ein Marathon?',
@@ -92,6 +103,6 @@ test.each([
 
 test('what has no measure is asked for by its own name, once it is there', () => {
   lifeLog98Add({ kind: 'health', metric: 'push-ups', value: 30 })
-  expect(logQuestion('How many push-ups did I do this week?')).toMatchObject({ metric: '', about: 'push-ups' })
+  expect(logQuestion('How many push-ups did I do this week?')).toMatchObject({ metric: '', about: 'push ups' })
   expect(logQuestion('How many pages did I read this week?')).toBeNull()
 })

@@ -1,10 +1,11 @@
 import { userZone } from '#core/zone'
 import { type Candidate, lifeLog98List } from '#memory/life-log'
 import { type LifeQuestion, speaksOf } from '#memory/life-sums'
+import { namesUnit } from '#rules/amounts'
 import { type Day, dayText, partsIn } from '#rules/calendar'
 import { fillers } from '#rules/live-words'
 import { LIFE98_METRICS, metricNamed, type Reading, readingsIn, spending } from '#rules/measures'
-import { dayNamedIn, periodIn, withoutDates } from '#rules/periods'
+import { dayNamedIn, periodIn, withoutDates, withoutPeriods } from '#rules/periods'
 import { anyOf, listed } from '#rules/phrases'
 
 /** "I ran 10 km today, log it", and "how far did I run this week?": what needs no model to be understood. */
@@ -27,7 +28,7 @@ const order = new RegExp(
 )
 /** At the head of a message: "Log 10 km running", "Trag 10 km Laufen ein", "记录:跑步5公里". */
 const lead =
-  /^\s*(?:please\s+|bitte\s+)?(?:(?:log|track|record|add to my log|eintragen|protokolliere|registra|anota|apunta|enregistre)\s*:?\s+|(?:记录|記録)\s*[:：]?\s*)(?=\S)/i
+  /^\s*(?:please\s+|bitte\s+)?(?:(?:log|logge|track|record|add to my log|eintragen|protokolliere|registra|anota|apunta|enregistre)\s*:?\s+|(?:记录|記録)\s*[:：]?\s*)(?=\S)/i
 const split = /^\s*(?:bitte\s+)?trage?\s+(.{1,200})\s+ein\s*[.!]*\s*$/i
 
 const isQuestion = /[?？]\s*$/
@@ -40,24 +41,34 @@ export interface LogOrder {
 
 export const today = (): Day => partsIn(Date.now(), userZone())
 
+const pressure = /(?<!\d)(\d{2,3})\s?\/\s?(\d{2,3})(?!\d)/
+
 /** What a message counts, with its day. Nothing where it counts nothing that can be told apart. */
 export function logOrder(message: string, label = ''): LogOrder | null {
   if (message.length > longest || isQuestion.test(message)) return null
   const said = message.replaceAll('’', "'")
-  const body = (split.exec(said)?.[1] ?? said).replace(lead, '').replace(order, ' ')
+  const isPlain = said.search(order) >= 0
+  let body = (split.exec(said)?.[1] ?? said).replace(lead, '').replace(order, ' ')
   const isOrdered = body !== said
+  const both = LIFE98_METRICS.get('pressure')!.words.test(`${body} ${label}`) ? pressure.exec(body) : null
+  if (both) body = body.replace(pressure, both[1]!.padEnd(both[0].length))
   const dateless = withoutDates(body)
   const readings = readingsIn(dateless)
   const own = readings.filter(({ metric }) => metric)
-  const date = dateIn(body, own)
   if (own.length > 0) {
-    const note = own.length === 1 ? restOf(dateless, own) : ''
-    return { isOrdered, entries: own.map((reading) => candidateOf(reading, note, date)) }
+    const note = both?.[0] ?? (own.length === 1 ? restOf(dateless, own) : '')
+    const days = daysOf(body, own)
+    return { isOrdered, entries: own.map((reading, place) => candidateOf(reading, note, days[place]!)) }
   }
   const [only, ...others] = readings
   const name = label || (only && restOf(dateless, readings))
   if (!only || others.length > 0 || !name) return null
-  return { isOrdered, entries: [candidateOf({ ...only, metric: metricNamed(label) || name }, '', date)] }
+  // "Log into my account" and "Trag den Termin ein" order something else: there, the number comes first.
+  if (!label && !isPlain && dateless.slice(0, only.amount.start).trim()) return null
+  return {
+    isOrdered,
+    entries: [candidateOf({ ...only, metric: metricNamed(label) || name }, '', daysOf(body, [only])[0]!)],
+  }
 }
 
 function candidateOf({ metric, amount: { value, unit } }: Reading, note: string, date: string): Candidate {
@@ -65,12 +76,24 @@ function candidateOf({ metric, amount: { value, unit } }: Reading, note: string,
   return { kind: 'health', metric, value, unit, note, date }
 }
 
-/** The sleep of last night belongs to the day that followed it. */
-function dateIn(text: string, readings: readonly Reading[]): string {
+const night = /night|nacht|anoche|nuit|notte|noite|昨晚|昨夜/i
+
+/**
+ * Of "5 km on Monday and 7 on Tuesday", each has its own day, which stands behind its number unless it stands before the
+ * first. The sleep of last night belongs to the day that followed it.
+ */
+function daysOf(text: string, readings: readonly Reading[]): string[] {
   const now = today()
-  const isSleep = readings.some(({ metric }) => metric === 'sleep')
-  const day = isSleep && /night|nacht|anoche|nuit|notte|noite|昨晚/i.test(text) ? now : dayNamedIn(text, now)
-  return dayText(day ?? now)
+  const starts = readings.map(({ amount }) => amount.start)
+  const isBefore = dayNamedIn(text.slice(0, starts[0]), now) !== null
+  let last = dayNamedIn(text, now) ?? now
+  return readings.map(({ metric, amount }, place) => {
+    const part = isBefore
+      ? text.slice(readings[place - 1]?.amount.end ?? 0, amount.start)
+      : text.slice(amount.start, starts[place + 1])
+    last = dayNamedIn(part, now) ?? last
+    return dayText(metric === 'sleep' && night.test(text) ? now : last)
+  })
 }
 
 const around = new Set([
@@ -78,10 +101,13 @@ const around = new Set([
   ...listed(
     `i, i've, i'm, just, did, had, been, for, of, to, the, was, of, off, from, up, out, also, today, yesterday, bin, habe, hab, war, hatte, bin,
     für, von, auf, beim, zu, und, noch, wieder, gestern, vorgestern, he, yo, me, en, de, del, con?, ayer, hoy, la, los, las, j'ai, je, suis, pour, hier,
-    sur, ho, per, ieri, eu, ontem, com?, please, times, last, mal, it, and, ago`.replaceAll('?', ''),
+    sur, ho, per, ieri, eu, ontem, com?, please, times, last, я, gemacht, done, made, geschafft, hecho, fait, gab, es, get, got, mal, it, and, ago`.replaceAll(
+      '?',
+      '',
+    ),
   ),
 ])
-const inBetween = /[了我的在去过今天昨共总計计是和花、。,，；;:：!！.()"“”]/g
+const inBetween = /[了我的在去过今天昨共总計计是和花日はをがでに、。，；;：!！()"“”]|(?<!\d)[.,:]|[.,:](?!\d)/g
 
 /** What is left of the sentence tells more of it, as "along the river" does. */
 function restOf(text: string, readings: readonly Reading[]): string {
@@ -108,7 +134,7 @@ function wordsFor(metric = ''): RegExp[] {
 const asks = new RegExp(
   `${
     anyOf(
-      `how far, how much, how many, how long, how often, how heavy, what is my, what's my, what was my, what do i, what did i, wie weit, wie viel,
+      `how far, how much, when did i last, when was my last, when did i, wann bin ich zuletzt, wann habe ich zuletzt, cuándo fue la última vez, quand est-ce que j'ai, how many, how long, how often, how heavy, what is my, what's my, what was my, what do i, what did i, wie weit, wie viel,
       wieviel, wie viele, wieviele, wie lange, wie oft, wie schwer, was wiege, wie ist mein, wie hoch, cuánto, cuánta, cuántos, cuántas,
       cuanto, cuantos, cuántas, qué distancia, combien, quelle distance, quanto, quanti, quanta, quante, quantos, quantas, сколько`,
     ).source
@@ -123,7 +149,7 @@ const ofMe = new RegExp(
 const ofAdvice = new RegExp(
   `${
     anyOf(
-      `should, could, would, can, must, need, needs, have to, ought, will, if, soll, sollte, kann, könnte, muss, darf, würde, wenn, debería,
+      `get paid, got paid, was paid, earn, earned, verdient, should, could, would, can, must, need, needs, have to, ought, will, if, soll, sollte, kann, könnte, muss, darf, würde, wenn, debería,
       debo, puedo, necesito, si, devrais, dois, peux, faut, dovrei, posso, devo`,
     ).source
   }|应该|應該|可以|需要|如果|べき`,
@@ -134,25 +160,31 @@ const ofAdvice = new RegExp(
 export function logQuestion(message: string): LifeQuestion | null {
   const text = message.replaceAll('’', "'")
   if (text.length > longest || !asks.test(text) || !ofMe.test(text) || ofAdvice.test(text)) return null
-  const period = periodIn(text, today())
-  const metric = spending.test(text)
-    ? 'budget'
-    : ([...LIFE98_METRICS].find(([, { words }]) => words.test(text))?.[0] ?? '')
+  const metric = spending.test(text) ? 'budget' : metricNamed(text)
+  const period = periodIn(metric === 'sleep' && night.test(text) ? 'today' : text, today())
   const about = aboutOf(text, metric)
   const entries = lifeLog98List()
-  const isKept = metric
-    ? entries.some((entry) => (entry.kind === 'budget' ? metric === 'budget' : entry.metric === metric))
-    : about !== '' && entries.some((entry) => entry.kind === 'health' && speaksOf(entry.metric, about))
-  return isKept || (metric && period) ? { metric, about, period } : null
+  const kept = entries.filter((entry) => {
+    if (entry.kind === 'budget') return metric === 'budget'
+    return metric ? entry.metric === metric : speaksOf(entry.metric, about)
+  })
+  // "How many tests did I run?" is about no running, unless the log speaks of tests.
+  const isOther =
+    about !== '' && metric !== 'budget' && metric !== '' && !kept.some(({ note }) => speaksOf(note, about))
+  return !isOther && (kept.length > 0 || (metric && period)) ? { metric, about, period } : null
 }
+
+const said =
+  /^(?:money|geld|dinero|argent|soldi|total|totally|insgesamt|altogether|all|last|letzten?|night|nacht|noche|nuit|notte|did|days?|time|most|far|long|much|many)$/i
 
 /** The words that say what it is about, and not when or how much. */
 function aboutOf(text: string, metric: string): string {
-  let bare = text.replace(asks, ' ')
+  let bare = withoutPeriods(text.replace(asks, ' '))
   for (const words of wordsFor(metric)) bare = bare.replace(new RegExp(words.source, 'gi'), ' ')
-  const known =
-    /^(?:km|kilometers?|kilometres?|kilometer|miles?|meilen|hours?|stunden|minutes?|minuten|money|geld|dinero|argent|total|insgesamt|all|last|past|letzte[nrs]?|vergangene[nrs]?|diese[nrs]?|esta|este|pasada?|dernière?|mois|année|jahr|monat|years?|months?|euros?|dollars?|did|get|got)$/i
   return (bare.match(/[\p{L}\p{M}'-]{3,}/gu) ?? [])
-    .filter((word) => !around.has(word.toLowerCase()) && !known.test(word) && !/\p{Script=Han}/u.test(word))
+    .filter(
+      (word) =>
+        !around.has(word) && !said.test(word) && !namesUnit(word) && !/[\p{Script=Han}\p{Script=Hiragana}]/u.test(word),
+    )
     .join(' ')
 }

@@ -96,6 +96,7 @@ const lists: readonly [intent: Wish['intent'], field: string, names: string][] =
   ['tracked_action', 'tracked104', 'tasks|to-?dos|aufgaben|tareas|tâches|任务|タスク'],
   ['note_action', 'note105', 'notes|notizen|notas|note|笔记|メモ'],
   ['idea_action', 'idea105', 'ideas|ideen|idées|idee|想法|アイデア'],
+  ['log_action', 'life98', 'log|life log|log entries|einträge|registro|journal|记录'],
   ['meeting_action', 'meeting105', 'meetings|besprechungen|reuniones|réunions|会议|会議'],
 ]
 const myOwn = (names: string) =>
@@ -105,12 +106,19 @@ const myOwn = (names: string) =>
   )
 const asksForList = lists.map(([intent, field, names]) => ({ intent, field, pattern: myOwn(names) }))
 
+const deletesLast =
+  /^\s*(?:please\s+)?(?:delete|remove|undo)\s+(?:my|the)\s+(?:last|latest)\s+log(?:\s+entry)?[\s.!]*$|^\s*lösche?\s+(?:bitte\s+)?(?:den|meinen)\s+letzten\s+eintrag[\s.!]*$/i
+const asksForLogged =
+  /^\s*(?:what did i log|what have i logged|was habe ich (?:\S+ ){0,3}(?:eingetragen|geloggt)|qué he (?:anotado|registrado))(?:\s+\S+){0,3}\s*\??\s*$/i
+
 /** Where the words leave no doubt no model has to read them: it's done at once, also without a connection. */
 export function recordTurn(text: string): Wish | null {
   const list = asksForList.find(({ pattern }) => pattern.test(text))
   if (list) return { intent: list.intent, [list.field]: { action: 'list' } }
   const ownList = studyTurn(text) ?? (text.length <= longestOrder ? listTurn(text) : null)
   if (ownList) return ownList
+  if (deletesLast.test(text)) return { intent: 'log_action', life98: { action: 'delete' } }
+  if (asksForLogged.test(text)) return { intent: 'log_action', life98: { action: 'list' } }
   if (logQuestion(text)) return { intent: 'log_action', life98: { action: 'sum' } }
   const order = logOrder(text)
   if (order?.isOrdered && !mayBeOfGoal(text, order)) return { intent: 'log_action', life98: { action: 'log' } }

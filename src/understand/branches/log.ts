@@ -5,7 +5,7 @@ import { answerFrom, entryText, numberIn, unitOf } from '#memory/life-sums'
 import { amountsIn } from '#rules/amounts'
 import { dayText } from '#rules/calendar'
 import { metricNamed } from '#rules/measures'
-import { dayNamedIn, periodIn, withoutDates } from '#rules/periods'
+import { dayNamedIn, type Period, periodIn, withoutDates } from '#rules/periods'
 import type { Dispatch } from '#turn/context'
 import type { Asked } from '#understand/asked'
 import { isSure, listing, refuseInTemporary, theOne } from '#understand/branches/records'
@@ -32,13 +32,19 @@ export async function tendLog(asked: Asked): Promise<Dispatch> {
   }
   const latest = lifeLog98List().toReversed()
   if (latest.length === 0) return say(chat, 'Nothing is logged yet — say “I ran 5 km, log it”, and I keep count.')
-  if (action === 'list') return say(chat, listing('The latest in your log:', latest.map(lineOf), where))
+  if (action === 'list') return list(chat, latest, periodIn(text, today()))
   const last = lastMeant(text, latest)
   const named = latest.slice(0, 50).map((entry) => ({ id: entry.id, title: lineOf(entry), entry }))
   const found = what ? await theOne(asked, named, what, words) : { record: { entry: last } }
   if ('asked' in found) return found.asked
   const { entry } = found.record
   return action === 'change' ? correct(asked, entry) : remove(asked, entry)
+}
+
+function list(chat: Asked['chat'], latest: readonly LifeEntry[], period: Period | null): Promise<Dispatch> {
+  const wanted = latest.filter(({ date }) => !period || (date >= period.from && date <= period.to))
+  if (wanted.length === 0) return say(chat, `Nothing is logged ${period!.name}.`)
+  return say(chat, listing(`In your log${period ? ` ${period.name}` : ''}:`, wanted.map(lineOf), where))
 }
 
 /** "It was 12 km, not 10" is about the ten; else what was written last is meant. */
