@@ -31,3 +31,19 @@ test('a file is attached, asked about, and still known after a reload', async ({
   await answer(page, 'Until May.')
   expect(textOf(await models.heard(toAnswer('How long can I stay?')))).toContain(notes.trim())
 })
+
+test('a text that is too long for the page is found again all the same', async ({ page, models }) => {
+  await page.goto('/')
+  const long = `${'The ferry leaves the harbour at nine — remember the tickets.\n'.repeat(20_000)}The lease ends in May.`
+  await page
+    .locator('#fileInput')
+    .setInputFiles({ name: 'diary.txt', mimeType: 'text/plain', buffer: Buffer.from(long) })
+  await page
+    .locator('#filePreview')
+    .getByText(`${long.length.toLocaleString('en-US')} characters read`)
+    .waitFor()
+  models.reply('In May.')
+  await ask(page, 'When does the lease end?')
+  await answer(page, /In May\..*Source: diary\.txt/s)
+  expect(textOf(await models.heard(toAnswer('When does the lease end?')))).toContain('The lease ends in May.')
+})

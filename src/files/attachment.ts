@@ -12,8 +12,6 @@ export interface Attachment extends Found {
   file?: File
   /** The user has taken it out of the composer: whoever still reads it keeps nothing. */
   removed20?: boolean
-  storageStatus20?: string
-  contentLength20?: number
 }
 
 /**
@@ -34,6 +32,10 @@ export interface Found {
   /** A file of this kind is not read at all; the sentence says so. */
   unsupportedType?: string
   text?: string
+  /** `text` is only how it begins: all of it lies in the store, since a page can't hold it without a pause. */
+  textBegins?: true
+  storageStatus20?: string
+  contentLength20?: number
   /** Only the beginning was read. */
   truncated?: boolean
   /** Pages, slides or members are missing in the text. */

@@ -22,7 +22,7 @@ type Listed = Pick<
   Attachment,
   'name' | 'type' | 'size' | 'zipManifest' | 'zipKey' | 'readPartial20' | 'attachmentId20'
 > &
-  Partial<Pick<Attachment, 'text' | 'file' | 'attachmentId' | 'pdfImagePages65'>>
+  Partial<Pick<Attachment, 'text' | 'textBegins' | 'file' | 'attachmentId' | 'pdfImagePages65'>>
 
 /**
  * Each file once: those of this turn first, then from the newest message to the oldest. One that was changed here takes
@@ -39,7 +39,7 @@ export function fileEditCandidates51(chat: Chat, now: readonly Attachment[]): Ca
       type: file.type ?? '',
       size,
       file: file.file,
-      text: typeof file.text === 'string' ? file.text : '',
+      text: typeof file.text === 'string' && !file.textBegins ? file.text : '',
       zipManifest: file.zipManifest,
       zipKey: file.zipKey ?? '',
       attachmentId: file.attachmentId20 || file.attachmentId || '',

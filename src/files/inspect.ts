@@ -136,7 +136,9 @@ const options = [
 export function ingestAck40(read: readonly Attachment[], failed: readonly Attachment[]): string {
   const found = inspectSummary73(read)
   const processed = attachmentProcessedBlock65(read)
-  const isLong = read.some(({ text, zipText }) => (text || zipText || '').length > usualBudget)
+  const isLong = read.some(
+    ({ text, zipText, textBegins }) => textBegins || (text || zipText || '').length > usualBudget,
+  )
   return [
     ...read.flatMap((file) => (file.zipKey ? archiveLines(file, found) : lineOf(file, found))),
     ...failed.map(failedLine),
@@ -211,7 +213,7 @@ function whyNoText({ name, pdfPassword65, warn }: Attachment): string {
 }
 
 function readOf(file: Attachment, { langs }: Inspection): string {
-  const length = (file.text || file.zipText || '').length
+  const length = file.textBegins ? (file.contentLength20 ?? 0) : (file.text || file.zipText || '').length
   const language = langs[0] ? `, looks like ${langs[0]}` : ''
   const part = partialNote76(file)
   return `${grouped(length)} characters read${language}${part ? ` ${part}` : ' · Ready.'} ${unchanged}`

@@ -13,6 +13,11 @@ export async function storeAttachmentText20(item: Attachment): Promise<void> {
     item.storageStatus20 = 'none'
     return
   }
+  if (item.textBegins) {
+    item.attachmentId = item.attachmentId20
+    if (item.file && hasForm.test(item.name)) await fileStore20.keepFile(item.attachmentId20!, item.file, true)
+    return
+  }
   const id = item.attachmentId || newAttachmentId20()
   Object.assign(item, { attachmentId: id, attachmentId20: id, contentLength20: text.length })
   const record = {

@@ -180,11 +180,10 @@ function wordsIn(run: string): string[] {
 
 /** The best first; where no word of the question occurs, nothing. */
 function byWords(text: string, pieces: readonly Piece[], terms: readonly string[]): number[] {
-  if (terms.length === 0) return []
   const scores = new Float64Array(pieces.length)
-  const bodies = pieces.map(({ start, end }) => text.slice(start, end).toLowerCase())
   for (const term of terms) {
-    const counts = bodies.map((body) => occurrences(body, term))
+    if (isEverywhere(text, pieces, term)) continue
+    const counts = occurrences(text, pieces, term)
     const holding = counts.reduce((sum, count) => sum + (count > 0 ? 1 : 0), 0)
     if (holding === 0) continue
     const weight = Math.log((pieces.length - holding + 0.5) / (holding + 0.5) + 1)
@@ -194,10 +193,34 @@ function byWords(text: string, pieces: readonly Piece[], terms: readonly string[
   return [...pieces.keys()].sort((one, other) => scores[other]! - scores[one]! || one - other)
 }
 
-function occurrences(body: string, term: string): number {
-  let count = 0
-  for (let at = body.indexOf(term); at >= 0; at = body.indexOf(term, at + term.length)) count += 1
-  return count
+const samples = 64
+
+/** Words such as "the" tell nothing, and to count them in a long text takes longer than all others together. */
+function isEverywhere(text: string, pieces: readonly Piece[], term: string): boolean {
+  const step = Math.floor(pieces.length / samples)
+  if (step < 10) return false
+  const pattern = new RegExp(term, 'i')
+  for (let place = 0; place < pieces.length; place += step) {
+    const { start, end } = pieces[place]!
+    if (!pattern.test(text.slice(start, end))) return false
+  }
+  return true
+}
+
+/** In each piece. Neighbours overlap, so one may count for both. A term has letters and digits alone. */
+function occurrences(text: string, pieces: readonly Piece[], term: string): Uint32Array {
+  const counts = new Uint32Array(pieces.length)
+  // In place, since a second text in small letters would take longer than the search.
+  const pattern = new RegExp(term, 'gi')
+  let first = 0
+  while (pattern.test(text)) {
+    const end = pattern.lastIndex
+    while (pieces[first]!.end < end) first += 1
+    for (let place = first; place < pieces.length && pieces[place]!.start <= end - term.length; place += 1) {
+      counts[place]! += 1
+    }
+  }
+  return counts
 }
 
 function* spread(count: number): Generator<number> {

@@ -14,7 +14,7 @@ export function attachmentStats65(file: Attachment): string[] {
     [file.pdfImagePages65, 'diagram page'],
     [file.docxMedia65?.length, 'embedded image'],
   ]
-  const read = text ? text.length : (zipText?.length ?? 0)
+  const read = file.textBegins ? (file.contentLength20 ?? 0) : text ? text.length : (zipText?.length ?? 0)
   return [
     ...noun.map(([count, name]) => count && counted(count, name)),
     csv && `${csv.rows} rows, ${csv.cols} columns`,

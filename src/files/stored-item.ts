@@ -48,14 +48,14 @@ function withoutState({ status, readError20, ...found }: Found): Found {
     : found
 }
 
-async function more(kind: Kind, file: File, { text = '' }: Found): Promise<Found> {
+async function more(kind: Kind, file: File, { text = '', textBegins }: Found): Promise<Found> {
   const ending = endingOf(file.name)
   if (kind === 'unsupported') return { notRead65: true }
   if (kind === 'audio' && ending === 'wav') {
     const info = wavInfo(new Uint8Array(await file.slice(0, 4096).arrayBuffer()))
     return info.ok ? { audioFormat20: info } : { audioFormatError20: info.reason }
   }
-  if (kind !== 'text') return {}
+  if (kind !== 'text' || textBegins) return {}
   const json = ending === 'json' ? validateJsonText(text) : { ok: true as const }
   if (!json.ok) return { warn: `That JSON file does not parse: ${json.error}`, parseError20: 'bad-json' }
   const isBroken = ending === 'xml' && new DOMParser().parseFromString(text, 'text/xml').querySelector('parsererror')

@@ -45,10 +45,12 @@ function tile(file: Attachment, place: number): Markup {
 }
 
 function statusOf(file: Attachment): string {
-  const { status, stage, error, readPartial20, zipKey, warn, truncated } = file
+  const { status, stage, error, readError20, readPartial20, zipKey, warn, truncated } = file
   if (status === 'loading') return stage || 'Reading…'
   if (status === 'error') return error || 'Failed'
-  if (status === 'unreadable') return 'Attached, not read'
+  // Who has a phone can't hover to read why.
+  const cure = readError20 === 'heic-unreadable' ? ' — send it as JPG' : ''
+  if (status === 'unreadable') return `Attached, not read${cure}`
   if (readPartial20 && zipKey) return `${membersOf(file)} · read in part`
   if (readPartial20) return 'Partial — some pages could not be read'
   if (zipKey) return `${membersOf(file)}`

@@ -67,7 +67,8 @@ export async function buildTurnPlan100(
   if (segment) return planFor(filename, { text: segment.content, isMarkdown: looksLikeMarkdown(segment.content) })
   const attached = files.filter((file) => file.text || file.zipText)
   if (attached.length === 1) {
-    const [{ name, text: read, zipText }] = attached as [Attachment]
+    const [{ name, text: begins, zipText, textBegins, attachmentId20 = '' }] = attached as [Attachment]
+    const read = textBegins ? (await fileStore20.get(attachmentId20))?.text : begins
     return planFor(asked ? filename : namedAfter(name), asDocument(name, read || zipText || ''))
   }
   const found = resolveDoc100(chat, text)

@@ -105,7 +105,7 @@ async function entriesOf(files: readonly KnownFile[], question: string, room: nu
 
 function lengthOf(file: KnownFile): number {
   const inline = ('zipText' in file && file.zipText) || file.text || ''
-  return inline.length || file.contentLength20 || 0
+  return Math.max(inline.length, file.contentLength20 ?? 0)
 }
 
 const unseen = 'nothing here can look at it: say so when you are asked about it, and never guess what it shows'

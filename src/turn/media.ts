@@ -138,8 +138,6 @@ export function failLine52(result: VisionResult | null): string {
 /** Whoever reads the answer must know that nobody has looked. */
 export function unseenLine({ readable }: AnsweringTurn): string {
   const hasText = readable.some((file) => isPicture(file) && file.text)
-  const ground = hasText
-    ? 'This answer rests on the text that was recognised in it.'
-    : 'This answer was given without seeing it.'
-  return `*The model that answers here can’t look at pictures. ${ground} Choose one that can beside the message field.*`
+  const ground = hasText ? 'it has only read the text in them' : 'it hasn’t seen them'
+  return `*The model that answers here can’t look at pictures: ${ground}. One that can is chosen or connected under Settings → Models.*`
 }

@@ -7,6 +7,21 @@ export interface Following {
   signal?: AbortSignal
   /** What is being done, in words for the user. */
   tell?(stage: string): void
+  /** Of a long text only the beginning comes back: the whole would hold up the page. All of it lies in the store then. */
+  keep?: Keeping | undefined
+}
+
+export interface Keeping {
+  id: string
+  name: string
+  type: string
+  size: number
+}
+
+/** What an answer with a text brings when that was too long for the page. */
+export interface Kept {
+  /** Of the whole text. */
+  kept?: number
 }
 
 /** What the desk sends back. */
@@ -19,7 +34,7 @@ export type Sent = { stage: string } | { done: unknown } | { failed: string }
 export async function atDesk<Name extends keyof Work>(
   name: Name,
   given: Given<Name>,
-  { signal, tell }: Following = {},
+  { signal, tell, keep }: Following = {},
 ): Promise<Answer<Name>> {
   signal?.throwIfAborted()
   if (!import.meta.env.PROD && typeof Worker === 'undefined') return onPage(name, given, tell)
@@ -34,7 +49,7 @@ export async function atDesk<Name extends keyof Work>(
         else if ('done' in data) resolve(data.done as Answer<Name>)
         else reject(new Error(data.failed))
       }
-      worker.postMessage({ name, given })
+      worker.postMessage({ name, given, keep })
     })
   } finally {
     worker.terminate()

@@ -1,5 +1,7 @@
-import type { Sent } from '#files/desk/call'
+import type { Keeping, Sent } from '#files/desk/call'
 import { work } from '#files/desk/work'
+import { fileStore20 } from '#files/store'
+import { isRecord } from '#rules/record'
 
 const answer = (sent: Sent) => postMessage(sent)
 
@@ -12,11 +14,23 @@ function tell(stage: string): void {
   answer({ stage })
 }
 
-self.onmessage = async ({ data }: MessageEvent<{ name: keyof typeof work; given: unknown[] }>) => {
+self.onmessage = async ({ data }: MessageEvent<{ name: keyof typeof work; given: unknown[]; keep?: Keeping }>) => {
   try {
     const run = work[data.name] as (tell: (stage: string) => void, ...given: unknown[]) => unknown
-    answer({ done: await run(tell, ...data.given) })
+    const done = await run(tell, ...data.given)
+    answer({ done: data.keep ? await shortened(done, data.keep) : done })
   } catch (error) {
     answer({ failed: error instanceof Error ? error.message : String(error) })
   }
+}
+
+/** In characters: what a page takes over without a pause that anybody would notice. */
+const longest = 1_000_000
+const beginning = 20_000
+
+async function shortened(done: unknown, { id, ...file }: Keeping): Promise<unknown> {
+  if (!isRecord(done) || typeof done.text !== 'string' || done.text.length <= longest) return done
+  const { text } = done
+  const isKept = await fileStore20.put(id, { text, readStatus: 'complete', ...file })
+  return isKept ? { ...done, text: text.slice(0, beginning), kept: text.length } : done
 }

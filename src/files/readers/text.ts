@@ -1,16 +1,29 @@
-import type { Found } from '#files/attachment'
-import { atDesk } from '#files/desk/call'
+import { session } from '#core/state'
+import { type Found, newAttachmentId20 } from '#files/attachment'
+import { atDesk, type Keeping, type Kept } from '#files/desk/call'
 import { notReadYet } from '#files/read-errors'
 import type { ReadOrder } from '#files/readers/reader'
 
 export async function readText({ file, signal, tell }: ReadOrder): Promise<Found> {
-  const { ok, text, reason } = await atDesk('readText', [file], { signal, tell })
-  return ok ? { text } : unreadable(reason)
+  const keep = keepingOf(file)
+  const read = await atDesk('readText', [file], { signal, tell, keep })
+  return read.ok ? found(read, keep) : unreadable(read.reason)
 }
 
 export async function readCsv({ file, signal, tell }: ReadOrder): Promise<Found> {
-  const { text, stats, reason } = await atDesk('readTable', [file], { signal, tell })
-  return reason ? unreadable(reason) : { text, csvStats65: stats }
+  const keep = keepingOf(file)
+  const read = await atDesk('readTable', [file], { signal, tell, keep })
+  return read.reason ? unreadable(read.reason) : { ...found(read, keep), csvStats65: read.stats }
+}
+
+/** Nothing of a temporary chat is stored. */
+function keepingOf({ name, type, size }: File): Keeping | undefined {
+  return session.isTemporary ? undefined : { id: newAttachmentId20(), name, type, size }
+}
+
+function found({ text, kept }: { text: string } & Kept, keep?: Keeping): Found {
+  if (!kept || !keep) return { text }
+  return { text, textBegins: true, attachmentId20: keep.id, contentLength20: kept, storageStatus20: 'stored' }
 }
 
 function unreadable(reason: string): Found {
