@@ -8,12 +8,16 @@ test('a reminder that was set by talking comes at its time, without a model', as
   await ask(page, 'Erinnere mich in 10 Minuten an den Tee')
   await answer(page, 'Tee. Saved on this phone and on the server.')
   expect(models.asked.map(({ question }) => question)).toEqual([])
+  const other = await page.context().newPage()
+  await other.goto('/')
+  await answer(other, 'Tee. Saved on this phone')
   // For the relay its time has come.
   const store = openStore(app.dataDir)
   store.prepare('update tasks set nextFire = ?').run(Date.now() - 1000)
   store.close()
-  await page.reload()
-  await answer(page, '⏰ Reminder: Tee')
+  await Promise.all([page.reload(), other.reload()])
+  for (const tab of [page, other]) await answer(tab, '⏰ Reminder: Tee')
+  expect((await saved(page)).filter((line) => line.includes('⏰'))).toHaveLength(1)
 })
 
 test('it comes also when the server is gone by then, and not again when it is back', async ({

@@ -5,6 +5,7 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { isAnswering } from '#core/running'
 import { save, stored } from '#core/storage'
+import { paintScreen } from '#kit/screen'
 import { pickFormat149 } from '#memory/delivery'
 import { DEFAULT_ZONE } from '#rules/calendar'
 import type { DeliveryFormat } from '#rules/life-records'
@@ -45,6 +46,7 @@ async function report(firing: Firing): Promise<void> {
   const { id, firedAt, kind } = firing
   const entry = reminderNamed(firing.entry?.localId)
   if (entry) schedulerMirrorUpdate20(entry.localId, { ...nextOf(entry, firedAt), ...toldFields(entry, kind) })
+  paintScreen('settings-reminders')
   if (entry && !entry.workerId) return
   if (!(await schedulerDeliveredPost20(schedulerWorkerBase20(), id, firedAt)) || !entry) return
   schedulerMirrorUpdate20(entry.localId, { reportedFiredAt20: firedAt })

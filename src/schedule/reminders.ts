@@ -1,5 +1,6 @@
 import { guard } from '#core/guard'
 import { userZone } from '#core/zone'
+import { paintScreen } from '#kit/screen'
 import { nextFire, type StoredRule } from '#rules/schedule'
 import { textOf, withoutAccents } from '#rules/text'
 import { schedulerCreate20 } from '#schedule/client'
@@ -54,7 +55,9 @@ export interface Saved {
 /** Keeps something for its time: here first, then on the relay. `serverKind` is what the relay calls it, if not the same. */
 export async function keepReminder(given: NewReminder, serverKind: string = given.kind ?? 'reminder'): Promise<Saved> {
   const localId = schedulerMirrorAdd20(given)
-  return { localId, isOnServer: await sendToRelay(localId, serverKind) }
+  const isOnServer = await sendToRelay(localId, serverKind)
+  paintScreen('settings-reminders')
+  return { localId, isOnServer }
 }
 
 /** Sent twice, it is still one task there. */

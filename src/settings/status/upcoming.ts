@@ -9,6 +9,7 @@ import { notify20 } from '#kit/notices'
 import { choiceRow, settingGroup, textRow } from '#kit/setting-rows'
 import { RELAY65 } from '#relay/deployment'
 import { permFor105, setPerm105 } from '#rules/item-rules'
+import { repeatInWords } from '#rules/rule-words'
 import { describeRule } from '#rules/schedule'
 import type { ScheduledTask } from '#schedule/offers'
 import { closeSettings76 } from '#settings/frame'
@@ -106,7 +107,7 @@ function drawSheet(task: ScheduledTask | undefined): Markup {
 }
 
 function ruleText({ rule }: ScheduledTask): string {
-  return describeRule(rule) || rule?.kind || 'one-off'
+  return repeatInWords(rule) || describeRule(rule) || rule?.kind || 'one-off'
 }
 
 export const taskPresses = {

@@ -8,6 +8,7 @@ import { clarifyTime, parseDateExpression, sanitiseReminderText } from '#rules/d
 import { anyOf } from '#rules/phrases'
 import { isRecord, recordOf } from '#rules/record'
 import { timeIn, wholeTime } from '#rules/reminder-asks'
+import { repeatInWords } from '#rules/rule-words'
 import { describeRule, nextFire, parseHhmm, type RuleArguments, ruleFromArgs, type ScheduleRule } from '#rules/schedule'
 import { ruleArgumentsOf } from '#rules/spoken-time'
 import { messageOf, safely, textOf } from '#rules/text'
@@ -47,7 +48,13 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
     { ...made, kind: isPromise ? 'commitment' : 'reminder' },
     isPromise ? 'commitment' : kind,
   )
-  const said = { rule: describeRule(usable), text: reminder, place: place.name, extra, isOnServer }
+  const said = {
+    rule: repeatInWords(usable) || describeRule(usable),
+    text: reminder,
+    place: place.name,
+    extra,
+    isOnServer,
+  }
   const line = isPromise ? promised(said) : reminded(said)
   const answer = await say(chat, rings.test(text) ? `${line} ${silent}` : line, { reminderId: localId })
   if (!isOnServer) notify20('fail', 'The reminder service did not save it — it is saved on this phone only.')

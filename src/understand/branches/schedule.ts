@@ -2,6 +2,7 @@ import { late } from '#core/late'
 import { userZone } from '#core/zone'
 import { addDays, dayText, instantIn, partsIn } from '#rules/calendar'
 import { wholeTime } from '#rules/reminder-asks'
+import { repeatInWords } from '#rules/rule-words'
 import { describeRule, isOnce, ruleFromArgs, type ScheduleRule } from '#rules/schedule'
 import { ruleArgumentsOf, timeOnOldDay } from '#rules/spoken-time'
 import { cut, messageOf } from '#rules/text'
@@ -108,7 +109,11 @@ const change: Act = async ({ chat }, task, { when = '' }) => {
   if (!(await moveTask(task, rule)))
     return say(chat, `${away} — "${task.title}" keeps its time. Try again when you’re back online.`)
   const fields = task.copy && { reminderId: task.copy.localId }
-  return say(chat, `Done — I will remind you ${describeRule(rule)} instead: ${task.title}.`, fields)
+  return say(
+    chat,
+    `Done — I will remind you ${repeatInWords(rule) || describeRule(rule)} instead: ${task.title}.`,
+    fields,
+  )
 }
 
 const drop: Act = async ({ chat }, task) => {
