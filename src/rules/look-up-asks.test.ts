@@ -21,6 +21,8 @@ test.each([
   ['Download https://youtu.be/abc as mp3', 'download: https://youtu.be/abc'],
   ['Wikipedia Grey heron', 'wiki: Grey heron'],
   ['Look up "Grey heron" on Wikipedia.', 'wiki: Grey heron'],
+  ['What is the film The Lake about?', 'movie: The Lake'],
+  ['When did the movie The Lake come out?', 'movie: The Lake'],
   ['Tell me about the movie Paris, Texas', 'movie: Paris, Texas'],
   ['Worum geht es in dem Film „Das Boot“?', 'movie: Das Boot'],
   ['Lyrics of Yellow Submarine by The Beatles', 'lyrics: Yellow Submarine: The Beatles'],

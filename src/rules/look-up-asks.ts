@@ -44,8 +44,9 @@ const wikipediaAsks = [
 ]
 
 const filmAsks = [
-  /^(?:tell me (?:something )?about|info on|information about|what do you know about|what is|was weißt du über|erzähl mir (?:etwas )?über|cuéntame (?:algo )?(?:de|sobre)) (?:the|den|la) (?:movie|film|tv show|série|serie|película)\s+(.{2,80})$/i,
   /^(?:worum geht es (?:in|im)(?: dem)?|de qué (?:va|trata) la|what happens in the|what is the) (?:film|movie|película)\s+(.{2,80}?)(?:\s+about)?$/i,
+  /^(?:tell me (?:something )?about|info on|information about|what do you know about|was weißt du über|erzähl mir (?:etwas )?über|cuéntame (?:algo )?(?:de|sobre)) (?:the|den|la) (?:movie|film|tv show|série|serie|película)\s+(.{2,80})$/i,
+  /^(?:when (?:did|was)|how long is|who (?:directed|made|stars in)|wann (?:kam|erschien|ist)|wer spielt in|quién dirigió) (?:the|der|dem|la) (?:movie|film|película)\s+(.{2,80}?)(?:\s+(?:come out|released|heraus|raus|erschienen|ins kino|mit))?$/i,
   /^(?:the )?imdb (?:rating|score) (?:of|for) (.{2,80})$/i,
 ]
 

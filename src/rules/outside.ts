@@ -34,6 +34,10 @@ const rows = {
   github: { url: 'https://api.github.com', key: 'Authorization' },
   coingecko: { url: 'https://api.coingecko.com' },
   finance: { url: 'https://query1.finance.yahoo.com' },
+  // What they say of a video whose link is sent.
+  youtube: { url: 'https://www.youtube.com' },
+  tiktok: { url: 'https://www.tiktok.com' },
+  vimeo: { url: 'https://vimeo.com' },
   films: { url: '' },
   lyrics: { url: '' },
   // Collections of many things without a key.

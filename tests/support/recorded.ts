@@ -243,6 +243,15 @@ export const recorded: Partial<Record<OutsideName, Answer | ((asked: AskedOutsid
     ],
   },
 
+  youtube: ({ query }) => ({
+    title: 'Skating for beginners',
+    author_name: 'Ann Lake',
+    author_url: 'https://www.youtube.com/@annlake',
+    type: 'video',
+    provider_name: 'YouTube',
+    html: `<iframe src="${query.url}"></iframe>`,
+  }),
+
   github: ({ path }) => {
     if (path.endsWith('/readme'))
       return { text: '# lakes\n\nMeasures the ice of lakes.', headers: { 'Content-Type': 'text/plain' } }

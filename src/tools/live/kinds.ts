@@ -99,7 +99,8 @@ export const liveKinds: Readonly<Record<string, ToolKind>> = {
     label: 'Looking up movie info…',
     header: '[TOOL RESULTS — MOVIE — metadata only]',
     inputs: ['q'],
-    run: async ({ q = '' }, { signal }) => (await import('#tools/live/movies')).movie(q, signal),
+    run: async ({ q = '' }, run) =>
+      orSearch(await (await import('#tools/live/movies')).movie(q, run.signal), `${q} film`, run),
     nothing: [],
   },
   wiki: {

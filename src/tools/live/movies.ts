@@ -2,7 +2,7 @@ import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import type { ToolAnswer } from '#tools/kinds'
 import { wiki } from '#tools/live/data'
-import { firstAnswer, outside, type Source } from '#tools/outside/sources'
+import { firstAnswer, hasService, outside, type Source } from '#tools/outside/sources'
 
 type Film = Record<string, unknown>
 
@@ -61,7 +61,9 @@ export async function movie(query: string, signal?: AbortSignal): Promise<ToolAn
   if (found) return { text: formatMovieItems(found) }
   const article = await wiki(`${query} film`, signal)
   const none = `No match for "${query}" in the movie database (also tried: ${variants.join(', ')}).`
-  if (article.text) return { ...article, text: `${none}\n\nFrom Wikipedia:\n${article.text}`, status: 'success' }
+  // Without a database nobody has looked there.
+  const first = hasService('films') ? `${none}\n\nFrom Wikipedia:\n` : ''
+  if (article.text) return { ...article, text: first + article.text, status: 'success' }
   const others = near.slice(0, 3).flatMap(({ title }) => textOf(title) || [])
   const named =
     others.length > 0

@@ -10,6 +10,7 @@ import { cut } from '#rules/text'
 import { oc2FetchOpts130 } from '#tools/exec/helpers'
 import { gateFetch20 } from '#tools/gate'
 import { apiPost } from '#tools/outside/site'
+import { readVideoPage } from '#tools/search/video-page'
 
 export interface ReadOptions {
   signal?: AbortSignal
@@ -69,6 +70,8 @@ export async function fetchPageRich88(address: string, options: ReadOptions = {}
 async function readPage(address: string, options: ReadOptions): Promise<PageRead> {
   if (isOwnAppUrl(address)) return nothing('own', '')
   if (gateRefused88(address)) return nothing('blocked', 'gate')
+  const video = await readVideoPage(address, options)
+  if (video) return video
   const { timeoutMs } = oc2FetchOpts130(options)
   const ask = async (direct: boolean) => {
     const answer = await apiPost('api/fetch_text', { url: address, whole: true, direct }, timeoutMs, options.signal)

@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { isLearning, isSuggesting } from '../../tests/support/model-server'
+
+const around = wholeTurns()
+
+const weather = (place: string) => new RegExp(`Weather in ${place}`)
+const lakes = /1\. The lakes are frozen\nhttps:\/\/lakes\.example\/frozen/
+
+/** What people ask, what the model is told for the answer, and the site that the answer names as its source. */
+const questions: [question: string, told: RegExp, source: string | null][] = [
+  ['Do I need an umbrella in Graz tomorrow?', weather('Graz, Styria, Austria'), 'open-meteo.com'],
+  ['Wie wird das Wetter am Wochenende in Wien?', weather('Vienna, Austria'), 'open-meteo.com'],
+  ['明天东京会下雨吗？', weather('Tokyo, Japan'), 'open-meteo.com'],
+  ['What time is it in Tokyo?', /Now in Tokyo, Japan: /, null],
+  ['¿Qué hora es en Madrid?', /Now in Madrid, Spain: /, null],
+  ['How much is one bitcoin?', /BTC price: \$67,890\.5 USD.*Price of /, 'coingecko.com'],
+  ['比特币现在多少钱？', /BTC price: \$67,890\.5 USD/, 'coingecko.com'],
+  ['Apple stock price', /AAPL \(NMS\): USD 201\.50.*at \w+day/, 'finance.yahoo.com'],
+  ['Wie steht die Apple-Aktie?', /AAPL \(NMS\): USD 201\.50/, 'finance.yahoo.com'],
+  ['¿Cuántos euros son 50 dólares?', /50 USD = 10,075 EUR/, 'finance.yahoo.com'],
+  ['Who won the Lakers game last night?', lakes, 'lakes.example'],
+  ['Wie hat Sturm Graz gestern gespielt?', lakes, 'lakes.example'],
+  ['Premier League table', lakes, 'lakes.example'],
+  ['What is the film The Lake about?', /MOVIE.*\n1\. Lake Example/, 'wikipedia.org'],
+  ['Worum geht es im Film „The Lake“?', /MOVIE.*\n1\. Lake Example/, 'wikipedia.org'],
+  ['Summarise https://lakes.example/frozen', /\[PAGE 1\].*\n<<<UNTRUSTED[\s\S]*froze over/, 'lakes.example'],
+  ['总结一下 https://lakes.example/frozen', /\[PAGE 1\].*\n<<<UNTRUSTED[\s\S]*froze over/, 'lakes.example'],
+  ["What's in the news today?", lakes, 'lakes.example'],
+  ['Was gibt es Neues in Österreich?', lakes, 'lakes.example'],
+  ['Noticias de hoy', lakes, 'lakes.example'],
+  ['Which is better, the Pixel 10 or the iPhone 17?', lakes, 'lakes.example'],
+  ['Welchen Staubsauger soll ich kaufen?', lakes, 'lakes.example'],
+  ['¿Cuál es el mejor portátil por 800 euros?', lakes, 'lakes.example'],
+  ['How many stars does ann/lakes have?', /Stars: 1234/, 'github.com'],
+  ['What does github.com/ann/lakes do?', /Measures the ice of lakes/, 'github.com'],
+  [
+    'Find me a YouTube video about skating',
+    /1\. Skating for beginners\nhttps:\/\/www\.youtube\.com\/watch/,
+    'youtube.com',
+  ],
+  [
+    'What is this video about? https://www.youtube.com/watch?v=ice',
+    /Video on YouTube: Skating for beginners\nBy: Ann Lake[\s\S]*nobody has watched the video/,
+    'youtube.com',
+  ],
+  ['Who is the chancellor of Austria?', lakes, 'lakes.example'],
+  ['Is the pharmacy in Graz open now?', lakes, 'lakes.example'],
+  ['Tell me a joke', /^Tell me a joke$/, null],
+  ['Was ist Photosynthese?', /^Was ist Photosynthese\?$/, null],
+]
+
+test.each(questions)('%s', async (question, told, source) => {
+  const { world, models, say } = around
+  world.page('https://lakes.example/frozen', `<article>${'All twelve lakes froze over. '.repeat(20)}</article>`)
+  if (question.startsWith('Find')) {
+    const url = 'https://www.youtube.com/watch?v=ice'
+    world.says('tavily', { results: [{ title: 'Skating for beginners', url, content: '' }] })
+  }
+  models.reply('Here is the answer [1].')
+  const answer = await say(question)
+  const asked = models.asked.filter((request) => !isSuggesting(request) && !isLearning(request))
+  // No model has to find out first what is meant.
+  expect(asked).toHaveLength(1)
+  expect(asked[0]?.question).toMatch(told)
+  const [first] = answer.sources ?? []
+  expect(first ? new URL(first.url).hostname : null).toEqual(source && expect.stringContaining(source))
+})
+
+test('a service that is down is told as that, and nothing is made up', async () => {
+  const { world, models, say } = around
+  for (const name of ['tavily', 'duckduckgo', 'wikipedia', 'coingecko'] as const) world.says(name, { status: 503 })
+  await say('How much is one bitcoin?')
+  await say('Who won the Lakers game last night?')
+  const told = models.asked.map(({ question }) => question).join('\n')
+  expect(told).toMatch(/Crypto providers are unreachable right now[\s\S]*never present a guess as today's facts/)
+  expect(told).toMatch(/No search service could be reached[\s\S]*never present a guess as today's facts/)
+})
