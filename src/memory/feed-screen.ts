@@ -52,6 +52,9 @@ const lacks = {
 /** The order in which this visit has found the notes. */
 let visit: string[] = []
 let isEditing = false
+/** The notes below are what most come for. */
+const fewDrafts = 1
+let areAllShown = false
 
 export function draw(): Markup {
   const { feed104: feed } = state
@@ -118,9 +121,13 @@ function drawInstructions(): Markup | null {
 
 function drawSuggestions(drafts: readonly FeedDraft[]): Markup | null {
   if (drafts.length === 0) return null
+  const more = areAllShown ? 0 : drafts.length - fewDrafts
   return html`<section class="setting-group" data-key="suggestions">
     <h2>Suggestions for you</h2>
-    <div class="feed-notes">${firstOf(drafts, drawDraft)}</div>
+    <div class="feed-notes">
+      ${drafts.slice(0, areAllShown ? drafts.length : fewDrafts).map(drawDraft)}
+      ${more > 0 && html`<div>${recordButton(`Show ${more} more`, 'allDrafts', '', 'quiet')}</div>`}
+    </div>
   </section>`
 }
 
@@ -197,6 +204,9 @@ function write(): void {
 
 export const presses = {
   more: showMore,
+  allDrafts() {
+    areAllShown = true
+  },
   write,
   stop: stopWriting,
   check() {
@@ -283,6 +293,7 @@ export function opened(): void {
 /** What stood there has been read. */
 export function closed(): void {
   isEditing = false
+  areAllShown = false
   visit = []
   startAnew()
   const unread = state.feed104.posts.filter(({ seen }) => !seen)

@@ -287,13 +287,14 @@ export function pendingQueue104(store: Feed): FeedDraft[] {
   return store.queue.filter(({ status }) => status === 'pending')
 }
 
-/** Two checks may say the same of a record, and a suggestion that nobody took up is made again the next day. */
+/** Several checks may speak of one record: the user hears of it once. */
 export function shownDrafts(store: Feed): FeedDraft[] {
-  const latest = new Map(pendingQueue104(store).map((draft) => [draft.title, draft]))
+  const latest = new Map(pendingQueue104(store).map((draft) => [draft.subjectKey, draft]))
   return [...latest.values()]
 }
 
-const alike = (store: Feed, { title }: FeedDraft) => pendingQueue104(store).filter((one) => one.title === title)
+const alike = (store: Feed, { subjectKey }: FeedDraft) =>
+  pendingQueue104(store).filter((one) => one.subjectKey === subjectKey)
 
 /** Once it has been delivered. */
 export function acceptQueue104(store: Feed, draft: FeedDraft, format: DeliveryFormat): void {
@@ -311,7 +312,9 @@ export function skipQueue104(store: Feed, draft: FeedDraft, why: DeliveryReason)
   for (const one of skipped) {
     Object.assign(one, { status: 'skipped', skipReason: why, decision149: 'skip', decisionReason149: why })
   }
-  const kinds = stopsKind.includes(why) ? skipped.map(({ scaffold }) => scaffold) : []
+  // Some kinds say the same in the same words: of those none may bring it again.
+  const sameWords = skipped.filter(({ title }) => title === draft.title)
+  const kinds = stopsKind.includes(why) ? sameWords.map(({ scaffold }) => scaffold) : []
   store.taste.mutedScaffolds = [...new Set([...store.taste.mutedScaffolds, ...kinds])]
   return kinds
 }

@@ -72,7 +72,8 @@ addSettings(
     value() {
       const { isOff, posts, queue } = state.feed104
       const unread = posts.filter(({ seen }) => !seen).length
-      const waiting = new Set(queue.filter(({ status }) => status === 'pending').map(({ title }) => title)).size
+      const waiting = new Set(queue.filter(({ status }) => status === 'pending').map(({ subjectKey }) => subjectKey))
+        .size
       const news = [unread > 0 && `${unread} unread`, counted(waiting, 'suggestion', 'suggestions')]
       return isOff ? 'Off' : news.filter(Boolean).join(' · ')
     },

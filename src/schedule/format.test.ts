@@ -34,12 +34,17 @@ test.each<[string, Partial<Delivery>, object]>([
     { format: 'widget', title: 'Rent', link: 'https://rent.example' },
     { content: 'Rent\n\n[Open the page](<https://rent.example>)', widget104: { kind: 'html', fallback: 'Rent' } },
   ],
-  ['too long for a widget', { format: 'widget', title: 'x'.repeat(2 ** 20) }, { content: body }],
 ])('%s', async (_, given, message) => {
   expect(await postDelivery149(chat, { body, ...given })).toMatchObject(message)
   expect(chat.messages).toMatchObject([message])
   expect([postedDelivery149(chat, body), postedDelivery149(chat, 'Another')]).toEqual([true, false])
   if (chat.messages[0]?.widget104) expect(chat.messages[0].widget104.html).toContain('Is it &lt;done&gt;?')
+})
+
+test('what is too long for a widget comes as text', async () => {
+  const long = 'x'.repeat(2 ** 20)
+  const { content, widget104 } = (await postDelivery149(chat, { body: long, format: 'widget' }))!
+  expect([content.length, widget104]).toEqual([long.length, undefined])
 })
 
 test('without a chat nothing is posted', async () => {

@@ -50,7 +50,7 @@ function formed(delivery: Delivery): { content: string; fields?: Partial<Message
     return { content: body, fields: { ...(options104 && { options104 }) } }
   }
   if (format === 'widget') {
-    const { widget } = createWidget104({ kind: 'html', title, fallback: title, html: card(title, body) })
+    const { widget } = createWidget104({ kind: 'html', title, fallback: title, html: card(body) })
     // A widget opens nothing outside of itself, so the page stands above it.
     const { link } = delivery
     if (widget)
@@ -59,8 +59,8 @@ function formed(delivery: Delivery): { content: string; fields?: Partial<Message
   return { content: body }
 }
 
-function card(title: string, body: string): string {
-  return `${html`<p><strong>${title}</strong></p><p>${body}</p><button type="button">Done</button>`}${tick}`
+function card(body: string): string {
+  return `${html`<p>${body}</p><button type="button">Done</button>`}${tick}`
 }
 
 /** The message keeps what was pressed, and tells the widget when it's shown again. */
