@@ -6,7 +6,7 @@ import { messageOf, textOf } from '#rules/text'
 import type { Parked } from './parked'
 import { Refusal } from './refusal'
 import { findAgain, takeSnapshot } from './snapshot'
-import type { Tab } from './tab'
+import type { Size, Tab } from './tab'
 import type { Session, Worker } from './worker'
 
 export interface Surroundings {
@@ -14,6 +14,12 @@ export interface Surroundings {
   parked: Parked
   /** Where a parked file is found. */
   linkTo(file: { id: string; name: string }): string
+}
+
+/** Null for one that no page can have. */
+export function sizeOf(w: unknown, h: unknown): Size | null {
+  const [width, height] = [Math.round(Number(w)), Math.round(Number(h))]
+  return [width, height].every((pixels) => pixels >= 320 && pixels <= 1920) ? { width, height } : null
 }
 
 type Body = Record<string, unknown>
@@ -72,6 +78,12 @@ export const acts: Readonly<Record<string, Act>> = {
     const point = pointOf(x, y)
     if (!point) throw new Refusal('BAD_REQUEST', 'A click needs a point or an element.')
     await tab.touch((page) => page.mouse.click(...point))
+    return { focused: (await tab.during(focusOf, 1000).catch(() => null)) ?? null }
+  },
+  async resize({ tab }, { w, h }) {
+    const size = sizeOf(w, h)
+    if (!size) throw new Refusal('BAD_REQUEST', 'A page is from 320 to 1920 pixels wide and high.')
+    await tab.resize(size)
     return {}
   },
   async type({ tab }, { text, x, y }) {

@@ -13,7 +13,7 @@ import { askerOf } from '../relay/asker'
 import { readJson } from '../relay/body'
 import type { Ground } from '../relay/routes'
 import { siteOrigin } from '../site/facts'
-import { acts } from './acts'
+import { acts, sizeOf } from './acts'
 import { openParked, parkedFiles } from './parked'
 import { closed, Refusal } from './refusal'
 import { openViewLinks, streamOf } from './view-page'
@@ -106,10 +106,9 @@ export function browserRoutes(open: Hono, liveView: Hono, { settings, store, bro
   liveView.post(
     '/session',
     route(async (context, { url, profile, size }) => {
-      const [width, height] = [recordOf(size).w, recordOf(size).h].map((pixels) => Math.round(Number(pixels)))
-      const isSize = width! >= 320 && width! <= 1920 && height! >= 320 && height! <= 1920
       const wish = { url: textOf(url), profile: textOf(profile) }
-      return openSession(context, isSize ? { ...wish, size: { width: width!, height: height! } } : wish)
+      const room = sizeOf(recordOf(size).w, recordOf(size).h)
+      return openSession(context, room ? { ...wish, size: room } : wish)
     }),
   )
 

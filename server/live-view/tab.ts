@@ -24,6 +24,8 @@ export interface Tab {
   back(): Promise<void>
   forward(): Promise<void>
   reload(): Promise<void>
+  /** For whoever sees it now. */
+  resize(size: Size): Promise<void>
   /** Does something in the page. It comes back as soon as the page asks something, since the page then stands still. */
   during<T>(work: (page: Page) => Promise<T>, milliseconds?: number): Promise<T | undefined>
   /** The same, one after another, and with the page that it has led to. */
@@ -33,6 +35,11 @@ export interface Tab {
   forgetChooser(): void
   console(since: number): Omit<ConsoleRead, 'ok' | 'state'>
   close(): Promise<void>
+}
+
+export interface Size {
+  width: number
+  height: number
 }
 
 interface Layer {
@@ -53,10 +60,11 @@ const longestLoad = 25_000
 export async function openTab(
   id: string,
   context: BrowserContext,
-  size: { width: number; height: number },
+  firstSize: Size,
   downloads: Downloads,
   whenEmpty: () => void,
 ): Promise<Tab> {
+  let size = firstSize
   const layers: Layer[] = []
   const lines: ConsoleRead['entries'] = []
   const pictures = openPictures()
@@ -284,6 +292,10 @@ export async function openTab(
     },
     async reload() {
       await (await clear()).reload({ waitUntil: 'commit', timeout: longestLoad })
+    },
+    async resize(wanted) {
+      size = wanted
+      await Promise.all(layers.map(({ page }) => page.setViewportSize(size).catch(() => undefined)))
     },
     during,
     touch(work) {

@@ -73,7 +73,16 @@ test('an action that has lost the session neither frees it nor says where it is'
 })
 
 test('a session that the worker no longer has is gone from the screen', async () => {
-  putOnScreen({ sessionId: 's1', targetId: null, engine: '', url: '', viewUrl: '', mintedAt: 0, profile: 'shared' })
+  putOnScreen({
+    sessionId: 's1',
+    targetId: null,
+    engine: '',
+    url: '',
+    title: '',
+    viewUrl: '',
+    mintedAt: 0,
+    profile: 'shared',
+  })
   await click(() => ({ error: 'It is gone.', code: 'SESSION_GONE' }))
   expect(lv102.sessionId).toBeNull()
   expect(getSession('s1')?.state).toBe('closed')

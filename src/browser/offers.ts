@@ -1,5 +1,6 @@
 import { lvVaultId5, vaultAuth76 } from '#browser/logins/identity'
-import { offer } from '#core/late'
+import { addPresses } from '#chats/row-parts'
+import { late, offer, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import type { Markup } from '#kit/markup'
 import type { BrowserRead } from '#tools/search/pages'
@@ -23,13 +24,40 @@ declare module '#chats/browser-cards' {
   }
 }
 
-const browser = { lvVaultId5, vaultAuth76 }
+let card: typeof import('#browser/task-card') | undefined
+
+const VexoraBrowserCard = {
+  /** A plainer one stands there until its file is loaded. */
+  cardHtml(message: Message): Markup | null {
+    if (card) return card.cardHtml27(message)
+    void import('#browser/task-card')
+      .then((file) => {
+        card = file
+        late.renderMessages?.()
+      })
+      .catch(() => undefined)
+    return null
+  },
+}
+
+addPresses({
+  'data-lv-open': async ({ value, message }) => (await import('#browser/task-card')).openFromCard(value, message),
+})
+
+const browser = {
+  VexoraBrowserCard,
+  lvVaultId5,
+  vaultAuth76,
+  ...onFirstCall(() => import('#browser/workspace/view'), 'ensureWorkspace'),
+}
 type Browser = typeof browser
 
 declare module '#core/late' {
   interface Offers extends Browser {
     /** How the browser and its tasks stand, as a model is told. Not there before a browser was used. */
     buildStatusForModel?(): object | null
+    /** Goes back one step in the browser beside the chat, at last out of it. False when it isn't open. */
+    leaveBrowserView?(): boolean
   }
 
   interface Wishes {
@@ -39,8 +67,6 @@ declare module '#core/late' {
     browseDeep88(address: string): Promise<BrowserRead | null>
     /** Puts the page that the turn has read beside its answer. */
     addBrowserCard(turn: AnsweringTurn): Promise<void>
-    /** Hands control back, else closes the view. False when it isn't open. */
-    leaveBrowserView(): boolean
     lvTaskWorking33(message: Message): boolean
     hasBrowserTask(message: Message): boolean
     syncMyChrome19(): void
@@ -51,8 +77,6 @@ declare module '#core/late' {
     mcCheckInstalled19(): void
     resumeLongJobs45(): void
     resumeChatTasks76(): void
-    /** The card of a message with a browser task or an opened browser. */
-    VexoraBrowserCard: { cardHtml(message: Message): Markup | null }
     /** The message's task still has a live browser to go to. */
     lvTaskReopenable32(message: Message): boolean
     /** Hands a code that the user was sent to the task that waits for it. */

@@ -39,6 +39,7 @@ export const deviceKeys = {
   'vexora-voice-lang20': 'reset',
   'vexora-vision-caps20': 'reset',
   vexora_vision_queue61: 'reset',
+  vexora_lv_history13: 'reset',
 
   vexora_install_id: 'keep',
   vexora_install_secret: 'keep',

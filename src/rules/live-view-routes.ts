@@ -113,6 +113,8 @@ export type BrowserAct = TabNamed &
     | { action: 'back' | 'forward' | 'reload' | 'ping' | 'downloads' }
     /** With `url` it goes there first. */
     | { action: 'snapshot'; url?: string }
+    /** The page gets another size, as when a window changes its own. As with `/session`. */
+    | { action: 'resize'; w: number; h: number }
     /** With `element`, the `i` of the latest snapshot, the control is found again wherever it is now. */
     | { action: 'click'; x?: number; y?: number; element?: number; elementText?: string }
     /** At most 4,000 characters. With `x` and `y` the field there is clicked first. */
@@ -188,7 +190,7 @@ export interface PageElement {
   disabled?: boolean
 }
 
-/** `type`: the field that has taken the text, or null when there was none. */
+/** `type`, and `click` at a point: the field that has the keys now, or null when there is none. */
 export interface Typed extends Acted {
   focused: { tag: string; type: string } | null
 }

@@ -4,7 +4,12 @@ import { notify20 } from '#kit/notices'
 
 declare global {
   interface Window {
-    VexoraAndroid?: { openCustomTab?(address: string): void; openExternalAuth?(address: string): void }
+    VexoraAndroid?: {
+      openCustomTab?(address: string): void
+      openExternalAuth?(address: string): void
+      openExternalPage?(address: string): void
+      showKeyboard?(): void
+    }
   }
 }
 

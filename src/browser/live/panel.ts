@@ -1,9 +1,12 @@
+import { lvRecordHistory13 } from '#browser/history'
 import { type Heading, lv102 } from '#browser/live/record'
 import { bwPublish27 } from '#browser/workspace/publish'
 import { bw27 } from '#browser/workspace/record'
 import { bwRecordVisit27, stepTo } from '#browser/workspace/state'
+import { late } from '#core/late'
 import { lvIsRealUrl102 } from '#rules/browser-address'
 import { lvScrub14 } from '#rules/engine-names'
+import type { PageState } from '#rules/live-view-routes'
 
 /** So many milliseconds, and more for a long sentence: so many for each sign. */
 const reading = { atLeast: 2500, sign: 60 }
@@ -27,13 +30,16 @@ export function lvPaintStatus13(): void {
 
 export function lvShow102(): void {
   lv102.open = true
+  if (!lv102.taskMsg) lv102.userDriving = true
   bwPublish27()
+  void late.ensureWorkspace?.()
 }
 
 /** After the page has changed, or whose it is. */
 export function lvPaint102(): void {
   const { taskMsg, url } = lv102
   if (taskMsg?.lvTask) Object.assign(bw27, { task: taskMsg.lvTask, taskMsgId: taskMsg.id20 ?? taskMsg.id ?? null })
+  lvRecordHistory13(url)
   bw27.visited = bwRecordVisit27(bw27.visited, url)
   Object.assign(bw27, stepTo(bw27, url))
   bwPublish27()
@@ -50,4 +56,14 @@ export function lvAcceptStateUrl102(url: string, sessionId = lv102.sessionId, he
     lvPaint102()
   }
   return true
+}
+
+/** What the worker says of the page with each picture, and after each thing done there. */
+export function lvNotePage({ url, title, wantsFile: wanted }: PageState, sessionId: string): void {
+  const wantsFile = wanted ?? null
+  const before = lv102.url
+  if (!lvAcceptStateUrl102(url, sessionId)) return
+  if (lv102.title === title && Boolean(lv102.wantsFile) === Boolean(wantsFile)) return
+  Object.assign(lv102, { title, wantsFile })
+  if (before === url) bwPublish27()
 }

@@ -1,4 +1,5 @@
 import type { Message } from '#core/records'
+import type { PageState } from '#rules/live-view-routes'
 
 /** A page that is open in the browser: on screen, put aside for its chat, or in one of the two tabs. */
 export interface LiveSession {
@@ -7,6 +8,8 @@ export interface LiveSession {
   targetId: string | null
   engine: string
   url: string
+  /** As the page calls itself. */
+  title: string
   /** A small page with the moving picture. Its address holds for a few minutes from `mintedAt` on. */
   viewUrl: string
   mintedAt: number
@@ -50,8 +53,12 @@ export interface LiveView extends Omit<LiveSession, 'sessionId'> {
   heading: Heading | null
   /** In pixels of the page, as are the sizes below. */
   lastTap: Point | null
-  /** The user has taken control of a page without a task. */
+  /** The page is the user's to click and type in. One that no task works in is so from the start. */
   userDriving: boolean
+  /** What is written in: the kind of the page's field that has the keys, as in "email". Null when there is none. */
+  fieldType: string | null
+  /** A file field of the page was clicked, and waits for its file. */
+  wantsFile: PageState['wantsFile'] | null
   /** Pictures are shown, and not the small page at `viewUrl`. */
   frameMode: boolean
   /** Taps click. */
@@ -69,6 +76,7 @@ export const lv102: LiveView = {
   targetId: null,
   engine: '',
   url: '',
+  title: '',
   viewUrl: '',
   mintedAt: 0,
   profile: '',
@@ -82,6 +90,8 @@ export const lv102: LiveView = {
   heading: null,
   lastTap: null,
   userDriving: false,
+  fieldType: null,
+  wantsFile: null,
   frameMode: true,
   tapMode13: true,
   shotW: 0,
@@ -92,6 +102,6 @@ export const lv102: LiveView = {
 
 /** The session on screen as a record of its own. */
 export function sessionOnScreen(): LiveSession | null {
-  const { sessionId, targetId, engine, url, viewUrl, mintedAt, profile } = lv102
-  return sessionId ? { sessionId, targetId, engine, url, viewUrl, mintedAt, profile } : null
+  const { sessionId, targetId, engine, url, title, viewUrl, mintedAt, profile } = lv102
+  return sessionId ? { sessionId, targetId, engine, url, title, viewUrl, mintedAt, profile } : null
 }

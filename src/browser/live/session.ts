@@ -1,6 +1,7 @@
 import { type LiveSession, lv102, type Slot, type SlotName, sessionOnScreen } from '#browser/live/record'
 import { closeSession, getSession, trackSession } from '#browser/sessions'
 import { bw27 } from '#browser/workspace/record'
+import { messageKey } from '#chats/message'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { save } from '#core/storage'
@@ -37,15 +38,17 @@ interface Whose {
 
 /** Shows a session: a new one, or that of the other tab. Whose it is stays as it was unless it is said. */
 export function putOnScreen(session: LiveSession, whose: Whose = {}): void {
-  if (session.sessionId !== lv102.sessionId) {
+  const isNew = session.sessionId !== lv102.sessionId
+  if (isNew) {
     leave()
     // A tap on the picture of the page before would land somewhere on this one.
     Object.assign(lv102, { shotW: 0, shotH: 0 })
     Object.assign(bw27, { shot: '', cursor: null, hist: [], histIdx: -1, ...trails.get(session.sessionId) })
   }
-  const { sessionId, targetId, engine, url, viewUrl, mintedAt, profile } = session
-  const shown = { sessionId, targetId, engine, url, viewUrl, mintedAt, profile }
+  const { sessionId, targetId, engine, url, title, viewUrl, mintedAt, profile } = session
+  const shown = { sessionId, targetId, engine, url, title, viewUrl, mintedAt, profile }
   Object.assign(lv102, shown, whose)
+  if (isNew) lv102.userDriving = !lv102.taskMsg
   if (!lv102.taskMsg) Object.assign(bw27, { task: null, taskMsgId: null })
   trackSession({ id: sessionId, url })
   const slot = slotFor(sessionId)
@@ -78,7 +81,14 @@ function leave(): void {
   if (session && slot?.sessionId === session.sessionId) Object.assign(slot, session)
   stay.abort()
   stay = new AbortController()
-  Object.assign(lv102, { lastTap: null, lost: false, userDriving: false, heading: null })
+  Object.assign(lv102, {
+    lastTap: null,
+    lost: false,
+    userDriving: false,
+    fieldType: null,
+    wantsFile: null,
+    heading: null,
+  })
 }
 
 /** The session's own tab, else one that is free. A page that somebody opens never covers another one while it can be helped. */
@@ -105,6 +115,12 @@ export function putAsideForChat(): void {
   takeOffScreen()
   if (session && chatId) putAside.set(chatId, { session, taskMsg, cardMsg, sessions77 })
   lv102.sessions77 = { a: null, b: null, active: 'a' }
+}
+
+/** Whether the page that was opened with this message is still there. */
+export function isOpenFor(message: Message): boolean {
+  const cards = [lv102, ...putAside.values()].map(({ cardMsg }) => cardMsg)
+  return cards.some((card) => card && messageKey(card) === messageKey(message))
 }
 
 /** False when the chat has no page, or it has ended meanwhile. */

@@ -4,6 +4,7 @@ import { lvPaint102, lvPaintStatus13, lvSetStatus102, lvShow102 } from '#browser
 import { lv102 } from '#browser/live/record'
 import { sentences } from '#browser/live/sentences'
 import { bringBack, endSession, putAsideForChat, putOnScreen } from '#browser/live/session'
+import { pageSize } from '#browser/live/size'
 import { codeOf, tabOnScreen, whyOf } from '#browser/live/worker'
 import { followPicture } from '#browser/run/picture'
 import { listLiveSessions } from '#browser/sessions'
@@ -149,14 +150,19 @@ async function openNew(
   lvSetStatus102(sentences.opening)
   const whose = profile?.trim() || lvProfile77()
   try {
-    const opened = await lvPost5<SessionOpened>('/session', { url: target, profile: whose, consumer: 'browser' })
-    const { sessionId, targetId = null, engine = '', url = '', liveViewUrl: viewUrl = '' } = opened
+    const opened = await lvPost5<SessionOpened>('/session', {
+      url: target,
+      profile: whose,
+      consumer: 'browser',
+      size: pageSize(),
+    })
+    const { sessionId, targetId = null, engine = '', url = '', title = '', liveViewUrl: viewUrl = '' } = opened
     setConnectionState('connected')
     if (!isWanted()) {
       endSession(sessionId)
       return { why: sentences.stopped }
     }
-    putOnScreen({ sessionId, targetId, engine, url, viewUrl, mintedAt: Date.now(), profile: whose }, { chatId })
+    putOnScreen({ sessionId, targetId, engine, url, title, viewUrl, mintedAt: Date.now(), profile: whose }, { chatId })
     setBrowserMode('cloud')
   } catch (error) {
     const [why, code] = [whyOf(error), codeOf(error)]
@@ -219,6 +225,6 @@ export function lvStopTask13(): void {
 
 /** Hides the workspace. The page and its task go on. */
 export function lvClose102(): void {
-  Object.assign(lv102, { open: false, userDriving: false, lastOpenFailed181: false })
+  Object.assign(lv102, { open: false, lastOpenFailed181: false })
   bwPublish27()
 }

@@ -16,6 +16,7 @@ const session = {
   targetId: 't1',
   engine: '',
   url: 'https://shop.example/',
+  title: '',
   viewUrl: '',
   mintedAt: 0,
   profile: 'shared',

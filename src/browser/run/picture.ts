@@ -1,4 +1,4 @@
-import { lvAcceptStateUrl102 } from '#browser/live/panel'
+import { lvNotePage } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { forgetSession, whileOnScreen } from '#browser/live/session'
 import { codeOf, tabOnScreen, whyOf } from '#browser/live/worker'
@@ -71,7 +71,7 @@ async function film(left: AbortSignal): Promise<boolean> {
       const latest = events.map(readPicture).findLast((picture) => picture !== null)
       if (!latest) continue
       await showPicture(latest, left)
-      lvAcceptStateUrl102(latest.url, sessionId)
+      lvNotePage(latest, sessionId)
     }
   } catch {
     // The connection broke, or the page was left: single pictures go on until the next film.

@@ -1,5 +1,6 @@
 import type { LiveView, SlotName } from '#browser/live/record'
 import type { Workspace } from '#browser/workspace/record'
+import { messageKey } from '#chats/message'
 import { lvHost102, lvIsRealUrl102 } from '#rules/browser-address'
 
 export type StatusKey = 'connecting' | 'working' | 'waiting' | 'completed' | 'partial' | 'failed' | 'stopped' | 'closed'
@@ -13,14 +14,20 @@ export interface Site {
 /** All that the workspace and the card of a task show: made anew from the records each time, and changed by nobody. */
 export interface WorkspaceState
   extends Pick<Workspace, 'shotGen' | 'cursor' | 'cursorGen' | 'compare77' | 'history78'>,
-    Pick<LiveView, 'open' | 'shotW' | 'shotH' | 'lost'> {
+    Pick<LiveView, 'open' | 'shotW' | 'shotH' | 'lost' | 'fieldType' | 'profile'> {
   /** The message of the task that is followed. */
   taskId: string | null
+  /** The message that tells of a page opened in the chat. */
+  cardId: string | null
   /** 0 without a task. */
   taskStartedAt: number
   title: string
+  /** What the page calls itself. Empty without one. */
+  pageTitle: string
   statusKey: StatusKey
   statusText: string
+  /** Who is driving, unless there is something to tell. */
+  statusLine: string
   /** What is being done just now. */
   activity: string
   currentUrl: string
@@ -33,7 +40,7 @@ export interface WorkspaceState
   /** The sites that were visited. */
   tabs: (Site & { url: string; active: boolean })[]
   /** The open pages, two at most. */
-  browserTabs: { id: SlotName; title: string; url: string; active: boolean }[]
+  browserTabs: (Site & { id: SlotName; title: string; url: string; active: boolean })[]
   canGoBack: boolean
   canGoForward: boolean
   /** The assistant is using the page: the user's taps would go astray. */
@@ -41,6 +48,8 @@ export interface WorkspaceState
   typeRowVisible: boolean
   /** Taps click. */
   pointerOn: boolean
+  /** A file field of the page waits for its file. */
+  wantsFile: boolean
 }
 
 /** What neither record knows. */
@@ -56,16 +65,21 @@ export function workspaceState(view: LiveView, workspace: Workspace, around: Cir
   const { task, hist, histIdx, statusText: passing } = workspace
   const { isDriven, isLocked, now } = around
   const { title, statusText: usual } = bwPaintStatus27(view, workspace)
-  const statusText = workspace.transientUntil > now ? passing : usual
+  const isPassing = workspace.transientUntil > now
+  const statusText = isPassing ? passing : usual
   const hasLiveSession = view.sessionId !== null
   const host = lvHost102(view.url)
   const { shotGen, cursor, cursorGen, compare77, history78 } = workspace
-  const { open, shotW, shotH, lost } = view
+  const { open, shotW, shotH, lost, profile, fieldType } = view
+  const driver = isDriven ? 'You are driving' : task ? statusText : 'Vexora is driving'
   return {
-    ...{ shotGen, cursor, cursorGen, compare77, history78, open, shotW, shotH, lost },
+    ...{ shotGen, cursor, cursorGen, compare77, history78, open, shotW, shotH, lost, profile, fieldType },
     taskId: workspace.taskMsgId,
+    cardId: view.cardMsg && messageKey(view.cardMsg),
     taskStartedAt: task?.startedAt ?? 0,
     title,
+    pageTitle: hasLiveSession ? view.title : '',
+    statusLine: hasLiveSession && !isPassing ? driver : statusText,
     statusKey: bwStatusKey27(view, workspace),
     statusText,
     activity: task?.lines?.at(-1) ?? statusText,
@@ -78,14 +92,16 @@ export function workspaceState(view: LiveView, workspace: Workspace, around: Cir
     browserTabs: (['a', 'b'] as const).flatMap((id) => {
       const slot = view.sessions77[id]
       const active = view.sessions77.active === id
-      const url = (active ? view.url : slot?.url) ?? ''
-      return slot ? { id, title: lvHost102(url) || `Tab ${id.toUpperCase()}`, url, active } : []
+      const { url = '', title = '' } = (active ? view : slot) ?? {}
+      const host = lvHost102(url)
+      return slot ? { ...siteOf(host), id, title: title || host || `Tab ${id.toUpperCase()}`, url, active } : []
     }),
     canGoBack: histIdx > 0,
     canGoForward: histIdx >= 0 && histIdx < hist.length - 1,
     inputLocked: isLocked && !isDriven,
     typeRowVisible: isDriven || (hasLiveSession && (task?.status === 'working' || task?.status === 'needs-you')),
     pointerOn: view.tapMode13,
+    wantsFile: hasLiveSession && isDriven && view.wantsFile !== null,
   }
 }
 

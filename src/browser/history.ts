@@ -1,0 +1,78 @@
+import { lv102 } from '#browser/live/record'
+import { readDevice, writeDevice } from '#core/device-store'
+import { count, isRecord, text } from '#core/readers'
+import { state } from '#core/state'
+import { syncKey150 } from '#core/sync-key'
+import { lvPost5 } from '#relay/live-view'
+import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
+import type { VisitsFound } from '#rules/live-view-routes'
+
+/** The pages that were open, the latest first, and each address once. The device has them, and so have paired devices. */
+export type Visit = VisitsFound['items'][number]
+
+const KEY = 'vexora_lv_history13'
+const most = { kept: 200, handedOut: 1000 }
+const syncMs = { gather: 2000, patience: 15_000 }
+
+/** What was opened from a temporary chat is gone with this page. */
+let unkept: Visit[] = []
+let sending: ReturnType<typeof setTimeout> | undefined
+
+export function lvHistoryLoad13(): Visit[] {
+  const kept = readDevice(KEY, (stored) => (Array.isArray(stored) ? stored.flatMap(readVisit) : []))
+  return mergeHistory107(unkept, kept).slice(0, most.kept)
+}
+
+export function lvRecordHistory13(address: string): void {
+  const url = lvNormUrl102(address)
+  if (!url) return
+  const visit = { url, host: lvHost102(url), at: Date.now() }
+  const before = lvHistoryLoad13()
+  if (before[0]?.url === url) return
+  if (state.chats[lv102.chatId ?? '']?.ephemeral) {
+    unkept = [visit, ...unkept.filter((other) => other.url !== url)]
+    return
+  }
+  const isKept = ({ url: other }: Visit) => other !== url && !unkept.some((one) => one.url === other)
+  writeDevice(KEY, [visit, ...before.filter(isKept)].slice(0, most.kept))
+  // Whoever hurries through pages is not followed step by step.
+  if (sending) return
+  sending = setTimeout(() => {
+    sending = undefined
+    lvPost5('/browser-history', { key: syncKey150(), url }, syncMs.patience).catch(() => undefined)
+  }, syncMs.gather)
+}
+
+/** What all devices of the user have visited. Null when the server can't be asked. */
+export async function lvHistoryFetch78(query = ''): Promise<Visit[] | null> {
+  const asked = new URLSearchParams({ key: syncKey150(), q: query })
+  try {
+    return (await lvPost5<VisitsFound>(`/browser-history?${asked}`, null, syncMs.patience)).items.flatMap(readVisit)
+  } catch {
+    return null
+  }
+}
+
+/** Both lists in one, the latest first. Where both have an address, it counts as this device knows it. */
+export function mergeHistory107(local: readonly Visit[], synced: readonly Visit[]): Visit[] {
+  const visits = new Map<string, Visit>()
+  for (const visit of [...local, ...synced]) if (!visits.has(visit.url)) visits.set(visit.url, visit)
+  return [...visits.values()].sort((one, other) => other.at - one.at).slice(0, most.handedOut)
+}
+
+export function historySearch107<Row extends Visit>(visits: readonly Row[], query: string): Row[] {
+  const words = query.trim().toLowerCase()
+  return visits.filter(({ url, host }) => `${url} ${host}`.toLowerCase().includes(words))
+}
+
+export const exportFileName107 = 'vexora-browsing-history.json'
+
+export function exportJson107(local: readonly Visit[], synced: readonly Visit[], now: number) {
+  const items = mergeHistory107(local, synced)
+  return { exportedAt: new Date(now).toISOString(), version: '7.0.107', count: items.length, items }
+}
+
+function readVisit(value: unknown): Visit[] {
+  if (!isRecord(value) || !text(value.url)) return []
+  return [{ url: value.url as string, host: text(value.host) ?? '', at: count(value.at) ?? 0 }]
+}

@@ -1,0 +1,20 @@
+import { askOnce74 } from '#chats/ask-once'
+import type { Chat } from '#core/records'
+import { type BrowserAction, browserPermValue107 } from '#rules/browser-permissions'
+import { permsLoad6 } from '#tools/permission-store'
+
+/** Whether the browser may do this now. The answer of the user holds for this once. */
+export async function lvBrowserPerm107(
+  action: BrowserAction,
+  host: string | null,
+  chat: Chat | null,
+  question = `Allow the browser to ${action} here?`,
+): Promise<boolean> {
+  const rule = browserPermValue107(permsLoad6(), action, host)
+  if (rule !== 'ask') return rule === 'allow'
+  const buttons = [
+    { id: 'allow', label: 'Allow once' },
+    { id: 'deny', label: "Don't allow" },
+  ]
+  return (await askOnce74(chat, { kind: `browser-${action}107`, text: question, buttons })) === 'allow'
+}

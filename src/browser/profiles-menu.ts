@@ -1,0 +1,67 @@
+import { lv102 } from '#browser/live/record'
+import { endSession } from '#browser/live/session'
+import { lvGo102, lvProfile77 } from '#browser/live/view'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { promptSheet176 } from '#kit/dialogs'
+import { icon } from '#kit/icons'
+import { html, paint } from '#kit/markup'
+import { closeMenu, openMenu } from '#kit/menus'
+import { notify20 } from '#kit/notices'
+import { onPress } from '#kit/page'
+import { addProfile107, profileLabel107, profileList107 } from '#rules/browser-profiles'
+
+/** Whose sign-ins the pages have from now on. What is open is opened anew with them. */
+export function chooseProfile(button: HTMLElement): void {
+  const current = lv102.profile || lvProfile77()
+  const menu = document.createElement('div')
+  menu.className = 'menu'
+  menu.setAttribute('role', 'menu')
+  paint(menu, [
+    ...profileList107(state.browserProfiles107).map(
+      (name) =>
+        html`<button type="button" role="menuitemradio" aria-checked="${String(name === current)}" data-profile="${name}">${icon(name === current ? 'check' : 'user')} ${profileLabel107(name)}</button>`,
+    ),
+    html`<hr><button type="button" role="menuitem" data-new-profile>${icon('add')} New profile…</button>`,
+  ])
+  document.body.append(menu)
+  openMenu(menu, button, () => menu.remove(), 'right')
+  onPress(menu, {
+    'data-profile': (name) => {
+      closeMenu()
+      take(name)
+    },
+    'data-new-profile': () => {
+      closeMenu()
+      void make()
+    },
+  })
+}
+
+const refusals = {
+  'bad-name': 'A name has up to 32 letters, digits, "-" and "_".',
+  exists: 'There is a profile of that name already.',
+}
+
+async function make(): Promise<void> {
+  const name = await promptSheet176('New profile', {
+    label: 'Pages that you open with it have sign-ins of their own.',
+    placeholder: 'work',
+    maxlength: 32,
+    confirmLabel: 'Create',
+  })
+  if (name === null) return
+  const made = addProfile107(state.browserProfiles107, name)
+  if (!made.ok) return void notify20('fail', refusals[made.reason as keyof typeof refusals])
+  state.browserProfiles107 = made.list
+  take(made.list.at(-1)!)
+}
+
+function take(name: string): void {
+  state.browserProfile77 = name
+  save()
+  const { url, profile, sessionId } = lv102
+  if (!sessionId || profile === name) return
+  endSession(sessionId)
+  void lvGo102(url)
+}

@@ -1,0 +1,94 @@
+import './task-card.late.css'
+import { isOpenFor } from '#browser/live/session'
+import { lvOpen102 } from '#browser/live/view'
+import { onWorkspace } from '#browser/workspace/publish'
+import type { WorkspaceState } from '#browser/workspace/state'
+import type { BrowserTask, OpenedBrowser } from '#chats/browser-cards'
+import { messageKey } from '#chats/message'
+import type { Message } from '#core/records'
+import { icon } from '#kit/icons'
+import { html, type Markup } from '#kit/markup'
+import { loadsByItself } from '#render/links'
+
+/** How the browser stands with a message: its card is drawn from that, and its picture moves while the page is open. */
+interface CardState {
+  key: 'connecting' | 'working' | 'waiting' | 'completed' | 'partial' | 'stopped' | 'failed' | 'closed'
+  dot: '' | 'working' | 'done' | 'partial' | 'stopped' | 'closed'
+  activity: string
+}
+
+export function statusOf27(task?: BrowserTask | null, opened?: OpenedBrowser | null): CardState {
+  if (!task) return openedState(opened)
+  const { status, ended, sessionId, lines } = task
+  const last = lines?.at(-1)
+  if (status === 'completed') return { key: 'completed', dot: 'done', activity: last || 'Done' }
+  if (status === 'partly') return { key: 'partial', dot: 'partial', activity: last || 'Partly done' }
+  if (status === 'failed') return { key: 'failed', dot: 'stopped', activity: last || 'Couldn’t finish' }
+  if (ended) return { key: 'stopped', dot: 'stopped', activity: last || 'Browser closed' }
+  if (status === 'needs-you') return { key: 'waiting', dot: '', activity: 'Waiting for approval' }
+  return sessionId
+    ? { key: 'working', dot: 'working', activity: last || 'Working…' }
+    : { key: 'connecting', dot: 'working', activity: last || 'Opening the browser…' }
+}
+
+function openedState(opened?: OpenedBrowser | null): CardState {
+  if (!opened) return { key: 'closed', dot: 'closed', activity: 'Browser closed' }
+  const { state, note } = opened
+  if (state === 'failed') return { key: 'failed', dot: 'stopped', activity: note || 'Could not open just now' }
+  if (state === 'ended') return { key: 'closed', dot: 'closed', activity: note || ENDED }
+  return { key: 'working', dot: 'working', activity: note || 'Live now — the browser is open over this chat' }
+}
+
+const ENDED = 'Session ended — tap Open browser to visit again'
+
+const globe = html`<span class="bw-card-empty" aria-hidden="true">${icon('web')}</span>`
+
+export function cardHtml27(message: Message): Markup | null {
+  const { lvTask: task, lvCard2: opened } = message
+  if (!task && !opened) return null
+  const key = messageKey(message)
+  const isOver = !task && opened?.state === 'live' && !isOpenFor(message)
+  const { dot, activity } = statusOf27(task, isOver ? { ...opened, state: 'ended', note: ENDED } : opened)
+  const url = opened?.url ?? task?.url ?? ''
+  const open = task ? html`data-lv-task="open" data-lv-msg="${key}"` : html`data-lv-open="${url}"`
+  const shot = task?.shot && loadsByItself(task.shot, {}) ? task.shot : ''
+  follow()
+  return html`<div class="card bw-card" data-bw-card="1" data-bw-msg="${key}">
+    <button type="button" class="bw-card-preview" data-bw-preview="1" ${open} aria-label="Live preview — tap to open the browser">${
+      shot ? html`<img src="${shot}" alt="Live picture of the page">` : globe
+    }</button>
+    <div class="bw-card-head">
+      <strong class="bw-card-title">Browser <span class="bw-dot ${dot}" data-bw-dot="1"></span></strong>
+      <span class="bw-card-host">${opened?.host ?? task?.host}</span>
+      <span class="bw-card-activity" data-bw-activity="1">${activity}</span>
+    </div>
+    <button type="button" class="button bw-card-open" ${open}>Open browser</button>
+  </div>`
+}
+
+let isFollowing = false
+
+function follow(): void {
+  if (isFollowing) return
+  isFollowing = true
+  onWorkspace(showLive)
+}
+
+/** Only the address of the picture changes: a row that is drawn anew gets the latest one with the next. */
+function showLive({ cardId, taskId, snapshot, open, hasLiveSession }: WorkspaceState): void {
+  const id = taskId ?? cardId
+  if (!id || !snapshot || !hasLiveSession) return
+  const preview = document.querySelector(`[data-bw-msg="${CSS.escape(id)}"] > [data-bw-preview]`)
+  // Beside the large picture the small one need not move.
+  if (!preview || (open && preview.querySelector('img'))) return
+  const image = preview.querySelector('img') ?? document.createElement('img')
+  if (image.src !== snapshot) image.src = snapshot
+  if (image.isConnected) return
+  image.alt = 'Live picture of the page'
+  preview.replaceChildren(image)
+}
+
+/** What is open goes on where the user has left it. */
+export function openFromCard(url: string, message: Message): Promise<boolean> {
+  return lvOpen102(isOpenFor(message) ? '' : url)
+}

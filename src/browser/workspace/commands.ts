@@ -1,0 +1,283 @@
+import { lvNotePage, lvPaintStatus13, lvSetStatus102, lvShow102 } from '#browser/live/panel'
+import { lv102, type SlotName } from '#browser/live/record'
+import { sentences } from '#browser/live/sentences'
+import { pageSize } from '#browser/live/size'
+import { lvClose102, lvGo102, lvRemint102, lvStopTask13 } from '#browser/live/view'
+import { lvAct, tabOnScreen, whyOf } from '#browser/live/worker'
+import { lvUnlockLiveSession40 } from '#browser/run/input'
+import { followPicture, lvMarkCursor13 } from '#browser/run/picture'
+import { isSessionLocked } from '#browser/sessions'
+import { giveFile } from '#browser/workspace/file-field'
+import { doInPage } from '#browser/workspace/hands'
+import { exportHistory, findVisits, openHistory } from '#browser/workspace/history-commands'
+import { openPageText } from '#browser/workspace/page-text'
+import { bwPublish27 } from '#browser/workspace/publish'
+import { bw27 } from '#browser/workspace/record'
+import { COMMAND } from '#browser/workspace/send'
+import { lvCloseSession77, lvCompare77, lvNewSession77, lvSwitchSession77 } from '#browser/workspace/strip'
+import { writeInComposer } from '#chats/composer'
+import { guard } from '#core/guard'
+import { copyText } from '#kit/clipboard'
+import { handOn } from '#kit/hand-on'
+import { byId } from '#kit/page'
+import type { CodeRun, Typed } from '#rules/live-view-routes'
+
+type Nothing = Record<never, never>
+
+/** Everything that a control of the workspace can ask for, and what it tells with it. */
+export interface Commands {
+  'workspace-opened': Nothing
+  'workspace-closed': Nothing
+  'stop-task': { msgId?: string }
+  'take-control': Nothing
+  'return-control': Nothing
+  /** Without an address: what stands in the address field. */
+  navigate: { url?: string }
+  back: Nothing
+  forward: Nothing
+  reload: Nothing
+  'switch-tab': { url: string }
+  'new-tab': Nothing
+  'copy-url': Nothing
+  'share-url': Nothing
+  'open-in-phone': Nothing
+  'tool-hand': Nothing
+  'tool-copy': Nothing
+  'tool-clip': Nothing
+  'type-send': { text: string }
+  /** As parts of the picture's width and height. */
+  'viewport-click': { fx: number; fy: number }
+  /** Down as part of the height, across in pixels of the page, where something smaller than the page is to move. */
+  'viewport-pan': { dyFrac: number; dx?: number; x?: number; y?: number }
+  'viewport-text': { text: string }
+  'viewport-key': { key: string }
+  /** A tap while the assistant is driving. */
+  'viewport-refused': Nothing
+  'viewport-size': Nothing
+  'copy-selection': { cut: boolean }
+  'choose-file': Nothing
+  'page-text': Nothing
+  'new-session': Nothing
+  'switch-session': { which: SlotName }
+  'close-session': { which: SlotName }
+  compare: Nothing
+  'compare-end': Nothing
+  reconnect: Nothing
+  'show-history': Nothing
+  'history-search': { q: string }
+  'history-open': { url: string }
+  'history-back': Nothing
+  'history-rename-task': { jobId: string; title: string }
+  'history-export': Nothing
+}
+
+const actMs = 45_000
+
+const handlers: { [Action in keyof Commands]: (fields: Commands[Action]) => unknown } = {
+  'workspace-opened': lvShow102,
+  'workspace-closed': lvClose102,
+  'stop-task': lvStopTask13,
+  'take-control': drive,
+  'return-control': drive,
+  navigate: ({ url }) => {
+    const field = byId<HTMLInputElement>('bwAddress')
+    if (url) field.value = url
+    field.blur()
+    return lvGo102(field.value)
+  },
+  back: () => lvNav102('back'),
+  forward: () => lvNav102('forward'),
+  reload: () => lvNav102('reload'),
+  'switch-tab': ({ url }) => lvGo102(url),
+  'new-tab': () => {
+    byId<HTMLInputElement>('bwAddress').value = ''
+    byId('bwAddress').focus()
+  },
+  'copy-url': copyAddress,
+  'tool-copy': copyAddress,
+  'share-url': share,
+  'open-in-phone': openOutside,
+  'tool-hand': () => {
+    lv102.tapMode13 = !lv102.tapMode13
+    lvSetStatus102(
+      lv102.tapMode13 ? 'Pointer on — tap the page to click.' : 'Pointer off — taps on the page will not click.',
+    )
+  },
+  'tool-clip': async () => {
+    const field = byId<HTMLInputElement>('bwAddress')
+    const text = await navigator.clipboard.readText().catch(() => '')
+    if (text) field.value = text
+    field.focus()
+    field.dispatchEvent(new Event('input'))
+  },
+  'type-send': ({ text }) => bwTypeSend27(text),
+  'viewport-click': bwViewportClick27,
+  'viewport-pan': ({ dyFrac, dx = 0, ...place }) => {
+    lv102.lastTap = null
+    doInPage({ action: 'scroll', dy: Math.round(dyFrac * (lv102.shotH || 600)), dx: Math.round(dx), ...place })
+  },
+  'viewport-text': ({ text }) => typeInPieces(text),
+  'viewport-key': ({ key }) => doInPage({ action: 'key', key }),
+  'viewport-refused': () => lvSetStatus102('Vexora is driving — take control to click yourself.'),
+  'viewport-size': fitPage,
+  'copy-selection': copySelection,
+  'choose-file': giveFile,
+  'page-text': openPageText,
+  'new-session': lvNewSession77,
+  'switch-session': ({ which }) => lvSwitchSession77(which),
+  'close-session': ({ which }) => lvCloseSession77(which),
+  compare: lvCompare77,
+  'compare-end': () => {
+    bw27.compare77 = null
+    bwPublish27()
+  },
+  reconnect: () => {
+    if (!lv102.frameMode) return lvRemint102(true)
+    lv102.lost = false
+    followPicture()
+    lvPaintStatus13()
+  },
+  'show-history': openHistory,
+  'history-search': ({ q }) => findVisits(q),
+  'history-open': ({ url }) => {
+    bw27.history78.open = false
+    return lvGo102(url)
+  },
+  'history-back': () => {
+    bw27.history78.open = false
+    bwPublish27()
+  },
+  // Nothing is sent: the user says how it is to be called.
+  'history-rename-task': ({ jobId, title }) =>
+    jobId && writeInComposer(`Rename the browser task ${jobId} "${title.slice(0, 100)}" to — `),
+  'history-export': exportHistory,
+}
+
+/** Each control of the workspace, and whoever else sends such an event, is answered here. */
+export function listenForCommands(): void {
+  document.addEventListener(COMMAND, (event) => bwOnCommand27((event as CustomEvent).detail ?? {}))
+}
+
+export function bwOnCommand27({ action, ...fields }: { action?: string }): void {
+  const handler = Object.hasOwn(handlers, action ?? '') ? handlers[action as keyof Commands] : undefined
+  void guard(`The browser's "${action}"`, async () => void (await handler?.(fields as never)), undefined)
+}
+
+/** The assistant waits while the user drives. */
+function drive(): void {
+  lv102.userDriving = !lv102.userDriving
+  if (lv102.userDriving) lvUnlockLiveSession40()
+  lvPaintStatus13()
+}
+
+async function lvNav102(action: 'back' | 'forward' | 'reload'): Promise<void> {
+  const tab = tabOnScreen()
+  if (!tab.sessionId) return lvSetStatus102(sentences.noPage)
+  lvSetStatus102('Working…')
+  bw27.navPending = action === 'reload' ? null : action
+  try {
+    const { state } = await lvAct({ ...tab, action }, { ms: actMs })
+    lvNotePage(state, tab.sessionId)
+    lvPaintStatus13()
+  } catch (error) {
+    lvSetStatus102(sentences.navigationFailed(whyOf(error)))
+  } finally {
+    bw27.navPending = null
+  }
+}
+
+const longestText = 4000
+
+function typeInPieces(
+  text: string,
+  at?: { x: number; y: number } | null,
+  done?: (answer: Partial<Typed>) => void,
+): void {
+  const pieces = text.match(new RegExp(`[^]{1,${longestText}}`, 'g')) ?? []
+  for (const [place, piece] of pieces.entries()) {
+    const isLast = place === pieces.length - 1
+    doInPage({ action: 'type', text: piece, ...(place === 0 && at) }, isLast ? done : undefined)
+  }
+}
+
+/** From the field below the page, which is there for phones and for whoever would rather write first. */
+function bwTypeSend27(text: string): void {
+  const { sessionId, lastTap, fieldType } = lv102
+  if (!text) return
+  if (!sessionId) return void lvSetStatus102(sentences.noPage)
+  if (isSessionLocked(sessionId) && !lv102.userDriving) return
+  if (!lastTap && fieldType === null) return void lvSetStatus102('Tap the field on the page first, then type.')
+  lvSetStatus102('Typing...')
+  typeInPieces(text, lastTap, ({ focused }) => {
+    // The next words go on where these end.
+    lv102.lastTap = null
+    byId<HTMLInputElement>('bwTypeInput').value = ''
+    lvSetStatus102(focused === undefined || isTextField(focused) ? sentences.typed : sentences.notTyped)
+  })
+}
+
+const noText = /^(?:button|submit|checkbox|radio|file|hidden|image|range|color)$/i
+
+function isTextField(field: Typed['focused']): boolean {
+  return Boolean(field && /^(?:input|textarea)$/i.test(field.tag) && !noText.test(field.type))
+}
+
+function bwViewportClick27({ fx, fy }: Commands['viewport-click']): void {
+  const { sessionId, shotW, shotH, userDriving, tapMode13 } = lv102
+  if (!sessionId || !userDriving || !tapMode13 || !shotW || !shotH) return
+  if (!(fx >= 0 && fx <= 1 && fy >= 0 && fy <= 1)) return
+  const point = { x: Math.round(fx * shotW), y: Math.round(fy * shotH) }
+  lv102.lastTap = point
+  lvMarkCursor13(point.x, point.y)
+  doInPage({ action: 'click', ...point }, ({ focused = null }) => {
+    lv102.fieldType = focused && isTextField(focused) ? focused.type || 'text' : null
+    bwPublish27()
+  })
+}
+
+let size = ''
+
+/** The page arranges itself for the room that it has. */
+async function fitPage(): Promise<void> {
+  const { w, h } = pageSize()
+  const { sessionId } = lv102
+  if (!sessionId || (w === lv102.shotW && h === lv102.shotH) || size === `${sessionId} ${w} ${h}`) return
+  size = `${sessionId} ${w} ${h}`
+  await lvAct({ ...tabOnScreen(), action: 'resize', w, h }).catch(() => undefined)
+}
+
+async function copySelection({ cut }: { cut: boolean }): Promise<void> {
+  const tab = tabOnScreen()
+  const { result } = await lvAct<CodeRun>({ ...tab, action: 'runcode', code: selectedText })
+  if (!result || !(await copyText(result))) return
+  if (cut) doInPage({ action: 'key', key: 'Delete' })
+  lvSetStatus102(cut ? 'Cut.' : 'Copied.')
+  byId('bwKeys').focus({ preventScroll: true })
+}
+
+const selectedText = `(() => {
+  const field = document.activeElement
+  if (field?.type === 'password') return ''
+  const own = field && 'selectionStart' in field ? field.value.slice(field.selectionStart, field.selectionEnd) : ''
+  return own || String(getSelection())
+})()`
+
+async function copyAddress(): Promise<void> {
+  if (!lv102.url) return lvSetStatus102('No page open.')
+  lvSetStatus102((await copyText(lv102.url)) ? 'Page address copied.' : 'Copy not available here.')
+}
+
+async function share(): Promise<void> {
+  const { url } = lv102
+  if (!url) return lvSetStatus102('Nothing to share yet.')
+  const done = await handOn({ text: url, sheet: { url }, toApp: true })
+  if (done === 'copied') lvSetStatus102('Page address copied — sharing is not available here.')
+  if (done === 'failed') lvSetStatus102('Copy not available here.')
+}
+
+function openOutside(): void {
+  const { url } = lv102
+  if (!url) return void lvSetStatus102('No page open.')
+  if (window.VexoraAndroid?.openExternalPage) window.VexoraAndroid.openExternalPage(url)
+  else window.open(url, '_blank', 'noopener')
+}

@@ -1,0 +1,39 @@
+import { lvNotePage, lvSetStatus102 } from '#browser/live/panel'
+import { lv102 } from '#browser/live/record'
+import { lvAct, tabOnScreen, whyOf } from '#browser/live/worker'
+import { chooseFile } from '#kit/choose-file'
+import { lvPost5 } from '#relay/live-view'
+import type { FileParked, FileSet } from '#rules/live-view-routes'
+
+const largest = 20_000_000
+const uploadMs = 60_000
+
+/** The user gives a file to the file field that was clicked in the page. */
+export async function giveFile(): Promise<void> {
+  const tab = tabOnScreen()
+  const file = await chooseFile(lv102.wantsFile?.accept ?? '')
+  if (!file) return
+  if (file.size > largest) return lvSetStatus102('This file is too large: up to 20 MB can be sent.')
+  lvSetStatus102(`Giving ${file.name} to the page…`)
+  try {
+    const parked = await lvUpload102(file.name, file.type, await base64Of(file))
+    const answer = await lvAct<FileSet>({ ...tab, action: 'setfile', uploadId: parked.id, name: file.name })
+    lvNotePage(answer.state, tab.sessionId)
+    lvSetStatus102(answer.set ? `The page has ${file.name} now.` : `The page did not take the file (${answer.reason}).`)
+  } catch (error) {
+    lvSetStatus102(`The page did not take the file (${whyOf(error)}).`)
+  }
+}
+
+export function lvUpload102(name = 'file', type = 'application/octet-stream', data = ''): Promise<FileParked> {
+  return lvPost5<FileParked>('/upload', { name, type, data }, uploadMs)
+}
+
+function base64Of(file: Blob): Promise<string> {
+  return new Promise((done, fail) => {
+    const reader = new FileReader()
+    reader.onload = () => done(String(reader.result).replace(/^[^,]*,/, ''))
+    reader.onerror = () => fail(reader.error)
+    reader.readAsDataURL(file)
+  })
+}

@@ -1,0 +1,81 @@
+import { lvNotePage, lvSetStatus102 } from '#browser/live/panel'
+import { lv102 } from '#browser/live/record'
+import { forgetSession, whileOnScreen } from '#browser/live/session'
+import { codeOf, lvAct, tabOnScreen, whyOf } from '#browser/live/worker'
+import { bwPublish27 } from '#browser/workspace/publish'
+import { guard } from '#core/guard'
+import type { BrowserAct, TabNamed, Typed } from '#rules/live-view-routes'
+
+type Without<Act> = Act extends unknown ? Omit<Act, keyof TabNamed> : never
+
+/** What the user does in the page, without the name of the tab. */
+export type Deed = Extract<Without<BrowserAct>, { action: 'click' | 'type' | 'key' | 'scroll' }>
+
+interface Waiting {
+  deed: Deed
+  /** Whose page it was meant for. */
+  left: AbortSignal
+  done?: ((answer: Partial<Typed>) => void) | undefined
+}
+
+const longestText = 4000
+const waiting: Waiting[] = []
+let isAtWork = false
+
+/**
+ * Everything reaches the page in the order in which the user did it. While one thing is under way, letters and steps of
+ * the wheel gather, so that whoever types or scrolls quickly is not held up by the way there and back.
+ */
+export function doInPage(deed: Deed, done?: Waiting['done']): void {
+  if (!lv102.sessionId) return
+  const last = waiting.at(-1)
+  if (!last || last.left.aborted || !joined(last.deed, deed))
+    waiting.push({ deed: { ...deed }, left: whileOnScreen(), done })
+  if (!isAtWork) void guard('Using the page', work, undefined)
+}
+
+function joined(last: Deed, next: Deed): boolean {
+  if (last.action === 'type' && next.action === 'type' && next.x === undefined) {
+    if (last.text.length + next.text.length > longestText) return false
+    last.text += next.text
+    return true
+  }
+  if (last.action !== 'scroll' || next.action !== 'scroll') return false
+  Object.assign(last, { ...next, dy: last.dy + next.dy, dx: (last.dx ?? 0) + (next.dx ?? 0) })
+  return true
+}
+
+async function work(): Promise<void> {
+  isAtWork = true
+  try {
+    for (let next = waiting.shift(); next; next = waiting.shift()) if (!next.left.aborted) await act(next)
+  } finally {
+    isAtWork = false
+  }
+}
+
+const failures: Record<Deed['action'], (why: string) => string> = {
+  click: (why) => `That tap did not land (${why}).`,
+  scroll: (why) => `That scroll did not work (${why}).`,
+  type: (why) => `Typing did not work (${why}).`,
+  key: (why) => `Typing did not work (${why}).`,
+}
+
+async function act({ deed, left, done }: Waiting): Promise<void> {
+  const tab = tabOnScreen()
+  try {
+    const answer = await lvAct<Typed>({ ...tab, ...deed } as BrowserAct, { signal: left })
+    lvNotePage(answer.state, tab.sessionId)
+    done?.(answer)
+  } catch (error) {
+    if (left.aborted) return
+    const why = whyOf(error).replace(/\.$/, '')
+    if (codeOf(error) === 'SESSION_GONE') {
+      forgetSession(tab.sessionId, why)
+      bwPublish27()
+    }
+    // What was meant to follow would go astray.
+    waiting.length = 0
+    lvSetStatus102(failures[deed.action](why))
+  }
+}

@@ -1,0 +1,38 @@
+import {
+  exportFileName107,
+  exportJson107,
+  historySearch107,
+  lvHistoryFetch78,
+  lvHistoryLoad13,
+  mergeHistory107,
+} from '#browser/history'
+import { lvSetStatus102 } from '#browser/live/panel'
+import { bwPublish27 } from '#browser/workspace/publish'
+import { bw27 } from '#browser/workspace/record'
+import { late } from '#core/late'
+
+export function openHistory(): Promise<void> {
+  bw27.history78.open = true
+  return findVisits(bw27.history78.query)
+}
+
+/** What this device knows shows at once, and that of the others as soon as it is there. */
+export async function findVisits(query: string): Promise<void> {
+  const own = historySearch107(lvHistoryLoad13(), query)
+  bw27.history78 = { ...bw27.history78, query, items: own, offline: false }
+  bwPublish27()
+  const synced = await lvHistoryFetch78(query)
+  if (bw27.history78.query !== query) return
+  bw27.history78 = { ...bw27.history78, items: mergeHistory107(own, synced ?? []), offline: synced === null }
+  bwPublish27()
+}
+
+export async function exportHistory(): Promise<void> {
+  const synced = await lvHistoryFetch78()
+  const made = exportJson107(lvHistoryLoad13(), synced ?? [], Date.now())
+  const file = new Blob([JSON.stringify(made, null, 2)], { type: 'application/json' })
+  const saved = await late.downloadBlob?.(file, exportFileName107)
+  if (!saved?.ok) return lvSetStatus102('Could not export history just now.')
+  const from = synced ? '' : ' (from this device only)'
+  lvSetStatus102(`Exported ${made.count} history entries${from}.`)
+}

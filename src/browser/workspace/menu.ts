@@ -1,0 +1,93 @@
+import { chooseProfile } from '#browser/profiles-menu'
+import { command } from '#browser/workspace/send'
+import type { WorkspaceState } from '#browser/workspace/state'
+import { type IconName, icon } from '#kit/icons'
+import { html, type Markup, paint } from '#kit/markup'
+import { closeMenu, openMenu } from '#kit/menus'
+import { onPress } from '#kit/page'
+
+interface Entry {
+  id?: string
+  icon: IconName
+  name: string
+  act(): void
+  isShown?: boolean
+}
+
+/** What is needed less often, and on a phone whatever has no room. */
+export function openPageMenu(button: HTMLElement, state: WorkspaceState): void {
+  const { hasLiveSession: isOpen, browserTabs, canGoForward, pointerOn, profile } = state
+  const isUsers = state.owner === 'user'
+  const groups: Entry[][] = [
+    [
+      { icon: 'page-forward', name: 'Forward', act: () => command('forward'), isShown: isOpen && canGoForward },
+      { icon: 'retry', name: 'Reload', act: () => command('reload'), isShown: isOpen },
+      { icon: 'add', name: 'Second tab', act: () => command('new-session'), isShown: isOpen && browserTabs.length < 2 },
+      { icon: 'reminder', name: 'History', act: () => command('show-history') },
+    ],
+    [
+      { icon: 'file', name: 'Read as text', act: () => command('page-text'), isShown: isOpen },
+      {
+        icon: 'select',
+        name: pointerOn ? 'Scroll only, no clicks' : 'Let taps click',
+        act: () => command('tool-hand'),
+        isShown: isOpen && isUsers,
+      },
+      { id: 'bwMenuCopy', icon: 'copy', name: 'Copy address', act: () => command('copy-url'), isShown: isOpen },
+      { icon: 'share', name: 'Share', act: () => command('share-url'), isShown: isOpen },
+      {
+        id: 'bwMenuPhone',
+        icon: 'external',
+        name: 'Open in your own browser',
+        act: () => command('open-in-phone'),
+        isShown: isOpen,
+      },
+    ],
+    [
+      {
+        icon: 'user',
+        name: `Sign-ins: ${profile === 'shared' || !profile ? 'Shared' : profile}`,
+        act: () => chooseProfile(button),
+      },
+      {
+        id: 'bwMenuReconnect',
+        icon: 'undo',
+        name: 'Reconnect',
+        act: () => command('reconnect'),
+        isShown: isOpen && state.lost,
+      },
+      { id: 'bwMenuEnd', icon: 'close', name: 'Close this page', act: () => command('stop-task'), isShown: isOpen },
+    ],
+  ]
+  const shown = groups
+    .map((entries) => entries.filter(({ isShown = true }) => isShown))
+    .filter(({ length }) => length > 0)
+  const all = shown.flat()
+  const menu = document.createElement('div')
+  menu.id = 'bwMenu'
+  menu.className = 'menu bw-menu'
+  menu.setAttribute('role', 'menu')
+  paint(
+    menu,
+    shown.flatMap((entries, place): Markup[] => [
+      ...(place > 0 ? [html`<hr>`] : []),
+      ...entries.map(
+        ({ id, icon: drawing, name }) =>
+          html`<button type="button" id="${id ?? `bwMenu${name.replace(/\W/g, '')}`}" role="menuitem" data-entry="${name}">${icon(drawing)} ${name}</button>`,
+      ),
+    ]),
+  )
+  document.body.append(menu)
+  const close = () => {
+    menu.remove()
+    button.setAttribute('aria-expanded', 'false')
+  }
+  button.setAttribute('aria-expanded', 'true')
+  openMenu(menu, button, close, 'right')
+  onPress(menu, {
+    'data-entry': (name) => {
+      closeMenu()
+      all.find((entry) => entry.name === name)?.act()
+    },
+  })
+}

@@ -1,0 +1,78 @@
+import { lvPaint102, lvPaintStatus13, lvSetStatus102 } from '#browser/live/panel'
+import { lv102, type SlotName } from '#browser/live/record'
+import { sentences } from '#browser/live/sentences'
+import { endSession, putOnScreen } from '#browser/live/session'
+import { pageSize } from '#browser/live/size'
+import { whyOf } from '#browser/live/worker'
+import { followPicture } from '#browser/run/picture'
+import { bwPublish27 } from '#browser/workspace/publish'
+import { bw27, type ComparedTab } from '#browser/workspace/record'
+import { lvPost5 } from '#relay/live-view'
+import type { PictureTaken, SessionOpened } from '#rules/live-view-routes'
+
+/** Two pages may be open beside each other. They share their sign-ins. */
+export async function lvNewSession77(): Promise<void> {
+  const { url: asked, profile, chatId, sessions77: strip } = lv102
+  if (!lv102.sessionId) return lvSetStatus102(sentences.noPage)
+  if (strip.a && strip.b) return lvSetStatus102('Two sessions is the most a task holds — close one first.')
+  lvSetStatus102('Opening a second tab…')
+  try {
+    const wish = { url: asked, profile, consumer: 'browser', size: pageSize() }
+    const opened = await lvPost5<SessionOpened>('/session', wish)
+    const { sessionId, targetId = null, engine = '', url = asked, title = '', liveViewUrl: viewUrl = '' } = opened
+    // Meanwhile another chat's page may have come on screen.
+    if (lv102.chatId !== chatId) return endSession(sessionId)
+    putOnScreen({ sessionId, targetId, engine, url, title, viewUrl, mintedAt: Date.now(), profile })
+    showPage()
+    lvSetStatus102('Second tab open — the two tabs share your sign-in.')
+  } catch (error) {
+    lvSetStatus102(`The second tab did not open (${whyOf(error)}).`)
+  }
+}
+
+export function lvSwitchSession77(name: SlotName): void {
+  const slot = lv102.sessions77[name]
+  if (!slot) return void lvSetStatus102('That tab is not open.')
+  if (slot.sessionId === lv102.sessionId) return
+  putOnScreen(slot)
+  showPage()
+}
+
+export function lvCloseSession77(name: SlotName): void {
+  const slot = lv102.sessions77[name]
+  if (!slot) return
+  const wasShown = slot.sessionId === lv102.sessionId
+  const { chatId } = lv102
+  const other = lv102.sessions77[name === 'a' ? 'b' : 'a']
+  bw27.compare77 = null
+  endSession(slot.sessionId)
+  if (wasShown && other) {
+    putOnScreen(other, { chatId })
+    showPage()
+  } else bwPublish27()
+}
+
+function showPage(): void {
+  followPicture()
+  lvPaint102()
+  lvPaintStatus13()
+}
+
+const pictureMs = 20_000
+
+/** How both pages look now, side by side. */
+export async function lvCompare77(): Promise<void> {
+  const { a, b } = lv102.sessions77
+  if (!a || !b) return lvSetStatus102('Open a second tab first to compare.')
+  lvSetStatus102('Comparing the two tabs…')
+  const look = async ({ sessionId, targetId, url }: typeof a): Promise<ComparedTab> => {
+    const tab = { sessionId, ...(targetId && { targetId }) }
+    return { img: (await lvPost5<PictureTaken>('/shot', tab, pictureMs)).image, url }
+  }
+  try {
+    bw27.compare77 = { a: await look(a), b: await look(b) }
+    lvPaintStatus13()
+  } catch (error) {
+    lvSetStatus102(`The compare did not work (${whyOf(error)}).`)
+  }
+}
