@@ -106,7 +106,8 @@ export function browserRoutes(open: Hono, liveView: Hono, { settings, store, bro
   liveView.post(
     '/session',
     route(async (context, { url, profile, size }) => {
-      const wish = { url: textOf(url), profile: textOf(profile) }
+      const density: 1 | 2 = Number(recordOf(size).density) > 1 ? 2 : 1
+      const wish = { url: textOf(url), profile: textOf(profile), density }
       const room = sizeOf(recordOf(size).w, recordOf(size).h)
       return openSession(context, room ? { ...wish, size: room } : wish)
     }),

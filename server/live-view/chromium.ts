@@ -33,6 +33,7 @@ export interface Wanted {
   /** The port of the only way out. */
   way: number
   language: string
+  density: 1 | 2
 }
 
 export const usualSize = { width: 1280, height: 800 }
@@ -56,7 +57,14 @@ const flags = [
 ]
 
 /** It ends with this process, however that ends. */
-export async function launchChromium({ path, folder, downloads, way, language }: Wanted): Promise<BrowserContext> {
+export async function launchChromium({
+  path,
+  folder,
+  downloads,
+  way,
+  language,
+  density,
+}: Wanted): Promise<BrowserContext> {
   const { chromium } = await import('playwright-core')
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   dropStaleLock(folder)
@@ -64,7 +72,9 @@ export async function launchChromium({ path, folder, downloads, way, language }:
   try {
     const context = await chromium.launchPersistentContext(folder, {
       executablePath: path,
-      args: flags,
+      // The film has as many pixels as the browser believes its screen to have.
+      args: [...flags, `--force-device-scale-factor=${density}`],
+      deviceScaleFactor: density,
       // Windows that nobody has clicked for stay away, as in any browser.
       ignoreDefaultArgs: ['--disable-popup-blocking'],
       // Chromium has none for root.

@@ -296,6 +296,8 @@ export async function openTab(
     async resize(wanted) {
       size = wanted
       await Promise.all(layers.map(({ page }) => page.setViewportSize(size).catch(() => undefined)))
+      // The keyboard of a phone has taken the lower half: what is written in stays in view.
+      await during((page) => page.evaluate(showFocus), 1000).catch(() => undefined)
     },
     during,
     touch(work) {
@@ -318,6 +320,11 @@ export async function openTab(
     },
   }
 }
+
+const showFocus = `{
+  const field = document.activeElement
+  if (field && field !== document.body) field.scrollIntoView({ block: 'nearest' })
+}`
 
 async function canGoBack(page: Page): Promise<boolean> {
   const session = await page.context().newCDPSession(page)

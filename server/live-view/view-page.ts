@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import { setTimeout as rest } from 'node:timers/promises'
 import type { Context, Hono } from 'hono'
 import type { StreamedPicture } from '#rules/live-view-routes'
 import { recordOf } from '#rules/record'
@@ -10,6 +11,8 @@ import type { Session } from './worker'
 const linkHolds = 10 * 60_000
 /** So that neither side takes a page that stands still for a lost connection. */
 const sign = 15_000
+/** Milliseconds from one picture to the next. */
+const between = 35
 
 /** The moving picture. The next one is made up when the last has been taken, so that a slow line shows the present too. */
 export function streamOf(context: Context, session: Session): Response {
@@ -17,6 +20,7 @@ export function streamOf(context: Context, session: Session): Response {
   const stop = new AbortController()
   const encoder = new TextEncoder()
   let last = 0
+  let sent = 0
   const end = () => {
     if (stop.signal.aborted) return
     stop.abort()
@@ -27,6 +31,8 @@ export function streamOf(context: Context, session: Session): Response {
   const body = new ReadableStream<Uint8Array>(
     {
       async pull(stream) {
+        // The eye asks for no more, and each one costs both sides some work.
+        await rest(Math.max(0, sent + between - performance.now()))
         const pause = AbortSignal.timeout(sign)
         const either = new AbortController()
         const tell = () => either.abort()
@@ -40,6 +46,7 @@ export function streamOf(context: Context, session: Session): Response {
           return stream.close()
         }
         last = picture.number
+        sent = performance.now()
         const { image, w, h } = picture
         const event: StreamedPicture = { image, w, h, ...session.tab.label() }
         stream.enqueue(encoder.encode(`data: ${JSON.stringify(event)}\n\n`))

@@ -31,6 +31,8 @@ export interface SessionWish {
   profile: string
   language: string
   size?: { width: number; height: number }
+  /** Of a browser that starts for this session: how many pixels of the screen show one of the page. */
+  density?: 1 | 2
 }
 
 export interface Worker {
@@ -100,7 +102,7 @@ export function openWorker(settings: Settings): Worker {
   }
 
   /** Takes its place at once: whoever comes meanwhile waits for the same one, since two can't share a folder. */
-  async function browserFor(folder: string, language: string): Promise<Running> {
+  async function browserFor(folder: string, language: string, density: 1 | 2): Promise<Running> {
     const known = browsers.get(folder)
     if (known && !known.ending) {
       await known.context
@@ -114,7 +116,7 @@ export function openWorker(settings: Settings): Worker {
       const downloads = join(folder, 'downloads')
       rmSync(downloads, { recursive: true, force: true })
       mkdirSync(downloads, { recursive: true, mode: 0o700 })
-      return launchChromium({ path: found.path, folder, downloads, way: await port(), language })
+      return launchChromium({ path: found.path, folder, downloads, way: await port(), language, density })
     }
     const running: Running = { context: start(), sessions: new Set(), emptySince: Date.now() }
     browsers.set(folder, running)
@@ -187,7 +189,7 @@ export function openWorker(settings: Settings): Worker {
       const found = findChromium(chrome)
       return 'trouble' in found ? found.trouble : ''
     },
-    async open(owner, { profile, language, size = usualSize }) {
+    async open(owner, { profile, language, size = usualSize, density = 1 }) {
       if (isClosed) throw new Refusal('NO_BROWSER', 'This server is about to stop.')
       if (sessions.size >= mostPages) {
         const [oldest] = [...sessions.values()].filter(mayGiveWay).sort((a, b) => a.lastUse - b.lastUse)
@@ -195,7 +197,7 @@ export function openWorker(settings: Settings): Worker {
         await end(oldest)
       }
       const folder = folderOf(owner, profile)
-      const running = await browserFor(folder, language)
+      const running = await browserFor(folder, language, density)
       const id = randomBytes(18).toString('base64url')
       const downloads = openDownloads(join(folder, 'downloads'))
       const tab = await openTab(id.slice(0, 12), await running.context, size, downloads, () => {

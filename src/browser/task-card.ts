@@ -1,11 +1,14 @@
 import './task-card.late.css'
+import { lv102 } from '#browser/live/record'
 import { isOpenFor } from '#browser/live/session'
 import { lvOpen102 } from '#browser/live/view'
-import { onWorkspace } from '#browser/workspace/publish'
+import { bwPublish27, onWorkspace } from '#browser/workspace/publish'
 import type { WorkspaceState } from '#browser/workspace/state'
 import type { BrowserTask, OpenedBrowser } from '#chats/browser-cards'
 import { messageKey } from '#chats/message'
+import { late } from '#core/late'
 import type { Message } from '#core/records'
+import { save } from '#core/storage'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { loadsByItself } from '#render/links'
@@ -89,6 +92,12 @@ function showLive({ cardId, taskId, snapshot, open, hasLiveSession }: WorkspaceS
 }
 
 /** What is open goes on where the user has left it. */
-export function openFromCard(url: string, message: Message): Promise<boolean> {
-  return lvOpen102(isOpenFor(message) ? '' : url)
+export async function openFromCard(url: string, message: Message): Promise<void> {
+  if (isOpenFor(message)) return void lvOpen102()
+  if (!(await lvOpen102(url)) || !message.lvCard2) return
+  lv102.cardMsg = message
+  Object.assign(message.lvCard2, { state: 'live', note: undefined } satisfies Partial<OpenedBrowser>)
+  save()
+  late.renderMessages?.()
+  bwPublish27()
 }

@@ -51,7 +51,7 @@ export interface SessionToOpen {
   /** Without one: "shared". Letters, digits, "_" and "-". */
   profile?: string
   /** Of the page, in its own pixels, each from 320 to 1920: a page as tall as a phone is read on a phone. 1280 × 800 without. */
-  size?: { w: number; h: number }
+  size?: { w: number; h: number /** 2 for screens with fine pixels, or the letters are blurred. */; density?: 1 | 2 }
   consumer?: 'browser'
   needsActions?: boolean
   /** A wish from among the hosted engines. Only the browser of this machine is there. */

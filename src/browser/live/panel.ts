@@ -28,11 +28,11 @@ export function lvPaintStatus13(): void {
   bwPublish27()
 }
 
-export function lvShow102(): void {
+export async function lvShow102(): Promise<void> {
   lv102.open = true
   if (!lv102.taskMsg) lv102.userDriving = true
   bwPublish27()
-  void late.ensureWorkspace?.()
+  await late.ensureWorkspace?.()
 }
 
 /** After the page has changed, or whose it is. */

@@ -98,7 +98,8 @@ async function open(target: string, options: OpenOptions, isWanted: () => boolea
   const problem = (await late.lvMcOpen19?.(target)) ?? null
   if (problem !== null) return problem ? { why: problem } : null
 
-  if (!options.card114) lvShow102()
+  // From here on the page can be made as large as it will be seen.
+  if (!options.card114) await guard('Showing the browser', lvShow102, undefined)
   const chatId = state.currentChatId
   if (chatId && lv102.sessionId && lv102.chatId && lv102.chatId !== chatId) putAsideForChat()
   if (chatId && !lv102.sessionId) bringBack(chatId)
@@ -220,7 +221,7 @@ export function lvStopTask13(): void {
   if (taskMsg && late.lvEndTask13) late.lvEndTask13(taskMsg, 'stop')
   else if (sessionId) endSession(sessionId)
   Object.assign(lv102, { userDriving: false, frameMode: true })
-  bwPublish27()
+  lvPaintStatus13()
 }
 
 /** Hides the workspace. The page and its task go on. */

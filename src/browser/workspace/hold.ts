@@ -2,7 +2,6 @@ import { pointUnder, shownScale } from '#browser/workspace/page-picture'
 import { command } from '#browser/workspace/send'
 import type { WorkspaceState } from '#browser/workspace/state'
 import { wireKeys } from '#browser/workspace/typing'
-import { isDesktop19 } from '#kit/media'
 import { byId } from '#kit/page'
 import { onPresses } from '#kit/presses'
 
@@ -85,14 +84,9 @@ export function wirePage(now: () => WorkspaceState | null): void {
   )
 
   let resizing: ReturnType<typeof setTimeout> | undefined
-  let width = 0
   new ResizeObserver(([entry]) => {
-    const { width: wide, height } = entry!.contentRect
-    // The keyboard of a phone takes room for a while: the page need not arrange itself anew for that.
-    if (!wide || !height || (wide === width && !isDesktop19())) return
-    width = wide
     clearTimeout(resizing)
-    resizing = setTimeout(() => command('viewport-size'), 250)
+    if (entry!.contentRect.height > 0) resizing = setTimeout(() => command('viewport-size'), 200)
   }).observe(byId('bwViewport'))
 }
 

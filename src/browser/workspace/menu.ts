@@ -18,6 +18,7 @@ interface Entry {
 export function openPageMenu(button: HTMLElement, state: WorkspaceState): void {
   const { hasLiveSession: isOpen, browserTabs, canGoForward, pointerOn, profile } = state
   const isUsers = state.owner === 'user'
+  const active = browserTabs.length > 1 && browserTabs.find((tab) => tab.active)
   const groups: Entry[][] = [
     [
       { icon: 'page-forward', name: 'Forward', act: () => command('forward'), isShown: isOpen && canGoForward },
@@ -56,7 +57,13 @@ export function openPageMenu(button: HTMLElement, state: WorkspaceState): void {
         act: () => command('reconnect'),
         isShown: isOpen && state.lost,
       },
-      { id: 'bwMenuEnd', icon: 'close', name: 'Close this page', act: () => command('stop-task'), isShown: isOpen },
+      {
+        id: 'bwMenuEnd',
+        icon: 'close',
+        name: 'Close this page',
+        act: () => (active ? command('close-session', { which: active.id }) : command('stop-task')),
+        isShown: isOpen,
+      },
     ],
   ]
   const shown = groups

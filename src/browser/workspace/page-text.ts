@@ -4,6 +4,7 @@ import { icon } from '#kit/icons'
 import { html, type Markup, paint } from '#kit/markup'
 import { byId, onPress } from '#kit/page'
 import type { BrowserAct, PageElement, PageSnapshot, SnapshotTaken } from '#rules/live-view-routes'
+import { cut } from '#rules/text'
 
 const most = { text: 20_000, controls: 200 }
 
@@ -59,13 +60,16 @@ function wire(place: HTMLElement): void {
   })
 }
 
-function draw({ title, url, text, elements }: PageSnapshot): Markup {
+function draw({ title, url, text, headings, elements }: PageSnapshot): Markup {
+  const lines = cut(text, most.text)
+    .split('\n')
+    .map((line) => (headings.includes(line.trim()) ? html`<h4>${line}</h4>` : html`<p>${line}</p>`))
   const controls = elements.filter(({ interactable, disabled }) => interactable && !disabled).slice(0, most.controls)
   return html`<div class="bw-sheet-head">
       <button type="button" class="icon-button" title="Back to the picture" aria-label="Back to the picture" data-text-close>${icon('back')}</button>
       <h3 tabindex="-1" dir="auto">${title || url}</h3>
     </div>
-    <div class="bw-words" dir="auto">${text.slice(0, most.text)}</div>
+    <div class="bw-words" dir="auto">${lines}</div>
     ${controls.length > 0 && html`<h4>Links, buttons and fields</h4><ul class="bw-controls">${controls.map((control) => html`<li>${drawControl(control)}</li>`)}</ul>`}`
 }
 

@@ -28,6 +28,8 @@ export interface WorkspaceState
   statusText: string
   /** Who is driving, unless there is something to tell. */
   statusLine: string
+  /** It will be gone in a moment. */
+  isPassing: boolean
   /** What is being done just now. */
   activity: string
   currentUrl: string
@@ -80,6 +82,7 @@ export function workspaceState(view: LiveView, workspace: Workspace, around: Cir
     title,
     pageTitle: hasLiveSession ? view.title : '',
     statusLine: hasLiveSession && !isPassing ? driver : statusText,
+    isPassing,
     statusKey: bwStatusKey27(view, workspace),
     statusText,
     activity: task?.lines?.at(-1) ?? statusText,

@@ -78,6 +78,7 @@ export function wireKeys(isUsers: () => boolean): Keys {
     if (text && isUsers()) command('viewport-text', { text })
   })
   field.addEventListener('focus', clear)
+  field.addEventListener('blur', () => field.classList.remove('tapped'))
 
   return {
     follow({ x, y }) {
@@ -86,6 +87,7 @@ export function wireKeys(isUsers: () => boolean): Keys {
       field.style.top = `${Math.min(Math.max(y - place.top, 8), place.height - 32)}px`
       // The keyboard of a phone rises only for a field of the page.
       if (!isDesktop19() && document.activeElement !== field) field.inputMode = 'none'
+      field.classList.add('tapped')
       field.focus({ preventScroll: true })
     },
   }

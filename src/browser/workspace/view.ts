@@ -38,7 +38,7 @@ const frame = html`
     <button type="button" id="bwBack" class="icon-button" title="Back to the chat" aria-label="Back to the chat" data-bw="workspace-closed">${icon('back')}</button>
     <span id="bwStatusDot" class="bw-dot"></span>
     <div class="bw-heading">
-      <h2 id="bwTaskTitle" dir="auto"></h2>
+      <h2 id="bwTaskTitle" dir="auto" aria-live="polite"></h2>
       <p id="bwStatusLine" role="status"></p>
     </div>
     <span id="bwDebugTimer" class="bw-timer" hidden></span>
@@ -62,7 +62,7 @@ const frame = html`
     <img id="bwSnapshot" alt="" draggable="false" hidden>
     <iframe id="bwFrame" title="The page" sandbox="allow-scripts allow-same-origin allow-forms" hidden></iframe>
     <textarea id="bwKeys" aria-label="Type into the page" aria-describedby="bwKeysHint" autocapitalize="off" autocomplete="off" autocorrect="off" spellcheck="false"></textarea>
-    <p id="bwKeysHint" hidden>What you type goes into the page. Press Escape, then Tab to leave it.</p>
+    <p id="bwKeysHint" hidden>What you type goes into the page. Press Escape, then Tab to leave it. Under More, &quot;Read as text&quot; gives the page in words.</p>
     <span id="bwCursor" hidden></span>
     <div id="bwEmpty" class="bw-cover hidden" hidden></div>
     <div id="bwLost" class="bw-note hidden" role="status" hidden>The picture of the page has stopped. <button type="button" id="bwReconnect" class="button" data-bw="reconnect">Reconnect</button></div>
@@ -124,6 +124,8 @@ function write(id: string, text: string): void {
   if (element.textContent !== text) element.textContent = text
 }
 
+let fitted = ''
+
 const dots: Partial<Record<WorkspaceState['statusKey'], string>> = {
   working: 'working',
   connecting: 'working',
@@ -150,6 +152,8 @@ function update(state: WorkspaceState): void {
   byId('bwStatusDot').className = `bw-dot ${isUsers && hasLiveSession ? 'user' : (dots[state.statusKey] ?? '')}`
   write('bwTaskTitle', (isAtWork && state.activity) || state.pageTitle || state.title)
   write('bwStatusLine', state.statusLine)
+  byId('bwStatusLine').classList.toggle('passing', state.isPassing && hasLiveSession)
+  byId('bwKeys').tabIndex = hasLiveSession && isUsers ? 0 : -1
   showTime(isAtWork ? state.taskStartedAt : 0)
   byId('bwStop').hidden = !(hasLiveSession && isAtWork)
   showDriver(hasLiveSession, isUsers)
@@ -163,6 +167,10 @@ function update(state: WorkspaceState): void {
   if (document.activeElement !== address && address.value !== state.currentUrl) address.value = state.currentUrl
 
   showPicture(state)
+  // A page that was made for another place than this one.
+  const form = `${state.shotW} ${state.shotH}`
+  if (hasLiveSession && state.shotW && form !== fitted) command('viewport-size')
+  fitted = form
   showCover(state)
   show(byId('bwLost'), state.lost && hasLiveSession)
   show(byId('bwWants'), state.wantsFile)
@@ -182,7 +190,10 @@ function showDriver(hasLiveSession: boolean, isUsers: boolean): void {
   const label = isUsers ? 'Done — hand the browser back to Vexora' : 'Take control of the browser'
   button.title = label
   button.setAttribute('aria-label', label)
-  paint(button, isUsers ? html`${icon('check')} Done` : html`Take control<span class="bw-wide"> of the browser</span>`)
+  paint(
+    button,
+    isUsers ? html`${icon('check')} Done` : html`<span>Take control<span class="bw-wide"> of the browser</span></span>`,
+  )
 }
 
 let ticking: ReturnType<typeof setInterval> | undefined
@@ -203,7 +214,7 @@ function showTime(start: number): void {
   ticking = setInterval(tick, 1000)
 }
 
-function showTabs({ browserTabs }: WorkspaceState): void {
+function showTabs({ browserTabs, hasLiveSession }: WorkspaceState): void {
   const strip = byId('bwBrowserTabs')
   const rows = browserTabs.map(({ id, title, active, favLetter, favColor }): [string, Markup] => [
     id,
@@ -214,8 +225,10 @@ function showTabs({ browserTabs }: WorkspaceState): void {
       'compare',
       html`<button type="button" class="button quiet bw-compare-btn" data-bw="compare">Compare</button>`,
     ])
-  show(strip, browserTabs.length > 1)
-  if (browserTabs.length > 1) paintRows(strip, rows)
+  // One page alone needs no tab, unless it is the other one that was closed.
+  const isShown = browserTabs.length > 1 || (browserTabs.length > 0 && !hasLiveSession)
+  show(strip, isShown)
+  if (isShown) paintRows(strip, rows)
 }
 
 let covered = ''
