@@ -28,6 +28,7 @@ import { openPage } from '../../tests/support/page'
 // A whole turn with the real relay. The model behind it calls tools in the way of one server or another.
 
 const rooms = { ...late }
+const outside = fetch
 let models: ScriptedModels
 let world: OutsideWorld
 
@@ -44,10 +45,15 @@ beforeEach(async () => {
   world = await outsideWorld()
   models = await startModels()
   onTestFinished(models.close)
-  // Whoever sells a model takes tools in the form made for them.
-  reachLocalRelay({ ...world.settings, MODEL_URL: models.url, MODEL_KEY: 'secret' })
-  fleet.health = { [`${location.origin}/relay`]: await (await fetch(`${location.origin}/relay/health`)).json() }
+  await connect({})
 })
+
+/** Whoever sells a model takes tools in the form made for them. */
+async function connect(settings: Record<string, string>) {
+  vi.stubGlobal('fetch', outside)
+  reachLocalRelay({ ...world.settings, MODEL_URL: models.url, MODEL_KEY: 'secret', ...settings })
+  fleet.health = { [`${location.origin}/relay`]: await (await fetch(`${location.origin}/relay/health`)).json() }
+}
 afterEach(() => {
   vi.unstubAllGlobals()
   fleet.health = {}
@@ -126,6 +132,25 @@ test.each([
   models.reply('Certainly.')
   await ask(text)
   expect(asked()).toMatchObject([{ tools: [] }])
+})
+
+test('a command of the model runs in the sandbox, and on a machine without one it only stands in the answer', async () => {
+  const count = { name: 'run_command', arguments: { command: 'echo $((6 * 7))' } }
+  for (const mode of ['sandbox', 'host']) {
+    await connect({ COMMANDS: mode })
+    models.reply({ calls: [count] }, 'There are 42.')
+    const answer = await ask('How many words has this line of the logbook?')
+    const ran = { step: answer.steps, out: answer.terminal?.map(({ out, ok }) => [out?.trim(), ok]) }
+    // Not every machine that runs the tests can have one.
+    const hasSandbox = Object.values(fleet.health)[0]?.sessions?.sandbox === true
+    expect(ran).toEqual(
+      hasSandbox ? { step: ['✓ Ran in sandbox: echo $((6 * 7))'], out: [['42', true]] } : { step: [] },
+    )
+    const told = hasSandbox
+      ? /\$ echo [^\n]*\n<<<UNTRUSTED source=command>>>\n42/
+      : /Not run: commands run here only when the user says/
+    expect(asked().at(-1)?.question).toMatch(told)
+  }
 })
 
 test('a model that only ever calls tools still leaves what they have found', async () => {
