@@ -1,5 +1,7 @@
 import { expect } from 'vitest'
+import { test } from './support/app'
 import { testOutside } from './support/app-outside'
+import { savedState } from './support/saved-state'
 import { answer, ask, isConnected } from './support/talk'
 
 testOutside('the model looks something up by itself, and says where it is from', async ({ page, models }) => {
@@ -19,4 +21,22 @@ testOutside('the model looks something up by itself, and says where it is from',
   await page.locator('.citation', { hasText: '[1]' }).last().click()
   await page.locator('#sourcesSheet [aria-current]', { hasText: 'The lakes are frozen' }).waitFor()
   expect(await page.locator('.message.assistant', { hasText: '```' }).count()).toBe(0)
+})
+
+test('a QR code and a password are made on the device, and no model hears of them', async ({ page, models }) => {
+  await page.goto('/')
+  await isConnected(page)
+  await ask(page, 'Make me a QR code for https://lakes.example/ice')
+  await answer(page, 'QR code for: https://lakes.example/ice')
+  const picture = page.locator('.img-card img')
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(400)
+  await ask(page, 'Erstelle ein sicheres Passwort mit 20 Zeichen')
+  await page.getByRole('button', { name: 'Reveal' }).click()
+  const password = await page.locator('[data-pw40-value]').textContent()
+  expect(password).toHaveLength(20)
+  if (process.env.PICTURE) await page.screenshot({ path: process.env.PICTURE })
+  expect(models.asked).toEqual([])
+  expect(JSON.stringify(await savedState(page))).not.toContain(JSON.stringify(password).slice(1, -1))
+  await page.reload()
+  await page.locator('.message.assistant', { hasText: 'This password is no longer available here' }).waitFor()
 })

@@ -1,4 +1,5 @@
-import type { Message } from '#core/records'
+import { offer } from '#core/late'
+import { Password40 } from '#documents/password-store'
 
 /** A picture that was made on this device. */
 export interface MadePicture {
@@ -12,11 +13,14 @@ export interface PhotoEditing {
   onError?(error: unknown): unknown
 }
 
+const documents = { Password40 }
+type Documents = typeof documents
+
 declare module '#core/late' {
+  interface Offers extends Documents {}
+
   interface Wishes {
     releaseImageObjectUrl76(source: string): boolean
-    /** The password made for a message. It's held in memory alone; empty after a reload. */
-    Password40: { retrieve(message: Message): string }
     PhotoEditor40: { open(editing: PhotoEditing): Promise<unknown> }
     /** A picture's bytes, fetched once with what its address asks for. */
     getImageBlob76(source: string): Promise<Blob | null>
@@ -24,3 +28,5 @@ declare module '#core/late' {
     getImageObjectUrl76(source: string): Promise<string | null>
   }
 }
+
+offer(documents)

@@ -1,7 +1,6 @@
 import { offer, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { dropGenerations, genStop, isAnswering, isAnyTurnRunning } from '#core/running'
-import type { MadePicture } from '#documents/offers'
 import { sendBackground81 } from '#turn/background'
 import { autosizeComposer76 } from '#turn/composer-size'
 import type { PreparedTurn } from '#turn/context'
@@ -16,7 +15,6 @@ import { sendText } from '#turn/send'
 import { keepFiles } from '#turn/sent-files'
 import { seenReply } from '#turn/status'
 import { isBusyChat } from '#turn/stop'
-import type { Asked } from '#understand/asked'
 
 const turn = {
   autosizeComposer76,
@@ -40,6 +38,7 @@ const turn = {
   showCapBanner156,
   showTyping,
   ...onFirstCall(() => import('#turn/suggestions'), 'maybeSuggest'),
+  ...onFirstCall(() => import('#turn/tool-features'), 'postLocalImage724'),
   ...onFirstCall(() => import('#turn/push-decisions'), 'pushDecisionsPickup153', 'pushRegisterApproval153'),
 }
 type TurnOffers = typeof turn
@@ -51,10 +50,6 @@ declare module '#core/late' {
     runBackgroundGesture(turn: PreparedTurn): Promise<boolean>
     blankReplyText(chat: Chat): string
     forgetSummaryOf(chat: Chat, answer: Message): void
-    /** Posts a picture with its caption. Fails when the picture is empty. */
-    postLocalImage724(chat: Chat, picture: MadePicture, caption: string): Promise<Message>
-    /** Makes what a tool intent asks for, or asks for what is missing. It always completes the turn. */
-    runToolFeature724(asked: Asked): Promise<boolean>
   }
 }
 

@@ -8,6 +8,7 @@ import { researchBypass80 } from '#memory/questions'
 import { webQuery } from '#rules/fresh-asks'
 import { type LiveAsk, liveFollowUp } from '#rules/live-asks'
 import { serviceAsks } from '#rules/look-up-asks'
+import { madeAsk } from '#rules/made-asks'
 import { pageToRead } from '#rules/page-asks'
 import { researchOrder } from '#rules/research-asks'
 import { cut, oneLine } from '#rules/text'
@@ -19,7 +20,7 @@ import { type Result, type Services, understandAttempt32 } from '#understand/fai
 import { feedTurn } from '#understand/feed-words'
 import { ordersFileChange } from '#understand/file-orders'
 import { VAULT_FOCUS } from '#understand/instructions'
-import type { Intent, Understanding } from '#understand/intents'
+import { type Intent, toolArguments, type Understanding } from '#understand/intents'
 import { isPlainChat } from '#understand/plain-chat'
 import { negatedBuildTurn176, vaultSecondLook176 } from '#understand/pre-checks'
 import { type Situation, understandPrompt } from '#understand/prompt'
@@ -101,6 +102,8 @@ function readAlone(now: Situation): Reading | null {
     null,
   )
   if (reminder) return as(reminder.intent, reminder)
+  const made = guard('Looking for something to make', () => madeAsk(own), null)
+  if (made) return as(made.intent, { tool: toolArguments.read(made) ?? null })
   const mayLookUp = !now.chat.build && now.files.length === 0
   const url = mayLookUp && pageToRead(own)
   if (url) return as('url_read', { url })

@@ -39,7 +39,8 @@ const features: readonly Feature[] = [
     `connect, connected, disconnect, mail, email, inbox, send, reply, calendar, issue, repo, branch, commit, merge, document,
     sheet, slides`,
   ),
-  feature(() => late.runToolFeature724, 'qr, password, photo, picture, edit'),
+  { isThere: always, words: anyOf('qr, qr-code, 二维码', 'i'), isPlain: true },
+  feature(() => late.PhotoEditor40, 'photo, picture, edit'),
   { isThere: always, words: { test: maySpeakOfRecords }, isPlain: true },
   feature(() => late.bindDictation105, 'podcast, episode, voice, aloud, transcribe'),
 ]

@@ -105,7 +105,7 @@ const apiArguments = values({
 })
 
 /** The tools take these as they are, so each has a value. */
-const toolArguments = values({
+export const toolArguments = values({
   kind: choice('carbon', 'qr', 'password', 'photo_edit'),
   code: start(20_000),
   content: start(2000),

@@ -5,13 +5,12 @@ import { parseRename103 } from '#memory/identity'
 import { saidOutright } from '#memory/learn'
 import { hostOf } from '#render/links'
 import { classifyUrlIntent, extractUrls, isBareUrlTurn, normalizeUrl } from '#rules/urls'
+import { runToolFeature724 } from '#turn/tool-features'
 import type { Asked, Outcome } from '#understand/asked'
 import { say } from '#understand/say'
 
 export async function runTool(asked: Asked): Promise<Outcome> {
-  if (!late.runToolFeature724) return null
-  await late.runToolFeature724(asked)
-  return { handled: true }
+  return (await runToolFeature724(asked)) ? { handled: true } : null
 }
 
 /** An address in the message is there to be read or opened: by itself it asks nothing of the saved logins. */

@@ -1,0 +1,103 @@
+import { changed } from '#chats/changed'
+import { postAssistant20 } from '#chats/post'
+import { failureLog } from '#core/guard'
+import { late } from '#core/late'
+import type { Chat, Message } from '#core/records'
+import type { MadePicture } from '#documents/offers'
+import { trackBlob } from '#files/blobs'
+import { chatWithFallbacksFor } from '#models/ask'
+import { usableRecoveryAnswer724 } from '#models/recovery'
+import { cut, messageOf } from '#rules/text'
+import { provenOutage114 } from '#turn/honest-failure'
+import type { Asked } from '#understand/asked'
+import type { Intent } from '#understand/intents'
+import { say } from '#understand/say'
+
+interface Feature {
+  /** As the user reads of it. */
+  label: string
+  /** Makes it, or asks for what is missing. It fails when it can't be made. */
+  make(asked: Asked): Promise<unknown>
+}
+
+/** What is made on this device when a message asks for it. */
+const features: Partial<Record<Intent, Feature>> = {
+  qr_code: { label: 'QR code', make: makeCode },
+  password_gen: { label: 'password', make: makePassword },
+}
+
+/** False for what can't be made here: then the answer says so. */
+export async function runToolFeature724(asked: Asked): Promise<boolean> {
+  const feature = features[asked.understanding.intent]
+  if (!feature) return false
+  try {
+    await feature.make(asked)
+  } catch (error) {
+    failureLog.report(`Making a ${feature.label}`, error)
+    await toolFeatureFallback724(asked, feature.label, error)
+  }
+  return true
+}
+
+async function makeCode({ chat, understanding }: Asked): Promise<unknown> {
+  const content = understanding.tool?.content?.trim()
+  if (!content) {
+    return say(chat, 'What should the QR code say — a link or some text? Send it and I will make the code.')
+  }
+  const { generate } = await import('#documents/qr')
+  const { blob, filename } = await generate({ content })
+  return postLocalImage724(chat, { blob, name: filename }, `QR code for: ${cut(content, 200)}`)
+}
+
+/** The caption never stands there without its picture. */
+export async function postLocalImage724(chat: Chat, { blob, name }: MadePicture, caption: string): Promise<Message> {
+  if (!blob?.size) throw new Error('the image could not be attached')
+  const blobUrl = trackBlob(URL.createObjectURL(blob), blob)
+  return postAssistant20(chat, caption, { localImage40: { blobUrl, name: name || 'image.png' } })
+}
+
+const shownOnce =
+  'Here is your new password — copy it now. It is shown only here, in this chat, and is not saved anywhere.'
+
+async function makePassword({ chat, understanding }: Asked): Promise<Message> {
+  const { length, lowercase, uppercase, numbers, symbols } = understanding.tool ?? {}
+  const { generate } = await import('#documents/passwords')
+  const password = generate({ length, lowercase, uppercase, numbers, symbols })
+  if (!late.Password40) throw new Error('the password store is not available')
+  const message = await postAssistant20(chat, shownOnce, { sensitive40: { kind: 'password' } })
+  late.Password40.store(message, password)
+  changed(chat)
+  return message
+}
+
+const honesty = (label: string) => `HONESTY RULES (hard):
+- Never claim that the ${label} was made.
+- Never invent a stream, a download or a link that could be played.
+- Never present a guess as checked live data: availability, prices, showtimes, news or streaming status.
+- Never claim that a picture, a QR code or a file was made. Give the content itself instead: the text, an explanation, or an offer to try again.
+- Invent no password: say plainly that none was made, and offer to try again.
+- Where you are not sure, say plainly what you know and what you cannot check.`
+
+/** A model answers once in the place of what could not be made, and knows that it wasn't. */
+async function toolFeatureFallback724({ text, chat, generation }: Asked, label: string, error: unknown): Promise<void> {
+  const why = cut(messageOf(error), 160) || 'the tool could not run'
+  const prompt = `VEXORA — TOOL FEATURE FALLBACK (answer last, once)
+The user asked:
+"${text.trim()}"
+
+TOOL STATUS: FAILED — the ${label} could not run (${why}). Answer the request from your own knowledge, as a normal question.
+${honesty(label)}`
+  const { text: answer, failure } = await chatWithFallbacksFor(chat.id, prompt, { generation })
+  if (generation.stopped) return
+  if (!failure && usableRecoveryAnswer724(answer)) {
+    await postAssistant20(
+      chat,
+      `The ${label} couldn't be made just now — answering from my knowledge:\n\n${answer.trim()}`,
+    )
+    return
+  }
+  const line = provenOutage114()
+    ? "I'm temporarily unable to reach my AI services."
+    : `That answer could not come through. The ${label} couldn't be made just now — tap "Try again" and I'll have another go.`
+  await postAssistant20(chat, line, { failure: { kind: 'unanswered' } })
+}
