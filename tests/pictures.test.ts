@@ -44,7 +44,7 @@ test('a model that sees nothing gets the words on the photo, and the answer says
   await attach(page)
   models.reply('It says that the top is blue.')
   await ask(page, 'What does it say?')
-  await answer(page, /It says that the top is blue\..*can’t look at pictures\..*only read the text/s)
+  await answer(page, /It says that the top is blue\..*can’t look at pictures: it has only read the text/s)
   const heard = await models.heard(toAnswer('What does it say?'))
   expect([picturesIn(heard).at(-1), heard.question]).toEqual([0, expect.stringContaining('TOP IS BLUE')])
 })

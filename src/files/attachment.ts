@@ -69,6 +69,8 @@ export interface Found {
 
   pageCount20?: number
   pdfPassword65?: boolean
+  /** The first pages of a scan, drawn. */
+  pageImages?: string[]
   /** How many pages carry pictures, and some of those pages drawn. */
   pdfImagePages65?: number
   pdfDiagramPages65?: { page: number; url: string }[]
@@ -118,6 +120,14 @@ export function clearAttachments(): void {
 export function vxFileRead20(file: Attachment): boolean {
   const picture = /^data:image\//i.test(file.dataUrl ?? '')
   return Boolean(file.text || picture || file.zipText || file.zipKey || file.videoFrames?.length)
+}
+
+/** More pages than these are read one by one: a model at home would look at them together for many minutes. */
+const mostPages = 4
+
+/** The pages of a scan that go with a question as they are. */
+export function pagesToShow({ pageImages = [] }: Attachment): readonly string[] {
+  return pageImages.length <= mostPages ? pageImages : []
 }
 
 /** Names the stored text of a file. */

@@ -12,13 +12,6 @@ import {
 import { chatWithFallbacksFor } from '#models/ask'
 import { cut } from '#rules/text'
 
-declare module '#files/attachment' {
-  interface Found {
-    /** The first pages of a scan, drawn. */
-    pageImages?: string[]
-  }
-}
-
 export interface PageTranscription {
   text: string
   /** Who has read it. */

@@ -15,7 +15,7 @@ import { continueAnswer, recover, waitRetry87 } from '#models/recovery'
 import { noteTalk } from '#models/small-calls'
 import { noteFirstWord, USUAL_ROOM } from '#models/talk-room'
 import { assembleContext72, foldedTogether, noteRead, questionPlace, waitingForSummary } from '#models/turn-context'
-import type { Adapters, ModelMessage, Picture, Reply, Walk } from '#models/types'
+import type { Adapters, ModelMessage, Reply, Walk } from '#models/types'
 import { handToNode, NODE_TURN_SENTINEL86, runPass, startWalk } from '#models/walk'
 import { shouldQueue } from '#relay/connection'
 import { cut } from '#rules/text'
@@ -26,8 +26,6 @@ export interface Question {
   /** They were told whole, and the next question will come with them in the same words. */
   filesStay?: boolean
   toolCtx?: string
-  /** For a model that looks at pictures, be there any with this question or not. */
-  pictures?: readonly Picture[]
   /** Gets the whole answer so far with each piece. Without it nothing is streamed. */
   onText?: (text: string) => void
   /** The turn that asks, which gets its thoughts, tool calls and attempts. Without one, no running turn is touched. */
@@ -89,7 +87,7 @@ const longestMessage = 50_000
 async function chatWithFallbacks(
   chat: Chat | null,
   prompt: string,
-  { generation = null, fileCtx = '', filesStay, toolCtx = '', pictures, onText, study, stop }: Question,
+  { generation = null, fileCtx = '', filesStay, toolCtx = '', onText, study, stop }: Question,
   services: Adapters,
 ): Promise<Reply> {
   const question = capped(prompt, longestMessage, '[…message truncated for length…]')
@@ -102,7 +100,7 @@ async function chatWithFallbacks(
     fileCtx: capped(fileCtx, longestFile, '[…file content truncated for length…]'),
     filesStay,
     toolCtx,
-    pictures,
+    pictures: generation?.pictures,
     systemFull: written.text,
     wishes: written.wishes,
     studyCtx91: study,

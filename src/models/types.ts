@@ -363,7 +363,7 @@ export interface ContextRequest {
   filesStay?: boolean
   toolCtx?: string
   /** What comes with the question for a model that looks at pictures; then it also sees those of earlier messages. */
-  pictures?: readonly Picture[]
+  pictures?: readonly Picture[] | undefined
   systemFull: string
   /** What no model may miss, also where it gets a shorter prompt. */
   wishes?: string
@@ -407,6 +407,8 @@ export type SerializeFor72 = (legId: string, context: TurnContext, level: number
 
 declare module '#core/generation' {
   interface Generation {
+    /** Those of the question, for a model that looks at pictures: each call of the turn brings them. */
+    pictures?: readonly Picture[]
     /** Of the latest walk. */
     attempts72?: Attempt[]
     /** Said under an answer that was given without the whole context. */

@@ -358,7 +358,8 @@ describe('files', () => {
     state.chats.A!.model76 = 'custom'
     const models = scripted({ custom: 'Tea.' }, '')
     const pictures = [{ name: 'cup.png', url: 'data:image/png;base64,aGk=' }]
-    expect(await ask(models, { fileCtx: '[File tea.txt]', pictures })).toBe('Tea.')
+    generation.pictures = pictures
+    expect(await ask(models, { fileCtx: '[File tea.txt]' })).toBe('Tea.')
     const { content, pictures: seen } = (models.asked[0]!.call.payload as ModelMessage[]).at(-1)!
     expect([content, seen]).toEqual([expect.stringContaining('[File tea.txt]'), pictures])
   })

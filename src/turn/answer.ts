@@ -104,7 +104,7 @@ export async function answer(understood: UnderstoodTurn): Promise<AnsweringTurn 
   turn.partial = generation.partial ?? ''
   isCut ||= turn.answer.failure !== undefined && lastTurnNetworkFailed20(generation)
   if (generation.stopped || (isCut && (await waitsForConnection(turn)))) return turn
-  if (turn.pictures?.length && turn.answer.failure) (await import('#turn/media')).keepForLater(turn)
+  if (generation.pictures?.length && turn.answer.failure) (await import('#turn/media')).keepForLater(turn)
   await checkReply(turn)
   return turn
 }

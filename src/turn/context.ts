@@ -1,7 +1,6 @@
 import type { Generation } from '#core/generation'
 import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'
-import type { Picture } from '#models/types'
 import type { Findings } from '#tools/kinds'
 import type { ToolRequest } from '#tools/offers'
 import type { Understanding } from '#understand/intents'
@@ -89,8 +88,6 @@ export interface AnsweringTurn extends UnderstoodTurn {
   /** The question as the model is asked it. */
   question: string
   toolContext: string
-  /** For a model that looks at pictures: those that come with the question. */
-  pictures?: readonly Picture[]
   /** Nobody has looked at the pictures of the question. */
   unseen?: true
   /** What somebody else has seen in them. */

@@ -31,6 +31,7 @@ async function told(text: string, messages: Message[], readable: Attachment[] = 
     failed: [],
     filesOnly: !text,
     answer: { content: '' },
+    generation: {},
   } as unknown as AnsweringTurn
   const outcome = await fileContext(turn)
   return outcome === 'ended' ? (chat.messages.at(-1)?.content ?? '') : turn.fileContext

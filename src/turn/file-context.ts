@@ -1,7 +1,7 @@
 import { zipListReply40 } from '#builder/zip-turns'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
-import { type Attachment, type FileNote, vxFileRead20 } from '#files/attachment'
+import { type Attachment, type FileNote, pagesToShow, vxFileRead20 } from '#files/attachment'
 import { type KnownFile, untrustedText20, vxUserAttachmentBlock20, vxUserAttachmentEntry20 } from '#files/for-model'
 import { ingestAck40, inspectSummary73 } from '#files/inspect'
 import { stepsForFiles45 } from '#files/upload-steps'
@@ -18,7 +18,8 @@ import { endWith } from '#turn/direct-answer'
 
 /** What the model is told of files: of those that came with the message, else of those that the question may be about. */
 export async function fileContext(turn: AnsweringTurn): Promise<Outcome> {
-  const { chat, text, readable, pictures, seen } = turn
+  const { chat, text, readable, seen, generation } = turn
+  const { pictures } = generation
   const sees = pictures !== undefined
   if (turn.answered) return 'next'
   if (isFilesAlone(turn)) return acknowledge(turn)
@@ -34,7 +35,8 @@ export async function fileContext(turn: AnsweringTurn): Promise<Outcome> {
   // Our own words stand outside the frame, which calls all that is in it the user's files.
   const whole = [told.text, seen].filter(Boolean).join('\n\n')
   const framed = told.text.startsWith('[System note:') ? whole : vxUserAttachmentBlock20(whole)
-  const note = unreadNote(readable) + (await archiveToChange(turn, room, told.text))
+  const notSeen = sees ? readable.filter((file) => pagesToShow(file).length === 0) : readable
+  const note = unreadNote(notSeen) + (await archiveToChange(turn, room, told.text))
   turn.fileContext = framed + note
   turn.filesStay = told.isWhole && !note
   return 'next'
@@ -85,8 +87,14 @@ export function answerFromFiles({ chat, readable }: AnsweringTurn): string | und
 
 async function attachedNow(files: readonly Attachment[], question: string, room: number, sees: boolean): Promise<Told> {
   const { text, isWhole } = await entriesOf(files.filter(isTold), question, room)
-  const marks = files.flatMap((file) => (isShown(file) ? (sees ? [] : markOf(file)) : isTold(file) ? [] : markOf(file)))
+  const marks = files.filter((file) => needsMark(file, sees)).map(markOf)
   return { text: [text, ...marks].filter(Boolean).join('\n\n'), isWhole: isWhole && marks.length === 0 }
+}
+
+/** What a model neither sees nor reads it must at least know of, or it would make something up. */
+function needsMark(file: Attachment, sees: boolean): boolean {
+  const isSeen = sees && (hasPicture(file) || pagesToShow(file).length > 0)
+  return !isSeen && (hasPicture(file) || !isTold(file))
 }
 
 /** There is something to say of it beyond its name. A message that runs again has only the ids of its texts. */
@@ -110,7 +118,7 @@ function lengthOf(file: KnownFile): number {
 
 const unseen = 'nothing here can look at it: say so when you are asked about it, and never guess what it shows'
 
-const isShown = ({ dataUrl, videoFrames }: Pick<Attachment, 'dataUrl' | 'videoFrames'>) =>
+const hasPicture = ({ dataUrl, videoFrames }: Pick<Attachment, 'dataUrl' | 'videoFrames'>) =>
   Boolean(dataUrl || videoFrames?.length)
 
 function markOf(file: Attachment): string {
@@ -157,7 +165,7 @@ async function filesOf(message: Message, question: string, room: number, sees: b
     ({ attachmentId20, type }) => attachmentId20 || !sees || !/^image\//i.test(type),
   )
   const told = await entriesOf(notes, question, room)
-  const marks = sees || !told.text ? [] : files.filter(isShown).map(markOf)
+  const marks = sees || !told.text ? [] : files.filter(hasPicture).map(markOf)
   if (marks.length > 0) return { text: [told.text, ...marks].join('\n\n'), isWhole: false }
   if (told.text || !fileText?.trim()) return told
   return { text: `[File attached earlier in this chat]\n${untrustedText20(fileText, 'file')}`, isWhole: true }

@@ -13,12 +13,12 @@ declare module '#core/records' {
 
 /** An answer from files says what was read for it, and its figures are checked. One that was to have a form keeps it. */
 export async function composeFileReply(turn: AnsweringTurn): Promise<void> {
-  const { answer, chat, text, readable, fileContext, pictures, unseen } = turn
+  const { answer, chat, text, readable, fileContext, generation, unseen } = turn
   const reply = answer.content
   const isPlain = !answer.failure && !carriesAnswer(answer, chat) && !isGreetingReply(reply) && !isPlumbingReply(reply)
   if (!reply || !isPlain || constraints85(text)) return
   // Who has seen the picture needs no word on how it was read.
-  const isSeen = pictures?.length && readable.every(({ dataUrl }) => dataUrl)
+  const isSeen = generation.pictures?.length && readable.every(({ dataUrl }) => dataUrl)
   const isComposed = readable.length > 0 && fileContext && !isSeen && !turn.answered
   if (isComposed) answer.content = await composeFileAnswer65(text, readable, reply)
   if (unseen) answer.content += `\n\n${(await import('#turn/media')).unseenLine(turn)}`

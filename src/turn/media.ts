@@ -1,15 +1,20 @@
-import type { Attachment } from '#files/attachment'
+import { type Attachment, pagesToShow } from '#files/attachment'
+import { dataUrlOf } from '#files/data-url'
 import { lastImage } from '#files/last-image'
+import { answerFromOcrEvidence63, answerFromPdfEvidence35, extractImageOnlyPdf35, ocrMedia34 } from '#files/ocr'
+import { downscaleImageDataUrl76 } from '#files/pictures'
 import {
   answerWithVision,
   lastVisionFails52,
   OWN,
   type RouteFailure,
   reasonOf,
+  startLooking,
   type VisionImage,
   type VisionResult,
 } from '#files/vision'
 import { enqueueVision61, visionQueueHasOnlineFail61, visionQueueWaitingLine61 } from '#files/vision-queue'
+import { usableRecoveryAnswer724 } from '#models/recovery'
 import { earlierPictures, noteShown, picturesIn } from '#models/seen-pictures'
 import { seesPictures } from '#models/sight'
 import type { Picture } from '#models/types'
@@ -19,8 +24,6 @@ import { isFilesAlone } from '#turn/file-context'
 import { findPriorImage20 } from '#understand/attachments'
 
 const most = 10
-/** More pages than these are read one by one, or a model at home would look at them for many minutes. */
-const mostPages = 4
 /** What the services that stand in may take altogether. */
 const patienceMs = 120_000
 
@@ -30,7 +33,7 @@ const patienceMs = 120_000
  */
 export async function lookAtPictures(turn: AnsweringTurn): Promise<Outcome> {
   const { chat, generation, message, answered } = turn
-  if (answered || isFilesAlone(turn)) return 'next'
+  if (answered || isFilesAlone(turn) || (await readPages(turn))) return 'next'
   const own = ofThisMessage(turn)
   const pictures = own.length > 0 ? own : await ofEarlierMessages(turn)
   if (pictures.length === 0 && earlierPictures(chat.messages.slice(-recent)).size === 0) return 'next'
@@ -38,7 +41,7 @@ export async function lookAtPictures(turn: AnsweringTurn): Promise<Outcome> {
   try {
     const { signal } = generation.controller
     if (await seesPictures(chat, signal)) {
-      turn.pictures = pictures
+      generation.pictures = pictures
       if (message && own.length > 0) noteShown(message, own)
       return 'next'
     }
@@ -56,15 +59,19 @@ const speaksOfPictures =
 function ofThisMessage({ message, readable, text }: AnsweringTurn): readonly Picture[] {
   const sent = message ? picturesIn(message) : []
   const isMeant = speaksOfPictures.test(text)
-  const inDocuments = readable.flatMap(({ name, pageImages = [], pdfDiagramPages65 = [], docxImages65 = [] }) => [
-    ...(pageImages.length > mostPages ? [] : pageImages).map((url, place) => ({
-      name: `${name}, page ${place + 1}`,
-      url,
-    })),
-    ...(isMeant ? pdfDiagramPages65 : []).map(({ page, url }) => ({ name: `${name}, page ${page}`, url })),
-    ...(isMeant ? docxImages65 : []).map((one) => ({ name: `${name}: ${one.name}`, url: one.dataUrl })),
-  ])
+  const inDocuments = readable.flatMap((file) => documentPictures(file, isMeant))
   return [...sent, ...inDocuments].slice(0, most)
+}
+
+function documentPictures(file: Attachment, isMeant: boolean): Picture[] {
+  const { name, pdfDiagramPages65 = [], docxImages65 = [] } = file
+  const scanned = pagesToShow(file).map((url, place) => ({ name: `${name}, page ${place + 1}`, url }))
+  if (!isMeant) return scanned
+  return [
+    ...scanned,
+    ...pdfDiagramPages65.map(({ page, url }) => ({ name: `${name}, page ${page}`, url })),
+    ...docxImages65.map((one) => ({ name: `${name}: ${one.name}`, url: one.dataUrl })),
+  ]
 }
 
 /** "What is on that photo?" may mean one that stands too far back to be seen with the talk, or one that was made here. */
@@ -73,10 +80,36 @@ async function ofEarlierMessages({ understanding, chat, message }: AnsweringTurn
   const prior = findPriorImage20(chat, message?.id20 ?? '')
   if (prior) return prior.map(({ name, dataUrl }) => ({ name, url: dataUrl! }))
   const { image } = await lastImage(chat)
-  return image?.dataUrl.startsWith('data:') ? [{ name: image.name, url: image.dataUrl }] : []
+  return image ? [{ name: image.name, url: await inlined(image.dataUrl) }] : []
+}
+
+/** An address that only this page can open tells a model nothing. */
+async function inlined(address: string): Promise<string> {
+  if (!address.startsWith('blob:')) return address
+  const blob = await (await fetch(address)).blob()
+  const whole = dataUrlOf(new Uint8Array(await blob.arrayBuffer()), blob.type)
+  return (await downscaleImageDataUrl76(whole)) ?? whole
+}
+
+/** A long document without text, as in handwriting: each page is read by itself, and the answer comes from that. */
+async function readPages(turn: AnsweringTurn): Promise<boolean> {
+  const { readable, text, chat, generation, answer } = turn
+  const isLong = (file: Attachment) => file.pdfFailed && file.pageImages?.length && pagesToShow(file).length === 0
+  if (!readable.some(isLong)) return false
+  const { signal } = generation.controller
+  if ((await startLooking({ chat, signal })).ways.length === 0) return false
+  generation.doing = 'Reading the pages…'
+  const evidence = await extractImageOnlyPdf35(readable.filter(isLong), text, { chat, signal })
+  const reply = await answerFromPdfEvidence35(evidence, text, signal)
+  generation.doing = undefined
+  if (!usableRecoveryAnswer724(reply)) return false
+  answer.content = reply
+  turn.answered = true
+  return true
 }
 
 const asImages = (pictures: readonly Picture[]): VisionImage[] => pictures.map(({ url }) => ({ url }))
+const asFile = ({ name, url }: Picture): Attachment => ({ name, dataUrl: url })
 const isPicture = ({ dataUrl, videoFrames, pageImages }: Attachment) => Boolean(dataUrl || videoFrames || pageImages)
 
 async function letOthersLook(turn: AnsweringTurn, pictures: readonly Picture[], stop: AbortSignal): Promise<Outcome> {
@@ -92,6 +125,14 @@ async function letOthersLook(turn: AnsweringTurn, pictures: readonly Picture[], 
     return 'next'
   }
   turn.unseen = true
+  // Those of this message were searched for text when they were attached.
+  const words = readable.length === 0 ? await ocrMedia34(pictures.map(asFile), { signal: stop }) : ''
+  const reply = await answerFromOcrEvidence63(words, text, stop)
+  if (usableRecoveryAnswer724(reply)) {
+    answer.content = reply
+    turn.answered = true
+    return 'next'
+  }
   const isTextKnown = readable.some((file) => file.text || file.attachmentId20)
   if (isTextKnown || !result || !visionQueueHasOnlineFail61(result)) return 'next'
   answer.content = couldNotLook(turn, pictures, result)
@@ -102,7 +143,8 @@ async function letOthersLook(turn: AnsweringTurn, pictures: readonly Picture[], 
 
 /** Nobody answered who could have looked: the question is kept, and asked again when somebody is there. */
 export function keepForLater(turn: AnsweringTurn): void {
-  const { answer, pictures = [], generation } = turn
+  const { answer, generation } = turn
+  const { pictures = [] } = generation
   if (!pictures.length || !['unanswered', 'document'].includes(answer.failure?.kind ?? '')) return
   const said = generation.attempts72?.findLast(({ err }) => err)?.err ?? 'PROVIDER_DOWN'
   const failed52 = [{ route: OWN, why: reasonOf({ message: said, code72: said }) }]

@@ -13,7 +13,7 @@ import { offerTools, painterFor, takeToolsBack, wordsOf } from '#turn/tool-calls
 /** Asks a model, whose words appear as they come. */
 export async function askModel(turn: AnsweringTurn): Promise<Outcome> {
   if (turn.answered) return 'next'
-  const { chat, generation, question, fileContext, filesStay, toolContext, pictures, answer, understanding } = turn
+  const { chat, generation, question, fileContext, filesStay, toolContext, answer, understanding } = turn
   generation.nodeOffer86 = (await nodeTurnOfferFor86(turn)) ?? undefined
   const noteStandIn = watchForStandIn(chat)
   offerTools(turn)
@@ -21,7 +21,6 @@ export async function askModel(turn: AnsweringTurn): Promise<Outcome> {
     fileCtx: fileContext,
     filesStay,
     toolCtx: toolContext,
-    pictures,
     onText: painterFor(turn),
     generation,
     study: studyNotesContext91(understanding, question),

@@ -26,9 +26,9 @@ const tooMany = `Not run: at most ${mostCalls} tools run for one reply.`
 
 /** Lets the model call tools in its next answer, where the message may need one and nothing was found for it yet. */
 export function offerTools(turn: AnsweringTurn): void {
-  const { chat, dispatch, documentPlan, toolContext, fileContext, pictures = [], readable } = turn
+  const { chat, dispatch, documentPlan, toolContext, fileContext, generation, readable } = turn
   const own = intentTextOf(turn.text)
-  const hasFiles = fileContext || pictures.length + readable.length > 0
+  const hasFiles = fileContext || (generation.pictures?.length ?? 0) + readable.length > 0
   const isServed = toolContext || hasFiles || dispatch.preDetectedTools || dispatch.note
   if (isServed || documentPlan || chat.build || !mayNeedTools(own) || intentShape74(turn.text).standDown) return
   arm(turn, knowledgeGate89(own, false) ? '' : inWords)

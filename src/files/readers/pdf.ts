@@ -15,7 +15,7 @@ export async function readPdf(order: ReadOrder): Promise<Found> {
     pageCount20: facts.totalPages,
     ...(facts.imagePages > 0 && { pdfImagePages65: facts.imagePages }),
   }
-  if (!text) return { ...counts, ...((await readScan(order, facts.totalPages)) ?? noText) }
+  if (!text) return { ...counts, ...(await readScan(order, facts.totalPages)) }
   const found: Found = { text, ...counts, ...(!facts.complete && { readPartial20: true }) }
   if (facts.imagePages === 0) return found
   tell('Looking at its pictures…')
@@ -27,18 +27,17 @@ export async function readPdf(order: ReadOrder): Promise<Found> {
 const mostScanned = 10
 
 /** The pages of a scan are pictures, so their text has to be recognised. */
-async function readScan({ file, name, signal, tell }: ReadOrder, total: number): Promise<Found | null> {
+async function readScan({ file, name, signal, tell }: ReadOrder, total: number): Promise<Found> {
   const last = Math.min(total, mostScanned)
-  if (last === 0) return null
+  if (last === 0) return noText
   tell('Looking at its pages…')
   const list = Array.from({ length: last }, (_, place) => place + 1)
   const drawn = await renderPdfPagesFor65(file, list, last, { signal })
   const begin = (place: number) => tell(`Recognising page ${drawn[place]!.page} of ${total}…`)
-  const texts = await textInPictures(
-    drawn.map(({ url }) => url),
-    { signal, begin },
-  )
-  if (!texts.some(Boolean)) return null
+  // For a model that can look at them: handwriting is hardly ever recognised.
+  const pageImages = drawn.map(({ url }) => url)
+  const texts = await textInPictures(pageImages, { signal, begin })
+  if (!texts.some(Boolean)) return { ...noText, ...(drawn.length > 0 && { pageImages }) }
   const head = `[PDF ${nameInPrompt(name)} — a scan, pages 1-${last} of ${total}, read by text recognition: some words may be wrong]`
   const pages = drawn.map(
     ({ page }, place) => `[Page ${page}]\n${texts[place] || '(no text could be recognised on this page)'}`,
@@ -46,6 +45,7 @@ async function readScan({ file, name, signal, tell }: ReadOrder, total: number):
   const isWhole = last === total && drawn.length === last && texts.every(Boolean)
   return {
     text: [head, ...pages].join('\n'),
+    pageImages,
     ...(!isWhole && { readPartial20: true }),
   }
 }
