@@ -8,6 +8,7 @@ test.each([
   'Is the museum open on Mondays?',
   'What did we say about the boiler in the other chat?',
   'Find a quiet café near the station',
+  'Is there no shop online for skates?',
   'Wann fährt der nächste Zug nach Wien?',
   'Welche Fahrräder taugen für lange Touren?',
   '¿Dónde puedo patinar en Madrid?',
@@ -30,6 +31,9 @@ test.each([
   'Write a poem about lakes',
   'Translate "ice" into German',
   'Erkläre mir die Photosynthese',
+  'Who is the mayor of Graz? Don’t search the web.',
+  'Wer ist Bürgermeister von Graz? Bitte nicht im Netz suchen.',
+  '¿Quién es el alcalde? Sin buscar en internet',
   'I had a long day and I am tired',
   'Ich habe heute Kuchen gebacken',
 ])('for "%s" it needs none', (text) => {

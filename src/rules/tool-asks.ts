@@ -47,12 +47,24 @@ const sum =
 const question =
   /[?？؟]|^\s*(?:who|what|which|when|where|how|did|is|are|was|has|find|check|tell|show|list|wer|was|welche|wann|wo|wie|finde|zeig|sag|nenn|quién|qué|cuál|cuándo|dónde|cuánto|encuentra|dime|muestra|qui|quel|quand|où|combien|trouve|dis|chi|quale|quando|dove|trova)(?!\p{L})|谁|誰|什么|什麼|哪|多少|几|怎么|怎麼|何|どこ|いつ|いくら/iu
 
+const refusals = [
+  /(?<!\w)(?:don't|do not|dont|never|nicht|no|ne)(?!\w)[^.!?\n]{0,16}(?<!\w)(?:search (?:the web|online|for it)|google|look (?:it|this|that|anything) up|browse|im netz suchen|im internet suchen|googeln|busques|cherche)(?!\w)/i,
+  /(?<!\w)(?:without|ohne|sin|sans)(?!\w)[^.!?\n]{0,16}(?<!\w)(?:searching|googling|looking it up|the web|the internet|websuche|im netz zu suchen|buscar|internet|chercher)(?!\w)/i,
+  /不要(?:搜索|上网|联网)|検索し(?:ない|なくて)/,
+]
+
+/** The user wants an answer without the web. */
+export function refusesWeb(text: string): boolean {
+  const message = oneLine(textOf(text)).replaceAll('’', "'")
+  return refusals.some((refusal) => refusal.test(message))
+}
+
 /**
  * Whether a model could want a tool for a message. Small talk, sums and what it is to write itself need none, and each
  * tool that it hears of costs time and leads small models astray.
  */
 export function mayNeedTools(text: string): boolean {
   const message = oneLine(textOf(text))
-  if (!message || sum.test(message) || asksForWriting(message)) return false
+  if (!message || sum.test(message) || asksForWriting(message) || refusesWeb(message)) return false
   return question.test(message) || lookUp.test(message)
 }

@@ -1,12 +1,12 @@
 import { block } from '#chats/tool-calls'
 import { guard } from '#core/guard'
-import type { Message } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { chatWithFallbacksFor } from '#models/ask'
 import { isGreetingReply, isSubstantiveAsk } from '#models/reply-guards'
 import type { Reply, ToolDeclaration } from '#models/types'
 import { oneLine } from '#rules/text'
-import { knowledgeGate89, mayNeedTools } from '#rules/tool-asks'
+import { knowledgeGate89, mayNeedTools, refusesWeb } from '#rules/tool-asks'
 import { argumentsOf, readWrittenCalls, untilCall, type WrittenCall } from '#rules/written-calls'
 import { guardArgs, guardResult } from '#tools/dispatch'
 import { fenced } from '#tools/exec/approved'
@@ -77,9 +77,10 @@ export async function useTools(turn: AnsweringTurn): Promise<Outcome> {
     if (calls.length === 0 || isLast) break
     // A model that asks for the same once more would never end.
     isLast = round === mostRounds || calls.every((call) => done.has(JSON.stringify(call)))
+    const read = turn.toolContext
     for (const call of calls.slice(0, mostCalls)) {
       if (generation.stopped) return 'next'
-      outputs.push(await runOnce(turn, call, done))
+      outputs.push(await runOnce(turn, call, read, done))
     }
     if (calls.length > mostCalls) outputs.push(block('tools', tooMany))
     if (generation.stopped) return 'next'
@@ -110,7 +111,8 @@ function callsIn(turn: AnsweringTurn): { text: string; calls: WrittenCall[] } {
   return { text: written.text, calls: native.length > 0 ? native : written.calls }
 }
 
-async function runOnce(turn: AnsweringTurn, call: WrittenCall, done: Set<string>): Promise<string> {
+/** `read` is what the model had before it from outside when it made the call. */
+async function runOnce(turn: AnsweringTurn, call: WrittenCall, read: string, done: Set<string>): Promise<string> {
   const { answer, chat, generation, runId } = turn
   const { name, arguments: args } = call
   const key = JSON.stringify(call)
@@ -124,7 +126,7 @@ async function runOnce(turn: AnsweringTurn, call: WrittenCall, done: Set<string>
   if (!guardArgs(args).ok) return block(name, 'Not run: the request held a secret.')
   const startedAt = Date.now()
   showWork(turn, tool.label ?? 'Looking it up…')
-  const run = async () => tool.run(args, runFor(turn))
+  const run = async () => tool.run(args, runFor(turn, read))
   const outcome = await guard<ToolOutcome | null>(`Running the tool ${name}`, run, null)
   generation.doing = undefined
   if (!outcome) return block(name, 'The tool failed to run.')
@@ -150,22 +152,32 @@ async function runOnce(turn: AnsweringTurn, call: WrittenCall, done: Set<string>
 }
 
 const noWeb = {
+  refused: 'Not run: this turn does not use the web, as the user wishes.',
   files: 'Not run: the attached files are the source for this turn — no web search.',
   writing:
     'Not run: this is a write-it-yourself request. Do not search for it — write the requested content directly and completely.',
 }
 
-function runFor(turn: AnsweringTurn): ToolCallRun {
-  const { chat, generation, text, readable, fileContext, toolContext, answer } = turn
+function runFor(turn: AnsweringTurn, read: string): ToolCallRun {
+  const { chat, generation, text, readable, fileContext, answer } = turn
   const hasFiles = readable.length > 0 || fileContext !== ''
+  const why = refusesWeb(text) ? 'refused' : hasFiles ? 'files' : intentShape74(text).standDown ? 'writing' : null
   return {
     chatId: chat.id,
     controller: generation.controller,
     question: text,
     sourceCount: answer.sources?.length ?? 0,
-    isNamed: (url) => !toolContext || [text, toolContext].some((words) => words.includes(url.replace(/[/#]+$/, ''))),
-    noWeb: hasFiles ? noWeb.files : intentShape74(text).standDown ? noWeb.writing : undefined,
+    isNamed: (url) => !read || isNamed(url.replace(/[/#]+$/, ''), read, chat),
+    noWeb: why ? noWeb[why] : undefined,
   }
+}
+
+/** In what was read, or said in the chat. Whatever else a model makes up then may carry off what it knows. */
+function isNamed(url: string, read: string, { messages }: Chat): boolean {
+  const hasIt = (text?: string) => text?.includes(url) ?? false
+  return (
+    hasIt(read) || messages.some(({ content, sources }) => hasIt(content) || sources?.some((one) => hasIt(one.url)))
+  )
 }
 
 /** The line about what is done now takes the place of words that have led to it. */
