@@ -89,13 +89,14 @@ const clocksDiffer = 2 * MINUTE_MS
 const rememberedMs = 90 * 24 * 60 * MINUTE_MS
 const mostFailures = 3
 const mostTasks = 1000
+const longestExtra = 200_000
 
 /**
  * The tasks of all users, and the clock that fires them. A firing is written down before anybody hears of it, and stays
  * due until a page reports it, so that neither a crash nor a restart loses one.
  */
 export function openSchedule(store: Store): Schedule {
-  keepTable(store, 'tasks', [table])
+  keepTable(store, 'tasks', [table, indexes])
   const isMine = "(install = @install or (user <> '' and user = @user))"
   const mine = store.prepare<[Owner], Row>(`select * from tasks where ${isMine} order by rowid`)
   const one = store.prepare<[Owner & { id: string }], Row>(`select * from tasks where id = @id and ${isMine}`)
@@ -233,6 +234,7 @@ export function openSchedule(store: Store): Schedule {
       const { kind, tz, text, name = '', extra = {}, quiet = false, localId = '' } = task
       const id = `task_${randomUUID().replaceAll('-', '')}`
       const texts = { rule: JSON.stringify(task.rule), extra: JSON.stringify(extra) }
+      if (texts.extra.length > longestExtra) throw new Error('This task carries too much to be kept.')
       add.run({ id, ...owner, localId, kind, tz, text, name, ...texts, quiet: Number(quiet), nextFire })
       arm()
       return fullTask(byId.get(id)!)
@@ -369,6 +371,12 @@ const table = `create table if not exists tasks (
   missedAt integer not null default 0,
   change integer not null
 )`
+
+/** Each open page asks once a minute. */
+const indexes = `create index if not exists tasksByInstall on tasks (install);
+create index if not exists tasksByUser on tasks (user);
+create index if not exists tasksByTime on tasks (nextFire);
+create index if not exists tasksByChange on tasks (change)`
 
 /** Null for what has no time: a promise without one, and what the app starts by itself. */
 function firstFire(rule: StoredRule | null, zone: string, scheduledAt?: number): number | null {

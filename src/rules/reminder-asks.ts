@@ -8,7 +8,7 @@ export type ReminderAsk =
   | { wants: 'create'; text: string; args: RuleArguments | null }
   | { wants: 'list' }
   /** Without a name it's the one that was spoken of last. */
-  | { wants: 'remove'; name: string }
+  | { wants: 'remove' | 'done' | 'run'; name: string }
   | { wants: 'change'; name: string; when: string }
 
 const polite = String.raw`(?:(?:hey|ok|okay|please|bitte|por favor|s'il te plaît|请),?\s+)?`
@@ -23,6 +23,11 @@ const leads: readonly [lead: RegExp, otherwise: string][] = [
     '',
   ],
   [start('(?:(?:can|could) you )?(?:please )?set (?:me )?(?:a|the) timer'), 'Timer'],
+  [start('(?:(?:can|could) you )?(?:please )?set (?:me )?an alarm'), 'Alarm'],
+  [start('(?:reminder|erinnerung|recordatorio|rappel)(?=:)'), ''],
+  [start('(?:(?:can|could) you )?(?:please )?wake me(?: up)?'), 'Wake up'],
+  [start('weck(?:e)? mich(?: bitte)?'), 'Aufstehen'],
+  [start('(?:stell(?:e)?|setz(?:e)?) (?:mir )?(?:bitte )?(?:einen|den) wecker'), 'Wecker'],
   [start('erinner(?:e|st du)? mich(?: bitte)?(?: (?:noch ?mal|nochmals|wieder))?'), ''],
   [start('(?:stell(?:e)?|setz(?:e)?) (?:mir )?(?:bitte )?(?:einen|den) timer'), 'Timer'],
   [start('(?:recuérdame|recuerdame|avísame)(?: otra vez| de nuevo)?'), ''],
@@ -30,8 +35,16 @@ const leads: readonly [lead: RegExp, otherwise: string][] = [
   [/^(?:请)?(?:记得)?提醒(?:我|一下我)/u, ''],
 ]
 
-/** Where the verb comes last, it's put in front. */
-const verbLast = /^(?:kannst|könntest|würdest) du mich (?:bitte )?(.+?) erinnern$/iu
+const mornings = ['Wake up', 'Aufstehen', 'Wecker', 'Alarm']
+
+/** Other orders of the same words. */
+const inOrder: readonly [RegExp, string][] = [
+  [/^(?:kannst|könntest|würdest) du mich (?:bitte )?(.+?) erinnern(?:,\s*(.+))?$/iu, 'erinnere mich $1 $2'],
+  [/^(?:kannst|könntest|würdest) du mich (?:bitte )?(.+?) wecken$/iu, 'weck mich $1'],
+  [/^set (?:me )?an? (.+?)[ -]timer$/i, 'set a timer for $1'],
+]
+/** "That I have to call Tom" is "call Tom". */
+const duty = /^(?:i (?:have to|need to|must|should|want to)\s+(.+)|ich (.+?) (?:muss|soll|sollte|will|wollte))$/iu
 
 /** What joins the wish and the thing. */
 const link =
@@ -74,16 +87,18 @@ export function timeIn(text: string): SpokenTime | null {
 }
 
 function made(message: string, now: number, zone: string): ReminderAsk | null {
-  const text = message.replace(verbLast, 'erinnere mich $1')
+  const text = inOrder.reduce((said, [words, other]) => said.replace(words, other), message).trim()
   const found = leadIn(text)
-  if (!found || /[.!?。！？]\s+\S/.test(found.rest)) return null
+  if (!found || /(?<!\d)[.!?。！？]\s+\S/.test(found.rest)) return null
   const { rest, otherwise, before } = found
   const parted = part(rest)
   if (!parted) return null
   const time = before ?? parted.time
   if (before && parted.time) return null
-  const thing = parted.thing.replace(link, '').trim()
-  if (conditions.test(parted.thing)) return null
+  // Nobody gets up at seven in the evening.
+  if (time?.said.clock && mornings.includes(otherwise)) time.said.part ??= 9
+  const thing = parted.thing.replace(link, '').trim().replace(duty, '$1$2')
+  if (conditions.test(parted.thing) || speaksOfTime(parted.thing)) return null
   const args = time && ruleArgumentsOf(time, now, zone)
   // "Remind me of the recipe" may want the recipe itself.
   if (!time && (!thing || thing === parted.thing.trim() || /^(?:of|about|an|de|du)\s/i.test(parted.thing))) return null
@@ -108,7 +123,7 @@ function leadIn(text: string): { rest: string; otherwise: string; before: Spoken
 
 /** The time stands before the thing or after it. Null where two times could each be the one. */
 function part(rest: string): { time: SpokenTime | null; thing: string } | null {
-  const timer = /^(?:for|auf|für|de|von)\s+/i.exec(rest)?.[0].length ?? 0
+  const timer = /^(?:for|auf|für|de|von|:)\s+/i.exec(rest)?.[0].length ?? 0
   const first =
     timeFrom(piecesOf(rest), 0) ?? (timer > 0 ? shifted(timeFrom(piecesOf(rest.slice(timer)), 0, true), timer) : null)
   const thing = first ? rest.slice(first.end).replace(/^[\s,]+/, '') : rest
@@ -120,6 +135,12 @@ function part(rest: string): { time: SpokenTime | null; thing: string } | null {
   const both = { ...first.said, ...last.said }
   const isOne = !first.said.clock && !first.said.fromNow && Object.keys(last.said).join() === 'clock'
   return isOne ? { time: { ...first, said: both }, thing: left } : null
+}
+
+/** It begins with more of a time than was understood. */
+function speaksOfTime(thing: string): boolean {
+  const senses = piecesOf(thing)[0]?.words.map(({ sense }) => sense) ?? []
+  return senses.some((sense) => ['every', 'unit', 'span', 'day', 'weekday', 'fromNow', 'half', 'part'].includes(sense))
 }
 
 const shifted = (time: SpokenTime | null, by: number) => time && { ...time, start: time.start + by, end: time.end + by }
@@ -165,8 +186,27 @@ function ended(text: string, isSpokenOf: boolean): ReminderAsk | null {
     const name = pattern.exec(text)?.groups?.name
     if (name && !/^(?:that|this|die|diese)$/i.test(name)) return { wants: 'remove', name }
   }
-  return isSpokenOf && removesIt.test(text) ? { wants: 'remove', name: '' } : null
+  if (!isSpokenOf) return null
+  const wants = removesIt.test(text) ? 'remove' : endsIt.test(text) ? 'done' : runsIt.test(text) ? 'run' : null
+  return wants && { wants, name: '' }
 }
+
+const endsIt =
+  /^(?:(?:yes|yep|ok|ja|sí|oui),?\s+)?(?:(?:it's|it is|that's|i'm|all|schon|ist|das ist|alles)\s+)?(?:done|finished|erledigt|fertig|gemacht|hecho|listo|fait|c'est fait)$|^(?:完成了|做完了|好了)$/iu
+const runsIt = /^(?:run it now|do it now|jetzt ausführen|führ(?:e)? es jetzt aus|ejecútalo ahora|现在执行)$/iu
+
+/** "Done buy milk", "mark buy milk as done". Whether there is such a thing is for the caller to look up. */
+export function doneName(message: string): string | null {
+  const text = oneLine(message).replace(ending, '')
+  if (text.length > 120) return null
+  const found = finishes.map((pattern) => pattern.exec(text)?.groups?.name).find(Boolean)
+  return found ?? null
+}
+
+const finishes: readonly RegExp[] = [
+  /^(?:done|mark|finish|finished)(?: with)?:? (?:the )?(?<name>.+?)(?: as done)?$/i,
+  /^(?<name>.+?) (?:is done|ist erledigt|erledigt|está hecho|es fait)$/i,
+]
 
 const moves: readonly RegExp[] = [
   /^(?:please )?(?:change|move|reschedule|postpone|shift) (?:the |my )?(?<name>.+?) reminder to (?<when>.+)$/i,

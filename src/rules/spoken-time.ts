@@ -89,7 +89,7 @@ function numberAt(rest: string): { length: number; piece: Partial<Piece> } | nul
   const iso = /^\d{4}-\d{2}-\d{2}(?!\d)/.exec(rest)?.[0]
   const written = /^(\d{1,2})\.\s?(\d{1,2})\.(?:\s?(\d{4}))?/.exec(rest)
   const clock = /^(\d{1,2})(?:[:.]|\s?h\s?)(\d{2})(?![\d%])/.exec(rest)
-  const plain = /^(\d{1,4})(st|nd|rd|th|º|er|\.(?=\s\p{L}))?(?![\d.,:/-]\d|[%€$£])/u.exec(rest)
+  const plain = /^(\d{1,4})(st|nd|rd|th|º|er|号|號|日|\.(?=\s\p{L}))?(?![\d.,:/-]\d|[%€$£])/u.exec(rest)
   const date = iso ? dayOf(iso) : null
   if (date) return { length: iso!.length, piece: { date } }
   if (written) {
@@ -183,7 +183,7 @@ const amount = (reader: Reader): number | null => {
   const before = reader.at
   const span = reader.take('span')
   if (span !== null) return span
-  const count = number(reader)
+  const count = reader.take('article') ?? number(reader)
   const unit = count === null ? null : reader.take('unit')
   if (unit !== null) return count! * unit
   reader.at = before
@@ -193,9 +193,11 @@ const amount = (reader: Reader): number | null => {
 /** "every Monday and Friday", "daily", "every 30 minutes", "every month on the 5th" */
 const again: Step = (reader) => {
   reader.begin()
+  if (reader.said.date) while (reader.look('on') !== null && reader.look('every') === null) reader.at += 1
   const every = reader.take('every')
   if (every === null || reader.said.every || reader.said.everyMinutes) return false
   if (every === 1440) reader.said.every = 'day'
+  else if (every === 43200) reader.said.every = 'month'
   else if (every === 60) reader.said.everyMinutes = 60
   else if (every === 5) Object.assign(reader.said, { every: 'week', weekdays: [1, 2, 3, 4, 5] })
   else if (reader.look('weekday') !== null) Object.assign(reader.said, { every: 'week', weekdays: weekdays(reader) })
@@ -227,13 +229,17 @@ const day: Step = (reader) => {
   reader.begin()
   const { said } = reader
   if (said.plusDays !== undefined || said.weekdays || said.date || said.fromNow) return false
-  const plus = reader.take('day')
+  const plus = said.every ? null : reader.take('day')
   if (plus !== null) {
     said.plusDays = plus
     return true
   }
   while (reader.take('on') !== null);
-  const isNext = reader.take('next') !== null
+  const isNext = reader.take('next') === 1
+  if (isNext && reader.take('unit') === 10_080) {
+    said.plusDays = 7
+    return true
+  }
   if (reader.look('weekday') !== null) {
     Object.assign(said, { weekdays: weekdays(reader), isNext })
     return said.weekdays!.length === 1
@@ -289,8 +295,7 @@ const clock: Step = (reader) => {
   const more = !written && before === null && after === null && (isHour || isLed) ? reader.look('number') : null
   const isMinute = more !== null && more >= 10 && more <= 59 && reader.look('unit', 1) === null
   if (isMinute) number(reader)
-  const isAfterDay = Object.keys(said).length > 0
-  if (!(isLed || before !== null || written || isHour || half !== null || isAfterDay || reader.isBare)) return false
+  if (!(isLed || before !== null || written || isHour || half !== null || reader.isBare)) return false
   const minutes = h * 60 + (written?.mi ?? 0) + (before ?? 0) + (after ?? 0) + (isMinute ? more : 0)
   const later = half === null ? 0 : (half === 12 && h < 12 ? 12 : 0) - (half === 0 && h === 12 ? 12 : 0)
   const isExact = half !== null || h > 12 || h === 0 || Boolean(written?.isExact || (written && led === 24))
@@ -310,7 +315,7 @@ export function ruleArgumentsOf({ said }: SpokenTime, now: number, zone: string)
   if (said.fromNow !== undefined) return { at: momentIn(said.fromNow, now, zone) }
   if (said.every) {
     const time = clockText(hourOf(said) ?? { h: parts.morning, mi: 0 })
-    if (said.date && !said.date.mo) return { monthly_day: said.date.d, time }
+    if (said.every === 'month') return said.date?.d ? { monthly_day: said.date.d, time } : null
     return { time, days: said.weekdays ?? [1, 2, 3, 4, 5, 6, 7] }
   }
   const date = dateOf(said, today)

@@ -4,6 +4,7 @@ import { listed } from '#rules/phrases'
 export type Sense =
   /** Amounts, and what they count in minutes: "ten", "minutes", "half an hour". */
   | 'number'
+  | 'article'
   | 'unit'
   | 'span'
   /** "in" stands before such an amount, "from now" and "后" after it. */
@@ -40,7 +41,7 @@ const rows: readonly [Sense, Record<number, string>][] = [
   [
     'number',
     {
-      1: 'one, a, an, ein, eine, einer, einem, einen, eins, un, una, une, 一',
+      1: 'one, ein, eine, einer, einem, einen, eins, un, una, une, 一',
       2: 'two, zwei, dos, deux, 二, 两, 兩',
       3: 'three, drei, tres, trois, 三',
       4: 'four, vier, cuatro, quatre, 四',
@@ -60,6 +61,8 @@ const rows: readonly [Sense, Record<number, string>][] = [
       50: 'fifty, fünfzig, cincuenta, cinquante, 五十',
     },
   ],
+  // "Morgen an die Bank": only before a unit does it count.
+  ['article', { 1: 'a, an' }],
   [
     'unit',
     {
@@ -73,7 +76,7 @@ const rows: readonly [Sense, Record<number, string>][] = [
     'span',
     {
       15: `a quarter of an hour, quarter of an hour, einer viertelstunde, viertelstunde, un cuarto de hora, un quart d'heure, 一刻钟`,
-      30: `half an hour, a half hour, half hour, einer halben stunde, halben stunde, halbe stunde, media hora, une demi-heure,
+      30: `half an hour, a half hour, half hour, einer halben stunde, ner halben stunde, halben stunde, halbe stunde, media hora, une demi-heure,
       demi-heure, une demi heure, 半小时, 半个小时, 半小時, 半個小時`,
       45: "einer dreiviertelstunde, dreiviertelstunde, trois quarts d'heure",
       90: `an hour and a half, one and a half hours, anderthalb stunden, eineinhalb stunden, einer stunde und einer halben, hora y media,
@@ -84,7 +87,7 @@ const rows: readonly [Sense, Record<number, string>][] = [
   ['fromNow', { 0: 'from now, 后, 之后, 以后, 後, 之後' }],
   // Where hours are counted to 24, "7:30" is in the morning.
   ['at', { 12: 'at, @', 24: 'um, gegen, a las, a la, à, vers, 在' }],
-  ['oclock', { 0: "o'clock, uhr, heures, heure, en punto, 点, 點, 点钟, 點鐘, 时" }],
+  ['oclock', { 0: "o'clock, uhr, h, heures, heure, en punto, 点, 點, 点钟, 點鐘, 时" }],
   [
     'beforeHour',
     {
@@ -99,7 +102,7 @@ const rows: readonly [Sense, Record<number, string>][] = [
   [
     'part',
     {
-      [morning]: `in the morning, this morning, morning, früh, am morgen, morgens, vormittag, am vormittag, vormittags, por la mañana,
+      [morning]: `in the morning, this morning, morning, morgen, mañana, früh, am morgen, morgens, vormittag, am vormittag, vormittags, por la mañana,
       de la mañana, du matin, matin, le matin, 早上, 上午, 早晨, 今早`,
       [noon]:
         'at noon, noon, midday, at midday, mittag, am mittag, mittags, a mediodía, al mediodía, mediodía, à midi, midi, 中午',
@@ -116,7 +119,7 @@ const rows: readonly [Sense, Record<number, string>][] = [
     'day',
     {
       0: "today, heute, hoy, aujourd'hui, 今天",
-      1: 'tomorrow, morgen, mañana, demain, 明天',
+      1: 'tomorrow, tmrw, morgen, mañana, demain, 明天',
       2: 'the day after tomorrow, day after tomorrow, übermorgen, pasado mañana, après-demain, 后天, 後天',
     },
   ],
@@ -153,6 +156,8 @@ const rows: readonly [Sense, Record<number, string>][] = [
     'every',
     {
       0: 'every, each, jeden, jede, jedes, alle, cada, todos los, todas las, chaque, tous les, toutes les, 每, 每个',
+      43200: `every month, each month, monthly, jeden monat, jedes monats, monatlich, cada mes, todos los meses, tous les mois,
+      chaque mois, 每月, 每个月`,
       5: 'every weekday, on weekdays, werktags, an werktagen, entre semana, en semaine, 工作日, 每个工作日',
       60: 'hourly, every hour, stündlich, jede stunde, cada hora, toutes les heures, 每小时',
       1440: `daily, every day, each day, täglich, jeden tag, a diario, diariamente, todos los días, cada día, quotidiennement,
@@ -161,7 +166,10 @@ const rows: readonly [Sense, Record<number, string>][] = [
   ],
   [
     'next',
-    { 0: 'next, this, coming, nächsten, nächste, kommenden, diesen, próximo, próxima, este, prochain, ce, 下, 这, 本' },
+    {
+      1: 'next, coming, nächsten, nächste, nächster, kommenden, próximo, próxima, la próxima, prochain, prochaine, 下, 下个',
+      0: 'this, diesen, diese, este, esta, ce, cette, 这, 这个, 本',
+    },
   ],
   ['on', { 0: 'on, on the, the, am, den, dem, der, de, del, el, le, la, of, des' }],
   ['and', { 0: 'and, und, y, et, 和' }],

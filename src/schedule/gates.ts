@@ -1,5 +1,4 @@
 import { markChatNew76 } from '#chats/unseen'
-import { late } from '#core/late'
 import type { Chat, TaskRun } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -9,10 +8,10 @@ import { decideDelivery149 } from '#memory/delivery'
 import { type Level, permFor105 } from '#rules/item-rules'
 import type { DeliveryReason } from '#rules/life-records'
 import { inQuietHours } from '#rules/schedule'
-import { cut, safely } from '#rules/text'
+import { cut, safely, shorten } from '#rules/text'
 import { claimFiring } from '#schedule/client'
 import { type Firing, isNews, isTold, noteRun } from '#schedule/firing'
-import { chatTitle102, quoted102 } from '#schedule/landing'
+import { chatTitle102 } from '#schedule/landing'
 import { type Reminder, schedulerMirrorUpdate20 } from '#schedule/mirror'
 import { recordApproval105 } from '#settings/status/records'
 
@@ -48,7 +47,7 @@ export const gates: readonly Gate[] = [
       if (!other || other.id === chat.id) return null
       markChatNew76(other.id, 'success')
       if (isNews(firing, 'another chat'))
-        notify20('action', `⏰ ${quoted102(firing.text) || 'A reminder'} is due in “${chatTitle102(other)}”.`)
+        notify20('action', `⏰ ${shorten(firing.text, 60) || 'A reminder'} — it waits in “${chatTitle102(other)}”.`)
       return 'waits'
     },
   },
@@ -119,11 +118,7 @@ const permissions: Record<Level, Gate['stops']> = {
     if (asked && asked.status !== 'pending') return 'over'
     if (!asked) {
       const title = `Run scheduled task "${cut(firing.text, 80)}"`
-      const run = () => void late.schedulerRunNow20?.(firing.id)
-      recordApproval105(state.approvals105, { kind: 'schedule-run', chatId: chat.id, title, detail }, (decision) => {
-        if (decision === 'allow') run()
-        return true
-      })
+      recordApproval105(state.approvals105, { kind: 'schedule-run', chatId: chat.id, title, detail })
       save()
     }
     return holds(firing, 'deferred', 'waiting on your go-ahead')

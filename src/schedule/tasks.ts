@@ -1,5 +1,6 @@
 import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
+import { commitmentDone } from '#rules/commitments'
 import type { TaskRow } from '#rules/relay-routes'
 import { isOnce, nextFire, type ScheduleRule } from '#rules/schedule'
 import { schedulerList20, schedulerPatch20, schedulerWorkerBase20, schedulerWorkerConfirm20 } from '#schedule/client'
@@ -88,4 +89,24 @@ export async function moveTask({ row, copy, title }: Task, rule: ScheduleRule): 
   if (copy) schedulerMirrorUpdate20(copy.localId, { rule, tz, nextTs, delivered: false, done: false, nudged: false })
   setClock()
   return true
+}
+
+/**
+ * The user is through with it. A promise that repeats comes round again; every other series ends. False when the relay
+ * could not be told, and all is as it was.
+ */
+export async function finishTask(task: Task): Promise<{ nextTs: number | null } | false> {
+  const { row, copy } = task
+  const base = schedulerWorkerBase20()
+  const id = row?.id ?? copy?.workerId
+  const isPromise = task.kind === 'commitment'
+  const isOver = () =>
+    isPromise
+      ? schedulerWorkerConfirm20(base, id!, 'PATCH', { done: true })
+      : schedulerWorkerConfirm20(base, id!, 'DELETE')
+  if (id && !(await isOver())) return false
+  if (!copy) return { nextTs: null }
+  const kept = isPromise ? commitmentDone({ ...copy }, Date.now()) : { ...copy, done: true, nextTs: null }
+  schedulerMirrorUpdate20(copy.localId, kept)
+  return { nextTs: kept.done ? null : (kept.nextTs ?? null) }
 }

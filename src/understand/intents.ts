@@ -316,7 +316,7 @@ export const fields = {
   },
   schedule105: {
     kind: record({
-      action: choice('create', 'list', 'show', 'change', 'watch', 'pause', 'resume', 'remove', 'run_now'),
+      action: choice('create', 'list', 'show', 'change', 'done', 'watch', 'pause', 'resume', 'remove', 'run_now'),
       task: words(),
       text: words(),
       when: words(),
@@ -401,7 +401,7 @@ export interface Understanding extends Checked {
   /** It is to be looked into thoroughly, however long that takes. */
   research?: true
   /** What the message plainly orders about reminders, so that no model had to read it. Without a task, the latest one. */
-  reminderOrder?: { wants: 'list' | 'remove' | 'change'; task?: string; when?: string }
+  reminderOrder?: { wants: 'list' | 'remove' | 'change' | 'done' | 'run'; task?: string; when?: string }
   /** A question about saved logins that came in a broken form: it is answered from the real list all the same. */
   vaultDowngraded74?: true
 }

@@ -2,9 +2,10 @@ import type { Chat, Message } from '#core/records'
 import { userZone } from '#core/zone'
 import { isAble } from '#models/abilities'
 import { anyOf } from '#rules/phrases'
-import { reminderAsk, timeIn, wholeTime } from '#rules/reminder-asks'
+import { doneName, reminderAsk, timeIn, wholeTime } from '#rules/reminder-asks'
 import { ruleArgumentsOf } from '#rules/spoken-time'
-import { type Reminder, reminderNamed } from '#schedule/mirror'
+import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
+import { reminderFind20 } from '#schedule/reminders'
 import { commitmentLike20 } from '#turn/conversation'
 import type { Understanding } from '#understand/intents'
 
@@ -36,11 +37,22 @@ export function reminderTurn(text: string, chat: Chat): Wish | null {
   if (untimed && time) return create(untimed, ruleArgumentsOf(time, now, zone))
   const last = spokenOf(chat)
   const ask = reminderAsk(text, now, zone, Boolean(last))
-  if (!ask) return null
+  if (!ask) return finished(text)
+  // "Done" after a reminder says that it was heeded, and ends no series.
+  if (ask.wants === 'done' && last?.kind !== 'commitment') return null
   if (ask.wants === 'create') return create(ask.text || last?.text || '', ask.args)
   if (ask.wants === 'list') return { intent: 'schedule_action', reminderOrder: ask }
   const task = ask.name || last?.localId || ''
   return { intent: 'schedule_action', reminderOrder: { ...ask, task } }
+}
+
+function finished(text: string): Wish | null {
+  const name = doneName(text)
+  const open = name ? schedulerMirrorRead20().filter(({ done }) => !done) : []
+  const found = name ? reminderFind20(open, name) : null
+  return found && 'record' in found
+    ? { intent: 'schedule_action', reminderOrder: { wants: 'done', task: found.record.localId } }
+    : null
 }
 
 const create = (text: string, args: object | null): Wish => ({

@@ -17,6 +17,17 @@ export type Resolver = (decision: 'allow' | 'deny') => boolean
 /** Those of this page. After a reload nobody waits for an answer any more. */
 const resolvers = new Map<string, Resolver>()
 
+/** What can still be done after a reload, by the kind of the question. */
+const lasting: Record<string, (approval: Approval) => Resolver> = {
+  'schedule-run':
+    ({ detail }) =>
+    (decision) => {
+      const id = /^task (\S+)/.exec(detail)?.[1] ?? ''
+      if (decision === 'allow') void late.schedulerRunNow20?.(id)
+      return true
+    },
+}
+
 const most = { approvals: 200, runs: 200, watches: 100 }
 
 /** Lists a question on the Status screen, which may then answer it as well. */
@@ -39,7 +50,7 @@ export function decideApproval105(store: ListOf<Approval>, id: string, decision:
   if (approval?.status !== 'pending') return approval
   const isAllowed = decision === 'allowed'
   Object.assign(approval, { status: isAllowed ? 'allowed' : 'denied', decidedAt: Date.now() })
-  const resolve = resolvers.get(id)
+  const resolve = resolvers.get(id) ?? lasting[approval.kind]?.(approval)
   resolvers.delete(id)
   const wasInTime = resolve?.(isAllowed ? 'allow' : 'deny') ?? false
   if (isAllowed && !wasInTime) approval.late = true

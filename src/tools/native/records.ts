@@ -95,7 +95,7 @@ function listTracked(given: Record<string, unknown>): ToolOutcome {
 }
 
 function listScheduled(): ToolOutcome {
-  const tasks = (late.schedulerMirrorRead20?.() ?? []).filter(({ done }) => !done)
+  const tasks = (late.schedulerMirrorRead20?.() ?? []).filter(({ done, delivered }) => !done && !delivered)
   const lines = tasks.map(({ text, name, nextTs }) => {
     const next = nextTs ? ` (next: ${new Date(nextTs).toLocaleString('en-GB')})` : ''
     return `${text || name || 'a task'}${next}`

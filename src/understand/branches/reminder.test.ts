@@ -125,3 +125,28 @@ test('what a model has read is checked against the message', async () => {
     'Noted - I will keep "Run" on your list until you say it is done (nudge once at 2026-06-12 07:00). Saved on this phone and on the server.',
   )
 })
+
+test('a promise is nudged until it is kept, and "done" after a reminder ends no series', async () => {
+  const promise = { kind: 'say', text: 'Run', args: { time: '07:00', days: [5] } }
+  await say('I will run every Friday at 7', { schedule: promise })
+  vi.setSystemTime(Date.parse('2026-06-12T05:00:05Z'))
+  await schedulerPoll20(chat)
+  expect(schedulerMirrorRead20()).toMatchObject([{ nudged: true, delivered: false }])
+  expect(await say('done')).toMatch(/^Done — "Run" will come round again .*19/)
+  expect(times()).toEqual(['Run: 19 7:00'])
+  await say('Remind me every day at 8 to drink water')
+  expect(await say('mark run as done')).toContain('will come round again')
+  expect(await say('cancel the water reminder')).toBe('Dropped "Drink water".')
+})
+
+test('of two that could be meant the user names the one', async () => {
+  await say('Remind me tomorrow at 8 to buy milk')
+  await say('Remind me tomorrow at 9 to buy eggs')
+  expect(await say('Move the buy reminder to Friday')).toBe(
+    'More than one scheduled task matches "buy": "Buy milk", "Buy eggs" — which one do you mean?',
+  )
+  expect(await say('Move the eggs reminder to Friday at 10')).toContain('once at 2026-06-12 10:00 instead: Buy eggs.')
+  isAway = true
+  expect(await say('Cancel the milk reminder')).toMatch(/^I couldn't reach the reminder service .* is still saved/)
+  expect(times()).toEqual(['Buy milk: 11 8:00', 'Buy eggs: 12 10:00'])
+})

@@ -8,7 +8,7 @@ import { ruleArgumentsOf, timeOnOldDay } from '#rules/spoken-time'
 import { cut, messageOf } from '#rules/text'
 import { schedulerPatch20 } from '#schedule/client'
 import { schedulerRunNow20 } from '#schedule/run-now'
-import { dropTask, moveTask, openTasks, type Task, taskOfCopy, tasksNamed } from '#schedule/tasks'
+import { dropTask, finishTask, moveTask, openTasks, type Task, taskOfCopy, tasksNamed } from '#schedule/tasks'
 import { systemOwned105 } from '#settings/status/tasks'
 import type { Dispatch } from '#turn/context'
 import type { Asked } from '#understand/asked'
@@ -20,7 +20,7 @@ import { say } from '#understand/say'
 type Wish = NonNullable<Understanding['schedule105']>
 type Act = (asked: Asked, task: Task, wish: Wish) => Promise<Dispatch>
 
-const away = 'I couldn’t reach the reminder service just now'
+const away = "I couldn't reach the reminder service just now"
 
 /** What is said about tasks that are there, and new ones that aren't called reminders. */
 export async function tendTasks(asked: Asked): Promise<Dispatch> {
@@ -28,12 +28,13 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
   const order = understanding.reminderOrder
   if (order?.wants === 'list') return listReminders(asked)
   const wish: Wish = understanding.schedule105 ?? {}
-  const { action, task: reference = '' } = order ? { action: order.wants, task: order.task } : wish
+  const action = order ? undefined : wish.action
+  const reference = (order ?? wish).task ?? ''
   if (action === 'list' || (action === 'show' && !reference)) return listTasks(asked)
   if (action === 'create') return create(asked, wish)
   if (action === 'watch')
     return (await late.tendWatch?.(asked)) ?? say(chat, 'Watching is not loaded just now — try again in a moment.')
-  const act = action && (order ? orders[order.wants] : actions[action])
+  const act = order ? orders[order.wants] : action && actions[action]
   if (!act) {
     const ways = 'I can list them, pause or resume one, remove one, run one now, or watch something for changes'
     return say(chat, `For scheduled tasks ${ways} — which one?`)
@@ -107,7 +108,7 @@ const change: Act = async ({ chat }, task, { when = '' }) => {
   const rule = newRule(task, when)
   if (typeof rule === 'string') return say(chat, rule)
   if (!(await moveTask(task, rule)))
-    return say(chat, `${away} — "${task.title}" keeps its time. Try again when you’re back online.`)
+    return say(chat, `${away} — "${task.title}" keeps its time. Try again when you're back online.`)
   const fields = task.copy && { reminderId: task.copy.localId }
   return say(
     chat,
@@ -122,12 +123,31 @@ const drop: Act = async ({ chat }, task) => {
     chat,
     isDropped
       ? `Dropped "${task.title}".`
-      : `${away} — "${task.title}" is still saved. Try again when you’re back online.`,
+      : `${away} — "${task.title}" is still saved. Try again when you're back online.`,
   )
 }
 
+const finish: Act = async ({ chat }, task) => {
+  const { title, copy } = task
+  if (copy?.delivered && isOnce(copy.rule)) {
+    const day = new Date(copy.deliveredAt ?? 0).toLocaleDateString()
+    return say(chat, `That one already went off — "${title}" was delivered ${day}.`)
+  }
+  const finished = await finishTask(task)
+  if (!finished) return say(chat, `${away} — "${title}" is still open. Try again when you're back online.`)
+  if (task.kind !== 'commitment') return say(chat, `Done — I won't remind you about "${title}" again.`)
+  const { nextTs } = finished
+  if (!nextTs) return say(chat, `Done — "${title}" is closed.`)
+  return say(chat, `Done — "${title}" will come round again ${new Date(nextTs).toLocaleDateString()}.`)
+}
+
+const run: Act = async ({ chat }, { id }) => {
+  const { ok, error } = await schedulerRunNow20(id)
+  return say(chat, ok ? 'Running it now.' : `It could not start just now — ${error}`)
+}
+
 /** These were ordered in so many words. */
-const orders: Record<'remove' | 'change', Act> = { remove: drop, change }
+const orders = { remove: drop, change, done: finish, run }
 
 /** These a model has made out. */
 const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
@@ -139,10 +159,8 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
       `"${title}"${next}${isPaused ? ' (paused)' : ''}. Open it in Status under Upcoming for the full detail.`,
     )
   },
-  async run_now({ chat }, { id }) {
-    const { ok, error } = await schedulerRunNow20(id)
-    return say(chat, ok ? 'Running it now.' : `It could not start just now — ${error}`)
-  },
+  run_now: run,
+  done: finish,
   async remove({ chat }, task) {
     if (systemOwned105(task.copy ?? {}))
       return say(chat, 'That task is set by the app itself, so it cannot be removed from chat.')

@@ -1,0 +1,92 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { createGoal104 } from '#memory/goals'
+import { setPerm105 } from '#rules/item-rules'
+import { type Reminder, schedulerMirrorRead20 } from '#schedule/mirror'
+import { schedulerLocalDue20 } from '#schedule/poll'
+import { type NewReminder, schedulerMirrorAdd20 } from '#schedule/reminders'
+import { decideApproval105 } from '#settings/status/records'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+
+const start = Date.parse('2026-06-10T12:00:00Z')
+let [chat, other]: Chat[] = []
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: start })
+  freshState()
+  openPage()
+  state.longTerm.tz = 'UTC'
+  ;[chat, other] = [newChat('Here'), newChat('Kitchen')]
+  state.chats = { [chat.id]: chat, [other.id]: other }
+  state.currentChatId = chat.id
+})
+afterEach(() => void vi.useRealTimers())
+
+/** Keeps something for every hour, and looks twice after the first one. */
+async function due(more: NewReminder = {}, before?: (reminder: Reminder) => unknown): Promise<Reminder> {
+  schedulerMirrorAdd20({ text: 'Tea', rule: { kind: 'interval', every_minutes: 60 }, ...more })
+  before?.(schedulerMirrorRead20()[0]!)
+  vi.setSystemTime(start + 3_600_000)
+  await look()
+  await look()
+  return schedulerMirrorRead20()[0]!
+}
+const look = () => schedulerLocalDue20(chat!)
+const said = (one: Chat | undefined = chat) => one!.messages.map(({ content }) => content)
+const runs = () => state.runs105.list.map(({ outcome, found }) => `${outcome}: ${found}`)
+const next = start + 2 * 3_600_000
+
+test('what is due is told once, and goes on to its next time', async () => {
+  expect(await due({ chatId: 'gone' })).toMatchObject({ nextTs: next, delivered: false })
+  expect([said(), runs()]).toEqual([['⏰ Reminder: Tea'], ['delivered: Tea']])
+})
+
+test('what belongs to another chat waits there, with one notice', async () => {
+  await due({ chatId: other!.id })
+  expect([said(), said(other), other!.hasNew76]).toEqual([[], [], true])
+  expect(document.querySelectorAll('#notify20 > *')).toHaveLength(1)
+  state.currentChatId = other!.id
+  await schedulerLocalDue20(other!)
+  expect(said(other)).toEqual(['⏰ Reminder: Tea'])
+})
+
+test.each<[string, NewReminder, (reminder: Reminder) => unknown, string]>([
+  ['a build', {}, () => Object.assign(chat!, { buildJob: { status: 'building' } }), 'deferred: a build is running'],
+  [
+    'quiet hours',
+    { extra: { quietHours: '12:30-14:00' } },
+    () => {},
+    'deferred: held back by quiet hours (12:30-14:00)',
+  ],
+  [
+    'a permission',
+    {},
+    ({ localId }) => setPerm105(state.perms105, localId, 'read', 'deny'),
+    'skipped: blocked by a permission you set',
+  ],
+])('%s holds it back, and the history says so once', async (_, more, before, run) => {
+  expect((await due(more, before)).nextTs).toBe(start + 3_600_000)
+  expect([said(), runs()]).toEqual([[], [run]])
+})
+
+test('nobody is reminded of a goal that is muted', async () => {
+  const goal = createGoal104(state.goals104, { title: 'Run' }, start)
+  if (typeof goal === 'string') throw new Error(goal)
+  goal.muted = true
+  expect(await due({ goalId: goal.id })).toMatchObject({ nextTs: next, decision149: 'skip' })
+  expect([said(), runs()]).toEqual([[], ['skipped: muted — you asked for quiet on this']])
+})
+
+test('a task that wants a yes is asked about once, and runs with it', async () => {
+  late.schedulerRunNow20 = vi.fn(async () => ({ ok: true, error: '' }))
+  const { localId } = await due({}, ({ localId }) => setPerm105(state.perms105, localId, 'read', 'ask'))
+  expect(state.approvals105.list).toMatchObject([{ title: 'Run scheduled task "Tea"', status: 'pending' }])
+  decideApproval105(state.approvals105, state.approvals105.list[0]!.id, 'allowed')
+  expect(late.schedulerRunNow20).toHaveBeenCalledWith(localId)
+  await look()
+  expect([schedulerMirrorRead20()[0]!.nextTs, said(), state.approvals105.list.length]).toEqual([next, [], 1])
+})
