@@ -33,6 +33,8 @@ test.each([
   ['Rappelle-moi demain à 17h30 de sortir les poubelles', 'Sortir les poubelles | 2026-06-11 17:30'],
   ['10分钟后提醒我喝茶', '喝茶 | 2026-06-10 14:40'],
   ['提醒我明天下午三点开会', '开会 | 2026-06-11 15:00'],
+  ['Remind me at 5 to buy tickets for Friday', 'Buy tickets for Friday | 2026-06-10 17:00'],
+  ['Remind me to buy tickets for Friday', 'Buy tickets for Friday | when?'],
   ['Remind me on the 1st of every month to pay rent', 'Pay rent | 1 09:00'],
   ['Remind me that I have to call Tom', 'Call Tom | when?'],
   ['Wake me up at 7', 'Wake up | 2026-06-11 07:00'],

@@ -130,12 +130,17 @@ function part(rest: string): { time: SpokenTime | null; thing: string } | null {
   const last = timeAtEnd(thing)
   if (!last) return { time: first, thing }
   const left = thing.slice(0, last.start).trim()
+  // "Tickets for Friday" are bought before.
+  if (dangling.test(left)) return { time: first, thing }
   if (!first) return { time: last, thing: left }
   // "On Friday to call Ann at five" is one time in two pieces.
   const both = { ...first.said, ...last.said }
   const isOne = !first.said.clock && !first.said.fromNow && Object.keys(last.said).join() === 'clock'
   return isOne ? { time: { ...first, said: both }, thing: left } : null
 }
+
+const dangling =
+  /(?<!\p{L})(?:for|of|by|until|till|from|since|für|von|vom|bis|ab|para|hasta|pour|jusqu'à)(?: the| den| die| el| la| le)?$/iu
 
 /** It begins with more of a time than was understood. */
 function speaksOfTime(thing: string): boolean {

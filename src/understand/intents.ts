@@ -187,7 +187,7 @@ export const fields = {
       kind: words(),
       text: words(),
       args: open(
-        '{"at": once, as the user says it or YYYY-MM-DD HH:MM; or "time": HH:MM with "days": [1 for Monday, …] or "monthly_day"; or "every_minutes" with "between": [HH:MM, HH:MM]}',
+        '{"at": once, YYYY-MM-DD HH:MM as reckoned from "Now"; or "time": HH:MM with "days": [1 for Monday, …] or "monthly_day"; or "every_minutes" with "between": [HH:MM, HH:MM]}',
       ),
     }),
     about:

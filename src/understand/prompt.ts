@@ -6,8 +6,10 @@ import { state } from '#core/state'
 import type { Attachment } from '#files/attachment'
 import { getLedger } from '#memory/ledger'
 import { connContextLine64, latestCodeBlock, studyShelfListLine91 } from '#models/background'
+import { nowNote } from '#models/context-lines'
 import { cut } from '#rules/text'
 import { attachmentManifestForUnderstanding20, priorImageLine20 } from '#understand/attachments'
+import { maySpeakOfReminders } from '#understand/reminder-words'
 
 /** A message with everything that may give it its meaning. */
 export interface Situation {
@@ -30,6 +32,7 @@ const sections: Section[] = [
   { what: 'the message’s place', text: place },
   { what: 'the latest code', text: ({ chat }) => onOwnLine(latestCodeBlock(chat, 2000)) },
   { what: 'the message', text: ({ text }) => `\n<<<MESSAGE>>>\n${understandPromptText20(text)}\n<<<END>>>` },
+  { what: 'the time', text: ({ text }) => maySpeakOfReminders(text) && onOwnLine(nowNote()) },
   { what: 'a wait for a code', text: () => onOwnLine(late.lvCodeWaitMarker107?.()) },
   { what: 'a question of the browser', text: browserQuestion },
   { what: 'an offered model', text: modelOffer },

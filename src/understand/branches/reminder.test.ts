@@ -117,6 +117,9 @@ test('what a model has read is checked against the message', async () => {
   expect(await say('each month', schedule('Rent', { monthly_day: 3, time: 'noon' }))).toBe(
     "'noon' is not a time of day (HH:MM)",
   )
+  expect(await say('завтра в восемь напомни про хлеб', schedule('Хлеб', { at: 'завтра' }))).toContain('I need a time')
+  await say('завтра в восемь напомни про хлеб', schedule('Хлеб', { at: '2026-06-11 08:00' }))
+  expect(times()).toContain('Хлеб: 11 8:00')
   const elsewhere = schedule('Bread', { at: 'tomorrow at 9', deliverChat: 'Garage' })
   expect(await say('put it into the other chat', elsewhere)).toBe(
     'I couldn\'t find a chat called "Garage" — which chat should that reminder land in?',

@@ -71,8 +71,11 @@ function timesOf(message: string, args: Record<string, unknown>): RuleArguments 
   const spoken = timeIn(message) ?? (isExact ? null : wholeTime(textOf(given.at)))
   const found = spoken && ruleArgumentsOf(spoken, now, zone)
   if (found) return { ...(found.every_minutes ? { between: given.between } : {}), ...found }
-  const date = isExact ? null : parseDateExpression(clarifyTime(given.at), now, zone)
-  if (date) given.at = date
+  if (given.at && !isExact) {
+    const date = parseDateExpression(clarifyTime(given.at), now, zone)
+    if (date) given.at = date
+    else delete given.at
+  }
   return Object.keys(given).length > 0 ? given : null
 }
 
