@@ -1,0 +1,117 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { lv102 } from '#browser/live/record'
+import { endSession, putOnScreen } from '#browser/live/session'
+import { bwOnCommand27 } from '#browser/workspace/commands'
+import { command } from '#browser/workspace/send'
+import { ensureWorkspace } from '#browser/workspace/view'
+import { lvPost5 } from '#relay/live-view'
+import { openPage } from '../../../tests/support/page'
+
+const asked: Record<string, unknown>[] = []
+let answer: (body: Record<string, unknown>) => object | Promise<object>
+
+vi.mock('#relay/live-view', () => ({
+  lvPost5: vi.fn(),
+  lvStreamFetch76: vi.fn(async () => ({ ok: false, status: 501 })),
+}))
+vi.mocked(lvPost5).mockImplementation((async (path: string, body: Record<string, unknown>) => {
+  if (path !== '/act') return { ok: true }
+  const { sessionId, ...deed } = body
+  asked.push(deed)
+  return { ok: true, state: { url: 'https://shop.example/', title: 'Shop' }, ...(await answer(deed)) }
+}) as never)
+
+vi.stubGlobal(
+  'ResizeObserver',
+  class {
+    observe() {}
+  },
+)
+openPage()
+ensureWorkspace()
+
+const page = {
+  targetId: null,
+  engine: '',
+  url: 'https://shop.example/',
+  title: '',
+  viewUrl: '',
+  mintedAt: 0,
+  profile: '',
+}
+const quiet = () => vi.waitFor(() => expect(lv102.sessionId && asked.length).toBeTruthy())
+const status = () => document.getElementById('bwStatusLine')!.textContent
+let count = 0
+
+beforeEach(() => {
+  if (lv102.sessionId) endSession(lv102.sessionId)
+  asked.length = 0
+  answer = () => ({})
+  count += 1
+  putOnScreen({ ...page, sessionId: `s${count}` })
+  Object.assign(lv102, { open: true, shotW: 1280, shotH: 800 })
+})
+
+test('a long text is typed in parts, and the field is clicked once', async () => {
+  answer = () => ({ focused: { tag: 'input', type: 'text' } })
+  lv102.lastTap = { x: 300, y: 120 }
+  command('type-send', { text: 'a'.repeat(9000) })
+  await vi.waitFor(() => expect(status()).toContain('Typed. You are driving'))
+  expect(asked.map(({ text, x, y }) => [(text as string).length, x, y])).toEqual([
+    [4000, 300, 120],
+    [4000, undefined, undefined],
+    [1000, undefined, undefined],
+  ])
+})
+
+test('where no field has the keys, the user hears it', async () => {
+  command('type-send', { text: 'Hello' })
+  expect(status()).toBe('Tap the field on the page first, then type.')
+  lv102.lastTap = { x: 1, y: 1 }
+  answer = () => ({ focused: null })
+  command('type-send', { text: 'Hello' })
+  await vi.waitFor(() => expect(status()).toMatch(/^Nothing was typed/))
+})
+
+test('what is done quickly arrives in order, with letters and steps of the wheel together', async () => {
+  let goOn = () => {}
+  const held = new Promise<void>((done) => {
+    goOn = done
+  })
+  answer = () => held.then(() => ({}))
+  command('viewport-click', { fx: 0.5, fy: 0.25 })
+  for (const text of 'Zoë') command('viewport-text', { text })
+  command('viewport-key', { key: 'Enter' })
+  command('viewport-pan', { dyFrac: 0.25 })
+  command('viewport-pan', { dyFrac: 0.5, dx: 10 })
+  goOn()
+  await vi.waitFor(() => expect(asked).toHaveLength(4))
+  expect(asked).toEqual([
+    { action: 'click', x: 640, y: 200 },
+    { action: 'type', text: 'Zoë' },
+    { action: 'key', key: 'Enter' },
+    { action: 'scroll', dy: 600, dx: 10 },
+  ])
+})
+
+test('after a failure nothing that was meant to follow goes astray', async () => {
+  answer = ({ action }) => (action === 'click' ? Promise.reject(new Error('the page is stuck.')) : {})
+  command('viewport-click', { fx: 0, fy: 0 })
+  command('viewport-text', { text: 'secret' })
+  await vi.waitFor(() => expect(status()).toBe('That tap did not land (the page is stuck).'))
+  expect(asked).toHaveLength(1)
+})
+
+test('while the assistant is driving, or taps are off, the page is left alone', async () => {
+  command('return-control')
+  command('viewport-click', { fx: 0.5, fy: 0.5 })
+  command('take-control')
+  command('tool-hand')
+  command('viewport-click', { fx: 0.5, fy: 0.5 })
+  command('tool-hand')
+  command('viewport-click', { fx: 1.2, fy: 0.5 })
+  bwOnCommand27({ action: 'constructor' })
+  command('viewport-key', { key: 'Tab' })
+  await quiet()
+  expect(asked).toEqual([{ action: 'key', key: 'Tab' }])
+})
