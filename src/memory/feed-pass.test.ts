@@ -53,6 +53,10 @@ test('notes come once a day to those who have asked for some, and nothing once t
   expect(late.auxCall79).not.toHaveBeenCalled()
   state.feed104.lastGen = start - DAY_MS
   await runProactivePassOnce104()
+  // In the middle of a talk the model is left to it.
+  expect(late.auxCall79).not.toHaveBeenCalled()
+  chat.updated -= DAY_MS
+  await runProactivePassOnce104()
   await runProactivePassOnce104()
   expect(late.auxCall79).toHaveBeenCalledTimes(1)
   expect(state.feed104.posts).toMatchObject([{ title: 'Songs' }])

@@ -34,6 +34,7 @@ declare module '#core/records' {
 }
 
 const againAfter = 900_000
+const restMs = 600_000
 /** Whoever hasn't read these needs no more. */
 const mostUnread = 8
 
@@ -56,12 +57,13 @@ export async function runProactivePassOnce104(): Promise<void> {
 /** Those that wait are looked for anew, so that what no longer holds is gone, and nothing stands there twice. */
 export function findSuggestions(): void {
   const { feed104: feed } = state
-  const before = pendingQueue104(feed)
-  feed.queue = feed.queue.filter(({ status }) => status !== 'pending')
+  const former = feed.queue
+  feed.queue = former.filter(({ status }) => status !== 'pending')
   runScaffoldPass104(feed, context())
   const same = (one: FeedDraft) => [one.scaffold, one.subjectKey, one.dayKey, one.title].join('\n')
-  const known = new Map(before.map((draft) => [same(draft), draft]))
-  feed.queue = feed.queue.map((draft) => (draft.status === 'pending' && known.get(same(draft))) || draft)
+  const waiting = new Map(pendingQueue104({ ...feed, queue: former }).map((draft) => [same(draft), draft]))
+  feed.queue = feed.queue.map((draft) => (draft.status === 'pending' && waiting.get(same(draft))) || draft)
+  if (feed.queue.length === former.length && feed.queue.every((draft) => former.includes(draft))) return
   save()
   repaintRecords()
 }
@@ -77,14 +79,18 @@ function context(): ScaffoldContext {
   }
 }
 
-/** Once a day, for those who have said what it is to cover or have asked for notes before. */
+/**
+ * Once a day, for those who have said what it is to cover or have asked for notes before. In the middle of a talk they
+ * would cost its next answer: a model at home would have to read all of it anew.
+ */
 function areNotesDue(): boolean {
   const { brief, lastGen, lastTry, posts } = state.feed104
   const unread = posts.filter(({ seen }) => !seen).length
   // A phone that saves data saves its battery as well.
   const savesData = (navigator as { connection?: { saveData?: boolean } }).connection?.saveData === true
   const isWanted = Boolean(brief || lastGen) && unread < mostUnread && Date.now() - Math.max(lastGen, lastTry) >= DAY_MS
-  return isWanted && !savesData && hasUsableNetwork() && !isWriting()
+  const isTalking = Date.now() - (openChat()?.updated ?? 0) < restMs
+  return isWanted && !isTalking && !savesData && hasUsableNetwork() && !isWriting()
 }
 
 /** Sends a suggestion into the open chat. Gives a sentence for the user when it could not. */
