@@ -1,7 +1,9 @@
 import jsQR from 'jsqr'
 import { expect, test } from 'vitest'
+import { tokenizeLines40, wrapLines40 } from '#documents/code-image'
 import { CLASSES, generate } from '#documents/passwords'
 import { buildGrid } from '#documents/qr'
+import { loadHighlighter76 } from '#files/libraries'
 
 /** Reads a code as a camera would, with four pixels to a module. */
 function readCode(grid: number[][]): string | undefined {
@@ -59,4 +61,39 @@ test.each([
   [{ lowercase: false, uppercase: false, numbers: false, symbols: false }, 'at least one'],
 ])('no password can be made with %j', (options, why) => {
   expect(() => generate(options)).toThrow(why)
+})
+
+test('code keeps its lines and gets its colours, also where a comment goes over several', async () => {
+  const code = '/* one\n   two */\n\nconst a = "<b>&amp;"\n'
+  expect(tokenizeLines40(code, 'javascript').map((tokens) => tokens.map(({ text }) => text).join(''))).toEqual(
+    code.split('\n'),
+  )
+  await loadHighlighter76()
+  const lines = tokenizeLines40(code, 'javascript')
+  expect(lines.map((tokens) => tokens.map(({ text }) => text).join(''))).toEqual(code.split('\n'))
+  expect(lines[1]).toEqual([{ text: '   two */', color: '#7f848e' }])
+  expect(lines[3]).toContainEqual({ text: '"<b>&amp;"', color: '#98c379' })
+  expect(tokenizeLines40('a', 'nobody knows it')).toEqual([[{ text: 'a', color: '#abb2bf' }]])
+})
+
+test('lines that are too wide go on in the next one', () => {
+  const lines = wrapLines40(
+    [
+      [
+        { text: 'const', color: 'a' },
+        { text: 'x'.repeat(25), color: 'b' },
+      ],
+      [],
+    ],
+    (text) => text.length,
+    10,
+  )
+  expect(lines.every((tokens) => tokens.reduce((sum, { text }) => sum + text.length, 0) <= 10)).toBe(true)
+  expect(
+    lines
+      .flat()
+      .map(({ text }) => text)
+      .join(''),
+  ).toBe(`const${'x'.repeat(25)}`)
+  expect(lines.at(-1)).toEqual([])
 })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { madeAsk } from '#rules/made-asks'
+import { codePicture, madeAsk } from '#rules/made-asks'
 import { expectQuick } from '../../tests/support/hostile'
 
 const told = (text: string) => Object.values(madeAsk(text) ?? {}).join(': ')
@@ -32,6 +32,16 @@ test.each([
   'Ich brauche mein Passwort',
 ])('"%s" is none', (text) => {
   expect(told(text)).toBe('')
+})
+
+test.each([
+  ['Draw this code as an image:', true],
+  ['Mach den Code als Bild', true],
+  ['Why does this give a wrong image?', false],
+  ['Make this code shorter', false],
+])('"%s" with code wants a picture of it: %s', (own, wants) => {
+  const text = `${own}\n\n\`\`\`js\nconst a = 1\n\`\`\``
+  expect(codePicture(text, own)).toEqual(wants ? { intent: 'carbon_image', code: 'const a = 1\n' } : null)
 })
 
 test('takes no long time for any text', () => {

@@ -3,6 +3,7 @@ import { oneLine, textOf } from '#rules/text'
 /** What is made on the device at once, with all that it takes. */
 export type MadeAsk =
   | { intent: 'qr_code'; content: string }
+  | { intent: 'carbon_image'; code: string }
   | { intent: 'password_gen'; length: number; symbols: boolean; numbers: boolean }
 
 const please =
@@ -28,6 +29,15 @@ const passwordAsk = new RegExp(
 )
 const orders =
   /^(?:new|random|strong|neues|make|create|generate|give|mach|erstell|generier|gib|crea|genera|haz|dame|crée|génère|fais|i need|ich brauche|necesito|please|bitte|por favor|can you|could you|kannst du|puedes)/i
+
+const pictureOfCode =
+  /^(?:please\s+|bitte\s+|por favor\s+)?(?:can you\s+|kannst du\s+|puedes\s+)?(?:draw|show|make|turn|render|give me|convert|zeichne|mach|mache|zeig|convierte|muestra|haz)\s+(?:mir\s+)?(?:this|the|my|it|diesen|den|das|este|esto|el)?(?:\s*(?:code|snippet|código))?\s*(?:as|into|in|als|como|en)\s+(?:an?\s+|ein\s+|una\s+)?(?:image|picture|png|bild|imagen)[\s:.!?]*$/i
+
+/** Code in a fence, with an order to make a picture of it around it. */
+export function codePicture(text: string, own: string): MadeAsk | null {
+  const [, code = ''] = /```[^\n`]*\n([\s\S]*?)```/.exec(textOf(text)) ?? []
+  return code.trim() && pictureOfCode.test(oneLine(own)) ? { intent: 'carbon_image', code } : null
+}
 
 /** An order for a QR code or a password whose words leave nothing open. */
 export function madeAsk(text: string): MadeAsk | null {

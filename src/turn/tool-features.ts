@@ -22,6 +22,7 @@ interface Feature {
 
 /** What is made on this device when a message asks for it. */
 const features: Partial<Record<Intent, Feature>> = {
+  carbon_image: { label: 'carbon image', make: drawCode },
   qr_code: { label: 'QR code', make: makeCode },
   password_gen: { label: 'password', make: makePassword },
 }
@@ -37,6 +38,29 @@ export async function runToolFeature724(asked: Asked): Promise<boolean> {
     await toolFeatureFallback724(asked, feature.label, error)
   }
   return true
+}
+
+const codeFile = /\.(js|ts|py|java|c|cpp|h|html|css|json|md|txt|sh|go|rs|rb|php|kt|swift)$/i
+
+async function drawCode({ text, chat, understanding, files }: Asked): Promise<unknown> {
+  const [, tag = '', inFence = ''] = /```([\w+#-]*)[^\n`]*\n([\s\S]*?)```/.exec(text) ?? []
+  const attached = files.filter(({ name, text: code }) => codeFile.test(name) && code?.trim())
+  const named = attached.filter(({ name }) => text.toLowerCase().includes(name.toLowerCase()))
+  const [file] = attached.length > 1 ? named : attached
+  const told = understanding.tool?.code?.trim()
+  const code = told || inFence.trim() || (named.length > 1 ? '' : file?.text)
+  if (!code) {
+    return say(
+      chat,
+      attached.length > 1
+        ? 'I see more than one code file attached — which one should I draw as an image? Name the file and I will draw it.'
+        : 'Paste the code you want as an image, or attach the file — I need the code itself to draw it.',
+    )
+  }
+  const { render } = await import('#documents/code-image')
+  const language = inFence ? tag : (codeFile.exec(file?.name ?? '')?.[1] ?? '')
+  const { blob, filename } = await render({ code, language })
+  return postLocalImage724(chat, { blob, name: filename }, 'Here is your code as an image.')
 }
 
 async function makeCode({ chat, understanding }: Asked): Promise<unknown> {

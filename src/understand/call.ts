@@ -8,7 +8,7 @@ import { researchBypass80 } from '#memory/questions'
 import { webQuery } from '#rules/fresh-asks'
 import { type LiveAsk, liveFollowUp } from '#rules/live-asks'
 import { serviceAsks } from '#rules/look-up-asks'
-import { madeAsk } from '#rules/made-asks'
+import { codePicture, madeAsk } from '#rules/made-asks'
 import { pageToRead } from '#rules/page-asks'
 import { researchOrder } from '#rules/research-asks'
 import { cut, oneLine } from '#rules/text'
@@ -102,7 +102,7 @@ function readAlone(now: Situation): Reading | null {
     null,
   )
   if (reminder) return as(reminder.intent, reminder)
-  const made = guard('Looking for something to make', () => madeAsk(own), null)
+  const made = guard('Looking for something to make', () => madeAsk(own) ?? codePicture(now.text, own), null)
   if (made) return as(made.intent, { tool: toolArguments.read(made) ?? null })
   const mayLookUp = !now.chat.build && now.files.length === 0
   const url = mayLookUp && pageToRead(own)
