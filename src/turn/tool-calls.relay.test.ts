@@ -153,6 +153,20 @@ test('a command of the model runs in the sandbox, and on a machine without one i
   }
 })
 
+test('a model at home hears of tools beside the question, and reads nothing of the talk twice', async () => {
+  await connect({ MODEL_KEY: '' })
+  const say = async (text: string, reply: string) => {
+    models.reply(reply)
+    await start({ text, files: [], fresh: true, chatId: state.currentChatId })
+  }
+  await say('Hello!', 'Hi Ann.')
+  await say(question, 'On the lakes.')
+  await say('Is the ice safe there?', 'Where it is 15 cm thick.')
+  const [, second, third] = asked()
+  expect(second).toMatchObject({ tools: [], messages: [{}, {}, {}, { content: expect.stringContaining('```search') }] })
+  expect(third?.messages.slice(0, -1)).toEqual([...second!.messages, { role: 'assistant', content: 'On the lakes.' }])
+})
+
 test('a model that only ever calls tools still leaves what they have found', async () => {
   models.when(isAnswering, { calls: [search('frozen lakes')] })
   const answer = await ask()

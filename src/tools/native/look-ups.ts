@@ -2,9 +2,10 @@ import { block } from '#chats/tool-calls'
 import { formatDateTimeAnswer20 } from '#models/context-lines'
 import { hostOf } from '#render/links'
 import { untrusted } from '#rules/model-calls'
-import { isRecord, listOf, recordOf } from '#rules/record'
+import { pageStateLabel } from '#rules/page-state'
+import { listOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
-import { type ToolInputs, toolKinds } from '#tools/kinds'
+import { type ToolInputs, type ToolStatus, toolKinds } from '#tools/kinds'
 import type { NativeTool, ToolCallRun, ToolOutcome } from '#tools/native'
 import { hasService } from '#tools/outside/sources'
 import { runTools, type ToolsRun } from '#tools/run'
@@ -78,11 +79,27 @@ async function look(
   type: string,
   inputs: ToolInputs,
   { controller, chatId, sourceCount }: ToolCallRun,
-): Promise<ToolsRun & { found: boolean; body: string }> {
+): Promise<ToolsRun & { found: boolean; status: ToolStatus; body: string }> {
   const run = await runTools([{ type, ...inputs }], { signal: controller.signal, chatId, after: sourceCount })
-  const [section] = run.sections
-  return { ...run, found: section?.status === 'success', body: bodyOf(section?.content ?? '') }
+  const [{ status, content } = { status: 'unavailable' as const, content: '' }] = run.sections
+  return { ...run, found: status === 'success', status, body: bodyOf(content) }
 }
+
+/** How a search that has found nothing has ended. */
+const misses = {
+  success: 'no results',
+  empty: 'no results',
+  unavailable: 'nobody answered',
+  blocked: 'not allowed',
+} satisfies Record<ToolStatus, string>
+
+/** Where the search itself had nothing to say. */
+const searchMissed = {
+  success: 'No web results found.',
+  empty: 'No web results found.',
+  unavailable: 'The search did not answer.',
+  blocked: 'Not run: the request held a secret.',
+} satisfies Record<ToolStatus, string>
 
 async function searchWeb(given: Record<string, unknown>, run: ToolCallRun): Promise<ToolOutcome> {
   const query = textOf(given.query).trim()
@@ -90,19 +107,12 @@ async function searchWeb(given: Record<string, unknown>, run: ToolCallRun): Prom
   if (run.noWeb) return { step: '', output: block('search', run.noWeb) }
   const { prefer_host: host, type, livecrawl, contextMaxCharacters } = given
   const search = { host: textOf(host) || undefined, type, livecrawl, contextMaxCharacters }
-  const { found, body, text: results, sections, sources } = await look('web_search', { q: query, search }, run)
-  const outcome = found ? `${sources.length} ${sources.length === 1 ? 'result' : 'results'}` : 'no results'
-  const isBlocked = sections[0]?.status === 'blocked' && !body
+  const { found, status, body, text: results, sources } = await look('web_search', { q: query, search }, run)
+  const outcome = found ? `${sources.length} ${sources.length === 1 ? 'result' : 'results'}` : misses[status]
+  const done = found || status === 'empty' ? '✓ Searched the web' : '✕ Could not search the web'
   return {
-    step: `${found ? '✓' : '✕'} Searched the web: ${cut(query, 60)} — ${outcome}`,
-    output: block(
-      header,
-      isBlocked
-        ? 'Not run: the request held a secret.'
-        : found
-          ? untrusted(body, 'web')
-          : body || 'The search did not answer.',
-    ),
+    step: `${done}: ${cut(query, 60)} — ${outcome}`,
+    output: block(header, found ? untrusted(body, 'web') : body || searchMissed[status]),
     row: { input: cut(query, 60), outcome },
     ...(found && { results, sources }),
   }
@@ -127,8 +137,12 @@ async function fetchUrl(given: Record<string, unknown>, run: ToolCallRun): Promi
   } = await fetchPageRich88(url, { signal: run.controller.signal })
   const row = { input: host, outcome: page ? 'fetched' : 'could not fetch' }
   if (!page) {
-    const step = `✕ Could not fetch ${host} (${state})`
-    return { step, output: block(header, `The page could not be fetched (${state}).`), row }
+    const why = `it ${pageStateLabel(state)}`
+    return {
+      step: `✕ Could not fetch ${host}: ${why}`,
+      output: block(header, `The page could not be fetched: ${why}.`),
+      row,
+    }
   }
   const n = run.sourceCount + 1
   const passages = selectPagePassages20(fullText ?? page, run.question, longestPage)
@@ -211,5 +225,5 @@ async function crawl(given: Record<string, unknown>, run: ToolCallRun): Promise<
   }
   if (action !== 'extract') return told(false, 'Firecrawl knows the actions scrape, crawl, extract and credits.')
   const { ok, data } = await crawling.firecrawlExtract107(urls, textOf(given.prompt), signal)
-  return ok && isRecord(recordOf(data)) ? told(true, textOf(data)) : told(false, 'Nothing could be extracted.')
+  return ok && data ? told(true, textOf(data)) : told(false, 'Nothing could be extracted.')
 }
