@@ -45,11 +45,11 @@ test('an unclear message gets one good question', async ({ page, models }) => {
 })
 
 test('what the app cannot do yet is not claimed to be done', async ({ page, models }) => {
-  models.reply('I cannot set reminders here.')
-  await send(page, 'Remind me tomorrow at 8 to call Mum')
-  await answer(page, 'I cannot set reminders here.')
+  models.reply('I cannot book a table here.')
+  await send(page, 'Book me a table for two')
+  await answer(page, 'I cannot book a table here.')
   expect(models.asked.find(isAnswering)?.system).toMatch(
-    /You cannot set reminders.*Nothing has been done for this message/,
+    /You cannot .*book, order or pay.*Nothing has been done for this message/,
   )
 })
 

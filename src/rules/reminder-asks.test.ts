@@ -54,6 +54,7 @@ test.each([
   ['Delete the tea reminder', 'remove | tea'],
   ['Lösche die Erinnerung an den Zahnarzt', 'remove | Zahnarzt'],
   ['Move the dentist reminder to Monday at 9', 'change | dentist | Monday at 9'],
+  ['Change my scheduled task "Tea" — make it six', 'change | Tea | six'],
   ['Verschiebe die Erinnerung an den Tee auf 18 Uhr', 'change | Tee | 18 Uhr'],
 ])('%s', (text, wanted) => expect(told(text)).toBe(wanted))
 

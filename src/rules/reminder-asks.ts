@@ -214,6 +214,8 @@ const finishes: readonly RegExp[] = [
 ]
 
 const moves: readonly RegExp[] = [
+  // So begins what the sheet of a task writes for the user.
+  /^change my scheduled task "(?<name>.+)"\s*[—–-]\s*(?:(?:make|move|change) it(?: to)? |to )?(?<when>.+)$/i,
   /^(?:please )?(?:change|move|reschedule|postpone|shift) (?:the |my )?(?<name>.+?) reminder to (?<when>.+)$/i,
   /^(?:please )?(?:change|move|reschedule|postpone|shift) (?:the |my )?reminder (?:about|to|for|of) (?:the )?(?<name>.+?) to (?<when>.+)$/i,
   /^(?:bitte )?(?:verschieb(?:e)?|änder(?:e)?|verleg(?:e)?) (?:bitte )?(?:die |meine )?erinnerung (?:an |daran,? )(?:den |die |das |meinen |meine )?(?<name>.+?) auf (?<when>.+)$/i,

@@ -122,11 +122,8 @@ async function addReminder(_: string, element: HTMLElement): Promise<void> {
   const at = nextFire(rule, Date.now(), userZone())
   if (!at) return answer('Pick a time in the future.')
   answer('Saving…')
-  try {
-    await keepReminder({ kind: 'reminder', rule, text, chatId: openChat()?.id ?? null })
-  } catch {
-    return answer('The reminder could not be saved just now.')
-  }
+  const { isKept } = await keepReminder({ kind: 'reminder', rule, text, chatId: openChat()?.id ?? null })
+  if (!isKept) return answer('The reminder could not be saved just now.')
   form.reset()
   answer('')
   notify20('action', `Reminder set for ${shortTime(at)}.`)

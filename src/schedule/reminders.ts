@@ -48,6 +48,8 @@ export function schedulerMirrorAdd20(given: NewReminder): string {
 
 export interface Saved {
   localId: string
+  /** False when the device has no room for it. Then nobody has it. */
+  isKept: boolean
   /** The relay has it too. Otherwise it is told by this device alone, and sent again as soon as the relay answers. */
   isOnServer: boolean
 }
@@ -55,9 +57,10 @@ export interface Saved {
 /** Keeps something for its time: here first, then on the relay. `serverKind` is what the relay calls it, if not the same. */
 export async function keepReminder(given: NewReminder, serverKind: string = given.kind ?? 'reminder'): Promise<Saved> {
   const localId = schedulerMirrorAdd20(given)
+  const isKept = reminderNamed(localId) !== undefined
   const isOnServer = await sendToRelay(localId, serverKind)
   paintScreen('settings-reminders')
-  return { localId, isOnServer }
+  return { localId, isKept, isOnServer }
 }
 
 /** Sent twice, it is still one task there. */

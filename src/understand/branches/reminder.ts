@@ -44,10 +44,11 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   if (typeof place === 'string') return say(chat, place)
   const extra: ReminderExtra = { chatId: place.chat.id, ...extrasOf(recordOf(args), reminder) }
   const made = { rule: usable, text: reminder, chatId: place.chat.id, extra }
-  const { localId, isOnServer } = await keepReminder(
+  const { localId, isKept, isOnServer } = await keepReminder(
     { ...made, kind: isPromise ? 'commitment' : 'reminder' },
     isPromise ? 'commitment' : kind,
   )
+  if (!isKept) return say(chat, 'That reminder could not be saved: there is no room left on this device.')
   const said = {
     rule: repeatInWords(usable) || describeRule(usable),
     text: reminder,
