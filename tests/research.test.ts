@@ -47,7 +47,7 @@ testOutside(
 
     world.page('https://costs.example/', page('the costs'))
     await screen.reload()
-    await screen.locator('#chatsPanel175 .cp-row175', { hasText: 'Research thoroughly' }).click()
+    await screen.locator('#chatsPanel175 .cp-row175', { hasText: 'Which heat pump suits' }).click()
     await answer(screen, 'as loud as a fridge')
     expect(models.asked.filter(isFor('[PLAN OF A RESEARCH]'))).toHaveLength(1)
     if (picture) await screen.screenshot({ path: `${picture}-report.png` })

@@ -62,6 +62,8 @@ export function stepIcon(step: string): string {
 }
 
 const legs: Record<string, string> = {
+  unified: 'The model',
+  'unified-stream': 'The model',
   pollinations: 'Pollinations',
   gemini: 'Gemini',
   groq: 'Groq',

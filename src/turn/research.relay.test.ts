@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Message } from '#core/records'
 import { openChat, state } from '#core/state'
+import { PATIENCE } from '#rules/patience'
 import { start } from '#turn/send'
 import { stopTurn } from '#turn/stop'
 import { wholeTurns } from '#turn/whole-turn.fixture'
@@ -160,4 +161,25 @@ test('in a chat for research all is researched, but no thanks', async () => {
   models.when(isPlan, 'NONE')
   models.reply('You are welcome.')
   expect((await say('Thanks!')).content).toBe('You are welcome.')
+})
+
+test('with a slow model it ends in its time, and what was written by then stays', async () => {
+  const patience: { research: number } = PATIENCE.page
+  const usual = patience.research
+  const long = `${report}\n\n${'More of it is known from the pages [1]. '.repeat(20)}`
+  // No time is left for another writing, so the critic's wishes are not carried out.
+  models.when(isReport, { text: long, pace: 10 })
+  models.when(isCritic, '{"ok": false, "issues": ["Too short"]}')
+  patience.research = 3000
+  try {
+    expect((await research()).content).toContain('An air heat pump suits most old houses [1]')
+    expect(asked(isFor('[CRITIC FEEDBACK]'))).toEqual([])
+    models.when(isReport, { text: long, pace: 30 })
+    const answer = await research()
+    expect(answer.content).toMatch(/^## Heat pumps\n\nAn air heat pump suits most old houses \[1\]/)
+    expect(answer.content.length).toBeLessThan(long.length)
+    expect(answer.steps).toContain('⏸ The writing broke off: this is as far as it came')
+  } finally {
+    patience.research = usual
+  }
 })

@@ -15,7 +15,7 @@ import { researchAsk85 } from '#rules/briefs'
 import { untrusted } from '#rules/model-calls'
 import { PATIENCE } from '#rules/patience'
 import { readPlan, researchOrder, type Step } from '#rules/research-asks'
-import { cut, oneLine } from '#rules/text'
+import { cut, oneLine, shorten } from '#rules/text'
 import { type ReadPage, runDeepResearch } from '#tools/deep-research'
 import { nobodyAnswered } from '#tools/outside/sources'
 import { runTools } from '#tools/run'
@@ -40,7 +40,7 @@ export async function research(turn: AnsweringTurn): Promise<Outcome> {
   if (turn.answered || !understanding?.research) return 'next'
   const until = Date.now() + PATIENCE.page.research
   const topic = researchOrder(text) ?? text.trim()
-  nameChat(chat, topic)
+  nameChat(chat, topic, text)
   const notes = message?.research
   const steps = notes?.steps ?? (await plan(turn, topic))
   // Thanks, or a wish for another form: the talk holds all that is needed.
@@ -57,9 +57,12 @@ export async function research(turn: AnsweringTurn): Promise<Outcome> {
   return 'next'
 }
 
-function nameChat(chat: Chat, topic: string): void {
-  if (chat.title !== 'Research' || !topic) return
-  chat.title = `Research: ${cut(topic, 32)}`
+/** A name that was made of the message begins with the topic, and not with the order to research it. */
+function nameChat(chat: Chat, topic: string, text: string): void {
+  const isOfMessage = topic !== text.trim() && text.trim().startsWith(chat.title.replace(/…$/, ''))
+  if (!topic || (chat.title !== 'Research' && !isOfMessage)) return
+  const name = topic[0]!.toUpperCase() + topic.slice(1)
+  chat.title = isOfMessage ? shorten(name, 60) : `Research: ${cut(topic, 32)}`
   late.renderChatList?.()
 }
 
