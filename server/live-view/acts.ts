@@ -77,6 +77,8 @@ export const acts: Readonly<Record<string, Act>> = {
     }
     const point = pointOf(x, y)
     if (!point) throw new Refusal('BAD_REQUEST', 'A click needs a point or an element.')
+    // Whoever clicks elsewhere has no file for the field.
+    tab.forgetChooser()
     await tab.touch((page) => page.mouse.click(...point))
     return { focused: (await tab.during(focusOf, 1000).catch(() => null)) ?? null }
   },
@@ -85,6 +87,20 @@ export const acts: Readonly<Record<string, Act>> = {
     if (!size) throw new Refusal('BAD_REQUEST', 'A page is from 320 to 1920 pixels wide and high.')
     await tab.resize(size)
     return {}
+  },
+  async pointer({ tab }, { kind, x, y, count }) {
+    const point = pointOf(x, y)
+    if (!point) throw new Refusal('BAD_REQUEST', 'A pointer is somewhere.')
+    const clickCount = Math.min(Math.max(Number(count) || 1, 1), 3)
+    const press = async (page: Page) => {
+      await page.mouse.move(...point)
+      if (kind === 'down') await page.mouse.down({ clickCount })
+      if (kind === 'up') await page.mouse.up({ clickCount })
+    }
+    if (kind === 'up') await tab.touch(press)
+    else await tab.during(press, 5000)
+    const cursor = await tab.during((page) => page.evaluate(cursorAt, point), 500).catch(() => '')
+    return { cursor: textOf(cursor) }
   },
   async type({ tab }, { text, x, y }) {
     const words = textOf(text)
@@ -180,6 +196,16 @@ export const acts: Readonly<Record<string, Act>> = {
     )
     return {}
   },
+}
+
+/** As a browser shows it, which says "auto" for much of it. */
+function cursorAt([x, y]: [number, number]): string {
+  const element = document.elementFromPoint(x, y)
+  if (!element) return ''
+  const { cursor } = getComputedStyle(element)
+  if (cursor !== 'auto') return cursor
+  if (element.matches('input, textarea, [contenteditable]')) return 'text'
+  return element.closest('a[href]') ? 'pointer' : ''
 }
 
 /** Lists and fields for days and times take keys alone; everywhere else the whole text comes at once, as from a phone. */

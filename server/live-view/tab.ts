@@ -146,7 +146,8 @@ export async function openTab(
       // A window that was opened for a file alone stays empty.
       if (layers.length > 1 && page.url() === 'about:blank') page.close().catch(() => undefined)
     })
-    page.on('domcontentloaded', (loaded) => void titleOf(loaded))
+    // The title comes too late for the first pictures.
+    page.on('domcontentloaded', (loaded) => void titleOf(loaded).then(() => pictures.repeat()))
     page.on('console', (line: ConsoleMessage) => write(line.type(), 'console', line.text()))
     page.on('pageerror', (error) => write('error', 'error', String(error)))
     page.on('request', (request) => {

@@ -117,6 +117,8 @@ export type BrowserAct = TabNamed &
     | { action: 'resize'; w: number; h: number }
     /** With `element`, the `i` of the latest snapshot, the control is found again wherever it is now. */
     | { action: 'click'; x?: number; y?: number; element?: number; elementText?: string }
+    /** A mouse over the page, with its button or without: for what shows under it, for dragging, and for double clicks. */
+    | { action: 'pointer'; kind: 'move' | 'down' | 'up'; x: number; y: number; count?: number }
     /** At most 4,000 characters. With `x` and `y` the field there is clicked first. */
     | { action: 'type'; text: string; x?: number; y?: number }
     /** Enter, Tab, Backspace, ArrowDown, Control+A … */
@@ -193,6 +195,11 @@ export interface PageElement {
 /** `type`, and `click` at a point: the field that has the keys now, or null when there is none. */
 export interface Typed extends Acted {
   focused: { tag: string; type: string } | null
+}
+
+/** `pointer`: how a mouse looks there, as in styles. */
+export interface Pointed extends Acted {
+  cursor: string
 }
 
 /** `setfile`. */

@@ -1,11 +1,11 @@
 import { type Done, runBrowserAction, type ToolResult } from '#browser/driver'
-import { lvAcceptStateUrl102 } from '#browser/live/panel'
+import { lvNotePage } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { whileOnScreen } from '#browser/live/session'
 import { codeOf, lvAct, TOO_LONG, tabOnScreen, whyOf } from '#browser/live/worker'
 import { type Deadline, deadline, pause } from '#relay/deadline'
 import { lvIsRealUrl102 } from '#rules/browser-address'
-import type { SnapshotTaken } from '#rules/live-view-routes'
+import type { PageState, SnapshotTaken } from '#rules/live-view-routes'
 import { cut } from '#rules/text'
 
 /** All of it, then the reading of the page at its end, and how long an empty tab gets to become a page. */
@@ -30,12 +30,13 @@ async function goTo(address: string): Promise<Done> {
   const limit = deadline(patience.all, left)
   lv102.heading = heading
   try {
-    const url = await landAt(address, limit)
-    if (!url) {
+    const page = await landAt(address, limit)
+    if (!page) {
       if (before) await lvAct({ ...tabOnScreen(), action: 'navigate', url: before }, limit)
       return { error: 'it came back blank' }
     }
-    lvAcceptStateUrl102(url, lv102.sessionId, heading)
+    if (!left.aborted) lvNotePage(page, lv102.sessionId!, heading)
+    const { url } = page
     const read = await readPage()
     return left.aborted ? { error: LEFT } : { url, detail: `opened ${url}`, ...read }
   } catch (error) {
@@ -47,13 +48,13 @@ async function goTo(address: string): Promise<Done> {
   }
 }
 
-/** Where the tab has got to. Empty when it shows no page, also after a moment. */
-async function landAt(address: string, limit: Deadline): Promise<string> {
+/** Where the tab has got to. Null when it shows no page, also after a moment. */
+async function landAt(address: string, limit: Deadline): Promise<PageState | null> {
   const { state } = await lvAct({ ...tabOnScreen(), action: 'navigate', url: address }, limit)
-  if (lvIsRealUrl102(state.url)) return state.url
+  if (lvIsRealUrl102(state.url)) return state
   await pause(patience.settling, limit.signal)
   const { snapshot } = await lvAct<SnapshotTaken>({ ...tabOnScreen(), action: 'snapshot' }, limit)
-  return lvIsRealUrl102(snapshot.url) ? snapshot.url : ''
+  return lvIsRealUrl102(snapshot.url) ? { url: snapshot.url, title: snapshot.title } : null
 }
 
 /** For the record of what was done. The page is read where it is open, so as the user sees it, signed in or not. */

@@ -59,10 +59,14 @@ export function lvAcceptStateUrl102(url: string, sessionId = lv102.sessionId, he
 }
 
 /** What the worker says of the page with each picture, and after each thing done there. */
-export function lvNotePage({ url, title, wantsFile: wanted }: PageState, sessionId: string): void {
+export function lvNotePage(
+  { url, title, wantsFile: wanted }: PageState,
+  sessionId: string,
+  heading: Heading | null = null,
+): void {
   const wantsFile = wanted ?? null
   const before = lv102.url
-  if (!lvAcceptStateUrl102(url, sessionId)) return
+  if (!lvAcceptStateUrl102(url, sessionId, heading)) return
   if (lv102.title === title && Boolean(lv102.wantsFile) === Boolean(wantsFile)) return
   Object.assign(lv102, { title, wantsFile })
   if (before === url) bwPublish27()

@@ -49,6 +49,8 @@ export interface Commands {
   'viewport-click': { fx: number; fy: number }
   /** Down as part of the height, across in pixels of the page, where something smaller than the page is to move. */
   'viewport-pan': { dyFrac: number; dx?: number; x?: number; y?: number }
+  /** A mouse over the page: what is under it shows, and what is held moves with it. */
+  'viewport-pointer': { kind: 'move' | 'down' | 'up'; x: number; y: number; count?: number }
   'viewport-text': { text: string }
   'viewport-key': { key: string }
   /** A tap while the assistant is driving. */
@@ -115,6 +117,12 @@ const handlers: { [Action in keyof Commands]: (fields: Commands[Action]) => unkn
   'viewport-pan': ({ dyFrac, dx = 0, ...place }) => {
     lv102.lastTap = null
     doInPage({ action: 'scroll', dy: Math.round(dyFrac * (lv102.shotH || 600)), dx: Math.round(dx), ...place })
+  },
+  'viewport-pointer': (pointer) => {
+    if (!lv102.userDriving || !lv102.tapMode13) return
+    doInPage({ action: 'pointer', ...pointer }, ({ cursor = '' }) => {
+      byId('bwSnapshot').style.cursor = cursor
+    })
   },
   'viewport-text': ({ text }) => typeInPieces(text),
   'viewport-key': ({ key }) => doInPage({ action: 'key', key }),

@@ -4,18 +4,18 @@ import { forgetSession, whileOnScreen } from '#browser/live/session'
 import { codeOf, lvAct, tabOnScreen, whyOf } from '#browser/live/worker'
 import { bwPublish27 } from '#browser/workspace/publish'
 import { guard } from '#core/guard'
-import type { BrowserAct, TabNamed, Typed } from '#rules/live-view-routes'
+import type { BrowserAct, Pointed, TabNamed, Typed } from '#rules/live-view-routes'
 
 type Without<Act> = Act extends unknown ? Omit<Act, keyof TabNamed> : never
 
 /** What the user does in the page, without the name of the tab. */
-export type Deed = Extract<Without<BrowserAct>, { action: 'click' | 'type' | 'key' | 'scroll' }>
+export type Deed = Extract<Without<BrowserAct>, { action: 'click' | 'pointer' | 'type' | 'key' | 'scroll' }>
 
 interface Waiting {
   deed: Deed
   /** Whose page it was meant for. */
   left: AbortSignal
-  done?: ((answer: Partial<Typed>) => void) | undefined
+  done?: ((answer: Partial<Typed & Pointed>) => void) | undefined
 }
 
 const longestText = 4000
@@ -40,6 +40,10 @@ function joined(last: Deed, next: Deed): boolean {
     last.text += next.text
     return true
   }
+  if (last.action === 'pointer' && next.action === 'pointer' && last.kind === 'move' && next.kind === 'move') {
+    Object.assign(last, next)
+    return true
+  }
   if (last.action !== 'scroll' || next.action !== 'scroll') return false
   Object.assign(last, { ...next, dy: last.dy + next.dy, dx: (last.dx ?? 0) + (next.dx ?? 0) })
   return true
@@ -55,6 +59,7 @@ async function work(): Promise<void> {
 }
 
 const failures: Record<Deed['action'], (why: string) => string> = {
+  pointer: (why) => `That tap did not land (${why}).`,
   click: (why) => `That tap did not land (${why}).`,
   scroll: (why) => `That scroll did not work (${why}).`,
   type: (why) => `Typing did not work (${why}).`,
@@ -64,7 +69,7 @@ const failures: Record<Deed['action'], (why: string) => string> = {
 async function act({ deed, left, done }: Waiting): Promise<void> {
   const tab = tabOnScreen()
   try {
-    const answer = await lvAct<Typed>({ ...tab, ...deed } as BrowserAct, { signal: left })
+    const answer = await lvAct<Typed & Pointed>({ ...tab, ...deed } as BrowserAct, { signal: left })
     lvNotePage(answer.state, tab.sessionId)
     done?.(answer)
   } catch (error) {
