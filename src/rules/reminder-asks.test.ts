@@ -64,6 +64,8 @@ test.each([
   ['Mach sechs draus', 'change |  | sechs'],
   ['Lieber um halb sieben', 'change |  | um halb sieben'],
   ['改成六点', 'change |  | 六点'],
+  ['again in 5 minutes', ' | 2026-06-10 14:35'],
+  ['In 5 Minuten nochmal', ' | 2026-06-10 14:35'],
   ['cancel it', 'remove | '],
   ['Lösch sie wieder', 'remove | '],
   ['Make it shorter', ''],

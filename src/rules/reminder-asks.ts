@@ -63,7 +63,11 @@ export function reminderAsk(message: string, now: number, zone: string, lastSpok
   if (message.length > longest) return null
   const text = oneLine(message).replace(ending, '').replaceAll('’', "'").replace(/^[¿¡]/, '')
   if (lists.some((pattern) => pattern.test(text))) return { wants: 'list' }
-  return ended(text, lastSpokenOf) ?? moved(text, lastSpokenOf) ?? made(text, now, zone)
+  return (
+    ended(text, lastSpokenOf) ??
+    moved(text, lastSpokenOf) ??
+    ((lastSpokenOf && repeated(text, now, zone)) || made(text, now, zone))
+  )
 }
 
 /** The whole message is a time, as an answer to "When?" or after "make it". */
@@ -212,6 +216,18 @@ const finishes: readonly RegExp[] = [
   /^(?:done|mark|finish|finished)(?: with)?:? (?:the )?(?<name>.+?)(?: as done)?$/i,
   /^(?<name>.+?) (?:is done|ist erledigt|erledigt|está hecho|es fait)$/i,
 ]
+
+/** "Again in ten minutes" is about the same thing. */
+const repeats = [
+  /^(?:again|once more|nochmal|noch ?mal|noch einmal|wieder|otra vez|de nuevo|encore|再)\s*(?<when>.+)$/iu,
+  /^(?<when>.+?)\s+(?:again|once more|nochmal|noch ?mal|noch einmal|wieder|otra vez|de nuevo|encore)$/iu,
+]
+
+function repeated(text: string, now: number, zone: string): ReminderAsk | null {
+  const when = repeats.map((pattern) => pattern.exec(text)?.groups?.when).find(Boolean)
+  const time = when ? wholeTime(when) : null
+  return time && { wants: 'create', text: '', args: ruleArgumentsOf(time, now, zone) }
+}
 
 const moves: readonly RegExp[] = [
   // So begins what the sheet of a task writes for the user.

@@ -73,22 +73,24 @@ export async function dropTask({ row, copy }: Task): Promise<boolean> {
   return true
 }
 
-/** Gives it another time. What has been told already is told again then. */
-export async function moveTask({ row, copy, title }: Task, rule: ScheduleRule): Promise<boolean> {
+/**
+ * Gives it another time. What was told for the last time is set anew. Answers the id of its copy here, if there is one,
+ * and false when the relay could not be told.
+ */
+export async function moveTask({ row, copy, title }: Task, rule: ScheduleRule): Promise<string | null | false> {
   const tz = userZone()
   if (copy?.delivered && isOnce(copy.rule)) {
-    await keepReminder(
-      { text: title, kind: 'reminder', rule, chatId: copy.chatId ?? null, extra: copy.extra ?? {} },
-      'say',
-    )
-    return true
+    const { chatId = null, extra = {} } = copy
+    const { localId } = await keepReminder({ text: title, kind: 'reminder', rule, chatId, extra }, 'say')
+    return localId
   }
   const id = row?.id ?? copy?.workerId
   if (id && !(await schedulerPatch20(id, { rule, tz })).ok) return false
+  if (!copy) return null
   const nextTs = nextFire(rule, Date.now(), tz)
-  if (copy) schedulerMirrorUpdate20(copy.localId, { rule, tz, nextTs, delivered: false, done: false, nudged: false })
+  schedulerMirrorUpdate20(copy.localId, { rule, tz, nextTs, delivered: false, done: false, nudged: false })
   setClock()
-  return true
+  return copy.localId
 }
 
 /**

@@ -107,13 +107,12 @@ function create(asked: Asked, { text, when = '' }: Wish): Promise<Dispatch> {
 const change: Act = async ({ chat }, task, { when = '' }) => {
   const rule = newRule(task, when)
   if (typeof rule === 'string') return say(chat, rule)
-  if (!(await moveTask(task, rule)))
-    return say(chat, `${away} — "${task.title}" keeps its time. Try again when you're back online.`)
-  const fields = task.copy && { reminderId: task.copy.localId }
+  const moved = await moveTask(task, rule)
+  if (moved === false) return say(chat, `${away} — "${task.title}" keeps its time. Try again when you're back online.`)
   return say(
     chat,
     `Done — I will remind you ${repeatInWords(rule) || describeRule(rule)} instead: ${task.title}.`,
-    fields,
+    moved ? { reminderId: moved } : {},
   )
 }
 

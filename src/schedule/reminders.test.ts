@@ -1,0 +1,106 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import { writeDevice } from '#core/device-store'
+import { state } from '#core/state'
+import { useDeployment } from '#relay/deployment'
+import { pendingAckAdd20, pendingAckDrain20 } from '#schedule/acks'
+import { schedulerCreate20, schedulerPatch20 } from '#schedule/client'
+import { putReminder, schedulerMirrorRead20, schedulerMirrorUpdate20 } from '#schedule/mirror'
+import { keepReminder, reminderFind20, schedulerMirrorAdd20 } from '#schedule/reminders'
+import { freshState } from '../../tests/support/fresh-state'
+
+const asked: { method: string; path: string; body: Record<string, unknown> }[] = []
+let answer: () => Response
+
+beforeEach(() => {
+  freshState()
+  useDeployment({ relay: '/relay', token: 't', origin: '', liveView: '' })
+  asked.length = 0
+  answer = () => Response.json({ ok: true })
+  vi.stubGlobal('fetch', async (address: string, { method = 'GET', body }: RequestInit = {}) => {
+    asked.push({ method, path: address.split('/scheduler/')[1]!, body: body ? JSON.parse(body as string) : {} })
+    return answer()
+  })
+})
+afterEach(() => void vi.unstubAllGlobals())
+
+const texts = () => schedulerMirrorRead20().map(({ text }) => text)
+const once = { kind: 'once', at: { y: 2030, mo: 3, d: 1, h: 9, mi: 0 } } as const
+
+test('a save that nobody confirms is none, and the reminder stays on the device', async () => {
+  state.longTerm.tz = 'Africa/Nairobi'
+  expect(await keepReminder({ text: 'Rent', rule: once })).toMatchObject({ isKept: true, isOnServer: false })
+  expect(asked[0]).toMatchObject({ method: 'POST', path: 'tasks', body: { scheduledAt: 1_898_575_200_000 } })
+  expect(schedulerMirrorRead20()).toMatchObject([
+    {
+      localId: expect.stringMatching(/^lr-[\da-z]+-[\da-z]{1,4}$/),
+      ...{ workerOk: false, nextTs: 1_898_575_200_000, tz: 'Africa/Nairobi' },
+      lastError: 'The reminder service did not confirm that save.',
+    },
+  ])
+  answer = () => Response.json({ ok: false, error: 'Too many.' }, { status: 400 })
+  const task = { kind: 'say', rule: once, tz: 'UTC', text: 'Rent' }
+  expect(await schedulerCreate20(task)).toEqual({ ok: false, error: 'Too many.' })
+  answer = () => Response.error()
+  expect(await schedulerCreate20(task)).toEqual({
+    ok: false,
+    error: 'The reminder service did not confirm that save.',
+  })
+})
+
+test('beyond fifty, what is over makes room, and what is still to come never does', () => {
+  for (let count = 1; count <= 51; count += 1) schedulerMirrorAdd20({ text: `${count}` })
+  expect(texts()).toHaveLength(51)
+  const [first, second] = schedulerMirrorRead20()
+  schedulerMirrorUpdate20(second!.localId, { delivered: true })
+  putReminder({ ...first!, text: 'one' })
+  expect(texts().slice(0, 2)).toEqual(['one', '3'])
+})
+
+test('the list of an earlier version is taken over', () => {
+  writeDevice('vexora-reminders20', [{ localId: 'lr-a', text: 'Water' }, 7, { workerId: 't1', text: 'Rent' }])
+  expect([texts(), texts()]).toEqual([
+    ['Water', 'Rent'],
+    ['Water', 'Rent'],
+  ])
+})
+
+test.each([
+  ['buy milk', 'Buy milk!'],
+  ['milk', ['Buy milk!', 'Buy milk and eggs']],
+  ['eggs', 'Buy milk and eggs'],
+  ['买牛奶', '买牛奶'],
+  ['bread', undefined],
+  [' ', undefined],
+])('"%s" means %o', (name, meant) => {
+  const list = ['Buy milk!', 'Buy milk and eggs', '买牛奶', '喂猫'].map((text) => ({ localId: text, text }))
+  const found = reminderFind20([null, ...list], name)
+  expect('record' in found ? found.record.text : 'ambiguous' in found ? found.ambiguous : undefined).toEqual(meant)
+})
+
+test('pausing a task pauses its copy, and one that only the device has needs no request', async () => {
+  const rule = { kind: 'weekly', time: '09:00', days: [1] }
+  const localId = schedulerMirrorAdd20({ text: 'Water', rule })
+  expect(await schedulerPatch20(localId, { enabled: false })).toEqual({ ok: true })
+  expect([schedulerMirrorRead20()[0]!.nextTs, asked]).toEqual([null, []])
+  schedulerMirrorUpdate20(localId, { workerId: 't1' })
+  expect(await schedulerPatch20('t1', { enabled: true })).toMatchObject({ ok: false })
+  answer = () => Response.json({ ok: true, task: { id: 't1' } })
+  await schedulerPatch20('t1', { enabled: true })
+  expect(schedulerMirrorRead20()[0]!.nextTs).toBeGreaterThan(Date.now())
+})
+
+test('whoever answers in a chat has seen what was told there', async () => {
+  const chat = newChat('Kitchen', { pendingAck20: 't0' })
+  state.chats[chat.id] = chat
+  const localId = schedulerMirrorAdd20({ text: 'Here alone' })
+  for (const id of ['t1', 't1', localId]) pendingAckAdd20(chat, id)
+  expect(chat.pendingAcks20).toEqual(['t0', 't1', localId])
+  answer = () => Response.json({}, { status: asked.at(-1)!.path.includes('t0') ? 404 : 500 })
+  await pendingAckDrain20(chat)
+  expect(asked.map(({ path }) => path)).toEqual(['tasks/t0/acknowledge', 'tasks/t1/acknowledge'])
+  expect([chat.pendingAcks20, chat.pendingAck20]).toEqual([['t1'], 't1'])
+  answer = () => Response.json({ ok: true })
+  await pendingAckDrain20(chat)
+  expect('pendingAcks20' in chat || 'pendingAck20' in chat).toBe(false)
+})
