@@ -13,6 +13,7 @@ import { askModel } from '#turn/model-call'
 import { isTakenUpLater } from '#turn/pending-mark'
 import { showTyping } from '#turn/progress'
 import { checkReply } from '#turn/reply-checks'
+import { answerSum } from '#turn/sum'
 import { useTools } from '#turn/tool-calls'
 
 interface Road {
@@ -25,6 +26,7 @@ interface Road {
 export const roads: Road[] = [
   { name: 'memory', run: memoryAnswers },
   { name: 'the doll', run: answerDance },
+  { name: 'a sum', run: answerSum },
   { name: 'a file that was asked for', run: makeFile },
   { name: 'pictures', run: picturesOf },
   { name: 'files', run: fileContext },

@@ -76,3 +76,9 @@ test('a service that is down is told as that, and nothing is made up', async () 
   expect(told).toMatch(/Crypto providers are unreachable right now[\s\S]*never present a guess as today's facts/)
   expect(told).toMatch(/No search service could be reached[\s\S]*never present a guess as today's facts/)
 })
+
+test('long numbers are reckoned with on the device', async () => {
+  const { models, say } = around
+  expect((await say('Was ist 12345 mal 6789?')).content).toBe('12345 × 6789 = **83810205**')
+  expect(models.asked).toEqual([])
+})

@@ -1,0 +1,125 @@
+import { anyOf } from '#rules/phrases'
+import { oneLine, textOf } from '#rules/text'
+
+/** A fraction, so that nothing is lost on the way. */
+interface Exact {
+  over: bigint
+  under: bigint
+}
+
+const asks = anyOf(
+  `what is, what's, how much is, calculate, compute, work out, please, was ist, was sind, wie viel ist, wieviel ist, wie viel sind, berechne,
+  rechne, bitte, cuánto es, cuánto son, calcula, combien font, combien fait, calcule, quanto fa, quanto è, quanto é, hoeveel is`,
+  'gi',
+)
+const asksElsewhere = /计算|計算|等于多少|等於多少|是多少|多少|はいくつ|は？|[=?？.!。\s¿]+$|^¿/g
+
+const words: readonly (readonly [RegExp, string])[] = [
+  [anyOf('to the power of, hoch, elevado a, puissance, alla', 'gi'), '^'],
+  [/\*\*/g, '^'],
+  [anyOf('multiplied by, times, mal, multipliziert mit, multiplicado por, por, fois, per, keer', 'gi'), '*'],
+  [/[×·]|(?<=\d\s?)x(?=\s?\d)|乘以|乘/gi, '*'],
+  [
+    anyOf(
+      'divided by, geteilt durch, dividiert durch, durch, dividido por, dividido entre, entre, divisé par, diviso, gedeeld door',
+      'gi',
+    ),
+    '/',
+  ],
+  [/[÷]|除以/g, '/'],
+  [anyOf('plus, más, mais, più', 'gi'), '+'],
+  [/加/g, '+'],
+  [anyOf('minus, menos, moins, meno', 'gi'), '-'],
+  [/[−–]|减|減/g, '-'],
+]
+
+const longest = 160
+const mostDigits = 200
+
+/**
+ * What comes out of a message that is a sum and nothing else, for numbers at which models fail. Null for everything
+ * else, also for "9-5", "24/7" and a date, which only look like one.
+ */
+export function exactSum(text: string): string | null {
+  const message = oneLine(textOf(text))
+  if (message.length > longest || !/\d/.test(message)) return null
+  const said = message.replace(asks, ' ').replace(asksElsewhere, ' ').trim()
+  const isAsked = said !== message.replace(/[=?？.!\s]+$/, '').trim()
+  let sum = said
+  for (const [word, sign] of words) sum = sum.replace(word, ` ${sign} `)
+  sum = sum.replace(/(?<=\d),(?=\d{3}(?!\d))/g, '').replace(/\s+/g, '')
+  if (!/^[\d.()+\-*/^]+$/.test(sum) || !/\d\)*[+\-*/^]/.test(sum)) return null
+  // Without spaces or a question these may be anything.
+  if (!isAsked && /^[\d./-]+$/.test(said)) return null
+  const isHard = /\d{4}|\^|\d\.\d+\)*[*/]|[*/]\(*\d+\.\d/.test(sum)
+  const result = isHard ? resultOf(sum) : null
+  return result && `${spaced(sum)} ${result.isWhole ? '=' : '≈'} **${result.text}**`
+}
+
+const spaced = (sum: string) =>
+  sum.replace(/(?<=[\d)])[+\-*/]/g, (sign) => ` ${{ '*': '×', '/': '÷', '-': '−' }[sign] ?? sign} `)
+
+function resultOf(sum: string): { text: string; isWhole: boolean } | null {
+  const tokens = sum.match(/\d+(?:\.\d+)?|[()+\-*/^]/g) ?? []
+  if (tokens.join('') !== sum) return null
+  let at = 0
+  const next = (...signs: string[]) => (signs.includes(tokens[at] ?? '') ? tokens[at++] : undefined)
+
+  const terms = (): Exact | null => {
+    let value = factors()
+    for (let sign = next('+', '-'); sign && value; sign = next('+', '-')) {
+      const other = factors()
+      if (!other) return null
+      const over = sign === '+' ? other.over : -other.over
+      value = { over: value.over * other.under + over * value.under, under: value.under * other.under }
+    }
+    return value
+  }
+  const factors = (): Exact | null => {
+    let value = power()
+    for (let sign = next('*', '/'); sign && value; sign = next('*', '/')) {
+      const other = power()
+      if (!other || (sign === '/' && other.over === 0n)) return null
+      const [over, under] = sign === '*' ? [other.over, other.under] : [other.under, other.over]
+      value = { over: value.over * over, under: value.under * under }
+    }
+    return value
+  }
+  const power = (): Exact | null => {
+    if (next('-')) {
+      const value = power()
+      return value && { ...value, over: -value.over }
+    }
+    const value = single()
+    if (!value || !next('^')) return value
+    const exponent = power()
+    if (exponent?.under !== 1n || exponent.over < 0n) return null
+    const digits = Math.max(`${value.over}`.length, `${value.under}`.length) * Number(exponent.over)
+    return digits > mostDigits ? null : { over: value.over ** exponent.over, under: value.under ** exponent.over }
+  }
+  const single = (): Exact | null => {
+    if (next('(')) {
+      const value = terms()
+      return next(')') ? value : null
+    }
+    const token = tokens[at++] ?? ''
+    if (!/^\d/.test(token)) return null
+    const [whole = '', part = ''] = token.split('.')
+    return { over: BigInt(whole + part), under: 10n ** BigInt(part.length) }
+  }
+
+  const value = terms()
+  return value && at === tokens.length ? written(value) : null
+}
+
+const places = 10
+
+function written({ over, under }: Exact): { text: string; isWhole: boolean } {
+  const isNegative = over < 0n !== under < 0n && over !== 0n
+  const [top, bottom] = [over < 0n ? -over : over, under < 0n ? -under : under]
+  const scale = 10n ** BigInt(places)
+  const scaled = (top * scale + bottom / 2n) / bottom
+  const part = `${scaled % scale}`.padStart(places, '0').replace(/0+$/, '')
+  const text = `${isNegative ? '−' : ''}${scaled / scale}${part && `.${part}`}`
+  return { text, isWhole: (top * scale) % bottom === 0n }
+}

@@ -1,0 +1,11 @@
+import { exactSum } from '#rules/sums'
+import type { AnsweringTurn, Outcome } from '#turn/context'
+import { endWith } from '#turn/direct-answer'
+import { intentTextOf } from '#understand/turn-text'
+
+/** Models make up the digits of long numbers. The device reckons with all of them, at once. */
+export function answerSum(turn: AnsweringTurn): Outcome {
+  const { text, chat, readable, plainChat, answered } = turn
+  const sum = answered || !plainChat || chat.build || readable.length > 0 ? null : exactSum(intentTextOf(text))
+  return sum ? endWith(turn, sum) : 'next'
+}
