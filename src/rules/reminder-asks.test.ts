@@ -49,6 +49,7 @@ test.each([
   ['半小时后提醒我', ' | 2026-06-10 15:00'],
   ['What reminders do I have?', 'list'],
   ['show me my reminders', 'list'],
+  ['reminders', 'list'],
   ['Welche Erinnerungen habe ich?', 'list'],
   ['我有哪些提醒？', 'list'],
   ['Delete the tea reminder', 'remove | tea'],

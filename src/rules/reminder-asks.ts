@@ -165,10 +165,10 @@ function timeAtEnd(text: string): SpokenTime | null {
 }
 
 const lists: readonly RegExp[] = [
-  /^(?:(?:please )?(?:show|list|tell)(?: me)? )?(?:all )?(?:of )?my reminders$/i,
+  /^(?:(?:please )?(?:show|list|tell)(?: me)? )?(?:all )?(?:of )?(?:my )?(?:reminders|commitments)$/i,
   /^(?:what|which|any) (?:are my |)?reminders(?: do i have| have i(?: set)?| are (?:set|there|coming up))?$/i,
   /^(?:do i have|are there) (?:any )?reminders$/i,
-  /^(?:zeig(?:e)?(?: mir)? )?(?:alle )?meine erinnerungen$/i,
+  /^(?:zeig(?:e)?(?: mir)? )?(?:alle )?(?:meine )?erinnerungen$/i,
   /^(?:welche|was für) erinnerungen (?:habe ich|gibt es|sind gesetzt|stehen an)$/i,
   /^habe ich (?:noch )?erinnerungen$/i,
   /^(?:muéstrame )?mis recordatorios$|^qué recordatorios tengo$|^(?:montre-moi )?mes rappels$|^quels rappels (?:ai-je|j'ai)$/i,

@@ -1,5 +1,6 @@
 import type { Chat, Message } from '#core/records'
 import { userZone } from '#core/zone'
+import { findRecords } from '#memory/find-record'
 import { isAble } from '#models/abilities'
 import { anyOf } from '#rules/phrases'
 import { doneName, reminderAsk, timeIn, wholeTime } from '#rules/reminder-asks'
@@ -43,8 +44,12 @@ export function reminderTurn(text: string, chat: Chat): Wish | null {
   if (ask.wants === 'create') return create(ask.text || last?.text || '', ask.args)
   if (ask.wants === 'list') return { intent: 'schedule_action', reminderOrder: ask }
   const task = ask.name || last?.localId || ''
+  // One of another device, or none at all: then a model finds out what is meant.
+  if (ask.name && findRecords(schedulerMirrorRead20().map(titled), ask.name).length === 0) return null
   return { intent: 'schedule_action', reminderOrder: { ...ask, task } }
 }
+
+const titled = ({ localId, text, name }: Reminder) => ({ id: localId, title: text || name || '' })
 
 function finished(text: string): Wish | null {
   const name = doneName(text)

@@ -10,6 +10,7 @@ import { schedulerPoll20 } from '#schedule/poll'
 import { understandTurn20 } from '#understand/call'
 import { applyUnderstanding20 } from '#understand/dispatch'
 import type { Understanding } from '#understand/intents'
+import { reminderTurn } from '#understand/reminder-words'
 import { freshState } from '../../../tests/support/fresh-state'
 import { reachLocalRelay } from '../../../tests/support/local-relay'
 import { openPage } from '../../../tests/support/page'
@@ -151,6 +152,7 @@ test('of two that could be meant the user names the one', async () => {
     'More than one scheduled task matches "buy": "Buy milk", "Buy eggs" — which one do you mean?',
   )
   expect(await say('Move the eggs reminder to Friday at 10')).toContain('once at 2026-06-12 10:00 instead: Buy eggs.')
+  expect(reminderTurn('Remove the login reminder', chat)).toBeNull()
   isAway = true
   expect(await say('Cancel the milk reminder')).toMatch(/^I couldn't reach the reminder service .* is still saved/)
   expect(times()).toEqual(['Buy milk: 11 8:00', 'Buy eggs: 12 10:00'])
