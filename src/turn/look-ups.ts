@@ -1,5 +1,7 @@
 import { onlyFound } from '#rules/citations'
 import { untrusted } from '#rules/model-calls'
+import { cut } from '#rules/text'
+import type { ToolRequest } from '#tools/offers'
 import { pagesFromBefore } from '#tools/read-url'
 import { runTools, type ToolSection } from '#tools/run'
 import { groundedToolCtx33 } from '#tools/sections'
@@ -28,6 +30,7 @@ export async function lookUp(turn: AnsweringTurn): Promise<Outcome> {
   })
   answer.steps = [...(answer.steps ?? []), ...steps]
   if (found && sources.length > 0) Object.assign(answer, { sources, pagesRead: 0 })
+  if (showSong(turn, requests, sections)) return 'next'
   const pictures = sections.flatMap(({ images = [] }) => images)
   if (pictures.length > 0) {
     answer.imageUrls95 = pictures.map(({ url, title, description }) => ({ url, caption: title || description }))
@@ -35,6 +38,22 @@ export async function lookUp(turn: AnsweringTurn): Promise<Outcome> {
   turn.toolContext = [turn.toolContext, found && untrusted(found, 'web')].filter(Boolean).join('\n\n')
   turn.question += `\n\n${found ? howToAnswer(sources.length > 0) : nothingFound(sections)}`
   return 'next'
+}
+
+const longestSong = 3500
+
+/** A song is shown as it was found: a model would make up half of it. */
+function showSong(turn: AnsweringTurn, requests: readonly ToolRequest[], sections: readonly ToolSection[]): boolean {
+  const place = sections.findIndex(({ source, status }) => source === 'lyrics' && status === 'success')
+  const { content = '', sources } = sections[place] ?? {}
+  const words = content.replace(/^\[TOOL RESULTS[^\]]*\]\s*/, '').trim()
+  // Those of a search only lead to the words.
+  if (words.length <= 60 || sources?.length) return false
+  const { title, artist } = requests[place]!
+  const name = `**Lyrics${title ? ` — ${title}` : ''}${artist ? ` by ${artist}` : ''}**`
+  Object.assign(turn.answer, { content: `${name}\n\n${cut(words, longestSong)}`, outsideText: true })
+  turn.answered = true
+  return true
 }
 
 /** When a reply denies having results that are there: the reply with them. */

@@ -82,3 +82,11 @@ test('long numbers are reckoned with on the device', async () => {
   expect((await say('Was ist 12345 mal 6789?')).content).toBe('12345 × 6789 = **83810205**')
   expect(models.asked).toEqual([])
 })
+
+test('a song is shown as it was found, and no model writes it', async () => {
+  const { world, models, say, connect } = around
+  await connect(world.also('lyrics'))
+  const song = await say('Lyrics of Blue Ice by Ann Lake')
+  expect(song.content).toMatch(/^\*\*Lyrics — Blue Ice by Ann Lake\*\*\n\nOver the lake the ice is blue,\n/)
+  expect(models.asked).toEqual([])
+})

@@ -24,6 +24,8 @@ const rooms = { ...late }
 export interface Around {
   world: OutsideWorld
   models: ScriptedModels
+  /** To a server with further settings. */
+  connect(settings: Record<string, string>): Promise<void>
   /** Sends a message, in a new chat if none is named, and gives what was answered. */
   say(text: string, chatId?: string): Promise<Message>
 }
@@ -31,6 +33,10 @@ export interface Around {
 /** For whole turns without a browser. Call it once in a file; what it gives is new for each test. */
 export function wholeTurns(): Around {
   const around = {
+    async connect(settings: Record<string, string> = {}) {
+      reachLocalRelay({ ...around.world.settings, MODEL_URL: around.models.url, ...settings })
+      await probe()
+    },
     async say(text: string, chatId: string | null = null) {
       await start({ text, files: [], fresh: true, chatId })
       return openChat()!.messages.at(-1)!
@@ -47,8 +53,7 @@ export function wholeTurns(): Around {
     vi.stubGlobal('requestAnimationFrame', (paint: () => void) => setTimeout(paint))
     around.models = await startModels()
     around.world = await outsideWorld()
-    reachLocalRelay({ ...around.world.settings, MODEL_URL: around.models.url })
-    await probe()
+    await around.connect({})
   })
   afterEach(async () => {
     vi.unstubAllGlobals()

@@ -319,5 +319,5 @@ export const recorded: Partial<Record<OutsideName, Answer | ((asked: AskedOutsid
     },
   },
 
-  lyrics: { lyrics: 'Over the lake the ice is blue,\nunder the ice the lake is too.' },
+  lyrics: { lyrics: 'Over the lake the ice is blue,\nunder the ice the lake is too,\nand I skate home to you.' },
 }

@@ -91,5 +91,7 @@ test('a film is the one that was asked about, or none', async () => {
   expect(await ask('The Lake')).toMatch(/1\. \*\*The Lake\*\* \(2024\)[\s\S]*- IMDB: 7\.4/)
   expect(await ask('Lake Two')).toMatch(/No match for "Lake Two"[\s\S]*From Wikipedia:\n1\. Lake Example/)
   world.says('wikipedia', { query: { search: [] } })
+  world.says('tavily', { results: [] })
+  world.says('duckduckgo', {})
   expect(await ask('Lake Three')).toContain('(NOT the one you asked about): The Lake.')
 })
