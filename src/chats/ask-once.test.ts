@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { askOnce74, cancelPendingAsks74, resolveAsk74 } from '#chats/ask-once'
+import { answerInWords, askOnce74, cancelPendingAsks74, isAsking, resolveAsk74 } from '#chats/ask-once'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -73,4 +73,18 @@ test('the Status screen answers with the first button or a no, and says when tha
   expect(await decide('allowed')).toEqual(['yes', 'allowed', undefined])
   expect(await decide('denied')).toEqual(['deny', 'denied', undefined])
   expect(await decide('allowed', 600_001)).toEqual(['expired', 'allowed', true])
+})
+
+test('a written yes or no is the answer to the one question that waits, and nothing else is', async () => {
+  expect(answerInWords(chat.id, 'yes')).toBe(false)
+  for (const [text, choice] of [
+    ['Ja!', 'yes'],
+    ['nein', 'no'],
+    ['send it', 'yes'],
+  ] as const) {
+    const answer = askOnce74(chat, { text: 'Send this mail?', buttons })
+    await vi.advanceTimersByTimeAsync(0)
+    expect([answerInWords(chat.id, 'yes, and book a table'), isAsking(chat.id)]).toEqual([false, true])
+    expect([answerInWords(chat.id, text), await answer, isAsking(chat.id)]).toEqual([true, choice, false])
+  }
 })

@@ -64,7 +64,36 @@ export async function askOnce74(chat: Chat | null, ask: Ask & Partial<EditableAs
     changed(chat)
     void guard('Asking by notification', async () => late.pushRegisterApproval153?.(approval, text, chat.id), false)
   }
-  return new Promise((answer) => waiting.set(card.id, { chat, approvalId: approval?.id, since: Date.now(), answer }))
+  return new Promise((answer) => {
+    waiting.set(card.id, { chat, approvalId: approval?.id, since: Date.now(), answer })
+    // Nobody is at work while the user is asked.
+    if (state.currentChatId === chat.id) late.hideTyping?.()
+  })
+}
+
+/** The user is asked something there, and whatever runs waits for it. */
+export function isAsking(chatId: string | null): boolean {
+  return Array.from(waiting.values()).some((ask) => ask.chat.id === chatId && !hasExpired(ask))
+}
+
+const yes =
+  /^(?:yes|yep|yeah|yes please|sure|ok|okay|do it|ja|ja bitte|jawohl|klar|sí|si|claro|vale|oui|d'accord|sì|sim|да|так|是|是的|好|好的|はい|네)$/i
+const no =
+  /^(?:no|nope|no thanks|don't|cancel|nein|nein danke|lieber nicht|non|não|нет|ні|不|不要|不用|いいえ|아니요)$/i
+
+/** "Yes" is as good as a press on the button. False for all that is more than an answer, and where several wait. */
+export function answerInWords(chatId: string, text: string): boolean {
+  const said = text
+    .trim()
+    .replace(/[.!。！]+$/, '')
+    .replaceAll('’', "'")
+  const [found, ...others] = Array.from(waiting).filter(([, ask]) => ask.chat.id === chatId && !hasExpired(ask))
+  const card = found && cardOf(found[1].chat, found[0])
+  const { buttons = [], editable = [] } = card ?? {}
+  if (!card || others.length > 0 || editable.length > 0 || buttons.length > 2) return false
+  const named = buttons.find(({ label }) => label.toLowerCase() === said.toLowerCase())
+  const choice = named ?? (yes.test(said) ? buttons[0] : no.test(said) ? (buttons[1] ?? { id: 'deny' }) : undefined)
+  return choice !== undefined && resolveAsk74(card.id, choice.id)
 }
 
 /** The Status screen lists what waits in all chats, and answers with the first button or a no. */
@@ -103,6 +132,7 @@ export function resolveAsk74(id: string, choice: string, given: Record<string, s
     late.dropResolver105?.(approvalId)
   }
   changed(chat)
+  if (state.currentChatId === chat.id && late.isAnswering?.(chat.id)) late.showTyping?.()
   answer(editable.length > 0 ? { choice, fields } : choice || null)
   return true
 }

@@ -1,3 +1,4 @@
+import { isAsking } from '#chats/ask-once'
 import { composerField, focusComposer } from '#chats/composer'
 import { late } from '#core/late'
 import { isAnswering } from '#core/running'
@@ -63,7 +64,7 @@ export function wireEnterKey(): void {
 function onEnter(event: KeyboardEvent): void {
   if (event.key !== 'Enter' || isComposing(event) || event.target !== composerField()) return
   const withModifier = event.ctrlKey || event.metaKey
-  if (isAnswering(state.currentChatId) && !event.shiftKey) {
+  if (isAnswering(state.currentChatId) && !isAsking(state.currentChatId) && !event.shiftKey) {
     event.preventDefault()
     notify20('action', 'Still answering in this chat — wait for it, or tap Stop.')
   } else if (

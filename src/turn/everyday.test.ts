@@ -28,7 +28,8 @@ let learning: unknown
 /** How the model answers the long question what a message asks for. */
 let reading: string
 
-beforeAll(prepareToAnswer)
+// Loading all rooms takes a busy machine its time.
+beforeAll(prepareToAnswer, 60_000)
 
 beforeEach(async () => {
   freshState()

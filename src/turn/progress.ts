@@ -1,3 +1,4 @@
+import { isAsking } from '#chats/ask-once'
 import { followsEnd, scrollBottom } from '#chats/list-view'
 import { messageKey } from '#chats/message'
 import { rowHead, shownIn } from '#chats/message-row'
@@ -17,7 +18,7 @@ import { startTimeline, stopTimeline } from '#turn/timeline'
  */
 export function showTyping(): void {
   const list = findId('messages')
-  if (!list || findId('typing')) return
+  if (!list || findId('typing') || isAsking(state.currentChatId)) return
   const bubble = document.createElement('div')
   bubble.id = 'typing'
   bubble.className = 'message assistant'

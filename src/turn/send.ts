@@ -1,4 +1,4 @@
-import { cancelPendingAsks74 } from '#chats/ask-once'
+import { answerInWords, cancelPendingAsks74 } from '#chats/ask-once'
 import { changed } from '#chats/changed'
 import { renderChatList } from '#chats/chat-list'
 import { typedText } from '#chats/composer'
@@ -47,6 +47,9 @@ export async function start(order: Order): Promise<void> {
   const chat = chatOf(order)
   // What was to go on by itself has nowhere to go when its chat has been deleted.
   if (!order.fresh && !chat) return
+  if (order.fromComposer && chat && order.files.length === 0 && answerInWords(chat.id, order.text)) {
+    return emptyComposer(chat)
+  }
   if (order.fresh && chat && !(await settlePaste(chat, order))) return
   if (chat) guard('Ending questions that wait in the chat', () => cancelPendingAsks74(chat.id), undefined)
   if (order.fresh && chat && !newestGeneration(chat.id)) supersede(chat)

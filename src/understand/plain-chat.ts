@@ -1,5 +1,6 @@
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import { anyOf } from '#rules/phrases'
 import { extractUrls } from '#rules/urls'
 import { commitmentLike20, ensureConversationState20 } from '#turn/conversation'
 import { hasFeatures, maySpeakOfFeature, speaksOfChange } from '#understand/features'
@@ -10,15 +11,38 @@ import type { Situation } from '#understand/prompt'
 
 const talk: readonly Intent[] = ['chat', 'question', 'general_task', 'url_read']
 
+/** What is kept is done at once. Only a message that points back at it may go on with it. */
+const keeps: readonly Intent[] = [
+  'goal_action',
+  'tracked_action',
+  'note_action',
+  'idea_action',
+  'meeting_action',
+  'log_action',
+  'datetime',
+]
+const pointsBack = new RegExp(
+  `${
+    anyOf(
+      `it, its, it's, that, that's, this, these, those, them, they, he, she, his, her, there, one, ones, my, mine, instead, again, also, too, last,
+      es, das, dies, diese, dieser, dieses, den, ihn, ihm, ihr, sie, mein, meine, meinen, dort, nochmal, auch, letzte, letzten, eso, esto, ese, esa, lo,
+      mi, mis, también, último, última, ça, ce, cela, cette, mon, ma, mes, aussi, dernier, dernière`,
+    ).source
+  }|[它这那个]|それ|これ`,
+  'i',
+)
+const isOfItsOwn = (text: string) => /\S\s+\S+\s+\S.*[?？]\s*$/s.test(text) && !pointsBack.test(text)
+
 /** Each is a sign that a message may want more than an answer. A feature that waits for a reply has its row here. */
 const signs: ((now: Situation) => unknown)[] = [
   ({ text }) => !text.trim() || text.trim().startsWith('/'),
   ({ files }) => files.length > 0,
   ({ text, chat }) => speaksOfChange(text) && holdsFiles(chat),
   ({ chat }) => chat.build || chat.projectId || Object.keys(chat.buildJob?.files ?? {}).length > 0,
-  ({ chat }) => {
+  ({ text, chat }) => {
     const { stage, stagedPlan20, pendingTerminal20, hasAsked, lastUnderstanding20 } = ensureConversationState20(chat)
-    const wasTalk = !lastUnderstanding20 || talk.includes(lastUnderstanding20.intent)
+    const before = lastUnderstanding20?.intent
+    const wasTalk = !before || talk.includes(before) || (keeps.includes(before) && isOfItsOwn(text))
     return stage !== 'LISTENING' || stagedPlan20 || pendingTerminal20 || hasAsked || !wasTalk
   },
   ({ chat }) => chat.pendingSkill20,

@@ -132,6 +132,16 @@ test.each([
   expect(isPlain(text)).toBe(plain)
 })
 
+test('after something was kept, only a message that may go on with it is read at length', () => {
+  transitionConversationState20(chat, {
+    lastUnderstanding20: { intent: 'log_action', what_user_wants: 'x', requirements: [] },
+  })
+  const plain = ['What is the capital of France?', 'Make that 12 km', 'How far is that in miles?', 'erledigt'].filter(
+    isPlain,
+  )
+  expect(plain).toEqual(['What is the capital of France?'])
+})
+
 test('nothing is small talk while something waits for an answer', () => {
   late.lvCodeWaitMarker107 = () => '[CODE WAIT]'
   expect(isPlain('48213')).toBe(false)

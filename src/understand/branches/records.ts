@@ -46,6 +46,8 @@ export async function theOne<T extends Titled>(
   const [first, ...others] = findRecords(records, reference)
   const found = first ? [first, ...others, ...(others.length > 0 ? [] : rivalsOf(first, records, text))] : []
   if (found.length === 1) return { record: found[0]! }
+  // "What did we decide?" can only be about the one that there is.
+  if (!reference.trim() && records.length === 1) return { record: records[0]! }
   const near = found.length > 0 ? found : records
   const missing = reference && found.length === 0 ? `I have nothing called "${reference}". ` : ''
   if (records.length === 0) return { asked: await say(chat, `${missing}${none}`) }
