@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { Script } from 'node:vm'
 import type { Frame, Page } from 'playwright-core'
-import type { PageElement } from '#rules/live-view-routes'
+import type { PageElement, PageSnapshot } from '#rules/live-view-routes'
 import { messageOf, textOf } from '#rules/text'
 import type { Parked } from './parked'
 import { Refusal } from './refusal'
@@ -52,8 +52,8 @@ export const acts: Readonly<Record<string, Act>> = {
   },
   async snapshot({ tab }, { url }, { worker }) {
     if (textOf(url)) await tab.go(await worker.address(textOf(url)))
-    const { snapshot } = await takeSnapshot(tab.top())
-    tab.elements.set(tab.top(), snapshot.elements)
+    const { page, snapshot } = await read(tab)
+    tab.elements.set(page, snapshot.elements)
     snapshot.url = (await tab.state()).url
     return { snapshot }
   },
@@ -206,6 +206,15 @@ function cursorAt([x, y]: [number, number]): string {
   if (cursor !== 'auto') return cursor
   if (element.matches('input, textarea, [contenteditable]')) return 'text'
   return element.closest('a[href]') ? 'pointer' : ''
+}
+
+/** A question of the browser may come up while its page is read. Then it is what there is to read. */
+async function read(tab: Tab): Promise<{ page: Page; snapshot: PageSnapshot }> {
+  for (let time = 0; time < 4; time += 1) {
+    const found = await tab.during(async (page) => ({ page, ...(await takeSnapshot(page)) }))
+    if (found) return found
+  }
+  throw new Refusal('PAGE', "The page doesn't come to rest.")
 }
 
 /** Lists and fields for days and times take keys alone; everywhere else the whole text comes at once, as from a phone. */

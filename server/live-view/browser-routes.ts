@@ -70,10 +70,11 @@ export function browserRoutes(open: Hono, liveView: Hono, { settings, store, bro
 
   async function openSession(context: Context, wish: Omit<SessionWish, 'language'>): Promise<SessionOpened> {
     const address = wish.url.trim() ? await worker.address(wish.url) : ''
-    const language = /^[a-z]{2,3}(?:-[A-Z]{2})?(?=[,;]|$)/.exec(context.req.header('Accept-Language') ?? '')?.[0] ?? ''
+    const language = /^[a-z]{2,3}(?:-[a-z\d]{2,4}){0,2}/i.exec(context.req.header('Accept-Language') ?? '')?.[0] ?? ''
     const session = await worker.open(owner(context), { ...wish, language })
     try {
-      if (address) await session.tab.go(address)
+      // The picture shows how the rest of it comes.
+      if (address) await session.tab.go(address, 1000)
     } catch (error) {
       await worker.end(session)
       throw error

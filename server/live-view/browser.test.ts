@@ -215,3 +215,25 @@ test.runIf(process.platform === 'linux')('the browser ends with the server', asy
   await short.end()
   await expect.poll(running).toBe(false)
 })
+
+test('a page that never comes to rest can be left', async () => {
+  app.world.page('http://busy.example/', '<h1>Busy</h1>')
+  app.world.page('http://busy.example/calm', '<h1>Calm</h1>')
+  const { sessionId } = await app.open('http://busy.example/')
+  void app.ask('/act', { sessionId, action: 'runcode', code: 'for (;;);' })
+  await app.act(sessionId, 'navigate', { url: 'http://busy.example/calm' })
+  expect((await pageOf(sessionId)).headings).toEqual(['Calm'])
+})
+
+test('a page that does not answer leaves the one before it as it was', async () => {
+  app.world.page('http://here.example/', '<h1>Here</h1>')
+  const { sessionId } = await app.open('http://here.example/')
+  for (const [url, error] of [
+    ['http://gone.example/', 'There is no gone.example.'],
+    ['https://here.example/', 'here.example has no secure connection.'],
+  ]) {
+    const answer = await (await app.ask('/act', { sessionId, action: 'navigate', url })).json()
+    expect(answer).toMatchObject({ ok: false, error })
+    expect((await pageOf(sessionId)).headings).toEqual(['Here'])
+  }
+})

@@ -20,7 +20,8 @@ export interface Tab {
   state(): Promise<PageState>
   /** The same at once, with the title as it was last heard of. */
   label(): PageState
-  go(url: string): Promise<void>
+  /** Comes back when the page can be read, or after that time at the latest. */
+  go(url: string, milliseconds?: number): Promise<void>
   back(): Promise<void>
   forward(): Promise<void>
   reload(): Promise<void>
@@ -70,6 +71,7 @@ export async function openTab(
   const pictures = openPictures()
   let dropped = 0
   let questions = 0
+  let isOver = false
   let chooser: { opened: FileChooser; wants: PageState['wantsFile'] } | null = null
   /** Main frames that are on their way to another page. */
   const leaving = new Set<Page>()
@@ -126,7 +128,7 @@ export async function openTab(
     page.setDefaultTimeout(longestAct)
     page.on('close', take)
     page.on('popup', (popup) => {
-      if (layers.length >= mostLayers) return void popup.close().catch(() => undefined)
+      if (isOver || layers.length >= mostLayers) return void popup.close().catch(() => undefined)
       adopt(popup)
       put({ page: popup }, page)
       popup.setViewportSize(size).catch(() => undefined)
@@ -155,6 +157,8 @@ export async function openTab(
     })
     const arrive = () => leaving.delete(page)
     page.on('requestfailed', (request) => request.isNavigationRequest() && arrive())
+    // "Nothing to show": the page stays.
+    page.on('response', (response) => /^20[45]$/.test(String(response.status())) && arrive())
     page.on('framenavigated', (frame) => {
       if (frame !== page.mainFrame()) return
       arrive()
@@ -167,11 +171,12 @@ export async function openTab(
 
   async function question(page: Page, asked: Question): Promise<Answer> {
     const sheet = await ask(context, asked, size)
-    if (page.isClosed()) await sheet.page.close()
+    if (isOver || page.isClosed()) await sheet.page.close()
     else {
       const dismiss = () => void sheet.page.close().catch(() => undefined)
       page.once('close', dismiss)
-      put({ page: sheet.page, address: addressOf(page), dismiss }, page)
+      // On top of all: windows that the page has opened may stand still with it.
+      put({ page: sheet.page, address: addressOf(page), dismiss })
     }
     const answer = await sheet.answered
     take(sheet.page)
@@ -195,15 +200,31 @@ export async function openTab(
     else await dialog.dismiss()
   }
 
+  async function begin(over?: Page): Promise<Page> {
+    const page = await context.newPage()
+    await page.setViewportSize(size)
+    adopt(page)
+    put({ page }, over)
+    return page
+  }
+
+  async function replace(page: Page): Promise<Page> {
+    const fresh = await begin(page)
+    take(page)
+    page.close().catch(() => undefined)
+    return fresh
+  }
+
+  /** A page whose scripts never end can't even be left. */
+  async function responding(page: Page): Promise<Page> {
+    const isAlive = await Promise.race([page.evaluate('true').catch(() => true), rest(2000, false, { ref: false })])
+    return isAlive ? page : replace(page)
+  }
+
   /** A page that took too much memory, or had Chromium stumble. Nothing can be done in it any more. */
   async function mourn(page: Page): Promise<void> {
     const address = addressOf(page)
-    const fresh = await context.newPage()
-    await fresh.setViewportSize(size)
-    adopt(fresh)
-    put({ page: fresh }, page)
-    take(page)
-    page.close().catch(() => undefined)
+    const fresh = await replace(page)
     const { yes } = await question(fresh, {
       from: hostOf(address) || 'This page',
       text: 'This page has stopped working. It may have needed more memory than there is.',
@@ -251,10 +272,7 @@ export async function openTab(
     for (let waited = 0; leaving.has(top().page) && waited < 8000; waited += 25) await rest(25)
   }
 
-  const first = await context.newPage()
-  await first.setViewportSize(size)
-  adopt(first)
-  put({ page: first })
+  await begin()
 
   return {
     id,
@@ -269,17 +287,17 @@ export async function openTab(
       const { page, address } = top()
       return { url: address ?? addressOf(page), title: titles.get(page) ?? '', ...wants() }
     },
-    async go(url) {
-      const page = await clear()
+    async go(url, milliseconds = 8000) {
+      const page = await responding(await clear())
       const before = addressOf(page)
       try {
         await page.goto(url, { waitUntil: 'commit', timeout: longestLoad })
-        await page.waitForLoadState('domcontentloaded', { timeout: 8000 }).catch(() => undefined)
+        await page.waitForLoadState('domcontentloaded', { timeout: milliseconds }).catch(() => undefined)
       } catch (error) {
         const reason = troubleOf(error, url)
         if (!reason) return arrived()
         // What was there before is of more use than the browser's own page about the failure.
-        if (before) await page.goBack({ waitUntil: 'commit', timeout: 5000 }).catch(() => undefined)
+        if (before) await leaveFailure(page)
         throw new Refusal('PAGE', reason)
       }
     },
@@ -292,7 +310,11 @@ export async function openTab(
       await (await clear()).goForward({ waitUntil: 'commit', timeout: longestLoad }).catch(() => null)
     },
     async reload() {
-      await (await clear()).reload({ waitUntil: 'commit', timeout: longestLoad })
+      const page = await clear()
+      const address = addressOf(page)
+      const alive = await responding(page)
+      if (alive === page) await page.reload({ waitUntil: 'commit', timeout: longestLoad })
+      else if (address) await alive.goto(address, { waitUntil: 'commit', timeout: longestLoad })
     },
     async resize(wanted) {
       size = wanted
@@ -301,13 +323,11 @@ export async function openTab(
       await during((page) => page.evaluate(showFocus), 1000).catch(() => undefined)
     },
     during,
-    touch(work) {
-      const mine = turn.then(async () => {
-        await during(work)
-        await arrived()
-      })
+    async touch(work) {
+      const mine = turn.then(() => during(work))
       turn = mine.catch(() => undefined)
-      return mine
+      await mine
+      await arrived()
     },
     chooser: () => chooser?.opened ?? null,
     forgetChooser() {
@@ -315,6 +335,7 @@ export async function openTab(
     },
     console: (since) => ({ enabled: true, entries: lines.filter(({ at }) => at > since), dropped }),
     async close() {
+      isOver = true
       pictures.close()
       const pages = layers.splice(0).map(({ page }) => page.close().catch(() => undefined))
       await Promise.all(pages)
@@ -326,6 +347,13 @@ const showFocus = `{
   const field = document.activeElement
   if (field && field !== document.body) field.scrollIntoView({ block: 'nearest' })
 }`
+
+/** Chromium puts up its page about a failure only after it has told of it. */
+async function leaveFailure(page: Page): Promise<void> {
+  const isThere = () => page.url().startsWith('chrome-error:')
+  for (let waited = 0; !isThere() && waited < 1000; waited += 25) await rest(25)
+  if (isThere()) await page.goBack({ waitUntil: 'domcontentloaded', timeout: 5000 }).catch(() => undefined)
+}
 
 async function canGoBack(page: Page): Promise<boolean> {
   const session = await page.context().newCDPSession(page)
@@ -346,7 +374,8 @@ function troubleOf(error: unknown, url: string): string {
   const text = String(error)
   const host = hostOf(url)
   if (/ERR_ABORTED|Download is starting|interrupted by another navigation to "https?:/.test(text)) return ''
-  if (/ERR_CERT|ERR_SSL/.test(text)) return `${host} can't prove that it is ${host}, so its page stays closed.`
+  if (/ERR_SSL/.test(text)) return `${host} has no secure connection.`
+  if (/ERR_CERT/.test(text)) return `${host} can't prove that it is ${host}, so its page stays closed.`
   if (/Timeout|TIMED_OUT/i.test(text)) return `${host} takes too long to answer.`
   if (/UNSAFE_PORT/.test(text)) return 'No pages are opened at this port.'
   if (/TOO_MANY_REDIRECTS/.test(text)) return `${host} sends its visitors round in circles.`
