@@ -13,6 +13,8 @@ export interface Looks {
   text(asked: unknown): Promise<TextFetched>
   /** A PDF, which the page can read by itself. Null for anything else, and for one that is too large. */
   pdf(url: string): Promise<Buffer | null>
+  /** An MP4 file, which the page looks at as if it had been attached. */
+  video(url: string): Promise<Buffer | null>
 }
 
 const troubles: Readonly<Record<Trouble, string>> = {
@@ -30,6 +32,7 @@ const limits = {
   reader: { bytes: 200_000, milliseconds: 20_000 },
   page: { bytes: 2_000_000, milliseconds: 20_000 },
   pdf: { bytes: 12_000_000, milliseconds: 30_000 },
+  video: { bytes: 40_000_000, milliseconds: 40_000 },
 } satisfies Record<string, Wanted>
 const largestJson = 60_000
 const longestText = 15_000
@@ -101,6 +104,12 @@ export function openLooks({ origin, outside }: Pick<Settings, 'origin' | 'outsid
     async pdf(url) {
       const { fetched, ok } = await get(url, limits.pdf)
       return ok && !fetched.truncated && isPdf(fetched) ? fetched.body : null
+    },
+
+    async video(url) {
+      const { fetched, ok } = await get(url, limits.video)
+      const isVideo = fetched.body.subarray(4, 8).toString('latin1') === 'ftyp'
+      return ok && !fetched.truncated && isVideo ? fetched.body : null
     },
   }
 

@@ -17,12 +17,18 @@ export const looks: Capability = (relay, { settings }) => {
   for (const { relay: path, look } of routes) {
     relay.all(path, async (context) => context.json(await looks[look](await readJson(context))))
   }
-  relay.get('/fetch-pdf', async (context) => {
-    const bytes = await looks.pdf(context.req.query('url') ?? '')
-    if (!bytes) return context.json({ ok: false, error: 'No PDF could be read at this address.' })
-    const headers = { 'Content-Type': 'application/octet-stream', 'Content-Disposition': 'attachment' }
-    return context.body(new Uint8Array(bytes), 200, headers)
-  })
+  for (const kind of ['pdf', 'video'] as const) {
+    relay.get(`/fetch-${kind}`, async (context) => {
+      const bytes = await looks[kind](context.req.query('url') ?? '')
+      if (!bytes)
+        return context.json(
+          { ok: false, error: `No ${kind} could be read at this address.` },
+          kind === 'pdf' ? 200 : 404,
+        )
+      const headers = { 'Content-Type': 'application/octet-stream', 'Content-Disposition': 'attachment' }
+      return context.body(new Uint8Array(bytes), 200, headers)
+    })
+  }
 }
 
 /** For pages that reach no relay. */

@@ -259,7 +259,7 @@ export interface JsonFetched extends Looked {
   snippet?: string
 }
 
-/** GET `/fetch-pdf?url=` of the relay gives the bytes of a PDF, or JSON with a failure. */
+/** GET `/fetch-pdf?url=` and `/fetch-video?url=` of the relay give the bytes of a PDF or an MP4 file, or JSON with a failure. */
 
 /**
  * With `whole` the text of a long page isn't cut, with `markup` it comes with its tags, and with `direct` no service for reading pages is asked, where one is

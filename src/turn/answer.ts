@@ -4,6 +4,7 @@ import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { isNetworkShaped72, lastTurnNetworkFailed20 } from '#models/failures'
 import { isProven, probe } from '#relay/connection'
+import { detectVideoExplain } from '#rules/video-asks'
 import { type AnsweringTurn, isResolved, type Outcome, type UnderstoodTurn } from '#turn/context'
 import { answerDance } from '#turn/dance'
 import { fileContext } from '#turn/file-context'
@@ -55,9 +56,9 @@ async function makeFile(turn: AnsweringTurn): Promise<Outcome> {
 
 /** Few chats have any, and only those load what it takes to look at them. */
 async function picturesOf(turn: AnsweringTurn): Promise<Outcome> {
-  const { chat, readable } = turn
+  const { chat, readable, text } = turn
   const has = readable.length > 0 || chat.messages.some(({ files, imageUrl }) => files?.length || imageUrl)
-  return has ? (await import('#turn/media')).lookAtPictures(turn) : 'next'
+  return has || detectVideoExplain(text) ? (await import('#turn/media')).lookAtPictures(turn) : 'next'
 }
 
 const broken: Partial<Message> = {

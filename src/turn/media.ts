@@ -3,6 +3,7 @@ import { dataUrlOf } from '#files/data-url'
 import { lastImage } from '#files/last-image'
 import { answerFromOcrEvidence63, answerFromPdfEvidence35, extractImageOnlyPdf35, ocrMedia34 } from '#files/ocr'
 import { downscaleImageDataUrl76 } from '#files/pictures'
+import { transcribeMediaAudio65 } from '#files/transcripts'
 import {
   answerWithVision,
   lastVisionFails52,
@@ -19,11 +20,14 @@ import { earlierPictures, noteShown, picturesIn } from '#models/seen-pictures'
 import { seesPictures } from '#models/sight'
 import type { Picture } from '#models/types'
 import { untrusted } from '#rules/model-calls'
+import { detectVideoExplain } from '#rules/video-asks'
 import type { AnsweringTurn, Outcome } from '#turn/context'
 import { isFilesAlone } from '#turn/file-context'
 import { findPriorImage20 } from '#understand/attachments'
 
 const most = 10
+/** A longer video is looked at, not listened to. */
+const longestHeard = 300
 /** What the services that stand in may take altogether. */
 const patienceMs = 120_000
 
@@ -35,7 +39,8 @@ export async function lookAtPictures(turn: AnsweringTurn): Promise<Outcome> {
   const { chat, generation, message, answered } = turn
   if (answered || isFilesAlone(turn) || (await readPages(turn))) return 'next'
   const own = ofThisMessage(turn)
-  const pictures = own.length > 0 ? own : await ofEarlierMessages(turn)
+  const linked = own.length > 0 ? [] : await ofLinkedVideo(turn)
+  const pictures = [own, linked].find(({ length }) => length > 0) ?? (await ofEarlierMessages(turn))
   if (pictures.length === 0 && earlierPictures(chat.messages.slice(-recent)).size === 0) return 'next'
   generation.doing = 'Looking at the picture…'
   try {
@@ -72,6 +77,20 @@ function documentPictures(file: Attachment, isMeant: boolean): Picture[] {
     ...pdfDiagramPages65.map(({ page, url }) => ({ name: `${name}, page ${page}`, url })),
     ...docxImages65.map((one) => ({ name: `${name}: ${one.name}`, url: one.dataUrl })),
   ]
+}
+
+/** Pictures of a video whose link was sent. What is said in it is told beside them. */
+async function ofLinkedVideo(turn: AnsweringTurn): Promise<readonly Picture[]> {
+  const link = detectVideoExplain(turn.text)
+  if (!link) return []
+  const { generation } = turn
+  const { signal } = generation.controller
+  generation.doing = 'Fetching the video…'
+  const video = await (await import('#tools/live/linked-video')).fetchLinkedVideo(link, signal)
+  const speech = video && video.duration <= longestHeard ? (await transcribeMediaAudio65(video.file, signal)).text : ''
+  generation.doing = undefined
+  if (speech) turn.toolContext += `\n\n[What is said in the video]\n${untrusted(speech, 'video')}`
+  return (video?.frames ?? []).map((url, place) => ({ name: `the linked video, picture ${place + 1}`, url }))
 }
 
 /** "What is on that photo?" may mean one that stands too far back to be seen with the talk, or one that was made here. */
