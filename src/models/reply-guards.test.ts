@@ -52,6 +52,7 @@ describe('an error or a refusal in place of an answer', () => {
 test.each([
   ['Here it is: [TOOL RESULTS — SEARCH] …', true],
   ['Live results for: tea', true],
+  ['**Live results for:** tea\n\nGreen tea', false],
   ['{ "query" : "tea"}', true],
   ["{'engine': 'x'}", true],
   ['Send this:\n```json\n{"query": "tea", "engine": "x"}\n```\nand wait.', false],

@@ -79,8 +79,9 @@ export function isTaskRefusal(reply: string, asked: string = ''): boolean {
   return declining.test(text) && taskWords.test(text.slice(0, 200))
 }
 
+// At the very beginning the app itself says so, where no model has answered.
 const plumbing =
-  /\[TOOL (?:RESULTS|ERROR)|Live results for:|Provider returned internal data|\{\s*"query"\s*:|(["'])engine\1\s*:/
+  /\[TOOL (?:RESULTS|ERROR)|(?<!^\*\*)Live results for:|Provider returned internal data|\{\s*"query"\s*:|(["'])engine\1\s*:/
 
 /** The app's own workings came back: what a prompt says of tools, or a search as the machine writes it. */
 export function isPlumbingReply(reply: string): boolean {

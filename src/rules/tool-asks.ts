@@ -25,6 +25,7 @@ const fresh = anyOf(
 const year = /(?<!\d)20(?:2[4-9]|3\d)(?!\d)/
 const product = /\b(?:vexora|vexo ai)\b/i
 const lasting = [
+  /^\s*(?:how|wie) (?:deep|tall|high|far|big|large|long|old|fast|heavy|wide|thick|hot|cold|tief|groß|hoch|weit|lang|alt|schnell|schwer|breit|dick|heiß|kalt) (?:is|are|was|were|ist|sind|war|waren)(?!\w)/i,
   // "Where can I skate?" asks for places that are open now.
   /^\s*(?!where (?:can|could|should|do|does)\b)(?:what|who|where|when|why|how|which)\s+(?:is|are|was|were|does|do|did|can|could|would|should|wrote|invented|built|founded|discovered|painted|composed|directed|created|developed|designed)(?!\w)/i,
   /^\s*(?:explain|define|describe|meaning of|difference between|tell me (?:what|about))(?!\w)/i,
@@ -39,7 +40,12 @@ const lasting = [
 export function knowledgeGate89(text: string, isResearch: boolean): boolean {
   const message = textOf(text)
   const mayHaveChanged = [product, /https?:\/\//i, lookUp, year, fresh, offices].some((sign) => sign.test(message))
-  return !isResearch && !mayHaveChanged && !asksOfNow(message) && lasting.some((start) => start.test(message))
+  if (isResearch || mayHaveChanged || asksOfNow(message)) return false
+  // "I love the sea. Why is it blue?" asks in its second sentence alone.
+  const sentences = message.split(/(?<=[.!?。！？])\s*/).filter((sentence) => sentence.trim())
+  const questions = sentences.filter((sentence) => /[?？]$/.test(sentence))
+  const asked = questions.length > 0 ? questions : sentences.slice(0, 1)
+  return asked.every((sentence) => lasting.some((start) => start.test(sentence)))
 }
 
 const sum =

@@ -170,7 +170,7 @@ test('a model at home hears of tools beside the question, and reads nothing of t
 test('a model that only ever calls tools still leaves what they have found', async () => {
   models.when(isAnswering, { calls: [search('frozen lakes')] })
   const answer = await ask()
-  expect(answer.content).toMatch(/^Here is what I found:[\s\S]*The lakes are frozen/)
+  expect(answer.content).toMatch(/^\*\*Live results for:\*\* Where can I skate[\s\S]*The lakes are frozen/)
   expect(asked()).toHaveLength(3)
 })
 

@@ -12,7 +12,7 @@ import { guardArgs, guardResult } from '#tools/dispatch'
 import { fenced } from '#tools/exec/approved'
 import { TOOL_MARKER48 } from '#tools/marker'
 import { inWords, nativeTools, offeredTools, type ToolCallRun, type ToolOutcome } from '#tools/native'
-import { groundedToolCtx33 } from '#tools/sections'
+import { formatToolReply, groundedToolCtx33 } from '#tools/sections'
 import type { AnsweringTurn, Outcome } from '#turn/context'
 import { logTurnEvent83 } from '#turn/events'
 import { hideTyping, showTyping, streamPainter } from '#turn/progress'
@@ -212,12 +212,9 @@ function note(answer: Message, step: string): void {
 const unanswered = 'The tool ran, but the follow-up answer came back empty — please ask once more.'
 
 /** The model has only called tools, and never answered. What they have found is better than nothing. */
-function settle({ answer, results = '' }: AnsweringTurn): void {
-  const found = groundedToolCtx33(results)
-    .replace(/\[TOOL RESULTS[^\]]*\]\n?/g, '')
-    .trim()
+function settle({ answer, results = '', text }: AnsweringTurn): void {
   const last = answer.terminal?.at(-1)
   if (last) answer.content = `Ran in the sandbox:\n\n${fenced(`$ ${last.cmd}\n${last.out || '(no output)'}`)}`
-  else if (found) answer.content = `Here is what I found:\n\n${found}`
+  else if (groundedToolCtx33(results)) answer.content = formatToolReply(results, text)
   else Object.assign(answer, { content: unanswered, failure: { kind: 'unanswered' } })
 }
