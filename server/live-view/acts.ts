@@ -19,7 +19,8 @@ export interface Surroundings {
 /** Null for one that no page can have. */
 export function sizeOf(w: unknown, h: unknown): Size | null {
   const [width, height] = [Math.round(Number(w)), Math.round(Number(h))]
-  return [width, height].every((pixels) => pixels >= 320 && pixels <= 1920) ? { width, height } : null
+  const isPossible = width >= 320 && height >= 200 && Math.max(width, height) <= 1920
+  return isPossible ? { width, height } : null
 }
 
 type Body = Record<string, unknown>
@@ -84,7 +85,7 @@ export const acts: Readonly<Record<string, Act>> = {
   },
   async resize({ tab }, { w, h }) {
     const size = sizeOf(w, h)
-    if (!size) throw new Refusal('BAD_REQUEST', 'A page is from 320 to 1920 pixels wide and high.')
+    if (!size) throw new Refusal('BAD_REQUEST', 'A page is from 320 to 1920 pixels wide, and 200 high at least.')
     await tab.resize(size)
     return {}
   },

@@ -50,7 +50,7 @@ export interface SessionToOpen {
   url: string
   /** Without one: "shared". Letters, digits, "_" and "-". */
   profile?: string
-  /** Of the page, in its own pixels, each from 320 to 1920: a page as tall as a phone is read on a phone. 1280 × 800 without. */
+  /** Of the page, in its own pixels, 320 to 1920 wide and 200 to 1920 high: a page as tall as a phone is read on a phone. 1280 × 800 without. */
   size?: { w: number; h: number /** 2 for screens with fine pixels, or the letters are blurred. */; density?: 1 | 2 }
   consumer?: 'browser'
   needsActions?: boolean

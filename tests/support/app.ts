@@ -82,7 +82,8 @@ export const test: TestAPI<Journey> = base.extend<Inner>({
     const app = await startApp({ MODEL_URL: models.url, ...settings })
     await use(app)
     await app.kill()
-    rmSync(app.dataDir, { recursive: true, force: true })
+    // A browser that ends with its server still writes for a moment.
+    rmSync(app.dataDir, { recursive: true, force: true, maxRetries: 10 })
   },
   // biome-ignore lint/correctness/noEmptyPattern: as above
   errors: async ({}, use) => {

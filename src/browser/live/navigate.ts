@@ -3,6 +3,7 @@ import { lvNotePage } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { whileOnScreen } from '#browser/live/session'
 import { codeOf, lvAct, TOO_LONG, tabOnScreen, whyOf } from '#browser/live/worker'
+import { bwPublish27 } from '#browser/workspace/publish'
 import { type Deadline, deadline, pause } from '#relay/deadline'
 import { lvIsRealUrl102 } from '#rules/browser-address'
 import type { PageState, SnapshotTaken } from '#rules/live-view-routes'
@@ -29,6 +30,7 @@ async function goTo(address: string): Promise<Done> {
   const heading = { url: address }
   const limit = deadline(patience.all, left)
   lv102.heading = heading
+  bwPublish27()
   try {
     const page = await landAt(address, limit)
     if (!page) {

@@ -147,6 +147,7 @@ async function openNew(
   if (limits?.browser?.ready === false)
     return { why: sentences.couldNotOpen(limits.browser.reason ?? ''), hasFailed: true }
 
+  lv102.heading = { url: target }
   setConnectionState('connecting')
   lvSetStatus102(sentences.opening)
   const whose = profile?.trim() || lvProfile77()
@@ -160,12 +161,14 @@ async function openNew(
     const { sessionId, targetId = null, engine = '', url = '', title = '', liveViewUrl: viewUrl = '' } = opened
     setConnectionState('connected')
     if (!isWanted()) {
+      lv102.heading = null
       endSession(sessionId)
       return { why: sentences.stopped }
     }
     putOnScreen({ sessionId, targetId, engine, url, title, viewUrl, mintedAt: Date.now(), profile: whose }, { chatId })
     setBrowserMode('cloud')
   } catch (error) {
+    lv102.heading = null
     const [why, code] = [whyOf(error), codeOf(error)]
     const isPage = code === 'PAGE' || code === 'ADDRESS'
     setConnectionState(isPage ? 'connected' : 'error', isPage ? null : why)

@@ -33,6 +33,8 @@ export interface WorkspaceState
   /** What is being done just now. */
   activity: string
   currentUrl: string
+  /** Where it is going. Empty when it stays. */
+  nextUrl: string
   owner: 'user' | 'ai'
   hasLiveSession: boolean
   /** The small page to show in a frame. Empty while pictures are shown instead. */
@@ -87,6 +89,7 @@ export function workspaceState(view: LiveView, workspace: Workspace, around: Cir
     statusText,
     activity: task?.lines?.at(-1) ?? statusText,
     currentUrl: view.url,
+    nextUrl: view.heading?.url ?? '',
     owner: isDriven ? 'user' : 'ai',
     hasLiveSession,
     frameUrl: view.frameMode ? '' : view.viewUrl,
@@ -102,7 +105,7 @@ export function workspaceState(view: LiveView, workspace: Workspace, around: Cir
     canGoBack: histIdx > 0,
     canGoForward: histIdx >= 0 && histIdx < hist.length - 1,
     inputLocked: isLocked && !isDriven,
-    typeRowVisible: isDriven || (hasLiveSession && (task?.status === 'working' || task?.status === 'needs-you')),
+    typeRowVisible: hasLiveSession && (isDriven || task?.status === 'working' || task?.status === 'needs-you'),
     pointerOn: view.tapMode13,
     wantsFile: hasLiveSession && isDriven && view.wantsFile !== null,
   }

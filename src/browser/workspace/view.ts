@@ -164,7 +164,9 @@ function update(state: WorkspaceState): void {
   byId<HTMLButtonElement>('bwReload').disabled = !hasLiveSession
   byId('bwNewTab').hidden = !hasLiveSession || state.browserTabs.length > 1
   const address = byId<HTMLInputElement>('bwAddress')
-  if (document.activeElement !== address && address.value !== state.currentUrl) address.value = state.currentUrl
+  const shown = state.nextUrl || state.currentUrl
+  if (document.activeElement !== address && address.value !== shown) address.value = shown
+  root.classList.toggle('bw-loading', state.nextUrl !== '')
 
   showPicture(state)
   // A page that was made for another place than this one.
