@@ -43,9 +43,14 @@ export function openParked(store: Store, dataDir: string): Parked {
   const sum = store.prepare<[], { bytes: number | null }>('select sum(bytes) as bytes from parked')
   const placeOf = (id: string) => join(folder, id)
 
+  const clear = () => {
+    for (const { id } of old.all(Date.now())) rmSync(placeOf(id), { force: true })
+  }
+  clear()
+
   return {
     async put({ name, type, until }, from) {
-      for (const { id } of old.all(Date.now())) rmSync(placeOf(id), { force: true })
+      clear()
       const bytes = typeof from === 'string' ? statSync(from).size : from.length
       if ((sum.get()?.bytes ?? 0) + bytes > most) return null
       const id = randomBytes(18).toString('base64url')

@@ -158,7 +158,9 @@ export async function openTab(
     const arrive = () => leaving.delete(page)
     page.on('requestfailed', (request) => request.isNavigationRequest() && arrive())
     // "Nothing to show": the page stays.
-    page.on('response', (response) => /^20[45]$/.test(String(response.status())) && arrive())
+    page.on('response', (response) => {
+      if ([204, 205].includes(response.status()) && response.request().isNavigationRequest()) arrive()
+    })
     page.on('framenavigated', (frame) => {
       if (frame !== page.mainFrame()) return
       arrive()

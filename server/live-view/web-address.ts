@@ -9,7 +9,8 @@ export function webAddress(typed: string, webSearch: string): string | null {
   const isHost =
     !isWords &&
     /^(?:localhost|\[[\da-f:.]+\]|[\p{L}\p{N}_-]+(?:\.[\p{L}\p{N}_-]+)+\.?)(?::\d+)?(?:[/?#]|$)/iu.test(text)
-  if (isHost && URL.canParse(`https://${text}`)) return new URL(`https://${text}`).href
+  const isNumber = /^\d+(?:\.\d+){0,2}$/.test(text)
+  if (isHost && !isNumber && URL.canParse(`https://${text}`)) return new URL(`https://${text}`).href
   const search = new URL(webSearch)
   search.searchParams.set('q', text)
   return search.href

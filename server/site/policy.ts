@@ -19,7 +19,8 @@ export function contentPolicy(page: string, { relay, liveView, nodes, services }
     'media-src': ["'self'", 'data:', 'blob:', 'https:'],
     'font-src': ["'self'", 'data:'],
     'connect-src': ["'self'", 'data:', 'blob:', ...new Set(servers.map((address) => new URL(address).origin))],
-    'frame-src': ["'self'", 'blob:', 'data:'],
+    // The remote browser may show its picture in a frame of its own.
+    'frame-src': ["'self'", 'blob:', 'data:', ...(URL.canParse(liveView) ? [new URL(liveView).origin] : [])],
     'worker-src': ["'self'", 'blob:'],
     'object-src': ["'none'"],
     'base-uri': ["'self'"],
