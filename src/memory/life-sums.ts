@@ -98,7 +98,8 @@ export function answerFrom(entries: readonly LifeEntry[], { metric, about, perio
     const of = narrow.length > 0 ? ` (${about})` : ''
     const day =
       found[0]!.date === period?.from && found[0]!.date === period.to ? '' : ` on ${dayInWords(found[0]!.date)}`
-    const from = count > 1 ? `, from ${count} entries` : texts[0]!.includes(' on ') ? '' : day
+    // How something stands names its own day.
+    const from = texts[0]!.includes(' on ') ? '' : count > 1 ? `, from ${count} entries` : day
     return `${name}${of}${when}: ${texts.join(' and ')}${from}.`
   })
   const each = found.length > 1 ? found.slice(-mostLines).toReversed() : []

@@ -9,6 +9,7 @@ import type { Asked, Branch } from '#understand/asked'
 import { branches } from '#understand/branches'
 import type { Intent, Understanding } from '#understand/intents'
 import type { Reading } from '#understand/reading'
+import { logWithoutModel } from '#understand/record-words'
 import { recover } from '#understand/recovery'
 import { nothingDone, workFailed } from '#understand/say'
 
@@ -37,7 +38,10 @@ export async function applyUnderstanding20(
   const act = (understanding: Understanding) =>
     actOn({ text, chat, understanding, files, hasAttachments, generation, background, fromUser })
   if (await obey(text, chat, reading)) return { handled: true }
-  return reading.status === 'OK' ? act(reading.understanding) : recover({ text, chat, reading, generation, act })
+  if (reading.status === 'OK') return act(reading.understanding)
+  const log = files.length === 0 && fromUser ? logWithoutModel(text) : null
+  if (log) return act({ what_user_wants: text.trim(), requirements: [], ...log })
+  return recover({ text, chat, reading, generation, act })
 }
 
 /** Orders that are plain from their words hold also when no model could be asked. */

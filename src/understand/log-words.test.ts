@@ -70,6 +70,7 @@ test.each([
   ['How far did I run this week?', 'run', 'this week', '03-09 03-15'],
   ['Wie weit bin ich diese Woche gelaufen?', 'run', 'this week', '03-09 03-15'],
   ['Wie viel habe ich letzten Monat ausgegeben?', 'budget', 'last month', '02-01 02-28'],
+  ['Was habe ich gestern ausgegeben?', 'budget', 'yesterday', '03-10 03-10'],
   ['How much did I spend yesterday?', 'budget', 'yesterday', '03-10 03-10'],
   ['¿Cuánto corrí esta semana?', 'run', 'this week', '03-09 03-15'],
   ["Combien de kilomètres j'ai couru cette semaine ?", 'run', 'this week', '03-09 03-15'],

@@ -135,7 +135,7 @@ const asks = new RegExp(
   `${
     anyOf(
       `how far, how much, when did i last, when was my last, when did i, wann bin ich zuletzt, wann habe ich zuletzt, cuándo fue la última vez, quand est-ce que j'ai, how many, how long, how often, how heavy, what is my, what's my, what was my, what do i, what did i, wie weit, wie viel,
-      wieviel, wie viele, wieviele, wie lange, wie oft, wie schwer, was wiege, wie ist mein, wie hoch, cuánto, cuánta, cuántos, cuántas,
+      wieviel, wie viele, wieviele, wie lange, wie oft, was habe ich, was hab ich, qué gasté, qu'est-ce que j'ai, wie schwer, was wiege, wie ist mein, wie hoch, cuánto, cuánta, cuántos, cuántas,
       cuanto, cuantos, cuántas, qué distancia, combien, quelle distance, quanto, quanti, quanta, quante, quantos, quantas, сколько`,
     ).source
   }|多少|多远|多遠|几公里|幾公里|几次|多久|どのくらい|どれくらい|何キロ|何時間|いくら|何歩`,

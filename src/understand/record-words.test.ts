@@ -22,6 +22,7 @@ test.each([
   'Note that the plumber comes on Tuesday',
   'save this as an idea for later',
   'Trag das ein: 10 km gelaufen',
+  'Ich möchte Spanisch lernen, mach das zu einem Ziel',
   'Zeig mir meine Ziele und die Fristen',
   'Anota que el fontanero viene el martes',
   'Apúntalo en mis notas',

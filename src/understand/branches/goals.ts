@@ -18,7 +18,7 @@ import {
 import type { Dispatch } from '#turn/context'
 import type { Asked } from '#understand/asked'
 import { dueIn } from '#understand/branches/due'
-import { isSure, keep, listing, offer, refuseInTemporary, theOne } from '#understand/branches/records'
+import { isSure, keep, listing, offer, refuseInTemporary, theOne, trueTo } from '#understand/branches/records'
 import type { Understanding } from '#understand/intents'
 import { say } from '#understand/say'
 
@@ -138,10 +138,11 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
       updateGoal104(goal, { timeframe }, Date.now()),
     )
   },
-  log_progress(goal, { entry }, { chat }) {
+  log_progress(goal, { entry }, asked) {
+    const { chat } = asked
     if (!entry) return say(chat, `What should I log for "${goal.title}"?`)
     return done(chat, 'Progress logged', `Logged — "${goal.title}" is still open.`, () =>
-      logEntry104(goal, entry, Date.now()),
+      logEntry104(goal, trueTo(asked, entry), Date.now()),
     )
   },
   add_subgoal(goal, { subgoal }, { chat }) {

@@ -6,7 +6,7 @@ import { addCourse, addToCourse, courseNamed } from '#memory/study'
 import { cut } from '#rules/text'
 import type { Dispatch } from '#turn/context'
 import type { Asked } from '#understand/asked'
-import { isSure, keep, listing, refuseInTemporary, theOne } from '#understand/branches/records'
+import { isSure, keep, listing, refuseInTemporary, theOne, trueTo } from '#understand/branches/records'
 import type { Understanding } from '#understand/intents'
 import { say } from '#understand/say'
 
@@ -17,7 +17,7 @@ const words = { which: 'Which note do you mean?', are: 'Your notes are:', none: 
 const longestName = 60
 
 export async function tendNotes(asked: Asked): Promise<Dispatch> {
-  const { chat, understanding, text: message } = asked
+  const { chat, understanding } = asked
   const wish: Wish = understanding.note105 ?? {}
   const { action = 'create', note: name = '', text = '' } = wish
   const refused = await refuseInTemporary(asked, action, ['list', 'read'])
@@ -26,9 +26,9 @@ export async function tendNotes(asked: Asked): Promise<Dispatch> {
     ? undefined
     : courseNamed(state.studyShelf91, wish.course || bareName(name))
   if (action === 'create' && (course || wish.course)) {
-    return noteForCourse(chat, course ?? wish.course!, ownWords(message, text))
+    return noteForCourse(chat, course ?? wish.course!, ownWords(asked, text))
   }
-  if (action === 'create') return noteDown(asked, name, ownWords(message, text))
+  if (action === 'create') return noteDown(asked, name, ownWords(asked, text))
   if (action === 'read' && course) return say(chat, courseText(course))
   const live = liveNotes(state.notes74)
   if (action === 'list') {
@@ -42,9 +42,12 @@ export async function tendNotes(asked: Asked): Promise<Dispatch> {
 const longText = 200
 
 /** A model that repeats a long text leaves things out, so what stands behind the order is taken as it was written. */
-function ownWords(message: string, repeated: string): string {
-  const written = /^[^:：\n]{1,100}[:：\n]\s*(\S[\s\S]*)$/.exec(message.trim())?.[1] ?? ''
-  return written.length > longText ? written : repeated || message.trim()
+function ownWords(asked: Asked, repeated: string): string {
+  const message = asked.text.trim()
+  const written = /^[^:：\n]{1,100}[:：\n]\s*(\S[\s\S]*)$/.exec(message)?.[1] ?? ''
+  const text = repeated && trueTo(asked, repeated)
+  if (written.length > longText || (written && text !== repeated)) return written
+  return text || message
 }
 
 /** "My biology notes" are those of the course Biology. */

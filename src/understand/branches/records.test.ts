@@ -129,6 +129,18 @@ test('a long note is kept as it was written, whatever a model has made of it', a
   expect(state.notes74[0]).toMatchObject({ title: 'Talk', text: written })
 })
 
+test('a number that nobody has said is never written down', async () => {
+  await note('Save this as a note: my locker is 14', { action: 'create', text: 'My locker is number 99' })
+  createGoal104(state.goals104, { title: 'Read more' }, Date.now())
+  await goal('I read twelve pages', { action: 'log_progress', goal: 'Read more', entry: 'Read 20 pages' })
+  await tell('keep it: a shop with 3 rooms', { intent: 'idea_action', idea105: { action: 'create', text: '4 rooms' } })
+  expect([state.notes74[0]!.text, goals()[0]!.entries[0]!.text, state.ideas105.list[0]!.title]).toEqual([
+    'my locker is 14',
+    'I read twelve pages',
+    'keep it: a shop with 3 rooms',
+  ])
+})
+
 test('nothing of a temporary chat is kept, but what is there can be read', async () => {
   createGoal104(state.goals104, { title: 'Learn Swahili' }, Date.now())
   chat.ephemeral = true

@@ -71,6 +71,17 @@ function rivalsOf<T extends Titled>(picked: T, records: readonly T[], message: s
   })
 }
 
+const numbersIn = (text: string) => text.match(/\d+/g) ?? []
+
+/**
+ * What a model proposes to write down, as long as each of its numbers was said: models mistake them, and nobody looks
+ * again. Else it's the message itself.
+ */
+export function trueTo({ chat, text }: Asked, proposed: string): string {
+  const said = new Set([text, ...chat.messages.slice(-8).map(({ content }) => content ?? '')].flatMap(numbersIn))
+  return numbersIn(proposed).every((number) => said.has(number)) ? proposed : text.trim().replace(/ — I mean ".*"$/, '')
+}
+
 /** Says it with buttons, each of which sends its text. */
 export function offer(chat: Chat, line: string, ways: readonly ReplyOption[]): Promise<Dispatch> {
   const { options104 } = createOptions104(ways)

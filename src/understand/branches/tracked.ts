@@ -18,7 +18,7 @@ import {
 import type { Dispatch } from '#turn/context'
 import type { Asked } from '#understand/asked'
 import { dueIn } from '#understand/branches/due'
-import { isSure, keep, listing, offer, quoted, refuseInTemporary, theOne } from '#understand/branches/records'
+import { isSure, keep, listing, offer, quoted, refuseInTemporary, theOne, trueTo } from '#understand/branches/records'
 import type { Understanding } from '#understand/intents'
 import { say } from '#understand/say'
 
@@ -42,7 +42,7 @@ export async function tendTracked(asked: Asked): Promise<Dispatch> {
   const isAboutDone = action === 'reopen'
   const found = await theOne(asked, isAboutDone ? all : open, name, words)
   if ('asked' in found) return found.asked
-  return actions[action](found.record, wish.entry ?? '', chat)
+  return actions[action](found.record, trueTo(asked, wish.entry ?? ''), chat)
 }
 
 function list({ chat }: Asked): Promise<Dispatch> {
