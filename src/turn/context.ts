@@ -96,6 +96,8 @@ export interface AnsweringTurn extends UnderstoodTurn {
   results?: string
   /** Something else than the model has answered: a picture, a run, a page. */
   answered: boolean
+  /** No model has answered, so what was found for it is shown as it is. */
+  isUnwritten?: boolean
   /** What has been streamed so far. */
   partial: string
 }

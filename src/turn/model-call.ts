@@ -28,6 +28,7 @@ export async function askModel(turn: AnsweringTurn): Promise<Outcome> {
   takeToolsBack(turn)
   if (reply.text === NODE_TURN_SENTINEL86) return handOver(turn)
   answer.content = wordsOf(reply)
+  turn.isUnwritten = reply.isUnwritten
   if (reply.failure) answer.failure = reply.failure
   else {
     noteStandIn(answer, generation)

@@ -90,3 +90,11 @@ test('a song is shown as it was found, and no model writes it', async () => {
   expect(song.content).toMatch(/^\*\*Lyrics — Blue Ice by Ann Lake\*\*\n\nOver the lake the ice is blue,\n/)
   expect(models.asked).toEqual([])
 })
+
+test('what was found is shown also when no model answers', async () => {
+  const { models, say } = around
+  models.when(() => true, { status: 400 })
+  const answer = await say('Wetter Graz')
+  expect(answer.content).toMatch(/^\*\*Live results for:\*\* Wetter Graz\n\n1\. Weather in Graz[\s\S]*Temperature: /)
+  expect(answer.failure).toBeUndefined()
+})

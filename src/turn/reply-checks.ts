@@ -90,8 +90,10 @@ async function checkLinks({ answer, question, toolContext }: AnsweringTurn): Pro
   return answer.content
 }
 
-function hideInternals({ answer }: AnsweringTurn, reply: string): string | null {
-  return isPlumbingReply(reply) ? useless(answer, 'That reply came back garbled from a provider. Try again.') : null
+function hideInternals({ answer, isUnwritten }: AnsweringTurn, reply: string): string | null {
+  return !isUnwritten && isPlumbingReply(reply)
+    ? useless(answer, 'That reply came back garbled from a provider. Try again.')
+    : null
 }
 
 /** The sentence takes the place of the answer, and the message knows that it has none. */

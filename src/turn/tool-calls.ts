@@ -85,6 +85,7 @@ export async function useTools(turn: AnsweringTurn): Promise<Outcome> {
     if (calls.length > mostCalls) outputs.push(block('tools', tooMany))
     if (generation.stopped) return 'next'
     const reply = await askWith(turn, outputs, !isLast)
+    turn.isUnwritten = reply.isUnwritten
     if (reply.failure) Object.assign(answer, { content: reply.text, failure: reply.failure })
     else if (isGreetingReply(reply.text) && isSubstantiveAsk(turn.text, false)) {
       note(answer, '✕ Tool follow-up came back as a greeting — discarded')
