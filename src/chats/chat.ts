@@ -162,6 +162,7 @@ function canReuse(chat: Chat): boolean {
 /** What the open chat is for, said in the composer. */
 export function syncPlaceholder111(chat: Chat | null = openChat()): void {
   composerField()?.setAttribute('placeholder', invitationOf(chat))
+  late.paintMode111?.()
 }
 
 function invitationOf(chat: Chat | null): string {

@@ -35,9 +35,11 @@ export function wireModeMenu(): void {
   paintMode111()
 }
 
+/** Research belongs to its chat, the others to the device. */
 export function currentMode(): string {
+  if (openChat()?.mode === 'research') return 'research'
   const stored = readDeviceText(modeKey) ?? ''
-  if (Object.hasOwn(modes, stored)) return stored
+  if (stored !== 'research' && Object.hasOwn(modes, stored)) return stored
   return readDeviceText(depthKey) === 'deep' ? 'deep' : 'fast'
 }
 
@@ -57,6 +59,12 @@ export function pickMode111(name: string): void {
   closeMenu()
   const stored = (!mode.depth || writeDeviceText(depthKey, mode.depth)) && writeDeviceText(modeKey, name)
   if (stored) mode.start?.()
+  const open = openChat()
+  if (stored && mode.depth && open?.mode === 'research') {
+    // From now on it is a chat like any other.
+    delete open.mode
+    save(open)
+  }
   paintMode111()
   syncPlaceholder111()
 }

@@ -1,5 +1,6 @@
 import { offer } from '#core/late'
 import { findAnew } from '#shell/find'
+import { paintMode111 } from '#shell/mode-menu'
 import { paintTempTick76, setAppMode76, syncTempBanner187 } from '#shell/new-chat'
 import { syncPhoneNav175 } from '#shell/rail'
 import { offerRestore76 } from '#shell/restore-offer'
@@ -14,6 +15,7 @@ const shell = {
   openSpaceProject175,
   offerRestore76,
   openTab105,
+  paintMode111,
   paintTempTick76,
   syncTempBanner187,
   sessionSummary,

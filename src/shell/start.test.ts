@@ -2,13 +2,13 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import { genEnd81, genStart } from '#core/running'
-import { state } from '#core/state'
+import { openChat, state } from '#core/state'
 import { page } from '#core/storage'
 import { userZone } from '#core/zone'
 import { byId, takeParameter } from '#kit/page'
 import { openLinkedChat } from '#shell/chat-link'
 import { showDownloaded } from '#shell/download-bar'
-import { pickMode111, wireModeMenu } from '#shell/mode-menu'
+import { currentMode, pickMode111, wireModeMenu } from '#shell/mode-menu'
 
 import { pasteImage } from '#shell/pasted-image'
 import { rememberLastSession, sessionSummary, spendSessionSummary } from '#shell/session-summary'
@@ -97,6 +97,9 @@ describe('the mode of the composer', () => {
     expect(Object.values(state.chats).map(({ title, mode }) => [title, mode])).toEqual([['Research', 'research']])
     expect(byId<HTMLTextAreaElement>('promptInput').placeholder).toBe('Research a topic…')
     expect(localStorage.getItem('vexora_effort68')).toBe('deep')
+    expect(currentMode()).toBe('research')
+    pickMode111('fast')
+    expect([currentMode(), openChat()?.mode]).toEqual(['fast', undefined])
   })
 })
 
