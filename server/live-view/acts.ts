@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { Script } from 'node:vm'
-import type { Frame, Page } from 'playwright-core'
+import type { ElementHandle, Page } from 'playwright-core'
 import type { PageElement, PageSnapshot } from '#rules/live-view-routes'
 import { messageOf, textOf } from '#rules/text'
 import type { Parked } from './parked'
@@ -222,14 +222,13 @@ async function read(tab: Tab): Promise<{ page: Page; snapshot: PageSnapshot }> {
 async function insert(page: Page, text: string): Promise<void> {
   const { type } = (await focusOf(page)) ?? { type: '' }
   if (!/^(?:date|time|datetime-local|month|week|select-one)$/.test(type)) return page.keyboard.insertText(text)
-  const field = await focusedIn(page)
-  const isFilled = await field?.frame
-    .locator(':focus')
-    .fill(text, { timeout: 1000 })
-    .then(
-      () => true,
-      () => false,
-    )
+  const found = await focusedIn(page)
+  const isFilled = await found?.element.fill(text, { timeout: 1000 }).then(
+    () => true,
+    () => false,
+  )
+  // What the browser has opened for choosing a day would take the next keys.
+  if (isFilled) await page.keyboard.press('Escape')
   if (!isFilled) await page.keyboard.type(text)
 }
 
@@ -238,7 +237,9 @@ async function focusOf(page: Page): Promise<{ tag: string; type: string } | null
   return (await focusedIn(page))?.field ?? null
 }
 
-async function focusedIn(page: Page): Promise<{ frame: Frame; field: { tag: string; type: string } } | null> {
+async function focusedIn(
+  page: Page,
+): Promise<{ element: ElementHandle<Element>; field: { tag: string; type: string } } | null> {
   let frame = page.mainFrame()
   for (let depth = 0; depth < 5; depth += 1) {
     const handle = await frame.evaluateHandle(() => {
@@ -255,7 +256,7 @@ async function focusedIn(page: Page): Promise<{ frame: Frame; field: { tag: stri
         if (localName === 'body' && !isContentEditable) return null
         return { tag: isContentEditable ? 'textarea' : localName, type: String(type ?? '') }
       })
-      return field && { frame, field }
+      return field && { element, field }
     }
     frame = inner
   }

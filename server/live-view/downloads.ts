@@ -8,7 +8,8 @@ type Listed = DownloadsListed['downloads'][number]
 
 /** What the pages of one session have sent as files. */
 export interface Downloads {
-  add(download: Download): void
+  /** Comes back when it is there, or has failed. */
+  add(download: Download): Promise<void>
   list(): Listed[]
   /** Where a finished one lies, until the browser ends. */
   find(url: string, name: string): { path: string; type: string; bytes: number } | null
@@ -50,7 +51,7 @@ export function openDownloads(folder: string): Downloads {
           .shift()!
           .download.delete()
           .catch(() => undefined)
-      void follow(entry)
+      return follow(entry)
     },
     list: () => all.map(({ path: _, download: __, ...listed }) => listed),
     find: (url, name) => all.findLast((one) => one.state === 'done' && one.url === url && one.name === name) ?? null,

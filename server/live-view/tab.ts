@@ -78,7 +78,10 @@ export async function openTab(
   const changes = new Set<() => void>()
   let turn: Promise<unknown> = Promise.resolve()
 
-  const wants = () => chooser?.wants && { wantsFile: chooser.wants }
+  const wants = () => {
+    const downloaded = downloads.list().filter(({ state }) => state === 'done').length
+    return { ...(chooser?.wants && { wantsFile: chooser.wants }), ...(downloaded > 0 && { downloaded }) }
+  }
   const titles = new WeakMap<Page, string>()
 
   const top = () => {
@@ -144,7 +147,7 @@ export async function openTab(
       pictures.repeat()
     })
     page.on('download', (download) => {
-      downloads.add(download)
+      void downloads.add(download).then(() => pictures.repeat())
       // A window that was opened for a file alone stays empty.
       if (layers.length > 1 && page.url() === 'about:blank') page.close().catch(() => undefined)
     })

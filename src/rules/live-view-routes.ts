@@ -148,6 +148,8 @@ export interface PageState {
   title: string
   /** Only while a click has opened a file field that still waits for its file: send it with `setfile`. */
   wantsFile?: { accept: string; multiple: boolean }
+  /** How many files the session has got from its pages. `downloads` names them. */
+  downloaded?: number
 }
 
 export interface SnapshotTaken extends Acted {

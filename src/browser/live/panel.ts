@@ -60,14 +60,15 @@ export function lvAcceptStateUrl102(url: string, sessionId = lv102.sessionId, he
 
 /** What the worker says of the page with each picture, and after each thing done there. */
 export function lvNotePage(
-  { url, title, wantsFile: wanted }: PageState,
+  { url, title, wantsFile: wanted, downloaded = 0 }: PageState,
   sessionId: string,
   heading: Heading | null = null,
 ): void {
   const wantsFile = wanted ?? null
   const before = lv102.url
   if (!lvAcceptStateUrl102(url, sessionId, heading)) return
-  if (lv102.title === title && Boolean(lv102.wantsFile) === Boolean(wantsFile)) return
-  Object.assign(lv102, { title, wantsFile })
+  const isSame = lv102.title === title && lv102.downloaded === downloaded
+  if (isSame && Boolean(lv102.wantsFile) === Boolean(wantsFile)) return
+  Object.assign(lv102, { title, wantsFile, downloaded })
   if (before === url) bwPublish27()
 }

@@ -57,6 +57,8 @@ export interface LiveView extends Omit<LiveSession, 'sessionId'> {
   userDriving: boolean
   /** What is written in: the kind of the page's field that has the keys, as in "email". Null when there is none. */
   fieldType: string | null
+  /** How many files its pages have sent. */
+  downloaded: number
   /** A file field of the page was clicked, and waits for its file. */
   wantsFile: PageState['wantsFile'] | null
   /** Pictures are shown, and not the small page at `viewUrl`. */
@@ -92,6 +94,7 @@ export const lv102: LiveView = {
   userDriving: false,
   fieldType: null,
   wantsFile: null,
+  downloaded: 0,
   frameMode: true,
   tapMode13: true,
   shotW: 0,

@@ -87,6 +87,7 @@ function leave(): void {
     userDriving: false,
     fieldType: null,
     wantsFile: null,
+    downloaded: 0,
     heading: null,
   })
 }

@@ -7,7 +7,7 @@ import { lvAct, tabOnScreen, whyOf } from '#browser/live/worker'
 import { lvUnlockLiveSession40 } from '#browser/run/input'
 import { followPicture, lvMarkCursor13 } from '#browser/run/picture'
 import { isSessionLocked } from '#browser/sessions'
-import { giveFile } from '#browser/workspace/file-field'
+import { dropDownload, giveFile, noticeDownload, saveDownload } from '#browser/workspace/file-field'
 import { doInPage } from '#browser/workspace/hands'
 import { exportHistory, findVisits, openHistory } from '#browser/workspace/history-commands'
 import { openPageText } from '#browser/workspace/page-text'
@@ -15,6 +15,7 @@ import { bwPublish27 } from '#browser/workspace/publish'
 import { bw27 } from '#browser/workspace/record'
 import { COMMAND } from '#browser/workspace/send'
 import { lvCloseSession77, lvCompare77, lvNewSession77, lvSwitchSession77 } from '#browser/workspace/strip'
+import { raiseKeyboard } from '#browser/workspace/typing'
 import { writeInComposer } from '#chats/composer'
 import { guard } from '#core/guard'
 import { copyText } from '#kit/clipboard'
@@ -58,6 +59,9 @@ export interface Commands {
   'viewport-size': Nothing
   'copy-selection': { cut: boolean }
   'choose-file': Nothing
+  'notice-download': Nothing
+  'save-download': Nothing
+  'drop-download': Nothing
   'page-text': Nothing
   'new-session': Nothing
   'switch-session': { which: SlotName }
@@ -130,6 +134,9 @@ const handlers: { [Action in keyof Commands]: (fields: Commands[Action]) => unkn
   'viewport-size': fitPage,
   'copy-selection': copySelection,
   'choose-file': giveFile,
+  'notice-download': noticeDownload,
+  'save-download': saveDownload,
+  'drop-download': dropDownload,
   'page-text': openPageText,
   'new-session': lvNewSession77,
   'switch-session': ({ which }) => lvSwitchSession77(which),
@@ -239,6 +246,7 @@ function bwViewportClick27({ fx, fy }: Commands['viewport-click']): void {
   lvMarkCursor13(point.x, point.y)
   doInPage({ action: 'click', ...point }, ({ focused = null }) => {
     lv102.fieldType = focused && isTextField(focused) ? focused.type || 'text' : null
+    raiseKeyboard(lv102.fieldType)
     bwPublish27()
   })
 }

@@ -1,9 +1,12 @@
 import { lvNotePage, lvSetStatus102 } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { lvAct, tabOnScreen, whyOf } from '#browser/live/worker'
+import { bwPublish27 } from '#browser/workspace/publish'
+import { bw27 } from '#browser/workspace/record'
+import { startDownload } from '#files/downloads'
 import { chooseFile } from '#kit/choose-file'
 import { lvPost5 } from '#relay/live-view'
-import type { FileParked, FileSet } from '#rules/live-view-routes'
+import type { DownloadFetched, DownloadsListed, FileParked, FileSet } from '#rules/live-view-routes'
 
 const largest = 20_000_000
 const uploadMs = 60_000
@@ -23,6 +26,38 @@ export async function giveFile(): Promise<void> {
   } catch (error) {
     lvSetStatus102(`The page did not take the file (${whyOf(error)}).`)
   }
+}
+
+/** The files that the user has heard of. */
+const told = new Set<string>()
+
+/** Some page has sent a file: it lies on the server until the user takes it. */
+export async function noticeDownload(): Promise<void> {
+  const tab = tabOnScreen()
+  const { downloads } = await lvAct<DownloadsListed>({ ...tab, action: 'downloads' })
+  const last = downloads.findLast(({ state }) => state === 'done')
+  const key = `${tab.sessionId} ${last?.at}`
+  if (!last || told.has(key)) return
+  told.add(key)
+  bw27.file = { url: last.url, name: last.name }
+  bwPublish27()
+}
+
+export async function saveDownload(): Promise<void> {
+  const { file } = bw27
+  dropDownload()
+  if (!file) return
+  try {
+    const { url, name } = await lvAct<DownloadFetched>({ ...tabOnScreen(), action: 'fetch-download', ...file })
+    startDownload(url, name)
+  } catch (error) {
+    lvSetStatus102(`The file could not be saved (${whyOf(error)}).`)
+  }
+}
+
+export function dropDownload(): void {
+  bw27.file = null
+  bwPublish27()
 }
 
 export function lvUpload102(name = 'file', type = 'application/octet-stream', data = ''): Promise<FileParked> {

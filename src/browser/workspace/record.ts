@@ -37,6 +37,8 @@ export interface Workspace {
   cursorGen: number
   compare77: { a: ComparedTab; b: ComparedTab } | null
   history78: HistoryView
+  /** What a page has just sent, until the user has it or doesn't want it. */
+  file: { url: string; name: string } | null
 }
 
 /** What the workspace shows beside the page itself. Nothing of it is stored. */
@@ -55,4 +57,5 @@ export const bw27: Workspace = {
   cursorGen: 0,
   compare77: null,
   history78: { open: false, query: '', items: [], tasks: [], offline: false },
+  file: null,
 }

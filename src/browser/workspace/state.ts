@@ -13,8 +13,8 @@ export interface Site {
 
 /** All that the workspace and the card of a task show: made anew from the records each time, and changed by nobody. */
 export interface WorkspaceState
-  extends Pick<Workspace, 'shotGen' | 'cursor' | 'cursorGen' | 'compare77' | 'history78'>,
-    Pick<LiveView, 'open' | 'shotW' | 'shotH' | 'lost' | 'fieldType' | 'profile'> {
+  extends Pick<Workspace, 'shotGen' | 'cursor' | 'cursorGen' | 'compare77' | 'history78' | 'file'>,
+    Pick<LiveView, 'open' | 'shotW' | 'shotH' | 'lost' | 'profile' | 'downloaded'> {
   /** The message of the task that is followed. */
   taskId: string | null
   /** The message that tells of a page opened in the chat. */
@@ -54,6 +54,8 @@ export interface WorkspaceState
   pointerOn: boolean
   /** A file field of the page waits for its file. */
   wantsFile: boolean
+  /** The kind of the page's field for a day or a time that has the keys. Empty when there is none. */
+  dateField: string
 }
 
 /** What neither record knows. */
@@ -73,11 +75,11 @@ export function workspaceState(view: LiveView, workspace: Workspace, around: Cir
   const statusText = isPassing ? passing : usual
   const hasLiveSession = view.sessionId !== null
   const host = lvHost102(view.url)
-  const { shotGen, cursor, cursorGen, compare77, history78 } = workspace
-  const { open, shotW, shotH, lost, profile, fieldType } = view
+  const { shotGen, cursor, cursorGen, compare77, history78, file } = workspace
+  const { open, shotW, shotH, lost, profile, downloaded } = view
   const driver = isDriven ? 'You are driving' : task ? statusText : 'Vexora is driving'
   return {
-    ...{ shotGen, cursor, cursorGen, compare77, history78, open, shotW, shotH, lost, profile, fieldType },
+    ...{ shotGen, cursor, cursorGen, compare77, history78, file, open, shotW, shotH, lost, profile, downloaded },
     taskId: workspace.taskMsgId,
     cardId: view.cardMsg && messageKey(view.cardMsg),
     taskStartedAt: task?.startedAt ?? 0,
@@ -107,9 +109,12 @@ export function workspaceState(view: LiveView, workspace: Workspace, around: Cir
     inputLocked: isLocked && !isDriven,
     typeRowVisible: hasLiveSession && (isDriven || task?.status === 'working' || task?.status === 'needs-you'),
     pointerOn: view.tapMode13,
+    dateField: isDriven && dates.test(view.fieldType ?? '') ? view.fieldType! : '',
     wantsFile: hasLiveSession && isDriven && view.wantsFile !== null,
   }
 }
+
+const dates = /^(?:date|time|datetime-local|month|week)$/
 
 /** How the task stands, and without one the page. */
 export function bwStatusKey27(

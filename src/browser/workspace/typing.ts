@@ -106,15 +106,18 @@ const keyboards: Record<string, string> = {
   search: 'search',
 }
 
-/** After a tap the worker has said which field of the page has the keys now. */
+/** After a tap the page has said which of its fields has the keys now: the kind of it, or null when there is none. */
 export function raiseKeyboard(type: string | null): void {
+  if (isDesktop19()) return
   const field = byId('bwKeys')
   const mode = type === null ? 'none' : (keyboards[type] ?? 'text')
-  if (isDesktop19() || field.inputMode === mode) return
+  const isUp = innerHeight < screen.height * 0.7
+  const isSame = field.inputMode === mode && document.activeElement === field
   field.inputMode = mode
-  if (mode === 'none' || document.activeElement !== field) return
-  // Asked anew, it looks at the field anew.
+  if (isSame && isUp) return
+  // Only a field that gets the focus anew brings the keyboard, or takes it away.
   field.blur()
+  if (type === null) return
   field.focus({ preventScroll: true })
   window.VexoraAndroid?.showKeyboard?.()
 }

@@ -11,11 +11,12 @@ import { command } from '#browser/workspace/send'
 import type { WorkspaceState } from '#browser/workspace/state'
 import { wireAddress } from '#browser/workspace/suggestions'
 import { tile } from '#browser/workspace/tile'
-import { raiseKeyboard } from '#browser/workspace/typing'
+import { focusComposer } from '#chats/composer'
 import { offer } from '#core/late'
 import { icon } from '#kit/icons'
 import { paintRows } from '#kit/keyed-rows'
 import { html, type Markup, paint } from '#kit/markup'
+import { isDesktop19 } from '#kit/media'
 import { byId, findId, isComposing, onPress } from '#kit/page'
 
 /** The browser beside the chat: it draws what is published, and turns each control into one command. */
@@ -67,6 +68,8 @@ const frame = html`
     <div id="bwEmpty" class="bw-cover hidden" hidden></div>
     <div id="bwLost" class="bw-note hidden" role="status" hidden>The picture of the page has stopped. <button type="button" id="bwReconnect" class="button" data-bw="reconnect">Reconnect</button></div>
     <div id="bwWants" class="bw-note hidden" role="status" hidden>The page asks for a file. <button type="button" class="button primary" data-bw="choose-file">Choose a file</button></div>
+    <div id="bwFile" class="bw-note hidden" role="status" hidden><span id="bwFileName" dir="auto"></span> <span><button type="button" class="button primary" data-bw="save-download">Save</button> <button type="button" class="icon-button" title="Dismiss" aria-label="Dismiss the file" data-bw="drop-download">${icon('close')}</button></span></div>
+    <label id="bwDate" class="bw-note hidden" hidden>Choose here <input id="bwDateInput" class="input"></label>
     <div id="bwCompare" class="bw-cover bw-compare hidden" hidden></div>
     <div id="bwHistory" class="bw-cover bw-sheet hidden" hidden></div>
     <div id="bwText" class="bw-cover bw-sheet hidden" hidden></div>
@@ -87,6 +90,10 @@ function wire(root: HTMLElement): void {
   byId('bwTakeControl').onclick = () => command(latest?.owner === 'user' ? 'return-control' : 'take-control')
   byId('bwStop').onclick = () => command('stop-task', latest?.taskId ? { msgId: latest.taskId } : {})
   byId('bwMenuBtn').onclick = ({ currentTarget }) => latest && openPageMenu(currentTarget as HTMLElement, latest)
+  byId<HTMLInputElement>('bwDateInput').onchange = ({ target }) => {
+    const { value } = target as HTMLInputElement
+    if (value) command('viewport-text', { text: value })
+  }
   const words = byId<HTMLInputElement>('bwTypeInput')
   const send = () => words.value && command('type-send', { text: words.value })
   byId('bwTypeSend').onclick = send
@@ -125,6 +132,15 @@ function write(id: string, text: string): void {
 }
 
 let fitted = ''
+let heardOf = 0
+
+let cameFrom: Element | null = null
+
+/** To what has opened the browser, as far as that is still there. */
+function goBackTo(element: Element | null): void {
+  if (element instanceof HTMLElement && element.isConnected && element !== document.body) element.focus()
+  else if (isDesktop19()) focusComposer()
+}
 
 const dots: Partial<Record<WorkspaceState['statusKey'], string>> = {
   working: 'working',
@@ -139,8 +155,11 @@ function update(state: WorkspaceState): void {
   latest = state
   const root = byId('browserWorkspace')
   if (state.open !== wasOpen) {
+    const hadFocus = root.contains(document.activeElement)
+    if (state.open) cameFrom = document.activeElement
     show(root, state.open)
     byId('app').classList.toggle('bw-open', state.open)
+    if (!state.open && hadFocus) goBackTo(cameFrom)
   }
   if (!state.open) return
 
@@ -176,8 +195,12 @@ function update(state: WorkspaceState): void {
   showCover(state)
   show(byId('bwLost'), state.lost && hasLiveSession)
   show(byId('bwWants'), state.wantsFile)
+  if (state.downloaded > heardOf) command('notice-download')
+  heardOf = state.downloaded
+  show(byId('bwFile'), state.file !== null)
+  write('bwFileName', state.file ? `The page has sent ${state.file.name}.` : '')
+  showDates(state.dateField)
   show(byId('bwTypeRow'), state.typeRowVisible)
-  raiseKeyboard(isUsers ? state.fieldType : null)
   showCompared(state.compare77)
   showHistory(state.history78)
 }
@@ -196,6 +219,15 @@ function showDriver(hasLiveSession: boolean, isUsers: boolean): void {
     button,
     isUsers ? html`${icon('check')} Done` : html`<span>Take control<span class="bw-wide"> of the browser</span></span>`,
   )
+}
+
+/** The browser of the page would open a window of its own for it, which nobody sees. */
+function showDates(kind: string): void {
+  const field = byId<HTMLInputElement>('bwDateInput')
+  show(byId('bwDate'), kind !== '')
+  if (!kind || field.type === kind) return
+  field.type = kind
+  field.value = ''
 }
 
 let ticking: ReturnType<typeof setInterval> | undefined
