@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { openChat, state } from '#core/state'
 import { PATIENCE } from '#rules/patience'
@@ -120,6 +121,25 @@ test('what could not be read is said, also when the model says nothing of it', a
   expect(asked(isReport)[0]?.question).toContain(
     "Nothing could be read on these questions, so don't answer them: What do",
   )
+})
+
+test('where no page can be read, the report rests on the search and says so', async () => {
+  for (const page of ['shop.example/types', 'kinds.example/', 'cost.example/']) {
+    world.page(`https://${page}`, 'Sign in. Forgot your password?')
+  }
+  const answer = await research()
+  expect(answer.steps).toContain('✕ No page could be read in full: this rests on search results')
+  expect(asked(isReport)[0]?.question).toMatch(/Heat pump types and their cost[\s\S]*No page could be read in full/)
+  expect([answer.sources?.length, answer.pagesRead]).toEqual([2, 0])
+})
+
+test('words that may not leave the device are not searched for', async () => {
+  late.permAsk6 = async () => false
+  models.when(isFor('RESEARCH FALLBACK'), 'From what I know, an air heat pump suits most old houses.')
+  expect((await research()).content).toMatch(
+    /^The search was not made, since its words were not to leave this device — /,
+  )
+  expect(world.asked).toEqual([])
 })
 
 test('a used-up allowance is told as that, and no source is made up', async () => {
