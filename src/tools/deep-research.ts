@@ -6,7 +6,7 @@ import { type ResearchAsk, researchAsk85, sourceTier85 } from '#rules/briefs'
 import { researchOrder, type Step } from '#rules/research-asks'
 import { cut, oneLine } from '#rules/text'
 import type { Miss } from '#tools/outside/sources'
-import { fetchPageRich88 } from '#tools/search/pages'
+import { fetchPageRich88, selectPagePassages20 } from '#tools/search/pages'
 import { type Searched, type SearchResult, search } from '#tools/search/web'
 
 /** A page that was read, and the question of the plan that it was read for. */
@@ -48,6 +48,8 @@ export interface Way {
 const mostPages = 6
 const leastText = 200
 const usualRoom = 24_000
+/** For less, single paragraphs are picked. */
+const leastPassages = 4000
 /** Searches that find nothing are no reason to go on searching. */
 const mostEmpty = 2
 const pageMs = 20_000
@@ -66,6 +68,8 @@ export async function runDeepResearch(topic: string, way: Way = {}): Promise<Dee
   const pages: ReadPage[] = await readAll(before, known, signal)
   deep.foundCount = pages.length
   const covered = new Set<string>()
+  // Of a few pages a small model learns more than of a line from each of many.
+  const isSmall = room < usualRoom / 2
   let empty = 0
   for (const step of steps) {
     const earlier = pages.filter(({ asks }) => asks === step.asks)
@@ -82,7 +86,7 @@ export async function runDeepResearch(topic: string, way: Way = {}): Promise<Dee
     const { found, isShort } = choose(searched, step, ask85, known)
     deep.officialShort85 ||= isShort
     empty = found.length === 0 ? empty + 1 : 0
-    const many = Math.max(2, Math.ceil(mostPages / steps.length))
+    const many = Math.max(isSmall ? 1 : 2, Math.ceil((isSmall ? mostPages / 2 : mostPages) / steps.length))
     const read = await readBest(found, many, step, known, signal)
     deep.foundCount += Math.min(found.length, many)
     // What was read for an earlier question may answer this one too.
@@ -155,7 +159,9 @@ async function readAll(
 async function packOf(pages: readonly ReadPage[], subject: string, room: number) {
   const each = Math.floor(room / Math.max(1, pages.length))
   const blocks = pages.map(async ({ title, url, text, asks }, at) => {
-    const said = await passagesFor(text, `${asks} ${subject}`, each)
+    const question = `${asks} ${subject}`
+    const isShort = each < leastPassages
+    const said = isShort ? selectPagePassages20(text, question, each) : await passagesFor(text, question, each)
     return `\n[SOURCE ${at + 1}] ${title}\nURL: ${url}\n${said}\n`
   })
   const sources = pages.map(({ title, url, snippet, text }, at): Source => {

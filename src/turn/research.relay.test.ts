@@ -203,3 +203,15 @@ test('with a slow model it ends in its time, and what was written by then stays'
     patience.research = usual
   }
 })
+
+test('a model that takes in little gets fewer pages, and no more than it can read', async () => {
+  models.context = 4096
+  const long = Array.from({ length: 80 }, (_, at) => `<p>Paragraph ${at} tells of heat pumps and their cost.</p>`)
+  for (const page of ['shop.example/types', 'kinds.example/', 'cost.example/']) {
+    world.page(`https://${page}`, `<article>${page} ${long.join('\n\n')}</article>`)
+  }
+  const { sources } = await research()
+  expect(sources).toHaveLength(2)
+  const told = asked(isReport)[0]!.question
+  expect(told.slice(0, told.indexOf('[RESEARCH REPORT]')).length).toBeLessThan(6000)
+})
