@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { lv102 } from '#browser/live/record'
+import { cardHtml27, statusOf27 } from '#browser/task-card'
+import type { BrowserTask, OpenedBrowser } from '#chats/browser-cards'
+import type { Message } from '#core/records'
+
+const opened = (state: OpenedBrowser['state']): OpenedBrowser => ({ url: 'https://shop.example/', state })
+
+test.each<[string, BrowserTask | null, OpenedBrowser | null, string]>([
+  ['a page that is open', null, opened('live'), 'working: Live now — the browser is open over this chat'],
+  ['one that has ended', null, opened('ended'), 'closed: Session ended — tap Open browser to visit again'],
+  ['one that did not open', null, opened('failed'), 'failed: Could not open just now'],
+  ['a task that waits', { status: 'needs-you', lines: ['Reading'] }, null, 'waiting: Waiting for approval'],
+  ['a finished task that was closed', { status: 'completed', ended: true }, null, 'completed: Done'],
+  ['a task that was stopped', { status: 'cancelled', ended: true }, null, 'stopped: Browser closed'],
+  ['a new task', { status: 'working' }, null, 'connecting: Opening the browser…'],
+])('%s', (_, task, page, expected) => {
+  const { key, activity } = statusOf27(task, page)
+  expect(`${key}: ${activity}`).toBe(expected)
+})
+
+test('a page is live only as long as it is open, whatever the saved message says', () => {
+  const message = { role: 'assistant', content: '', ts: 1, id: 'm1', lvCard2: opened('live') } as Message
+  expect(cardHtml27(message)!.text).toContain('Session ended')
+  lv102.cardMsg = { ...message }
+  expect(cardHtml27(message)!.text).toContain('Live now')
+  lv102.cardMsg = null
+})
