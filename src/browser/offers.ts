@@ -49,6 +49,7 @@ const browser = {
   lvVaultId5,
   vaultAuth76,
   ...onFirstCall(() => import('#browser/workspace/view'), 'ensureWorkspace'),
+  ...onFirstCall(() => import('#browser/task-list'), 'lvRenameBrowserTask107'),
 }
 type Browser = typeof browser
 
@@ -94,8 +95,6 @@ declare module '#core/late' {
     myChromeHistoryContext143(): string
     /** True once the task has taken the answer and run on. */
     lvFeedAnswer76(chatId: string, answer: string, choice: string | null): Promise<boolean>
-    /** The new title, or nothing when there is no such task. */
-    lvRenameBrowserTask107(jobId: string, title: string): string
     /** The sites with a saved login, for a model: empty when there are none, null when they can't be read. */
     vaultHostsContext74(): Promise<string | null>
     /** Names sites and accounts, never a password. */

@@ -40,6 +40,7 @@ export const deviceKeys = {
   'vexora-vision-caps20': 'reset',
   vexora_vision_queue61: 'reset',
   vexora_lv_history13: 'reset',
+  vexora_browser_tasks78: 'reset',
 
   vexora_install_id: 'keep',
   vexora_install_secret: 'keep',

@@ -17,6 +17,8 @@ export const widths = {
   rail: 769,
   /** and so do the lists of chats, which else are in a drawer. */
   lists: 900,
+  /** With the browser open there is room for all three. */
+  browser: 1280,
 } as const
 
 /** The page has room for settings in a window, with their list at the side. */

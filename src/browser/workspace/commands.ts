@@ -20,6 +20,7 @@ import { writeInComposer } from '#chats/composer'
 import { guard } from '#core/guard'
 import { copyText } from '#kit/clipboard'
 import { handOn } from '#kit/hand-on'
+import { matches, widths } from '#kit/media'
 import { byId } from '#kit/page'
 import type { CodeRun, Typed } from '#rules/live-view-routes'
 
@@ -163,8 +164,12 @@ const handlers: { [Action in keyof Commands]: (fields: Commands[Action]) => unkn
     bwPublish27()
   },
   // Nothing is sent: the user says how it is to be called.
-  'history-rename-task': ({ jobId, title }) =>
-    jobId && writeInComposer(`Rename the browser task ${jobId} "${title.slice(0, 100)}" to — `),
+  'history-rename-task': ({ jobId, title }) => {
+    if (!jobId) return
+    // There the browser lies over the chat.
+    if (!matches(`(min-width: ${widths.lists}px)`)) lvClose102()
+    writeInComposer(`Rename the browser task ${jobId} "${title.slice(0, 100)}" to — `)
+  },
   'history-export': exportHistory,
 }
 

@@ -7,12 +7,13 @@ import {
   mergeHistory107,
 } from '#browser/history'
 import { lvSetStatus102 } from '#browser/live/panel'
+import { lvTasksLoad78 } from '#browser/task-list'
 import { bwPublish27 } from '#browser/workspace/publish'
 import { bw27 } from '#browser/workspace/record'
 import { late } from '#core/late'
 
 export function openHistory(): Promise<void> {
-  bw27.history78.open = true
+  bw27.history78 = { ...bw27.history78, open: true, tasks: lvTasksLoad78() }
   return findVisits(bw27.history78.query)
 }
 

@@ -1,3 +1,4 @@
+import type { TaskEntry } from '#browser/task-list'
 import { command } from '#browser/workspace/send'
 import { siteOf, type WorkspaceState } from '#browser/workspace/state'
 import { tile } from '#browser/workspace/tile'
@@ -10,6 +11,7 @@ import { byId } from '#kit/page'
 type History = WorkspaceState['history78']
 
 const pause = 300
+const mostTasks = 10
 
 let shown: History | null = null
 
@@ -22,7 +24,7 @@ export function showHistory(history: History): void {
   place.classList.toggle('hidden', !history.open)
   if (!history.open) return
   if (!place.firstElementChild) build(place)
-  const { query, items, offline } = history
+  const { query, items, tasks, offline } = history
   const field = byId<HTMLInputElement>('bwHistorySearch')
   if (document.activeElement !== field && field.value !== query) field.value = query
   byId('bwHistoryOff').hidden = !offline
@@ -36,7 +38,28 @@ export function showHistory(history: History): void {
       html`<button type="button" class="row bw-history-row" data-bw-hist-url="${url}">${tile(siteOf(host))}<span class="row-text"><span class="bw-history-tx">${host.replace(/^www\./, '') || url}</span><small class="bw-history-sub">${url.replace(/^https?:\/\//, '').slice(0, 60)}</small></span></button>`,
     ]),
   )
+  byId('bwHistoryTasksHead').hidden = tasks.length === 0
+  paintRows(
+    byId('bwHistoryTasks'),
+    tasks.slice(0, mostTasks).map((task): [string, Markup] => [task.id, taskRow(task)]),
+  )
   if (!wasOpen) byId('bwHistoryBack').focus()
+}
+
+const states: Record<NonNullable<TaskEntry['status']>, string> = {
+  working: 'At work',
+  done: 'Done',
+  partly: 'Partly done',
+  failed: 'Failed',
+  interrupted: 'Interrupted',
+}
+
+function taskRow({ displayTitle107, title, url, status, jobId107 }: TaskEntry): Markup {
+  const name = displayTitle107 || title || url || 'Browser task'
+  return html`<div class="row bw-history-task"><span class="row-text bw-history-tx">${name}<small class="bw-history-status">${status && states[status]}</small></span>${
+    jobId107 &&
+    html`<button type="button" class="button quiet bw-history-rename" data-job107="${jobId107}" data-title107="${displayTitle107 || title}" aria-label="Rename: ${name}">Rename</button>`
+  }</div>`
 }
 
 function build(place: HTMLElement): void {
@@ -51,7 +74,9 @@ function build(place: HTMLElement): void {
       <div class="search-field">${icon('search')}<input type="search" id="bwHistorySearch" placeholder="Search the pages you visited" aria-label="Search the pages you visited" autocomplete="off" dir="auto"></div>
       <p id="bwHistoryOff" class="bw-hint" hidden>Only the pages of this device: the others can't be reached just now.</p>
       <p id="bwHistoryNone" class="empty"></p>
-      <div id="bwHistoryList"></div>`,
+      <div id="bwHistoryList"></div>
+      <h4 id="bwHistoryTasksHead">Recent tasks</h4>
+      <div id="bwHistoryTasks"></div>`,
   )
   let waiting: ReturnType<typeof setTimeout> | undefined
   byId<HTMLInputElement>('bwHistorySearch').oninput = ({ target }) => {

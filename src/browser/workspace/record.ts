@@ -1,4 +1,5 @@
 import type { Point } from '#browser/live/record'
+import type { TaskEntry } from '#browser/task-list'
 import type { BrowserTask } from '#chats/browser-cards'
 
 export interface ComparedTab {
@@ -10,7 +11,7 @@ export interface HistoryView {
   open: boolean
   query: string
   items: { url: string; host: string; at: number }[]
-  tasks: { id: string; title?: string; url?: string; status?: string; startedAt?: number }[]
+  tasks: TaskEntry[]
   /** The list of this device, since the shared one could not be had. */
   offline: boolean
 }

@@ -85,6 +85,7 @@ function wire(root: HTMLElement): void {
     'data-bw-session-close': (which) => command('close-session', { which: which as 'a' }),
     'data-bw-session': (which) => command('switch-session', { which: which as 'a' }),
     'data-bw-url': (_, { dataset }) => command('switch-tab', { url: dataset.bwUrl! }),
+    'data-job107': (jobId, { dataset }) => command('history-rename-task', { jobId, title: dataset.title107 ?? '' }),
     'data-bw-hist-url': (url) => command('history-open', { url }),
   })
   byId('bwTakeControl').onclick = () => command(latest?.owner === 'user' ? 'return-control' : 'take-control')

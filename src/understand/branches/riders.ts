@@ -54,9 +54,9 @@ export async function passAnswer({ chat, understanding }: Asked): Promise<Outcom
   return say(chat, 'Got it — I passed your answer to the browser, it will carry on from there.')
 }
 
-export function renameTask({ chat, understanding }: Asked): Outcome | Promise<Outcome> {
+export async function renameTask({ chat, understanding }: Asked): Promise<Outcome> {
   const { renameJobId = '', renameTitle = '' } = understanding.browser ?? {}
-  const title = late.lvRenameBrowserTask107?.(renameJobId, renameTitle)
+  const title = await late.lvRenameBrowserTask107?.(renameJobId, renameTitle)
   return title ? say(chat, `Renamed that browser task to "${title}".`) : null
 }
 
