@@ -159,9 +159,10 @@ export const presses = {
   addEntry(_: string, form: HTMLElement) {
     const { error } = logEntries([typed(form, kind)])
     if (error) return void notify20('action', error)
-    for (const name of ['value', 'note']) {
+    // The next one is of today again, unless its writer says otherwise.
+    for (const [name, value] of Object.entries({ value: '', note: '', date: todayKey104() })) {
       const field = form.querySelector<HTMLInputElement>(`[name="${name}"]`)
-      if (field) field.value = ''
+      if (field) field.value = value
     }
   },
   openEntry(id: string) {
