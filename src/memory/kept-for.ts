@@ -32,6 +32,7 @@ function* records(): Generator<Kept> {
       text,
     }
   }
+  for (const { title, body } of state.ideas105.list) yield { kind: 'Idea', title, about: '', text: body }
   for (const meeting of state.meetings105.list.slice(0, 30)) {
     const text = recapParts(meeting)
       .map(([head, lines]) => `${head}: ${lines.join(' ')}`)

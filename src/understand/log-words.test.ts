@@ -42,6 +42,8 @@ test.each([
   ['I ran 5 km on Monday and 7 km on Tuesday, log it', 'run 5 km 03-09; run 7 km 03-10'],
   ['my blood pressure is 120/80, log it', 'pressure 120 120/80 03-11'],
   ['今日は5キロ走った、記録して', 'run 5 km 03-11'],
+  ['I read 20 pages of Dune and 10 pages of Emma, log it', 'pages of Dune 20 03-11; pages of Emma 10 03-11'],
+  ['I did 3 sets of 10 push-ups, log it', 'push-ups 30 03-11'],
   ['Log 500 ml of water', 'water 500 ml 03-11'],
 ])('"%s"', (text, entry) => {
   expect([logOrder(text)?.isOrdered, told(text)?.join('; ')]).toEqual([true, entry])

@@ -43,6 +43,10 @@ export const today = (): Day => partsIn(Date.now(), userZone())
 
 const pressure = /(?<!\d)(\d{2,3})\s?\/\s?(\d{2,3})(?!\d)/
 
+/** "3 sets of 10 push-ups" are 30 of them. */
+const sets =
+  /(?<![\d.,])(\d{1,3})\s*(?:sets? of|x|×|mal|sätze (?:à|mit|zu)|series de|séries de|组)\s*(\d{1,4})(?![\d.,])/i
+
 /** What a message counts, with its day. Nothing where it counts nothing that can be told apart. */
 export function logOrder(message: string, label = ''): LogOrder | null {
   if (message.length > longest || isQuestion.test(message)) return null
@@ -52,6 +56,7 @@ export function logOrder(message: string, label = ''): LogOrder | null {
   const isOrdered = body !== said
   const both = LIFE98_METRICS.get('pressure')!.words.test(`${body} ${label}`) ? pressure.exec(body) : null
   if (both) body = body.replace(pressure, both[1]!.padEnd(both[0].length))
+  body = body.replace(sets, (_, count: string, each: string) => String(Number(count) * Number(each)))
   const dateless = withoutDates(body)
   const readings = readingsIn(dateless)
   const own = readings.filter(({ metric }) => metric)
@@ -61,6 +66,18 @@ export function logOrder(message: string, label = ''): LogOrder | null {
     return { isOrdered, entries: own.map((reading, place) => candidateOf(reading, note, days[place]!)) }
   }
   const [only, ...others] = readings
+  // "20 pages of Dune and 10 of Emma": each is called by what follows it.
+  if (isPlain && others.length > 0) {
+    const entries = readings.flatMap((reading, place) => {
+      const { start } = reading.amount
+      const part = dateless.slice(start, readings[place + 1]?.amount.start)
+      const name = restOf(part, [
+        { ...reading, amount: { ...reading.amount, start: 0, end: reading.amount.end - start } },
+      ])
+      return name ? candidateOf({ ...reading, metric: name }, '', daysOf(body, [reading])[0]!) : []
+    })
+    return entries.length === readings.length ? { isOrdered, entries } : null
+  }
   const name = label || (only && restOf(dateless, readings))
   if (!only || others.length > 0 || !name) return null
   // "Log into my account" and "Trag den Termin ein" order something else: there, the number comes first.

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { state } from '#core/state'
 import { createGoal104 } from '#memory/goals'
+import { createIdea105 } from '#memory/ideas'
 import { createTracked104 } from '#memory/tracked'
 import { emptyNote } from '#rules/life-records'
 import { maySpeakOfRecords, recordTurn } from '#understand/record-words'
@@ -62,6 +63,13 @@ test.each([
   'Fix this code: const note = notes[0]',
 ])('"%s" is left to the answer', (text) => {
   expect([maySpeakOfRecords(text), recordTurn(text)]).toEqual([false, null])
+})
+
+test('what is kept can only be deleted by whoever reads the message', () => {
+  createIdea105(state.ideas105, { title: 'Sell kites online' }, 1)
+  expect(
+    ['Forget the kite idea', 'Vergiss Swahili', 'Delete this paragraph', 'Forget it'].map(maySpeakOfRecords),
+  ).toEqual([true, true, false, false])
 })
 
 test('what was decided is a question to the meetings, once there are some', () => {

@@ -52,6 +52,14 @@ const decided = anyOf(
 )
 const decidedInOtherScripts = /决定|会议|決めた|会議/
 
+/** A model that is only asked to talk would gladly say that it's gone. */
+const removes = anyOf(
+  `delete, remove, forget, erase, scrap, drop, throw away, get rid of, lösche, lösch, löschen, entferne, entfern, vergiss, streiche, streich,
+  wirf, borra, elimina, quita, olvida, supprime, efface, oublie, enlève, cancella, elimina, apaga`,
+  'i',
+)
+const removesInOtherScripts = /删除|删掉|去掉|忘掉|削除|消して/
+
 const longest = 2000
 
 /** A model then reads the message at length, to find out what is to be kept or found. */
@@ -59,7 +67,14 @@ export function maySpeakOfRecords(text: string): boolean {
   if (text.length > longest) return false
   if (plainly.test(text) || around.test(text) || inOtherScripts.test(text)) return true
   if (state.meetings105.list.length > 0 && (decided.test(text) || decidedInOtherScripts.test(text))) return true
+  if ((removes.test(text) || removesInOtherScripts.test(text)) && namesAny(text)) return true
   return (becomes.test(text) || becomesInOtherScripts.test(text)) && namesOne(text)
+}
+
+function namesAny(text: string): boolean {
+  const { goals104, tracked104, ideas105, meetings105, notes74 } = state
+  const kept = [...goals104.list, ...tracked104.list, ...ideas105.list, ...meetings105.list, ...notes74]
+  return kept.some(({ title }) => isNamed(title, text, contentWords104(text)))
 }
 
 /** A telling word of something that the user works on. */
@@ -69,8 +84,15 @@ function namesOne(text: string): boolean {
     ...state.goals104.list.filter(({ status }) => status === 'active'),
     ...state.tracked104.list.filter(({ status }) => status !== 'done'),
   ]
-  return open.some(({ title }) =>
-    [...contentWords104(title)].some((word) => (word.length >= 4 && said.has(word)) || text.includes(title)),
+  return open.some(({ title }) => isNamed(title, text, said))
+}
+
+/** "The kite" of "Sell kites online". */
+function isNamed(title: string, text: string, said: ReadonlySet<string>): boolean {
+  if (title !== '' && text.includes(title)) return true
+  const long = [...said].filter((word) => word.length >= 4)
+  return [...contentWords104(title)].some(
+    (word) => word.length >= 4 && long.some((one) => one.startsWith(word) || word.startsWith(one)),
   )
 }
 
