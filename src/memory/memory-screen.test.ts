@@ -75,8 +75,15 @@ test('a note is written, read, changed, thrown away and put back', () => {
   note.querySelector('textarea')!.value = 'boots'
   press('editNote', 'a', note)
   expect(state.notes74[0]!.text).toBe('boots')
+  press('openNote', 'a')
+  rows()
+  main.querySelector<HTMLTextAreaElement>('[data-submit="editNote"] textarea')!.value = 'boots, map'
+  // Whoever looks at the facts meanwhile hasn't thrown it away.
+  press('tab', 'facts')
+  press('tab', 'notes')
+  expect(state.notes74[0]!.text).toBe('boots, map')
   press('trashNote', 'a')
-  expect(rows()).toEqual(['Packing boots'])
+  expect(rows()).toEqual(['Packing boots, map'])
   expect(main.textContent).toContain('Thrown away')
   press('untrashNote', 'a')
   expect(state.notes74[0]!.trashed).toBe(false)

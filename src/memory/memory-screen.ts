@@ -10,7 +10,7 @@ import { actionRow, settingGroup } from '#kit/setting-rows'
 import type { ScreenView } from '#kit/settings-table'
 import { dayInWords } from '#memory/days'
 import { drawFacts, factChanges, factPresses } from '#memory/facts-tab'
-import { drawNotes, notePresses } from '#memory/notes-tab'
+import { drawNotes, notePresses, saveOpenNote } from '#memory/notes-tab'
 import { recentActivity } from '#memory/recent-activity'
 import { emptyLine, listTop, type Search, showMore, startAnew, timeWord } from '#memory/record-list'
 import { isOpen } from '#memory/tracked'
@@ -34,6 +34,7 @@ let current: MemoryTab = 'facts'
 let query = ''
 
 export function showMemoryTab(tab: MemoryTab): void {
+  saveOpenNote()
   current = tab
   startAnew()
   paintScreen('settings-memory')
@@ -88,6 +89,7 @@ export const inputs = {
 }
 
 export function closed(): void {
+  saveOpenNote()
   clearTimeout(pause)
   query = ''
   found = []

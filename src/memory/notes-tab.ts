@@ -7,10 +7,13 @@ import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { actionRow, rowText, rowWithButton, settingGroup } from '#kit/setting-rows'
 import { change } from '#memory/changes'
+import { formFor, isWriting, keptAsDrawn, taken, writtenIn } from '#memory/half-written'
 import { copyNote, liveNotes, longestNote, longestTitle, noteRefusals, titleOf, writeNote } from '#memory/notes'
 import { dayWord, emptyLine, firstOf, line, type Search } from '#memory/record-list'
 import { safeHref } from '#render/links'
 import { cut, oneLine, shorten } from '#rules/text'
+
+const formId = 'memoryNote74'
 
 /** The note that is read or changed. */
 let open: string | null = null
@@ -63,9 +66,10 @@ function drawNote(note: Note): Markup {
   const links = note.links.slice(0, 5).flatMap((link) => safeHref(link) ?? [])
   const button = (label: string, press: string, look = '') =>
     html`<button type="button" class="button ${look}" data-press="${press}" data-id="${note.id}">${label}</button>`
-  return html`<form class="record-detail" data-submit="editNote" data-id="${note.id}">
-    <input class="input" name="title" maxlength="${longestTitle}" value="${note.title}" placeholder="Title" aria-label="Title of this note" autocomplete="off" dir="auto" />
-    <textarea class="input" name="text" rows="8" maxlength="${longestNote}" aria-label="Text of this note" dir="auto">${note.text}</textarea>
+  const { title, text } = keptAsDrawn(formFor(formId, note.id), note)
+  return html`<form class="record-detail" id="${formId}" data-submit="editNote" data-id="${note.id}">
+    <input class="input" name="title" maxlength="${longestTitle}" value="${title}" placeholder="Title" aria-label="Title of this note" autocomplete="off" dir="auto" />
+    <textarea class="input" name="text" rows="8" maxlength="${longestNote}" aria-label="Text of this note" dir="auto">${text}</textarea>
     ${note.summary && html`<p class="setting-note" dir="auto">${cut(note.summary, 200)}</p>`}
     ${links.map((link) => html`<a href="${link}" target="_blank" rel="noopener noreferrer">${shorten(link, 41)}</a>`)}
     <div class="setting-buttons">
@@ -89,9 +93,17 @@ const typed = (element: HTMLElement) => {
   return { title: String(data.get('title') ?? ''), text: String(data.get('text') ?? '') }
 }
 
+/** Whoever goes on to something else without a press on Save has written all the same. */
+export function saveOpenNote(): void {
+  const form = formFor(formId, open)
+  if (form && isWriting(form)) notePresses.editNote(open!, form)
+}
+
 export const notePresses = {
   openNote(id: string) {
-    open = open === id ? null : id
+    const before = open
+    saveOpenNote()
+    open = before === id ? null : id
   },
   addNote(_: string, form: HTMLElement) {
     let outcome: ReturnType<typeof writeNote> = { refusal: 'no-text' }
@@ -107,12 +119,13 @@ export const notePresses = {
   },
   editNote(id: string, form: HTMLElement) {
     const note = noteOf(id)
-    const { title, text } = typed(form)
     if (!note) return
+    const [title, text] = [writtenIn(form, 'title', note.title), writtenIn(form, 'text', note.text)]
     if (!text.trim()) return void notify20('action', 'An empty note says nothing — delete it instead.')
-    change(['notes74'], `“${title.trim() || 'Note'}” saved`, () =>
-      Object.assign(note, { title: title.trim(), text: cut(text.trim(), longestNote), at: Date.now() }),
-    )
+    change(['notes74'], `“${title.trim() || 'Note'}” saved`, () => {
+      Object.assign(note, { title: title.trim(), text: cut(text.trim(), longestNote), at: Date.now() })
+      taken(form)
+    })
     open = null
   },
   useNote: withNote(({ text }) => {

@@ -2,9 +2,9 @@ import type { Course } from '#core/records'
 import { state } from '#core/state'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
-import { findId } from '#kit/page'
 import { actionRow, settingGroup } from '#kit/setting-rows'
 import { change } from '#memory/changes'
+import { formFor, keptAsDrawn, taken, writtenIn } from '#memory/half-written'
 import { emptyLine, line, lineForm, listTop, recordButton, takeLine } from '#memory/record-list'
 import {
   addCourse,
@@ -21,6 +21,8 @@ import { excerpt103, holdsWords, searchForm, searchWords } from '#rules/words'
 
 const shelf = ['studyShelf91'] as const
 const refused = 'Could not save these notes on this device.'
+
+const formId = 'studyForm91'
 
 let open: string | null = null
 let query = ''
@@ -48,10 +50,12 @@ function courseRow(course: Course): Markup {
   return html`<div data-key="course ${id}">${actionRow({ title: name, about, press: 'openCourse', id })}${id === open && drawCourse(course)}</div>`
 }
 
-function drawCourse({ id, name, platform, notes, groupDraft, myDraft }: Course): Markup {
+function drawCourse(course: Course): Markup {
+  const { id } = course
+  const { name, platform, notes, groupDraft, myDraft } = keptAsDrawn(formFor(formId, id), course)
   const area = (field: string, title: string, value: string, rows: number) =>
     html`<label class="field">${title} <textarea class="input" name="${field}" rows="${rows}" dir="auto">${value}</textarea></label>`
-  return html`<form class="record-detail" id="studyForm91" data-submit="saveCourse" data-id="${id}">
+  return html`<form class="record-detail" id="${formId}" data-submit="saveCourse" data-id="${id}">
     <label class="field">Course name <input class="input" name="name" value="${name}" maxlength="${longestName}" autocomplete="off" dir="auto" required /></label>
     <label class="field">Course page (optional) <input class="input" name="platform" inputmode="url" value="${platform}" placeholder="https://…" autocomplete="off" /></label>
     ${area('notes', 'Course notes', notes, 10)}
@@ -70,13 +74,11 @@ function room(): string {
   return `${count(texts ? lengthOf(texts) : 0)} / ${count(longestCourse)} characters`
 }
 
-const formOf = () => findId<HTMLFormElement>('studyForm91')
-
 function typed(): (CourseTexts & { name: string }) | null {
-  const form = formOf()
-  if (!form || form.dataset.id !== open) return null
-  const data = new FormData(form)
-  const text = (name: string) => String(data.get(name) ?? '')
+  const form = formFor(formId, open)
+  const course = state.studyShelf91.courses.find(({ id }) => id === open)
+  if (!form || !course) return null
+  const text = (name: (typeof courseFields)[number] | 'name') => writtenIn(form, name, course[name])
   return {
     name: text('name').trim(),
     platform: text('platform'),
@@ -108,6 +110,7 @@ function saveShown(isAsked = false): boolean {
   return change(shelf, `“${texts.name}” saved`, () => {
     course.name = texts.name
     writeCourse(state.studyShelf91, course, texts)
+    taken(formFor(formId, course.id))
   })
 }
 

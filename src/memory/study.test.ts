@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { state } from '#core/state'
 import { renew } from '#kit/renew'
 import { addCourse, courseAskedFor, refusedTexts } from '#memory/study'
-import { closed, draw, presses } from '#memory/study-screen'
+import { closed, draw, presses, showCourse } from '#memory/study-screen'
 import { studyNotesContext91 } from '#models/background'
 import { emptyCourse } from '#rules/life-records'
 import { freshState } from '../../tests/support/fresh-state'
@@ -63,6 +63,26 @@ test('what was written is kept when one goes on to another course or leaves, and
   write('notes', 'Rome')
   closed()
   expect(history!.notes).toBe('Rome')
+  main.remove()
+})
+
+test('what a chat adds while one writes is in the notes as well, and no letter is lost', () => {
+  const main = document.createElement('main')
+  document.body.append(main)
+  const course = addCourse(state.studyShelf91, 'Biology', 1) as { id: string; notes: string }
+  course.notes = 'Cells'
+  showCourse(course.id)
+  renew(main, draw())
+  const field = main.querySelector<HTMLTextAreaElement>('[name="notes"]')!
+  field.value = 'Cells divide'
+  course.notes = 'Cells\nOsmosis'
+  renew(main, draw())
+  expect(field.value).toBe('Cells divide')
+  presses.saveCourse()
+  renew(main, draw())
+  expect([course.notes, field.value]).toEqual(['Cells divide\nOsmosis', 'Cells divide\nOsmosis'])
+  closed()
+  expect(course.notes).toBe('Cells divide\nOsmosis')
   main.remove()
 })
 

@@ -15,7 +15,7 @@ import { openChat, state } from '#core/state'
 import { followOtherTabs, load, savingHeld, watchOtherTabs, whenTakenOver } from '#core/storage'
 import { whenRead } from '#core/whole-chats'
 import { openFragmentShare159 } from '#files/shared-chat'
-import { paintScreen } from '#kit/screen'
+import { repaintRecords } from '#memory/changes'
 import { setNodeOverride129 } from '#relay/nodes'
 import { watchSignIns } from '#relay/sign-in'
 import { takeSharedAddress } from '#render/share-target'
@@ -117,7 +117,7 @@ function isFresh(): boolean {
 function redrawAfterOtherTabs(): void {
   whenTakenOver((changed) => {
     renderChatList()
-    paintScreen('settings-memory')
+    repaintRecords()
     syncTextSize76()
     const open = openChat()
     // It would close the menus of a conversation that is as it was.
