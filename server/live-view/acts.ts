@@ -107,10 +107,13 @@ export const acts: Readonly<Record<string, Act>> = {
     const words = textOf(text)
     if (words.length > longestText) throw new Refusal('BAD_REQUEST', 'That is too much text at once.')
     const point = pointOf(x, y)
-    await tab.touch(async (page) => {
-      if (point) await page.mouse.click(...point)
-      await insert(page, words)
-    })
+    // Whoever is typing sees each letter at once.
+    if (!point) await tab.during((page) => insert(page, words))
+    else
+      await tab.touch(async (page) => {
+        await page.mouse.click(...point)
+        await insert(page, words)
+      })
     return { focused: (await tab.during(focusOf, 3000)) ?? null }
   },
   async key({ tab }, { key }) {
@@ -126,7 +129,8 @@ export const acts: Readonly<Record<string, Act>> = {
   async scroll({ tab }, { dy, dx, x, y }) {
     const { width, height } = tab.top().viewportSize()!
     const [down, right] = [dy, dx].map((by) => Math.max(-2000, Math.min(2000, Number(by) || 0))) as [number, number]
-    await tab.touch(async (page) => {
+    // It leads nowhere else, so that nothing has to be waited for.
+    await tab.during(async (page) => {
       await page.mouse.move(...(pointOf(x, y) ?? [width / 2, height / 2]))
       await page.mouse.wheel(right, down)
     })

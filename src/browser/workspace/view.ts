@@ -110,6 +110,8 @@ function wire(root: HTMLElement): void {
 /** What lies over the page goes first. A task that the user has interrupted is given back before the view closes. */
 function leaveBrowserView(): boolean {
   if (!latest?.open) return false
+  // Escape beside it, as in the message field, is not about the browser.
+  if (isDesktop19() && !byId('browserWorkspace').contains(document.activeElement)) return false
   if (closePageText()) return true
   if (latest.history78.open) command('history-back')
   else if (latest.compare77) command('compare-end')
