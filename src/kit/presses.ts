@@ -83,8 +83,8 @@ function follow(first: PointerEvent, { slack = 10, hold, move, end, cancel }: Ge
   return giveUp
 }
 
-/** Not every device sends one, so the next press ends the wait for it. */
-function swallowClick(): void {
+/** The click that follows means nothing more. Not every device sends one, so the next press ends the wait for it. */
+export function swallowClick(): void {
   const waiting = new AbortController()
   const { signal } = waiting
   const options = { capture: true, once: true, signal }

@@ -2,6 +2,7 @@ import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
 import type { Goal } from '#core/records'
 import { openChat, state } from '#core/state'
+import { fileStore20, type ListedFile } from '#files/store'
 import { confirmDlg132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
@@ -11,8 +12,10 @@ import { change } from '#memory/changes'
 import { dayInWords } from '#memory/days'
 import { writeBriefing104, writeReflection104 } from '#memory/goal-letters'
 import {
+  attachFile104,
   createGoal104,
   deleteGoal104,
+  detachFile104,
   findSimilar104,
   listGoals104,
   logEntry104,
@@ -34,6 +37,7 @@ import {
   startAnew,
   takeLine,
 } from '#memory/record-list'
+import { showStoredFile } from '#memory/stored-file'
 import { holdsWords, searchForm, searchWords } from '#rules/words'
 
 const goals = ['goals104'] as const
@@ -43,6 +47,8 @@ const fewEnough = 8
 let open: string | null = null
 let query = ''
 let isWriting = false
+/** The files to choose from, once they are asked for. */
+let offered: ListedFile[] | null = null
 
 const goalOf = (id: string) => state.goals104.list.find((goal) => goal.id === id)
 
@@ -106,6 +112,9 @@ function drawGoal(goal: Goal, steps: Goal[]): Markup {
     <h3>Steps</h3>
     ${steps.length > 0 && html`<ul class="record-log">${steps.map(stepLine)}</ul>`}
     ${lineForm({ submit: 'addStep', id, label: 'A step towards it…', button: 'Add' })}
+    <h3>Files</h3>
+    ${goal.files.length > 0 && html`<ul class="record-log">${goal.files.map((file) => fileLine(id, file))}</ul>`}
+    ${drawPicker(goal)}
     <h3>Letters</h3>
     ${briefings.toReversed().map((letter) => actionRow({ title: letter.title, about: dayWord(letter.at), press: 'showLetter', id: `${id} ${letter.id}` }))}
     <div>${recordButton(isWriting ? 'Writing…' : 'Write a briefing', 'writeBriefing', id)}</div>
@@ -117,6 +126,23 @@ function drawGoal(goal: Goal, steps: Goal[]): Markup {
     ${lineForm({ submit: 'describeGoal', id, label: 'What it is about', button: 'Save', value: description, most: 2000 })}
     <div>${recordButton('Delete goal', 'deleteGoal', id, 'danger')}</div>
   </div>`
+}
+
+function fileLine(id: string, { attachmentId20, name }: Goal['files'][number]): Markup {
+  const title = name || attachmentId20
+  return html`<li data-key="${attachmentId20}"><button type="button" class="button quiet" data-press="showFile" data-id="${attachmentId20}" dir="auto">${title}</button><button type="button" class="icon-button" data-press="detachFile" data-id="${id} ${attachmentId20}" title="Remove" aria-label="Remove the file ${title}">✕</button></li>`
+}
+
+const mostOffered = 10
+
+function drawPicker({ id, files }: Goal): Markup {
+  if (!offered) return html`<div>${recordButton('Attach from your files', 'offerFiles', id)}</div>`
+  const rest = offered
+    .filter((one) => !files.some(({ attachmentId20 }) => attachmentId20 === one.id))
+    .slice(0, mostOffered)
+  if (rest.length === 0)
+    return html`<p class="setting-note">No other files are saved on this device — attach one in a chat first.</p>`
+  return html`<div class="rows">${rest.map((file) => actionRow({ title: file.name || file.id, press: 'attachFile', id: `${id} ${file.id}` }))}</div>`
 }
 
 function stepLine({ id, title, status }: Goal): Markup {
@@ -164,6 +190,22 @@ export const presses = {
   addStep: addFrom,
   openGoal(id: string) {
     open = open === id ? null : id
+    offered = null
+  },
+  showFile: showStoredFile,
+  async offerFiles() {
+    offered = (await fileStore20.listAll()).sort((one, other) => other.ts - one.ts)
+  },
+  attachFile(ids: string) {
+    const [id = '', fileId] = ids.split(' ')
+    const [goal, file] = [goalOf(id), offered?.find((one) => one.id === fileId)]
+    if (goal && file) change(goals, 'File attached', () => attachFile104(goal, file, Date.now()))
+    offered = null
+  },
+  detachFile(ids: string) {
+    const [id = '', fileId = ''] = ids.split(' ')
+    const goal = goalOf(id)
+    if (goal) change(goals, 'File removed', () => detachFile104(goal, fileId, Date.now()))
   },
   completeGoal: on((goal) => {
     change(goals, `“${goal.title}” is done`, () => updateGoal104(goal, { status: 'completed' }, Date.now()))
@@ -233,6 +275,7 @@ export const inputs = {
 
 export function closed(): void {
   open = null
+  offered = null
   query = ''
   startAnew()
 }

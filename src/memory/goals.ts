@@ -84,6 +84,21 @@ export function logEntry104(goal: Goal, text: string, now: number): boolean {
 }
 
 /** The first line of what a model has written is the title of the letter. */
+const mostFiles = 20
+
+/** False when it's there already, or there is no room. */
+export function attachFile104(goal: Goal, { id, name }: { id: string; name: string }, now: number): boolean {
+  if (goal.files.length >= mostFiles || goal.files.some((file) => file.attachmentId20 === id)) return false
+  goal.files.push({ attachmentId20: id, name: cut(name || id, 200) })
+  goal.updatedAt = now
+  return true
+}
+
+export function detachFile104(goal: Goal, id: string, now: number): void {
+  goal.files = goal.files.filter((file) => file.attachmentId20 !== id)
+  goal.updatedAt = now
+}
+
 export function addBriefing104(goal: Goal, text: string, now: number): Letter | null {
   const [first = '', ...rest] = text.trim().split('\n')
   const body = cut(rest.join('\n').trim() || text.trim(), longest.letter)

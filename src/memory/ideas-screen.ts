@@ -4,6 +4,7 @@ import type { Idea } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { html, type Markup } from '#kit/markup'
+import { onPresses, swallowClick } from '#kit/presses'
 import { actionRow, settingGroup } from '#kit/setting-rows'
 import { change } from '#memory/changes'
 import { composeBuild105, createIdea105, deleteIdea105, markRead105, setFeedback105 } from '#memory/ideas'
@@ -19,6 +20,7 @@ import {
   startAnew,
   takeLine,
 } from '#memory/record-list'
+import { APP_ORIGIN } from '#relay/deployment'
 import { holdsWords, searchForm, searchWords } from '#rules/words'
 
 const ideas = ['ideas105'] as const
@@ -42,6 +44,7 @@ export function draw(): Markup {
   return html`
     <p class="setting-note">Ideas from your chats, to come back to. Building one draws up a plan first; nothing builds without your go-ahead.</p>
     ${lineForm({ submit: 'addIdea', id: '', label: 'A new idea…', button: 'Add idea' })}
+    ${all.length > 0 && html`<p class="setting-note" id="ideasSwipe105">Swipe an idea right to keep it, left to pass on it — or use the buttons.</p>`}
     ${all.length > fewEnough && listTop({ id: 'ideaSearch105', query, label: 'Search ideas', placeholder: 'Search ideas…' })}
     <div id="ideasList105" class="record-part">
       ${
@@ -61,13 +64,15 @@ function ideaRow(idea: Idea): Markup {
   return html`<div data-key="idea ${id}">${actionRow({ title, about, press: 'openIdea', id })}${id === open && drawIdea(idea)}</div>`
 }
 
-function drawIdea({ id, body, feedback }: Idea): Markup {
+function drawIdea({ id, body, feedback, status, shareId, rejectReason }: Idea): Markup {
   return html`<div class="record-detail">
+    ${status === 'rejected' && rejectReason && html`<p class="record-due" dir="auto">${rejectReason}</p>`}
     ${body && html`<p class="as-written" dir="auto">${body}</p>`}
     <div class="setting-buttons">
       ${recordButton('Build this idea', 'buildIdea', id, 'primary')}
       ${recordButton(feedback === 'like' ? '✓ Like' : 'Like', 'like', id)}
       ${recordButton(feedback === 'dislike' ? '✓ Not for me' : 'Not for me', 'dislike', id)}
+      ${status === 'published' && shareId && html`<a class="button" href="${APP_ORIGIN || location.origin}/share/${shareId}" target="_blank" rel="noopener noreferrer">Open link</a>`}
       ${recordButton('Delete', 'deleteIdea', id, 'danger')}
     </div>
   </div>`
@@ -103,6 +108,26 @@ export const presses = {
     writeInComposer(composeBuild105(idea))
   }),
   deleteIdea: on((idea) => change(ideas, `“${idea.title}” deleted`, () => deleteIdea105(state.ideas105, idea.id))),
+}
+
+const swipe = { far: 60, drift: 30, time: 500 }
+const swiping = new WeakSet<HTMLElement>()
+
+/** To the right it is liked, to the left it is not. */
+export function opened(body: HTMLElement): void {
+  if (swiping.has(body)) return
+  swiping.add(body)
+  onPresses(body, ({ target }) => {
+    const id = (target as Element).closest<HTMLElement>('[data-press="openIdea"]')?.dataset.id
+    if (!id) return null
+    return {
+      end({ right, down, time }) {
+        if (Math.abs(right) < swipe.far || Math.abs(down) > swipe.drift || time > swipe.time) return
+        swallowClick()
+        presses[right > 0 ? 'like' : 'dislike'](id)
+      },
+    }
+  })
 }
 
 export const inputs = {

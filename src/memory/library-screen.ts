@@ -11,16 +11,9 @@ import { paintScreen } from '#kit/screen'
 import { actionRow, type Options, settingGroup } from '#kit/setting-rows'
 import { settingNamed } from '#kit/settings-table'
 import { offerUndo } from '#kit/undo'
-import {
-  fileIdOf,
-  fileInStore,
-  type Kind,
-  keptEntries,
-  kindNames,
-  type LibraryEntry,
-  sortEntries105,
-} from '#memory/library'
+import { fileIdOf, type Kind, keptEntries, kindNames, type LibraryEntry, sortEntries105 } from '#memory/library'
 import { dayWord, emptyLine, firstOf, line, listTop, recordButton, showMore, startAnew } from '#memory/record-list'
+import { fileInStore, showStoredFile } from '#memory/stored-file'
 import { safeHref } from '#render/links'
 import { holdsWords, searchForm, searchWords } from '#rules/words'
 
@@ -150,9 +143,9 @@ const ways: Readonly<Record<Kind, (id: string) => unknown>> = {
     } else if (page) window.open(page, '_blank', 'noopener,noreferrer')
     else notify20('action', 'That build could not be opened right now.')
   },
-  document: openFile,
-  media: openFile,
-  file: openFile,
+  document: showStoredFile,
+  media: showStoredFile,
+  file: showStoredFile,
   async note(id) {
     const { showNote } = await import('#memory/notes-tab')
     late.openSettingsScreen76?.('settings-memory')
@@ -170,14 +163,6 @@ function show(place: string, id: string, showOne: (id: string) => void): void {
   late.openSettingsScreen76?.(place)
   showOne(id)
   paintScreen(place)
-}
-
-async function openFile(id: string): Promise<void> {
-  const file = await fileInStore(id)
-  if (!file) return void notify20('action', 'That file is no longer stored on this device.')
-  const address = URL.createObjectURL(file)
-  await late.openFilePreview?.(file.name, address, null, null)
-  URL.revokeObjectURL(address)
 }
 
 const setPins = (next: readonly string[]) => {
@@ -253,6 +238,16 @@ export const inputs = {
 }
 
 export const opened = look
+
+/** For whoever speaks of a build: the Library, with that build in the middle. One that is gone opens the Library alone. */
+export async function openLibrary116(buildId = ''): Promise<void> {
+  late.openSettingsScreen76?.(screen)
+  await look()
+  const rows = Array.from(document.querySelectorAll<HTMLElement>('#libraryList105 [data-key]'))
+  const row = buildId ? rows.find((one) => one.dataset.key === `build:${buildId}`) : undefined
+  row?.scrollIntoView({ block: 'center' })
+  row?.querySelector<HTMLElement>('.row')?.focus({ preventScroll: true })
+}
 
 export function closed(): void {
   open = ''

@@ -1,8 +1,7 @@
 import type { LibraryPreferences } from '#core/records'
 import { state } from '#core/state'
-import { fileFrom } from '#files/blobs'
 import { fmtBytes } from '#files/byte-size'
-import { fileStore20, type ListedFile } from '#files/store'
+import type { ListedFile } from '#files/store'
 import { dayInWords } from '#memory/days'
 import { liveNotes, titleOf } from '#memory/notes'
 import { line } from '#memory/record-list'
@@ -125,20 +124,3 @@ export function sortEntries105(entries: readonly LibraryEntry[], { sort, opened1
 }
 
 const openedAt = (opened: Record<string, number>, id: string) => (Object.hasOwn(opened, id) ? Number(opened[id]) : 0)
-
-/**
- * The file as it was given, where it is still held; else what was read of it, which is a text and is named as one: it
- * would be a broken document under its old name.
- */
-export async function fileInStore(id: string): Promise<File | null> {
-  const record = await fileStore20.get(id)
-  if (!record) return null
-  const name = record.name || 'file'
-  const whole = await fileStore20.fileOf(id)
-  if (whole) return new File([whole], name, { type: record.type })
-  const address = id.startsWith('pdf76:') ? `data:application/pdf;base64,${record.text}` : record.text
-  const made = address.startsWith('data:') ? fileFrom(address, name) : null
-  if (made) return made
-  const isText = /\.(?:txt|md|csv|json|html?|xml|ya?ml|log|[cm]?[jt]sx?|css|py|sh)$/i.test(name)
-  return new File([record.text], isText ? name : `${name}.txt`, { type: 'text/plain' })
-}
