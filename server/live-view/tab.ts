@@ -322,6 +322,9 @@ export async function openTab(
       else if (address) await alive.goto(address, { waitUntil: 'commit', timeout: longestLoad })
     },
     async resize(wanted) {
+      // All tabs of a profile lie in one window, and its size was last that of another. What is believed to be so is not set.
+      const isAsked = wanted.width === size.width && wanted.height === size.height
+      if (isAsked) await top().page.setViewportSize({ ...wanted, height: wanted.height + 1 })
       size = wanted
       await Promise.all(layers.map(({ page }) => page.setViewportSize(size).catch(() => undefined)))
       // The keyboard of a phone has taken the lower half: what is written in stays in view.

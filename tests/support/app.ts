@@ -82,8 +82,7 @@ export const test: TestAPI<Journey> = base.extend<Inner>({
     const app = await startApp({ MODEL_URL: models.url, ...settings })
     await use(app)
     await app.kill()
-    // A browser that ends with its server still writes for a moment.
-    rmSync(app.dataDir, { recursive: true, force: true, maxRetries: 10 })
+    await remove(app.dataDir)
   },
   // biome-ignore lint/correctness/noEmptyPattern: as above
   errors: async ({}, use) => {
@@ -111,6 +110,18 @@ export const test: TestAPI<Journey> = base.extend<Inner>({
   },
   page: async ({ newDevice }, use) => use(await newDevice()),
 })
+
+/** A browser that ends with its server still writes for a moment. */
+async function remove(folder: string): Promise<void> {
+  for (let times = 1; ; times += 1) {
+    try {
+      return rmSync(folder, { recursive: true, force: true })
+    } catch (error) {
+      if (times > 50) throw error
+      await new Promise((goOn) => setTimeout(goOn, 100))
+    }
+  }
+}
 
 /** What the page looked like when its test failed. */
 async function keepPicture(context: BrowserContext, name: string): Promise<void> {

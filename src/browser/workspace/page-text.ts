@@ -42,6 +42,8 @@ function wire(place: HTMLElement): void {
   const act = async (body: Partial<BrowserAct>) => {
     try {
       await lvAct({ ...tabOnScreen(), ...body } as BrowserAct)
+      // It may lead on to another page, and that one on to the next.
+      await lvAct({ ...tabOnScreen(), action: 'waitready', timeoutMs: 3000 })
       await openPageText()
     } catch (error) {
       lvSetStatus102(`That did not work (${whyOf(error)}).`)

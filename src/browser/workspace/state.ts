@@ -107,7 +107,8 @@ export function workspaceState(view: LiveView, workspace: Workspace, around: Cir
     canGoBack: histIdx > 0,
     canGoForward: histIdx >= 0 && histIdx < hist.length - 1,
     inputLocked: isLocked && !isDriven,
-    typeRowVisible: hasLiveSession && (isDriven || task?.status === 'working' || task?.status === 'needs-you'),
+    typeRowVisible:
+      (hasLiveSession || view.opening) && (isDriven || task?.status === 'working' || task?.status === 'needs-you'),
     pointerOn: view.tapMode13,
     dateField: isDriven && dates.test(view.fieldType ?? '') ? view.fieldType! : '',
     wantsFile: hasLiveSession && isDriven && view.wantsFile !== null,

@@ -169,7 +169,7 @@ function update(state: WorkspaceState): void {
   const isUsers = state.owner === 'user'
   const { hasLiveSession } = state
   const isAtWork = ['working', 'connecting', 'waiting'].includes(state.statusKey) && state.taskId !== null
-  root.classList.toggle('bw-driven', hasLiveSession && isUsers)
+  root.classList.toggle('bw-driven', isUsers)
   root.classList.toggle('bw-debug-on', isAtWork && !isUsers)
   byId('bwStatusDot').className = `bw-dot ${isUsers && hasLiveSession ? 'user' : (dots[state.statusKey] ?? '')}`
   write('bwTaskTitle', (isAtWork && state.activity) || state.pageTitle || state.title)
