@@ -89,14 +89,15 @@ export const acts: Readonly<Record<string, Act>> = {
     await tab.resize(size)
     return {}
   },
-  async pointer({ tab }, { kind, x, y, count }) {
+  async pointer({ tab }, { kind, x, y, count, button: named }) {
     const point = pointOf(x, y)
     if (!point) throw new Refusal('BAD_REQUEST', 'A pointer is somewhere.')
     const clickCount = Math.min(Math.max(Number(count) || 1, 1), 3)
+    const button = named === 'right' ? 'right' : 'left'
     const press = async (page: Page) => {
       await page.mouse.move(...point)
-      if (kind === 'down') await page.mouse.down({ clickCount })
-      if (kind === 'up') await page.mouse.up({ clickCount })
+      if (kind === 'down') await page.mouse.down({ clickCount, button })
+      if (kind === 'up') await page.mouse.up({ clickCount, button })
     }
     if (kind === 'up') await tab.touch(press)
     else await tab.during(press, 5000)

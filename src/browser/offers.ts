@@ -41,6 +41,9 @@ const VexoraBrowserCard = {
 }
 
 addPresses({
+  'data-lv-task': async ({ value, message }) => {
+    if (value === 'open') (await import('#browser/task-card')).openFromCard(message.lvTask?.url ?? '', message)
+  },
   'data-lv-open': async ({ value, message }) => (await import('#browser/task-card')).openFromCard(value, message),
 })
 

@@ -118,7 +118,7 @@ export type BrowserAct = TabNamed &
     /** With `element`, the `i` of the latest snapshot, the control is found again wherever it is now. */
     | { action: 'click'; x?: number; y?: number; element?: number; elementText?: string }
     /** A mouse over the page, with its button or without: for what shows under it, for dragging, and for double clicks. */
-    | { action: 'pointer'; kind: 'move' | 'down' | 'up'; x: number; y: number; count?: number }
+    | { action: 'pointer'; kind: 'move' | 'down' | 'up'; x: number; y: number; count?: number; button?: 'right' }
     /** At most 4,000 characters. With `x` and `y` the field there is clicked first. */
     | { action: 'type'; text: string; x?: number; y?: number }
     /** Enter, Tab, Backspace, ArrowDown, Control+A … */

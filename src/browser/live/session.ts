@@ -120,7 +120,7 @@ export function putAsideForChat(): void {
 
 /** Whether the page that was opened with this message is still there. */
 export function isOpenFor(message: Message): boolean {
-  const cards = [lv102, ...putAside.values()].map(({ cardMsg }) => cardMsg)
+  const cards = [lv102, ...putAside.values()].flatMap(({ cardMsg, taskMsg }) => [cardMsg, taskMsg])
   return cards.some((card) => card && messageKey(card) === messageKey(message))
 }
 

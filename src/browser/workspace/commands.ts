@@ -52,7 +52,7 @@ export interface Commands {
   /** Down as part of the height, across in pixels of the page, where something smaller than the page is to move. */
   'viewport-pan': { dyFrac: number; dx?: number; x?: number; y?: number }
   /** A mouse over the page: what is under it shows, and what is held moves with it. */
-  'viewport-pointer': { kind: 'move' | 'down' | 'up'; x: number; y: number; count?: number }
+  'viewport-pointer': { kind: 'move' | 'down' | 'up'; x: number; y: number; count?: number; button?: 'right' }
   'viewport-text': { text: string }
   'viewport-key': { key: string }
   /** A tap while the assistant is driving. */

@@ -102,6 +102,13 @@ export function wirePage(now: () => WorkspaceState | null): void {
     else for (const kind of ['down', 'up'] as const) command('viewport-pointer', { kind, ...place, count })
   }
 
+  // Many pages have a menu of their own there. That of this picture would only save it.
+  picture.addEventListener('contextmenu', (event) => {
+    event.preventDefault()
+    const place = event.button === 2 && isUsers(now()) && placeOf({ x: event.clientX, y: event.clientY })
+    if (!place) return
+    for (const kind of ['down', 'up'] as const) command('viewport-pointer', { kind, ...place, button: 'right' })
+  })
   // Else it would take the focus from whoever is typing.
   picture.addEventListener('mousedown', (event) => event.preventDefault())
   picture.addEventListener('pointermove', ({ pointerType, clientX: x, clientY: y }) => {
