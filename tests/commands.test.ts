@@ -50,6 +50,7 @@ test('what a model reads into a message waits for a yes; a program may ask, outl
   newDevice,
   models,
   app,
+  expectError,
 }) => {
   const page = await newDevice(phone)
   if (!(await runsCommands(page))) return
@@ -68,6 +69,8 @@ test('what a model reads into a message waits for a yes; a program may ask, outl
   await page.locator('[data-shell-stop]').click()
   await output(page, '[exit 130]')
 
+  // While the server is away, the page may ask it for what is due.
+  expectError(/ERR_CONNECTION_REFUSED/)
   await app.restart()
   await send(page, 'run `echo again`')
   await page.locator('.message.assistant', { hasText: 'The shell restarted on a new box — send the command' }).waitFor()

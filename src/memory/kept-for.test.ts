@@ -21,7 +21,8 @@ test.each([
   ['When does the plumber come?', ['Note "Untitled": the plumber comes on Tuesday']],
   ['Is my passport due soon?', ['Task "Passport renewal" (open, due Mar 20, 2026)']],
   ['水管工什么时候来?', ['Note "水管工": 水管工周二来']],
-  ['What is the wifi password?', []],
+  ['What is the wifi password?', [expect.stringContaining('holds a password')]],
+  ['What do I have to do today?', ['Task "Passport renewal" (due Mar 20, 2026)']],
   ['What is the capital of France?', []],
   ['Hi', []],
 ])('"%s"', (question, lines) => {

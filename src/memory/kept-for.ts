@@ -1,9 +1,11 @@
+import { late } from '#core/late'
 import { state } from '#core/state'
 import { dayInWords } from '#memory/days'
 import { recapParts } from '#memory/meetings'
 import { liveNotes, titleOf } from '#memory/notes'
 import { holdsSecret } from '#memory/words'
 import { fillers } from '#rules/live-words'
+import { anyOf } from '#rules/phrases'
 import { excerpt103, holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/words'
 
 interface Kept {
@@ -51,18 +53,59 @@ function tellingWords(question: string): string[] {
   return [...new Set(words)].filter((word) => (word.length >= 4 || isUnspaced.test(word)) && !fillers.has(word))
 }
 
+const secretNote =
+  'A note that may answer this holds a password, so you are not told it. Say that it stands in Settings under Memory, in the notes.'
+
+const agenda = new RegExp(
+  `${
+    anyOf(
+      `what do i have to do, what do i need to do, what should i do today, what's on my plate, what is due, what's due, what is left to do, my day,
+      my week, my agenda, my to-dos, muss ich heute, muss ich noch, muss ich diese woche, steht heute an, steht an, liegt an, ist fällig,
+      qué tengo que hacer, qué tengo pendiente, que dois-je faire, cosa devo fare`,
+    ).source
+  }|今天要做什么|要做什么|今日の予定`,
+  'i',
+)
+const mostTasks = 8
+const moment = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
+
+/** What waits to be done, what is due first at the top. */
+function openTasks(): string[] {
+  const last = '9999'
+  const tasks = [
+    ...state.tracked104.list
+      .filter(({ status }) => status !== 'done')
+      .map(({ title, due }) => ({ kind: 'Task', title, due })),
+    ...state.goals104.list
+      .filter(({ status }) => status === 'active')
+      .map(({ title, timeframe }) => ({ kind: 'Goal', title, due: timeframe })),
+  ].sort((one, other) => (one.due || last).localeCompare(other.due || last))
+  const reminders = (late.schedulerMirrorRead20?.() ?? []).filter(({ done }) => !done)
+  return [
+    ...tasks
+      .slice(0, mostTasks)
+      .map(({ kind, title, due }) => `${kind} "${title}"${due && ` (due ${dayInWords(due)})`}`),
+    ...reminders
+      .slice(0, mostTasks)
+      .map(({ text, name, nextTs }) => `Reminder "${text || name}"${nextTs ? ` (${moment.format(nextTs)})` : ''}`),
+  ]
+}
+
 /**
  * What the user keeps that a question speaks of, as short lines. Whoever has written down when the plumber comes asks for
  * it as anybody would, and a model that doesn't know it makes something up. What holds a password stays here.
  */
 export function keptFor(question: string): string[] {
+  if (agenda.test(question)) return openTasks()
   const words = tellingWords(question)
   if (words.length === 0) return []
   const hits = Array.from(records(), (record) => {
     const form = searchForm(`${record.title}\n${record.text}`)
     return { record, found: words.filter((word) => holdsWords(form, searchWords(word))) }
-  }).filter(({ found, record }) => found.length > 0 && !holdsSecret(`${record.title}\n${record.text}`))
-  return hits
+  }).filter(({ found }) => found.length > 0)
+  const mayBeTold = hits.filter(({ record }) => !holdsSecret(`${record.title}\n${record.text}`))
+  if (mayBeTold.length === 0 && hits.length > 0) return [secretNote]
+  return mayBeTold
     .sort((one, other) => other.found.length - one.found.length)
     .slice(0, most)
     .map(({ record: { kind, title, about, text }, found }) => {

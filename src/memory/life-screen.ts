@@ -111,7 +111,7 @@ function fieldsFor(metric: string, entry?: LifeEntry): Markup {
 }
 
 function unitField(metric: string, unit: string): Markup {
-  if (metric === 'budget') {
+  if (metric === 'budget' || metric === 'income') {
     const currency = unit || usualCurrency()
     return html`<input class="input" name="unit" value="${currency}" maxlength="3" aria-label="Currency" autocomplete="off" required />`
   }

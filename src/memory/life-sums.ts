@@ -109,7 +109,9 @@ export function answerFrom(entries: readonly LifeEntry[], { metric, about, perio
   })
   const left = found.length - rows.length
   const more = rows.length > 0 && left > 0 ? [`…and ${left} more in Settings under Budget & health.`] : []
-  return [...lines, ...rows, ...more].join('\n')
+  const missing =
+    metric === 'budget' && about && narrow.length === 0 ? [`No entry speaks of “${about}”. All together:`] : []
+  return [...missing, ...lines, ...rows, ...more].join('\n')
 }
 
 function isMeant(entry: LifeEntry, metric: string, about: string): boolean {

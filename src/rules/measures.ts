@@ -58,6 +58,14 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
       ...{ label: 'Blood pressure', unit: 'mmHg', of: ['count'], least: 50, most: 300, isWhole: true, isState: true },
       words: words('blood pressure, blutdruck, presión arterial, tensión arterial, tension artérielle', '血压|血圧'),
     },
+    income: {
+      ...{ label: 'Income', unit: '', of: ['money', 'count'], least: 0, most: 1e12 },
+      words: words(
+        `earned, earn, earnings, income, salary, got paid, get paid, was paid, verdient, verdiene, verdienst, eingenommen, einnahmen,
+        gehalt, gané, ganado, cobré, ingresos, gagné, revenus, salaire, guadagnato, ganhei`,
+        '赚|挣|收入|工资|収入|給料|заработал',
+      ),
+    },
     run: {
       ...{ ...sport, label: 'Running' },
       words: words(
@@ -107,6 +115,8 @@ export const spending: RegExp = words(
 export function metricNamed(name: string): string {
   if (LIFE98_METRICS.has(name)) return name
   if (!name.trim()) return ''
+  // "I got paid" is no spending.
+  if (LIFE98_METRICS.get('income')!.words.test(name)) return 'income'
   if (spending.test(name)) return 'budget'
   return [...LIFE98_METRICS].find(([, { words }]) => words.test(name))?.[0] ?? ''
 }
@@ -122,11 +132,12 @@ export interface Reading {
  * in 52 minutes", the distance tells.
  */
 export function readingsIn(text: string): Reading[] {
-  const isSpent = spending.test(text)
+  const isEarned = metricNamed(text) === 'income'
+  const isSpent = !isEarned && spending.test(text)
   const places = placesOf(text)
   const found = amountsIn(text, isSpent).flatMap((amount): Reading[] => {
     const { of, start, end } = amount
-    if (of === 'money') return [{ metric: 'budget', amount }]
+    if (of === 'money') return [{ metric: isEarned ? 'income' : 'budget', amount }]
     if (of === 'steps') return [{ metric: 'steps', amount }]
     if (isSpent && !amount.unit) return [{ metric: 'budget', amount }]
     const fitting = places.filter(({ metric }) => LIFE98_METRICS.get(metric)!.of.includes(of))
@@ -157,7 +168,7 @@ export function settled(metric: string, value: number, unit: string): { value: n
   const measure = LIFE98_METRICS.get(metric)
   if (!measure) return { value, unit }
   const { of } = measure
-  const isFixed = !of.includes('distance') && !of.includes('weight')
+  const isFixed = !of.some((one) => one === 'distance' || one === 'weight' || one === 'money')
   const kept = metric === 'sleep' ? convert(value, unit || 'h', 'h') : value
   const fits = of.includes(dimensionOf(unit)) && unit !== ''
   return { value: rounded(kept), unit: isFixed || !fits ? measure.unit : unit }

@@ -44,6 +44,9 @@ test.each([
   ['今日は5キロ走った、記録して', 'run 5 km 03-11'],
   ['I read 20 pages of Dune and 10 pages of Emma, log it', 'pages of Dune 20 03-11; pages of Emma 10 03-11'],
   ['I did 3 sets of 10 push-ups, log it', 'push-ups 30 03-11'],
+  ['I spent 5 euros on coffee and 12 euros on lunch, log it', 'budget 5 EUR coffee 03-11; budget 12 EUR lunch 03-11'],
+  ['Coffee 5 euros and lunch 12 euros, log it', 'budget 5 EUR Coffee 03-11; budget 12 EUR lunch 03-11'],
+  ['I earned 500 euros, log it', 'income 500 EUR 03-11'],
   ['Log 500 ml of water', 'water 500 ml 03-11'],
 ])('"%s"', (text, entry) => {
   expect([logOrder(text)?.isOrdered, told(text)?.join('; ')]).toEqual([true, entry])
@@ -73,6 +76,7 @@ test.each([
   ['Wie weit bin ich diese Woche gelaufen?', 'run', 'this week', '03-09 03-15'],
   ['Wie viel habe ich letzten Monat ausgegeben?', 'budget', 'last month', '02-01 02-28'],
   ['Was habe ich gestern ausgegeben?', 'budget', 'yesterday', '03-10 03-10'],
+  ['How much did I get paid this month?', 'income', 'this month', '03-01 03-31'],
   ['How much did I spend yesterday?', 'budget', 'yesterday', '03-10 03-10'],
   ['¿Cuánto corrí esta semana?', 'run', 'this week', '03-09 03-15'],
   ["Combien de kilomètres j'ai couru cette semaine ?", 'run', 'this week', '03-09 03-15'],
@@ -95,7 +99,6 @@ test.each([
   'How much does a bike cost this week?',
   'How many people ran the marathon this year?',
   'How many tests did I run this week?',
-  'How much did I get paid this month?',
   'How many cycles did I run in the washing machine?',
   'Wie viel sollte ich diese Woche schlafen?',
   'How many words did I write?',

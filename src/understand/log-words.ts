@@ -61,19 +61,16 @@ export function logOrder(message: string, label = ''): LogOrder | null {
   const readings = readingsIn(dateless)
   const own = readings.filter(({ metric }) => metric)
   if (own.length > 0) {
-    const note = both?.[0] ?? (own.length === 1 ? restOf(dateless, own) : '')
+    const notes = both ? [both[0]] : own.length === 1 ? [restOf(dateless, own)] : notesOf(dateless, own)
     const days = daysOf(body, own)
-    return { isOrdered, entries: own.map((reading, place) => candidateOf(reading, note, days[place]!)) }
+    return { isOrdered, entries: own.map((reading, place) => candidateOf(reading, notes[place] ?? '', days[place]!)) }
   }
   const [only, ...others] = readings
   // "20 pages of Dune and 10 of Emma": each is called by what follows it.
   if (isPlain && others.length > 0) {
+    const names = partsOf(dateless, readings)
     const entries = readings.flatMap((reading, place) => {
-      const { start } = reading.amount
-      const part = dateless.slice(start, readings[place + 1]?.amount.start)
-      const name = restOf(part, [
-        { ...reading, amount: { ...reading.amount, start: 0, end: reading.amount.end - start } },
-      ])
+      const name = names[place]
       return name ? candidateOf({ ...reading, metric: name }, '', daysOf(body, [reading])[0]!) : []
     })
     return entries.length === readings.length ? { isOrdered, entries } : null
@@ -86,6 +83,22 @@ export function logOrder(message: string, label = ''): LogOrder | null {
     isOrdered,
     entries: [candidateOf({ ...only, metric: metricNamed(label) || name }, '', daysOf(body, [only])[0]!)],
   }
+}
+
+/** Of "5 euros on coffee and 12 on lunch", each has its own purpose; of sport, the rest tells nothing. */
+function notesOf(text: string, readings: readonly Reading[]): string[] {
+  return readings.every(({ metric }) => metric === 'budget') ? partsOf(text, readings) : []
+}
+
+/** What is said of each number: behind it, unless nothing stands behind the last. */
+function partsOf(text: string, readings: readonly Reading[]): string[] {
+  const isBefore = restOf(text.slice(readings.at(-1)!.amount.end), [], readings[0]!.metric) === ''
+  return readings.map(({ metric, amount }, place) => {
+    const part = isBefore
+      ? text.slice(readings[place - 1]?.amount.end ?? 0, amount.start)
+      : text.slice(amount.end, readings[place + 1]?.amount.start)
+    return restOf(part, [], metric)
+  })
 }
 
 function candidateOf({ metric, amount: { value, unit } }: Reading, note: string, date: string): Candidate {
@@ -127,14 +140,13 @@ const around = new Set([
 const inBetween = /[了我的在去过今天昨共总計计是和花日はをがでに、。，；;：!！()"“”]|(?<!\d)[.,:]|[.,:](?!\d)/g
 
 /** What is left of the sentence tells more of it, as "along the river" does. */
-function restOf(text: string, readings: readonly Reading[]): string {
+function restOf(text: string, readings: readonly Reading[], metric = readings[0]?.metric): string {
   let rest = text
   for (const { amount } of readings.toReversed()) {
     const after = rest.slice(amount.end).replace(/^\s*(?:of|de|d'|von|di)\s/i, ' ')
     rest = `${rest.slice(0, amount.start)} ${after}`
   }
-  const [first] = readings
-  for (const words of wordsFor(first?.metric)) rest = rest.replace(new RegExp(words.source, 'gi'), ' ')
+  for (const words of wordsFor(metric)) rest = rest.replace(new RegExp(words.source, 'gi'), ' ')
   const kept = rest.replace(inBetween, ' ').split(/\s+/).filter(Boolean)
   const isAround = (word: string | undefined) => word !== undefined && around.has(word.toLowerCase())
   while (isAround(kept[0])) kept.shift()
@@ -151,7 +163,7 @@ function wordsFor(metric = ''): RegExp[] {
 const asks = new RegExp(
   `${
     anyOf(
-      `how far, how much, when did i last, when was my last, when did i, wann bin ich zuletzt, wann habe ich zuletzt, cuándo fue la última vez, quand est-ce que j'ai, how many, how long, how often, how heavy, what is my, what's my, what was my, what do i, what did i, wie weit, wie viel,
+      `how far, how much, how did my, how has my, when did i last, when was my last, when did i, wann bin ich zuletzt, wann habe ich zuletzt, cuándo fue la última vez, quand est-ce que j'ai, how many, how long, how often, how heavy, what is my, what's my, what was my, what do i, what did i, wie weit, wie viel,
       wieviel, wie viele, wieviele, wie lange, wie oft, was habe ich, was hab ich, qué gasté, qu'est-ce que j'ai, wie schwer, was wiege, wie ist mein, wie hoch, cuánto, cuánta, cuántos, cuántas,
       cuanto, cuantos, cuántas, qué distancia, combien, quelle distance, quanto, quanti, quanta, quante, quantos, quantas, сколько`,
     ).source
@@ -166,7 +178,7 @@ const ofMe = new RegExp(
 const ofAdvice = new RegExp(
   `${
     anyOf(
-      `get paid, got paid, was paid, earn, earned, verdient, should, could, would, can, must, need, needs, have to, ought, will, if, soll, sollte, kann, könnte, muss, darf, würde, wenn, debería,
+      `should, could, would, can, must, need, needs, have to, ought, will, if, soll, sollte, kann, könnte, muss, darf, würde, wenn, debería,
       debo, puedo, necesito, si, devrais, dois, peux, faut, dovrei, posso, devo`,
     ).source
   }|应该|應該|可以|需要|如果|べき`,
@@ -177,7 +189,7 @@ const ofAdvice = new RegExp(
 export function logQuestion(message: string): LifeQuestion | null {
   const text = message.replaceAll('’', "'")
   if (text.length > longest || !asks.test(text) || !ofMe.test(text) || ofAdvice.test(text)) return null
-  const metric = spending.test(text) ? 'budget' : metricNamed(text)
+  const metric = metricNamed(text)
   const period = periodIn(metric === 'sleep' && night.test(text) ? 'today' : text, today())
   const about = aboutOf(text, metric)
   const entries = lifeLog98List()

@@ -5,6 +5,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import type { Attachment } from '#files/attachment'
 import { getLedger } from '#memory/ledger'
+import { holdsSecret } from '#memory/words'
 import { connContextLine64, latestCodeBlock, studyShelfListLine91 } from '#models/background'
 import { nowNote } from '#models/context-lines'
 import { cut } from '#rules/text'
@@ -138,7 +139,7 @@ function tracked(): string {
 }
 
 function notes(): string {
-  const latest = state.notes74.filter(({ trashed, title }) => !trashed && title).slice(-10)
+  const latest = state.notes74.filter(({ trashed, title }) => !trashed && title && !holdsSecret(title)).slice(-10)
   return headed(
     "[NOTES]\nThe user's latest notes:",
     latest.map(({ title }) => `- ${cut(title, 60)}`),

@@ -82,7 +82,11 @@ function weekOf(entry: LifeEntry): string {
 }
 
 const withCurrency = (given: Candidate): Candidate =>
-  given.kind === 'budget' && !given.currency ? { ...given, currency: usualCurrency() } : given
+  given.kind === 'budget' && !given.currency
+    ? { ...given, currency: usualCurrency() }
+    : given.metric === 'income' && !given.unit
+      ? { ...given, unit: usualCurrency() }
+      : given
 
 async function correct({ chat, text }: Asked, entry: LifeEntry): Promise<Dispatch> {
   const given = candidateOf(entry)
