@@ -99,6 +99,12 @@ test('sums keep currencies apart, and miles count among the kilometres', () => {
   ])
   expect(answerFrom(lifeLog98List(), { metric: 'run', about: '', period: null })).toContain('11.61 km')
   expect(lifeLog98List().map(entryText).at(-1)).toBe('Running: 1 mile')
+  lifeLog98Add(health('sleep', 6, { date: '2026-10-25' }))
+  lifeLog98Add(health('sleep', 9))
+  const sleep = (how: 'most' | 'average') =>
+    answerFrom(lifeLog98List(), { metric: 'sleep', about: '', period: null, how })
+  expect(sleep('most')).toBe('Sleep: 9 hours on Oct 26, 2026 is the most.')
+  expect(sleep('average')).toBe('Sleep: 7.5 hours on average, from 2 entries.')
 })
 
 test('the screen adds, finds, corrects and deletes, each with a way back', () => {

@@ -79,12 +79,14 @@ export interface LifeQuestion {
   /** Further words that tell what is meant, as in "on food". */
   about: string
   period: Period | null
+  /** Not the sum, but the largest or the middle of them. */
+  how?: 'most' | 'average'
 }
 
 const mostLines = 7
 
 /** The answer, with the entries that it was counted from. */
-export function answerFrom(entries: readonly LifeEntry[], { metric, about, period }: LifeQuestion): string {
+export function answerFrom(entries: readonly LifeEntry[], { metric, about, period, how }: LifeQuestion): string {
   const inTime = entries.filter(({ date }) => !period || (date >= period.from && date <= period.to))
   const when = period ? ` ${period.name}` : ''
   const name = metric === 'budget' ? 'Spending' : (LIFE98_METRICS.get(metric)?.label ?? capital(about))
@@ -94,6 +96,7 @@ export function answerFrom(entries: readonly LifeEntry[], { metric, about, perio
   if (found.length === 0) {
     return `Nothing is logged for ${name.toLowerCase()}${when}. Say it with its number and “log it”, and I keep count.`
   }
+  if (how) return `${name}${when}: ${how === 'most' ? mostOf(found) : averageOf(found)}.`
   const lines = sumsOf(found).map(({ name, texts, count }) => {
     const of = narrow.length > 0 ? ` (${about})` : ''
     const day =
@@ -112,6 +115,23 @@ export function answerFrom(entries: readonly LifeEntry[], { metric, about, perio
   const missing =
     metric === 'budget' && about && narrow.length === 0 ? [`No entry speaks of “${about}”. All together:`] : []
   return [...missing, ...lines, ...rows, ...more].join('\n')
+}
+
+/** Of those that are counted like the latest. */
+function alikeOf(found: readonly LifeEntry[]): LifeEntry[] {
+  const unit = unitOf(found.at(-1)!)
+  return found.filter((entry) => unitOf(entry) === unit)
+}
+
+function mostOf(found: readonly LifeEntry[]): string {
+  const most = alikeOf(found).reduce((one, other) => (numberIn(other) > numberIn(one) ? other : one))
+  return `${amountText(numberIn(most), unitOf(most))} on ${dayInWords(most.date)} is the most`
+}
+
+function averageOf(found: readonly LifeEntry[]): string {
+  const alike = alikeOf(found)
+  const sum = alike.reduce((total, entry) => total + numberIn(entry), 0)
+  return `${amountText(rounded(sum / alike.length), unitOf(alike[0]!))} on average, from ${alike.length} ${alike.length === 1 ? 'entry' : 'entries'}`
 }
 
 function isMeant(entry: LifeEntry, metric: string, about: string): boolean {

@@ -46,6 +46,7 @@ test.each([
   ['I did 3 sets of 10 push-ups, log it', 'push-ups 30 03-11'],
   ['I spent 5 euros on coffee and 12 euros on lunch, log it', 'budget 5 EUR coffee 03-11; budget 12 EUR lunch 03-11'],
   ['Coffee 5 euros and lunch 12 euros, log it', 'budget 5 EUR Coffee 03-11; budget 12 EUR lunch 03-11'],
+  ['Can you log my 5 km run from yesterday?', 'run 5 km 03-10'],
   ['I earned 500 euros, log it', 'income 500 EUR 03-11'],
   ['Log 500 ml of water', 'water 500 ml 03-11'],
 ])('"%s"', (text, entry) => {

@@ -28,8 +28,13 @@ const order = new RegExp(
 )
 /** At the head of a message: "Log 10 km running", "Trag 10 km Laufen ein", "记录:跑步5公里". */
 const lead =
-  /^\s*(?:please\s+|bitte\s+)?(?:(?:log|logge|track|record|add to my log|eintragen|protokolliere|registra|anota|apunta|enregistre)\s*:?\s+|(?:记录|記録)\s*[:：]?\s*)(?=\S)/i
+  /^\s*(?:please\s+|bitte\s+)?(?:(?:log|logge|record|add to my log|expense|ausgabe|gasto|dépense|eintragen|protokolliere|registra|anota|apunta|enregistre)\s*:?\s+|(?:记录|記録)\s*[:：]?\s*)(?=\S)/i
 const split = /^\s*(?:bitte\s+)?trage?\s+(.{1,200})\s+ein\s*[.!]*\s*$/i
+
+/** "Can you log 5 km?" wants no yes. */
+const polite =
+  /^\s*(?:(?:can|could|would|will) you (?:please )?|(?:kannst|könntest|würdest) du (?:bitte )?|puedes |podrías |peux-tu |pourrais-tu )/i
+const halves = /(\d+)\s*(?:and a half|einhalb|y media|et demie?|e mezza)/gi
 
 const isQuestion = /[?？]\s*$/
 
@@ -49,14 +54,17 @@ const sets =
 
 /** What a message counts, with its day. Nothing where it counts nothing that can be told apart. */
 export function logOrder(message: string, label = ''): LogOrder | null {
-  if (message.length > longest || isQuestion.test(message)) return null
-  const said = message.replaceAll('’', "'")
+  const isAsked = polite.test(message)
+  if (message.length > longest || (isQuestion.test(message) && !isAsked)) return null
+  const said = isAsked ? message.replace(polite, '').replace(isQuestion, '') : message.replaceAll('’', "'")
   const isPlain = said.search(order) >= 0
   let body = (split.exec(said)?.[1] ?? said).replace(lead, '').replace(order, ' ')
   const isOrdered = body !== said
   const both = LIFE98_METRICS.get('pressure')!.words.test(`${body} ${label}`) ? pressure.exec(body) : null
   if (both) body = body.replace(pressure, both[1]!.padEnd(both[0].length))
-  body = body.replace(sets, (_, count: string, each: string) => String(Number(count) * Number(each)))
+  body = body
+    .replace(halves, '$1.5')
+    .replace(sets, (_, count: string, each: string) => String(Number(count) * Number(each)))
   const dateless = withoutDates(body)
   const readings = readingsIn(dateless)
   const own = readings.filter(({ metric }) => metric)
@@ -79,10 +87,9 @@ export function logOrder(message: string, label = ''): LogOrder | null {
   if (!only || others.length > 0 || !name) return null
   // "Log into my account" and "Trag den Termin ein" order something else: there, the number comes first.
   if (!label && !isPlain && dateless.slice(0, only.amount.start).trim()) return null
-  return {
-    isOrdered,
-    entries: [candidateOf({ ...only, metric: metricNamed(label) || name }, '', daysOf(body, [only])[0]!)],
-  }
+  const metric = metricNamed(label)
+  const note = metric ? restOf(dateless, readings, metric) : ''
+  return { isOrdered, entries: [candidateOf({ ...only, metric: metric || name }, note, daysOf(body, [only])[0]!)] }
 }
 
 /** Of "5 euros on coffee and 12 on lunch", each has its own purpose; of sport, the rest tells nothing. */
@@ -131,7 +138,7 @@ const around = new Set([
   ...listed(
     `i, i've, i'm, just, did, had, been, for, of, to, the, was, of, off, from, up, out, also, today, yesterday, bin, habe, hab, war, hatte, bin,
     für, von, auf, beim, zu, und, noch, wieder, gestern, vorgestern, he, yo, me, en, de, del, con?, ayer, hoy, la, los, las, j'ai, je, suis, pour, hier,
-    sur, ho, per, ieri, eu, ontem, com?, please, times, last, я, gemacht, done, made, geschafft, hecho, fait, gab, es, get, got, mal, it, and, ago`.replaceAll(
+    sur, ho, per, ieri, eu, ontem, com?, please, times, last, myself, that, gefahren, gegangen, a, my, я, gemacht, done, made, geschafft, hecho, fait, gab, es, get, got, mal, it, and, ago`.replaceAll(
       '?',
       '',
     ),
@@ -163,7 +170,7 @@ function wordsFor(metric = ''): RegExp[] {
 const asks = new RegExp(
   `${
     anyOf(
-      `how far, how much, how did my, how has my, when did i last, when was my last, when did i, wann bin ich zuletzt, wann habe ich zuletzt, cuándo fue la última vez, quand est-ce que j'ai, how many, how long, how often, how heavy, what is my, what's my, what was my, what do i, what did i, wie weit, wie viel,
+      `how far, how much, how did my, how has my, did i, bin ich, habe ich, total spending, my spending, my average, what's the, longest, furthest, when did i last, when was my last, when did i, wann bin ich zuletzt, wann habe ich zuletzt, cuándo fue la última vez, quand est-ce que j'ai, how many, how long, how often, how heavy, what is my, what's my, what was my, what do i, what did i, wie weit, wie viel,
       wieviel, wie viele, wieviele, wie lange, wie oft, was habe ich, was hab ich, qué gasté, qu'est-ce que j'ai, wie schwer, was wiege, wie ist mein, wie hoch, cuánto, cuánta, cuántos, cuántas,
       cuanto, cuantos, cuántas, qué distancia, combien, quelle distance, quanto, quanti, quanta, quante, quantos, quantas, сколько`,
     ).source
@@ -200,11 +207,21 @@ export function logQuestion(message: string): LifeQuestion | null {
   // "How many tests did I run?" is about no running, unless the log speaks of tests.
   const isOther =
     about !== '' && metric !== 'budget' && metric !== '' && !kept.some(({ note }) => speaksOf(note, about))
-  return !isOther && (kept.length > 0 || (metric && period)) ? { metric, about, period } : null
+  if (isOther || (kept.length === 0 && !(metric && period))) return null
+  const how = hows.find(([, words]) => words.test(text))?.[0]
+  return { metric, about, period, ...(how && { how }) }
 }
 
+const hows = [
+  [
+    'most',
+    /(?<!\p{L})(?:longest|furthest|farthest|highest|biggest|most expensive|(?:längst|weitest|höchst|teuerst)e[nrs]?)(?!\p{L})|最长|最多/iu,
+  ],
+  ['average', /(?<!\p{L})(?:average|durchschnitt\p{L}*|im schnitt|promedio|moyenne)(?!\p{L})|平均/iu],
+] as const
+
 const said =
-  /^(?:money|geld|dinero|argent|soldi|total|totally|insgesamt|altogether|all|last|letzten?|night|nacht|noche|nuit|notte|did|days?|time|most|far|long|much|many)$/i
+  /^(?:longest|furthest|farthest|highest|biggest|expensive|(?:längst|weitest|höchst|teuerst)e[nrs]?|average|durchschnitt\p{L}*|schnitt|promedio|moyenne|money|geld|dinero|argent|soldi|total|totally|insgesamt|altogether|all|last|letzten?|night|nacht|noche|nuit|notte|did|days?|time|most|far|long|much|many)$/iu
 
 /** The words that say what it is about, and not when or how much. */
 function aboutOf(text: string, metric: string): string {

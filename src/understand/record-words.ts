@@ -33,7 +33,7 @@ const inOtherScripts =
   /记下|记一下|记录|笔记|我的目标|设为目标|我的想法|我的任务|会议记录|花了|体重|我的\s?[Ff]eed|メモ|記録して|私の目標|私のアイデア|議事録/
 
 const around =
-  /^\s*(?:please\s+)?(?:track|tracke)\s|(?<!\w)(?:(?:make|set|turn)\s[^.?!\n]{1,80}\sa goal|(?:save|keep)\s[^.?!\n]{0,80}\s(?:idea|note)|(?:mach|setz)\S*\s.{1,80}\szu(?:m| einem| meinem) ziel)(?!\w)/i
+  /^\s*(?:(?:can|could|would) you\s+|kannst du\s+|please\s+|bitte\s+)?(?:track|tracke|log|logge|trag|trage)\s|eintragen\s*[?.!]*\s*$|(?<!\w)(?:(?:make|set|turn)\s[^.?!\n]{1,80}\sa goal|(?:save|keep)\s[^.?!\n]{0,80}\s(?:idea|note)|(?:mach|setz)\S*\s.{1,80}\szu(?:m| einem| meinem) ziel)(?!\w)/i
 
 /** Of something that is kept already, they say what has become of it. */
 const becomes = anyOf(
