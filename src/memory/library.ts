@@ -50,8 +50,8 @@ const longestText = 20_000
 
 function entry(kind: Kind, id: string, title: string, at: number | undefined, about: string, text = ''): LibraryEntry {
   const name = title.trim() || 'Untitled'
-  // What has no title of its own is called by its first words.
-  const more = about.startsWith(name) ? about.slice(name.length).trim() : about
+  // What has no title of its own is called by its words.
+  const more = about === name ? '' : about
   return {
     id: `${kind}:${id}`,
     kind,
