@@ -48,3 +48,28 @@ test('a model that sees nothing gets the words on the photo, and the answer says
   const heard = await models.heard(toAnswer('What does it say?'))
   expect([picturesIn(heard).at(-1), heard.question]).toEqual([0, expect.stringContaining('TOP IS BLUE')])
 })
+
+test('a photo that nobody could look at is kept over a reload, and its answer lands once', async ({
+  page,
+  models,
+  expectError,
+}) => {
+  expectError(/503/)
+  models.sees = true
+  let isDown = true
+  models.when(asksFor('What is on this photo?'), () => (isDown ? { status: 503 } : 'A wall, blue and red.'))
+  await attach(page)
+  await ask(page, 'What is on this photo?')
+  await answer(page, /could not look at that picture.*I'll keep this photo/s)
+  isDown = false
+  await page.evaluate((key) => {
+    const [kept] = JSON.parse(localStorage.getItem(key)!)
+    localStorage.setItem(key, JSON.stringify([{ ...kept, nextTryAt: 0 }]))
+  }, 'vexora_vision_queue61')
+  await page.reload()
+  await answer(page, /Here is what I can see in that photo now:.*A wall, blue and red\./s)
+  await page.waitForFunction(() => localStorage.getItem('vexora_vision_queue61') === '[]')
+  await page.reload()
+  await answer(page, /A wall, blue and red\./)
+  expect(await page.locator('.message.assistant', { hasText: 'A wall, blue and red.' }).count()).toBe(1)
+})

@@ -14,6 +14,7 @@ import { directLegs } from './direct-legs'
 import { stagedFiles, staging } from './downloads'
 import { health } from './health'
 import { history } from './history'
+import { picture } from './picture'
 import { preview } from './preview'
 import { providerRoutes } from './provider-routes'
 import { publicApi } from './public-api'
@@ -60,6 +61,7 @@ const forThePage: Capability[] = [
   route,
   decision,
   translate,
+  picture,
   preview,
   history,
   publicKeys,

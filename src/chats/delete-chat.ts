@@ -57,11 +57,9 @@ export function removeChat(id: string): void {
 }
 
 /** Only a deletion releases pictures, so that repainting a chat never fetches them anew. */
-export function releaseChatImages76(chat: Chat): void {
-  for (const { imageSourceUrl, imageUrl } of chat.messages) {
-    const source = imageSourceUrl || imageUrl
-    if (source) late.releaseImageObjectUrl76?.(source)
-  }
+export async function releaseChatImages76(chat: Chat): Promise<void> {
+  const sources = chat.messages.flatMap(({ imageSourceUrl, imageUrl }) => imageSourceUrl || imageUrl || [])
+  await Promise.all(sources.map((source) => late.releaseImageObjectUrl76?.(source)))
 }
 
 async function deleteCopy(chat: Chat): Promise<boolean> {

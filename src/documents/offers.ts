@@ -1,4 +1,4 @@
-import { offer } from '#core/late'
+import { offer, onFirstCall } from '#core/late'
 import { Password40 } from '#documents/password-store'
 
 /** A picture that was made on this device. */
@@ -13,19 +13,30 @@ export interface PhotoEditing {
   onError?(error: unknown): unknown
 }
 
-const documents = { Password40 }
+const cache = () => import('#documents/image-cache')
+const checks = () => import('#documents/image-checks')
+
+const documents = {
+  Password40,
+  ...onFirstCall(
+    cache,
+    'fetchImageBlob76',
+    'getImageBlob76',
+    'getImageObjectUrl76',
+    'releaseImageObjectUrl76',
+    'mintImageAttachmentId',
+    'imageDimensions',
+  ),
+  /** For pictures that a service has made: it may answer with a picture of its error. */
+  ...onFirstCall(checks, 'acceptGeneratedImage20', 'verifyImageResult20'),
+}
 type Documents = typeof documents
 
 declare module '#core/late' {
   interface Offers extends Documents {}
 
   interface Wishes {
-    releaseImageObjectUrl76(source: string): boolean
     PhotoEditor40: { open(editing: PhotoEditing): Promise<unknown> }
-    /** A picture's bytes, fetched once with what its address asks for. */
-    getImageBlob76(source: string): Promise<Blob | null>
-    /** An address under which an image element can show the picture; null when it can't be had. */
-    getImageObjectUrl76(source: string): Promise<string | null>
   }
 }
 
