@@ -14,6 +14,7 @@ import { directLegs } from './direct-legs'
 import { stagedFiles, staging } from './downloads'
 import { health } from './health'
 import { history } from './history'
+import { openChat } from './open-chat'
 import { picture } from './picture'
 import { preview } from './preview'
 import { providerRoutes } from './provider-routes'
@@ -72,6 +73,8 @@ const forThePage: Capability[] = [
   outside,
   looks,
   pushDecisions,
+  // Before the records of shells, whose routes take any name.
+  openChat,
   shellRecords,
   scheduler,
 ]

@@ -1,9 +1,10 @@
 import { effectiveEffort129 } from '#agents/built-in'
+import { forksOf129 } from '#agents/forks'
+import { recordLastSent132 } from '#agents/last-sent'
 import { agentPosture129 } from '#agents/records'
 import { r6ChannelBlock20 } from '#agents/step-set-up'
 import { offer, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
-import type { Attempt, TurnContext } from '#models/types'
 
 declare module '#core/records' {
   interface Chat {
@@ -23,7 +24,11 @@ const agents = {
   agentPosture129,
   effectiveEffort129,
   r6ChannelBlock20,
-  ...onFirstCall(() => import('#agents/export'), 'exportChatMarkdown159'),
+  forksOf129,
+  recordLastSent132,
+  ...onFirstCall(() => import('#agents/fork'), 'forkChat129'),
+  ...onFirstCall(() => import('#agents/export'), 'exportChat129', 'exportChatCsv', 'exportChatMarkdown159'),
+  ...onFirstCall(() => import('#agents/sent'), 'showSent132'),
   ...onFirstCall(() => import('#agents/agent-model'), 'r6ResolveModel20'),
 }
 type Agents = typeof agents
@@ -68,16 +73,6 @@ declare module '#core/late' {
     forgetPlanLeft20(chat: Chat): void
     /** Folds old messages into the chat's summary. The signal is for its model call: the user has asked for something. */
     runCompactionFold132(chat: Chat, stop?: AbortSignal): Promise<{ ok: boolean; reason?: string }>
-    recordLastSent132(chatId: string, context: TurnContext): void
-    retryLine131(attempts: readonly Attempt[]): string
-    /** Opens a new chat with what was said up to and including the message at that place. */
-    forkChat129(chatId: string, place: number): void
-    /** The one that was used last comes first. */
-    forksOf129(chatId: string): Chat[]
-    /** Hands the chat to the user as a file. False when there is no such chat. */
-    exportChat129(chatId: string, hideSecrets: boolean): boolean
-    /** Shows what a model was last sent for the chat. */
-    showSent132(chatId: string): void
     /** The build's files as they were before the message's turn: all or some of them, and back again. */
     revertStage132(chat: Chat, message: Message): void
     unrevertMessage131(chat: Chat, message: Message): object | null

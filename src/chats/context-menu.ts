@@ -28,7 +28,6 @@ function entriesFor(chat: Chat): MenuEntry[] {
   const other = channelForChat76(chat, state.projects) === 'work' ? 'personal' : 'work'
   const forks = late.forksOf129?.(id) ?? []
   const thinks = chat.showThinking129 !== false
-  const { exportChat129, exportChatMarkdown159, showSent132 } = late
   const entries: (MenuEntry | false | undefined)[] = [
     { key: 'rename', text: 'Rename', icon: 'edit', act: () => renameChat(id) },
     { key: 'pin', text: pinned ? 'Unpin' : 'Pin', icon: pinned ? 'unpin' : 'pin', act: () => pinChat(id) },
@@ -42,13 +41,9 @@ function entriesFor(chat: Chat): MenuEntry[] {
       icon: 'channel',
       act: () => moveChatToChannel76(id, other),
     },
-    exportChat129 && { key: 'export', text: 'Export chat as JSON', icon: 'download', act: () => askToExport(id) },
-    exportChatMarkdown159 && {
-      key: 'export-md',
-      text: 'Export chat as Markdown',
-      icon: 'download',
-      act: () => exportChatMarkdown159(id),
-    },
+    { key: 'export', text: 'Export chat as JSON', icon: 'download', act: () => askToExport(id) },
+    { key: 'export-md', text: 'Export chat as Markdown', icon: 'download', act: () => late.exportChatMarkdown159(id) },
+    { key: 'export-csv', text: 'Export chat as CSV', icon: 'download', act: () => late.exportChatCsv(id) },
     { key: 'thoughts', text: `Thoughts: ${thinks ? 'on' : 'off'}`, icon: 'memory', act: () => toggleThoughts(chat) },
     forks.length > 0 && {
       key: 'forks',
@@ -56,7 +51,7 @@ function entriesFor(chat: Chat): MenuEntry[] {
       icon: 'fork',
       act: () => switchChat(forks[0]!.id),
     },
-    showSent132 && { key: 'show-sent', text: 'Show what I sent', icon: 'info', act: () => showSent132(id) },
+    { key: 'show-sent', text: 'Show what I sent', icon: 'info', act: () => late.showSent132(id) },
     { key: 'delete', text: 'Delete', icon: 'delete', danger: true, act: () => deleteChat(id) },
   ]
   return entries.filter((entry) => entry !== false && entry !== undefined)
@@ -77,7 +72,7 @@ function askToExport(id: string): void {
   onPress(body.firstElementChild as HTMLElement, {
     'data-secrets': (choice) => {
       closeSheet132()
-      late.exportChat129?.(id, choice === 'hide')
+      void late.exportChat129(id, choice === 'hide')
     },
   })
 }

@@ -52,7 +52,8 @@ addControls({
     title: 'Fork chat',
     icon: 'fork',
     in: 'more',
-    when: () => late.forkChat129,
+    // Of a temporary chat nothing may stay.
+    when: (_, { ephemeral }) => !ephemeral && late.forkChat129,
     press: ({ message, chat }) => {
       const place = chat.messages.indexOf(message)
       if (place >= 0) late.forkChat129?.(chat.id, place)

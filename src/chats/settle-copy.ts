@@ -1,4 +1,4 @@
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 
 /** Work that belongs to the chat it was begun in. */
 const unfinished = ['pendingGen57', 'queuedTurns70', 'pendingAcks20', 'pendingAck20', 'conv20', 'queueId20']
@@ -8,9 +8,10 @@ const unfinished = ['pendingGen57', 'queuedTurns70', 'pendingAcks20', 'pendingAc
  * drive a browser, send a message or build something a second time.
  */
 export function settleCopy(chat: Chat): Chat {
-  const records: Record<string, unknown>[] = [chat, ...chat.messages] as never
+  const messages = [...allIn(chat.messages)]
+  const records: Record<string, unknown>[] = [chat, ...messages] as never
   for (const record of records) for (const name of unfinished) delete record[name]
-  for (const message of chat.messages) {
+  for (const message of messages) {
     if (message.sendState20 === 'sending') delete message.sendState20
     const task = message.lvTask as Record<string, unknown> | undefined
     if (!task) continue
@@ -24,4 +25,12 @@ export function settleCopy(chat: Chat): Chat {
     delete job.authorization20
   }
   return chat
+}
+
+/** With those of earlier versions, which can be paged back to. */
+function* allIn(messages: readonly Message[]): Generator<Message> {
+  for (const message of messages) {
+    yield message
+    for (const { tail } of message.variants58 ?? []) yield* allIn(tail ?? [])
+  }
 }

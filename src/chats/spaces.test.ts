@@ -84,8 +84,9 @@ test('the menu of a chat offers what can be done with it', () => {
   state.chats.a = newChat('Boiler', { id: 'a', channel76: 'work', pinned: true })
   openCtx({ clientX: 9, clientY: 9, target: null }, 'a')
   expect(Array.from(byId('ctxMenu').querySelectorAll('button'), (entry) => entry.textContent?.trim())).toEqual([
-    ...['Rename', 'Unpin', 'Move up', 'Move down', 'Archive', 'Move to Project', 'Move to Personal', 'Thoughts: on'],
-    'Delete',
+    ...['Rename', 'Unpin', 'Move up', 'Move down', 'Archive', 'Move to Project', 'Move to Personal'],
+    ...['Export chat as JSON', 'Export chat as Markdown', 'Export chat as CSV'],
+    ...['Thoughts: on', 'Show what I sent', 'Delete'],
   ])
   byId('ctxMenu').querySelector<HTMLElement>('[data-ctx="thoughts"]')!.click()
   expect([state.chats.a.showThinking129, byId('ctxMenu').classList.contains('hidden')]).toEqual([false, true])

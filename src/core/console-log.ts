@@ -1,4 +1,4 @@
-import { redactSecrets } from '#rules/redact'
+import { stripSecrets132 } from '#rules/redact'
 
 export const logLevels = ['DEBUG', 'INFO', 'WARN', 'ERROR'] as const
 export type LogLevel = (typeof logLevels)[number]
@@ -32,7 +32,7 @@ export function logsInstall129(): void {
 }
 
 function logsPush129(level: LogLevel, said: readonly unknown[]): void {
-  const text = redactSecrets(said.map(asText).filter(Boolean).join(' '))
+  const text = stripSecrets132(said.map(asText).filter(Boolean).join(' '))
   lines.push({ at: Date.now(), level, text: text.slice(0, longestLine) })
   if (lines.length > mostLines) lines = lines.slice(-mostLines)
 }

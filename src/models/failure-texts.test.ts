@@ -2,7 +2,14 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
-import { close, customErrorText138, legReasons114, moderationText157, rescue87 } from '#models/failure-texts'
+import {
+  close,
+  customErrorText138,
+  legReasons114,
+  moderationText157,
+  rescue87,
+  retryLine131,
+} from '#models/failure-texts'
 import type { Walk } from '#models/types'
 import { says } from '#models/walk.fixture'
 import { freshState } from '../../tests/support/fresh-state'
@@ -127,4 +134,13 @@ describe('Try again', () => {
     expect(state.chats.A!.messages).toEqual(before)
     expect(late.retrySend20).not.toHaveBeenCalled()
   })
+})
+
+test.each([
+  [[], ''],
+  [[{}, { retries72: 0 }], ''],
+  [[{ retries72: 1 }, { retries72: 0 }], ' Retried 1 time before giving up.'],
+  [[{ retries72: 2 }, { retries72: 1 }], ' Retried 3 times before giving up.'],
+])('after %j, it says%s', (attempts, line) => {
+  expect(retryLine131(attempts)).toBe(line)
 })

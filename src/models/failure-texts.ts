@@ -108,7 +108,13 @@ function nobodyAnswered({ attempts }: Walk): string {
   const reasons = isOne && told ? told[0]!.toLowerCase() + told.slice(1).replace(/\.$/, '') : legReasons114(attempts)
   const isLong = restsUntil - Date.now() > 60_000
   const when = isLong ? `after ${clock.format(restsUntil)}` : 'in a moment'
-  return `That answer could not come through just now${reasons && `: ${reasons}`}. Try again ${when}.${late.retryLine131?.(attempts) ?? ''}`
+  return `That answer could not come through just now${reasons && `: ${reasons}`}. Try again ${when}.${retryLine131(attempts)}`
+}
+
+/** How often the relay itself has tried again. Nothing when it hasn't. */
+export function retryLine131(attempts: readonly Pick<Attempt, 'retries72'>[]): string {
+  const count = attempts.reduce((sum, { retries72 = 0 }) => sum + retries72, 0)
+  return count > 0 ? ` Retried ${count} time${count === 1 ? '' : 's'} before giving up.` : ''
 }
 
 const customErrors: Cases<{ code: string; status: number }, string> = [

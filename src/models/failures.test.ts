@@ -65,6 +65,8 @@ test('a turn has failed on the network only when each service was out of reach',
 test('the relay reports a failure in its body, whatever the status', () => {
   const legs = [{ leg: 'zai', code: 'RATE_LIMITED' }]
   const body = { status: 'provider_error', code: 'PROVIDER_DOWN', retryable: true, kind: '', legs, soonestReset: 5 }
+  expect(relayFailure({ ...body, retries: [1, 2] }, 200)?.retries72).toEqual([1, 2])
+  expect(relayFailure({ ...body, retries: 2 }, 200)).not.toHaveProperty('retries72')
   expect(relayFailure(body, 200)).toMatchObject({
     message: 'PROVIDER_DOWN',
     status: 200,

@@ -22,6 +22,7 @@ export function relayFailure(
   if (Array.isArray(body.legs)) failure.legs72 = body.legs.filter(isRecord)
   if (typeof body.userMessage === 'string' && body.userMessage) failure.told = body.userMessage
   if (typeof body.soonestReset === 'number') failure.soonestReset72 = body.soonestReset
+  if (Array.isArray(body.retries)) failure.retries72 = body.retries
   return failure
 }
 

@@ -1,8 +1,16 @@
+import { offer, onFirstCall } from '#core/late'
+
+const relay = onFirstCall(
+  () => import('#relay/events'),
+  'postEventBus132',
+  'sessionsActivePost132',
+  'sessionsActiveGet132',
+  'waitJobStatus132',
+)
+type Relay = typeof relay
+
 declare module '#core/late' {
-  interface Wishes {
-    postEventBus132(row: Record<string, unknown>): void
-    sessionsActivePost132(chatId: string): void
-  }
+  interface Offers extends Relay {}
 }
 
-export {}
+offer(relay)

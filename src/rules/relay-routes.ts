@@ -365,3 +365,12 @@ export interface DueTask {
  * tells a firing: it's "yours" for a while, "held" by another one, "told" already, or still to come.
  */
 export type Claim = 'yours' | 'held' | 'told' | 'later'
+
+/**
+ * POST `/api/sessions/active` takes `{chatId}`, GET gives `{ok, chatId}`: the chat that the user has open, on whichever of
+ * the paired devices. POST `/api/events` takes `{type, chatId, title, at}` for each event of a chat, and gives nothing.
+ */
+export interface OpenChat {
+  ok: true
+  chatId: string | null
+}
