@@ -9,12 +9,16 @@ const patienceMs = 3000
 
 /** Whether the model that would answer can look at pictures, as far as its server tells. */
 export const sight: Capability = (relay, { models }) => {
+  /** By server and model: a chat with pictures asks before each answer. */
+  const known = new Map<string, boolean>()
   relay.get('/sight', async (context) => {
     const { signal } = context.req.raw
     const model = context.req.query('model') ?? ''
     const asked = { ...taskFor('', '-'), model, chat: 'any' }
     const answering = await models.whoAnswers(asked, signal).catch(() => null)
-    const sees = answering && (await seesPictures(answering.leg, answering.model, signal))
+    const key = answering ? `${answering.leg.url} ${answering.model}` : ''
+    const sees = known.get(key) ?? (answering && (await seesPictures(answering.leg, answering.model, signal)))
+    if (sees !== null) known.set(key, sees)
     return context.json({ ok: true, model: answering?.model ?? '', sees } satisfies Sight)
   })
 }

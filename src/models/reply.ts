@@ -1,6 +1,6 @@
 import { isRecord } from '#core/readers'
 import { providerFailure, relayFailure } from '#models/failures'
-import type { AdapterServices, ModelMessage, Payload, ToolCall } from '#models/types'
+import type { AdapterServices, ModelMessage, Payload, Picture, ToolCall } from '#models/types'
 import { nameInPrompt } from '#rules/paths'
 import { textOf } from '#rules/text'
 import { toLiveParts } from '#rules/vision'
@@ -92,10 +92,18 @@ export function withoutPictures({ pictures, ...message }: ModelMessage): ModelMe
 /** The same for a model that looks at pictures, in the form of chat completions. */
 export function seenMessagesOf(payload: Payload): { role: string; content: unknown }[] {
   if (typeof payload === 'string') return messagesOf(payload)
-  return payload.map(({ pictures, ...message }) => {
-    const urls = pictures?.map(({ url }) => url) ?? []
-    return urls.length > 0 ? { ...message, content: toLiveParts(message.content, urls) } : message
+  return payload.map(({ pictures = [], ...message }) => {
+    const urls = pictures.map(({ url }) => url)
+    return urls.length > 0
+      ? { ...message, content: toLiveParts(namingPictures(message.content, pictures), urls) }
+      : message
   })
+}
+
+/** Of several pictures a model has to know which is which. */
+export function namingPictures(text: string, pictures: readonly Picture[]): string {
+  if (pictures.length < 2) return text
+  return `[The pictures, in their order: ${pictures.map(({ name }) => nameInPrompt(name)).join('; ')}]\n${text}`
 }
 
 type Cleaning = Pick<AdapterServices, 'isProviderNotice66' | 'sanitize' | 'TOOL_MARKER48'>

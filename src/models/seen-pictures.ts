@@ -21,7 +21,9 @@ export function picturesIn(message: Message): readonly Picture[] {
   return (
     shown.get(message) ??
     files.flatMap(({ name = '', dataUrl, videoFrames }) =>
-      (videoFrames ?? [dataUrl ?? '']).filter((url) => /^data:image\//i.test(url)).map((url) => ({ name, url })),
+      (videoFrames ?? [dataUrl ?? ''])
+        .filter((url) => /^data:image\//i.test(url))
+        .map((url, place) => ({ name: videoFrames ? `${name}, moment ${place + 1}` : name, url })),
     )
   )
 }

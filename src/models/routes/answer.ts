@@ -1,6 +1,6 @@
 import { servicesFor } from '#models/adapter-services'
 import { agentStatusBody38 } from '#models/relay-chat'
-import { finishReply, messagesOf, seenMessagesOf, withoutPictures } from '#models/reply'
+import { finishReply, messagesOf, namingPictures, seenMessagesOf, withoutPictures } from '#models/reply'
 import { routeCalls } from '#models/routes/calls'
 import { asFailure } from '#models/routes/failures'
 import { ANTHROPIC_CONTEXT } from '#models/routes/messages'
@@ -142,7 +142,10 @@ async function inMessages({ route, call, options, services, tools, system, talk 
   const messages = talk.map(
     ({ role, content, pictures = [] }): HistoryMessage => ({
       role,
-      content: [...pictures.flatMap((picture) => seen.get(picture) ?? []), { type: 'text', text: content }],
+      content: [
+        ...pictures.flatMap((picture) => seen.get(picture) ?? []),
+        { type: 'text', text: namingPictures(content, pictures) },
+      ],
     }),
   )
   // Such a provider wants the user to begin.
