@@ -6,19 +6,22 @@ import { watchOver } from './model-server'
 import type { Capability } from './routes'
 
 const patienceMs = 3000
+const knownMs = 5 * 60_000
 
 /** Whether the model that would answer can look at pictures, as far as its server tells. */
 export const sight: Capability = (relay, { models }) => {
-  /** By server and model: a chat with pictures asks before each answer. */
-  const known = new Map<string, boolean>()
+  /** By server and model: a chat with pictures asks before each answer. A server may get its eyes later. */
+  const known = new Map<string, { sees: boolean; until: number }>()
   relay.get('/sight', async (context) => {
     const { signal } = context.req.raw
     const model = context.req.query('model') ?? ''
     const asked = { ...taskFor('', '-'), model, chat: 'any' }
     const answering = await models.whoAnswers(asked, signal).catch(() => null)
     const key = answering ? `${answering.leg.url} ${answering.model}` : ''
-    const sees = known.get(key) ?? (answering && (await seesPictures(answering.leg, answering.model, signal)))
-    if (sees !== null) known.set(key, sees)
+    const before = known.get(key)
+    const isFresh = before !== undefined && before.until > Date.now()
+    const sees = isFresh ? before.sees : answering && (await seesPictures(answering.leg, answering.model, signal))
+    if (sees !== null && !isFresh) known.set(key, { sees, until: Date.now() + knownMs })
     return context.json({ ok: true, model: answering?.model ?? '', sees } satisfies Sight)
   })
 }

@@ -9,6 +9,7 @@ import {
   unifiedLegAvailable76,
   unifiedModelLeg76,
 } from '#models/custom'
+import { messagesOf, seenMessagesOf } from '#models/reply'
 import type { AdapterServices } from '#models/types'
 
 beforeEach(() => {
@@ -57,6 +58,18 @@ test('the question goes to the endpoint by way of the vault, which has the key',
       vaultSession: 's1',
     },
     55_000,
+  ])
+})
+
+test('pictures go along, and who can’t show them tells their names', () => {
+  const pictures = ['a', 'b'].map((name) => ({ name, url: `data:image/png;base64,${name}` }))
+  const payload = [{ role: 'user', content: 'Which is red?', pictures } as const]
+  expect(seenMessagesOf(payload)[0]?.content).toEqual([
+    { type: 'text', text: '[The pictures, in their order: a; b]\nWhich is red?' },
+    ...pictures.map(({ url }) => ({ type: 'image_url', image_url: { url } })),
+  ])
+  expect(messagesOf(payload)).toEqual([
+    { role: 'user', content: expect.stringMatching(/^\[Pictures that the user has sent: a, b\. You cannot see them/) },
   ])
 })
 

@@ -120,6 +120,8 @@ const honesty = `Answer the request from your own knowledge, as a normal questio
 /** One plain question without files and tool results. It may be the one call beyond the most. */
 async function askPlainly(walk: Walk): Promise<Win | null> {
   const { context, chat, generation } = walk
+  // What a picture shows is no knowledge that anybody has.
+  if (context.pictures?.length) return null
   const [status, lead] = statuses[context.fileCtx ? 'file' : hasEmptyLookup(context.toolCtx) ? 'lookup' : 'plain']
   const userPrompt = `VEXORA LAST-RESORT ANSWER (given once)
 The user's request: "${context.question.trim()}"
