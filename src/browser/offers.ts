@@ -3,6 +3,7 @@ import { addPresses } from '#chats/row-parts'
 import { late, offer, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import type { Markup } from '#kit/markup'
+import { nowDoes } from '#models/abilities'
 import type { BrowserRead } from '#tools/search/pages'
 import type { AnsweringTurn } from '#turn/context'
 import type { VaultQuestion } from '#understand/intents'
@@ -39,6 +40,9 @@ const VexoraBrowserCard = {
     return null
   },
 }
+
+// Models would otherwise say that nobody here can.
+nowDoes('browser', () => true, 'The app opens a site beside the chat when the user sends, as in: open example.com.')
 
 addPresses({
   'data-lv-task': async ({ value, message }) => {

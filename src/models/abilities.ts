@@ -18,7 +18,7 @@ const deeds = {
 }
 
 /** That no whole app can be built needs no mention: an answer may well hold one. */
-export type Deed = keyof typeof deeds | 'apps'
+export type Deed = keyof typeof deeds | 'apps' | 'browser'
 
 const doers = new Map<Deed, { isReady(): boolean; how: string }>()
 

@@ -95,6 +95,25 @@ export async function readUrlDeterministic20(
   }
 }
 
+/** A page whose text is at hand, as one that is open in the browser. */
+export async function answerFromPage(
+  chat: Chat,
+  question: string,
+  { url, title, text }: { url: string; title: string; text: string },
+): Promise<Answerable> {
+  const room = Math.min(mostOfPages, roomForFiles(pinnedModel76() || pickedModel76(chat)))
+  const told = await passagesFor(text, question, Math.floor(room))
+  return {
+    handled: false,
+    findings: {
+      text: `[PAGE 1] ${url}\n${untrusted([title, told].filter(Boolean).join('\n\n'), 'page')}`,
+      sources: [{ n: 1, url, title: title || shown(url) }],
+      steps: [`✓ Read ${shown(url)} in the browser`],
+    },
+    note: howToAnswer(false),
+  }
+}
+
 function howToAnswer(areSeveral: boolean, productCheck?: boolean): string {
   const whose = areSeveral
     ? 'the pages above say; put the number of its page behind each statement, as in [1]'

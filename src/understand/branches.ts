@@ -19,6 +19,7 @@ const feed = () => import('#understand/branches/feed')
 const reminder = () => import('#understand/branches/reminder')
 const schedule = () => import('#understand/branches/schedule')
 const terminal = () => import('#understand/branches/terminal')
+const browser = () => import('#understand/branches/browser')
 const questions = () => import('#understand/branches/question')
 
 /**
@@ -96,6 +97,12 @@ export const branches: Branch[] = [
     name: 'tools',
     when: is('carbon_image', 'qr_code', 'password_gen', 'photo_edit'),
     act: async (asked) => (await tools()).runTool(asked),
+  },
+  { name: 'the browser', when: is('browser_lifecycle'), act: async (asked) => (await browser()).useBrowser(asked) },
+  {
+    name: 'the open page',
+    when: (asked) => is('url_read')(asked) && asked.generation.browserIntent?.action === 'read_current',
+    act: async (asked) => (await browser()).answerFromOpenPage(asked),
   },
   { name: 'a page to read', when: is('url_read'), act: async (asked) => (await tools()).readPage(asked) },
   { name: 'saved logins', when: is('vault_query'), act: async (asked) => (await tools()).answerLogins(asked) },

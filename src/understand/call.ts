@@ -1,3 +1,4 @@
+import { lvTurnResolve2 } from '#browser/trigger'
 import { ensureMessageIds20 } from '#chats/message'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
@@ -57,7 +58,7 @@ export async function understandTurn20(
     elapsedMs: 0,
     stage: conversation.stage,
   }
-  const reading = readAlone(now) ?? (await askModels(now, generation, diag, services))
+  const reading = readAlone(now, generation) ?? (await askModels(now, generation, diag, services))
   Object.assign(diag, summaryOf(reading), { elapsedMs: Date.now() - startedAt })
   logDescribeFirstTrace35(generation.trace35, 'F', {
     status: diag.status,
@@ -81,7 +82,7 @@ function summaryOf(reading: Reading): Partial<UnderstandDiagnostics> {
   }
 }
 
-function readAlone(now: Situation): Reading | null {
+function readAlone(now: Situation, generation: Generation): Reading | null {
   const as = (intent: Intent, more?: Partial<Understanding>): Reading => ({
     status: 'OK',
     understanding: { intent, what_user_wants: now.text.trim(), requirements: [], ...more },
@@ -104,6 +105,12 @@ function readAlone(now: Situation): Reading | null {
   if (reminder) return as(reminder.intent, reminder)
   const made = guard('Looking for something to make', () => madeAsk(own) ?? codePicture(now.text, own), null)
   if (made) return as(made.intent, { tool: toolArguments.read(made) ?? null })
+  const browser = now.chat.build || now.files.length > 0 ? null : lvTurnResolve2(own, now.chat)
+  if (browser) {
+    generation.browserIntent = browser
+    const reads = browser.action === 'read' || browser.action === 'read_current'
+    return reads ? as('url_read', { url: browser.url }) : as('browser_lifecycle')
+  }
   const mayLookUp = !now.chat.build && now.files.length === 0
   const url = mayLookUp && pageToRead(own)
   if (url) return as('url_read', { url })

@@ -9,7 +9,7 @@ import type { Intent } from '#understand/intents'
 import { synthUnderstanding20, vaultSecondLook176 } from '#understand/pre-checks'
 import type { Situation } from '#understand/prompt'
 
-const talk: readonly Intent[] = ['chat', 'question', 'general_task', 'url_read']
+const talk: readonly Intent[] = ['chat', 'question', 'general_task', 'url_read', 'browser_lifecycle']
 
 /** What is kept is done at once. Only a message that points back at it may go on with it. */
 const keeps: readonly Intent[] = [

@@ -118,6 +118,12 @@ export function putAsideForChat(): void {
   lv102.sessions77 = { a: null, b: null, active: 'a' }
 }
 
+/** The page that a chat has open, be it on screen or put aside. */
+export function pageOf(chatId: string): LiveSession | null {
+  const session = (lv102.chatId ?? chatId) === chatId ? sessionOnScreen() : (putAside.get(chatId)?.session ?? null)
+  return session && getSession(session.sessionId)?.state !== 'closed' ? session : null
+}
+
 /** Whether the page that was opened with this message is still there. */
 export function isOpenFor(message: Message): boolean {
   const cards = [lv102, ...putAside.values()].flatMap(({ cardMsg, taskMsg }) => [cardMsg, taskMsg])

@@ -30,6 +30,8 @@ import { gateOpen20 } from '#tools/gate'
 export interface OpenOptions {
   /** The chat shows a card and says itself what went wrong: the workspace stays as it is. */
   card114?: boolean
+  /** The chat says itself what went wrong. */
+  isFromChat?: boolean
   /** Whose sign-ins a new page has. */
   profile?: string
 }
@@ -52,6 +54,11 @@ export function lvOpen102(typed = '', options: OpenOptions = {}): Promise<boolea
   return inTurn(options, async (isWanted) => (address ? null : notAnAddress(typed)) ?? open(address, options, isWanted))
 }
 
+/** Opens what a search of the web finds for these words. */
+export function searchInBrowser(words: string, options: OpenOptions = {}): Promise<boolean> {
+  return inTurn(options, (isWanted) => open(words, options, isWanted))
+}
+
 /** What was typed into the address field: an address, or words to search for. */
 export async function lvGo102(typed: string): Promise<void> {
   const target = lvNormUrl102(typed) || (isAddressLike(typed) ? '' : typed.trim())
@@ -60,7 +67,7 @@ export async function lvGo102(typed: string): Promise<void> {
 }
 
 async function inTurn(
-  { card114 }: OpenOptions,
+  { card114, isFromChat }: OpenOptions,
   work: (isWanted: () => boolean) => Promise<Refusal | null>,
 ): Promise<boolean> {
   const stopsBefore = stops
@@ -76,7 +83,7 @@ async function inTurn(
     Object.assign(lv102, { opening: false, lastOpenError42: why, lastOpenFailed181: hasFailed })
     if (refusal && lv102.open) lvSetStatus102(why)
     else lvPaintStatus13()
-    if (refusal && !lv102.open && !card114) toast132({ message: why, variant: 'error' })
+    if (refusal && !lv102.open && !card114 && !isFromChat) toast132({ message: why, variant: 'error' })
     return !refusal
   })
   queue = mine.catch(() => undefined)
@@ -145,7 +152,7 @@ async function openNew(
     return { why: spent, hasFailed: true }
   }
   if (limits?.browser?.ready === false)
-    return { why: sentences.couldNotOpen(limits.browser.reason ?? ''), hasFailed: true }
+    return { why: limits.browser.reason || sentences.couldNotOpen(''), hasFailed: true }
 
   lv102.heading = { url: target }
   setConnectionState('connecting')

@@ -1,0 +1,80 @@
+import { lv102 } from '#browser/live/record'
+import { pageOf } from '#browser/live/session'
+import { lvOpen102, searchInBrowser } from '#browser/live/view'
+import { usePage } from '#browser/page-deeds'
+import { type BrowserIntent, lvSetPendingAsk20, noteBrowserUse } from '#browser/trigger'
+import { bwPublish27 } from '#browser/workspace/publish'
+import { lvNewSession77 } from '#browser/workspace/strip'
+import type { OpenedBrowser } from '#chats/browser-cards'
+import { postAssistant20 } from '#chats/post'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { lvCommaDomain143, lvHost102, lvNormUrl102 } from '#rules/browser-address'
+import { browserPermValue107 } from '#rules/browser-permissions'
+import { permsLoad6 } from '#tools/permission-store'
+
+/** What the chat is told, with the card of a page that was opened. */
+interface Told {
+  content: string
+  opened?: OpenedBrowser
+}
+
+const whichSite = 'Which site should I open? Send me the address and I will open it.'
+const elsewhere = 'I open pages only in the chat that you are looking at. Say it there once more.'
+const notYet =
+  'I can’t do the rest by myself yet: click and type in the page, or tell me one step at a time, such as “click Sign in” or “search there for shoes”.'
+
+/** Carries out what a message wants of the browser, and says in the chat what came of it. */
+export async function lvBranch2(intent: BrowserIntent, chat: Chat): Promise<void> {
+  const { content, opened } = await carryOut(intent, chat)
+  noteBrowserUse(chat)
+  const message = await postAssistant20(chat, content, opened && { lvCard2: opened })
+  if (!opened) return
+  lv102.cardMsg = message
+  bwPublish27()
+}
+
+async function carryOut(intent: BrowserIntent, chat: Chat): Promise<Told> {
+  const { action, url, question, order, search } = intent
+  if (action === 'ask') {
+    lvSetPendingAsk20(chat, url, question)
+    return { content: question }
+  }
+  if (state.currentChatId !== chat.id) return { content: elsewhere }
+  if (action === 'use' && order) {
+    const hasPage = pageOf(chat.id)
+    if (hasPage || order.does !== 'show') return { content: await usePage(order, chat) }
+  }
+  if (url || search) return open(intent, chat)
+  lvSetPendingAsk20(chat, '', whichSite)
+  return { content: whichSite }
+}
+
+async function open({ url, urls = [], search, inNewTab, order, rest }: BrowserIntent, chat: Chat): Promise<Told> {
+  const host = lvHost102(lvNormUrl102(url))
+  if (browserPermValue107(permsLoad6(), 'visit', host) === 'deny') {
+    return { content: `Your permissions don’t let me open ${host || 'pages'} in the browser.` }
+  }
+  if (inNewTab && pageOf(chat.id)) {
+    const { a, b } = lv102.sessions77
+    if (a && b) return { content: 'Two tabs are open already, and there is room for no more: close one first.' }
+    await lvOpen102('', { isFromChat: true })
+    await lvNewSession77()
+  }
+  const isOpen = await (search ? searchInBrowser(search, { isFromChat: true }) : lvOpen102(url, { isFromChat: true }))
+  if (!isOpen) {
+    const meant = lvCommaDomain143(url)
+    if (meant) lvSetPendingAsk20(chat, `https://${meant}`, lv102.lastOpenError42)
+    return { content: lv102.lastOpenError42 || 'I could not open that page just now.' }
+  }
+  const opened: OpenedBrowser = { url: lv102.url, host: lvHost102(lv102.url), state: 'live' }
+  const said = [
+    search
+      ? `Searched the web for “${search}” in the browser. Say which result to open.`
+      : `Opened ${opened.host} in the browser.`,
+    urls.length > 1 && 'I opened the first site only — say which of the others to open next.',
+    order && (await usePage(order, chat)),
+    rest && notYet,
+  ]
+  return { content: said.filter(Boolean).join(' '), opened }
+}

@@ -1,0 +1,119 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { endSession, putOnScreen } from '#browser/live/session'
+import { type BrowserIntent, lvSetPendingAsk20, lvTurnResolve2, whichWebsite } from '#browser/trigger'
+import { newChat } from '#chats/new-chat'
+import type { Chat, Message } from '#core/records'
+import { freshState } from '../../tests/support/fresh-state'
+
+const question =
+  'Do you want me to open the live browser so you can see example.com yourself, or should I just read it and tell you here?'
+let chat: Chat
+let count = 0
+
+beforeEach(() => {
+  freshState()
+  vi.stubGlobal('fetch', async () => Response.json({ ok: true }))
+  count += 1
+  chat = newChat('Chat', { id: `c${count}` })
+})
+
+function message(role: Message['role'], content: string, more: Partial<Message> = {}): Message {
+  count += 1
+  return { role, content, ts: count, id: `m${count}`, id20: `m${count}`, ...more }
+}
+
+function says(text: string, ...before: Message[]): BrowserIntent | null {
+  chat.messages.push(...before, message('user', text))
+  return lvTurnResolve2(text, chat)
+}
+
+/** As a click on a link would open it. */
+function openPage(url: string): void {
+  const more = {
+    targetId: null,
+    engine: 'local',
+    title: 'A page',
+    viewUrl: '',
+    mintedAt: Date.now(),
+    profile: 'shared',
+  }
+  putOnScreen({ sessionId: `s-${chat.id}`, url, ...more }, { chatId: chat.id })
+}
+
+test.each<[string, Partial<BrowserIntent> | null]>([
+  ['open example.com', { action: 'open', url: 'example.com' }],
+  ['Open example.com and tell me what it says', { action: 'ask', url: 'example.com', question }],
+  ['look at example.com', { action: 'ask', question }],
+  ['Open example.com and summarise it', { action: 'read', url: 'https://example.com/' }],
+  ['Öffne YouTube und suche nach Katzen', { action: 'open', order: { does: 'search', words: 'Katzen' } }],
+  ['Open amazon.com and buy me a toaster', { action: 'open', rest: 'buy me a toaster' }],
+  ['open a new tab and search for cheap flights', { action: 'open', search: 'cheap flights' }],
+  ["Don't open the browser, just tell me about example.com", null],
+  ['Show me the latest table on the website', null],
+  ['what is the title of this page?', null],
+  ['scroll down', null],
+  ['Tell me a joke', null],
+  ['', null],
+])('"%s" in a chat without a page', (text, intent) => {
+  expect(says(text)).toEqual(intent && expect.objectContaining(intent))
+})
+
+test.each<[string, Partial<BrowserIntent> | null]>([
+  ['what is the title of this page?', { action: 'read_current', url: 'https://shop.example/' }],
+  ['und was kostet das zweite?', { action: 'read_current' }],
+  ['scroll down', { action: 'use', order: { does: 'down' } }],
+  ['open the second result', { action: 'use', order: { does: 'press', place: 2 } }],
+  ['What does https://other.example/ say?', null],
+  ['Who is the president of Peru?', null],
+])('"%s" with a page that was opened just now', (text, intent) => {
+  openPage('https://shop.example/')
+  const card = { url: 'https://shop.example/', state: 'live' as const }
+  const result = says(text, message('user', 'open it'), message('assistant', 'Opened.', { lvCard2: card }))
+  expect(result).toEqual(intent && expect.objectContaining(intent))
+  endSession(`s-${chat.id}`)
+})
+
+test('a page of another chat is none of this one', () => {
+  openPage('https://shop.example/')
+  const other = newChat('Other', { id: 'other' })
+  expect(lvTurnResolve2('What does this page say?', other)).toBeNull()
+  endSession(`s-${chat.id}`)
+})
+
+test('after another answer "it" is that answer, and "open the second result" one of its sources', () => {
+  openPage('https://shop.example/')
+  const sources = [{ url: 'https://one.example/' }, { url: 'https://two.example/' }]
+  const talk = [message('user', 'Lakes?'), message('assistant', 'Many.', { ts: Date.now() + 1000, sources })]
+  expect(says('Summarise it', ...talk)).toBeNull()
+  chat.messages.pop()
+  expect(says('open the second result')).toMatchObject({ action: 'open', url: 'https://two.example/' })
+  endSession(`s-${chat.id}`)
+})
+
+test.each<[string, Partial<BrowserIntent> | null]>([
+  ['yes', { action: 'open', url: 'example.com', answers: true }],
+  ['Ja, öffne sie bitte', { action: 'open', url: 'example.com' }],
+  ['just read it', { action: 'read', url: 'example.com' }],
+  ['bbc.com', { action: 'open', url: 'bbc.com' }],
+  ['no thanks', null],
+  ["I'm not sure", null],
+  ['Write an email to Amazon', null],
+])('"%s" answers whether to open a page', (text, intent) => {
+  lvSetPendingAsk20(chat, 'example.com', question)
+  expect(says(text)).toEqual(intent && expect.objectContaining(intent))
+  // It was asked once.
+  expect(says('yes')).toBeNull()
+})
+
+test('"yes" names no site', () => {
+  lvSetPendingAsk20(chat, '', whichWebsite)
+  expect(says('yes')).toMatchObject({ action: 'ask', question: whichWebsite })
+})
+
+test('"open it" means the newest address of the chat, a whole one first', () => {
+  const talk = [
+    message('assistant', 'See https://lakes.example/a.'),
+    message('user', 'And what is node.js or shop.example?'),
+  ]
+  expect(says('open it', ...talk)).toMatchObject({ action: 'open', url: 'https://lakes.example/a' })
+})

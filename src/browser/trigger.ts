@@ -1,0 +1,192 @@
+import { lvHistoryLoad13 } from '#browser/history'
+import { pageOf } from '#browser/live/session'
+import { messageKey } from '#chats/message'
+import { guard } from '#core/guard'
+import type { Chat, Message } from '#core/records'
+import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
+import { openPageAsk } from '#rules/open-page-asks'
+import { bare, isOf } from '#rules/order-words'
+import { type PageOrder, pageOrder } from '#rules/page-orders'
+import { addressIn, type SitesToOpen, siteAlone, sitesToOpen, webSearchInTab } from '#rules/sites-to-open'
+import { extractUrls } from '#rules/urls'
+
+/** What a message wants of the browser beside the chat. Its own words say so: nothing else ever opens a page. */
+export interface BrowserIntent {
+  /** Opens a page, asks first, answers from the page that is open, reads one without opening it, or does one thing in it. */
+  action: 'open' | 'ask' | 'read_current' | 'read' | 'use'
+  /** As it was written: whoever opens it says why it can't be. */
+  url: string
+  question: string
+  /** All that were named. */
+  urls?: string[]
+  /** In place of an address: words to search the web with. */
+  search?: string
+  /** What is to be done in the page, also once it has opened. */
+  order?: PageOrder
+  /** What else was wanted. */
+  rest?: string
+  inNewTab?: boolean
+  /** The message answers the question that was asked before. */
+  answers?: true
+}
+
+declare module '#core/generation' {
+  interface Generation {
+    browserIntent?: BrowserIntent
+  }
+}
+
+interface PendingAsk {
+  url: string
+  question: string
+  at: number
+}
+
+const patienceMs = 600_000
+/** By chat. A reload forgets them, and so does the next message. */
+const pendingAskByChat20 = new Map<string, PendingAsk>()
+
+export function lvSetPendingAsk20(chat: Chat, url: string, question: string): void {
+  pendingAskByChat20.set(chat.id, { url, question, at: Date.now() })
+}
+
+export function lvAskText2(address: string): string {
+  return `Do you want me to open the live browser so you can see ${lvHost102(lvNormUrl102(address))} yourself, or should I just read it and tell you here?`
+}
+
+export const whichWebsite =
+  'Which website should I open in the live browser? Send me the address or the site name and I will pop it up right here.'
+
+const intent = (action: BrowserIntent['action'], more: Partial<BrowserIntent> = {}): BrowserIntent => ({
+  ...{ action, url: '', question: '' },
+  ...more,
+})
+
+/** Once for each message, since the answer to a question is taken by it. */
+export function lvTurnResolve2(text: string, chat: Chat): BrowserIntent | null {
+  const pending = pendingAskByChat20.get(chat.id)
+  pendingAskByChat20.delete(chat.id)
+  return guard(
+    'Looking for an order to the browser',
+    () => {
+      const isFresh = pending && Date.now() - pending.at <= patienceMs
+      return (isFresh && answerTo(pending, text)) || lvResolve2(text, chat)
+    },
+    null,
+  )
+}
+
+const isYes = isOf(
+  `yes, yeah, yep, yup, open, browser, show, please, do, go, ahead, sure, ok, okay, it, me, the, in, now, thanks, thank, you, that, this, page, site, up,
+  ja, klar, gern, gerne, offne, offnen, zeig, mir, mach, auf, sie, es, bitte, im, si, claro, abre, abrela, abrelo, vale, muestrame, oui, ouvre, ouvre-la, d'accord, vas-y, certo, apri, aprila, sim, abra,
+  好, 好的, 是, 是的, 可以, 打开, 打开吧, はい, 네`,
+)
+const isRead = isOf(
+  `read, just read it, just read, read it, just tell me, tell me, tell me here, read it and tell me, read it here, just read it and tell me, summarise it, summarize it, summary,
+  lies, lies sie, lies es, lies vor, nur lesen, lesen, lies sie nur, sag es mir, sag's mir, sag es mir hier, fass zusammen, lee, leela, leelo, solo lee, solo leela, dime, dimelo, resumelo, lis, lis-la, dis-moi, leggi, leggila, dimmi, leia, 读, 读一下, 告诉我, 总结`,
+)
+
+/** Null where the message speaks of something else. */
+function answerTo({ url, question }: PendingAsk, text: string): BrowserIntent | null {
+  const said = bare(text)
+  if (url && isRead(said)) return intent('read', { url, answers: true })
+  const site = siteAlone(text)
+  if (site) return intent('open', { url: site, answers: true })
+  const words = said.split(/[\s,.!]+/).filter(Boolean)
+  if (words.length === 0 || !words.every(isYes)) return null
+  return url ? intent('open', { url, answers: true }) : intent('ask', { question, answers: true })
+}
+
+const opensIt = isOf(
+  `open it, open this, open that, open them, open link, open the link, open this link, open that link, open the page, open that page, open this page, open the site, open that site, open the article, open that article, open the website,
+  open it up, show me the page, show me the site, show me the website, show the page, click it, click the link, go there, take me there,
+  offne es, offne sie, offne ihn, offne das, offne den link, offne die seite, offne die website, mach es auf, mach sie auf, mach die seite auf, zeig mir die seite, geh dahin,
+  abrelo, abrela, abre el enlace, abre la pagina, abre eso, muestrame la pagina, ouvre-le, ouvre-la, ouvre le lien, ouvre la page, aprilo, aprila, apri il link, abre o link, abra o link,
+  打开它, 打开链接, 打开这个链接, 打开网页, 打开页面`,
+)
+const tells = /^(?:please )?(?:tell|let) me|^(?:sag|erzahl)|^(?:dime|cuentame|dis-moi|dimmi|me diga)|^告诉我/
+
+export function lvResolve2(text: string, chat: Chat): BrowserIntent | null {
+  if (!text.trim() || text.length > 500) return null
+  const words = webSearchInTab(text)
+  if (words) return intent('open', { search: words, inNewTab: true })
+  const sites = sitesToOpen(text)
+  if (sites) return toOpen(sites)
+  const said = bare(text)
+  if (opensIt(said)) {
+    const url = lvLastUrl2(chat)
+    if (url) return intent('open', { url })
+    return /\b(?:it|this|that|them|there|es|das|eso)$/.test(said) ? null : intent('ask', { question: whichWebsite })
+  }
+  return inPage(text, chat)
+}
+
+function toOpen({ sites, search, rest, inNewTab, onlyLooks }: SitesToOpen): BrowserIntent | null {
+  const [url = ''] = sites
+  const opening = intent('open', { url, urls: sites, inNewTab, ...(search && { search }) })
+  const order = rest && pageOrder(rest, true)
+  if (order) return { ...opening, order }
+  if (onlyLooks || (rest && tells.test(bare(rest)))) return intent('ask', { url, question: lvAskText2(url) })
+  if (rest && openPageAsk(rest)) return intent('read', { url: lvNormUrl102(url) || url })
+  return rest ? { ...opening, rest } : opening
+}
+
+/** Orders and questions about a page want one that is open, or was until just now. */
+function inPage(text: string, chat: Chat): BrowserIntent | null {
+  const order = pageOrder(text)
+  const page = pageOf(chat.id)
+  const recent = isAboutBrowser(chat)
+  if (order?.does === 'press' && 'place' in order && !(page && recent)) {
+    const { sources = [] } = lastAnswer(chat) ?? {}
+    const source = sources.at(order.place < 0 ? order.place : order.place - 1)
+    if (source) return intent('open', { url: source.url })
+  }
+  if (order && (page || recent || /browser|navegador|navigateur|浏览器/i.test(text))) return intent('use', { order })
+  const ask = openPageAsk(text)
+  const isMeant = ask === 'page' ? page || recent : ask === 'same' && recent
+  if (!isMeant || extractUrls(text).length > 0) return null
+  const url = page?.url ?? lvLastUrl2(chat)
+  return url ? intent(page ? 'read_current' : 'read', { url, question: text }) : null
+}
+
+const isUsers = ({ role }: Message) => role === 'user'
+const lastAnswer = ({ messages }: Chat) => messages.findLast(({ role, hidden71 }) => role === 'assistant' && !hidden71)
+
+/** The message of each chat that the browser was used for last. */
+const usedFor = new Map<string, string>()
+
+export function noteBrowserUse(chat: Chat): void {
+  const message = chat.messages.findLast(isUsers)
+  if (message) usedFor.set(chat.id, messageKey(message))
+}
+
+/** Whether "it" is the page: the message before was about it, or the user has been there since. */
+export function isAboutBrowser(chat: Chat): boolean {
+  const before = chat.messages.filter(isUsers).at(-2)
+  if (before && usedFor.get(chat.id) === messageKey(before)) return true
+  const answer = lastAnswer(chat)
+  if (answer?.lvCard2) return true
+  return Boolean(pageOf(chat.id)) && (lvHistoryLoad13()[0]?.at ?? 0) > (answer?.ts ?? 0)
+}
+
+/** Where a message names a place: an address, or a site that goes by its name. */
+export function lvDest2(text: string, chat: Chat): string {
+  const [url] = [...extractUrls(text), ...text.split(/\s+/).map(addressIn)].map(lvNormUrl102).filter(Boolean)
+  return url ?? (sitesToOpen(text)?.sites.map(lvNormUrl102)[0] || (opensIt(bare(text)) ? lvLastUrl2(chat) : ''))
+}
+
+/** The newest address in the chat. One that was written in full comes before a bare name in a later message. */
+export function lvLastUrl2({ messages }: Chat): string {
+  const latest = messages.slice(0, -1).reverse()
+  const first = (find: (message: Message) => string[]) => {
+    for (const message of latest) {
+      const url = find(message).map(lvNormUrl102).find(Boolean)
+      if (url) return url
+    }
+    return ''
+  }
+  return (
+    first(({ content, lvCard2 }) => [...(lvCard2 ? [lvCard2.url] : []), ...extractUrls(content)]) ||
+    first(({ content }) => content.split(/\s+/).map(addressIn))
+  )
+}

@@ -1,0 +1,54 @@
+import { lvBranch2 } from '#browser/chat-branch'
+import { readCurrentBrowserPage20 } from '#browser/read-open'
+import { type BrowserIntent, lvDest2, noteBrowserUse } from '#browser/trigger'
+import { late } from '#core/late'
+import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
+import { extractUrls } from '#rules/urls'
+import { answerFromPage } from '#tools/read-url'
+import type { Asked, Outcome } from '#understand/asked'
+import { nothingDone } from '#understand/say'
+
+/** Opens, closes and uses the browser beside the chat. Only what the user has written does. */
+export async function useBrowser(asked: Asked): Promise<Outcome> {
+  const { chat, generation, fromUser } = asked
+  if (!fromUser) return nothingDone
+  const intent = generation.browserIntent ?? ofUnderstanding(asked)
+  generation.doing = doingOf(intent)
+  await lvBranch2(intent, chat)
+  generation.doing = undefined
+  return { handled: true }
+}
+
+function doingOf({ action, url, search }: BrowserIntent): string {
+  if (action !== 'open') return 'Using the browser…'
+  return `Opening ${search ? 'the browser' : lvHost102(lvNormUrl102(url)) || 'the page'}…`
+}
+
+/** A model has read the message. It names sites better than words do, but opens nothing that is no address. */
+function ofUnderstanding({ text, chat, understanding }: Asked): BrowserIntent {
+  const { lifecycle, browser } = understanding
+  const use = (does: 'close' | 'hide' | 'switch'): BrowserIntent => ({ ...none, action: 'use', order: { does } })
+  const named = [browser?.urls, lifecycle?.urls, lifecycle?.url, browser?.url, extractUrls(text)]
+  const urls = [...new Set(named.flat().map(lvNormUrl102))].filter(Boolean)
+  const url = urls[0] ?? lvDest2(text, chat)
+  if (lifecycle?.action === 'close') return use('close')
+  if (lifecycle?.action === 'minimize') return use('hide')
+  if (lifecycle?.action?.startsWith('switch') && !url) return use('switch')
+  return { ...none, url, urls, rest: lifecycle?.instruction ?? browser?.instruction }
+}
+
+const none: BrowserIntent = { action: 'open', url: '', question: '' }
+
+/** The answer comes from the page as it stands now, whatever was read there before. */
+export async function answerFromOpenPage({ text, chat, generation, understanding }: Asked): Promise<Outcome> {
+  const { signal } = generation.controller
+  generation.doing = 'Reading the open page…'
+  const page = await readCurrentBrowserPage20(chat, signal)
+  noteBrowserUse(chat)
+  const { url = '' } = understanding
+  const answer = page
+    ? await answerFromPage(chat, text, page)
+    : await late.readUrlDeterministic20?.(chat, url, text, { signal })
+  generation.doing = undefined
+  return answer
+}
