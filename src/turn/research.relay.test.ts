@@ -188,13 +188,13 @@ test('with a slow model it ends in its time, and what was written by then stays'
   const usual = patience.research
   const long = `${report}\n\n${'More of it is known from the pages [1]. '.repeat(20)}`
   // No time is left for another writing, so the critic's wishes are not carried out.
-  models.when(isReport, { text: long, pace: 10 })
+  models.when(isReport, { text: long, pace: 20 })
   models.when(isCritic, '{"ok": false, "issues": ["Too short"]}')
-  patience.research = 3000
+  patience.research = 6000
   try {
     expect((await research()).content).toContain('An air heat pump suits most old houses [1]')
     expect(asked(isFor('[CRITIC FEEDBACK]'))).toEqual([])
-    models.when(isReport, { text: long, pace: 30 })
+    models.when(isReport, { text: long, pace: 60 })
     const answer = await research()
     expect(answer.content).toMatch(/^## Heat pumps\n\nAn air heat pump suits most old houses \[1\]/)
     expect(answer.content.length).toBeLessThan(long.length)
