@@ -1,3 +1,4 @@
+import { extractOffer106, type ProductOffer } from '#rules/offer'
 import { recordOf } from '#rules/record'
 import type { AddressChecked, JsonFetched, TextFetched } from '#rules/relay-routes'
 import { htmlToText } from '#rules/research'
@@ -97,7 +98,13 @@ export function openLooks({ origin, outside }: Pick<Settings, 'origin' | 'outsid
       const text = startOf(Buffer.from(read.text), whole === true ? longestWhole : longestText)
       return {
         ...{ ok: true, url: cleaned(reader ? url : fetched.url), status, ms, error: null },
-        ...{ text, title: read.title, truncated: fetched.truncated, via },
+        ...{
+          text,
+          title: read.title,
+          truncated: fetched.truncated,
+          via,
+          ...(read.offer && { offer: read.offer }),
+        },
       }
     },
 
@@ -116,16 +123,16 @@ export function openLooks({ origin, outside }: Pick<Settings, 'origin' | 'outsid
   async function throughReader(base: URL, url: string) {
     // It goes there in our place, so the address has to pass here first.
     const refused = await refusalOf(url)
-    if (refused) return { fetched: refused, ...resultOf(refused), text: '', title: '' }
+    if (refused) return { fetched: refused, ...resultOf(refused), text: '', title: '', offer: null }
     const headers = { Accept: 'text/plain' }
     const { fetched, ...result } = await get(base.href + url, { ...limits.reader, headers, trusted: base.origin })
-    return { fetched, ...result, text: textIn(fetched), title: '' }
+    return { fetched, ...result, text: textIn(fetched), title: '', offer: null }
   }
 
   async function ofPage(url: string, asMarkup: boolean) {
     const headers = { Accept: 'text/html,application/xhtml+xml;q=0.9,text/*;q=0.8,*/*;q=0.5', 'Accept-Language': '*' }
     const { fetched, ...result } = await get(url, { ...limits.page, headers })
-    return { fetched, ...result, ...(result.ok ? readable(fetched, asMarkup) : { text: '', title: '' }) }
+    return { fetched, ...result, ...(result.ok ? readable(fetched, asMarkup) : { text: '', title: '', offer: null }) }
   }
 }
 
@@ -151,14 +158,15 @@ function cleaned(address: string): string {
 }
 
 /** A page as text. Whatever is no text at all gives nothing. */
-function readable(fetched: Fetched, asMarkup: boolean): { text: string; title: string } {
+function readable(fetched: Fetched, asMarkup: boolean): { text: string; title: string; offer: ProductOffer | null } {
   const type = fetched.headers['content-type'] ?? ''
   const isText = !type || /^text\/|xhtml|json|xml/i.test(type)
-  if (!isText || isPdf(fetched)) return { text: '', title: '' }
+  if (!isText || isPdf(fetched)) return { text: '', title: '', offer: null }
   const source = textIn(fetched)
-  if (asMarkup) return { text: source, title: '' }
+  if (asMarkup) return { text: source, title: '', offer: null }
   const isMarkup = /html/i.test(type) || /^\s*<(?:!doctype|html|head|body)/i.test(source)
-  return isMarkup ? htmlToText(withPlainSigns(source)) : { text: source, title: '' }
+  if (!isMarkup) return { text: source, title: '', offer: null }
+  return { ...htmlToText(withPlainSigns(source)), offer: extractOffer106(source) }
 }
 
 const pdf = 'application/pdf'

@@ -32,6 +32,7 @@ import { signIn, signInPage } from './sign-in'
 import { translate } from './translate'
 import { type openUsage, usage } from './usage'
 import type { Models } from './walk'
+import { watches } from './watches'
 
 export interface Ground {
   settings: Settings
@@ -77,6 +78,7 @@ const forThePage: Capability[] = [
   openChat,
   shellRecords,
   scheduler,
+  watches,
 ]
 
 /** The relay on the user's own machine. */

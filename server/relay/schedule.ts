@@ -15,6 +15,8 @@ export interface Owner {
 /** A task whose time has come. */
 export interface FiredTask extends FullTask, Owner {
   firedAt: number
+  /** What came of it the last time, when nobody has been told yet. */
+  untold: string
 }
 
 /** What a task has done by itself. Without `tells` nobody hears of this firing; `result` is told instead of its text. */
@@ -31,7 +33,7 @@ export interface Schedule {
   whenFired(listener: (task: FiredTask) => unknown): void
   /** Whether no page has taken it upon itself to tell this firing. */
   isUntold(task: FiredTask): boolean
-  /** Tasks of this kind are work of the relay. What throws three times in a row is paused. */
+  /** Tasks of this kind are work of the relay. What throws three times in a row is paused. Its result replaces an untold one. */
   runs(kind: string, work: (task: FiredTask) => Promise<Run>): void
   /** Throws a sentence for the user when the task could never fire; so does `change`. */
   keep(owner: Owner, task: TaskToKeep): FullTask
@@ -135,7 +137,9 @@ export function openSchedule(store: Store): Schedule {
   function fireOne(row: Row, now: number): void {
     const [firedAt, nextFire] = timesOf(row, now)
     const phase = workers.has(row.kind) ? 'running' : 'due'
-    const anew = { seenAt: null, holder: '', heldAt: 0, result: '', status: '', missedAt: 0 }
+    const isBeingTold = row.holder && now - row.heldAt < CLAIM_MS
+    const result = phase === 'running' && row.phase === 'due' && !isBeingTold ? row.result : ''
+    const anew = { seenAt: null, holder: '', heldAt: 0, result, status: '', missedAt: 0 }
     update(row.id, { ...anew, phase, firedAt, nextFire, lastRun: now, runs: row.runs + 1 })
   }
 
@@ -172,7 +176,8 @@ export function openSchedule(store: Store): Schedule {
       const { tells, result = '' } = (await workers.get(row.kind)?.(firedTask(row))) ?? { tells: true }
       if (isOver()) return
       update(row.id, { phase: tells ? 'due' : 'told', result, lastResult: cut(result, 200), failCount: 0 })
-      if (tells) tell(byId.get(row.id)!)
+      // Nobody is called twice for the same news.
+      if (tells && !(result && result === row.result)) tell(byId.get(row.id)!)
       else if (isOnce(ruleOf(row))) close(row.id, 'done')
     } catch (error) {
       if (isOver()) return
@@ -413,14 +418,16 @@ function fullTask(row: Row): FullTask {
 }
 
 function firedTask(row: Row): FiredTask {
-  return { ...fullTask(row), install: row.install, user: row.user, firedAt: row.firedAt! }
+  return { ...fullTask(row), install: row.install, user: row.user, firedAt: row.firedAt!, untold: row.result }
 }
 
 function listedTask(row: Row): TaskRow {
   const { id, localId, name, kind, firedAt, nextFire, status, lastResult, lastRun, runs, failCount, missedAt } = row
   const said = { on: Boolean(row.enabled), textPreview: cut(row.text, 70), chatId: chatOf(row) }
   const state = { firedAt, nextFire, status, lastResult, lastRun, runs, failCount, missedAt }
-  return { id, localId, name, kind, description: describeRule(ruleOf(row)), ...said, ...state }
+  const rule = ruleOf(row)
+  const description = rule?.kind === 'startup' ? 'when the assistant starts' : describeRule(rule)
+  return { id, localId, name, kind, description, ...said, ...state }
 }
 
 function dueTask(row: Row): DueTask {

@@ -13,6 +13,11 @@ export async function untilQuiet(): Promise<AbortSignal> {
   return quiet.signal
 }
 
+/** Aborted as soon as another turn begins, in whichever chat. */
+export function untilNextTurn(): AbortSignal {
+  return quiet.signal
+}
+
 /** A chat is busy exactly while this finds something. */
 export function newestGeneration(chatId: string | null): Generation | null {
   return (chatId !== null && turns.get(chatId)?.at(-1)) || null
@@ -70,6 +75,14 @@ declare module '#core/generation' {
     /** Its conversation has been rewritten, so there is no place for what it has to say. */
     dropped?: true
   }
+}
+
+/** Ends this turn, and nothing of it lands. */
+export function dropGeneration(generation: Generation): void {
+  generation.dropped = true
+  generation.stopped = true
+  generation.controller.abort()
+  genEnd81(generation)
 }
 
 /** Ends every turn of the chat, and nothing of them lands: the conversation is about to be another one. */

@@ -1,4 +1,6 @@
+import type { ProductOffer } from '#rules/offer'
 import type { OutsideName } from '#rules/outside'
+import type { PageState } from '#rules/page-state'
 import type { StoredRule } from '#rules/schedule'
 
 /** What the page and its servers say to one another: for each route what it takes, then what it gives. */
@@ -270,6 +272,20 @@ export interface TextFetched extends Looked {
   title?: string
   truncated?: boolean
   via?: string
+  /** What a shop says of its product for machines. */
+  offer?: ProductOffer | null
+}
+
+/**
+ * POST `/watch/look` takes `{url, wish}`, reads the page as a watch does, and remembers it for one that begins now. It gives
+ * `{ok, state, title, price, stock}`.
+ */
+export interface WatchLook {
+  ok: boolean
+  state: PageState
+  title: string
+  price: string
+  stock: string
 }
 
 /**

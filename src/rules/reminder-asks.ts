@@ -165,6 +165,9 @@ function timeAtEnd(text: string): SpokenTime | null {
 }
 
 const lists: readonly RegExp[] = [
+  /^(?:(?:please )?(?:show|list|tell)(?: me)? )?(?:all )?(?:my )?(?:routines|scheduled tasks|watched pages)$/i,
+  /^(?:what|which) (?:is|do i have|have i|have you) (?:scheduled|planned)$|^what's (?:scheduled|planned)$|^(?:what|which) pages? (?:are you|do you) watch(?:ing)?$|^what are you watching$/i,
+  /^(?:which|what) routines (?:do i have|are there)$|^(?:zeig(?:e)?(?: mir)? )?(?:alle )?meine (?:routinen|geplanten aufgaben)$|^welche routinen (?:habe ich|gibt es)$|^(?:was ist|was hast du) (?:alles )?geplant$|^was beobachtest du$/i,
   /^(?:(?:please )?(?:show|list|tell)(?: me)? )?(?:all )?(?:of )?(?:my )?(?:reminders|commitments)$/i,
   /^(?:what|which|any) (?:are my |)?reminders(?: do i have| have i(?: set)?| are (?:set|there|coming up))?$/i,
   /^(?:do i have|are there) (?:any )?reminders$/i,

@@ -10,6 +10,7 @@ test.each<[StoredRule | null, string]>([
   [{ kind: 'interval', every_minutes: 120, between: ['09:00', '17:00'] }, 'every 2 hours from 09:00 to 17:00'],
   [{ kind: 'interval', every_minutes: 45 }, 'every 45 minutes'],
   [{ kind: 'once', at: { y: 2026, mo: 6, d: 1, h: 9, mi: 0 } }, ''],
-  [{ kind: 'startup' }, ''],
+  [{ kind: 'startup' }, 'each time you open the app'],
+  [{ kind: 'idle', after_minutes: 120 }, 'when you have been quiet for 2 hours'],
   [null, ''],
 ])('%o is "%s"', (rule, words) => expect(repeatInWords(rule)).toBe(words))

@@ -19,6 +19,9 @@ export interface StoredRule extends Partial<WallTime> {
   monthly_day?: number | null
   every_minutes?: number | null
   between?: readonly [string, string] | null
+  /** Of what comes at no hour: "startup" when the app opens, "idle" when the user has been quiet for so long. */
+  after_minutes?: number | null
+  at_most_every_minutes?: number | null
 }
 
 /** What a model read out of the user's words, unchecked. */

@@ -3,10 +3,20 @@ import { hostedHeaders75 } from '#relay/install'
 import { relayBases76 } from '#relay/nodes'
 import { DEFAULT_ZONE, type WallTime } from '#rules/calendar'
 import { isRecord, listOf } from '#rules/record'
-import type { Claim, ClosedTask, DueTask, FullTask, TaskChange, TaskRow, TaskToKeep } from '#rules/relay-routes'
+import type {
+  Claim,
+  ClosedTask,
+  DueTask,
+  FullTask,
+  TaskChange,
+  TaskRow,
+  TaskToKeep,
+  WatchLook,
+} from '#rules/relay-routes'
 import { isOnce, nextFire, type StoredRule } from '#rules/schedule'
 import { commitScheduledAt } from '#rules/schedule-commit'
 import { textOf } from '#rules/text'
+import type { WatchWish } from '#rules/watches'
 import {
   droppedReminders,
   dropReminder,
@@ -22,7 +32,7 @@ export interface Failed {
 }
 
 export const notReachable = 'The reminder service is not reachable just now.'
-const patience = { short: 15_000, long: 20_000 }
+const patience = { short: 15_000, long: 20_000, page: 60_000 }
 
 type Method = 'GET' | 'POST' | 'PATCH' | 'DELETE'
 
@@ -46,7 +56,7 @@ async function ask(
   if (!base) return null
   try {
     const { 'Content-Type': json, ...headers } = hostedHeaders75()
-    const response = await fetch(`${base}/scheduler/${path}`, {
+    const response = await fetch(`${base}/${path}`, {
       method,
       headers: body ? { ...headers, 'Content-Type': json! } : headers,
       signal: AbortSignal.timeout(ms),
@@ -66,7 +76,7 @@ interface Asking {
   base: string
 }
 
-const task = (id: string, deed = '') => `tasks/${encodeURIComponent(id)}${deed && `/${deed}`}`
+const task = (id: string, deed = '') => `scheduler/tasks/${encodeURIComponent(id)}${deed && `/${deed}`}`
 const isDone = (answer: Answer | null) => Boolean(answer?.isFine && answer.body.ok === true)
 
 function failed(answer: Answer | null, otherwise: string): Failed {
@@ -75,7 +85,7 @@ function failed(answer: Answer | null, otherwise: string): Failed {
 
 /** Anything else than a task with an id is no save, whatever it says. */
 export async function schedulerCreate20(given: TaskToKeep): Promise<{ ok: true; task: FullTask } | Failed> {
-  const answer = await ask('tasks', { method: 'POST', body: withMoment(given) })
+  const answer = await ask('scheduler/tasks', { method: 'POST', body: withMoment(given) })
   const made = answer?.body.task
   if (isDone(answer) && isRecord(made) && made.id) return { ok: true, task: made as unknown as FullTask }
   return failed(answer, 'The reminder service did not confirm that save.')
@@ -132,7 +142,7 @@ export async function schedulerDelete20(id: string): Promise<{ ok: true } | Fail
 export type TaskList = { ok: true; tasks: TaskRow[]; closed: ClosedTask[] } | (Failed & { tasks: []; closed: [] })
 
 export async function schedulerList20(): Promise<TaskList> {
-  const answer = await ask('tasks')
+  const answer = await ask('scheduler/tasks')
   if (answer?.isFine && Array.isArray(answer.body.tasks))
     return { ok: true, tasks: answer.body.tasks as TaskRow[], closed: listOf(answer.body.closed) as ClosedTask[] }
   const error = answer ? 'The reminder service did not list the tasks.' : notReachable
@@ -141,7 +151,7 @@ export async function schedulerList20(): Promise<TaskList> {
 
 /** Null when nobody has answered. `version` changes with the list of tasks; some relays don't tell it. */
 export async function dueTasks(): Promise<{ tasks: DueTask[]; version: unknown } | null> {
-  const answer = await ask('due')
+  const answer = await ask('scheduler/due')
   if (!answer) return null
   const { tasks, version } = answer.body
   return { tasks: answer.isFine ? (listOf(tasks) as DueTask[]) : [], version }
@@ -197,4 +207,10 @@ export async function deleteDropped(): Promise<string[]> {
     return isGone ? [] : [workerId ?? '']
   })
   return (await Promise.all(deletions)).flat()
+}
+
+/** What a page says to the server that is to watch it. Null when nobody has answered. */
+export async function lookAtPage(url: string, wish: WatchWish): Promise<WatchLook | null> {
+  const answer = await ask('watch/look', { method: 'POST', body: { url, wish }, ms: patience.page })
+  return answer?.isFine ? (answer.body as unknown as WatchLook) : null
 }

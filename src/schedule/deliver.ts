@@ -1,24 +1,23 @@
-import { composerField } from '#chats/composer'
 import { markChatNew76 } from '#chats/unseen'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
-import { isAnswering } from '#core/running'
 import { save, stored } from '#core/storage'
 import { paintScreen } from '#kit/screen'
 import { pickFormat149 } from '#memory/delivery'
 import { DEFAULT_ZONE } from '#rules/calendar'
-import type { DeliveryFormat } from '#rules/life-records'
+import { recordOf } from '#rules/record'
 import { isOnce, nextFire } from '#rules/schedule'
 import { markReceipt } from '#rules/schedule-commit'
-import { cut } from '#rules/text'
+import { cut, textOf } from '#rules/text'
 import { pendingAckAdd20 } from '#schedule/acks'
 import { schedulerDeliveredPost20, schedulerWorkerBase20 } from '#schedule/client'
 import { type Firing, messageIdOf, note, noteRun } from '#schedule/firing'
-import { postDelivery149 } from '#schedule/format'
+import { type Delivery, postDelivery149 } from '#schedule/format'
 import { gates } from '#schedule/gates'
 import { chatTitle102, quoted102, recordBg102 } from '#schedule/landing'
 import { type Reminder, reminderNamed, schedulerMirrorUpdate20 } from '#schedule/mirror'
+import { startRoutine } from '#schedule/routine-turn'
 
 /**
  * Tells one firing in the open chat, unless a gate stops it. It counts as told once the message is stored, and only then
@@ -70,14 +69,15 @@ type Tell = (firing: Firing, chat: Chat) => Promise<boolean>
 
 /** What isn't named here is a reminder. */
 const kinds: Record<string, Tell> = {
-  task: (firing, chat) => (firing.result?.trim() ? showResult(firing, chat) : runRoutine(firing, chat)),
+  task: (firing, chat) => (firing.result?.trim() ? showResult(firing, chat) : runHere(firing, chat)),
+  watch: showNews,
   podcast117: renderEpisode,
 }
 
 async function remind(firing: Firing, chat: Chat): Promise<boolean> {
   const text = firing.text || 'something you asked about.'
   const body = `⏰ Reminder: ${text}${noteOf(firing)}`
-  if (!(await post(firing, chat, 'Reminder', body))) return false
+  if (!(await post(firing, chat, { title: 'Reminder', body }))) return false
   recordBg102('reminder', `Reminder: ${quoted102(text)}`, chat.id)
   noteRun(firing, 'delivered', firing.text)
   decide(firing, 'requested')
@@ -94,7 +94,7 @@ async function showResult(firing: Firing, chat: Chat): Promise<boolean> {
   const result = firing.result!.trim()
   const format = pickFormat149({ kind: 'job-result', body: result })
   const title = cut(firing.text || 'Result', 80)
-  if (!(await post(firing, chat, title, result + noteOf(firing), format))) return false
+  if (!(await post(firing, chat, { title, body: result + noteOf(firing), format }))) return false
   recordBg102('routine', `Ran ${quoted102(firing.text)} — the answer is in "${chatTitle102(chat)}"`, chat.id)
   noteRun(firing, 'ran', firing.text)
   decide(firing, 'ready_for_decision')
@@ -102,29 +102,40 @@ async function showResult(firing: Firing, chat: Chat): Promise<boolean> {
 }
 
 /** A turn of its own, for routines of this device. What another one has made is only told here. */
-async function runRoutine(firing: Firing, chat: Chat): Promise<boolean> {
-  const text = firing.text.trim()
+async function runHere(firing: Firing, chat: Chat): Promise<boolean> {
   if (!firing.entry) return remind(firing, chat)
-  const isBusy = isAnswering(chat.id)
-  const isTyping = Boolean(composerField()?.value.trim())
-  const hold = (why: string) => {
-    noteRun(firing, 'deferred', `held back — ${why}`)
+  const held = startRoutine(firing.text.trim(), chat)
+  if (held) {
+    noteRun(firing, 'deferred', `held back — ${held}`)
     return false
   }
-  if (isBusy) return hold('a reply is already running in this chat')
-  if (isTyping) return hold('you were typing')
-  // A page that is watched is read first, and often that settles it.
-  const watched = firing.entry.extra?.pageUrl ? await late.readWatchedPage?.(firing, chat) : null
-  if (watched?.isSettled) return true
-  const isRunning = text && late.sendBackground81?.(chat.id, text + (watched?.note ?? ''), null, [], 'scheduled')
-  if (!isRunning) return hold('could not start just now')
-  recordBg102(
-    'routine',
-    `Started ${quoted102(text)} in the background — the reply will land in "${chatTitle102(chat)}"`,
-    chat.id,
-  )
-  noteRun(firing, 'ran', text, firing.entry.extra?.pageUrl)
+  const place = `the reply will land in "${chatTitle102(chat)}"`
+  recordBg102('routine', `Started ${quoted102(firing.text)} in the background — ${place}`, chat.id)
+  noteRun(firing, 'ran', firing.text)
   decide(firing, 'ready_for_decision')
+  return true
+}
+
+/** A watched page says what strangers have written, so it's shown on a card, which no model reads. */
+async function showNews(firing: Firing, chat: Chat): Promise<boolean> {
+  // The server has looked, or is still to look.
+  const news = firing.result?.trim()
+  if (!news) return false
+  const [title = '', ...lines] = news.split('\n')
+  const { pageUrl, watch } = firing.entry?.extra ?? {}
+  const link = textOf(pageUrl)
+  // Its own words may be quoted on the card alone.
+  const detail = recordOf(watch).kind === 'text' ? title : news.replaceAll('\n', '. ')
+  const body = `${lines.join('\n')}${noteOf(firing)}`
+  if (!(await post(firing, chat, { title, body, format: 'widget', ...(link && { link }) }))) return false
+  recordBg102('routine', title, chat.id)
+  noteRun(firing, 'delivered', title, link)
+  decide(firing, 'changed')
+  void guard(
+    'Running what follows a change',
+    async () => late.runHooks147?.('watch.changed', chat.id, link, detail),
+    undefined,
+  )
   return true
 }
 
@@ -143,21 +154,15 @@ async function renderEpisode(firing: Firing, chat: Chat): Promise<boolean> {
     ? `Your podcast episode “${title || 'Untitled episode'}” is ready — open Podcasts in Settings to listen or publish it.`
     : `The scheduled episode could not be rendered: ${title}`
   const heading = made?.ok ? 'Podcast ready' : 'Podcast'
-  if (!isKnown && !(await post(firing, chat, heading, body + noteOf(firing)))) return false
+  if (!isKnown && !(await post(firing, chat, { title: heading, body: body + noteOf(firing) }))) return false
   if (entry) schedulerMirrorUpdate20(entry.localId, { podcastLast147: { outcome, title, at: Date.now() } })
   if (!isKnown) decide(firing, 'changed')
   return true
 }
 
-async function post(
-  firing: Firing,
-  chat: Chat,
-  title: string,
-  body: string,
-  format: DeliveryFormat = 'text',
-): Promise<Message | null> {
+async function post(firing: Firing, chat: Chat, delivery: Delivery): Promise<Message | null> {
   const id = messageIdOf(firing)
-  const message = await postDelivery149(chat, { title, body, format }, id)
+  const message = await postDelivery149(chat, delivery, id)
   const entry = message && reminderNamed(firing.entry?.localId)
   if (entry) {
     markReceipt(entry, firing.firedAt, id, Date.now())

@@ -60,7 +60,7 @@ function formed(delivery: Delivery): { content: string; fields?: Partial<Message
 }
 
 function card(body: string): string {
-  return `${html`<p>${body}</p><button type="button">Done</button>`}${tick}`
+  return `${html`<p style="white-space: pre-line">${body}</p><button type="button">Done</button>`}${tick}`
 }
 
 /** The message keeps what was pressed, and tells the widget when it's shown again. */

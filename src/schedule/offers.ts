@@ -5,8 +5,6 @@ import type { ModelMessage } from '#models/types'
 import { watchTheClock } from '#schedule/clock'
 import type { Firing } from '#schedule/firing'
 import { type Reminder, schedulerMirrorRead20, schedulerMirrorWrite20 } from '#schedule/mirror'
-import type { Dispatch } from '#turn/context'
-import type { Asked } from '#understand/asked'
 
 /** A job on its way to a node or at work there, as this device keeps it. It has no id yet while it waits here. */
 export interface PendingJob {
@@ -30,6 +28,7 @@ const schedule = {
   ...onFirstCall(() => import('#schedule/poll'), 'schedulerPoll20'),
   ...onFirstCall(() => import('#schedule/format'), 'postDelivery149'),
   ...onFirstCall(() => import('#schedule/run-now'), 'schedulerRunNow20'),
+  ...onFirstCall(() => import('#schedule/hooks'), 'runHooks147'),
   ...onFirstCall(() => import('#schedule/client'), 'schedulerPatch20', 'schedulerWorkerConfirm20'),
 }
 type Schedule = typeof schedule
@@ -53,21 +52,12 @@ declare module '#core/late' {
       signal: AbortSignal,
     ): Promise<{ ok?: true; error?: true }>
 
-    /** Routines that begin when nobody has done anything for a while. Without a base, those of this device alone. */
-    schedulerIdleCheck20(chat: Chat, base: string): Promise<void>
-    /** Routines that begin when the app opens. */
-    schedulerStartupCheck20(chat: Chat, base: string): Promise<void>
     /** Says of what a connected service does by itself that it did; empty for everything else. */
     schedulerBgNote74(task: Firing | Reminder): string
-    /** What the user wants watched. Null when it is no such wish. */
-    tendWatch(asked: Asked): Promise<Dispatch | null>
-    /** Reads the page that a routine watches. Settled, nothing more is to be done; else the note goes to the model. */
-    readWatchedPage(firing: Firing, chat: Chat): Promise<{ isSettled: boolean; note: string }>
     /** `speak` says that this very text was to be read aloud; otherwise the user's setting decides. */
     speakDeliveryText117(text: string, options: { speak: boolean }): Promise<unknown>
     processTtsRetries117(): Promise<void>
     renderNextEpisode117(seriesId: unknown): Promise<{ ok: boolean; title?: string; error?: string } | null>
-    runHooks147(event: string, chatId: string, subject: string, detail: string): Promise<void>
   }
 }
 

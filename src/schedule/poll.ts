@@ -21,6 +21,7 @@ import { deliver } from '#schedule/deliver'
 import { type Firing, firingOfCopy, firingOfTask, isTold, messageIdOf, note, noteRun } from '#schedule/firing'
 import { dropReminder, type Reminder, schedulerMirrorRead20, schedulerMirrorUpdate20 } from '#schedule/mirror'
 import { sendToRelay } from '#schedule/reminders'
+import { schedulerIdleCheck20, schedulerStartupCheck20 } from '#schedule/routines'
 
 /**
  * Tells what is due in the chat that is open: first what the relay has noticed, then what only this device knows of. All
@@ -40,10 +41,8 @@ async function look(chat: Chat | null): Promise<void> {
     if (!dropped.includes(task.id)) await deliverSafely(firingOfTask(task), chat)
   }
   await following
-  const base = schedulerWorkerBase20()
-  await guard('Looking for idle routines', async () => late.schedulerIdleCheck20?.(chat, due ? base : ''), undefined)
-  if (due)
-    await guard('Looking for routines of the start', async () => late.schedulerStartupCheck20?.(chat, base), undefined)
+  await guard('Looking for idle routines', () => schedulerIdleCheck20(chat), undefined)
+  await guard('Looking for routines of the start', () => schedulerStartupCheck20(chat, due !== null), undefined)
   await schedulerLocalDue20(chat, due !== null)
   if (due) await guard('Trying again to speak', async () => late.processTtsRetries117?.(), undefined)
 }

@@ -24,7 +24,7 @@ import { findMessage, lastUserMessage20 } from '#turn/send-label'
 import { keepFiles } from '#turn/sent-files'
 import { runGesture } from '#turn/slash'
 import { holdTurn } from '#turn/tabs'
-import { isGesture, learnFrom, rememberLanguage, toneRequest } from '#turn/wishes'
+import { isGesture, isOfUser, learnFrom, rememberLanguage, toneRequest } from '#turn/wishes'
 
 declare module '#core/records' {
   interface Chat {
@@ -116,7 +116,7 @@ export function takeNote(turn: RunningTurn): RunningTurn {
   const { chat, text, generation, message } = turn
   guard('Learning from a message', () => learnFrom(chat, text, message!), undefined)
   generation.recall = guard('Recalling what is known', () => late.recallFacts?.(text) ?? [], [])
-  writeDeviceText('vexora-last-active20', String(Date.now()))
+  if (isOfUser(message!)) writeDeviceText('vexora-last-active20', String(Date.now()))
   guard('Remembering the language', rememberLanguage, undefined)
   sessionState20().set('connecting')
   releaseExpiredHold(chat)

@@ -191,7 +191,7 @@ export const fields = {
       ),
     }),
     about:
-      'a reminder: "kind" is "say", "text" holds its words. "args" may also name a chat to deliver in ("deliverChat"), a page to check ("pageUrl") and hours of silence ("quietHours": HH:MM-HH:MM), and have "speak" true to be read aloud',
+      'a reminder: "kind" is "say", "text" holds its words; where you are to find out or write something each time, "kind" is "task" and "text" the order. "args" may also name a chat to deliver in ("deliverChat"), a page to check ("pageUrl") and hours of silence ("quietHours": HH:MM-HH:MM), and have "speak" true to be read aloud',
   },
   terminal: {
     kind: record({
@@ -401,6 +401,7 @@ export interface Understanding extends Checked {
   /** It is to be looked into thoroughly, however long that takes. */
   research?: true
   /** What the message plainly orders about reminders, so that no model had to read it. Without a task, the latest one. */
+  watchOrder?: import('#rules/watch-asks').WatchAsk
   reminderOrder?: { wants: 'list' | 'remove' | 'change' | 'done' | 'run'; task?: string; when?: string }
   /** A question about saved logins that came in a broken form: it is answered from the real list all the same. */
   vaultDowngraded74?: true

@@ -4,7 +4,10 @@ import { findRecords } from '#memory/find-record'
 import { isAble } from '#models/abilities'
 import { anyOf } from '#rules/phrases'
 import { doneName, reminderAsk, timeIn, wholeTime } from '#rules/reminder-asks'
+import { routineAsk } from '#rules/routine-asks'
+import { isOnce } from '#rules/schedule'
 import { ruleArgumentsOf } from '#rules/spoken-time'
+import { stopAsk, watchAsk } from '#rules/watch-asks'
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
 import { reminderFind20 } from '#schedule/reminders'
 import { commitmentLike20 } from '#turn/conversation'
@@ -36,8 +39,14 @@ export function reminderTurn(text: string, chat: Chat): Wish | null {
   const { untimed } = lastAnswer(chat) ?? {}
   const time = untimed ? wholeTime(text) : null
   if (untimed && time) return create(untimed, ruleArgumentsOf(time, now, zone))
+  const watchOrder = watchAsk(text, now, zone)
+  if (watchOrder) return { intent: 'schedule_action', watchOrder }
   const last = spokenOf(chat)
+  const stopped = stopWish(text, last)
+  if (stopped) return stopped
   const ask = reminderAsk(text, now, zone, Boolean(last))
+  const routine = ask ? null : routineAsk(text, now, zone)
+  if (routine) return { intent: 'schedule_reminder', schedule: { ...routine, kind: 'task', args: { ...routine.args } } }
   if (!ask) return finished(text)
   // "Done" after a reminder says that it was heeded, and ends no series.
   if (ask.wants === 'done' && last?.kind !== 'commitment') return null
@@ -47,6 +56,17 @@ export function reminderTurn(text: string, chat: Chat): Wish | null {
   // One of another device, or none at all: then a model finds out what is meant.
   if (ask.name && findRecords(schedulerMirrorRead20().map(titled), ask.name).length === 0) return null
   return { intent: 'schedule_action', reminderOrder: { ...ask, task } }
+}
+
+/** "Stop it" ends what comes again and again, when that was spoken of last. */
+function stopWish(text: string, last: Reminder | undefined): Wish | null {
+  const name = stopAsk(text)
+  if (name === null) return null
+  const series = schedulerMirrorRead20().filter(({ rule, done }) => !done && !isOnce(rule))
+  const found = name ? findRecords(series.map(titled), name).map(({ id }) => id) : []
+  const isLast = !name && last && series.some(({ localId }) => localId === last.localId)
+  const task = found.length > 1 ? name : (found[0] ?? (isLast ? last.localId : ''))
+  return task ? { intent: 'schedule_action', reminderOrder: { wants: 'remove', task } } : null
 }
 
 const titled = ({ localId, text, name }: Reminder) => ({ id: localId, title: text || name || '' })

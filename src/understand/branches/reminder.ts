@@ -1,18 +1,24 @@
 import { resolveChat103 } from '#chats/model-tools'
-import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
 import { clarifyTime, parseDateExpression, sanitiseReminderText } from '#rules/dates'
 import { anyOf } from '#rules/phrases'
-import { isRecord, recordOf } from '#rules/record'
+import { recordOf } from '#rules/record'
 import { timeIn, wholeTime } from '#rules/reminder-asks'
 import { repeatInWords } from '#rules/rule-words'
-import { describeRule, nextFire, parseHhmm, type RuleArguments, ruleFromArgs, type ScheduleRule } from '#rules/schedule'
+import {
+  describeRule,
+  nextFire,
+  type RuleArguments,
+  ruleFromArgs,
+  type ScheduleRule,
+  type StoredRule,
+} from '#rules/schedule'
 import { ruleArgumentsOf } from '#rules/spoken-time'
-import { messageOf, safely, textOf } from '#rules/text'
-import { extractUrls } from '#rules/urls'
+import { messageOf, textOf } from '#rules/text'
+import { validateQuietHours106 } from '#rules/watches'
 import type { ReminderExtra } from '#schedule/mirror'
 import { keepReminder } from '#schedule/reminders'
 import type { Dispatch } from '#turn/context'
@@ -27,13 +33,18 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const refused = await refuseInTemporary(asked, 'create', [])
   if (refused) return refused
   const { kind = 'say', args } = understanding.schedule ?? {}
-  const isPromise = commitmentLike20(text)
+  if (recordOf(args).pageUrl) return (await import('#understand/branches/watch')).watchPage(asked)
+  const isRoutine = kind === 'task'
+  const isPromise = !isRoutine && commitmentLike20(text)
   const words = sanitiseReminderText(understanding.schedule?.text ?? (understanding.what_user_wants || text)).text
   const reminder = words || 'something you asked about.'
-  const times = timesOf(text, recordOf(args))
-  if (!times && !isPromise)
+  const event = isRoutine ? eventRule(recordOf(args)) : null
+  const times = event ? null : timesOf(text, recordOf(args))
+  if (!times && !event && isRoutine)
+    return say(chat, `When should I do that? Say it as in “every day at 7: ${reminder}”.`)
+  if (!times && !event && !isPromise)
     return say(chat, 'I need a time for that reminder — when should I remind you?', { untimed: reminder })
-  const rule = times && readRule(times)
+  const rule = event ?? (times && readRule(times))
   if (typeof rule === 'string' && !isPromise) return say(chat, rule)
   const usable = rule && typeof rule === 'object' ? rule : null
   if (!isPromise && usable?.kind === 'once' && !nextFire(usable, Date.now(), userZone())) {
@@ -42,10 +53,10 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   }
   const place = placeOf(chat, textOf(recordOf(args).deliverChat).trim())
   if (typeof place === 'string') return say(chat, place)
-  const extra: ReminderExtra = { chatId: place.chat.id, ...extrasOf(recordOf(args), reminder) }
+  const extra: ReminderExtra = { chatId: place.chat.id, ...extrasOf(recordOf(args)) }
   const made = { rule: usable, text: reminder, chatId: place.chat.id, extra }
   const { localId, isKept, isOnServer } = await keepReminder(
-    { ...made, kind: isPromise ? 'commitment' : 'reminder' },
+    { ...made, kind: isPromise ? 'commitment' : isRoutine ? 'task' : 'reminder' },
     isPromise ? 'commitment' : kind,
   )
   if (!isKept) return say(chat, 'That reminder could not be saved: there is no room left on this device.')
@@ -55,11 +66,18 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
     place: place.name,
     extra,
     isOnServer,
+    isTimed: event === null,
   }
-  const line = isPromise ? promised(said) : reminded(said)
+  const line = isPromise ? promised(said) : isRoutine ? planned(said) : reminded(said)
   const answer = await say(chat, rings.test(text) ? `${line} ${silent}` : line, { reminderId: localId })
   if (!isOnServer) notify20('fail', 'The reminder service did not save it — it is saved on this phone only.')
   return answer
+}
+
+/** What comes at no hour, but when the app opens or the user has been quiet. */
+function eventRule({ on, after_minutes }: Record<string, unknown>): StoredRule | null {
+  if (on === 'startup') return { kind: 'startup' }
+  return on === 'idle' ? { kind: 'idle', after_minutes: Math.max(1, Number(after_minutes) || 30) } : null
 }
 
 const timeFields = ['at', 'time', 'days', 'monthly_day', 'every_minutes', 'between'] as const
@@ -102,26 +120,9 @@ function placeOf(chat: Chat, reference: string): { chat: Chat; name: string } | 
   return { chat: found.chat, name: found.chat === chat ? '' : found.chat.title || reference }
 }
 
-function extrasOf({ pageUrl, quietHours, speak }: Record<string, unknown>, text: string): ReminderExtra {
-  // Nobody would look at the page otherwise.
-  const page = late.readWatchedPage && (webAddress(pageUrl) ?? webAddress(extractUrls(text)[0]))
+function extrasOf({ quietHours, speak }: Record<string, unknown>): ReminderExtra {
   const hours = textOf(quietHours).trim()
-  return {
-    ...(page && { pageUrl: page }),
-    ...(isWindow(hours) && { quietHours: hours }),
-    ...(speak === true && { speak }),
-  }
-}
-
-function webAddress(value: unknown): string | null {
-  const address = isRecord(value) ? textOf(value.url) : textOf(value)
-  return /^https?:/i.test(address) && URL.canParse(address) ? new URL(address).href : null
-}
-
-function isWindow(hours: string): boolean {
-  const [start, end, ...more] = hours.split('-')
-  const [from, to] = [start, end].map((time) => safely(() => JSON.stringify(parseHhmm(time)), ''))
-  return more.length === 0 && Boolean(from && to) && from !== to
+  return { ...(validateQuietHours106(hours) && { quietHours: hours }), ...(speak === true && { speak }) }
 }
 
 interface Said {
@@ -131,6 +132,8 @@ interface Said {
   place: string
   extra: ReminderExtra
   isOnServer: boolean
+  /** It comes at an hour, and not when something happens. */
+  isTimed: boolean
 }
 
 const saved = 'Saved on this phone and on the server.'
@@ -144,18 +147,27 @@ function promised({ rule, text, place, isOnServer }: Said): string {
   return `Noted - I will keep "${text}" on your list until you say it is done${nudge}.${landing} ${saved}`
 }
 
+const first = (words: string) => words.charAt(0).toUpperCase() + words.slice(1)
+
+function planned({ rule, text, place, extra, isOnServer, isTimed }: Said): string {
+  const sentences = [
+    `Done — ${rule}, I will do this${place ? ` in "${place}"` : ' here'}: ${first(text)}${/[.!?…。！？]$/.test(text) ? '' : '.'}`,
+    extra.quietHours && `I will not run it between ${extra.quietHours}.`,
+    isTimed && 'It runs while Vexora is open, or as soon as you open it again.',
+    !isOnServer && "The server didn't answer, so it is saved on this device alone.",
+  ]
+  return sentences.filter(Boolean).join(' ')
+}
+
 function reminded({ rule, text, place, extra, isOnServer }: Said): string {
   const where = place ? ` in "${place}"` : ' here'
   if (!isOnServer)
     return `I couldn't save that reminder to the server, so it's saved on this phone and I'll still remind you${where}.`
-  const { pageUrl, quietHours } = extra
+  const { quietHours } = extra
   const sentences = [
     `Done — I will remind you ${rule || 'at that time'}: ${text}${/[.!?…。！？]$/.test(text) ? '' : '.'}`,
     place && `It will land in "${place}".`,
-    pageUrl && `I will check ${pageUrl}.`,
     quietHours && `I will not run it between ${quietHours}.`,
-    pageUrl &&
-      'Checks run on a schedule, not all the time, and the timing is loose — give or take a few minutes. A change that appears and then reverses between two checks will be missed. You can see every check in the Status screen, under this task.',
     saved,
   ]
   return sentences.filter(Boolean).join(' ')

@@ -1,4 +1,3 @@
-import { late } from '#core/late'
 import { userZone } from '#core/zone'
 import { addDays, dayText, instantIn, partsIn } from '#rules/calendar'
 import { wholeTime } from '#rules/reminder-asks'
@@ -14,6 +13,7 @@ import type { Dispatch } from '#turn/context'
 import type { Asked } from '#understand/asked'
 import { isSure } from '#understand/branches/records'
 import { setReminder } from '#understand/branches/reminder'
+import { watchPage } from '#understand/branches/watch'
 import type { Understanding } from '#understand/intents'
 import { say } from '#understand/say'
 
@@ -32,8 +32,7 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
   const reference = (order ?? wish).task ?? ''
   if (action === 'list' || (action === 'show' && !reference)) return listTasks(asked)
   if (action === 'create') return create(asked, wish)
-  if (action === 'watch')
-    return (await late.tendWatch?.(asked)) ?? say(chat, 'Watching is not loaded just now — try again in a moment.')
+  if (understanding.watchOrder || action === 'watch') return watchPage(asked)
   const act = order ? orders[order.wants] : action && actions[action]
   if (!act) {
     const ways = 'I can list them, pause or resume one, remove one, run one now, or watch something for changes'
@@ -69,6 +68,8 @@ async function listTasks({ chat }: Asked): Promise<Dispatch> {
   return say(chat, [head, ...lines, '', 'Open Status under Upcoming for the full detail on one.'].join('\n'))
 }
 
+const names: Record<string, string> = { commitment: 'commitment', task: 'routine', watch: 'watched page' }
+
 async function listReminders({ chat }: Asked): Promise<Dispatch> {
   const zone = userZone()
   const { tasks } = await openTasks()
@@ -80,8 +81,12 @@ async function listReminders({ chat }: Asked): Promise<Dispatch> {
   const section = (head: string, shown: typeof inOrder, format: Intl.DateTimeFormatOptions) => {
     const form = new Intl.DateTimeFormat(undefined, { ...format, timeStyle: 'short', timeZone: zone })
     const lines = shown.map(({ task, at }) => {
-      const kind = task.kind === 'commitment' ? 'commitment' : 'reminder'
-      const when = task.isPaused ? 'paused' : Number.isFinite(at) ? form.format(at) : 'no time set'
+      const kind = names[task.kind] ?? 'reminder'
+      const when = task.isPaused
+        ? 'paused'
+        : Number.isFinite(at)
+          ? form.format(at)
+          : repeatInWords(task.copy?.rule) || 'no time set'
       return `- ${task.title} (${kind}, ${when})`
     })
     return lines.length > 0 ? [`${head}:\n\n${lines.join('\n')}`] : []

@@ -1,0 +1,42 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { localApp } from '../../tests/support/local-app'
+import { outsideWorld } from '../../tests/support/outside-world'
+
+const minute = 60_000
+const device = { 'X-Vexo-Install': 'ins_1', 'X-Vexo-Secret': 's1' }
+const url = 'https://shop.example/kettle'
+
+beforeEach(() => void vi.useFakeTimers({ now: Date.parse('2026-06-10T12:00:30Z'), toFake: ['Date'] }))
+afterEach(() => void vi.useRealTimers())
+
+test('a page is watched while nobody is there, and the news waits for whoever comes', async () => {
+  const world = await outsideWorld()
+  const app = localApp(world.settings)
+  const ask = async (path: string, body?: object) =>
+    (await app.ask(`/relay/${path}`, { headers: device, ...(body && { body }) })).json()
+  const wish = { kind: 'price', below: 300 }
+  world.page(url, '<title>Kettle | Shop</title><p>Free delivery from 50 €</p><h1>Kettle</h1><p>349,00 €</p>')
+  expect(await ask('watch/look', { url, wish })).toMatchObject({ ok: true, price: '349,00 €' })
+  await ask('scheduler/tasks', {
+    ...{ kind: 'watch', rule: { kind: 'interval', every_minutes: 60 }, text: 'Kettle', tz: 'UTC' },
+    extra: { pageUrl: url, watch: wish },
+  })
+  const later = async () => {
+    const { runs = 0 } = (await ask('scheduler/tasks')).tasks[0]
+    vi.setSystemTime(Date.now() + 60 * minute)
+    await ask('scheduler/due')
+    const isDone = async () => {
+      const read = world.asked.filter(({ who }) => who === 'shop.example').length
+      expect(read).toBeGreaterThan(runs + 1)
+      await new Promise((go) => setTimeout(go, 20))
+    }
+    await vi.waitFor(isDone)
+    return (await ask('scheduler/due')).tasks.map(({ result }: { result: string }) => result)
+  }
+  expect(await later()).toEqual([])
+  world.page(url, '<title>Kettle | Shop</title><h1>Kettle</h1><p>289,00 €</p>')
+  const news = 'The price at Shop has fallen below 300\nBefore: 349,00 €\nNow: 289,00 €'
+  expect(await later()).toEqual([news])
+  // Nobody has come yet, and the page says the same.
+  expect(await later()).toEqual([news])
+})

@@ -1,0 +1,88 @@
+import { pageState88 } from '#rules/page-state'
+import { recordOf } from '#rules/record'
+import type { WatchLook } from '#rules/relay-routes'
+import { safely, textOf } from '#rules/text'
+import {
+  lookAgain,
+  type PageSeen,
+  storeName106,
+  type WatchMemory,
+  type WatchWish,
+  watchUrlFromText106,
+} from '#rules/watches'
+import { openLooks } from '../outside/look'
+import { keepTable } from '../tables'
+import { askerOf } from './asker'
+import { readJson } from './body'
+import type { Capability } from './routes'
+import type { FiredTask, Run } from './schedule'
+
+const rememberedMs = 90 * 24 * 60 * 60 * 1000
+
+/** Pages that users have watched: they are read here, so that a change is noticed while no page of ours is open. */
+export const watches: Capability = (relay, { schedule, settings, store }) => {
+  keepTable(store, 'watched', [
+    'create table if not exists watched (id text primary key, memory text not null, at integer not null) without rowid',
+  ])
+  const find = store.prepare<[string], { memory: string }>('select memory from watched where id = ?')
+  const keep = store.prepare<[string, string, number]>(
+    'insert or replace into watched (id, memory, at) values (?, ?, ?)',
+  )
+  const forget = store.prepare<[number]>('delete from watched where at < ?')
+  const looks = openLooks(settings)
+
+  async function read(url: string): Promise<PageSeen> {
+    const { ok, text = '', title = '', offer = null, status } = await looks.text({ url, whole: true })
+    const state = ok ? pageState88(text) : status === 401 || status === 403 ? 'blocked' : 'error_page'
+    return { text, title, state, offer, fetchedAt: Date.now() }
+  }
+
+  async function look(id: string, former: WatchMemory | null, url: string, wish: WatchWish, untold = '') {
+    const page = await read(url)
+    // A second look tells apart what changes with every visit.
+    const again = wish.kind === 'text' && page.state === 'ok' ? await read(url) : undefined
+    const seen = lookAgain(wish, former, page, {
+      store: storeName106(url),
+      untold,
+      ...(again?.state === 'ok' && { again }),
+    })
+    keep.run(id, JSON.stringify(seen.memory), Date.now())
+    return { ...seen, page }
+  }
+
+  const memoryOf = (id: string) => safely(() => JSON.parse(find.get(id)?.memory ?? 'null') as WatchMemory | null, null)
+
+  schedule.runs('watch', async ({ id, install, extra, untold }: FiredTask): Promise<Run> => {
+    forget.run(Date.now() - rememberedMs)
+    const url = watchUrlFromText106(textOf(extra.pageUrl))
+    if (!url) throw new Error('It names no page.')
+    const wish = wishIn(extra.watch)
+    const former = memoryOf(id) ?? memoryOf(firstId(install, url, wish))
+    const { report } = await look(id, former, url, wish, untold)
+    return report ? { tells: true, result: report } : { tells: false }
+  })
+
+  relay.post('/watch/look', async (context) => {
+    const body = recordOf(await readJson(context))
+    const { install } = askerOf(context)
+    const url = watchUrlFromText106(textOf(body.url))
+    const wish = wishIn(body.wish)
+    if (!install || !url) return context.json({ ok: false, error: 'It names no page.' }, 400)
+    const { memory, page } = await look(firstId(install, url, wish), null, url, wish)
+    const { price, stock } = memory
+    const seen: WatchLook = { ok: page.state === 'ok', state: page.state, title: page.title ?? '', price, stock }
+    return context.json(seen)
+  })
+}
+
+/** What a page said when the watch was ordered, before its task had an id. */
+const firstId = (install: string, url: string, { kind }: WatchWish) => `${install} ${kind} ${url}`
+
+function wishIn(value: unknown): WatchWish {
+  const { kind, below, above } = recordOf(value)
+  return {
+    kind: kind === 'price' || kind === 'stock' ? kind : 'text',
+    ...(Number.isFinite(below) && { below: Number(below) }),
+    ...(Number.isFinite(above) && { above: Number(above) }),
+  }
+}

@@ -1,0 +1,98 @@
+import { anyOf } from '#rules/phrases'
+import { timeIn } from '#rules/reminder-asks'
+import type { RuleArguments } from '#rules/schedule'
+import { ruleArgumentsOf } from '#rules/spoken-time'
+import { oneLine } from '#rules/text'
+import { extractUrls } from '#rules/urls'
+import { amountOf, type WatchWish, watchUrlFromText106 } from '#rules/watches'
+
+/** A page that is to be looked at again and again, as a message plainly orders it. */
+export interface WatchAsk {
+  /** Empty where the message names none: then it's the page that was spoken of, or has to be asked for. */
+  url: string
+  wish: WatchWish
+  /** How often, when that was said. */
+  args: RuleArguments | null
+}
+
+const polite = String.raw`(?:(?:please|bitte|por favor|s'il te plaît)[,\s]+)?(?:(?:can|could|would|will) you (?:please )?|(?:kannst|könntest|würdest) du (?:mir )?(?:bitte )?)?`
+const starts = (words: string) => new RegExp(`^${polite}(?:${words})(?!\\p{L})`, 'iu')
+/** These say by themselves what is wanted. */
+const watching = starts(
+  'watch|monitor|keep an eye on|keep watching|beobachte|überwache|behalte|vigila|surveille|(?:die|diese) seite (?:beobachten|überwachen)',
+)
+/** These need to be about something that changes on a page. */
+const telling = starts(
+  `(?:tell|notify|alert|ping|message|inform) me (?:when(?:ever)?|if|as soon as)|let me know (?:when(?:ever)?|if|as soon as)|sag(?:e)?(?: mir)?(?: bitte)?(?: bescheid)?,? (?:wenn|sobald|falls)|gib (?:mir )?bescheid,? (?:wenn|sobald|falls)|melde dich,? (?:wenn|sobald|falls)|(?:benachrichtige|informiere) mich,? (?:wenn|sobald|falls)|(?:avísame|dime) (?:cuando|si)|(?:préviens|avertis|dis)-moi (?:quand|si|dès que)`,
+)
+const inChinese = /(?:监控|关注|留意|盯着)|(?:时|时候|就)(?:告诉|通知|提醒)我/u
+
+const prices = anyOf(
+  `price, prices, costs, cost, cheaper, preis, preise, kostet, billiger, günstiger, precio, cuesta, más barato, prix, coûte, moins cher`,
+  'i',
+)
+const stocks = anyOf(
+  `in stock, back in stock, available, sold out, availability, verfügbar, lieferbar, auf lager, ausverkauft, disponible, agotado, en stock, épuisé`,
+  'i',
+)
+const changes = anyOf(
+  `changes, change, changed, updates, updated, something new, anything new, ändert, verändert, geändert, änderung, änderungen, tut, neues,
+  cambia, cambie, change, nouveau`,
+  'i',
+)
+const below =
+  /(?:below|under|less than|lower than|drops? to|falls? to|unter|weniger als|auf|por debajo de|menos de|baj[ae] a|sous|en dessous de|moins de|低于|降到|跌破)\s*([$€£¥]?\s?\d[\d.,]*)/iu
+const above =
+  /(?:above|over|more than|higher than|über|mehr als|por encima de|más de|au-dessus de|plus de|高于|超过|涨到)\s*([$€£¥]?\s?\d[\d.,]*)/iu
+const thisPage = anyOf(
+  `this page, this site, the page, that page, this website, diese seite, die seite, diese website, esta página, la página, cette page,
+  la page, 这个页面, 这个网页, 页面`,
+  'i',
+)
+const films = /^https?:\/\/(?:www\.|m\.)?(?:youtube\.com|youtu\.be|vimeo\.com|tiktok\.com|netflix\.com)\//i
+const longest = 400
+
+/** Whatever leaves a doubt is for a model to read. */
+export function watchAsk(message: string, now: number, zone: string): WatchAsk | null {
+  if (message.length > longest) return null
+  const url = watchUrlFromText106(message)
+  if (films.test(url)) return null
+  const words = oneLine(extractUrls(message).reduce((text, address) => text.replace(address, ' '), message))
+  const isWatching = watching.test(words)
+  if (!isWatching && !telling.test(words) && !inChinese.test(words)) return null
+  const [limit, other] = [below, above].map((pattern) => amountOf(pattern.exec(words)?.[1] ?? ''))
+  const isPrice = prices.test(words) || /价格|价钱/.test(words)
+  const isStock = !isPrice && (stocks.test(words) || /有货|缺货/.test(words))
+  const isChange = changes.test(words) || /变化|更新/.test(words)
+  // "Watch the game tonight" and "tell me when the meeting starts" are no pages.
+  const isAboutPage = url ? isWatching || isPrice || isStock || isChange : isPrice || (isChange && thisPage.test(words))
+  if (!isAboutPage && !(isWatching && thisPage.test(words) && words.length < 60)) return null
+  if (!url && isPrice && limit === null && other === null && !isWatching && !isChange) return null
+  const time = timeIn(words)
+  const args = time && ruleArgumentsOf(time, now, zone)
+  const wish: WatchWish = {
+    kind: isPrice || ((limit ?? other) !== null && !isStock) ? 'price' : isStock ? 'stock' : 'text',
+    ...(limit !== null && limit !== undefined && { below: limit }),
+    ...(limit === null && other !== null && other !== undefined && { above: other }),
+  }
+  return { url, wish, args: args && !args.at ? args : null }
+}
+
+const ends: readonly RegExp[] = [
+  /^(?:please )?stop (?:watching|checking|monitoring|tracking|telling me|sending me|giving me)(?: about)?(?: (?:the |my )?(?<name>.+))?$/i,
+  /^(?:please )?(?:stop|end|cancel|delete|remove) (?:the |my )?(?<name>.+?) (?:watch|routine)$/i,
+  /^(?:bitte )?hör(?:e)? (?:bitte )?auf,? (?:mir )?(?:(?:die |das |den )?(?<name>.+?) )?zu (?:beobachten|überwachen|sagen|schicken|prüfen)$/i,
+  /^(?:bitte )?(?:beobachte|überwache|prüfe) (?:die |das |den )?(?<name>.+?) nicht (?:mehr|länger)$/i,
+  /^(?:bitte )?(?:stopp(?:e)?|beende|lösch(?:e)?) (?:die |meine )?(?<name>.+?)[- ]?(?:routine|beobachtung)$/i,
+  /^(?:stop|stop it|stop that|stop this|no more|stopp|stopp das|hör auf|hör auf damit|hör damit auf|nicht mehr|lass das|para|basta|déjalo|arrête|arrête ça|停止|不用了)$/iu,
+]
+const itself = /^(?:it|that|this|them|this page|the page|that page|(?:die |diese )?seite|das|sie|es)$/i
+
+/** What is to stop, by the words that name it; empty for what was spoken of last. Null when nothing is. */
+export function stopAsk(message: string): string | null {
+  const text = oneLine(message).replace(/[\s.!]+$/, '')
+  const found = ends.map((pattern) => pattern.exec(text)).find(Boolean)
+  if (!found) return null
+  const name = found.groups?.name ?? ''
+  return itself.test(name) ? '' : name
+}

@@ -1,0 +1,59 @@
+import { changed } from '#chats/changed'
+import { composerField } from '#chats/composer'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import type { Chat, Message } from '#core/records'
+import {
+  dropGeneration,
+  isAnswering,
+  isAnyTurnRunning,
+  newestGeneration,
+  runningGenerations,
+  untilNextTurn,
+  untilQuiet,
+} from '#core/running'
+import { state } from '#core/state'
+import { shouldQueue } from '#relay/connection'
+import { isFailed } from '#render/failure-answers'
+
+/**
+ * Begins what a routine says as a turn of its chat. Many models serve one request at a time, so it waits for the user, and
+ * makes room when the user asks something meanwhile. Answers why it has to wait; nothing when it runs.
+ */
+export function startRoutine(text: string, chat: Chat): string {
+  if (isAnswering(chat.id)) return 'a reply is already running in this chat'
+  if (isAnyTurnRunning()) return 'another answer was being written'
+  if (composerField()?.value.trim()) return 'you were typing'
+  if (shouldQueue()) return 'there was no connection'
+  guard('Clearing a former failure', () => forgetFailure(text, chat), undefined)
+  if (!text || !late.sendBackground81?.(chat.id, text, null, [], 'scheduled')) return 'could not start just now'
+  void guard('Making room for the user', () => makeRoom(chat.id), undefined)
+  return ''
+}
+
+/** A service that is down every morning is worth one failure in the chat, and not one for each morning. */
+function forgetFailure(text: string, chat: Chat): void {
+  const isFormer = ({ role, content, origin107 }: Message) =>
+    role === 'user' && origin107 === 'scheduled' && content === text
+  const place = chat.messages.findLastIndex(isFormer)
+  const reply = chat.messages[place + 1]
+  if (place < 0 || reply?.role !== 'assistant' || !isFailed(reply)) return
+  chat.messages.splice(place, 2)
+  changed(chat)
+}
+
+async function makeRoom(chatId: string): Promise<void> {
+  const generation = newestGeneration(chatId)
+  const next = untilNextTurn()
+  const id = generation?.messageId20
+  if (!generation || !id) return
+  await new Promise((go) => next.addEventListener('abort', go, { once: true }))
+  if (!runningGenerations().includes(generation)) return
+  dropGeneration(generation)
+  await untilQuiet()
+  const chat = state.chats[chatId]
+  const message = chat?.messages.find(({ id20 }) => id20 === id)
+  const isAnswered = chat?.messages.some(({ replyTo }) => replyTo === id)
+  if (!message || isAnswered || isAnswering(chatId)) return
+  if (late.sendBackground81?.(chatId, message.content, id, [], 'scheduled')) await makeRoom(chatId)
+}

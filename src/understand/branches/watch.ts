@@ -1,0 +1,114 @@
+import { lv102 } from '#browser/live/record'
+import type { Chat } from '#core/records'
+import { userZone } from '#core/zone'
+import { pageStateLabel } from '#rules/page-state'
+import { isRecord } from '#rules/record'
+import { repeatInWords } from '#rules/rule-words'
+import { ruleFromArgs, type ScheduleRule } from '#rules/schedule'
+import { messageOf, textOf } from '#rules/text'
+import { extractUrls } from '#rules/urls'
+import { type WatchAsk, watchAsk } from '#rules/watch-asks'
+import { amountOf, storeName106, type WatchWish, watchUrlFromText106 } from '#rules/watches'
+import { lookAtPage } from '#schedule/client'
+import { keepReminder } from '#schedule/reminders'
+import type { Dispatch } from '#turn/context'
+import type { Asked } from '#understand/asked'
+import { refuseInTemporary } from '#understand/branches/records'
+import { say } from '#understand/say'
+
+const hourly = { every_minutes: 60 }
+
+/** Begins to watch a page. It's read at once, so that the user hears whether that works, and what it says now. */
+export async function watchPage(asked: Asked): Promise<Dispatch> {
+  const { chat, understanding } = asked
+  const refused = await refuseInTemporary(asked, 'create', [])
+  if (refused) return refused
+  const { wish: given, args, ...named } = understanding.watchOrder ?? readAsk(asked)
+  const url = named.url || pageSpokenOf(chat)
+  if (!url)
+    return say(
+      chat,
+      'Which page should I watch? Send me its address, as in “Watch https://… and tell me when the price falls below 300”.',
+    )
+  const rule = ruleOf(args)
+  if (typeof rule === 'string') return say(chat, rule)
+  const store = storeName106(url)
+  const seen = await lookAtPage(url, given)
+  if (!seen) return say(chat, "The server didn't answer, so I can't watch that page yet. Try again in a moment.")
+  if (!seen.ok)
+    return say(chat, `I can't watch ${store}: the page ${pageStateLabel(seen.state)}. Is there another address for it?`)
+  const found = given.kind === 'text' || seen[given.kind] !== ''
+  if (!found && (given.below ?? given.above) !== undefined)
+    return say(chat, `I have read ${store}, but I can't find a price there. Is there a page that shows it?`)
+  const wish: WatchWish = found ? given : { kind: 'text' }
+  const price = wish.kind === 'price' ? amountOf(seen.price) : null
+  const isThere =
+    price !== null &&
+    ((wish.below !== undefined && price < wish.below) || (wish.above !== undefined && price > wish.above))
+  if (isThere) return say(chat, `That has happened already: the price at ${store} is ${seen.price} now.`)
+  const text = `${titleOf(url)}: ${aimOf(wish)}`
+  const { localId, isKept, isOnServer } = await keepReminder(
+    { kind: 'watch', rule, text, chatId: chat.id, extra: { chatId: chat.id, pageUrl: url, watch: wish } },
+    'watch',
+  )
+  if (!isKept) return say(chat, 'That could not be saved: there is no room left on this device.')
+  const lines = [
+    `I'm watching ${store}.`,
+    !found &&
+      `It shows no ${given.kind === 'price' ? 'price' : 'word on its stock'} that I can read, so I look at its whole text.`,
+    wish.kind === 'price' && `The price is ${seen.price} now.`,
+    wish.kind === 'stock' && `It says “${seen.stock}” now.`,
+    `I look ${repeatInWords(rule)}, also while Vexora is closed, and tell you here when ${whenOf(wish)}.`,
+    isOnServer ? 'Say “stop watching” to end it.' : 'The server did not save it yet; I try that again by myself.',
+  ]
+  return say(chat, lines.filter(Boolean).join(' '), { reminderId: localId })
+}
+
+/** As far as a model has made it out. */
+function readAsk({ text, understanding }: Asked): WatchAsk {
+  const { schedule, schedule105 } = understanding
+  const page = schedule?.args && isRecord(schedule.args) ? textOf(schedule.args.pageUrl) : ''
+  const target = `${page} ${schedule105?.watchTarget ?? ''} ${text}`
+  const ask = watchAsk(`watch ${text}`, Date.now(), userZone())
+  return ask ?? { url: watchUrlFromText106(target), wish: { kind: 'text' }, args: null }
+}
+
+/** "This page" is the one beside the chat, or the last one that was named in it. */
+function pageSpokenOf(chat: Chat): string {
+  if (lv102.url && lv102.chatId === chat.id && lv102.open) return watchUrlFromText106(lv102.url)
+  const named = chat.messages.findLast(({ role, content }) => role === 'user' && extractUrls(content).length > 0)
+  return watchUrlFromText106(named?.content ?? '')
+}
+
+function ruleOf(args: WatchAsk['args']): ScheduleRule | string {
+  try {
+    return ruleFromArgs(args ?? hourly)
+  } catch (error) {
+    return messageOf(error)
+  }
+}
+
+/** In words of the address: a title is written by strangers. */
+function titleOf(url: string): string {
+  const last = new URL(url).pathname
+    .split('/')
+    .findLast((part) => /[a-z]{3}/i.test(part))
+    ?.replace(/\.\w+$/, '')
+    .replace(/[^a-z0-9]+/gi, ' ')
+    .trim()
+  return [storeName106(url), last?.slice(0, 40).trim()].filter(Boolean).join(' ')
+}
+
+function aimOf({ kind, below, above }: WatchWish): string {
+  if (kind !== 'price') return kind === 'stock' ? 'in stock or not' : 'changes'
+  return below !== undefined ? `price below ${below}` : above !== undefined ? `price above ${above}` : 'price'
+}
+
+function whenOf({ kind, below, above }: WatchWish): string {
+  if (kind !== 'price') return kind === 'stock' ? 'that changes' : 'it changes'
+  return below !== undefined
+    ? `it falls below ${below}`
+    : above !== undefined
+      ? `it rises above ${above}`
+      : 'it changes'
+}
