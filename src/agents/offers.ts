@@ -2,6 +2,7 @@ import { effectiveEffort129 } from '#agents/built-in'
 import { forksOf129 } from '#agents/forks'
 import { recordLastSent132 } from '#agents/last-sent'
 import { agentPosture129 } from '#agents/records'
+import { selfChatPlace160 } from '#agents/self-chat-place'
 import { r6ChannelBlock20 } from '#agents/step-set-up'
 import { offer, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -26,6 +27,11 @@ const agents = {
   r6ChannelBlock20,
   forksOf129,
   recordLastSent132,
+  /** Most users have no such place, and nothing is loaded for them. */
+  async writeSelfChat160(chat: Chat): Promise<void> {
+    if (selfChatPlace160().on) await (await import('#agents/self-chat')).writeSelfChat160(chat)
+  },
+  ...onFirstCall(() => import('#agents/self-chat'), 'deleteSelfChat160'),
   ...onFirstCall(() => import('#agents/fork'), 'forkChat129'),
   ...onFirstCall(() => import('#agents/export'), 'exportChat129', 'exportChatCsv', 'exportChatMarkdown159'),
   ...onFirstCall(() => import('#agents/sent'), 'showSent132'),
@@ -59,10 +65,7 @@ declare module '#core/late' {
     r6DrainInbox20(chatId: string, scope: 'input' | 'steer'): Promise<unknown>
     /** Posts the reports that a reload has kept back. */
     r6RecoverOutbox20(): Promise<void>
-    writeSelfChat160(chat: Chat): Promise<void>
     compactionThinking131(chat: Chat): string
-    /** Removes the chat's copy in the user's own folder. */
-    deleteSelfChat160(chat: Chat): Promise<{ ok: boolean; error?: string }>
     titlePrompt(firstMessage: string): string
     /** Names the chat, unless somebody has done so since. */
     titleRaceGuard(chat: Chat, expectedTitle: string, answer: string): { ok: boolean }

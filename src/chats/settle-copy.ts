@@ -19,6 +19,8 @@ export function settleCopy(chat: Chat): Chat {
     task.ended = true
     if (task.status === 'working' || task.status === 'needs-you') task.status = 'cancelled'
   }
+  // Two chats would write over each other's copies.
+  delete chat.selfChat160
   const job = chat.buildJob as Record<string, unknown> | undefined
   if (job && ['planning', 'building', 'verifying'].includes(String(job.status))) {
     job.status = 'paused'

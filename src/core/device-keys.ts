@@ -41,6 +41,7 @@ export const deviceKeys = {
   vexora_vision_queue61: 'reset',
   vexora_lv_history13: 'reset',
   vexora_browser_tasks78: 'reset',
+  vexora_selfchat160: 'reset',
 
   vexora_install_id: 'keep',
   vexora_install_secret: 'keep',
@@ -65,6 +66,7 @@ export const deviceKeys = {
 
 export const databases = {
   'vexora-copies': 'reset',
+  'vexora-selfchat160': 'reset',
   'vexora-files-v1': 'reset',
   'ds-uploads': 'reset',
   'vexora-state': 'reset',

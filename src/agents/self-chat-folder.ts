@@ -1,0 +1,96 @@
+import type { Folder } from '#agents/self-chat-place'
+
+export interface FileToWrite {
+  name: string
+  content: string | Blob
+}
+
+/** What the folder of a chat gets. */
+export interface Copy {
+  files: FileToWrite[]
+  artifacts: FileToWrite[]
+}
+
+/** It stands beside the files until all of them are there, so that nobody takes a part for the whole. */
+const notFinished = 'Not finished.txt'
+const explanation =
+  'Vexora is still writing this copy of a chat. If this file stays here, some of the files beside it are missing or older than the chat.\n'
+
+/**
+ * The chat's own folder. Nothing else may come to harm, so one that was there already, with anything but our copy in it,
+ * counts as taken.
+ */
+export async function folderOf(root: Folder, name: string, isKnown: boolean): Promise<Folder | 'taken'> {
+  try {
+    const present = await there(root.getDirectoryHandle(name))
+    if (!present) return await root.getDirectoryHandle(name, { create: true })
+    return (isKnown && (await isOurs(present, name))) || (await isEmpty(present)) ? present : 'taken'
+  } catch (error) {
+    // A file has that name, or the browser refuses it.
+    if (['TypeMismatchError', 'TypeError'].includes((error as Error).name)) return 'taken'
+    throw error
+  }
+}
+
+async function isOurs(folder: Folder, name: string): Promise<boolean> {
+  const found = (await there(folder.getFileHandle(`${name}.json`))) ?? (await there(folder.getFileHandle(notFinished)))
+  return found !== null
+}
+
+async function isEmpty(folder: Folder): Promise<boolean> {
+  for await (const _ of folder.keys()) return false
+  return true
+}
+
+export async function writeCopy(folder: Folder, { files, artifacts }: Copy): Promise<void> {
+  await write(folder, { name: notFinished, content: explanation })
+  for (const file of files) await write(folder, file)
+  if (artifacts.length > 0) {
+    const beside = await folder.getDirectoryHandle('artifacts', { create: true })
+    for (const file of artifacts) await write(beside, file)
+  }
+  await folder.removeEntry(notFinished)
+}
+
+/** The browser puts the new file in the place of the old one only when all of it is there. */
+async function write(folder: Folder, { name, content }: FileToWrite): Promise<void> {
+  const file = await folder.getFileHandle(name, { create: true })
+  const writing = await file.createWritable()
+  try {
+    await writing.write(content)
+    await writing.close()
+  } catch (error) {
+    await writing.abort().catch(() => undefined)
+    // One that was new has been left empty.
+    const left = await file.getFile().catch(() => null)
+    if (left?.size === 0) await folder.removeEntry(name).catch(() => undefined)
+    throw error
+  }
+}
+
+/** Removes what was written there. What the user has put beside it stays, and the folder with it. */
+export async function removeCopy(root: Folder, name: string): Promise<void> {
+  const folder = await there(root.getDirectoryHandle(name))
+  if (!folder || !(await isOurs(folder, name))) return
+  await gone(folder.removeEntry('artifacts', { recursive: true }))
+  for (const ending of ['csv', 'md', 'json']) await gone(folder.removeEntry(`${name}.${ending}`))
+  await gone(folder.removeEntry(notFinished))
+  await root.removeEntry(name).catch((error: DOMException) => {
+    if (error.name !== 'InvalidModificationError' && error.name !== 'NotFoundError') throw error
+  })
+}
+
+const isMissing = (error: unknown) => (error as DOMException).name === 'NotFoundError'
+
+async function there<T>(looking: Promise<T>): Promise<T | null> {
+  try {
+    return await looking
+  } catch (error) {
+    if (isMissing(error)) return null
+    throw error
+  }
+}
+
+async function gone(removing: Promise<void>): Promise<void> {
+  await there(removing)
+}
