@@ -90,11 +90,12 @@ test('a backup brings all that was saved to another device, and chats come back 
   newDevice,
 }) => {
   const chats = [savedChat('a', ['Where to?', 'Lisbon 🇵🇹']), savedChat('b', ['Grüße', '…'], { pinned: true })]
+  for (let place = 2; place < 200; place += 1) chats.push(savedChat(`c${place}`, [`Plan ${place}?`, '=1+1', '谢谢']))
   await page.goto('/')
   await openGeneral(page)
   const first = { chats: Object.fromEntries(chats.map((chat) => [chat.id, chat])) }
   await give(page, 'importChatsRow76', JSON.stringify(first), 'Import')
-  await page.getByText('Imported 2 chat(s)').first().waitFor()
+  await page.getByText('Imported 200 chat(s)').first().waitFor()
   await page.getByLabel('Translation language').selectOption('sw')
   const transfer = await fileFrom(page, 'exportRow')
   const backup = await fileFrom(page, 'exportSettings131Row')
@@ -112,7 +113,7 @@ test('a backup brings all that was saved to another device, and chats come back 
   expect(await page.getByLabel('Translation language').inputValue()).toBe('')
   expect(Object.keys(JSON.parse(await fileFrom(page, 'exportSettings131Row')).chats ?? {})).not.toContain('a')
   await give(page, 'importChatsRow76', transfer, 'Import')
-  await page.getByText('Imported 2 chat(s)').first().waitFor()
+  await page.getByText('Imported 200 chat(s)').first().waitFor()
   const taken = JSON.parse(await fileFrom(page, 'exportRow')).chats
   expect(taken.b.messages).toEqual(JSON.parse(transfer).chats.b.messages)
 })

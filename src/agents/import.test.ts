@@ -36,10 +36,13 @@ test.each([
 
 test('a chat from a file is opened as history, and says when it was cut', async () => {
   const messages = Array.from({ length: 201 }, (_, place) => ({ role: 'x', content: `Line ${place}` }))
+  messages[0]!.content = 'a'.repeat(25_000)
   await fromFile({ format: 'vexora-chat-export/1', title: ' Trip ', messages })
   expect(openChat()).toMatchObject({ title: 'Trip', imported129: true })
   expect(openChat()!.messages.at(-1)).toMatchObject({ role: 'user', content: 'Line 199' })
   expect(byId('toastWrap132').textContent).toContain('only its first 200 messages were imported.')
+  expect(byId('toastWrap132').textContent).toContain('Very long messages were shortened.')
+  expect(openChat()!.messages[0]!.content.length).toBe(20_000)
 })
 
 test('the data of a whole device goes to whoever takes it over', async () => {

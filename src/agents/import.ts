@@ -46,6 +46,7 @@ function importChat(data: unknown): Imported {
   if (parsed.isCut) {
     toast132({ message: `This chat is long — only its first ${parsed.messages.length} messages were imported.` })
   }
+  if (parsed.isShortened) toast132({ message: 'Very long messages were shortened.' })
   return { ok: true, chat }
 }
 

@@ -26,8 +26,8 @@ export function draw(): Markup {
   return html`
     <section class="setting-group">
       <p>A copy of each chat is kept in the place you choose.</p>
-      <p>${statusLine(place)}</p>
-      ${isChosen && place.lastWrite && html`<p>${lastWriteLine(place.lastWrite)}</p>`}
+      <p>${statusLine(place)}${isChosen && place.lastWrite && ` ${lastWriteLine(place.lastWrite)}`}</p>
+      <p id="selfChatMsg160" role="status">${said}</p>
       ${isChosen && place.lastWrite?.ok === false && html`<button type="button" class="button" data-press="again">Try again</button>`}
     </section>
     ${settingGroup(
@@ -44,7 +44,6 @@ export function draw(): Markup {
       missing,
     )}
     ${isChosen && html`<button type="button" class="button" data-press="stop">Stop saving here</button>`}
-    <p id="selfChatMsg160" class="setting-note" role="status">${said}</p>
     ${listOfChats(isChosen)}`
 }
 
@@ -76,7 +75,8 @@ function whyNoFolder(): string {
 
 function statusLine({ on, backend, folderName }: Place): string {
   if (!on || !backend) return 'No place chosen yet. Pick where your chats live.'
-  return `Saving new chats to ${SELFCHAT_BACKEND_LABEL160[backend]}${folderName ? ` — ${folderName}` : ''}.`
+  const where = SELFCHAT_BACKEND_LABEL160[backend].replace(/^A /, 'a ')
+  return `Saving new chats to ${where}${folderName ? ` — ${folderName}` : ''}.`
 }
 
 const time = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
@@ -90,14 +90,7 @@ function listOfChats(isChosen: boolean): Markup {
   const chats = Object.values(state.chats)
     .filter(({ selfChat160 }) => selfChat160)
     .sort((one, other) => other.updated - one.updated)
-  const rows = chats.map(({ id, title, selfChat160 }) =>
-    actionRow({
-      title: title || 'Untitled chat',
-      press: 'open',
-      id,
-      value: selfChat160?.backend && SELFCHAT_BACKEND_LABEL160[selfChat160.backend],
-    }),
-  )
+  const rows = chats.map(({ id, title }) => actionRow({ title: title || 'Untitled chat', press: 'open', id }))
   const none = isChosen
     ? 'No Self Chat chats yet — new chats save here once you start one.'
     : 'Your chats show up here once they have somewhere to live.'

@@ -1,15 +1,15 @@
-import { downloadText129 } from '#agents/export'
 import { readDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
 import { state } from '#core/state'
 import { MIGRATION_COPY, replaceStored, save, wholeText } from '#core/storage'
+import { downloadText } from '#files/downloads'
 import { FORMAT_VERSION } from '#rules/blob'
 import { isRecord } from '#rules/record'
 
 /** Hands the user everything that is saved. */
 export function exportSettings131(): Promise<boolean> {
   const hand = async () => {
-    downloadText129(await wholeText(), 'vexora-settings.json')
+    downloadText(await wholeText(), 'vexora-settings.json')
     return true
   }
   return guard('Exporting the settings', hand, false)

@@ -1,17 +1,18 @@
 import { chooseModel, choosingFor } from '#assistant/chat-model'
 import { loadPresets159 } from '#assistant/presets'
+import type { Chat } from '#core/records'
 import { shareNote76 } from '#files/share'
 import { takeParameter } from '#kit/page'
 import { legOfModel } from '#rules/model-legs'
 
 /** The open chat answers with the model that the address names. A link that names none leads to Auto, and says so. */
-export function checkModelDeepLink159(): void {
+export function checkModelDeepLink159(chat: Chat = choosingFor()): void {
   const model = takeParameter('model')
   const preset = takeParameter('preset') ?? ''
   if (model === null) return
   const isKnown = legOfModel(model) !== null
   const isSaved = loadPresets159().some((one) => one.name === preset && (one.model || 'auto') === model)
-  chooseModel(choosingFor(), { model: isKnown ? model : null, preset: isSaved ? preset : '' })
+  chooseModel(chat, { model: isKnown ? model : null, preset: isSaved ? preset : '' })
   if (!isKnown && model !== 'auto')
     shareNote76('That model link didn’t name a model Vexora knows — opened with Auto instead.')
 }

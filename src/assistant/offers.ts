@@ -1,5 +1,5 @@
 import '#assistant/stand-in'
-import { syncModelChip76 } from '#assistant/chat-model'
+import { choosingFor, syncModelChip76 } from '#assistant/chat-model'
 import { personaInstruction20, toneInstruction20 } from '#assistant/persona'
 import {
   activeProviderLine,
@@ -20,8 +20,10 @@ const assistant = {
   providersRoutes20,
   syncModelChip76,
   checkModelDeepLink159: () => {
-    if (/[?&](?:model|preset)=/.test(location.search))
-      void import('#assistant/model-link').then(({ checkModelDeepLink159 }) => checkModelDeepLink159())
+    if (!/[?&](?:model|preset)(?:[=&]|$)/.test(location.search)) return
+    // A chat that another link brings may have been opened by the time that the file is there.
+    const chat = choosingFor()
+    void import('#assistant/model-link').then(({ checkModelDeepLink159 }) => checkModelDeepLink159(chat))
   },
   ...onFirstCall(() => import('#assistant/model-picker'), 'openModelPicker76', 'openRegenPicker156'),
   ...onFirstCall(() => import('#models/routes/page'), 'deepseekSearch', 'deepseekFetch'),
