@@ -27,7 +27,7 @@ test.describe('with nothing but the key of a provider', () => {
     await answer(page, 'It is grey all over.')
     const asked = models.asked.find(asksFor('Which colour is it?'))!
     expect(asked.headers['x-api-key']).toBe('sk-hidden')
-    expect(asked.messages.at(-1)?.content).toContainEqual({ type: 'image', source: expect.anything() })
+    expect(asked.messages[0]?.content).toContainEqual({ type: 'image', source: expect.anything() })
     expect(models.files).toEqual(['cat.png'])
     expect(await page.getByText('No language model is connected yet.').count()).toBe(0)
 
