@@ -7,9 +7,12 @@ import { createLiveView } from './live-view/routes'
 import { openWorker } from './live-view/worker'
 import { withinLimits } from './relay/body'
 import { keptModel } from './relay/connect-model'
+import { openJobs } from './relay/jobs'
+import { LOCAL } from './relay/legs'
 import { openKeys } from './relay/public-keys'
 import { createRelay, type Ground } from './relay/routes'
 import { openSchedule } from './relay/schedule'
+import { openLine } from './relay/stand-back'
 import { openUsage } from './relay/usage'
 import { connectModels } from './relay/walk'
 import { openSecrets } from './secrets'
@@ -32,6 +35,7 @@ export interface App {
 export function createApp(settings: Settings, builtPage?: string, formerPages: readonly string[] = []): App {
   const store = openStore(settings.dataDir)
   const usage = openUsage(store)
+  const line = openLine()
   const ground: Ground = {
     settings,
     store,
@@ -40,7 +44,13 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
     keys: openKeys(store),
     commands: openCommands(settings),
     schedule: openSchedule(store),
-    models: connectModels(settings.legs, { note: usage.note }),
+    jobs: openJobs(store),
+    line,
+    models: connectModels(settings.legs, {
+      note: usage.note,
+      // Only the user's own model serves one after another.
+      begins: ({ leg, request, signal }) => (leg.id === LOCAL && !request.standsBack ? line.enter(signal) : () => {}),
+    }),
     token: settings.token || clientToken(settings.dataDir),
   }
   const kept = keptModel(ground.secrets)
@@ -66,8 +76,10 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
   })
   // The capabilities have said by now what tasks they do.
   ground.schedule.start()
+  ground.jobs.start()
   const close = () => {
     ground.schedule.stop()
+    ground.jobs.stop()
     ground.commands.close()
     ground.store.close()
     return browser.close()

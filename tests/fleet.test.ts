@@ -46,6 +46,18 @@ test('a node that disappears in the middle of its answer is replaced by another'
   expect(await saved(page)).toEqual([`user: ${question}`, `assistant: ${reply}`])
 })
 
+test('a node goes on with its answer while the page is closed', async ({ page, nodes, models }) => {
+  models.when(isQuestion, { text: reply, pace: 300 })
+  await open(page, nodes)
+  await ask(page, question)
+  await page.locator('#typing', { hasText: 'Because' }).waitFor()
+  await page.goto('about:blank')
+  await page.goto('/')
+  await answer(page, reply)
+  expect(await saved(page)).toEqual([`user: ${question}`, `assistant: ${reply}`])
+  expect(models.asked.filter(isQuestion)).toHaveLength(1)
+})
+
 test('the backup goes on at the next node when the first is gone', async ({ page, nodes, expectError }) => {
   expectError(/ERR_CONNECTION_REFUSED/)
   const [first, second] = nodes as [ScriptedNode, ScriptedNode]

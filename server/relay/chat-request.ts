@@ -26,6 +26,8 @@ export interface ChatRequest {
   toolChoice: unknown
   /** What a model is told where its server takes no tools. Null: then it had better refuse. */
   toolsInWords: string | null
+  /** Nobody waits for it, so it isn't counted among those that people ask. */
+  standsBack?: true
 }
 
 export function readChatRequest(body: unknown): ChatRequest | null {

@@ -20,7 +20,7 @@ export const health: Capability = (relay, { models, settings, commands }) => {
     const { mode, reason } = await commands.ready()
     return context.json({
       ok: true,
-      backgroundJobs: false,
+      backgroundJobs: true,
       sessions: { enabled: !reason, reason, sandbox: mode === 'sandbox', longest: longestCommand },
       providers,
       capacity: {},

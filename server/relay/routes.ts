@@ -14,6 +14,9 @@ import { directLegs } from './direct-legs'
 import { stagedFiles, staging } from './downloads'
 import { health } from './health'
 import { history } from './history'
+import { jobRoutes } from './job-routes'
+import { jobWork } from './job-work'
+import type { Jobs } from './jobs'
 import { openChat } from './open-chat'
 import { picture } from './picture'
 import { preview } from './preview'
@@ -29,6 +32,7 @@ import { sharedChats, sharing } from './share'
 import { shellRecords } from './shell-records'
 import { sight } from './sight'
 import { signIn, signInPage } from './sign-in'
+import type { Line } from './stand-back'
 import { translate } from './translate'
 import { type openUsage, usage } from './usage'
 import type { Models } from './walk'
@@ -43,6 +47,9 @@ export interface Ground {
   keys: ReturnType<typeof openKeys>
   commands: ReturnType<typeof openCommands>
   schedule: Schedule
+  jobs: Jobs
+  /** Puts what people ask before what is done for later. */
+  line: Line
   /** What the page shows to be let in. */
   token: string
 }
@@ -79,6 +86,8 @@ const forThePage: Capability[] = [
   shellRecords,
   scheduler,
   watches,
+  jobRoutes,
+  jobWork,
 ]
 
 /** The relay on the user's own machine. */

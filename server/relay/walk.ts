@@ -33,6 +33,8 @@ export interface Models {
   streamed(request: ChatRequest, signal: AbortSignal): Promise<Outcome<AsyncIterable<Piece>>>
 }
 
+type Told = Required<Pick<Tools, 'note' | 'begins'>>
+
 const contextRow = ({ id, context }: Offered): [string, number | undefined] => [id, context]
 
 interface Try {
@@ -51,11 +53,13 @@ interface Tools {
   clock?: () => number
   /** Hears what each answer has cost. */
   note?: (spent: Spent) => void
+  /** Hears when a model is asked, and by what it gives back, when the answer is complete. */
+  begins?: (order: Order) => () => void
 }
 
 export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
   let legs = all
-  const { clock = Date.now, note = () => {} } = tools
+  const { clock = Date.now, note = () => {}, begins = () => () => {} } = tools
   const restsUntil = new Map<string, number>()
   /** Asking earlier than a service wants only makes it refuse for longer. */
   const limitedUntil = new Map<string, number>()
@@ -147,18 +151,20 @@ export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
     },
     async whole(request, signal) {
       return walk(request, signal, async (order) => {
-        const { usage, ...reply } = await askWhole(order)
+        const ends = begins(order)
+        const { usage, ...reply } = await askWhole(order).finally(ends)
         note(spentOn(order, lengthOf(reply), usage))
         return reply
       })
     },
     async streamed(request, signal) {
-      return walk(request, signal, (order, isSlow) => begun(counted(order, note), isSlow))
+      return walk(request, signal, (order, isSlow) => begun(counted(order, note, begins), isSlow))
     },
   }
 }
 
-async function* counted(order: Order, note: (spent: Spent) => void): AsyncGenerator<Piece> {
+async function* counted(order: Order, note: Told['note'], begins: Told['begins']): AsyncGenerator<Piece> {
+  const ends = begins(order)
   let length = 0
   let told: Piece['usage']
   try {
@@ -168,6 +174,7 @@ async function* counted(order: Order, note: (spent: Spent) => void): AsyncGenera
       if (Object.keys(piece).length > 0) yield piece
     }
   } finally {
+    ends()
     if (length > 0) note(spentOn(order, length, told))
   }
 }

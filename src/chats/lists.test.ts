@@ -55,10 +55,10 @@ describe('what a chat tells of itself', () => {
     ['expired', '7', 'Needs attention: job failed'],
     ['failed', null, undefined],
   ])('a job that is %s', (status, jobId, text) => {
-    late.VexoJobs20 = { _readPending: () => [{ chatId: 'a', jobId, status }] }
+    Object.assign(late, { VexoJobs20: { _readPending: () => [{ chatId: 'a', jobId, status }] } })
     readChatPending164()
     expect(chatActivity164(addChat('a'))?.text).toBe(text)
-    late.VexoJobs20 = { _readPending: () => [] }
+    Object.assign(late, { VexoJobs20: { _readPending: () => [] } })
     readChatPending164()
   })
 })

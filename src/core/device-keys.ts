@@ -17,6 +17,7 @@ export const deviceKeys = {
   vexora_offline_queue_v1: 'reset',
   'vexora-queued:': 'reset',
   'vexora-told:': 'reset',
+  'vexora-job:': 'reset',
   vexora_activity102_v1: 'reset',
   vexora_bgnotes103_v1: 'reset',
   'vexora-sessions20': 'reset',

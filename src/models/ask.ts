@@ -16,7 +16,7 @@ import { noteTalk } from '#models/small-calls'
 import { noteFirstWord, USUAL_ROOM } from '#models/talk-room'
 import { assembleContext72, foldedTogether, noteRead, questionPlace, waitingForSummary } from '#models/turn-context'
 import type { Adapters, ModelMessage, Reply, Walk } from '#models/types'
-import { handToNode, NODE_TURN_SENTINEL86, runPass, startWalk } from '#models/walk'
+import { askNode, runPass, startWalk } from '#models/walk'
 import { shouldQueue } from '#relay/connection'
 import { cut } from '#rules/text'
 
@@ -108,7 +108,8 @@ async function chatWithFallbacks(
   if (chat) guard('Keeping what was sent', () => late.recordLastSent132?.(chat.id, context), undefined)
 
   const walk = await startWalk({ context, adapters: services, onText, stop })
-  if (await handToNode(walk)) return { text: NODE_TURN_SENTINEL86 }
+  const fromNode = await askNode(walk)
+  if (fromNode) return { text: fromNode }
   if (!walk.missingKey138) walk.result = await runPass(walk, legs)
   await recover(walk)
   await continueAnswer(walk)

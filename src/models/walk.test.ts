@@ -7,7 +7,6 @@ import { state } from '#core/state'
 import { chatWithFallbacksFor, type Question } from '#models/ask'
 import { circuit85, circuitOpen85, noteCircuit85, providerFailure } from '#models/failures'
 import type { ModelMessage } from '#models/types'
-import { NODE_TURN_SENTINEL86 } from '#models/walk'
 import { says, scripted } from '#models/walk.fixture'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
@@ -417,22 +416,22 @@ describe('a node', () => {
   const offer = { turnMsgId20: 'm1', model: 'openai', pin: false, node: 'https://node.test' }
 
   test.each([
-    [4000, NODE_TURN_SENTINEL86, 0],
-    [6000, 'Blue.', 1],
-  ])('that accepts after %i ms', async (ms, reply, asked) => {
-    late.submitNodeTurn86 = () => new Promise((done) => setTimeout(() => done({ ok: true }), ms))
+    ['Because of the air.', 0],
+    [null, 1],
+  ])('that answers "%s"', async (found, asked) => {
+    late.answerAtNode86 = async () => found
     generation.nodeOffer86 = offer
     const models = scripted({}, 'Blue.')
-    expect(await ask(models)).toBe(reply)
+    expect(await ask(models)).toBe(found ?? 'Blue.')
     expect(models.asked).toHaveLength(asked)
     expect(generation.nodeOffer86).toBeUndefined()
   })
 
   test('is never given a file', async () => {
-    late.submitNodeTurn86 = vi.fn()
+    late.answerAtNode86 = vi.fn()
     generation.nodeOffer86 = offer
     expect(await ask(scripted({}, 'Tea.'), { fileCtx: 'tea' })).toBe('Tea.')
-    expect(late.submitNodeTurn86).not.toHaveBeenCalled()
+    expect(late.answerAtNode86).not.toHaveBeenCalled()
   })
 })
 

@@ -10,12 +10,7 @@ import { circuitGroup85, circuitOpen85 } from '#models/failures'
 import { effectiveModel85, hasOwnModel, isAlone } from '#models/legs'
 import { noteContext, roomBesideFiles, wantsToolsInWords } from '#models/talk-room'
 import type { Adapters, Answer, Leg, Payload, ProviderFailure, SkipReason, TurnContext, Walk, Win } from '#models/types'
-import { withTimeout } from '#relay/deadline'
 
-/** Stands for the answer of a turn that a node has taken over. No reply can hold it. */
-export const NODE_TURN_SENTINEL86 = '\0vexora-node-turn\0'
-
-const nodeMs = 5000
 /** In characters: about what a picture of the size in which they are kept takes away from a talk. */
 const lengthOfPicture = 2000
 
@@ -73,21 +68,19 @@ export async function startWalk({ context, adapters, onText, stop }: Start): Pro
   return walk
 }
 
-/** Plain questions may be answered by a node, even when the page is closed meanwhile. True when one has taken it. */
-export async function handToNode(walk: Walk): Promise<boolean> {
-  const { chat, generation, context } = walk
+/** A node answers plain questions, and goes on when the page is closed. Null when it's to be answered here. */
+export async function askNode(walk: Walk): Promise<string | null> {
+  const { chat, generation, context, stop, onText } = walk
   const offer = generation?.nodeOffer86
-  if (!generation || !offer) return false
+  if (!generation || !offer) return null
   // Taken whatever follows, or a later call of the turn would find it.
   delete generation.nodeOffer86
-  if (!chat || context.fileCtx || context.pictures?.length || walk.missingKey138) return false
-  const { turnMsgId20, model, pin, node } = offer
+  if (!chat || context.fileCtx || context.pictures?.length || walk.missingKey138) return null
   const messages = serializeFor72('unified', context, 0)
-  if (!Array.isArray(messages)) return false
-  const limit = AbortSignal.timeout(nodeMs)
-  const submit = async () => late.submitNodeTurn86?.({ messages, model, pin }, chat.id, turnMsgId20, node, limit)
-  const taken = await withTimeout(submit(), nodeMs).catch(() => null)
-  return taken?.ok === true
+  if (!Array.isArray(messages)) return null
+  const { turnMsgId20, ...turn } = offer
+  const ask = async () => late.answerAtNode86?.({ ...turn, messages }, chat.id, turnMsgId20, { stop, onText })
+  return (await guard('Asking a node', ask, null)) ?? null
 }
 
 /** Tries legs one after another until one answers. */

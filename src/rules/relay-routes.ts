@@ -390,3 +390,37 @@ export interface OpenChat {
   ok: true
   chatId: string | null
 }
+
+/**
+ * POST `/jobs` takes `{type, payload, idempotency_key}` and gives the `JobRow`. The relay works on it while the app is
+ * closed, and then keeps what has come of it for a week. A job belongs to the device that has sent it. GET
+ * `/jobs?since=&limit=` gives `{jobs: JobRow[]}`, POST `/jobs/ID/wait` the row once it is over, after 25 seconds at the
+ * latest, and DELETE `/jobs/ID` `{ok}`.
+ */
+export interface JobToDo {
+  /** "research" and "file" are answered by a model, and so is "turn", for which somebody waits. */
+  type: string
+  payload: Record<string, unknown>
+}
+export type JobStatus = 'submitted' | 'running' | 'completed' | 'failed' | 'expired'
+export interface JobRow {
+  id: string
+  type: string
+  status: JobStatus
+  /** Grows with each change of any job. */
+  updated_at: number
+  /** Why it has failed. */
+  error: string
+  chatId: string
+}
+
+/** GET `/jobs/ID/result`. With `?seen=1` the user looks at the page that asks, so no notification is needed. */
+export interface JobResult {
+  status: JobStatus
+  result: string
+  payload: Record<string, unknown>
+  error: string
+  /** What a model has written by now, and another number as long as it is at work. */
+  soFar: string
+  signs: number
+}

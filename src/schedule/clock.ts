@@ -1,38 +1,74 @@
+import { whenBack } from '#core/back'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { isMainTab } from '#core/main-tab'
 import { openChat } from '#core/state'
 import { schedulerMirrorRead20 } from '#schedule/mirror'
+import { hasPendingJobs, isUnderWay, pendingJobs } from '#schedule/pending-jobs'
 
 /** An idle page asks no more often than this. */
 const usual = 60_000
+/** While work that was given away may be done at any moment. */
+const soon = 10_000
 const afterStart = 2000
 
+interface Look {
+  at: number
+  /** When it's looked for again. */
+  next(at: number): number
+  run(): unknown
+}
+
+const reminders: Look = {
+  at: 0,
+  next(at) {
+    const times = schedulerMirrorRead20().flatMap(({ nextTs, done }) => (nextTs && nextTs > at && !done ? nextTs : []))
+    return Math.min(at + usual, ...times)
+  },
+  /** The tab that the user looks at tells what is due in its own chat; all others leave it to one among them. */
+  run: () => (isMainTab() || document.visibilityState === 'visible') && late.schedulerPoll20?.(openChat()),
+}
+
+const results: Look = {
+  at: 0,
+  next: (at) => at + (hasPendingJobs() && pendingJobs.all().some(isUnderWay) ? soon : usual),
+  run: () => isMainTab() && tendJobs(),
+}
+
+/** All of it shares one clock. */
+const looks = [reminders, results]
+
+/** Without any there is nothing to ask, and nothing to load. */
+export async function tendJobs(): Promise<void> {
+  if (!hasPendingJobs()) return
+  await (await import('#schedule/jobs')).tendJobs()
+  setClock()
+}
+
 let timer: ReturnType<typeof setTimeout> | undefined
-let lookedAt = 0
 
 /** From now on what is due is told: once a minute the relay is asked, and what this device knows of comes to the second. */
 export function watchTheClock(): void {
   timer = setTimeout(look, afterStart)
   // Devices that sleep stop all clocks.
-  document.addEventListener('visibilitychange', () => {
-    if (document.visibilityState === 'visible' && Date.now() - lookedAt >= usual) look()
+  whenBack(() => {
+    results.at = 0
+    look()
   })
 }
 
 /** To be called when something gets another time. */
 export function setClock(): void {
   if (!timer) return
-  const now = Date.now()
-  const times = schedulerMirrorRead20().flatMap(({ nextTs, done }) => (nextTs && nextTs > now && !done ? [nextTs] : []))
   clearTimeout(timer)
-  timer = setTimeout(look, Math.max(0, Math.min(lookedAt + usual, ...times) - now))
+  const next = Math.min(...looks.map(({ at, next }) => next(at)))
+  timer = setTimeout(look, Math.max(0, next - Date.now()))
 }
 
-/** The tab that the user looks at tells what is due in its own chat; all others leave it to one among them. */
 function look(): void {
-  lookedAt = Date.now()
+  const now = Date.now()
+  const due = looks.filter(({ at, next }) => next(at) <= now)
+  for (const one of due) one.at = now
   setClock()
-  if (!isMainTab() && document.visibilityState !== 'visible') return
-  void guard('Looking for what is due', async () => late.schedulerPoll20?.(openChat()), undefined)
+  for (const { run } of due) void guard('Looking for what is due', async () => run(), undefined)
 }

@@ -1,21 +1,30 @@
+import { markChatNew76 } from '#chats/unseen'
 import { offer, onFirstCall } from '#core/late'
 import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { deviceId150 } from '#core/sync-key'
 import { nowDoes } from '#models/abilities'
-import type { ModelMessage } from '#models/types'
-import { watchTheClock } from '#schedule/clock'
+import { installCreds } from '#relay/install'
+import { targetFor } from '#rules/devices'
+import type { Outcome } from '#schedule/announce'
+import { setClock, watchTheClock } from '#schedule/clock'
 import type { Firing } from '#schedule/firing'
 import { type Reminder, schedulerMirrorRead20, schedulerMirrorWrite20 } from '#schedule/mirror'
-
-/** A job on its way to a node or at work there, as this device keeps it. It has no id yet while it waits here. */
-export interface PendingJob {
-  chatId: string
-  jobId?: string | null
-  status: string
-  /** "turn" for the answer to a message. */
-  type?: string
-}
+import { isAtNode86, pendingJobs } from '#schedule/pending-jobs'
+import { startJobs } from '#schedule/start-jobs'
 
 export type { Reminder as ScheduledTask } from '#schedule/mirror'
+export type { PendingJob } from '#schedule/pending-jobs'
+
+const nodes = onFirstCall(() => import('#schedule/node-turns'), 'answerAtNode86', 'cancelNodeTurn86')
+const jobs = onFirstCall(
+  () => import('#schedule/jobs'),
+  'submitBackgroundJob',
+  'syncCompletedJobs',
+  'markBuildJobDone144',
+  'markBrowserJobDone145',
+)
+const { announceElsewhere } = onFirstCall(() => import('#schedule/announce'), 'announceElsewhere')
 
 const schedule = {
   watchTheClock,
@@ -25,6 +34,33 @@ const schedule = {
   async pendingAckDrain20(chat: Chat): Promise<void> {
     if (chat.pendingAcks20 || chat.pendingAck20) await (await import('#schedule/acks')).pendingAckDrain20(chat)
   },
+  /** Says that something new stands in a chat: here, or on the device to which its results go. */
+  announceResult150(chatId: string, outcome: Outcome): void {
+    const chat = state.chats[chatId]
+    const target = chat ? targetFor(chat.deliverTo150, state.devices150) : 'any'
+    if (target === 'any' || target === deviceId150()) markChatNew76(chatId, outcome)
+    else void announceElsewhere(chatId, target, outcome)
+  },
+  startJobs,
+  /** What the relay last said of itself. */
+  noteBackgroundJobs(isLive: boolean): void {
+    window.__jobsLive132 = isLive
+  },
+  isAtNode86,
+  async cancelNodeTurn86(chatId: string, messageId: string): Promise<void> {
+    if (isAtNode86(chatId, messageId)) await nodes.cancelNodeTurn86(chatId, messageId)
+  },
+  answerAtNode86: nodes.answerAtNode86,
+  VexoJobs20: {
+    _readPending: pendingJobs.all,
+    installCreds,
+    ...jobs,
+    async submitBackgroundJob(...job: Parameters<typeof jobs.submitBackgroundJob>) {
+      const submitted = await jobs.submitBackgroundJob(...job)
+      setClock()
+      return submitted
+    },
+  },
   ...onFirstCall(() => import('#schedule/poll'), 'schedulerPoll20'),
   ...onFirstCall(() => import('#schedule/format'), 'postDelivery149'),
   ...onFirstCall(() => import('#schedule/run-now'), 'schedulerRunNow20'),
@@ -33,25 +69,17 @@ const schedule = {
 }
 type Schedule = typeof schedule
 
+declare global {
+  interface Window {
+    /** False for a relay that does nothing while the app is closed. */
+    __jobsLive132?: boolean
+  }
+}
+
 declare module '#core/late' {
   interface Offers extends Schedule {}
 
   interface Wishes {
-    VexoJobs20: { _readPending(): PendingJob[] }
-    /** A node works for the message, and its answer is still to come. */
-    isAtNode86(chatId: string, messageId: string): boolean
-    cancelNodeTurn86(chatId: string, messageId: string): Promise<void>
-    announceResult150(chatId: string, outcome: 'success' | 'empty' | 'failure'): void
-    startJobs(): void
-    noteBackgroundJobs(live: boolean): void
-    submitNodeTurn86(
-      turn: { messages: ModelMessage[]; model: string; pin: boolean },
-      chatId: string,
-      userMsgId20: string,
-      node: string,
-      signal: AbortSignal,
-    ): Promise<{ ok?: true; error?: true }>
-
     /** Says of what a connected service does by itself that it did; empty for everything else. */
     schedulerBgNote74(task: Firing | Reminder): string
     /** `speak` says that this very text was to be read aloud; otherwise the user's setting decides. */

@@ -53,7 +53,7 @@ test.each([
 test('replies that wait at a node are counted', async () => {
   network([RELAY65, node], [node])
   const job = { chatId: 'a', status: 'running' }
-  late.VexoJobs20 = { _readPending: () => [{ ...job, type: 'turn' }, { ...job, type: 'turn' }, job] }
+  Object.assign(late, { VexoJobs20: { _readPending: () => [{ ...job, type: 'turn' }, { ...job, type: 'turn' }, job] } })
   openServiceStatus()
   await refreshServiceStatus76()
   expect(byId('serviceStatusBody76').textContent).toContain(' 2 node replies waiting.')

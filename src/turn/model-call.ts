@@ -2,12 +2,9 @@ import { watchForStandIn } from '#assistant/stand-in'
 import { guard } from '#core/guard'
 import { chatWithFallbacksFor } from '#models/ask'
 import { studyNotesContext91 } from '#models/background'
-import { NODE_TURN_SENTINEL86 } from '#models/walk'
 import type { AnsweringTurn, Outcome } from '#turn/context'
 import { afterChatTurn156 } from '#turn/model-cap'
 import { nodeTurnOfferFor86 } from '#turn/node-offer'
-import { unmarkPending } from '#turn/pending-mark'
-import { markSendState20 } from '#turn/send-label'
 import { offerTools, painterFor, takeToolsBack, wordsOf } from '#turn/tool-calls'
 
 /** Asks a model, whose words appear as they come. */
@@ -26,7 +23,6 @@ export async function askModel(turn: AnsweringTurn): Promise<Outcome> {
     study: studyNotesContext91(understanding, question),
   })
   takeToolsBack(turn)
-  if (reply.text === NODE_TURN_SENTINEL86) return handOver(turn)
   answer.content = wordsOf(reply)
   turn.isUnwritten = reply.isUnwritten
   if (reply.failure) answer.failure = reply.failure
@@ -35,12 +31,4 @@ export async function askModel(turn: AnsweringTurn): Promise<Outcome> {
     guard('Counting the answering model', () => afterChatTurn156(chat, generation, reply.text), undefined)
   }
   return 'next'
-}
-
-/** A node answers the turn, also when this page is closed; until then the message says that it is being sent. */
-function handOver(turn: AnsweringTurn): Outcome {
-  turn.pending = true
-  unmarkPending(turn)
-  markSendState20(turn.chat, turn.message, 'sending')
-  return 'ended'
 }

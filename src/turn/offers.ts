@@ -12,9 +12,15 @@ import { quoteSelection20 } from '#turn/quote'
 import { resumePending57, resumeSoon } from '#turn/resume'
 import { retrySend20 } from '#turn/retry'
 import { sendText } from '#turn/send'
+import { turnAlreadyReplied81 } from '#turn/send-label'
 import { keepFiles } from '#turn/sent-files'
 import { seenReply } from '#turn/status'
 import { isBusyChat } from '#turn/stop'
+import { isAnsweredElsewhere } from '#turn/tabs'
+
+const { runBackgroundGesture } = onFirstCall(() => import('#turn/background-work'), 'runBackgroundGesture')
+/** In the languages whose orders are known. Whatever else has one of these words is looked at and left alone. */
+const mayWantBackground = /background|hintergrund|segundo plano|arrière-plan|sottofondo|[后後][台臺]/i
 
 const turn = {
   autosizeComposer76,
@@ -24,6 +30,7 @@ const turn = {
   genStop,
   hideTyping,
   isAnswering,
+  isAnsweredElsewhere,
   isAnyTurnRunning,
   isBusyChat,
   keepFiles,
@@ -31,12 +38,15 @@ const turn = {
   regenWithModel156,
   resumePending57,
   resumeSoon,
+  runBackgroundGesture: async (turn: PreparedTurn): Promise<boolean> =>
+    mayWantBackground.test(turn.text) && runBackgroundGesture(turn),
   retrySend20,
   seenReply,
   sendBackground81,
   sendText,
   showCapBanner156,
   showTyping,
+  turnAlreadyReplied81,
   ...onFirstCall(() => import('#turn/suggestions'), 'maybeSuggest'),
   ...onFirstCall(() => import('#turn/tool-features'), 'postLocalImage724'),
   ...onFirstCall(() => import('#turn/push-decisions'), 'pushDecisionsPickup153', 'pushRegisterApproval153'),
@@ -47,7 +57,8 @@ declare module '#core/late' {
   interface Offers extends TurnOffers {}
 
   interface Wishes {
-    runBackgroundGesture(turn: PreparedTurn): Promise<boolean>
+    /** Works in the browser step by step, also after a reload. Null when it could not begin. */
+    startLongJob45(goal: string, steps: readonly object[], address: string, chatId: string): Promise<object | null>
     blankReplyText(chat: Chat): string
     forgetSummaryOf(chat: Chat, answer: Message): void
   }

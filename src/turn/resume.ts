@@ -53,6 +53,8 @@ function waits(chat: Chat): boolean {
 async function takeUp(chat: Chat): Promise<void> {
   const id = pendingTurn177(chat)?.id20
   if (id && (await runsElsewhere(id, resumeTurns))) return
+  // Its answer comes from there, or else the turn comes back here.
+  if (id && late.isAtNode86?.(chat.id, id)) return
   // The other tab may have answered, and the user may have gone on, while this one asked.
   if (!(await followOtherTabs()) || !(await wholeChat(chat.id))) return
   if (state.chats[chat.id] !== chat || !waits(chat)) return

@@ -1,0 +1,107 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { type LocalApp, localApp } from '../../tests/support/local-app'
+import { type Asked, type ScriptedModels, startModels } from '../../tests/support/model-server'
+import { createApp } from '../app'
+import { readSettings } from '../settings'
+import { openLine } from './stand-back'
+
+const device = { 'X-Vexo-Install': 'ins_1', 'X-Vexo-Secret': 's1' }
+const stranger = { 'X-Vexo-Install': 'ins_2', 'X-Vexo-Secret': 's2' }
+const research = (prompt: string, more = {}) => ({
+  type: 'research',
+  payload: { prompt, chatId: 'c1', ...more },
+  idempotency_key: prompt,
+})
+
+let models: ScriptedModels
+beforeEach(async () => {
+  models = await startModels()
+})
+afterEach(() => models.close())
+
+const asking =
+  (app: LocalApp) =>
+  async (path: string, body?: object, headers: object = device) =>
+    (await app.ask(`/relay/jobs${path}`, { headers: { ...headers }, ...(body && { body }) })).json()
+
+const isAbout =
+  (words: string) =>
+  ({ question }: Asked): boolean =>
+    question.includes(words)
+
+test('a job is done once, however often it was sent, and its device alone reads it', async () => {
+  const ask = asking(localApp({ MODEL_URL: models.url }))
+  models.when(isAbout('sky'), { thoughts: 'Hm.', text: 'Because of the air.' })
+  const { id, status } = await ask('', research('Why is the sky blue?', { talk: [{ role: 'user', content: 'Hi' }] }))
+  expect(['submitted', 'running']).toContain(status)
+  expect((await ask('', research('Why is the sky blue?'))).id).toBe(id)
+  expect(await ask(`/${id}/wait`, {})).toMatchObject({ id, status: 'completed', chatId: 'c1' })
+  expect(await ask(`/${id}/result`)).toMatchObject({ result: 'Because of the air.', payload: { chatId: 'c1' } })
+  const { jobs } = await ask('?since=0&limit=50')
+  expect(jobs).toMatchObject([{ id, type: 'research', status: 'completed' }])
+  expect(await ask(`?since=${jobs[0].updated_at}`)).toEqual({ jobs: [] })
+  expect(models.asked).toHaveLength(1)
+  expect(await ask(`/${id}/result`, undefined, stranger)).toMatchObject({ ok: false })
+  expect(await ask('?since=0', undefined, stranger)).toEqual({ jobs: [] })
+})
+
+test.each([
+  ['file', { filename: 'lease.pdf', content: 'The rent is 900 euros.', question: 'How much?' }, /lease\.pdf.*900/s],
+  ['build', { prompt: 'A dice app' }, /one HTML file/],
+  ['turn', { messages: [{ role: 'user', content: 'How much?' }], model: '', pin: false }, /^$/],
+])('a model is told what it needs for a %s', async (type, payload, told) => {
+  const ask = asking(localApp({ MODEL_URL: models.url }))
+  models.when(() => true, 'Done.')
+  const { id } = await ask('', { type, payload, idempotency_key: type })
+  expect(await ask(`/${id}/wait`, {})).toMatchObject({ status: 'completed' })
+  expect(models.asked[0]!.system).toMatch(told)
+})
+
+test('what the page works on by itself is only noted, and what asks nothing fails with a reason', async () => {
+  const ask = asking(localApp({ MODEL_URL: models.url }))
+  const noted = await ask('', { type: 'build', payload: { workerBuild144: true }, idempotency_key: 'a' })
+  const empty = await ask('', { type: 'research', payload: {}, idempotency_key: 'b' })
+  expect(await ask(`/${empty.id}/wait`, {})).toMatchObject({ status: 'failed', error: 'nothing was asked' })
+  expect(await ask(`/${noted.id}`)).toMatchObject({ status: 'submitted' })
+})
+
+test('a relay that is killed at work goes on with it when it is started again', async () => {
+  const app = localApp({ MODEL_URL: models.url })
+  models.when(isAbout('sky'), { silent: 'before head' })
+  const { id } = await asking(app)('', research('Why is the sky blue?'))
+  await models.heard(isAbout('sky'))
+  models.when(isAbout('sky'), 'Because of the air.')
+  const restarted = createApp(readSettings({ DATA_DIR: app.dataDir, MODEL_URL: models.url }))
+  await expect
+    .poll(() => asking(app)(`/${id}/result`))
+    .toMatchObject({ status: 'completed', result: 'Because of the air.' })
+  await restarted.close()
+})
+
+test('what a person asks comes before a job, also when the job has begun', async () => {
+  const app = localApp({ MODEL_URL: models.url })
+  const talk = (content: string) => app.ask('/relay/chat', { body: { messages: [{ role: 'user', content }] } })
+  models.when(isAbout('sky'), { text: 'Because of the air.', pace: 500 })
+  const { id } = await asking(app)('', research('Why is the sky blue?'))
+  const cutOff = await models.heard(isAbout('sky'))
+  models.when(isAbout('tea'), 'Four minutes.')
+  expect((await talk('How long does tea take?')).ok).toBe(true)
+  await expect.poll(() => cutOff.stopped).toBe(true)
+  expect(models.asked).toHaveLength(2)
+  expect(await asking(app)(`/${id}/wait`, {})).toMatchObject({ status: 'completed' })
+  expect(models.asked.map(({ question }) => question.slice(0, 8))).toEqual(['Why is t', 'How long', 'Why is t'])
+}, 20_000)
+
+test('whoever hangs up holds nothing up', async () => {
+  const line = openLine(10)
+  const caller = new AbortController()
+  line.enter(caller.signal)
+  const leave = line.enter()
+  const order: string[] = []
+  const job = line.standBack(async () => order.push('job'), new AbortController().signal)
+  caller.abort()
+  order.push('question')
+  leave()
+  await job
+  expect(order).toEqual(['question', 'job'])
+})

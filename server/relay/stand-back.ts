@@ -1,0 +1,59 @@
+import { setTimeout as pause } from 'node:timers/promises'
+
+/**
+ * A slow model serves one request at a time. What nobody waits for stands back for what people ask: it begins in a quiet
+ * moment, and when a question comes meanwhile it is broken off, and begins anew once that is answered.
+ */
+export interface Line {
+  /** Somebody asks and waits. What it gives is to be called at the end; whoever hangs up has left as well. */
+  enter(signal?: AbortSignal): () => void
+  standBack<Found>(work: (signal: AbortSignal) => Promise<Found>, signal: AbortSignal): Promise<Found>
+}
+
+/** A message takes several calls, one after another. */
+const usualQuiet = 4000
+
+export function openLine(quietMs: number = usualQuiet): Line {
+  let waiting = 0
+  let lastLeft = 0
+  const standing = new Set<AbortController>()
+
+  async function quiet(signal: AbortSignal): Promise<void> {
+    for (;;) {
+      signal.throwIfAborted()
+      const rest = lastLeft + quietMs - Date.now()
+      if (waiting === 0 && rest <= 0) return
+      await pause(waiting > 0 ? quietMs : rest, undefined, { signal, ref: false })
+    }
+  }
+
+  return {
+    enter(signal) {
+      waiting += 1
+      for (const work of standing) work.abort()
+      let isIn = true
+      const leave = () => {
+        if (!isIn) return
+        isIn = false
+        waiting -= 1
+        lastLeft = Date.now()
+      }
+      signal?.addEventListener('abort', leave, { once: true })
+      return leave
+    },
+    async standBack(work, signal) {
+      for (;;) {
+        await quiet(signal)
+        const cut = new AbortController()
+        standing.add(cut)
+        try {
+          return await work(AbortSignal.any([signal, cut.signal]))
+        } catch (error) {
+          if (signal.aborted || !cut.signal.aborted) throw error
+        } finally {
+          standing.delete(cut)
+        }
+      }
+    },
+  }
+}

@@ -1,0 +1,37 @@
+import { oneLine } from '#rules/text'
+
+/** What is to be done while the user is away. */
+export interface BackgroundAsk {
+  choice: '' | 'build' | 'browse'
+  /** Empty when it's the question before that is meant. */
+  prompt: string
+}
+
+const command = /^\/background(?:\s+(build|browse))?\s+(.*)$/s
+
+/**
+ * "In the background" is as often said of a picture, so it's an order only with a word for answering beside it, at one end
+ * of the message, and with a mark between the two.
+ */
+const orders = [
+  '(?:please )?(?:answer|do|research|check|handle|work on|look into|find out|think about)(?: (?:this|that|it|the following))?(?: question)?(?: for me)? in the background(?:,? please)?',
+  '(?:bitte )?(?:beantworte|beantwort|mach|mache|erledige|erledig|recherchiere|recherchier|klär|kläre|prüfe|prüf|antworte)(?: (?:mir|das|dies|diese frage|es|mal|bitte|folgendes))* im hintergrund',
+  '(?:por favor,? )?(?:responde|respóndeme|contesta|contéstame|hazlo|haz esto|investiga|investígalo|averigua)(?: (?:esto|eso|a esto|lo siguiente|esta pregunta))? en segundo plano(?:,? por favor)?',
+  "(?:réponds|répondez|fais|fais-le|cherche|recherche)(?: (?:ça|cela|à ça|à cette question|ceci))? en arrière-plan(?:,? (?:s'il te plaît|s'il vous plaît))?",
+  '(?:rispondi|fallo|cerca|ricerca)(?: (?:a questo|questo|a questa domanda))? in (?:background|sottofondo)(?:,? per favore)?',
+  '(?:responde|responda|faz|faça|pesquisa|pesquise)(?: (?:isto|isso|a isto|a isso|a esta pergunta))? em segundo plano(?:,? por favor)?',
+]
+const atTheStart = new RegExp(`^(?:${orders.join('|')})(?:\\s*[:–—-]\\s*(.*)|\\s*[.!]*)$`, 'iu')
+const atTheEnd = new RegExp(`^(.{3,}?[.?!…:;,–—-])\\s*(?:and |und |y )?(?:${orders.join('|')})\\s*[.!]*$`, 'iu')
+const chinese =
+  /^(?:请|請)?(?:在)?(?:后台|後台|后臺|後臺)(?:帮我|幫我)?(?:回答|处理|處理|研究|查)(?:一下)?(?:这个问题|這個問題|这个|這個)?(?:[：:，,]\s*(.*)|[。！!]*)$/
+
+/** Null for every other message. */
+export function backgroundAsk(text: string): BackgroundAsk | null {
+  const [whole, choice = '', rest = ''] = command.exec(text.trim()) ?? []
+  if (whole) return { choice: choice as BackgroundAsk['choice'], prompt: rest.trim() }
+  const message = oneLine(text).replaceAll('’', "'")
+  if (message.length > 4000) return null
+  const found = atTheStart.exec(message) ?? chinese.exec(message) ?? atTheEnd.exec(message)
+  return found && { choice: '', prompt: (found[1] ?? '').replace(/[,:;–—-]\s*$/, '').trim() }
+}

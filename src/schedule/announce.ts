@@ -1,0 +1,26 @@
+import { markChatNew76 } from '#chats/unseen'
+import { announceReadPending150 } from '#core/reconcile'
+import { APP_ORIGIN, RELAY65 } from '#relay/deployment'
+import { hostedHeaders75 } from '#relay/install'
+
+export type Outcome = 'success' | 'empty' | 'failure'
+
+const words: Record<Outcome, string> = {
+  success: 'A reply is ready in another chat',
+  failure: 'A reply failed in another chat',
+  empty: 'A reply came back empty in another chat',
+}
+
+/** Lets the paired device show that something new stands in the chat. If it can't be told, this one shows it. */
+export async function announceElsewhere(chatId: string, deviceId: string, outcome: Outcome): Promise<void> {
+  if (await announceReadPending150(chatId, deviceId, outcome)) void notifyDevice(chatId, deviceId, outcome)
+  else markChatNew76(chatId, outcome)
+}
+
+/** The mark is there when that device is opened next, so nobody waits for this. */
+async function notifyDevice(chatId: string, deviceId: string, outcome: Outcome): Promise<void> {
+  const url = `${APP_ORIGIN}/#chat=${encodeURIComponent(chatId)}`
+  const about = { title: 'Vexora', body: words[outcome], url, tag: `result:${chatId}`, kind: 'result', chatId, outcome }
+  const body = JSON.stringify({ deviceId, ...about })
+  await fetch(`${RELAY65}/push/notify`, { method: 'POST', headers: hostedHeaders75(), body }).catch(() => undefined)
+}

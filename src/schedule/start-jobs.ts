@@ -1,0 +1,24 @@
+import { guard } from '#core/guard'
+import { whenMainTab } from '#core/main-tab'
+import { sessionState20 } from '#kit/notices'
+import { tendJobs } from '#schedule/clock'
+import { hasPendingJobs, pendingJobs } from '#schedule/pending-jobs'
+
+/** What was given away goes on by itself; here it's taken up again. The clock looks for it later. */
+export function startJobs(): void {
+  whenMainTab(() => void tendAll())
+  window.addEventListener('vexora:reconnected', () => {
+    const session = sessionState20()
+    if (session.state === 'interrupted') session.set('reconnecting')
+    if (session.state === 'reconnecting') session.set('active')
+    whenMainTab(() => void tendAll())
+  })
+}
+
+async function tendAll(): Promise<void> {
+  if (!hasPendingJobs()) return
+  const hasTurns = pendingJobs.all().some(({ type }) => type === 'turn')
+  const watch = async () => hasTurns && (await import('#schedule/node-turns')).syncNodeTurns86()
+  await guard('Asking the nodes for answers', watch, undefined)
+  await guard('Looking for results', tendJobs, undefined)
+}

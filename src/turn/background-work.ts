@@ -1,0 +1,104 @@
+import { postAssistant20 } from '#chats/post'
+import { late } from '#core/late'
+import type { Chat, Message } from '#core/records'
+import type { Attachment } from '#files/attachment'
+import { passagesFor } from '#files/for-model'
+import { fileStore20 } from '#files/store'
+import { backgroundAsk } from '#rules/background-asks'
+import type { PreparedTurn } from '#turn/context'
+
+const lines = {
+  started: "I'll keep working on this while you're away. I'll send the result here when it's done.",
+  waits:
+    "I can't reach the server right now — I'll start this as soon as you're back online, and send the result here when it's done.",
+  failed: "I couldn't start that just now. Please try again in a moment.",
+  noPage:
+    'Give me a page to open — /background browse needs the address after it, for example /background browse https://example.com',
+  noPrompt: "What should I keep working on? Tell me in a sentence and I'll take it from there.",
+  noQuestion: "What should I do with this file? Tell me in a sentence and I'll get on with it.",
+  temporary:
+    'This temporary chat ends with the page, so nothing can go on in it while you are away. Ask me in another chat.',
+}
+
+/** "/background …", or the same in words: the relay does it while the app is closed. False for every other message. */
+export async function runBackgroundGesture(turn: PreparedTurn): Promise<boolean> {
+  const ask = backgroundAsk(turn.text)
+  if (!ask) return false
+  const { chat, message, readable } = turn
+  const [file] = readable
+  const prompt = ask.prompt || (file ? '' : questionBefore(chat, message))
+  await postAssistant20(chat, lines[await begin(turn, ask.choice, prompt, file)])
+  return true
+}
+
+async function begin(
+  { chat, message }: PreparedTurn,
+  choice: string,
+  prompt: string,
+  file?: Attachment,
+): Promise<keyof typeof lines> {
+  if (chat.ephemeral) return 'temporary'
+  if (choice === 'browse') return browse(chat, prompt)
+  if (!prompt) return file ? 'noQuestion' : 'noPrompt'
+  if (choice === 'build') return submit('build', { prompt }, chat)
+  if (file) return submit('file', await questionOn(file, prompt), chat)
+  return submit('research', await research(chat, message, prompt), chat)
+}
+
+async function submit(type: string, payload: Record<string, unknown>, chat: Chat): Promise<keyof typeof lines> {
+  const submitted = await late.VexoJobs20?.submitBackgroundJob(type, payload, chat.id)
+  if (!submitted || 'error' in submitted) return 'failed'
+  return 'queued' in submitted ? 'waits' : 'started'
+}
+
+async function browse(chat: Chat, prompt: string): Promise<keyof typeof lines> {
+  const [address = ''] = prompt.split(/\s/)
+  if (!/^https?:\/\//i.test(address)) return 'noPage'
+  if (!late.startLongJob45) return submit('research', { prompt, search: true }, chat)
+  const steps = [
+    { id: 'navigate', action: 'navigate', url: address },
+    { id: 'test', action: 'test' },
+  ]
+  return (await late.startLongJob45?.(`browse ${address}`, steps, address, chat.id)) ? 'started' : 'failed'
+}
+
+const longestFile = 40_000
+
+async function questionOn(file: Attachment, question: string): Promise<Record<string, unknown>> {
+  const { attachmentId20: id, name } = file
+  const stored = id ? await fileStore20.ensure(id) : null
+  const text = stored?.text || file.zipText || file.text || ''
+  return { filename: name || 'file', content: await passagesFor(text, question, longestFile), question }
+}
+
+async function research(chat: Chat, message: Message | null, prompt: string): Promise<Record<string, unknown>> {
+  // Words that hold a secret are not searched for.
+  const search = await late.permAsk6?.('websearch', '', prompt, undefined, { shared: prompt, chatId: chat.id })
+  return { prompt, search: search === true, talk: talkBefore(chat, message) }
+}
+
+const longestTalk = 12_000
+
+/** What a question such as "And in Vienna?" goes on from. */
+function talkBefore(chat: Chat, message: Message | null): { role: string; content: string }[] {
+  const before = messagesBefore(chat, message).slice(-8)
+  let room = longestTalk
+  const fits = before.toReversed().filter(({ content }) => {
+    room -= content.length
+    return room >= 0
+  })
+  return fits.toReversed().map(({ role, content }) => ({ role, content }))
+}
+
+function messagesBefore({ messages }: Chat, message: Message | null): Message[] {
+  const place = message ? messages.indexOf(message) : messages.length
+  return messages
+    .slice(0, Math.max(0, place))
+    .filter(({ content, failure, hidden71, narration76 }) => content && !failure && !hidden71 && !narration76)
+}
+
+/** "Answer this in the background" may mean what was asked just now. */
+function questionBefore(chat: Chat, message: Message | null): string {
+  const asked = messagesBefore(chat, message).findLast(({ role }) => role === 'user')
+  return asked && !backgroundAsk(asked.content) ? asked.content : ''
+}
