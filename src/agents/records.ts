@@ -1,4 +1,5 @@
 import { AGENTS129 } from '#agents/built-in'
+import { type AgentRecord, type Depth, readAgent } from '#agents/runtime/agent-record'
 import type { Chat, TeamAgent } from '#core/records'
 import { state } from '#core/state'
 
@@ -22,28 +23,11 @@ declare module '#core/records' {
   }
 }
 
-export type Depth = 'quick' | 'standard' | 'deep'
-
 /** What the model is told of each. */
 export const depthLines: Record<Depth, string> = {
   quick: 'Be quick: skim the top sources and report briefly.',
   standard: '',
   deep: 'Be thorough: read widely, check several sources, and report with detail.',
-}
-
-export interface AgentRecord {
-  id: string
-  name: string
-  description: string
-  mode: 'primary' | 'subagent'
-  hidden: boolean
-  model: string
-  variant: string
-  temperature: number | null
-  steps: number | null
-  depth: string
-  permissions: unknown[]
-  systemPrompt: string
 }
 
 export interface PickableAgent
@@ -79,23 +63,10 @@ export function agentRecord131(chat: Chat): AgentRecord {
   return { ...record, name: record.name || id, depth: id === 'explore' ? exploreDepth131(chat) : record.depth }
 }
 
-/** Stored ones may come from a file, with members of any kind. */
+/** One that was taken from a file has its words there. */
 function recordOf(agent: TeamAgent): AgentRecord {
-  const { steps } = agent
-  return {
-    id: text(agent.id),
-    name: text(agent.name),
-    description: text(agent.description),
-    mode: agent.mode === 'subagent' ? 'subagent' : 'primary',
-    hidden: Boolean(agent.hidden),
-    model: text(agent.model),
-    variant: text(agent.variant),
-    temperature: within(agent.temperature, 0, 2),
-    steps: within(typeof steps === 'number' ? Math.trunc(steps) : null, 1, 100),
-    depth: isDepth(agent.depth) ? agent.depth : '',
-    permissions: Array.isArray(agent.permissions) ? agent.permissions : [],
-    systemPrompt: text(agent.systemPrompt) || text(agent.fileText),
-  }
+  const record = readAgent(agent)
+  return { ...record, systemPrompt: record.systemPrompt || agent.fileText || '' }
 }
 
 export function exploreDepth131(chat: Chat): Depth {
@@ -126,12 +97,4 @@ function teamAgent(id: string): TeamAgent | undefined {
 
 function isDepth(value: unknown): value is Depth {
   return typeof value === 'string' && Object.hasOwn(depthLines, value)
-}
-
-function within(value: unknown, least: number, most: number): number | null {
-  return typeof value === 'number' && value >= least && value <= most ? value : null
-}
-
-function text(value: unknown): string {
-  return typeof value === 'string' ? value : ''
 }

@@ -96,7 +96,7 @@ interface Lines {
 }
 
 /** The lines of a body, as each piece of it completes them. */
-export async function* linesOf(reader: ReadableStreamDefaultReader<Uint8Array>): AsyncGenerator<Lines> {
+export async function* linesOf(reader: Pick<ReadableStreamDefaultReader<Uint8Array>, 'read'>): AsyncGenerator<Lines> {
   const decoder = new TextDecoder()
   let rest = ''
   while (true) {
