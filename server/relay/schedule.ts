@@ -42,6 +42,8 @@ export interface Schedule {
   get(owner: Owner, id: string): FullTask | null
   change(owner: Owner, id: string, patch: TaskChange): FullTask | null
   remove(owner: Owner, id: string): true | null
+  /** Fires it now, whatever its time, and waits for what the relay does for it. Answers whether there is something to tell. */
+  run(owner: Owner, id: string): Promise<{ tells: boolean } | null>
   due(owner: Owner): { tasks: DueTask[]; version: number }
   /** Of all pages of all devices, one may tell it. */
   claim(owner: Owner, id: string, firedAt: number, page: string): Claim | null
@@ -292,6 +294,21 @@ export function openSchedule(store: Store): Schedule {
       if (!findOpen(owner, id)) return null
       close(id, 'removed')
       return true
+    },
+
+    async run(owner, id) {
+      fire()
+      const row = findOpen(owner, id)
+      if (!row) return null
+      if (row.phase !== 'running') {
+        fireOne({ ...row, nextFire: Date.now() }, Date.now())
+        // A paused one stays paused, and every other keeps its time.
+        update(id, { nextFire: row.nextFire })
+        const fired = byId.get(id)!
+        if (fired.phase === 'running') await work(fired)
+        else tell(fired)
+      }
+      return { tells: byId.get(id)?.phase === 'due' }
     },
 
     due(owner) {

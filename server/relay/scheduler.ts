@@ -72,6 +72,11 @@ export const scheduler: Capability = (relay, { schedule }) => {
     answer(context, () => done(schedule.remove(askerOf(context), idOf(context)))),
   )
 
+  relay.post('/scheduler/tasks/:id/run', async (context) => {
+    const run = await schedule.run(askerOf(context), idOf(context))
+    return run ? context.json({ ok: true, ...run }) : context.json(unknown, 404)
+  })
+
   relay.post('/scheduler/tasks/:id/claim', async (context) => {
     const { firedAt, holder } = recordOf(await readJson(context))
     return answer(context, () => {

@@ -1,6 +1,7 @@
 import './records.late.css'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
+import type { Options } from '#kit/setting-rows'
 
 /** What all screens of records are drawn with: the search, as many rows as one reads, and a word where there are none. */
 
@@ -78,6 +79,14 @@ export function lineForm(form: {
     <input class="input" name="text" type="${type}" value="${value}" maxlength="${most}" placeholder="${label}" aria-label="${label}" autocomplete="off" dir="auto" />
     <button class="button">${button}</button>
   </form>`
+}
+
+/** One of several, in a form. */
+export function selectField(name: string, label: string, options: Options, chosen: string): Markup {
+  const choices = options.map(
+    ([value, text]) => html`<option value="${value}" ${value === chosen && html`selected`}>${text}</option>`,
+  )
+  return html`<select class="input" name="${name}" aria-label="${label}">${choices}</select>`
 }
 
 /** What was written into such a form. */

@@ -214,3 +214,9 @@ export async function lookAtPage(url: string, wish: WatchWish): Promise<WatchLoo
   const answer = await ask('watch/look', { method: 'POST', body: { url, wish }, ms: patience.page })
   return answer?.isFine ? (answer.body as unknown as WatchLook) : null
 }
+
+/** Has the relay do its work for the task now. Null when it could not; else whether there is something to tell. */
+export async function runOnRelay(id: string): Promise<boolean | null> {
+  const answer = await ask(task(id, 'run'), { method: 'POST', ms: patience.page })
+  return isDone(answer) ? answer!.body.tells === true : null
+}

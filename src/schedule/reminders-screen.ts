@@ -1,26 +1,23 @@
 import './reminders.late.css'
-import { late } from '#core/late'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
 import { userZone } from '#core/zone'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { paintScreen } from '#kit/screen'
-import { actionRow, rowWithButton, settingGroup, textRow } from '#kit/setting-rows'
-import { offerUndo } from '#kit/undo'
-import { emptyLine, takeLine, timeWord } from '#memory/record-list'
+import { settingGroup, textRow } from '#kit/setting-rows'
+import { takeLine } from '#memory/record-list'
 import { validateZone } from '#rules/blob'
 import { partsIn } from '#rules/calendar'
-import { repeatInWords } from '#rules/rule-words'
 import { nextFire, ruleFromArgs, type ScheduleRule } from '#rules/schedule'
-import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
+import { drawHooks, hookPresses } from '#schedule/hooks-block'
+import { closedPlanned, drawPlanned, openedPlanned, plannedPresses } from '#schedule/planned'
 import { keepReminder } from '#schedule/reminders'
-import { dropTask, taskOfCopy } from '#schedule/tasks'
 
 const screen = 'settings-reminders'
 
 /** From top to bottom. What else can fire, or tells of it, has its part here. */
-const parts: readonly (() => Markup | null)[] = [drawZone, drawForm, drawList, drawEvents]
+const parts: readonly (() => Markup | null)[] = [drawZone, drawForm, drawPlanned, drawHooks, drawEvents]
 
 export function draw(): Markup {
   return html`
@@ -41,43 +38,6 @@ function drawForm(): Markup {
       </div>
       <p class="setting-note" role="status" aria-live="polite" data-rem-msg190>${message}</p>
     </form>`
-}
-
-function drawList(): Markup {
-  const all = schedulerMirrorRead20()
-  const isClosed = ({ done, delivered }: Reminder) => Boolean(done || delivered)
-  const next = ({ nextTs }: Reminder) => nextTs ?? Number.POSITIVE_INFINITY
-  const open = all.filter((one) => !isClosed(one)).sort((one, other) => next(one) - next(other))
-  return html`<div id="remindersList20" class="record-part">
-    ${all.length === 0 && emptyLine('No reminders yet.')}
-    ${settingGroup('Reminders', open.map(row))}
-    ${settingGroup('Over', all.filter(isClosed).reverse().map(row))}
-  </div>`
-}
-
-const kinds: Record<string, string> = {
-  startup: 'On app start',
-  idle: 'When idle',
-  once: 'At a set time',
-  commitment: 'Commitment',
-}
-
-function row(reminder: Reminder): Markup {
-  const { localId, text, name, rule, kind = '' } = reminder
-  const title = text || name || 'a reminder'
-  const label = repeatInWords(rule) || kinds[rule?.kind || kind] || 'Reminder'
-  const about = [label.charAt(0).toUpperCase() + label.slice(1), statusOf(reminder)].join(' — ')
-  const button = { label: 'Delete', about: title, press: 'deleteReminder', id: localId }
-  return rowWithButton(actionRow({ title, about, press: 'openChat', id: localId }), button)
-}
-
-function statusOf({ done, delivered, deliveredAt, workerOk, nextTs, serverStatus147 }: Reminder): string {
-  if (done) return 'Done'
-  if (delivered && serverStatus147?.status === 'missed') return 'Missed'
-  if (delivered) return `Delivered ${timeWord(deliveredAt)}`.trim()
-  const next = nextTs ? `, ${timeWord(nextTs)}` : ''
-  if (workerOk === false) return `Not saved on the server — saved on this phone only.${next.replace(', ', ' ')}`
-  return serverStatus147?.enabled === false ? 'Paused' : `Waiting${next}`
 }
 
 function drawEvents(): Markup | null {
@@ -144,31 +104,10 @@ function shortTime(at: number): string {
   return `${d} ${month}, ${String(h).padStart(2, '0')}:${String(mi).padStart(2, '0')}`
 }
 
-async function deleteReminder(id: string): Promise<void> {
-  const task = taskOfCopy(id)
-  if (!task?.copy) return
-  const { rule = null, text = '', kind = 'reminder', chatId, extra = {}, delivered, done, serverKind } = task.copy
-  if (!(await dropTask(task))) {
-    return void notify20('fail', `The reminder service could not be reached, so “${task.title}” is still there.`)
-  }
-  paintScreen(screen)
-  const isOpen = !delivered && !done
-  if (!isOpen) return
-  offerUndo(`“${task.title}” is deleted`, async () => {
-    await keepReminder({ rule, text, kind, chatId: chatId ?? null, extra }, serverKind)
-    paintScreen(screen)
-  })
-}
-
 export const presses = {
   addReminder,
-  deleteReminder,
-  openChat(id: string) {
-    const chatId = reminderNamed(id)?.chatId
-    if (!chatId || !state.chats[chatId]) return void notify20('action', 'Its chat is no longer there.')
-    late.closeSettings76?.()
-    late.switchChat?.(chatId)
-  },
+  ...plannedPresses,
+  ...hookPresses,
   setZone(_: string, form: HTMLElement) {
     const zone = validateZone(takeLine(form, 'zone'))
     if (!zone.ok) return void notify20('action', 'That is not a timezone I recognise — try Africa/Nairobi.')
@@ -178,11 +117,9 @@ export const presses = {
   },
 }
 
-/** Another device may have told or deleted some of them. */
-export function opened(): void {
-  void late.schedulerPoll20?.(openChat()).then(() => paintScreen(screen))
-}
+export const opened: typeof openedPlanned = openedPlanned
 
 export function closed(): void {
   message = ''
+  closedPlanned()
 }

@@ -1,8 +1,10 @@
 import { guard } from '#core/guard'
 import { late } from '#core/late'
-import { state } from '#core/state'
+import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
-import { reminderNamed } from '#schedule/mirror'
+import { notify20 } from '#kit/notices'
+import { runOnRelay } from '#schedule/client'
+import { type Reminder, reminderNamed } from '#schedule/mirror'
 import { recordRun105 } from '#settings/status/records'
 
 /** Runs what a task says as a turn of its chat, or of the open one. */
@@ -10,6 +12,7 @@ export async function schedulerRunNow20(id: string): Promise<{ ok: boolean; erro
   const task = reminderNamed(id)
   const text = (task?.text || task?.name || '').trim()
   if (!task || !text) return { ok: false, error: 'That task has nothing to run.' }
+  if (task.kind === 'watch') return lookNow(task)
   const chatId = task.chatId || state.currentChatId
   const start = () =>
     Boolean(chatId && state.chats[chatId] && late.sendBackground81?.(chatId, text, null, [], 'scheduled'))
@@ -18,4 +21,13 @@ export async function schedulerRunNow20(id: string): Promise<{ ok: boolean; erro
   recordRun105(state.runs105, { taskId: id, ...run })
   save()
   return isRunning ? { ok: true, error: '' } : { ok: false, error: 'That task could not start just now.' }
+}
+
+/** The server looks at the page, and what is new there is told as always. */
+async function lookNow({ workerId, text }: Reminder): Promise<{ ok: boolean; error: string }> {
+  const hasNews = workerId ? await runOnRelay(workerId) : null
+  if (hasNews === null) return { ok: false, error: 'The server could not look at the page just now.' }
+  if (hasNews) await late.schedulerPoll20?.(openChat())
+  else notify20('done', `Nothing new: ${text}.`)
+  return { ok: true, error: '' }
 }

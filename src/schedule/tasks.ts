@@ -2,7 +2,7 @@ import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
 import { commitmentDone } from '#rules/commitments'
 import type { TaskRow } from '#rules/relay-routes'
-import { isOnce, nextFire, type ScheduleRule } from '#rules/schedule'
+import { isOnce, nextFire, type ScheduleRule, type StoredRule } from '#rules/schedule'
 import { schedulerList20, schedulerPatch20, schedulerWorkerBase20, schedulerWorkerConfirm20 } from '#schedule/client'
 import { setClock } from '#schedule/clock'
 import {
@@ -91,6 +91,20 @@ export async function moveTask({ row, copy, title }: Task, rule: ScheduleRule): 
   schedulerMirrorUpdate20(copy.localId, { rule, tz, nextTs, delivered: false, done: false, nudged: false })
   setClock()
   return copy.localId
+}
+
+/** Gives a task of this device other words, another time, or both. False when the relay could not be told. */
+export async function changeTask({ copy }: Task, text: string, rule: StoredRule | null): Promise<boolean> {
+  if (!copy) return false
+  const hasNewTime = JSON.stringify(rule) !== JSON.stringify(copy.rule ?? null)
+  const tz = userZone()
+  const isFine = !copy.workerId || (await schedulerPatch20(copy.workerId, { text, ...(hasNewTime && { rule, tz }) })).ok
+  if (!isFine) return false
+  const isPaused = copy.serverStatus147?.enabled === false
+  const time = { rule, tz, nextTs: isPaused ? null : nextFire(rule, Date.now(), tz), delivered: false, done: false }
+  schedulerMirrorUpdate20(copy.localId, { text, ...(hasNewTime && time) })
+  setClock()
+  return true
 }
 
 /**

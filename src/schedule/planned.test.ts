@@ -1,0 +1,84 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { state } from '#core/state'
+import { paint } from '#kit/markup'
+import { runHooks147 } from '#schedule/hooks'
+import { schedulerMirrorRead20 } from '#schedule/mirror'
+import { keepReminder } from '#schedule/reminders'
+import { draw, presses } from '#schedule/reminders-screen'
+import { freshState } from '../../tests/support/fresh-state'
+import { reachLocalRelay } from '../../tests/support/local-relay'
+import { openPage } from '../../tests/support/page'
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-06-10T12:30:00Z') })
+  freshState()
+  openPage()
+  state.longTerm.tz = 'Europe/Vienna'
+  reachLocalRelay({})
+})
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
+
+const page = () => document.querySelector('main') ?? document.body.appendChild(document.createElement('main'))
+function drawn(): HTMLElement {
+  paint(page(), draw())
+  return page()
+}
+const fill = (form: HTMLElement, fields: Record<string, string>) => {
+  for (const [name, value] of Object.entries(fields))
+    form.querySelector<HTMLInputElement>(`[name=${name}]`)!.value = value
+  return form
+}
+
+test('what is planned is changed, paused and taken up on its screen', async () => {
+  const rule = { kind: 'weekly', time: '08:00', days: [1, 5] }
+  const { localId } = await keepReminder({ kind: 'task', text: 'Tell me the news', rule }, 'task')
+  presses.openReminder(localId)
+  const form = () => drawn().querySelector<HTMLElement>('[data-submit="changeReminder"]')!
+  const now = () => {
+    const [{ text, rule: kept, nextTs } = {}] = schedulerMirrorRead20()
+    return { text, rule: kept, next: nextTs && new Date(nextTs).toISOString() }
+  }
+  // Monday and Friday stay when only the hour is changed.
+  await presses.changeReminder(localId, fill(form(), { when: '2026-06-12T09:30' }))
+  expect(now()).toMatchObject({ rule: { time: '09:30', days: [1, 5] }, next: '2026-06-12T07:30:00.000Z' })
+  await presses.changeReminder(
+    localId,
+    fill(form(), { text: 'Tell me a joke', repeat: 'month', when: '2026-07-03T09:30' }),
+  )
+  expect(now()).toEqual({
+    text: 'Tell me a joke',
+    rule: { kind: 'monthly', monthly_day: 3, time: '09:30' },
+    next: '2026-07-03T07:30:00.000Z',
+  })
+  await presses.pauseReminder(localId)
+  expect(drawn().textContent).toContain('Paused')
+  expect(now().next).toBeNull()
+  await presses.resumeReminder(localId)
+  expect(now().next).toBe('2026-07-03T07:30:00.000Z')
+  await presses.changeReminder(localId, fill(form(), { repeat: 'once', when: '2026-06-01T09:00' }))
+  expect(document.getElementById('notify20')!.textContent).toContain('Pick a time in the future.')
+})
+
+test('a hook posts what the user wants to hear when something happens', async () => {
+  state.chats = { a: { ...state.chats.a!, id: 'a', title: 'A', messages: [] } }
+  const form = () => drawn().querySelector<HTMLElement>('[data-submit="addHook"]')!
+  presses.addHook('', fill(form(), { name: 'Tell', message: '' }))
+  expect(state.hooks147.list).toEqual([])
+  presses.addHook('', fill(form(), { name: 'Tell', event: 'task.missed', message: '{subject}, {subject}: {detail}' }))
+  const [{ id = '' } = {}] = state.hooks147.list
+  presses.tryHook(id)
+  expect(drawn().textContent).toContain('Example reminder, Example reminder: skipped: missed by 30 min')
+  await runHooks147('task.missed', 'a', '{detail}', 'late')
+  await runHooks147('build.finished', 'a', 'App', 'done')
+  await runHooks147('task.missed', 'gone', 'Tea', 'late')
+  expect(state.chats.a!.messages.map(({ content }) => content)).toEqual(['{detail}, {detail}: late'])
+  expect(drawn().textContent).toMatch(/skipped: no chat for this event[\s\S]*posted/)
+  presses.toggleHook(id)
+  await runHooks147('task.missed', 'a', 'Tea', 'late')
+  expect(state.chats.a!.messages).toHaveLength(1)
+  presses.deleteHook(id)
+  expect(state.hooks147.list).toEqual([])
+})

@@ -1,0 +1,257 @@
+import { late } from '#core/late'
+import { openChat, state } from '#core/state'
+import { userZone } from '#core/zone'
+import { html, type Markup } from '#kit/markup'
+import { notify20 } from '#kit/notices'
+import { paintScreen } from '#kit/screen'
+import { actionRow, type Options, rowWithButton, settingGroup, textRow } from '#kit/setting-rows'
+import { offerUndo } from '#kit/undo'
+import { emptyLine, recordButton, selectField, takeLine, timeWord } from '#memory/record-list'
+import { partsIn, twoDigits, weekdayOf } from '#rules/calendar'
+import { repeatInWords } from '#rules/rule-words'
+import { isOnce, nextFire, ruleFromArgs, type StoredRule } from '#rules/schedule'
+import { messageOf } from '#rules/text'
+import { schedulerPatch20 } from '#schedule/client'
+import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
+import { keepReminder } from '#schedule/reminders'
+import { schedulerRunNow20 } from '#schedule/run-now'
+import { changeTask, dropTask, openTasks, type Task, taskOfCopy } from '#schedule/tasks'
+import { runsOf, runText, troubleOf } from '#settings/status/tasks'
+
+/** Everything that is planned, with all that can be done about it. */
+
+const screen = 'settings-reminders'
+/** The one that stands open. */
+let open = ''
+/** Of paired devices: what this one has no copy of. */
+let others: Task[] = []
+
+const groups: readonly [title: string, kinds: readonly string[]][] = [
+  ['Routines', ['task', 'podcast117']],
+  ['Watched pages', ['watch']],
+]
+
+export function drawPlanned(): Markup {
+  const all = schedulerMirrorRead20()
+  const isClosed = ({ done, delivered }: Reminder) => Boolean(done || delivered)
+  const next = ({ nextTs }: Reminder) => nextTs ?? Number.POSITIVE_INFINITY
+  const waiting = all.filter((one) => !isClosed(one)).sort((one, other) => next(one) - next(other))
+  const named = groups.flatMap(([, kinds]) => kinds)
+  const reminders = waiting.filter(({ kind = '' }) => !named.includes(kind))
+  return html`<div id="remindersList20" class="record-part">
+    ${all.length + others.length === 0 && emptyLine('No reminders yet.')}
+    ${settingGroup('Reminders', reminders.map(row))}
+    ${groups.map(([title, kinds]) =>
+      settingGroup(title, waiting.filter(({ kind = '' }) => kinds.includes(kind)).map(row)),
+    )}
+    ${settingGroup('On your other devices', others.map(otherRow))}
+    ${settingGroup('Over', all.filter(isClosed).reverse().map(row))}
+  </div>`
+}
+
+const labels: Record<string, string> = { once: 'At a set time', commitment: 'Commitment' }
+
+function row(reminder: Reminder): Markup {
+  const { localId, text, name, rule, kind = '' } = reminder
+  const title = text || name || 'a reminder'
+  const label = repeatInWords(rule) || labels[rule?.kind || kind] || 'Reminder'
+  const about = [label.charAt(0).toUpperCase() + label.slice(1), statusOf(reminder)].filter(Boolean).join(' — ')
+  const button = { label: 'Delete', about: title, press: 'deleteReminder', id: localId }
+  const line = rowWithButton(actionRow({ title, about, press: 'openReminder', id: localId }), button)
+  return html`<div data-key="reminder ${localId}">${line}${localId === open && drawOpen(reminder)}</div>`
+}
+
+function statusOf({ done, delivered, deliveredAt, workerOk, nextTs, rule, serverStatus147 }: Reminder): string {
+  if (done) return 'Done'
+  if (delivered && serverStatus147?.status === 'missed') return 'Missed'
+  if (delivered) return `Delivered ${timeWord(deliveredAt)}`.trim()
+  if (serverStatus147?.enabled === false) return 'Paused'
+  const next = nextTs ? `, ${timeWord(nextTs)}` : ''
+  if (workerOk === false) return `Not saved on the server — saved on this phone only.${next.replace(', ', ' ')}`
+  if (rule && !isOnce(rule)) return nextTs ? `next ${timeWord(nextTs)}` : ''
+  return `Waiting${next}`
+}
+
+function otherRow({ id, title, isPaused, nextTs }: Task): Markup {
+  const about = isPaused ? 'Paused' : nextTs ? `Next ${timeWord(nextTs)}` : ''
+  const [label, press] = isPaused ? ['Resume', 'resumeOther'] : ['Pause', 'pauseOther']
+  return html`<div data-key="other ${id}">
+    ${rowWithButton(textRow({ title, about }), { label, about: title, press, id })}
+    <div class="record-detail"><div class="setting-buttons">${recordButton('Delete', 'deleteOther', id)}</div></div>
+  </div>`
+}
+
+const mostRuns = 3
+
+function drawOpen(reminder: Reminder): Markup {
+  const { localId: id, kind, chatId, done, delivered, serverStatus147 } = reminder
+  const isOver = Boolean(done || delivered)
+  const isPaused = serverStatus147?.enabled === false
+  const runs = runsOf(reminder).slice(0, mostRuns)
+  const trouble = troubleOf(reminder)
+  const runs147 = { task: 'Run now', watch: 'Look now' }[kind ?? '']
+  return html`<div class="record-detail">
+    ${trouble && html`<p class="setting-note">${trouble}</p>`}
+    ${!isOver && drawForm(reminder)}
+    ${runs.length > 0 && html`<ul class="record-log">${runs.map((run) => html`<li data-key="${run.id}"><span dir="auto">${runText(run)}</span></li>`)}</ul>`}
+    <div class="setting-buttons">
+      ${!isOver && runs147 && recordButton(runs147, 'runReminder', id)}
+      ${!isOver && recordButton(isPaused ? 'Resume' : 'Pause', isPaused ? 'resumeReminder' : 'pauseReminder', id)}
+      ${chatId && state.chats[chatId] && recordButton('Open chat', 'openChat', id)}
+    </div>
+  </div>`
+}
+
+const everyDay = [1, 2, 3, 4, 5, 6, 7]
+/** What each choice makes of a day and an hour. */
+const repeats: readonly [id: string, name: string, make: (at: string, weekday: number) => object][] = [
+  ['once', 'Once', (at) => ({ at })],
+  ['day', 'Every day', (at) => ({ time: at.slice(11), days: everyDay })],
+  ['weekday', 'Every weekday', (at) => ({ time: at.slice(11), days: everyDay.slice(0, 5) })],
+  ['week', 'Every week', (at, weekday) => ({ time: at.slice(11), days: [weekday] })],
+  ['month', 'Every month', (at) => ({ time: at.slice(11), monthly_day: Number(at.slice(8, 10)) })],
+]
+const looks: Options = [
+  ['15', 'Every 15 minutes'],
+  ['60', 'Every hour'],
+  ['360', 'Every 6 hours'],
+  ['1440', 'Every day'],
+]
+
+function drawForm(reminder: Reminder): Markup {
+  const { localId, text = '', rule, kind } = reminder
+  const save = html`<button class="button">Save</button>`
+  const form = (fields: Markup) =>
+    html`<form class="setting-form" data-key="change ${localId}" data-submit="changeReminder" data-id="${localId}">${fields}</form>`
+  const words = html`<input class="input" name="text" maxlength="500" value="${text}" aria-label="What it says" autocomplete="off" dir="auto" />`
+  const minutes = rule?.every_minutes
+  if (kind === 'watch' || minutes) {
+    const options = looks.some(([value]) => value === String(minutes))
+      ? looks
+      : [[String(minutes), repeatInWords(rule)] as const, ...looks]
+    return form(
+      html`${kind !== 'watch' && words}<div class="key-field planned-time">${selectField('minutes', 'How often', options, String(minutes))}${save}</div>`,
+    )
+  }
+  const isEvent = rule?.kind === 'startup' || rule?.kind === 'idle'
+  if (isEvent) return form(html`${words}<div class="key-field planned-time">${save}</div>`)
+  const own = repeatOf(rule)
+  const kept: Options = own ? [] : [['', repeatInWords(rule)]]
+  const options = [...kept, ...repeats.map(([id, name]) => [id, name] as const)]
+  return form(html`${words}
+    <div class="key-field planned-time">
+      ${selectField('repeat', 'How often', options, own)}
+      <input class="input" type="datetime-local" name="when" value="${fieldTime(reminder)}" aria-label="When" />
+      ${save}
+    </div>`)
+}
+
+/** Empty for a rule that no choice stands for, such as Monday and Friday. */
+function repeatOf(rule: StoredRule | null | undefined): string {
+  if (!rule || isOnce(rule)) return 'once'
+  if (rule.monthly_day) return 'month'
+  const days = Array.isArray(rule.days) ? rule.days : everyDay
+  return { 7: 'day', 1: 'week' }[days.length] ?? (days.join() === '1,2,3,4,5' ? 'weekday' : '')
+}
+
+function fieldTime({ nextTs, rule }: Reminder): string {
+  const at = nextTs ?? nextFire(rule, Date.now(), userZone())
+  if (!at) return ''
+  const { y, mo, d, h, mi } = partsIn(at, userZone())
+  return `${y}-${[mo, d].map(twoDigits).join('-')}T${[h, mi].map(twoDigits).join(':')}`
+}
+
+/** A sentence says what is missing. */
+function ruleIn(form: HTMLElement, { rule = null }: Reminder): StoredRule | null | string {
+  const [minutes, repeat, when] = ['minutes', 'repeat', 'when'].map((name) => takeLine(form, name))
+  if (minutes) return { ...rule, every_minutes: Number(minutes) }
+  if (!form.querySelector('[name=when]')) return rule
+  if (!when) return 'Pick a date and time first.'
+  const at = when.slice(0, 16).replace('T', ' ')
+  const make = repeats.find(([id]) => id === repeat)?.[2]
+  if (!make) return { ...rule, time: at.slice(11) }
+  const [y, mo, d] = at.split(/\D/).map(Number)
+  try {
+    const made = ruleFromArgs(make(at, weekdayOf({ y: y!, mo: mo!, d: d! })))
+    return nextFire(made, Date.now(), userZone()) ? made : 'Pick a time in the future.'
+  } catch (error) {
+    return messageOf(error)
+  }
+}
+
+const away = 'The reminder service could not be reached, so nothing has changed.'
+
+async function enable(id: string, enabled: boolean): Promise<void> {
+  if (!(await schedulerPatch20(id, { enabled })).ok) notify20('fail', away)
+  await findOthers()
+}
+
+async function deleteReminder(id: string): Promise<void> {
+  const task = taskOfCopy(id)
+  if (!task?.copy) return
+  const { rule = null, text = '', kind = 'reminder', chatId, extra = {}, delivered, done, serverKind } = task.copy
+  if (!(await dropTask(task))) {
+    return void notify20('fail', `The reminder service could not be reached, so “${task.title}” is still there.`)
+  }
+  paintScreen(screen)
+  const isOpen = !delivered && !done
+  if (!isOpen) return
+  offerUndo(`“${task.title}” is deleted`, async () => {
+    await keepReminder({ rule, text, kind, chatId: chatId ?? null, extra }, serverKind)
+    paintScreen(screen)
+  })
+}
+
+export const plannedPresses = {
+  openReminder(id: string) {
+    open = open === id ? '' : id
+  },
+  deleteReminder,
+  async changeReminder(id: string, form: HTMLElement) {
+    const task = taskOfCopy(id)
+    if (!task?.copy) return
+    const text = takeLine(form) || task.copy.text || ''
+    const rule = ruleIn(form, task.copy)
+    if (typeof rule === 'string') return void notify20('action', rule)
+    if (!(await changeTask(task, text, rule))) return void notify20('fail', away)
+    notify20('done', 'Saved')
+    paintScreen(screen)
+  },
+  async runReminder(id: string) {
+    const { ok, error } = await schedulerRunNow20(id)
+    const isTurn = reminderNamed(id)?.kind === 'task'
+    if (!ok) notify20('action', error)
+    else if (isTurn) notify20('done', 'It runs now. The answer comes in its chat.')
+    paintScreen(screen)
+  },
+  pauseReminder: (id: string) => enable(reminderNamed(id)?.workerId || id, false),
+  resumeReminder: (id: string) => enable(reminderNamed(id)?.workerId || id, true),
+  pauseOther: (id: string) => enable(id, false),
+  resumeOther: (id: string) => enable(id, true),
+  async deleteOther(id: string) {
+    const task = others.find((one) => one.id === id)
+    if (task && !(await dropTask(task))) notify20('fail', away)
+    await findOthers()
+  },
+  openChat(id: string) {
+    const chatId = reminderNamed(id)?.chatId
+    if (!chatId || !state.chats[chatId]) return void notify20('action', 'Its chat is no longer there.')
+    late.closeSettings76?.()
+    late.switchChat?.(chatId)
+  },
+}
+
+async function findOthers(): Promise<void> {
+  others = (await openTasks()).tasks.filter(({ copy }) => !copy)
+  paintScreen(screen)
+}
+
+/** Another device may have told, added or deleted some of them. */
+export function openedPlanned(): void {
+  void findOthers()
+  void late.schedulerPoll20?.(openChat()).then(() => paintScreen(screen))
+}
+
+export function closedPlanned(): void {
+  open = ''
+}
