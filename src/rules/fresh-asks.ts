@@ -1,4 +1,5 @@
 import { asksWhatToBuy } from '#rules/buying-asks'
+import { withoutFormWish } from '#rules/form-wishes'
 import { anyOf } from '#rules/phrases'
 import { cut, oneLine, textOf } from '#rules/text'
 
@@ -34,7 +35,9 @@ const these = anyOf(
   `today, tonight, yesterday, last night, this week, this weekend, this month, this year, right now, currently, latest, newest,
   heute, heute abend, gestern, diese woche, dieses jahr, gerade, aktuell, aktuelle, aktueller, aktuellen, derzeit, neueste, neuesten,
   hoy, ayer, esta semana, este año, ahora, actual, actualmente, último, última, aujourd'hui, cette semaine, cette année,
-  actuellement, actuel, oggi, ieri, questa settimana, attuale, hoje, ontem, agora, atual, vandaag, gisteren`,
+  actuellement, actuel, oggi, ieri, questa settimana, attuale, hoje, ontem, agora, atual, vandaag, gisteren,
+  next train, next bus, next flight, next match, next game, nächster zug, nächste zug, nächste bus, nächstes spiel, nächste spiel,
+  próximo tren, próximo partido, prochain train, prochain match`,
   'i',
 )
 const theseElsewhere =
@@ -90,7 +93,7 @@ const longestQuery = 200
  * about what is another thing each day. Null otherwise; a model may still find that a question needs it.
  */
 export function webQuery(text: string): string | null {
-  const message = oneLine(textOf(text)).replaceAll('’', "'")
+  const message = withoutFormWish(oneLine(textOf(text)).replaceAll('’', "'"))
   if (!message || message.length > longest || /https?:\/\//i.test(message)) return null
   const [ordered = ''] = order.exec(message) ?? []
   if (ordered) return queryOf(message.slice(ordered.length))

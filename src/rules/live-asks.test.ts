@@ -32,6 +32,8 @@ test.each([
   ['How many euros are 1,500.50 dollars?', 'exchange: USD/EUR: 1500.5'],
   ['Wie hoch ist der Wechselkurs von Euro zu Franken?', 'exchange: EUR/CHF'],
   ['100 euros en dólares', 'exchange: EUR/USD: 100'],
+  ['What time is it in Tokyo? Answer in exactly one sentence.', 'clock: Tokyo'],
+  ['Regnet es morgen in Graz? Bitte nur ein Wort.', 'weather-forecast: Graz'],
   ['How many stars does ann/lakes have?', 'github: How many stars does ann/lakes have?'],
 ])('"%s" is %s', (text, expected) => {
   expect(told(liveAsks(text))).toBe(expected)
@@ -46,6 +48,7 @@ test.each([
   'Wie spät ist es?',
   'What is a time zone?',
   'Should I buy Apple stock?',
+  'Will it snow at Christmas?',
   'Who won yesterday?',
   'I had a great time in Rome with my family',
   'What is bitcoin?',
@@ -64,8 +67,23 @@ test.each([
   ['Graz', '', 'weather: Graz'],
   ['Thanks', 'Graz', ''],
   ['And why is that?', 'Graz', ''],
+  ['¿Y el domingo?', 'Sevilla', 'weather-forecast: Sevilla'],
+  ['¿Y en Granada?', 'Sevilla', 'weather: Granada'],
+  ['后天呢？', '北京', 'weather-forecast: 北京'],
+  ['上海呢？', '北京', 'weather: 上海'],
 ])('"%s" goes on from "%s"', (text, city, expected) => {
   expect(told(liveFollowUp(text, { type: 'weather', city }))).toBe(expected)
+})
+
+test.each<[string, LiveAsk, string]>([
+  ['and ethereum?', { type: 'crypto', coin: 'btc' }, 'crypto: eth'],
+  ['und Nvidia?', { type: 'share', q: 'Tesla' }, 'share: Nvidia'],
+  ['and 250?', { type: 'exchange', q: 'EUR/USD', input: '100' }, 'exchange: EUR/USD: 250'],
+  ['¿y en libras?', { type: 'exchange', q: 'EUR/USD', input: '100' }, 'exchange: EUR/GBP: 100'],
+  ['and my 5 cats?', { type: 'exchange', q: 'EUR/USD' }, ''],
+  ['and why?', { type: 'crypto', coin: 'btc' }, ''],
+])('"%s" goes on from a price', (text, before, expected) => {
+  expect(told(liveFollowUp(text, before))).toBe(expected)
 })
 
 test('takes no long time for any text', () => {

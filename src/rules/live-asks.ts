@@ -1,3 +1,4 @@
+import { withoutFormWish } from '#rules/form-wishes'
 import { ands, articles, fillers, links, money, placeWords } from '#rules/live-words'
 import { anyOf, escapePattern, listed } from '#rules/phrases'
 import { oneLine } from '#rules/text'
@@ -88,7 +89,8 @@ const otherwise = anyOf(
   `why, difference, mean, means, meaning, define, explain, should, how to, how do, how does, history, write, poem, story, song, joke, translate,
   code, script, function, app, widget, remind, warum, unterschied, bedeutet, erkläre, erklär, schreib, schreibe, gedicht, geschichte, übersetze,
   soll ich, erinnere, por qué, significa, explica, escribe, poema, traduce, pourquoi, explique, écris, traduis, perché, scrivi, yesterday,
-  gestern, ayer, hier soir, last, letzte, letzten, was the, war das`,
+  gestern, ayer, hier soir, last, letzte, letzten, was the, war das, christmas, easter, new year, weihnachten, ostern, silvester, navidad,
+  noël, natale`,
   'i',
 )
 const otherwiseElsewhere = /写|寫|翻译|翻譯|解释|解釋|昨天|昨日|書いて|訳して/
@@ -106,7 +108,7 @@ export function liveAsks(text: string): LiveAsk[] {
   return []
 }
 
-const plain = (text: string) => oneLine(text).replaceAll('’', "'")
+const plain = (text: string) => withoutFormWish(oneLine(text).replaceAll('’', "'"))
 
 function clockAsks(message: string): LiveAsk[] {
   if (!surelyClock.test(message) && !clockElsewhere.test(message)) return []
@@ -128,13 +130,15 @@ function kindOfWeather(message: string): LiveAsk['type'] {
 }
 
 function coinAsks(message: string): LiveAsk[] {
-  const coin = coins.find(([name]) => name.test(message))?.[1]
   const wantsPrice = price.test(message) || priceElsewhere.test(message)
-  return coin && wantsPrice && message.split(' ').length <= 10 ? [{ type: 'crypto', coin }] : []
+  return wantsPrice && message.split(' ').length <= 10 ? coinNamed(message) : []
 }
 
 function shareAsks(message: string): LiveAsk[] {
-  if (!surelyShare.test(message)) return []
+  return surelyShare.test(message) ? shareNamed(message) : []
+}
+
+function shareNamed(message: string): LiveAsk[] {
   const [q] = placesIn(message.replace(/-aktien?(?!\p{L})/giu, ' Aktie'), share, /股价|股價|株価/) ?? []
   return q ? [{ type: 'share', q }] : []
 }
@@ -163,15 +167,26 @@ const betweenCurrencies = anyOf(
   'gi',
 )
 
-function moneyAsks(message: string): LiveAsk[] {
-  const found: { code: string; at: number; end: number }[] = []
+interface Named {
+  code: string
+  at: number
+  end: number
+}
+
+/** As they follow each other, and the message with blanks of the same length in their place. */
+function currenciesIn(message: string): { found: Named[]; codes: string[]; rest: string } {
+  const found: Named[] = []
   let rest = message
   for (const { code, pattern } of currencies) {
     for (const { 0: name, index } of rest.matchAll(pattern)) found.push({ code, at: index, end: index + name.length })
     rest = rest.replace(pattern, (name) => taken.repeat(name.length))
   }
   found.sort((one, other) => one.at - other.at)
-  const codes = [...new Set(found.map(({ code }) => code))]
+  return { found, codes: [...new Set(found.map(({ code }) => code))], rest }
+}
+
+function moneyAsks(message: string): LiveAsk[] {
+  const { found, codes, rest } = currenciesIn(message)
   const others = rest
     .replace(betweenCurrencies, ' ')
     .split(/[^\p{L}']+/u)
@@ -221,17 +236,43 @@ function placesIn(message: string, words: RegExp, elsewhere: RegExp): string[] |
   return isTooMuch ? null : names.map((name) => name.join(' ').replaceAll(' ,', ','))
 }
 
-const goingOn = /^(?:and|und|y|et|e|en|what about|how about|was ist mit|wie ist es|wie sieht es)(?!\p{L})/iu
+const goingOn =
+  /^[\s¿¡]*(?:and|und|y|et|e|en|what about|how about|was ist mit|wie ist es|wie sieht es|qué tal)(?!\p{L})|呢[？?\s]*$/iu
 
-/** "And in Vienna?" after a question about the weather, or the town that had to be asked for. */
+const longestFollowUp = 50
+
+/** "And in Vienna?" after a question about the weather, the town that had to be asked for, or "And ethereum?". */
 export function liveFollowUp(text: string, before: LiveAsk): LiveAsk[] {
   const message = plain(text)
   const isTown = !before.city && /^\p{L}[\p{L}\s,.'-]+$/u.test(message)
-  const mayGoOn = before.city !== undefined && message.length <= 50 && (isTown || goingOn.test(message))
-  if (!mayGoOn || otherwise.test(message)) return []
+  const goesOn = goingOn.test(message)
+  if (message.length > longestFollowUp || otherwise.test(message)) return []
+  if (before.type === 'crypto') return goesOn ? coinNamed(message) : []
+  if (before.type === 'share') return goesOn ? shareNamed(message.replace(goingOn, ' ')) : []
+  if (before.type === 'exchange') return goesOn ? moneyGoesOn(message, before) : []
+  if (before.city === undefined || !(isTown || goesOn)) return []
   const places = placesIn(message.replace(goingOn, ' '), weather, weatherElsewhere)
-  const isAhead = ahead.test(message)
+  const isAhead = ahead.test(message) || aheadElsewhere.test(message)
   if (!places || places.length > 1 || (places.length === 0 && !isAhead)) return []
   const type = before.type === 'weather' && isAhead ? 'weather-forecast' : before.type
   return [{ type, city: places[0] ?? before.city }]
+}
+
+function coinNamed(message: string): LiveAsk[] {
+  const coin = coins.find(([name]) => name.test(message))?.[1]
+  return coin ? [{ type: 'crypto', coin }] : []
+}
+
+/** "And 250?" and "and in pounds?" */
+function moneyGoesOn(message: string, { q = '', input }: LiveAsk): LiveAsk[] {
+  const { codes, rest } = currenciesIn(message)
+  const [from, before] = q.split('/')
+  const number = /\d[\d.,']*/.exec(rest)?.[0]
+  const isAll =
+    rest
+      .replace(goingOn, ' ')
+      .match(/[^\P{L}_]+/gu)
+      ?.every((word) => isLittle(word.toLowerCase())) ?? true
+  if (!isAll || codes.length > 1 || (!number && codes.length === 0) || codes[0] === from) return []
+  return [{ type: 'exchange', q: `${from}/${codes[0] ?? before}`, input: number ? String(amountOf(number)) : input }]
 }

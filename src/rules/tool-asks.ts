@@ -5,7 +5,7 @@ import { oneLine, textOf } from '#rules/text'
 /** An order to look something up holds whatever else stands there. */
 const lookUp = anyOf(
   `search, look up, google, wikipedia, wiki, browse, fetch, check online, such, suche, nachschlagen, schlag nach, busca, buscar,
-  cherche, cerca, pesquise`,
+  cherche, cerca, pesquise, near me, nearby, in meiner nähe, in der nähe, cerca de mí, cerca de aquí, près de moi`,
   'i',
 )
 /** These change, and no model hears of it. */

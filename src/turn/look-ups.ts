@@ -1,6 +1,8 @@
+import type { Message } from '#core/records'
 import { onlyFound } from '#rules/citations'
 import { untrusted } from '#rules/model-calls'
-import { cut } from '#rules/text'
+import { cut, oneLine } from '#rules/text'
+import { mayNeedTools } from '#rules/tool-asks'
 import type { ToolRequest } from '#tools/offers'
 import { pagesFromBefore } from '#tools/read-url'
 import { runTools, type ToolSection } from '#tools/run'
@@ -71,13 +73,31 @@ export async function useResults(turn: AnsweringTurn, reply: string): Promise<st
 async function followUp(turn: AnsweringTurn): Promise<Outcome> {
   const { chat, text, message, answer, plainChat, generation } = turn
   const place = message ? chat.messages.indexOf(message) : -1
-  const before = chat.messages.slice(0, Math.max(0, place)).findLast(({ hidden71 }) => !hidden71)
-  if (!plainChat || !before?.pagesRead || !before.sources?.length || turn.toolContext || turn.fileContext) return 'next'
-  const found = await pagesFromBefore(before.sources, text, generation.controller.signal)
-  if (!found) return 'next'
-  turn.toolContext = found
-  Object.assign(answer, { sources: before.sources, pagesRead: before.pagesRead })
+  const before = chat.messages.slice(0, Math.max(0, place)).filter(({ hidden71 }) => !hidden71)
+  if (!plainChat || turn.toolContext || turn.fileContext) return 'next'
+  const { sources = [], pagesRead } = before.at(-1) ?? {}
+  const found = pagesRead ? await pagesFromBefore(sources, text, generation.controller.signal) : ''
+  if (found) {
+    turn.toolContext = found
+    Object.assign(answer, { sources, pagesRead })
+  } else tellSources(turn, before)
   return 'next'
+}
+
+/** A few exchanges back, "source?" and "which of them is cheaper?" may still mean what was found then. */
+const recent = 4
+const mostSources = 5
+const longestSnippet = 200
+
+/** An answer names its sources by numbers alone. Without their addresses a model would make some up. */
+function tellSources(turn: AnsweringTurn, before: readonly Message[]): void {
+  const { sources = [] } = before.slice(-recent).findLast((one) => one.sources?.length) ?? {}
+  if (sources.length === 0 || !mayNeedTools(turn.text)) return
+  const told = sources
+    .slice(0, mostSources)
+    .map(({ title, url, snippet = '' }) => `${title}\n${url}\n${cut(oneLine(snippet), longestSnippet)}`.trim())
+  const note = '[Sources of your earlier answer. Where you use one, name its address.]'
+  turn.question += `\n\n${note}\n${untrusted(told.join('\n\n'), 'web')}`
 }
 
 /** Numbers and links that nothing stands behind. Models write both from habit. */

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { openChat } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isLearning, isSuggesting } from '../../tests/support/model-server'
 
@@ -75,6 +76,27 @@ test('a service that is down is told as that, and nothing is made up', async () 
   const told = models.asked.map(({ question }) => question).join('\n')
   expect(told).toMatch(/Crypto providers are unreachable right now[\s\S]*never present a guess as today's facts/)
   expect(told).toMatch(/No search service could be reached[\s\S]*never present a guess as today's facts/)
+})
+
+test('for a better form, a model is asked with what was found, and with what it said before', async () => {
+  const { models, say } = around
+  models.reply('It is late in Tokyo. Good night.', 'It is late in Tokyo.')
+  const answer = await say('What time is it in Tokyo? Answer in exactly one sentence.')
+  expect(answer.content).toBe('It is late in Tokyo.')
+  expect(models.asked.find(({ question }) => question.includes('format rule'))?.question).toMatch(
+    /Now in Tokyo, Japan: [\s\S]*previous reply:\nIt is late in Tokyo\. Good night\./,
+  )
+})
+
+test('who asks for the source hears of the pages that were found, and whoever says thanks of none', async () => {
+  const { models, say } = around
+  await say('Which is better, the Pixel 10 or the iPhone 17?')
+  const { id } = openChat()!
+  await say('source?', id)
+  await say('Thanks!', id)
+  const questionOf = (start: string) => models.asked.find(({ question }) => question.startsWith(start))?.question
+  expect(questionOf('source?')).toContain('https://lakes.example/frozen')
+  expect(questionOf('Thanks!')).toBe('Thanks!')
 })
 
 test('long numbers are reckoned with on the device', async () => {

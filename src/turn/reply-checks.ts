@@ -6,6 +6,7 @@ import { constraints85, onlyNumberIn, validate85 } from '#memory/output-rules'
 import { isGreetingReply, isPlumbingReply, isSubstantiveAsk } from '#models/reply-guards'
 import { redactReply } from '#rules/redact'
 import { createStreamFilter } from '#rules/speech'
+import { cut } from '#rules/text'
 import { askAgain } from '#turn/ask-again'
 import type { AnsweringTurn } from '#turn/context'
 import { answerFromFiles } from '#turn/file-context'
@@ -68,6 +69,9 @@ async function giveCode(turn: AnsweringTurn, reply: string): Promise<string | nu
   return better
 }
 
+/** What is told of a reply that only its form is wrong with. */
+const longestReply = 6000
+
 async function keepForm(turn: AnsweringTurn, reply: string): Promise<string | null> {
   const rules = constraints85(turn.text)
   if (!rules || isMedia(turn)) return null
@@ -78,7 +82,8 @@ async function keepForm(turn: AnsweringTurn, reply: string): Promise<string | nu
     note(turn, '✓ Trimmed to just the number, as asked')
     return number
   }
-  const correction = `[Your previous reply broke a format rule: ${found.why}. Reply again obeying the rule EXACTLY: ${rules.rule} Keep the same answer content — only the form changes.]`
+  const before = `Your previous reply:\n${cut(reply, longestReply)}`
+  const correction = `${before}\n\n[Your previous reply broke a format rule: ${found.why}. Reply again obeying the rule EXACTLY: ${rules.rule} Keep the same answer content — only the form changes.]`
   const fits = (text: string) => validate85(text, rules).ok && !isGreetingReply(text) && !isPlumbingReply(text)
   const better = await askAgain(turn, correction, fits)
   if (better) note(turn, '✓ Re-asked to match the requested format')

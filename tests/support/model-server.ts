@@ -45,7 +45,7 @@ export interface Asked {
   messages: { role: string; content: unknown }[]
   /** The text of all system messages. */
   system: string
-  /** The text of the last message of the user, without the note that the app puts before it. */
+  /** The text of the last message of the user, without the notes that are put before it. */
   question: string
   stream: boolean
   tools: unknown[]
@@ -191,7 +191,7 @@ async function read(incoming: IncomingMessage): Promise<Asked> {
     model: body.model,
     messages: body.messages,
     system: [body.system, ...said('system')].filter(Boolean).join('\n'),
-    question: (said('user').at(-1) ?? '').replace(/^\[Now: .*?\]\n\n/s, ''),
+    question: (said('user').at(-1) ?? '').replace(/^(?:If you cannot answer .*?\n\n)?\[Now: .*?\]\n\n/s, ''),
     stream: body.stream === true,
     tools: body.tools ?? [],
     body,
