@@ -8,23 +8,6 @@ import type { BrowserRead } from '#tools/search/pages'
 import type { AnsweringTurn } from '#turn/context'
 import type { VaultQuestion } from '#understand/intents'
 
-declare module '#chats/browser-cards' {
-  interface BrowserTask {
-    url?: string
-    sessionId?: string
-    startedAt?: number
-    /** Its record among those that models are told of. */
-    statusTaskId30?: string
-    /** What the user is to do in the page. */
-    wallWhy143?: string
-    /** The text of the page as it was seen last. */
-    finalSnapText21?: string
-    /** What answers the user's question, and everything that was found on the way. */
-    answerLines26?: string[]
-    found14?: string[]
-  }
-}
-
 let card: typeof import('#browser/task-card') | undefined
 
 const VexoraBrowserCard = {

@@ -15,8 +15,8 @@ beforeEach(() => {
 
 const show = (more: Partial<Message>) => showMessage(says('assistant', 'Hi', more))
 const task = (more: Partial<BrowserTask>): Partial<Message> => ({ lvTask: { host: 'shop.example', ...more } })
-const goals = (count: number, done: number) =>
-  Array.from({ length: count }, (_, place) => ({ desc: `G${place + 1}`, state: place < done ? 'done' : '' }))
+const goals = (count: number, done: number): BrowserTask['goals'] =>
+  Array.from({ length: count }, (_, place) => ({ desc: `G${place + 1}`, state: place < done ? 'done' : 'pending' }))
 const result20 = { verified: true }
 
 test.each<[string, Partial<BrowserTask>, string[]]>([

@@ -18,10 +18,10 @@ declare module '#core/records' {
 export interface BrowserTask {
   host?: string
   status?: 'working' | 'needs-you' | 'completed' | 'partly' | 'failed' | 'cancelled'
-  goals?: { desc: string; state?: string }[]
+  goals?: TaskGoal[]
   /** What it told of its work, oldest first. */
   lines?: string[]
-  result20?: { verified?: boolean; verification?: string } | null
+  result20?: TaskResult | null
   shot?: string
   ended?: boolean
   /** The browser was closed under it. */
@@ -32,8 +32,30 @@ export interface BrowserTask {
   mcMode19?: boolean
   mcFailed19?: boolean
   /** What it waits before. */
-  wallKind77?: 'sign-in' | 'passkey' | 'question' | 'code' | ''
+  wallKind77?: TaskWall | ''
   wallHost?: string
+}
+
+export type TaskWall =
+  | 'sign-in'
+  | 'passkey'
+  | 'human verification'
+  | 'payment'
+  | 'code'
+  | 'question'
+  | 'unclear page'
+  | 'user_declined'
+  | 'paused'
+  | 'not_connected'
+
+export interface TaskGoal {
+  desc: string
+  state?: 'pending' | 'done'
+}
+
+export interface TaskResult {
+  verified?: boolean
+  verification?: string
 }
 
 export interface OpenedBrowser {
