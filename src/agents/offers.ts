@@ -36,6 +36,10 @@ const agents = {
   ...onFirstCall(() => import('#agents/export'), 'exportChat129', 'exportChatCsv', 'exportChatMarkdown159'),
   ...onFirstCall(() => import('#agents/sent'), 'showSent132'),
   ...onFirstCall(() => import('#agents/agent-model'), 'r6ResolveModel20'),
+  /** What a model is told that works on a record of `r6StartSubJob20`. */
+  ...onFirstCall(() => import('#agents/runtime/jobs'), 'spawnInstructions'),
+  /** A chat is named through a model, unless somebody has done so meanwhile. */
+  ...onFirstCall(() => import('#agents/runtime/prompts'), 'titlePrompt', 'titleRaceGuard'),
 }
 type Agents = typeof agents
 
@@ -51,8 +55,6 @@ declare module '#core/late' {
     /** Puts on record what runs apart from the user's turns, so that a restart can tell what never finished. */
     r6StartSubJob20(type: 'build' | 'subagent', title: string, metadata: object): SubJob | null
     r6SettleSubJob20(id: string, state: 'done' | 'failed' | 'cancelled'): SubJob | null
-    /** What a model is told that works on such a record. */
-    spawnInstructions(job: SubJob): string
     r6AnswerQuestion20(chat: Chat, text: string): void
     /** Whoever plans, or watches over the tools, may forbid a call here. */
     r6HooksFor20(): {
@@ -66,9 +68,6 @@ declare module '#core/late' {
     /** Posts the reports that a reload has kept back. */
     r6RecoverOutbox20(): Promise<void>
     compactionThinking131(chat: Chat): string
-    titlePrompt(firstMessage: string): string
-    /** Names the chat, unless somebody has done so since. */
-    titleRaceGuard(chat: Chat, expectedTitle: string, answer: string): { ok: boolean }
     /** What the chat's own tools and the plan mode add to the prompt. */
     r6AgentSystem20(chat: Chat): string | null
     r6PlanText20(chat: Chat): { text: string; once: boolean } | null

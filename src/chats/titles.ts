@@ -35,10 +35,12 @@ export async function maybeAutoTitleR6(chat: Chat, text: string): Promise<void> 
   const { title, ephemeral } = chat
   if (!auxCall79 || !titlePrompt || !titleRaceGuard || ephemeral || (title && title !== 'Untitled chat')) return
   const system = 'You write short chat titles. Reply with only the title.'
-  const ask = () =>
-    inQuiet('Naming a chat', (stop) => auxCall79(titlePrompt(text), system, 20_000, undefined, 'title', stop))
+  const ask = async () => {
+    const prompt = await titlePrompt(text)
+    return inQuiet('Naming a chat', (stop) => auxCall79(prompt, system, 20_000, undefined, 'title', stop))
+  }
   const answer = await guard('Naming a chat', ask, '')
-  if (!answer?.trim() || !titleRaceGuard(chat, title, answer).ok) return
+  if (!answer?.trim() || !(await titleRaceGuard(chat, title, answer)).ok) return
   save()
   repaintLists()
 }

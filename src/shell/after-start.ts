@@ -1,12 +1,14 @@
 import { tellOfMissingModel } from '#assistant/missing-model'
 import { showDraft } from '#chats/chat'
 import { typedText } from '#chats/composer'
+import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { whenMainTab } from '#core/main-tab'
 import { openChat } from '#core/state'
 import { takeParameter } from '#kit/page'
 import { runBackgroundNotes103 } from '#memory/background-notes'
 import { openPalette103 } from '#shell/palette'
+import { publishLists } from '#shell/publish'
 import { isBusyChat } from '#turn/stop'
 
 /** Whoever has begun to write while the page came up keeps that. */
@@ -20,12 +22,14 @@ export function checkSearchDeepLink103(): void {
   if (query !== null) openPalette103('palette', query === '1' ? '' : query)
 }
 
+const listsAfter = 5000
 const notesAfter = 20_000
 const suggestionsAfter = 35_000
 
 /** What can wait until the user has begun. Once for each load of the page, and in one tab. */
 export function startQuietWork(): void {
   void tellOfMissingModel()
+  setTimeout(() => void guard('Publishing the lists', publishLists, undefined), listsAfter)
   setTimeout(() => whenMainTab(takeNotes), notesAfter)
   setTimeout(() => whenMainTab(() => void late.runProactivePassOnce104?.()), suggestionsAfter)
 }

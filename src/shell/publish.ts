@@ -62,3 +62,8 @@ const outside = {
 export function publish(): void {
   Object.assign(window, outside)
 }
+
+/** Whole lists of functions, which nobody asks for while the page is coming up. */
+export async function publishLists(): Promise<void> {
+  Object.assign(window, await import('#agents/runtime/published'))
+}

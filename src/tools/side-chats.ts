@@ -27,7 +27,7 @@ export async function runSubChat20(chat: Chat, task: string, options: SideTask =
   const job = late.r6StartSubJob20?.('subagent', `Side conversation: ${cut(task, 80)}`, { chatId: chat.id })
   const { seed = usualSeed, onText, stop } = options
   try {
-    const parts = [job && late.spawnInstructions?.(job), seed, turnsOf(chat), `Task: ${task}`]
+    const parts = [job && (await late.spawnInstructions?.(job)), seed, turnsOf(chat), `Task: ${task}`]
     const { text, failure } = await askBeside(chat, parts.filter(Boolean).join('\n\n'), { onText, stop })
     const output = text.trim()
     const isDone = !failure && output !== ''
