@@ -1,4 +1,5 @@
 import { lvHistoryLoad13 } from '#browser/history'
+import { lv102 } from '#browser/live/record'
 import { pageOf } from '#browser/live/session'
 import { messageKey } from '#chats/message'
 import { guard } from '#core/guard'
@@ -114,7 +115,8 @@ export function lvResolve2(text: string, chat: Chat): BrowserIntent | null {
   if (sites) return toOpen(sites)
   const said = bare(text)
   if (opensIt(said)) {
-    const url = lvLastUrl2(chat)
+    const isNamed = extractUrls(lastAnswer(chat)?.content ?? '').length > 0
+    const url = (!isNamed && isAboutBrowser(chat) && lastPageOf(chat)) || lvLastUrl2(chat)
     if (url) return intent('open', { url })
     return /\b(?:it|this|that|them|there|es|das|eso)$/.test(said) ? null : intent('ask', { question: whichWebsite })
   }
@@ -141,29 +143,39 @@ function inPage(text: string, chat: Chat): BrowserIntent | null {
     const source = sources.at(order.place < 0 ? order.place : order.place - 1)
     if (source) return intent('open', { url: source.url })
   }
-  if (order && (page || recent || /browser|navegador|navigateur|浏览器/i.test(text))) return intent('use', { order })
+  const isKnown = page || recent || chat.messages.slice(-10).some(({ lvCard2 }) => lvCard2)
+  if (order && (isKnown || /browser|navegador|navigateur|浏览器/i.test(text))) return intent('use', { order })
   const ask = openPageAsk(text)
   const isMeant = ask === 'page' ? page || recent : ask === 'same' && recent
   if (!isMeant || extractUrls(text).length > 0) return null
-  const url = page?.url ?? lvLastUrl2(chat)
+  const url = lastPageOf(chat) || lvLastUrl2(chat)
   return url ? intent(page ? 'read_current' : 'read', { url, question: text }) : null
 }
 
 const isUsers = ({ role }: Message) => role === 'user'
 const lastAnswer = ({ messages }: Chat) => messages.findLast(({ role, hidden71 }) => role === 'assistant' && !hidden71)
 
-/** The message of each chat that the browser was used for last. */
-const usedFor = new Map<string, string>()
+/** By chat: for which message the browser was used last, and where its page was then. */
+const uses = new Map<string, { messageId: string; url: string }>()
+let latest = ''
 
 export function noteBrowserUse(chat: Chat): void {
   const message = chat.messages.findLast(isUsers)
-  if (message) usedFor.set(chat.id, messageKey(message))
+  if (message) uses.set(chat.id, { messageId: messageKey(message), url: lastPageOf(chat) })
+  latest = chat.id
+}
+
+/** Where the chat's page is, or was when it closed. */
+function lastPageOf(chat: Chat): string {
+  const page = pageOf(chat.id)
+  if (page) return page.url
+  return (latest === chat.id && !lv102.sessionId && lv102.url) || (uses.get(chat.id)?.url ?? '')
 }
 
 /** Whether "it" is the page: the message before was about it, or the user has been there since. */
 export function isAboutBrowser(chat: Chat): boolean {
   const before = chat.messages.filter(isUsers).at(-2)
-  if (before && usedFor.get(chat.id) === messageKey(before)) return true
+  if (before && uses.get(chat.id)?.messageId === messageKey(before)) return true
   const answer = lastAnswer(chat)
   if (answer?.lvCard2) return true
   return Boolean(pageOf(chat.id)) && (lvHistoryLoad13()[0]?.at ?? 0) > (answer?.ts ?? 0)

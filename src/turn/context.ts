@@ -94,6 +94,8 @@ export interface AnsweringTurn extends UnderstoodTurn {
   seen?: string
   /** The part of it that tools have found for this very message. */
   results?: string
+  /** The page that is open beside the chat, where the question may be about it. */
+  beside?: { url: string; title: string; text: string }
   /** Something else than the model has answered: a picture, a run, a page. */
   answered: boolean
   /** No model has answered, so what was found for it is shown as it is. */

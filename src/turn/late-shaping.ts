@@ -8,6 +8,7 @@ import { APP_ORIGIN } from '#relay/deployment'
 import { withoutModelDownloads } from '#rules/download-links'
 import { oneLine } from '#rules/text'
 import { askAgain } from '#turn/ask-again'
+import { nameBeside } from '#turn/beside'
 import type { AnsweringTurn } from '#turn/context'
 import { logTurnEvent83 } from '#turn/events'
 import { composeFileReply } from '#turn/file-reply'
@@ -18,6 +19,7 @@ type Step = (turn: AnsweringTurn) => unknown
 /** What is done to a reply that will land, whatever Stop says from here on. */
 const steps: [string, Step][] = [
   ['Noting what was remembered', noteMemory],
+  ['Naming the page beside the chat', nameBeside],
   ['Adding the page that was read', (turn) => late.addBrowserCard?.(turn)],
   ['Checking download links', checkDownloads],
   ['Answering instead of nodding', answerInsteadOfNodding],

@@ -7,6 +7,7 @@ import type { ToolRequest } from '#tools/offers'
 import { pagesFromBefore } from '#tools/read-url'
 import { runTools, type ToolSection } from '#tools/run'
 import { groundedToolCtx33 } from '#tools/sections'
+import { lookBeside } from '#turn/beside'
 import type { AnsweringTurn, Outcome } from '#turn/context'
 
 /** Looks up what the message asks for, before a model answers from it. */
@@ -72,6 +73,7 @@ export async function useResults(turn: AnsweringTurn, reply: string): Promise<st
 /** "Who wrote it?" is about the page that was read for the question before. */
 async function followUp(turn: AnsweringTurn): Promise<Outcome> {
   const { chat, text, message, answer, plainChat, generation } = turn
+  if (plainChat && !turn.toolContext && !turn.fileContext && (await lookBeside(turn))) return 'next'
   const place = message ? chat.messages.indexOf(message) : -1
   const before = chat.messages.slice(0, Math.max(0, place)).filter(({ hidden71 }) => !hidden71)
   if (!plainChat || turn.toolContext || turn.fileContext) return 'next'

@@ -1,0 +1,39 @@
+import { isAboutBrowser, noteBrowserUse } from '#browser/trigger'
+import { passagesFor } from '#files/for-model'
+import { untrusted } from '#rules/model-calls'
+import { openPageAsk } from '#rules/open-page-asks'
+import type { AnsweringTurn } from '#turn/context'
+
+const mostBeside = 6000
+
+/** "What is the entrance fee?" may be about the page that was opened just now, or about anything. The model sees which. */
+export async function lookBeside(turn: AnsweringTurn): Promise<boolean> {
+  const { chat, text, generation } = turn
+  if (openPageAsk(text) !== 'open' || !isAboutBrowser(chat)) return false
+  const { readCurrentBrowserPage20 } = await import('#browser/read-open')
+  const page = await readCurrentBrowserPage20(chat, generation.controller.signal)
+  if (!page) return false
+  const { url, title } = page
+  const told = await passagesFor(page.text, text, mostBeside)
+  turn.beside = page
+  turn.toolContext = `[PAGE 1] ${url}\n${untrusted(`${title}\n\n${told}`, 'page')}`
+  turn.question +=
+    '\n\n[The page above is open beside this chat. If the question can be about it, answer from it. Otherwise answer as if it were not there.]'
+  return true
+}
+
+/** The page is named as the source where the answer has taken something from it. */
+export function nameBeside({ beside, answer, chat, text }: AnsweringTurn): void {
+  if (!beside || answer.failure) return
+  const asked = new Set(tellingWords(text))
+  const said = tellingWords(answer.content).filter((word) => !asked.has(word))
+  const page = new Set(tellingWords(beside.text))
+  if (said.filter((word) => page.has(word)).length < Math.max(1, said.length * 0.25)) return
+  const { url, title } = beside
+  Object.assign(answer, { sources: [{ n: 1, url, title }], pagesRead: 1 })
+  noteBrowserUse(chat)
+}
+
+function tellingWords(text: string): string[] {
+  return [...new Set(text.toLowerCase().match(/\p{L}{5,}|\p{Script=Han}{2}|\d+(?:[.,]\d+)*/gu) ?? [])]
+}
