@@ -43,6 +43,7 @@ test('a chat from a file is opened as history, and says when it was cut', async 
   expect(byId('toastWrap132').textContent).toContain('only its first 200 messages were imported.')
   expect(byId('toastWrap132').textContent).toContain('Very long messages were shortened.')
   expect(openChat()!.messages[0]!.content.length).toBe(20_000)
+  expect(new Set(openChat()!.messages.map(({ id20 }) => id20)).size).toBe(200)
 })
 
 test('the data of a whole device goes to whoever takes it over', async () => {

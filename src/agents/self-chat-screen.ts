@@ -14,10 +14,16 @@ import { late } from '#core/late'
 import { state } from '#core/state'
 import { html, type Markup } from '#kit/markup'
 import { isDesktop19 } from '#kit/media'
-import { actionRow, settingGroup } from '#kit/setting-rows'
+import { actionRow, settingGroup, textRow } from '#kit/setting-rows'
 
 /** What has just come of a press. It goes with the screen. */
 let said = ''
+
+const folder = {
+  title: SELFCHAT_BACKEND_LABEL160.local,
+  about: 'This site sees only that folder; nothing is uploaded.',
+  icon: 'folder',
+} as const
 
 export function draw(): Markup {
   const place = selfChatPlace160()
@@ -30,19 +36,7 @@ export function draw(): Markup {
       <p id="selfChatMsg160" role="status">${said}</p>
       ${isChosen && place.lastWrite?.ok === false && html`<button type="button" class="button" data-press="again">Try again</button>`}
     </section>
-    ${settingGroup(
-      'Where chats live',
-      [
-        actionRow({
-          title: SELFCHAT_BACKEND_LABEL160.local,
-          about: 'This site sees only that folder; nothing is uploaded.',
-          icon: 'folder',
-          press: 'choose',
-          value: isChosen ? 'Change folder' : 'Choose a folder',
-        }),
-      ],
-      missing,
-    )}
+    ${settingGroup('Where chats live', [missing ? textRow(folder) : actionRow({ ...folder, press: 'choose', value: isChosen ? 'Change folder' : 'Choose a folder' })], missing)}
     ${isChosen && html`<button type="button" class="button" data-press="stop">Stop saving here</button>`}
     ${listOfChats(isChosen)}`
 }
@@ -101,22 +95,22 @@ function listOfChats(isChosen: boolean): Markup {
 }
 
 async function chooseSelfChatLocal160(): Promise<void> {
-  said = whyNoFolder()
+  said = ''
   if (!window.showDirectoryPicker) return
-  let folder: Folder
+  let chosen: Folder
   try {
-    folder = await window.showDirectoryPicker({ mode: 'readwrite', id: 'vexora' })
+    chosen = await window.showDirectoryPicker({ mode: 'readwrite', id: 'vexora' })
   } catch {
     // The user has thought better of it.
     return
   }
   try {
-    await selfChatPutLocalHandle160(folder)
+    await selfChatPutLocalHandle160(chosen)
   } catch {
     said = 'The folder could not be kept — try again.'
     return
   }
-  const folderName = folder.name || 'folder'
+  const folderName = chosen.name || 'folder'
   changePlace(() => ({ on: true, backend: 'local', folderName, chosenAt: Date.now(), lastWrite: null, isTold: false }))
   // What a folder that was lost has missed.
   void catchUp()

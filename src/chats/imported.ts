@@ -1,4 +1,5 @@
 import { createChat, switchChat } from '#chats/chat'
+import { newMessageId20 } from '#chats/message'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import type { ParsedMessage } from '#rules/chat-export'
@@ -7,7 +8,11 @@ import type { ParsedMessage } from '#rules/chat-export'
 export function importParsedChat129(title: string, messages: ParsedMessage[], more: Partial<Chat> = {}): Chat {
   const chat = state.chats[createChat(title)]!
   const now = Date.now()
-  Object.assign(chat, { messages, imported129: true, created: now, updated: now, ...more })
+  const named = messages.map((message) => {
+    const id = newMessageId20()
+    return { ...message, id20: id, id }
+  })
+  Object.assign(chat, { messages: named, imported129: true, created: now, updated: now, ...more })
   switchChat(chat.id)
   return chat
 }

@@ -267,5 +267,6 @@ export function shareNote76(words: string): void {
   note.role = 'status'
   note.textContent = words
   document.body.append(note)
-  setTimeout(() => note.remove(), 2200)
+  // A whole sentence takes longer to read.
+  setTimeout(() => note.remove(), Math.max(2200, 70 * words.length))
 }
