@@ -34,10 +34,15 @@ export function draw(): Markup {
       <p>A copy of each chat is kept in the place you choose.</p>
       <p>${statusLine(place)}${isChosen && place.lastWrite && ` ${lastWriteLine(place.lastWrite)}`}</p>
       <p id="selfChatMsg160" role="status">${said}</p>
-      ${isChosen && place.lastWrite?.ok === false && html`<button type="button" class="button" data-press="again">Try again</button>`}
     </section>
     ${settingGroup('Where chats live', [missing ? textRow(folder) : actionRow({ ...folder, press: 'choose', value: isChosen ? 'Change folder' : 'Choose a folder' })], missing)}
-    ${isChosen && html`<button type="button" class="button" data-press="stop">Stop saving here</button>`}
+    ${
+      isChosen &&
+      html`<div class="setting-buttons">
+        ${place.lastWrite?.ok === false && html`<button type="button" class="button primary" data-press="again">Try again</button>`}
+        <button type="button" class="button" data-press="stop">Stop saving here</button>
+      </div>`
+    }
     ${listOfChats(isChosen)}`
 }
 

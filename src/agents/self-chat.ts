@@ -75,7 +75,7 @@ interface Written {
 /** By the names that browsers give their errors. They are about the folder, whichever chat is written. */
 const reasons: Record<string, string> = {
   NotFoundError: "The chosen folder isn't there any more.",
-  QuotaExceededError: 'There is no room left for them.',
+  QuotaExceededError: 'There is no room left in the chosen folder.',
   NotAllowedError: 'Folder permission needed.',
 }
 
@@ -121,7 +121,7 @@ async function mayWrite(folder: Folder): Promise<boolean> {
 function note(writtenTo: Place, id: string, error: string, artifacts: number): void {
   const now = selfChatPlace160()
   if (!now.on || now.chosenAt !== writtenTo.chosenAt) return
-  if (error && !now.isTold) notify20('fail', `Your chats aren't being copied: ${error} See Settings → Self Chat.`)
+  if (error && !now.isTold) notify20('fail', `${error} Your chats aren't being copied — see Settings → Self Chat.`)
   changePlace(({ unfinished }) => ({
     lastWrite: { at: Date.now(), ok: !error, error, artifacts },
     isTold: Boolean(error),
