@@ -51,7 +51,10 @@ export function quotedCommand(text: string): string | null {
   const around = text.replace(`\`${command}\``, ' ').trim()
   const isOrder = around.length <= 80 && !/[?？]$/.test(around) && speaksOfRunning(around) && !asks.test(around)
   const [program = ''] = command.trim().split(/\s/, 1)
-  return isOrder && (isRealCommandToken20(program) || /^(?:for|while|if|[([].*)$/.test(program)) ? command.trim() : null
+  // "Run `seq 3`": with nothing else in the message it's meant as it stands, also when it calls what nobody knows.
+  const isBare = around.split(/\s+/).length <= 3 && /^[a-z_][\w.+-]*(?:=|\s+\S)/.test(command.trim())
+  const isCommand = isBare || isRealCommandToken20(program) || /^(?:for|while|if|[([].*)$/.test(program)
+  return isOrder && isCommand ? command.trim() : null
 }
 
 const asks = anyOf(

@@ -48,6 +48,16 @@ export function oc2CapOutput130(output: string, runId = ''): CappedOutput {
   }
 }
 
+/** Of a long output its beginning and, above all, its end, which says whether it went well. */
+export function bothEnds(output: string, most: number): string {
+  if (output.length <= most) return output
+  const start = cut(output, Math.floor(most * 0.3))
+  const rest = output.slice(start.length - most)
+  // Half a line says something else. Where no line ends soon, there is only one.
+  const end = rest.slice(rest.slice(0, 1000).indexOf('\n') + 1).replace(/^[\uDC00-\uDFFF]/, '')
+  return `${start}\n[… ${output.length - start.length - end.length} characters left out …]\n${end}`
+}
+
 /** The commands of a line, in their order. What stands in parentheses stays with the command around it. */
 export function oc2SplitCommands130(command: string): string[] {
   const text = textOf(command)

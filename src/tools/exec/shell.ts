@@ -8,7 +8,7 @@ import { sessionNode84 } from '#relay/nodes'
 import { cut, textOf } from '#rules/text'
 import { type Answer, askShell, isGone, unconfirmed } from '#tools/exec/calls'
 import { checkCommand } from '#tools/exec/check'
-import { oc2ExternalDirWarnings130, settledLines } from '#tools/exec/helpers'
+import { bothEnds, oc2ExternalDirWarnings130, settledLines } from '#tools/exec/helpers'
 import { sendable, sessionNodeLabel84, tooLong } from '#tools/exec/place'
 import { isLive, type ShellRecord, sessionDrop84, sessionGet84, sessionPut84 } from '#tools/exec/record'
 import { permsLoad6 } from '#tools/permission-store'
@@ -322,6 +322,8 @@ export async function forgetShell(chatId: string): Promise<void> {
 export interface ShellRun {
   ok: boolean
   out: string
+  /** Both ends of a long output, for whoever reads it. */
+  shown?: string
   code: number | null
   error?: string
   reason?: string
@@ -368,7 +370,8 @@ export async function runSessionCommand84(
   const whole = settledLines(polled.out)
   const isLong = whole.length > SESSION84_STORED_OUT_CAP
   const out = isLong ? `${cut(whole, SESSION84_STORED_OUT_CAP)}\n…more output is still in the shell.` : whole
-  return { ok: true, out, code, session, stillRunning, rehydrated, exited, asks, warnings: sent.warnings }
+  const shown = bothEnds(whole, SESSION84_STORED_OUT_CAP)
+  return { ok: true, out, shown, code, session, stillRunning, rehydrated, exited, asks, warnings: sent.warnings }
 }
 
 export function sessionMsg84(

@@ -14,13 +14,20 @@ import { commandTurn } from '#understand/commands'
 import type { Understanding } from '#understand/intents'
 import { freshState } from '../../../tests/support/fresh-state'
 
-vi.mock('#models/ask', () => ({ chatWithFallbacksFor: async () => ({ text: '', failure: { kind: 'unanswered' } }) }))
+const model = vi.hoisted(() => ({ heard: '' }))
+vi.mock('#models/ask', () => ({
+  async chatWithFallbacksFor(_: string, __: string, { toolCtx }: { toolCtx: string }) {
+    model.heard = toolCtx
+    return { text: '', failure: { kind: 'unanswered' } }
+  },
+}))
 
 const relay = 'https://relay.example'
 let chat: Chat
 /** What the shell has been given, and what a model has been asked. */
 let ran: string[]
 let given: string[]
+let output: string
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 1_000_000, toFake: ['Date'] })
@@ -30,11 +37,12 @@ beforeEach(() => {
   state.chats[chat.id] = chat
   ran = []
   given = []
+  output = 'done\n'
   vi.stubGlobal('fetch', async (address: string, { body }: RequestInit = {}) => {
     const { data, name, b64 } = JSON.parse(String(body ?? '{}'))
     if (data) ran.push(data.trim())
     if (name) given.push(`${name}: ${atob(b64)}`)
-    const shown = { out: 'done\n', next: 5, total: 5, exitCode: 0, idle: true, cwd: '/home/chat' }
+    const shown = { out: output, next: 5, total: 5, exitCode: 0, idle: true, cwd: '/home/chat' }
     if (address.endsWith('/health')) return Response.json(fleet.health[relay])
     return address.includes('/api/sessions/')
       ? Response.json({ ok: true, ...shown })
@@ -93,6 +101,24 @@ test('a command that the user has typed runs as soon as it was shown', async () 
   expect(chat.messages[1]).toMatchObject({ terminal: [{ cmd: 'git status', out: 'done\n', code: 0 }], commandsRun: 1 })
   // No model answers here, so the output stands by itself.
   expect(said()[1]).toBe('Ran `git status` (exit 0):\n```\ndone\n\n```')
+})
+
+test('of a long output the end stays too, and a key in it reaches no model', async () => {
+  const key = 'sk-proj-Ab3dEf6hIj9lMn2pQr5t'
+  output = `first\n${'a line\n'.repeat(10_000)}${key}\nerror: disk full\n`
+  await show('run make', { command: 'make' })
+  const shown = chat.messages[1]!.terminal![0]!.out!
+  expect(shown).toMatch(/^first\n.*\na line\n.*\n\[… \d+ characters left out …\]\na line\n.*error: disk full\n$/s)
+  expect([shown.length < 20_100, shown.includes(key)]).toEqual([true, true])
+  expect([model.heard.includes('error: disk full'), model.heard.includes(key)]).toEqual([true, false])
+})
+
+test('a command that was not shared has not been run, and nothing says so', async () => {
+  fleet.health[relay] = { ok: true }
+  late.permAsk6 = async () => false
+  await show('run git status', { command: 'git status' })
+  expect(said().at(-1)).toMatch(/^I did not run the command/)
+  expect([chat.messages[1]?.terminal, chat.messages[1]?.commandsRun]).toEqual([undefined, undefined])
 })
 
 test('a delete that names its files waits for a yes, even when the user has typed it', async () => {
@@ -165,6 +191,10 @@ test.each<[message: string, command: string | null]>([
   ['Führe `git log --oneline` aus', 'git log --oneline'],
   ['Ejecuta `node -v`, por favor', 'node -v'],
   ['运行 `ls`', 'ls'],
+  ['run `seq 1 3; exit 4`', 'seq 1 3; exit 4'],
+  ['Führe `x=5` aus', 'x=5'],
+  ['run `main()`', null],
+  ['We run `my app` on two servers at home', null],
   ['git status', 'git status'],
   ['node -v', 'node -v'],
   ['run npm test', 'npm test'],
