@@ -1,9 +1,11 @@
 import { lvVaultId5, vaultAuth76 } from '#browser/logins/identity'
+import type { BrowserTask } from '#chats/browser-cards'
 import { addPresses } from '#chats/row-parts'
 import { late, offer, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import type { Markup } from '#kit/markup'
 import { nowDoes } from '#models/abilities'
+import type { Acted } from '#rules/live-view-routes'
 import type { BrowserRead } from '#tools/search/pages'
 import type { AnsweringTurn } from '#turn/context'
 import type { VaultQuestion } from '#understand/intents'
@@ -52,6 +54,18 @@ declare module '#core/late' {
   }
 
   interface Wishes {
+    /**
+     * Does in the browser what the user has asked for, and tells of it in this message, which stands in the chat
+     * already. Comes back as soon as it has begun. Not there until such tasks work.
+     */
+    lvStartTask5(
+      addresses: string | readonly string[],
+      message: Message,
+      instruction: string,
+      options: { chat: Chat; fallbackStart?: boolean; browserChoice?: 'mychrome' | 'cloud' },
+    ): Promise<void>
+    /** One thing done in the user's own Chrome, for a task that runs there. */
+    mcAct19(task: BrowserTask, deed: object): Promise<Acted>
     /** Hides the browser beside the chat. */
     bpHide95(): void
     /** Reads a page in the remote browser. Null where there is none, or none is free. */

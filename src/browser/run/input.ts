@@ -1,9 +1,11 @@
 import { type Done, runBrowserAction, runBrowserActionBusyRetry38, type ToolResult } from '#browser/driver'
 import { lv102 } from '#browser/live/record'
-import { codeOf, lvAct, whyOf } from '#browser/live/worker'
+import { codeOf, whyOf } from '#browser/live/worker'
+import { type Deed, lvAct102 } from '#browser/run/act'
 import { getSession, unlockSession } from '#browser/sessions'
 import type { BrowserTask } from '#chats/browser-cards'
-import type { BrowserAct, PageElement } from '#rules/live-view-routes'
+import type { Acted, PageElement, SnapshotTaken } from '#rules/live-view-routes'
+import { controlNamed } from '#rules/page-controls'
 import { cut } from '#rules/text'
 
 /** What a task does in its page, one thing at a time. Failures stand in the result. */
@@ -16,7 +18,7 @@ export function lvClickTool40(task: BrowserTask, target: Target): Promise<ToolRe
   const { x, y, i: element, text: elementText } = target
   // With its number the worker looks for the control where it is now.
   const named = { ...(element !== undefined && { element }), ...(elementText && { elementText }) }
-  return use(task, 'click', { action: 'click', x, y, ...named }, `Clicked "${nameOf(target)}".`)
+  return use(task, 'click', [{ action: 'click', x, y, ...named }], `Clicked "${nameOf(target)}".`)
 }
 
 export async function lvTypeTool40(task: BrowserTask, text: string, field?: Target | null): Promise<ToolResult> {
@@ -24,13 +26,44 @@ export async function lvTypeTool40(task: BrowserTask, text: string, field?: Targ
   if (field?.type?.toLowerCase() === 'password')
     return refuse(task, 'Passwords are typed by the user.', 'password_refused')
   const into = field ? ` into ${nameOf(field)}` : ''
-  const place = field ? { x: field.x, y: field.y } : {}
-  return use(task, 'type', { action: 'type', text, ...place }, `Typed "${cut(text, 40)}"${into}.`)
+  const summary = `Typed "${cut(text, 40)}"${into}.`
+  if (field?.i === undefined) {
+    const place = field ? { x: field.x, y: field.y } : {}
+    return use(task, 'type', [{ action: 'type', text, ...place }], summary)
+  }
+  if (field.tag === 'select') return choose(task, text, field)
+  const { i: element, text: elementText } = field
+  const reach: Deed = { action: 'click', element, ...(elementText && { elementText }) }
+  // The worker finds the field wherever it is now, and what stood there makes room.
+  return use(task, 'type', [reach, { action: 'key', key: 'Control+A' }, { action: 'type', text }], summary)
+}
+
+/** One of a list is chosen as people do it: the list is opened, and the entry clicked. */
+function choose(task: BrowserTask, wanted: string, list: Target): Promise<ToolResult> {
+  return run(task, 'type', async () => {
+    try {
+      await lvAct102(task, { action: 'click', element: list.i, elementText: list.text }, { ms: actMs })
+      const { snapshot } = await lvAct102<SnapshotTaken>(task, { action: 'snapshot' }, { ms: actMs })
+      const entry = controlNamed({ elements: snapshot.elements.filter(({ tag }) => tag === 'option') }, wanted)
+      if (!entry) {
+        await lvAct102(task, { action: 'key', key: 'Escape' }, { ms: actMs })
+        return { error: `the list "${nameOf(list)}" has no entry "${cut(wanted, 40)}"` }
+      }
+      const { state } = await lvAct102(
+        task,
+        { action: 'click', element: entry.i, elementText: entry.text },
+        { ms: actMs },
+      )
+      return { url: state.url, summary: `Chose "${cut(entry.text, 40)}" in ${nameOf(list)}.` }
+    } catch (error) {
+      return { error: whyOf(error), code: codeOf(error) }
+    }
+  })
 }
 
 export function lvScrollTool40(task: BrowserTask, distance?: number | null): Promise<ToolResult> {
   const dy = distance ?? usualScroll
-  return use(task, 'scroll', { action: 'scroll', dy }, dy < 0 ? 'Scrolled up.' : 'Scrolled down.')
+  return use(task, 'scroll', [{ action: 'scroll', dy }], dy < 0 ? 'Scrolled up.' : 'Scrolled down.')
 }
 
 /** The user takes over: what another task holds stays with it. */
@@ -43,14 +76,13 @@ function nameOf({ text, tag }: Target): string {
 }
 
 type Tool = 'click' | 'type' | 'scroll'
-type Deed = BrowserAct extends infer Act ? (Act extends unknown ? Omit<Act, 'sessionId' | 'targetId'> : never) : never
 
-function use(task: BrowserTask, action: Tool, deed: Deed, summary: string): Promise<ToolResult> {
+function use(task: BrowserTask, action: Tool, deeds: readonly Deed[], summary: string): Promise<ToolResult> {
   return run(task, action, async (sessionId) => {
-    const tab = lv102.sessionId === sessionId && lv102.targetId ? { targetId: lv102.targetId } : {}
     try {
-      const { state } = await lvAct({ sessionId, ...tab, ...deed } as BrowserAct, { ms: actMs })
-      return { url: state.url, summary }
+      let answer: Acted | undefined
+      for (const deed of deeds) answer = await lvAct102(task, deed, { ms: actMs })
+      return { url: answer!.state.url, summary }
     } catch (error) {
       return { url: getSession(sessionId)?.url || task.url || '', error: whyOf(error), code: codeOf(error) }
     }

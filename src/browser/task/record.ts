@@ -1,5 +1,14 @@
+import { lv102 } from '#browser/live/record'
+import { endSession, takeOffScreen } from '#browser/live/session'
+import { finishTask } from '#browser/status'
+import { createTask, getTask, startTask, type TaskEnd } from '#browser/tasks'
+import { bwPublish27 } from '#browser/workspace/publish'
 import type { BrowserTask, TaskGoal } from '#chats/browser-cards'
-import type { Message } from '#core/records'
+import { changed } from '#chats/changed'
+import { messageKey, vexoChatOfMsg70 } from '#chats/message'
+import { guard } from '#core/guard'
+import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
 import type { PageSnapshot } from '#rules/live-view-routes'
 
 /**
@@ -116,6 +125,8 @@ export interface Run {
   owner: 'ai' | 'user' | 'paused'
   /** Ended, or run anew: whatever it still waits for comes too late. */
   stopped: boolean
+  /** Ends what is under way at that moment: a question to a model, a page that loads. */
+  readonly stop: AbortController
   performed: Performed[]
   /** By goal: how far the step that needs no model has come. */
   detUsed: Record<string, 'typed' | 'sent'>
@@ -139,5 +150,113 @@ export interface Run {
 export const lvRt5 = new Map<Message, Run>()
 
 export function newRun(owner: Run['owner'] = 'ai'): Run {
-  return { owner, stopped: false, performed: [], detUsed: {} }
+  return { owner, stopped: false, stop: new AbortController(), performed: [], detUsed: {} }
+}
+
+/** The message of each chat's latest task. */
+export const lvActive32 = new Map<string, Message>()
+
+let lastGeneration = 0
+
+/** For a task that begins, also when it begins anew: it is its chat's latest from now on. */
+export function enterTask(message: Message, run: Run): void {
+  const task = message.lvTask!
+  lastGeneration = Math.max(lastGeneration, task.gen32 ?? 0) + 1
+  task.gen32 = lastGeneration
+  const before = lvRt5.get(message)
+  if (before) stopRun(before)
+  lvRt5.set(message, run)
+  const chat = chatOf(message)
+  if (chat) lvActive32.set(chat.id, message)
+}
+
+export function stopRun(run: Run): void {
+  run.stopped = true
+  run.stop.abort()
+}
+
+export function chatOf(message: Message): Chat | null {
+  return state.chats[vexoChatOfMsg70(message) ?? ''] ?? null
+}
+
+const unsaved = new Set<Message>()
+
+/** All that changes at once becomes one save and one repaint. */
+export function lvTaskSave5(message: Message): void {
+  if (unsaved.size === 0) queueMicrotask(saveAll)
+  unsaved.add(message)
+}
+
+function saveAll(): void {
+  const messages = [...unsaved]
+  unsaved.clear()
+  for (const message of messages) {
+    guard('Saving a task of the browser', () => saveTask(message), undefined)
+  }
+  bwPublish27()
+}
+
+function saveTask(message: Message): void {
+  const chat = chatOf(message)
+  if (!chat) return
+  // A change in another tab puts copies in the place of a chat's messages.
+  const kept = chat.messages.findLast((other) => messageKey(other) === messageKey(message))
+  if (kept && kept !== message) Object.assign(kept, { lvTask: message.lvTask, content: message.content })
+  changed(chat)
+}
+
+/** Its page is still there to go to. How the task has ended plays no part. */
+export function isLive(task?: BrowserTask | null): task is BrowserTask {
+  return Boolean(task?.sessionId && !task.ended && !task.sessionClosed14)
+}
+
+/** The run of a task has not come to its end, be it that it waits for the user. Pages opened in the chat have no run. */
+export function isAtWork(task?: BrowserTask | null): task is BrowserTask {
+  return Boolean(task?.jobId107 && !task.ended && (task.status === 'working' || task.status === 'needs-you'))
+}
+
+/** Whether the task may show its page again: only the chat's latest one, and not after its end. */
+export function canReopenLiveviewTask20(message: Message, generation?: number | null): boolean {
+  const task = message.lvTask
+  if (!isLive(task) || (generation != null && generation !== task.gen32)) return false
+  const latest = lvActive32.get(vexoChatOfMsg70(message) ?? '')
+  return !latest || messageKey(latest) === messageKey(message)
+}
+
+/** The one place where a task lets go of all that it holds. Ends its page too. The caller saves. */
+export function invalidateLiveviewTask20(message: Message): void {
+  const task = message.lvTask
+  if (!task) return
+  const chatId = vexoChatOfMsg70(message) ?? ''
+  if (lvActive32.get(chatId) === message) lvActive32.delete(chatId)
+  const run = lvRt5.get(message)
+  if (run) stopRun(run)
+  const isOpen = isLive(task)
+  task.ended = true
+  if (task.status === 'working' || task.status === 'needs-you') task.status = 'cancelled'
+  task.gen32 = (task.gen32 ?? 0) + 1
+  if (isOpen && !task.mcMode19) endSession(task.sessionId!)
+  else if (lv102.taskMsg === message) takeOffScreen()
+  bwPublish27()
+}
+
+/** A task that runs is among those that models are told of. */
+export function lvStatusRestart30(task: BrowserTask): void {
+  const known = getTask(task.statusTaskId30 ?? null)
+  if (known && !known.finishedAt) return
+  task.statusTaskId30 = createTask(task.instruction || task.url || 'Browse')
+  startTask(task.statusTaskId30)
+}
+
+const ends: Record<NonNullable<BrowserTask['status']>, TaskEnd> = {
+  completed: 'completed',
+  partly: 'partial',
+  failed: 'failed',
+  working: 'cancelled',
+  'needs-you': 'cancelled',
+  cancelled: 'cancelled',
+}
+
+export function lvStatusFinish30({ statusTaskId30: id, status, failReason }: BrowserTask): void {
+  if (id && status) finishTask(id, ends[status], failReason || null)
 }

@@ -1,0 +1,20 @@
+import { lvTaskSave5 } from '#browser/task/record'
+import type { Message } from '#core/records'
+import { lvScrub14 } from '#rules/engine-names'
+
+const mostLines = 40
+
+/** What stands behind these words is the page's, or the user's: nothing of it is replaced. */
+const quoting = /^(?:Found: |✓ )/
+
+/** Tells on the card what a task does. What a page gave is told with "Found: " before it. */
+export function lvLine5(message: Message, text: string): void {
+  const task = message.lvTask
+  const line = quoting.test(text) ? text : lvScrub14(text)
+  if (!task || !line) return
+  const lines = task.lines ?? []
+  if (line !== lines.at(-1)) task.lines = [...lines, line].slice(-mostLines)
+  const found = /^Found: (.+)/s.exec(line)?.[1]?.trim()
+  if (found && !task.found14?.includes(found)) task.found14 = [...(task.found14 ?? []), found]
+  lvTaskSave5(message)
+}
