@@ -3,9 +3,19 @@ export function parseCsv65(text: string): string[][] {
   return [...csvRows(text)]
 }
 
+/**
+ * Where numbers have a comma, as in "412,50", tables are written with semicolons; some programs take tabs. The first line
+ * tells, since it seldom holds numbers.
+ */
+function separatorOf(text: string): string {
+  const [first = ''] = /\S.*/.exec(text.slice(0, 100_000)) ?? []
+  const count = (sign: string) => first.replace(/"[^"]*"/g, '').split(sign).length
+  return [';', '\t'].find((sign) => count(sign) > count(',')) ?? ','
+}
+
 /** One at a time, so that a large table never stands in memory as a million small lists. */
-function* csvRows(text: string): Generator<string[]> {
-  const special = /[",\r\n]/g
+function* csvRows(text: string, separator = ','): Generator<string[]> {
+  const special = new RegExp(`["${separator}\\r\\n]`, 'g')
   let row: string[] = []
   let field = ''
   for (let at = 0; at < text.length; at += 1) {
@@ -21,7 +31,7 @@ function* csvRows(text: string): Generator<string[]> {
     } else if (sign) {
       row.push(field)
       field = ''
-      if (sign === ',') continue
+      if (sign === separator) continue
       if (isFilled(row)) yield row
       row = []
       if (sign === '\r' && text[at + 1] === '\n') at += 1
@@ -57,7 +67,7 @@ export interface TableStats {
 export function csvToTableText65(file: { name?: string }, text: string): { text: string; stats: TableStats } {
   const stats: TableStats = { rows: 0, cols: 0, blankCells: 0, errorCells: 0 }
   const lines = [`## CSV: ${file.name || 'file'}`]
-  for (const row of csvRows(text)) {
+  for (const row of csvRows(text, separatorOf(text))) {
     const cells = row.map((cell) => cell.replaceAll('|', '/').trim())
     stats.rows += 1
     stats.cols = Math.max(stats.cols, cells.length)

@@ -123,6 +123,14 @@ test('a model that gives back whole rows of a table is understood too', async ()
   expect(changed).toContain('2 | Paint | 2026-03-14 | 500 | =C2/C4\n3 | Brushes |  | 37.5 | =C3/C4\n4')
 })
 
+test.each([
+  ['letter.odt', 'Save it as .docx'],
+  ['locked.pdf', 'It may need a password'],
+  ['notes.txt', 'please attach it again'],
+])('of %s, which was not read, the answer says what helps', async (name, words) => {
+  expect((await edit('change the title', [text(name, '')])).content).toContain(words)
+})
+
 test('the next change builds on the one before', async () => {
   chat.messages.push(sent([text('a.txt', 'one\ntwo')]))
   await edit('change it', [], '1| uno')

@@ -127,8 +127,22 @@ async function storedText({ text, attachmentId }: Candidate): Promise<string> {
 /** Stop also ends the work on a file that was made to take forever. */
 const stopOf = ({ generation }: EditOrder) => ({ signal: generation?.controller.signal })
 
-const unreadable = (name: string) =>
-  new Refusal(`I couldn’t read ${name} well enough to edit it — please attach it again.`)
+/** What can't be read is not read the second time either. */
+const otherForms: [ending: RegExp, form: string][] = [
+  [/\.(?:odt|doc|pages)$/i, '.docx'],
+  [/\.(?:ods|xls|xlsb|numbers)$/i, '.xlsx'],
+  [/\.(?:odp|ppt|key)$/i, '.pptx'],
+]
+
+function unreadable(name: string): Refusal {
+  const form = otherForms.find(([ending]) => ending.test(name))?.[1]
+  if (form) return new Refusal(`I can’t read ${name}. Save it as ${form}, attach that, and I will change it.`)
+  if (/\.pdf$/i.test(name)) {
+    const why = 'It may need a password, or hold nothing but pictures.'
+    return new Refusal(`I couldn’t read any text in ${name}. ${why} Please attach a copy with text that can be read.`)
+  }
+  return new Refusal(`I couldn’t read ${name} well enough to edit it — please attach it again.`)
+}
 
 function checkLength(name: string, { length }: string): void {
   if (length <= FILE_EDIT_MAX_CHARS51) return

@@ -44,6 +44,14 @@ test.each([
   expect(parseCsv65(text)).toEqual(rows)
 })
 
+test.each([
+  ['Datum;Betrag, netto;Zweck\n1.3.2026;1.234,56;"Miete; warm"', '| 1.3.2026 | 1.234,56 | Miete; warm |'],
+  ['Day\tSum\n1.3.\t4,5', '| 1.3. | 4,5 |'],
+  ['"a;b;c",d\n1;2,3', '| 1;2 | 3 |'],
+])('%j has the cells that its program has written', (text, last) => {
+  expect(csvToTableText65({}, text).text.split('\n').at(-1)).toBe(last)
+})
+
 test('a table tells how many of its cells are empty or wrong', () => {
   expect(csvToTableText65({ name: 'a.csv' }, 'a|b,b\n1, #n/a \n,#DIV/0\n')).toEqual({
     text: '## CSV: a.csv\n| a/b | b |\n| 1 | #n/a |\n|  | #DIV/0 |',

@@ -121,13 +121,16 @@ const unseen = 'nothing here can look at it: say so when you are asked about it,
 const hasPicture = ({ dataUrl, videoFrames }: Pick<Attachment, 'dataUrl' | 'videoFrames'>) =>
   Boolean(dataUrl || videoFrames?.length)
 
+const locked = 'since it needs a password: the user can attach a copy without one'
+
 function markOf(file: Attachment): string {
   const name = nameInPrompt(file.name) + handleOf(file)
   if (file.videoFrames?.length) return `[Attached video: ${name} — ${unseen}]`
   if (file.dataUrl) return `[Attached image: ${name} — ${unseen}]`
   if (!file.pdfFailed) return `[Attached: ${name} — only its name is known. Never guess its contents]`
   const kind = /\.docx$/i.test(file.name) ? 'Word document' : 'PDF'
-  return `[Attached ${kind}: ${name} — its text could not be extracted. Never guess its contents]`
+  const why = file.pdfPassword65 ? `, ${locked}` : ''
+  return `[Attached ${kind}: ${name} — its text could not be extracted${why}. Never guess its contents]`
 }
 
 /** The name of a picture's bytes, under which it may come up again. */

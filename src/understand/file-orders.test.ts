@@ -41,6 +41,19 @@ test.each([
 
 test('a file that comes with the order is meant, but no picture', () => {
   expect(orders('Replace Bob with Alice', [file])).toBe(true)
+  for (const text of [
+    'füge eine Zeile hinzu: Eimer, 9,50',
+    'Add two new rows',
+    'Añade una fila',
+    '在表格里加一行',
+    'Ajoute une ligne',
+  ]) {
+    expect([orders(text, [file]), orders(text)]).toEqual([true, false])
+  }
+  for (const text of ['Add up the rows', 'Add the second column', 'Add the numbers in this row']) {
+    expect(orders(text, [file])).toBe(false)
+  }
+  expect(orders('Add a row to costs.xlsx')).toBe(true)
   expect(orders('Remove the background', [{ name: 'a.png', dataUrl: 'data:image/png;base64,AA' }])).toBe(false)
   expect(ordersFileChange({ text: 'Change the second column', chat: newChat('Chat', {}), files: [] })).toBe(false)
 })

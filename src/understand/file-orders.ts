@@ -16,6 +16,19 @@ const changes = anyOf(
 const begins = new RegExp(`${polite}(?:${changes.source})`, 'i')
 const beginsInOtherScripts = /^\s*(?:请|請|帮我|幫我)?\s*(?:把|将|將|修改|更改|替换|替換|删除|刪除|改)/
 
+/** "Add a row", but neither "add up the rows" nor "add the second column". */
+const adds = new RegExp(
+  String.raw`${polite}(?:add|append|füge?|ergänze|hänge?|añad[ea]|agreg[au]e?|ajoutez?|rajoute|aggiung[ia]|adicion[ae]|acrescent[ae]|voeg|dodaj|добавь)\s+(?!up\b|all\b|numbers\b|values\b|the (?!following)|these|those|columns|rows)(?:[^\s,.:;]+\s+){0,4}${
+    anyOf(`row, rows, line, lines, column, columns, paragraph, heading, sentence, entry, zeile, zeilen, spalte, spalten, absatz, satz,
+  überschrift, eintrag, fila, filas, línea, columna, párrafo, frase, ligne, lignes, colonne, paragraphe, phrase, riga, righe, colonna,
+  paragrafo, linha, linhas, coluna, parágrafo, rij, regel, kolom, alinea, wiersz, kolumnę, akapit, строку, столбец, абзац`)
+      .source
+  }`,
+  'i',
+)
+const addsInOtherScripts =
+  /^\s*(?:请|請|帮我|幫我)?\s*(?:在.{1,12})?(?:再)?(?:添加|增加|新增|加上|加|插入)[^，。？]{0,6}[行列段]/
+
 /** What a file has, and an answer seldom. */
 const parts = anyOf(
   `column, columns, row, rows, cell, cells, sheet, spreadsheet, line, lines, paragraph, paragraphs, heading, headings, slide,
@@ -43,12 +56,18 @@ export function ordersFileChange({ text, chat, files }: Pick<Situation, 'text' |
   if (chat.build || own.length > longest || speaksOfAnswer.test(own.replace(/^\s*(?:can|could|would|will) you/i, ''))) {
     return false
   }
-  if (!begins.test(own) && !beginsInOtherScripts.test(own)) return false
+  const isAddition = adds.test(own) || addsInOtherScripts.test(own)
+  if (!isAddition && !begins.test(own) && !beginsInOtherScripts.test(own)) return false
   if (files.some(({ dataUrl, videoFrames }) => dataUrl || videoFrames)) return false
+  // A line may as well be added to a poem that was written meanwhile.
+  if (isAddition && files.length === 0) return holdsFiles(chat) && (namesFile.test(own) || wasJustChanged(chat))
   return (
     files.length > 0 || (holdsFiles(chat) && (parts.test(own) || partsInOtherScripts.test(own) || namesFile.test(own)))
   )
 }
+
+const wasJustChanged = ({ messages }: Chat) =>
+  Boolean(messages.findLast(({ role }) => role === 'assistant')?.changedFile)
 
 export function holdsFiles(chat: Chat): boolean {
   return chat.messages.some(({ role, files }) => role === 'user' && files?.length)
