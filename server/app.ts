@@ -10,6 +10,7 @@ import { keptModel } from './relay/connect-model'
 import { openJobs } from './relay/jobs'
 import { LOCAL } from './relay/legs'
 import { openKeys } from './relay/public-keys'
+import { openPushes } from './relay/pushes'
 import { createRelay, type Ground } from './relay/routes'
 import { openSchedule } from './relay/schedule'
 import { openLine } from './relay/stand-back'
@@ -35,11 +36,13 @@ export interface App {
 export function createApp(settings: Settings, builtPage?: string, formerPages: readonly string[] = []): App {
   const store = openStore(settings.dataDir)
   const usage = openUsage(store)
+  const secrets = openSecrets(store, settings.dataDir)
   const line = openLine()
   const ground: Ground = {
     settings,
     store,
-    secrets: openSecrets(store, settings.dataDir),
+    secrets,
+    pushes: openPushes(store, secrets),
     usage,
     keys: openKeys(store),
     commands: openCommands(settings),
@@ -77,9 +80,11 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
   // The capabilities have said by now what tasks they do.
   ground.schedule.start()
   ground.jobs.start()
+  ground.pushes.start()
   const close = () => {
     ground.schedule.stop()
     ground.jobs.stop()
+    ground.pushes.stop()
     ground.commands.close()
     ground.store.close()
     return browser.close()

@@ -3,6 +3,7 @@ import { expect, onTestFinished } from 'vitest'
 import { decisionOn, keepNotification, type Notification } from '../server/relay/push'
 import { openStore, type Store } from '../server/store'
 import { type RunningApp, test } from './support/app'
+import { savedChat, startWith } from './support/saved-state'
 
 const asking: Notification = {
   title: 'Send the mail?',
@@ -86,4 +87,17 @@ test('a push that can’t be read still says that there is something', async ({ 
   await openWithWorker(page, app)
   await deliver(page, { t: 'unknown' })
   await expect.poll(() => shown(page)).toEqual([{ title: 'Vexora', body: 'Open Vexora to see your reminder.' }])
+})
+
+test('a press on a reminder opens its chat where the app is open, and what is being written there stays', async ({
+  page,
+  app,
+}) => {
+  await startWith(page, [savedChat('other', ['Hello', 'Hi']), savedChat('tea', ['The tea', 'In ten minutes'])])
+  const store = await openWithWorker(page, app)
+  await page.locator('.message', { hasText: 'Hello' }).waitFor()
+  await deliver(page, { t: keepNotification(store, { title: 'Reminder', body: 'Tea', url: '#chat=tea' }) })
+  await expect.poll(() => shown(page)).toEqual([{ title: 'Reminder', body: 'Tea' }])
+  await press(page, 'notificationclick')
+  await page.locator('.message', { hasText: 'In ten minutes' }).waitFor()
 })

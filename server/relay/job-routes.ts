@@ -8,7 +8,7 @@ import type { Capability } from './routes'
 const heldMs = 25_000
 
 /** Takes work for the time in which the app is closed. What is done about each kind stands in `job-work.ts`. */
-export const jobRoutes: Capability = (relay, { jobs }) => {
+export const jobRoutes: Capability = (relay, { jobs, pushes }) => {
   const unknown = { ok: false, error: 'There is no such job.' }
 
   for (const path of ['/jobs', '/jobs/*']) {
@@ -49,6 +49,7 @@ export const jobRoutes: Capability = (relay, { jobs }) => {
   relay.get('/jobs/:id/result', (context) => {
     const job = jobs.get(askerOf(context).install, context.req.param('id'))
     if (!job) return context.json(unknown, 404)
+    if (context.req.query('seen') === '1') pushes.withdraw(`job ${job.id}`)
     const { status, result, payload, error, signs, soFar } = job
     return context.json({ status, result, payload, error, signs, soFar } satisfies JobResult)
   })

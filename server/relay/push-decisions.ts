@@ -11,7 +11,7 @@ import type { Capability } from './routes'
  * Questions that may be answered in a notification, and the answers until the page fetches them. They belong to the
  * device that has asked and to those that are paired with it: every visitor has the client token.
  */
-export const pushDecisions: Capability = (relay, { store }) => {
+export const pushDecisions: Capability = (relay, { store, pushes }) => {
   keepTable(store, 'approvals', [
     `create table if not exists approvals (
       approvalId text primary key,
@@ -38,10 +38,16 @@ export const pushDecisions: Capability = (relay, { store }) => {
   }
 
   relay.post('/push/approval', async (context) => {
-    const approvalId = textOf(recordOf(await readJson(context)).approvalId)
+    const asked = recordOf(await readJson(context))
+    const approvalId = textOf(asked.approvalId)
     const { install, user } = askerOf(context)
     if (!approvalId || !install) return context.json({ ok: false, error: 'A question comes from a device.' }, 400)
     keep.run(approvalId, install, user, Date.now())
+    // Who looks at the page answers there.
+    if (asked.isSeen !== true) {
+      const news = { what: 'question', text: textOf(asked.detail), chatId: textOf(asked.chatId), approvalId } as const
+      pushes.announce({ about: `ask ${approvalId}`, news }, pushes.devicesOf({ install, user }))
+    }
     return context.json({ ok: true })
   })
 

@@ -6,7 +6,7 @@ import { keepTable } from '../tables'
 import { readJson } from './body'
 import type { Capability } from './routes'
 
-/** What the service worker shows. The push itself carries a token alone, for others carry the push. */
+/** What the service worker shows. The push names it by a token, with which it's fetched once and may decide once. */
 export interface Notification {
   title: string
   body: string
@@ -24,7 +24,7 @@ const lastsMs = 7 * DAY_MS
  * Notifications wait here until the device that was pushed fetches them, and decisions made in them until the page
  * asks. The worker knows no client token: the one-time token stands for the right to read, and to decide once.
  */
-export const push: Capability = (relay, { store }) => {
+export const push: Capability = (relay, { store, pushes }) => {
   prepare(store)
   const find = store.prepare<[string, number], { notification: string }>(
     'select notification from notifications where token = ? and fetched = 0 and createdAt > ?',
@@ -40,6 +40,7 @@ export const push: Capability = (relay, { store }) => {
     const found = find.get(token, Date.now() - lastsMs)
     if (!found) return context.json({ ok: false, error: 'This notification has been fetched, or is gone.' }, 404)
     markFetched.run(token)
+    pushes.shown(token)
     return context.body(`{"ok":true,"notification":${found.notification}}`, 200, { 'Content-Type': 'application/json' })
   })
 
@@ -64,6 +65,17 @@ export function keepNotification(store: Store, notification: Notification): stri
     .prepare('insert into notifications (token, notification, approvalId, createdAt) values (?, ?, ?, ?)')
     .run(token, JSON.stringify(notification), notification.approvalId ?? '', now)
   return token
+}
+
+export function notificationOf(store: Store, token: string): Notification | null {
+  prepare(store)
+  const find = store.prepare<[string], string>('select notification from notifications where token = ?').pluck()
+  const found = find.get(token)
+  return found ? (JSON.parse(found) as Notification) : null
+}
+
+export function isFetched(store: Store, token: string): boolean {
+  return store.prepare('select 1 from notifications where token = ? and fetched = 1').get(token) !== undefined
 }
 
 /** What was decided in a notification. The first decision holds. */

@@ -25,6 +25,9 @@ import { publicApi } from './public-api'
 import { type openKeys, publicKeys } from './public-keys'
 import { push } from './push'
 import { pushDecisions } from './push-decisions'
+import { pushDevices, pushKey } from './push-devices'
+import { pushNews } from './push-news'
+import type { Pushes } from './pushes'
 import { route } from './route'
 import type { Schedule } from './schedule'
 import { scheduler } from './scheduler'
@@ -48,6 +51,8 @@ export interface Ground {
   commands: ReturnType<typeof openCommands>
   schedule: Schedule
   jobs: Jobs
+  /** Notifications for devices on which the app is closed. */
+  pushes: Pushes
   /** Puts what people ask before what is done for later. */
   line: Line
   /** What the page shows to be let in. */
@@ -58,7 +63,7 @@ export interface Ground {
 export type Capability = (relay: Hono, ground: Ground) => void
 
 /** For probes, the service worker and other programs, which know no client token. */
-const open: Capability[] = [health, push, signInPage, sharedChats, stagedFiles, publicApi]
+const open: Capability[] = [health, push, pushKey, signInPage, sharedChats, stagedFiles, publicApi]
 
 const forThePage: Capability[] = [
   chat,
@@ -81,6 +86,8 @@ const forThePage: Capability[] = [
   outside,
   looks,
   pushDecisions,
+  pushDevices,
+  pushNews,
   // Before the records of shells, whose routes take any name.
   openChat,
   shellRecords,

@@ -19,6 +19,8 @@ export interface FiredTask extends FullTask, Owner {
   untold: string
 }
 
+export type Firing = Pick<FiredTask, 'id' | 'firedAt'>
+
 /** What a task has done by itself. Without `tells` nobody hears of this firing; `result` is told instead of its text. */
 export interface Run {
   tells: boolean
@@ -29,10 +31,17 @@ export interface Schedule {
   /** Begins to fire, and takes up what an earlier process has not finished. */
   start(): void
   stop(): void
-  /** Open pages ask for what is due by themselves; this is for all other ways to tell somebody. */
+  /**
+   * Open pages ask for what is due by themselves; this is for all other ways to tell somebody. After a restart it hears once
+   * more of what is still due.
+   */
   whenFired(listener: (task: FiredTask) => unknown): void
-  /** Whether no page has taken it upon itself to tell this firing. */
-  isUntold(task: FiredTask): boolean
+  /** Whether the user can't know of this firing yet: no page that is being looked at has told it. */
+  isUntold(firing: Firing): boolean
+  /** A page of this user that is being looked at has asked lately what is due. */
+  isWatched(owner: Owner): boolean
+  /** The user has been told outside of any page. It stays due until it stands in its chat. */
+  shown(firing: Firing): void
   /** Tasks of this kind are work of the relay. What throws three times in a row is paused. Its result replaces an untold one. */
   runs(kind: string, work: (task: FiredTask) => Promise<Run>): void
   /** Throws a sentence for the user when the task could never fire; so does `change`. */
@@ -44,9 +53,12 @@ export interface Schedule {
   remove(owner: Owner, id: string): true | null
   /** Fires it now, whatever its time, and waits for what the relay does for it. Answers whether there is something to tell. */
   run(owner: Owner, id: string): Promise<{ tells: boolean } | null>
-  due(owner: Owner): { tasks: DueTask[]; version: number }
+  /** `isSeen`, here and below: the user looks at the page that asks. */
+  due(owner: Owner, isSeen?: boolean): { tasks: DueTask[]; version: number }
   /** Of all pages of all devices, one may tell it. */
-  claim(owner: Owner, id: string, firedAt: number, page: string): Claim | null
+  claim(owner: Owner, id: string, firedAt: number, page: string, isSeen?: boolean): Claim | null
+  /** A page has said that it waits in another chat. */
+  noticed(owner: Owner, id: string, firedAt: number): true | null
   /** This firing, or the latest one, has been told. */
   delivered(owner: Owner, id: string, firedAt?: number): true | null
   /** The user has answered in the chat where it was told. */
@@ -74,6 +86,8 @@ interface Row extends Owner {
   seenAt: number | null
   holder: string
   heldAt: number
+  /** The user knows of this firing. */
+  isKnown: number
   result: string
   status: string
   lastResult: string
@@ -90,6 +104,8 @@ const MINUTE_MS = 60_000
 const missedAfter = 60 * MINUTE_MS
 /** The clocks of devices and of this machine may differ by this. */
 const clocksDiffer = 2 * MINUTE_MS
+/** Pages ask once a minute. */
+const watchedMs = 70_000
 const rememberedMs = 90 * 24 * 60 * MINUTE_MS
 const mostFailures = 3
 const mostTasks = 1000
@@ -100,13 +116,14 @@ const longestExtra = 200_000
  * due until a page reports it, so that neither a crash nor a restart loses one.
  */
 export function openSchedule(store: Store): Schedule {
-  keepTable(store, 'tasks', [table, indexes])
+  keepTable(store, 'tasks', [table, indexes, 'alter table tasks add column isKnown integer not null default 0'])
   const isMine = "(install = @install or (user <> '' and user = @user))"
   const mine = store.prepare<[Owner], Row>(`select * from tasks where ${isMine} order by rowid`)
   const one = store.prepare<[Owner & { id: string }], Row>(`select * from tasks where id = @id and ${isMine}`)
   const sent = store.prepare<[string, string], Row>('select * from tasks where install = ? and localId = ?')
   const byId = store.prepare<[string], Row>('select * from tasks where id = ?')
   const ready = store.prepare<[number], Row>('select * from tasks where nextFire <= ? order by nextFire')
+  const justFired = store.prepare<[number], Row>("select * from tasks where phase = 'due' and firedAt > ?")
   const unfinished = store.prepare<[], Row>("select * from tasks where phase = 'running'")
   const soonest = store.prepare<[], number | null>('select min(nextFire) from tasks').pluck()
   const version = store.prepare<[Owner], number>(`select max(change) from tasks where ${isMine}`).pluck()
@@ -141,7 +158,7 @@ export function openSchedule(store: Store): Schedule {
     const phase = workers.has(row.kind) ? 'running' : 'due'
     const isBeingTold = row.holder && now - row.heldAt < CLAIM_MS
     const result = phase === 'running' && row.phase === 'due' && !isBeingTold ? row.result : ''
-    const anew = { seenAt: null, holder: '', heldAt: 0, result, status: '', missedAt: 0 }
+    const anew = { seenAt: null, holder: '', heldAt: 0, isKnown: 0, result, status: '', missedAt: 0 }
     update(row.id, { ...anew, phase, firedAt, nextFire, lastRun: now, runs: row.runs + 1 })
   }
 
@@ -211,6 +228,10 @@ export function openSchedule(store: Store): Schedule {
     arm()
   }
 
+  /** By user, when a page was last looked at. */
+  const watched = new Map<string, number>()
+  const nameOf = ({ install, user }: Owner) => user || install
+
   const find = (owner: Owner, id: string) => one.get({ ...owner, id })
   const findOpen = (owner: Owner, id: string) => {
     const row = find(owner, id)
@@ -220,6 +241,7 @@ export function openSchedule(store: Store): Schedule {
   const schedule: Schedule = {
     start() {
       for (const row of unfinished.all()) void work(row)
+      for (const row of justFired.all(Date.now() - missedAfter)) tell(row)
       tick()
     },
     stop: () => clearTimeout(timer),
@@ -228,7 +250,13 @@ export function openSchedule(store: Store): Schedule {
 
     isUntold({ id, firedAt }) {
       const row = byId.get(id)
-      return row?.phase === 'due' && row.firedAt === firedAt && !row.holder
+      const isOpen = row?.phase !== 'gone' || row.status === 'told'
+      return row?.firedAt === firedAt && isOpen && !row.isKnown
+    },
+    isWatched: (owner) => (watched.get(nameOf(owner)) ?? 0) > Date.now() - watchedMs,
+    shown({ id, firedAt }) {
+      const row = byId.get(id)
+      if (row?.firedAt === firedAt && row.phase === 'due') update(id, { seenAt: row.seenAt ?? Date.now() }, false)
     },
 
     keep(owner, task) {
@@ -284,7 +312,7 @@ export function openSchedule(store: Store): Schedule {
         ...{ text, name, tz, rule: JSON.stringify(rule), enabled: Number(enabled), nextFire: enabled ? next : null },
         ...(isResumed && { status: '', failCount: 0 }),
         // What was still to be told belongs to the time before.
-        ...((hasNewTime || patch.done || !enabled) && { phase: 'told', missedAt: 0 }),
+        ...((hasNewTime || patch.done || !enabled) && { phase: 'told', missedAt: 0, isKnown: 1 }),
       })
       arm()
       return fullTask(byId.get(id)!)
@@ -311,9 +339,10 @@ export function openSchedule(store: Store): Schedule {
       return { tells: byId.get(id)?.phase === 'due' }
     },
 
-    due(owner) {
+    due(owner, isSeen) {
       fire()
       const now = Date.now()
+      if (isSeen) watched.set(nameOf(owner), now)
       const isDue = ({ phase }: Row) => phase === 'due'
       for (const row of mine.all(owner).filter((row) => isDue(row) && row.seenAt === null)) {
         update(row.id, { seenAt: now }, false)
@@ -325,7 +354,7 @@ export function openSchedule(store: Store): Schedule {
       return { tasks: tasks.map(dueTask), version: version.get(owner) ?? 0 }
     },
 
-    claim(owner, id, firedAt, page) {
+    claim(owner, id, firedAt, page, isSeen) {
       fire()
       const holder = `${owner.install} ${page}`
       let row = find(owner, id)
@@ -340,8 +369,14 @@ export function openSchedule(store: Store): Schedule {
       if (row.phase === 'running' || !row.firedAt || firedAt > row.firedAt + clocksDiffer) return 'later'
       if (row.phase === 'told' || firedAt < row.firedAt - clocksDiffer) return 'told'
       if (row.holder && row.holder !== holder && Date.now() - row.heldAt < CLAIM_MS) return 'held'
-      update(id, { holder, heldAt: Date.now() }, false)
+      update(id, { holder, heldAt: Date.now(), ...(isSeen && { isKnown: 1 }) }, false)
       return 'yours'
+    },
+
+    noticed(owner, id, firedAt) {
+      const row = findOpen(owner, id)
+      if (row && Math.abs((row.firedAt ?? 0) - firedAt) < clocksDiffer) update(id, { isKnown: 1 }, false)
+      return row && true
     },
 
     delivered(owner, id, firedAt) {

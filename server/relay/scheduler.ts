@@ -32,7 +32,10 @@ export const scheduler: Capability = (relay, { schedule }) => {
   const done = (isDone: true | null) => isDone && {}
 
   relay.get('/scheduler/tasks', (context) => context.json({ ok: true, ...schedule.list(askerOf(context)) }))
-  relay.get('/scheduler/due', (context) => context.json({ ok: true, ...schedule.due(askerOf(context)) }))
+  relay.get('/scheduler/due', (context) => {
+    const isSeen = context.req.query('seen') === '1'
+    return context.json({ ok: true, ...schedule.due(askerOf(context), isSeen) })
+  })
 
   relay.post('/scheduler/tasks', async (context) => {
     const task = recordOf(await readJson(context))
@@ -78,11 +81,17 @@ export const scheduler: Capability = (relay, { schedule }) => {
   })
 
   relay.post('/scheduler/tasks/:id/claim', async (context) => {
-    const { firedAt, holder } = recordOf(await readJson(context))
+    const { firedAt, holder, isSeen } = recordOf(await readJson(context))
     return answer(context, () => {
-      const claim = schedule.claim(askerOf(context), idOf(context), Number(firedAt) || 0, cut(textOf(holder), 80))
+      const page = cut(textOf(holder), 80)
+      const claim = schedule.claim(askerOf(context), idOf(context), Number(firedAt) || 0, page, isSeen === true)
       return claim && { claim }
     })
+  })
+
+  relay.post('/scheduler/tasks/:id/noticed', async (context) => {
+    const firedAt = Number(recordOf(await readJson(context)).firedAt) || 0
+    return answer(context, () => done(schedule.noticed(askerOf(context), idOf(context), firedAt)))
   })
 
   relay.post('/scheduler/tasks/:id/delivered', async (context) => {

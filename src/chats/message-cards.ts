@@ -88,11 +88,11 @@ addPieces({
     )}</div>`
   }),
 
-  letter: answer(({ letter104 }) => {
+  letter: answer(({ letter104, content }) => {
     const body = letter104?.body?.trim()
     if (!letter104 || !body) return null
     const title = cut(letter104.title, 120) || 'Letter'
-    return html`<section class="card letter" aria-label="${title}"><p class="card-title">${title}</p><div class="reading" dir="auto">${fmt(body)}</div>${
+    return html`<section class="card letter" aria-label="${title}">${title !== content && html`<p class="card-title">${title}</p>`}<div class="reading" dir="auto">${fmt(body)}</div>${
       letter104.signoff && html`<p dir="auto">${letter104.signoff}</p>`
     }</section>`
   }),

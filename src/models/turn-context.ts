@@ -189,12 +189,13 @@ export function histText85(message: Message): string {
 
 /** A model that finds a failure among its own words takes it for its way to answer. */
 function wordsOf(message: Message): string {
-  const { role, content, text, narration76, bareText } = message
+  const { role, content, text, narration76, bareText, letter104 } = message
   // Another version of the answer may stand there meanwhile.
   const said = (bareText && content?.includes(bareText) ? bareText : (content ?? text ?? '')).trim()
   if (role === 'user') return said
   if (narration76) return ''
-  return isFailed(message) ? '[This message got no answer.]' : said
+  if (isFailed(message)) return '[This message got no answer.]'
+  return [said, letter104?.body?.trim()].filter(Boolean).join('\n')
 }
 
 /** The headings of a chat's summary. The first two hold what must never slip out of sight. */

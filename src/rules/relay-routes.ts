@@ -377,8 +377,10 @@ export interface DueTask {
 }
 
 /**
- * POST `/scheduler/tasks/ID/claim` takes `{firedAt, holder}` and gives `{ok, claim}`, so that of all devices and tabs one
- * tells a firing: it's "yours" for a while, "held" by another one, "told" already, or still to come.
+ * POST `/scheduler/tasks/ID/claim` takes `{firedAt, holder, isSeen}` and gives `{ok, claim}`, so that of all devices and
+ * tabs one tells a firing: it's "yours" for a while, "held" by another one, "told" already, or still to come. Unless the
+ * user looks at that page, or POST `…/ID/noticed` `{firedAt}` says that it was mentioned, the devices that want it get a
+ * notification too. `/scheduler/due?seen=1` tells that the user looks at the page.
  */
 export type Claim = 'yours' | 'held' | 'told' | 'later'
 

@@ -1,3 +1,4 @@
+import { isRecord } from '#rules/record'
 import { replaceTags } from '#rules/tags'
 import { cut, textOf } from '#rules/text'
 
@@ -100,8 +101,10 @@ export function isSearchable103(message: unknown): boolean {
 
 /** Older records hold their text under `text`. */
 export function messageText103(message: unknown): string {
-  const { content, text } = (message ?? {}) as Record<string, unknown>
-  return textOf(content ?? text)
+  const { content, text, letter104 } = (message ?? {}) as Record<string, unknown>
+  const said = textOf(content ?? text)
+  const body = isRecord(letter104) ? textOf(letter104.body) : ''
+  return body ? `${said}\n${body}` : said
 }
 
 /** A short piece of the text around the first word that the query names. */

@@ -149,9 +149,12 @@ export async function schedulerList20(): Promise<TaskList> {
   return { ok: false, error, tasks: [], closed: [] }
 }
 
+/** Else the user's devices are told as well. */
+const isLookedAt = () => document.visibilityState === 'visible'
+
 /** Null when nobody has answered. `version` changes with the list of tasks; some relays don't tell it. */
 export async function dueTasks(): Promise<{ tasks: DueTask[]; version: unknown } | null> {
-  const answer = await ask('scheduler/due')
+  const answer = await ask(`scheduler/due${isLookedAt() ? '?seen=1' : ''}`)
   if (!answer) return null
   const { tasks, version } = answer.body
   return { tasks: answer.isFine ? (listOf(tasks) as DueTask[]) : [], version }
@@ -162,9 +165,15 @@ const holder = crypto.randomUUID?.() ?? `${Date.now()}-${Math.random()}`
 
 /** Whether this page may tell the firing. Null when nobody has answered, "unknown" when the relay has no such task. */
 export async function claimFiring(id: string, firedAt: number): Promise<Claim | 'unknown' | null> {
-  const answer = await ask(task(id, 'claim'), { method: 'POST', body: { firedAt, holder }, ms: patience.short })
+  const body = { firedAt, holder, isSeen: isLookedAt() }
+  const answer = await ask(task(id, 'claim'), { method: 'POST', body, ms: patience.short })
   if (answer?.status === 404) return 'unknown'
   return isDone(answer) ? (answer!.body.claim as Claim) : null
+}
+
+/** The user has heard of it here, though it isn't told yet: no notification is needed any more. */
+export async function noticeFiring(id: string, firedAt: number): Promise<void> {
+  if (isLookedAt()) await ask(task(id, 'noticed'), { method: 'POST', body: { firedAt }, ms: patience.short })
 }
 
 /** True only when the relay has confirmed it. */

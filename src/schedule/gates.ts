@@ -9,7 +9,7 @@ import { type Level, permFor105 } from '#rules/item-rules'
 import type { DeliveryReason } from '#rules/life-records'
 import { inQuietHours } from '#rules/schedule'
 import { cut, safely, shorten } from '#rules/text'
-import { claimFiring } from '#schedule/client'
+import { claimFiring, noticeFiring } from '#schedule/client'
 import { type Firing, isNews, isTold, noteRun } from '#schedule/firing'
 import { chatTitle102 } from '#schedule/landing'
 import { type Reminder, schedulerMirrorUpdate20 } from '#schedule/mirror'
@@ -46,8 +46,10 @@ export const gates: readonly Gate[] = [
       const other = state.chats[firing.chatId]
       if (!other || other.id === chat.id) return null
       markChatNew76(other.id, 'success')
-      if (isNews(firing, 'another chat'))
+      if (isNews(firing, 'another chat')) {
         notify20('action', `⏰ ${shorten(firing.text, 60) || 'A reminder'} — it waits in “${chatTitle102(other)}”.`)
+        if (firing.isRelayThere) void noticeFiring(firing.id, firing.firedAt)
+      }
       return 'waits'
     },
   },

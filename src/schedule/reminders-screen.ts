@@ -12,16 +12,22 @@ import { partsIn } from '#rules/calendar'
 import { nextFire, ruleFromArgs, type ScheduleRule } from '#rules/schedule'
 import { drawHooks, hookPresses } from '#schedule/hooks-block'
 import { closedPlanned, drawPlanned, openedPlanned, plannedPresses } from '#schedule/planned'
+import { isPushOn } from '#schedule/push'
+import { closedPush, drawPush, openedPush, pushPresses } from '#schedule/push-block'
 import { keepReminder } from '#schedule/reminders'
 
 const screen = 'settings-reminders'
 
 /** From top to bottom. What else can fire, or tells of it, has its part here. */
-const parts: readonly (() => Markup | null)[] = [drawZone, drawForm, drawPlanned, drawHooks, drawEvents]
+const parts: readonly (() => Markup | null)[] = [drawZone, drawForm, drawPlanned, drawPush, drawHooks, drawEvents]
 
 export function draw(): Markup {
   return html`
-    <p class="setting-note">What fires when, and what can go wrong. Reminders only fire while this app is open — it cannot wake itself up.</p>
+    <p class="setting-note">What fires when, and what can go wrong. ${
+      isPushOn()
+        ? 'While this app is closed, reminders reach this device as notifications.'
+        : 'Reminders only fire while this app is open — it cannot wake itself up. Push notifications, below, reach you while it is closed.'
+    }</p>
     ${parts.map((part) => part())}`
 }
 
@@ -45,7 +51,9 @@ function drawEvents(): Markup | null {
     ['On app start', 'Fires when the app opens, at most once per opening.'],
     [
       'At a set time',
-      'Fires at the one time saved, only while the app is open. If the app was closed, a missed one-off is recorded as missed instead of firing.',
+      isPushOn()
+        ? 'Comes at the time saved: into its chat, or as a notification while the app is closed.'
+        : 'Fires at the one time saved, only while the app is open. If the app was closed, a missed one-off is recorded as missed instead of firing.',
     ],
     ['When idle', 'Fires after the app has sat idle, only while it is open.'],
   ] as const
@@ -108,6 +116,7 @@ export const presses = {
   addReminder,
   ...plannedPresses,
   ...hookPresses,
+  ...pushPresses,
   setZone(_: string, form: HTMLElement) {
     const zone = validateZone(takeLine(form, 'zone'))
     if (!zone.ok) return void notify20('action', 'That is not a timezone I recognise — try Africa/Nairobi.')
@@ -117,9 +126,13 @@ export const presses = {
   },
 }
 
-export const opened: typeof openedPlanned = openedPlanned
+export function opened(): void {
+  openedPush()
+  openedPlanned()
+}
 
 export function closed(): void {
   message = ''
+  closedPush()
   closedPlanned()
 }

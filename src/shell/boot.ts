@@ -96,7 +96,7 @@ export const steps: Step[] = [
   { name: 'bind dictation', run: () => late.bindDictation105?.() },
   { name: 'draw the tab strip', run: renderStrip105 },
   { name: 'watch for shaking', run: wireShake105 },
-  { name: 'open the linked chat', run: openLinkedChat },
+  { name: 'open the linked chat', run: () => openLinkedChat() },
   { name: 'take up what comes from another app', run: takeSharedAddress },
   { name: 'take up push decisions', run: takeUpPushDecisions },
 ]

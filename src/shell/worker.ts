@@ -4,6 +4,7 @@ import { openChat } from '#core/state'
 import { page } from '#core/storage'
 import { attachedFiles } from '#files/attachment'
 import { findId } from '#kit/page'
+import { openLinkedChat } from '#shell/chat-link'
 import { isBusyChat } from '#turn/stop'
 
 const reloaded = 'vexora-sw-controller-reload-175'
@@ -23,8 +24,11 @@ export function registerWorker(): void {
     (error) => console.warn('[Vexora] service worker registration failed:', error),
   )
   const tellOffline = (isOffline: boolean) => findId('savedCopyBanner76')?.classList.toggle('hidden', !isOffline)
-  serviceWorker.addEventListener('message', (event: MessageEvent<{ type?: string }>) => {
-    if (event.data?.type === 'vexora-saved-copy') tellOffline(true)
+  serviceWorker.addEventListener('message', ({ data }: MessageEvent<{ type?: string; hash?: string } | null>) => {
+    if (data?.type === 'vexora-saved-copy') tellOffline(true)
+    if (data?.type !== 'vexora-open') return
+    late.closeSettings76?.()
+    openLinkedChat(data.hash)
   })
   findId('savedCopyDismiss76')?.addEventListener('click', () => tellOffline(false))
   window.addEventListener('vexora:reconnected', () => tellOffline(false))

@@ -20,7 +20,16 @@ export async function pushRegisterApproval153(
 ): Promise<boolean> {
   if (!approval?.id || state.pushEnabled153 !== true) return false
   const { id, title, kind } = approval
-  const asked = { approvalId: id, title: title || 'Approval', detail, chatId: chatId || '', kind: kind || 'ask' }
+  // Who looks at the page needs no notification.
+  const isSeen = document.visibilityState === 'visible'
+  const asked = {
+    approvalId: id,
+    title: title || 'Approval',
+    detail,
+    chatId: chatId || '',
+    kind: kind || 'ask',
+    isSeen,
+  }
   return (await ask('approval', asked)).ok === true
 }
 

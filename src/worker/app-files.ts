@@ -12,7 +12,7 @@ export interface PageRequest {
 export function isAppFile({ method, mode, url }: PageRequest, scope: string): boolean {
   const address = new URL(url)
   if (method !== 'GET' || address.origin !== new URL(scope).origin || services.test(address.pathname)) return false
-  if (mode === 'navigate' && (address.pathname === new URL(scope).pathname || isAppPage(url, scope))) return true
+  if (mode === 'navigate' && isAppPage(url, scope)) return true
   return endings.test(address.pathname) || url.startsWith(new URL('built/', scope).href)
 }
 
@@ -26,8 +26,8 @@ export function appPage(scope: string): string {
   return new URL('index.html', scope).href
 }
 
-function isAppPage(url: string, scope: string): boolean {
-  return url.split(/[?#]/)[0] === appPage(scope)
+export function isAppPage(url: string, scope: string): boolean {
+  return [scope, appPage(scope)].includes(url.split(/[?#]/)[0]!)
 }
 
 /** The files of its own that a page names. */

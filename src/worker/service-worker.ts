@@ -1,5 +1,5 @@
 import { VERSION } from '#rules/version'
-import { appPage, filesNamedBy, isAppFile, isShellDocument } from '#worker/app-files'
+import { appPage, filesNamedBy, isAppFile, isAppPage, isShellDocument } from '#worker/app-files'
 import { type NotificationData, readNotification, unknownReminder } from '#worker/notification'
 
 declare const self: ServiceWorkerGlobalScope
@@ -42,7 +42,7 @@ self.addEventListener('message', (event) => {
 })
 
 self.addEventListener('push', (event) => {
-  event.waitUntil(fetchNotification(event.data).then((payload) => show(payload ?? unknownReminder)))
+  event.waitUntil(fetchNotification(event.data).then((payload) => show(payload ?? sentAlong(event.data))))
 })
 
 self.addEventListener('notificationclick', (event) => {
@@ -154,7 +154,17 @@ async function show(payload: Record<string, unknown>): Promise<void> {
   await self.registration.showNotification(title, options).catch(() => undefined)
 }
 
-/** The push service sees a token that works once, never the content. */
+/** Away from home the relay may be out of reach. Push services carry what they can't read. */
+function sentAlong(push: PushMessageData | null): Record<string, unknown> {
+  try {
+    const { title, body, navigate } = push?.json().notification ?? {}
+    return title ? { title, body, url: navigate } : unknownReminder
+  } catch {
+    return unknownReminder
+  }
+}
+
+/** By a token that works once. With it the relay learns that the device shows it. */
 async function fetchNotification(push: PushMessageData | null): Promise<Record<string, unknown> | null> {
   try {
     const token: unknown = push?.json().t
@@ -181,9 +191,11 @@ async function decide({ token = '', approvalId }: NotificationData, action: stri
 
 async function openPage(url: string): Promise<void> {
   const address = absolute(url)
-  const start = address === page ? new URL(scope).origin : address
-  const open = (await windows()).find((client) => client.url.startsWith(start))
-  await (open ? open.focus() : self.clients.openWindow(address))
+  const open = (await windows()).find((client) => isAppPage(client.url, scope))
+  if (!open) return void (await self.clients.openWindow(address))
+  // Loaded anew it would lose what is being written there.
+  open.postMessage({ type: 'vexora-open', hash: new URL(address).hash })
+  await open.focus()
 }
 
 function windows(): Promise<readonly WindowClient[]> {
