@@ -14,6 +14,7 @@ test.each([
   ['Can you give me a summary of the news every weekday at 8?', 'Give me a summary of the news | 08:00 1,2,3,4,5'],
   ["Every day at 18:00: what's the bitcoin price?", "What's the bitcoin price | 18:00 1,2,3,4,5,6,7"],
   ['Give me an overview of my goals every Monday', 'Give me an overview of my goals | 09:00 1'],
+  ['Every weekday at 6:30 give me a briefing', 'Give me a briefing | 06:30 1,2,3,4,5'],
   ['Jeden Montag eine Zusammenfassung meiner Ziele', 'Eine Zusammenfassung meiner Ziele | 09:00 1'],
   ['Sag mir jeden Morgen um 7 das Wetter in Graz', 'Sag mir das Wetter in Graz | 07:00 1,2,3,4,5,6,7'],
   ['Gib mir bitte jeden Freitag um 17 Uhr einen Überblick', 'Gib mir bitte einen Überblick | 17:00 5'],

@@ -57,6 +57,8 @@ export function routineAsk(message: string, now: number, zone: string): RoutineA
   const event = eventIn(text)
   if (event) return isOrder(event.text) ? { ...event, text: sentence(event.text) } : null
   const time = timeIn(text)
+  // Six is an hour for news and weather, where a reminder means the evening.
+  if (time?.said.clock?.h === 6) time.said.part ??= 9
   const args = time && ruleArgumentsOf(time, now, zone)
   if (!args || args.at) return null
   const before = text.slice(0, time.start).replace(/[\s,]+$/u, '')

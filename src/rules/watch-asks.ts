@@ -10,6 +10,8 @@ import { amountOf, type WatchWish, watchUrlFromText106 } from '#rules/watches'
 export interface WatchAsk {
   /** Empty where the message names none: then it's the page that was spoken of, or has to be asked for. */
   url: string
+  /** It speaks of "this page", or of nothing by name. */
+  isHere: boolean
   wish: WatchWish
   /** How often, when that was said. */
   args: RuleArguments | null
@@ -49,6 +51,7 @@ const thisPage = anyOf(
   la page, 这个页面, 这个网页, 页面`,
   'i',
 )
+const pronouns = anyOf('it, this, that, es, das, davon, esto, eso, ça, cela', 'i')
 const films = /^https?:\/\/(?:www\.|m\.)?(?:youtube\.com|youtu\.be|vimeo\.com|tiktok\.com|netflix\.com)\//i
 const longest = 400
 
@@ -75,7 +78,8 @@ export function watchAsk(message: string, now: number, zone: string): WatchAsk |
     ...(limit !== null && limit !== undefined && { below: limit }),
     ...(limit === null && other !== null && other !== undefined && { above: other }),
   }
-  return { url, wish, args: args && !args.at ? args : null }
+  const isHere = thisPage.test(words) || pronouns.test(words)
+  return { url, isHere, wish, args: args && !args.at ? args : null }
 }
 
 const ends: readonly RegExp[] = [

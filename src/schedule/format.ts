@@ -50,7 +50,7 @@ function formed(delivery: Delivery): { content: string; fields?: Partial<Message
     return { content: body, fields: { ...(options104 && { options104 }) } }
   }
   if (format === 'widget') {
-    const { widget } = createWidget104({ kind: 'html', title, fallback: title, html: card(body) })
+    const { widget } = createWidget104({ kind: 'html', title, fallback: title, html: card(body, !delivery.link) })
     // A widget opens nothing outside of itself, so the page stands above it.
     const { link } = delivery
     if (widget)
@@ -59,8 +59,10 @@ function formed(delivery: Delivery): { content: string; fields?: Partial<Message
   return { content: body }
 }
 
-function card(body: string): string {
-  return `${html`<p style="white-space: pre-line">${body}</p><button type="button">Done</button>`}${tick}`
+/** What leads to a page is no task to be ticked off. */
+function card(body: string, isTask: boolean): string {
+  const words = html`<p style="white-space: pre-line">${body}</p>`
+  return isTask ? `${words}${html`<button type="button">Done</button>`}${tick}` : String(words)
 }
 
 /** The message keeps what was pressed, and tells the widget when it's shown again. */

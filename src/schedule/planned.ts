@@ -113,6 +113,7 @@ const repeats: readonly [id: string, name: string, make: (at: string, weekday: n
 ]
 const looks: Options = [
   ['15', 'Every 15 minutes'],
+  ['30', 'Every 30 minutes'],
   ['60', 'Every hour'],
   ['360', 'Every 6 hours'],
   ['1440', 'Every day'],
@@ -218,10 +219,9 @@ export const plannedPresses = {
     paintScreen(screen)
   },
   async runReminder(id: string) {
-    const { ok, error } = await schedulerRunNow20(id)
-    const isTurn = reminderNamed(id)?.kind === 'task'
-    if (!ok) notify20('action', error)
-    else if (isTurn) notify20('done', 'It runs now. The answer comes in its chat.')
+    const { ok, error, found } = await schedulerRunNow20(id)
+    if (ok) notify20('done', found ?? 'It runs now. The answer comes in its chat.')
+    else notify20('action', error)
     paintScreen(screen)
   },
   pauseReminder: (id: string) => enable(reminderNamed(id)?.workerId || id, false),

@@ -2,13 +2,19 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
-import { notify20 } from '#kit/notices'
 import { runOnRelay } from '#schedule/client'
 import { type Reminder, reminderNamed } from '#schedule/mirror'
 import { recordRun105 } from '#settings/status/records'
 
+interface RunNow {
+  ok: boolean
+  error: string
+  /** What came of it, when that is known already. */
+  found?: string
+}
+
 /** Runs what a task says as a turn of its chat, or of the open one. */
-export async function schedulerRunNow20(id: string): Promise<{ ok: boolean; error: string }> {
+export async function schedulerRunNow20(id: string): Promise<RunNow> {
   const task = reminderNamed(id)
   const text = (task?.text || task?.name || '').trim()
   if (!task || !text) return { ok: false, error: 'That task has nothing to run.' }
@@ -24,10 +30,10 @@ export async function schedulerRunNow20(id: string): Promise<{ ok: boolean; erro
 }
 
 /** The server looks at the page, and what is new there is told as always. */
-async function lookNow({ workerId, text }: Reminder): Promise<{ ok: boolean; error: string }> {
+async function lookNow({ workerId, text }: Reminder): Promise<RunNow> {
   const hasNews = workerId ? await runOnRelay(workerId) : null
   if (hasNews === null) return { ok: false, error: 'The server could not look at the page just now.' }
-  if (hasNews) await late.schedulerPoll20?.(openChat())
-  else notify20('done', `Nothing new: ${text}.`)
-  return { ok: true, error: '' }
+  if (!hasNews) return { ok: true, error: '', found: `I have looked, and there is nothing new: ${text}.` }
+  void late.schedulerPoll20?.(openChat())
+  return { ok: true, error: '', found: 'I have looked, and there is something new.' }
 }

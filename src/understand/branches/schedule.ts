@@ -114,9 +114,13 @@ const change: Act = async ({ chat }, task, { when = '' }) => {
   if (typeof rule === 'string') return say(chat, rule)
   const moved = await moveTask(task, rule)
   if (moved === false) return say(chat, `${away} — "${task.title}" keeps its time. Try again when you're back online.`)
+  const newTime = repeatInWords(rule) || describeRule(rule)
+  const isWork = task.kind === 'task' || task.kind === 'watch'
   return say(
     chat,
-    `Done — I will remind you ${repeatInWords(rule) || describeRule(rule)} instead: ${task.title}.`,
+    isWork
+      ? `Done — ${newTime} from now on: ${task.title}.`
+      : `Done — I will remind you ${newTime} instead: ${task.title}.`,
     moved ? { reminderId: moved } : {},
   )
 }
@@ -146,8 +150,8 @@ const finish: Act = async ({ chat }, task) => {
 }
 
 const run: Act = async ({ chat }, { id }) => {
-  const { ok, error } = await schedulerRunNow20(id)
-  return say(chat, ok ? 'Running it now.' : `It could not start just now — ${error}`)
+  const { ok, error, found } = await schedulerRunNow20(id)
+  return say(chat, ok ? (found ?? 'Running it now.') : `It could not start just now — ${error}`)
 }
 
 /** These were ordered in so many words. */

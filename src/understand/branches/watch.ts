@@ -24,7 +24,7 @@ export async function watchPage(asked: Asked): Promise<Dispatch> {
   const refused = await refuseInTemporary(asked, 'create', [])
   if (refused) return refused
   const { wish: given, args, ...named } = understanding.watchOrder ?? readAsk(asked)
-  const url = named.url || pageSpokenOf(chat)
+  const url = named.url || (named.isHere ? pageSpokenOf(chat) : '')
   if (!url)
     return say(
       chat,
@@ -70,7 +70,7 @@ function readAsk({ text, understanding }: Asked): WatchAsk {
   const page = schedule?.args && isRecord(schedule.args) ? textOf(schedule.args.pageUrl) : ''
   const target = `${page} ${schedule105?.watchTarget ?? ''} ${text}`
   const ask = watchAsk(`watch ${text}`, Date.now(), userZone())
-  return ask ?? { url: watchUrlFromText106(target), wish: { kind: 'text' }, args: null }
+  return ask ?? { url: watchUrlFromText106(target), isHere: true, wish: { kind: 'text' }, args: null }
 }
 
 /** "This page" is the one beside the chat, or the last one that was named in it. */
