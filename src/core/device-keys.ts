@@ -22,6 +22,7 @@ export const deviceKeys = {
   vexora_bgnotes103_v1: 'reset',
   'vexora-sessions20': 'reset',
   'vexora-last-active20': 'reset',
+  'vexora-speech-retry:': 'reset',
   vexora_auth_pending_v1: 'reset',
   vexora_auth_done_v1: 'reset',
 

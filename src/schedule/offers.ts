@@ -65,6 +65,7 @@ const schedule = {
   ...onFirstCall(() => import('#schedule/format'), 'postDelivery149'),
   ...onFirstCall(() => import('#schedule/run-now'), 'schedulerRunNow20'),
   ...onFirstCall(() => import('#schedule/hooks'), 'runHooks147'),
+  ...onFirstCall(() => import('#schedule/spoken'), 'speakDeliveryText117'),
   ...onFirstCall(() => import('#schedule/client'), 'schedulerPatch20', 'schedulerWorkerConfirm20'),
 }
 type Schedule = typeof schedule
@@ -82,9 +83,6 @@ declare module '#core/late' {
   interface Wishes {
     /** Says of what a connected service does by itself that it did; empty for everything else. */
     schedulerBgNote74(task: Firing | Reminder): string
-    /** `speak` says that this very text was to be read aloud; otherwise the user's setting decides. */
-    speakDeliveryText117(text: string, options: { speak: boolean }): Promise<unknown>
-    processTtsRetries117(): Promise<void>
     renderNextEpisode117(seriesId: unknown): Promise<{ ok: boolean; title?: string; error?: string } | null>
   }
 }

@@ -22,6 +22,7 @@ import { type Firing, firingOfCopy, firingOfTask, isTold, messageIdOf, note, not
 import { dropReminder, type Reminder, schedulerMirrorRead20, schedulerMirrorUpdate20 } from '#schedule/mirror'
 import { sendToRelay } from '#schedule/reminders'
 import { schedulerIdleCheck20, schedulerStartupCheck20 } from '#schedule/routines'
+import { processTtsRetries117 } from '#schedule/spoken'
 
 /**
  * Tells what is due in the chat that is open: first what the relay has noticed, then what only this device knows of. All
@@ -44,7 +45,7 @@ async function look(chat: Chat | null): Promise<void> {
   await guard('Looking for idle routines', () => schedulerIdleCheck20(chat), undefined)
   await guard('Looking for routines of the start', () => schedulerStartupCheck20(chat, due !== null), undefined)
   await schedulerLocalDue20(chat, due !== null)
-  if (due) await guard('Trying again to speak', async () => late.processTtsRetries117?.(), undefined)
+  if (due) await processTtsRetries117()
 }
 
 /** What the copies on this device say, also while no relay can be reached. */

@@ -34,6 +34,15 @@ declare module '#core/late' {
     __vexoraTranscribeRoute117(): string
     bindDictation105(): void
     wireMic20(): void
+    /** A clip of the text, spoken by the service, by its address in this page. Null when there is none. */
+    ttsServer20(text: string, voice: string, language?: string): Promise<string | null>
+    /** The service's name for a voice of ours; for the user's own without an id. */
+    serverVoiceFor76(preset?: string): string
+    gateSpeechLanguage117(
+      language: string,
+    ): { ok: true; code: string; preview: boolean; disclosure: string } | { ok: false; error: string }
+    /** Renders an episode anew, for a retry that is counted elsewhere. */
+    __vexoraPodcastRender117(episodeId: string): Promise<{ ok: boolean }>
     /** How to speak in the call that is under way. */
     voiceCallStyle(): string
     /** Ends what is being read aloud, with all that would follow. */

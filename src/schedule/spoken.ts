@@ -1,0 +1,68 @@
+import { postAssistant20 } from '#chats/post'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { openChat, state } from '#core/state'
+import { wholeChat } from '#core/whole-chats'
+import { neverTwice } from '#rules/never-twice'
+import { cut } from '#rules/text'
+import {
+  RETRY_DELAYS117,
+  retryDue117,
+  retryFinish117,
+  retryOutcomeLine117,
+  type SpeechRetry,
+  scheduleRetry117,
+} from '#schedule/speech-retries'
+
+export type Spoken =
+  { ok: true; url: string; preview: boolean; disclosure: string } | { ok: false; skipped?: true; error?: string }
+
+/** Reads aloud what stands in a chat already, so a failure changes nothing there. */
+export async function speakDeliveryText117(
+  text: string,
+  { speak, voice }: { speak?: boolean; voice?: string } = {},
+): Promise<Spoken> {
+  if (!late.ttsServer20) return { ok: false, error: 'no-speech' }
+  if (!speak && !state.speakDeliveries117) return { ok: false, skipped: true }
+  const gate = late.gateSpeechLanguage117?.(state.speechLanguage117)
+  if (gate && !gate.ok) return { ok: false, error: gate.error }
+  const play = async () => {
+    const url = await late.ttsServer20?.(text, late.serverVoiceFor76?.(voice || state.voice76) || 'Kore', gate?.code)
+    if (url) void playClip(url)
+    return url ?? ''
+  }
+  const url = await guard<string | null>('Reading a delivery aloud', play, null)
+  if (url === null) return { ok: false, error: 'tts-failed' }
+  if (!url) return { ok: false, error: 'tts-unavailable' }
+  return { ok: true, url, preview: gate?.preview ?? false, disclosure: gate?.disclosure ?? '' }
+}
+
+/** Browsers keep quiet until the user has touched the page. */
+function playClip(url: string): Promise<void> {
+  return new Audio(url).play().catch(() => undefined)
+}
+
+/** Tries again what could not be spoken. The chat hears of it once: when it has worked, or won't be tried again. */
+export const processTtsRetries117: () => Promise<void> = neverTwice(async () => {
+  for (const job of retryDue117()) await guard('Trying again to speak', () => retry(job), undefined)
+})
+
+async function retry(job: SpeechRetry): Promise<void> {
+  // As long as nothing can speak, no try is wasted.
+  if (!(job.kind === 'podcast' ? late.__vexoraPodcastRender117 : late.ttsServer20)) return
+  const isDone = await attempt(job)
+  const isLast = job.attempt + 1 >= RETRY_DELAYS117.length
+  if (!isDone && !isLast) return void scheduleRetry117({ ...job, attempt: job.attempt + 1 })
+  retryFinish117(job.id)
+  const what = job.kind === 'podcast' ? 'The episode is ready.' : `“${cut(job.text, 120)}”`
+  const chat: Chat | null = (await wholeChat(job.chatId)) ?? openChat()
+  if (chat) await postAssistant20(chat, `${retryOutcomeLine117(job, isDone)}${isDone ? ` ${what}` : ''}`)
+}
+
+async function attempt({ kind, episodeId, text, voice, language }: SpeechRetry): Promise<boolean> {
+  if (kind === 'podcast') return (await late.__vexoraPodcastRender117?.(episodeId))?.ok === true
+  const url = await late.ttsServer20?.(text, voice, language)
+  if (url) void playClip(url)
+  return Boolean(url)
+}
