@@ -2,6 +2,7 @@ import { expect } from 'vitest'
 import { phone } from './support/app'
 import { testOutside } from './support/app-outside'
 import { savedChat, startWith } from './support/saved-state'
+import { answer, ask } from './support/talk'
 
 testOutside(
   'a page beside the chat is clicked, typed into and left again, also on a phone',
@@ -33,6 +34,37 @@ testOutside(
     await named('Shop')
     await workspace.getByRole('button', { name: 'Back to the chat' }).tap()
     await page.getByRole('button', { name: 'Live preview' }).locator('img').waitFor()
+    expect(await workspace.isVisible()).toBe(false)
+  },
+)
+
+testOutside(
+  'a site is opened, used and asked about in words, with no model but for answers',
+  async ({ newDevice, world, models, expectError }) => {
+    // It is asked with encryption first, which the sites of the tests don't have.
+    expectError(/502.*\/session/)
+    world.page(
+      'http://boats.example/',
+      '<title>Boats</title><form action="/find"><input type="search" name="q"></form><h2><a href="/red">A red boat</a></h2><h2><a href="/blue">A blue boat</a></h2>',
+    )
+    world.page('http://boats.example/blue', '<title>Blue boat</title><p>It costs 70 euros.</p>')
+    models.when(
+      ({ question }) => question.includes('boats.example/blue') && question.includes('70 euros'),
+      'It costs 70 euros.',
+    )
+    const page = await newDevice()
+    await page.goto('/')
+    await ask(page, 'Öffne boats.example')
+    const workspace = page.getByRole('region', { name: 'Browser workspace' })
+    await workspace.getByRole('img', { name: 'Picture of the page: Boats' }).waitFor()
+    await answer(page, 'Opened boats.example in the browser.')
+    await ask(page, 'open the second result')
+    await answer(page, 'Opened “Blue boat”')
+    expect(models.asked).toEqual([])
+    await ask(page, 'und was kostet das?')
+    await answer(page, 'It costs 70 euros.')
+    await ask(page, 'schließ die Seite')
+    await answer(page, 'Closed “Blue boat”')
     expect(await workspace.isVisible()).toBe(false)
   },
 )

@@ -2,6 +2,7 @@ import { lv102 } from '#browser/live/record'
 import { pageOf } from '#browser/live/session'
 import { lvOpen102, searchInBrowser } from '#browser/live/view'
 import { usePage } from '#browser/page-deeds'
+import { connectionNow } from '#browser/status'
 import { type BrowserIntent, lvSetPendingAsk20, noteBrowserUse } from '#browser/trigger'
 import { bwPublish27 } from '#browser/workspace/publish'
 import { lvNewSession77 } from '#browser/workspace/strip'
@@ -61,7 +62,7 @@ async function open({ url, urls = [], search, inNewTab, order, rest }: BrowserIn
     await lvOpen102('', { isFromChat: true })
     await lvNewSession77()
   }
-  const isOpen = await (search ? searchInBrowser(search, { isFromChat: true }) : lvOpen102(url, { isFromChat: true }))
+  const isOpen = await (search ? searchInBrowser(search, { isFromChat: true }) : openTyped(url))
   if (!isOpen) {
     const meant = lvCommaDomain143(url)
     if (meant) lvSetPendingAsk20(chat, `https://${meant}`, lv102.lastOpenError42)
@@ -78,3 +79,19 @@ async function open({ url, urls = [], search, inNewTab, order, rest }: BrowserIn
   ]
   return { content: said.filter(Boolean).join(' '), opened }
 }
+
+/** Who writes "shop.example" means the site, with or without encryption: some have none. */
+async function openTyped(url: string): Promise<boolean> {
+  const start = Date.now()
+  if (await lvOpen102(url, { isFromChat: true })) return true
+  const why = lv102.lastOpenError42
+  const hasBrowser = ['connected', 'disconnected'].includes(connectionNow().state)
+  const isWorthTrying = hasBrowser && !/^https?:/i.test(url) && lvNormUrl102(url)
+  if (!isWorthTrying || Date.now() - start > quickly) return false
+  if (await lvOpen102(`http://${url}`, { isFromChat: true })) return true
+  lv102.lastOpenError42 = why
+  return false
+}
+
+/** A site that takes longer has not refused the one way. */
+const quickly = 25_000

@@ -6,7 +6,6 @@ import type { Chat, Message } from '#core/records'
 import type { Markup } from '#kit/markup'
 import { nowDoes } from '#models/abilities'
 import type { Acted } from '#rules/live-view-routes'
-import type { BrowserRead } from '#tools/search/pages'
 import type { AnsweringTurn } from '#turn/context'
 import type { VaultQuestion } from '#understand/intents'
 
@@ -41,6 +40,7 @@ const browser = {
   lvVaultId5,
   vaultAuth76,
   ...onFirstCall(() => import('#browser/workspace/view'), 'ensureWorkspace'),
+  ...onFirstCall(() => import('#browser/deep-read'), 'browseDeep88'),
   ...onFirstCall(() => import('#browser/task-list'), 'lvRenameBrowserTask107'),
 }
 type Browser = typeof browser
@@ -68,8 +68,6 @@ declare module '#core/late' {
     mcAct19(task: BrowserTask, deed: object): Promise<Acted>
     /** Hides the browser beside the chat. */
     bpHide95(): void
-    /** Reads a page in the remote browser. Null where there is none, or none is free. */
-    browseDeep88(address: string): Promise<BrowserRead | null>
     /** Puts the page that the turn has read beside its answer. */
     addBrowserCard(turn: AnsweringTurn): Promise<void>
     lvTaskWorking33(message: Message): boolean

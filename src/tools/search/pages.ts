@@ -84,9 +84,13 @@ async function readPage(address: string, options: ReadOptions): Promise<PageRead
     const direct = await ask(true)
     if (isWhole(direct) || !['error_page', 'empty'].includes(direct.state)) read = direct
   }
-  if (isWhole(read) || options.allowBrowseDeep === false || options.signal?.aborted) return read
+  if (isWhole(read) || options.allowBrowseDeep === false || options.signal?.aborted || !mayShowMore(read)) return read
   return (await readInBrowser(address)) ?? read
 }
+
+/** A site that has answered may show a browser what it shows nobody else. One that is not there does not. */
+const mayShowMore = ({ state, error }: PageRead) =>
+  ['blocked', 'loading_shell', 'consent_wall', 'empty'].includes(state) && (!error || error.startsWith('upstream'))
 
 const isWhole = ({ state, text }: PageRead) => state === 'ok' && text.trim().length >= shortest
 

@@ -1,0 +1,40 @@
+import { type Limits, spentToday } from '#browser/live/budget'
+import { lvAct } from '#browser/live/worker'
+import { guard } from '#core/guard'
+import { lvPost5 } from '#relay/live-view'
+import { lvNormUrl102 } from '#rules/browser-address'
+import type { SessionOpened, SnapshotTaken } from '#rules/live-view-routes'
+import { pageState88 } from '#rules/page-state'
+import type { BrowserRead } from '#tools/search/pages'
+
+/** Since the page was loaded: each one may start a whole browser. */
+let left = 10
+const patience = { limits: 10_000, opening: 30_000, settling: 6000, reading: 15_000 }
+/** Without anybody's sign-ins: what is read here is told to models, also for addresses that the user has not named. */
+const profile = 'reading'
+
+/** Reads a page that shows itself to browsers alone. Nobody sees it open, and what the user has open stays as it is. */
+export async function browseDeep88(address: string): Promise<BrowserRead | null> {
+  const url = lvNormUrl102(address)
+  if (!url || left <= 0) return null
+  left -= 1
+  const limits = await lvPost5<Limits>('/limits', null, patience.limits).catch(() => null)
+  if (!limits?.browser?.ready || spentToday(limits)) {
+    left = 0
+    return null
+  }
+  const wish = { url, profile, consumer: 'browser' }
+  const opened = await lvPost5<SessionOpened>('/session', wish, patience.opening).catch(() => null)
+  if (!opened) return null
+  const { sessionId } = opened
+  const read = async (): Promise<BrowserRead> => {
+    const settled = { sessionId, action: 'waitready', timeoutMs: patience.settling } as const
+    await lvAct(settled, { ms: patience.settling + 2000 }).catch(() => undefined)
+    const { snapshot } = await lvAct<SnapshotTaken>({ sessionId, action: 'snapshot' }, { ms: patience.reading })
+    const { title, text, walls } = snapshot
+    return { url: snapshot.url, title, text, pageState: walls.captcha ? 'blocked' : pageState88(text) }
+  }
+  const page = await guard('Reading a page in a browser', read, null)
+  lvPost5('/close', { sessionId }).catch(() => undefined)
+  return page
+}
