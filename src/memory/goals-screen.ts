@@ -38,6 +38,7 @@ import {
   takeLine,
 } from '#memory/record-list'
 import { showStoredFile } from '#memory/stored-file'
+import { repeatInWords } from '#rules/rule-words'
 import { holdsWords, searchForm, searchWords } from '#rules/words'
 
 const goals = ['goals104'] as const
@@ -102,7 +103,7 @@ function goalRow(goal: Goal): Markup {
 }
 
 function drawGoal(goal: Goal, steps: Goal[]): Markup {
-  const { id, title, description, timeframe, entries, briefings, reflection, status } = goal
+  const { id, title, description, timeframe, entries, briefings, reflection, status, muted } = goal
   const other = overlapOf(state.goals104, goal)
   return html`<div class="record-detail">
     ${timeframeEnded104(goal, Date.now()) && html`<p class="record-due">Time is up — done, or extend it?</p>`}
@@ -112,6 +113,7 @@ function drawGoal(goal: Goal, steps: Goal[]): Markup {
     <h3>Steps</h3>
     ${steps.length > 0 && html`<ul class="record-log">${steps.map(stepLine)}</ul>`}
     ${lineForm({ submit: 'addStep', id, label: 'A step towards it…', button: 'Add' })}
+    ${!goal.parentId && status === 'active' && drawCheckIns(goal)}
     <h3>Files</h3>
     ${goal.files.length > 0 && html`<ul class="record-log">${goal.files.map((file) => fileLine(id, file))}</ul>`}
     ${drawPicker(goal)}
@@ -124,8 +126,21 @@ function drawGoal(goal: Goal, steps: Goal[]): Markup {
     ${lineForm({ submit: 'renameGoal', id, label: 'Title', button: 'Rename', value: title })}
     ${lineForm({ submit: 'dateGoal', id, label: 'Date', button: 'Set date', value: timeframe, type: 'date' })}
     ${lineForm({ submit: 'describeGoal', id, label: 'What it is about', button: 'Save', value: description, most: 2000 })}
-    <div>${recordButton('Delete goal', 'deleteGoal', id, 'danger')}</div>
+    <div class="setting-buttons">
+      ${recordButton(muted ? 'Suggest things for it again' : 'Suggest nothing for it', 'muteGoal', id)}
+      ${recordButton('Delete goal', 'deleteGoal', id, 'danger')}
+    </div>
   </div>`
+}
+
+/** When Vexora asks by itself how it is going. */
+function drawCheckIns({ id, muted }: Goal): Markup | null {
+  const jobs = late.schedulerMirrorRead20?.().filter((job) => job.goalId === id && !job.done && !job.delivered) ?? []
+  if (muted && jobs.length === 0) return null
+  const words = ({ rule, text }: (typeof jobs)[number]) => line(text, repeatInWords(rule))
+  return html`<h3>Check-ins</h3>
+    ${jobs.length > 0 && html`<ul class="record-log">${jobs.map((job) => html`<li data-key="${job.localId}"><span dir="auto">${words(job)}</span></li>`)}</ul>`}
+    <div>${jobs.length > 0 ? recordButton('End the check-ins', 'endCheckIns', id) : recordButton('Ask me every day at 9:00', 'checkIn', id)}</div>`
 }
 
 function fileLine(id: string, { attachmentId20, name }: Goal['files'][number]): Markup {
@@ -210,6 +225,15 @@ export const presses = {
   completeGoal: on((goal) => {
     change(goals, `“${goal.title}” is done`, () => updateGoal104(goal, { status: 'completed' }, Date.now()))
     void late.cancelGoalJobs104?.(goal.id)
+  }),
+  checkIn: (id: string) => late.scheduleGoalCheckin104?.(id),
+  endCheckIns: (id: string) => late.cancelGoalJobs104?.(id),
+  muteGoal: on((goal) => {
+    const muted = !goal.muted
+    change(goals, muted ? 'No more suggestions for it' : 'Suggestions are back', () =>
+      updateGoal104(goal, { muted }, Date.now()),
+    )
+    if (muted) void late.cancelGoalJobs104?.(goal.id)
   }),
   reopenGoal: on((goal) =>
     change(goals, `“${goal.title}” is open again`, () => updateGoal104(goal, { status: 'active' }, Date.now())),

@@ -23,12 +23,6 @@ type Memory = typeof memory
 
 declare module '#core/late' {
   interface Offers extends Memory {}
-
-  interface Wishes {
-    /** Takes back what is scheduled for a goal that is reached or gone; the same for a tracked item. */
-    cancelGoalJobs104(id: string): Promise<void>
-    cancelTrackedJobs104(id: string): Promise<void>
-  }
 }
 
 offer(memory)

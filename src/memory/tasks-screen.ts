@@ -140,6 +140,7 @@ function drawItem(item: TrackedItem): Markup {
     <div class="setting-buttons">
       ${status === 'open' && recordButton('Blocked', 'blockItem', id)}
       ${status === 'blocked' && recordButton('Not blocked any more', 'reopenItem', id)}
+      ${status !== 'done' && recordButton('Remind me tomorrow', 'remindOfItem', id)}
       ${source && state.chats[source.chatId] && recordButton('From chat', 'openSource', id)}
       ${recordButton('Delete', 'deleteItem', id, 'danger')}
     </div>
@@ -182,6 +183,7 @@ export const presses = {
   }),
   reopenItem: on((item) => change(items, `“${item.title}” is open again`, () => reopenTracked104(item, Date.now()))),
   blockItem: on((item) => change(items, `“${item.title}” is blocked`, () => setBlocked104(item, '', Date.now()))),
+  remindOfItem: (id: string) => late.scheduleTrackedCheckin104?.(id),
   logItem: on((item, form) => {
     const text = takeLine(form)
     if (text && change(items, 'Note logged', () => logProgress104(item, text, Date.now()))) {

@@ -65,6 +65,13 @@ const schedule = {
   ...onFirstCall(() => import('#schedule/format'), 'postDelivery149'),
   ...onFirstCall(() => import('#schedule/run-now'), 'schedulerRunNow20'),
   ...onFirstCall(() => import('#schedule/hooks'), 'runHooks147'),
+  ...onFirstCall(
+    () => import('#schedule/check-ins'),
+    'scheduleGoalCheckin104',
+    'scheduleTrackedCheckin104',
+    'cancelGoalJobs104',
+    'cancelTrackedJobs104',
+  ),
   ...onFirstCall(() => import('#schedule/spoken'), 'speakDeliveryText117'),
   ...onFirstCall(() => import('#schedule/client'), 'schedulerPatch20', 'schedulerWorkerConfirm20'),
 }

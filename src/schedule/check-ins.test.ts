@@ -1,0 +1,52 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { state } from '#core/state'
+import { createGoal104 } from '#memory/goals'
+import { createTracked104 } from '#memory/tracked'
+import {
+  cancelGoalJobs104,
+  cancelTrackedJobs104,
+  scheduleGoalCheckin104,
+  scheduleTrackedCheckin104,
+} from '#schedule/check-ins'
+import { schedulerMirrorRead20 } from '#schedule/mirror'
+import { freshState } from '../../tests/support/fresh-state'
+import { reachLocalRelay } from '../../tests/support/local-relay'
+import { openPage } from '../../tests/support/page'
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-06-30T20:30:00Z') })
+  freshState()
+  openPage()
+  state.longTerm.tz = 'Europe/Vienna'
+  reachLocalRelay({})
+})
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
+
+const planned = () =>
+  schedulerMirrorRead20().map(({ text, nextTs, workerOk }) => [
+    text,
+    nextTs && new Date(nextTs).toISOString(),
+    workerOk,
+  ])
+
+test('goals and tracked things are asked about at nine, until they are reached', async () => {
+  const goal = createGoal104(state.goals104, { title: 'Run' }, Date.now())
+  const item = createTracked104(state.tracked104, { title: 'Parcel' }, Date.now())
+  if (typeof goal === 'string' || !item) throw new Error('nothing was made')
+  await scheduleGoalCheckin104(goal.id)
+  await scheduleTrackedCheckin104(item.id)
+  expect(planned()).toEqual([
+    ['Check in on "Run"', '2026-07-01T07:00:00.000Z', true],
+    ['Check in on "Parcel"', '2026-07-01T07:00:00.000Z', true],
+  ])
+  expect(item.jobId).toBe(schedulerMirrorRead20()[1]!.localId)
+  await cancelGoalJobs104(goal.id)
+  expect(planned()).toHaveLength(1)
+  await cancelTrackedJobs104(item.id)
+  goal.muted = true
+  await scheduleGoalCheckin104(goal.id)
+  expect(planned()).toEqual([])
+})

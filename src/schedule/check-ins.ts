@@ -1,0 +1,47 @@
+import { openChat, state } from '#core/state'
+import { save } from '#core/storage'
+import { userZone } from '#core/zone'
+import { notify20 } from '#kit/notices'
+import { addDays, partsIn } from '#rules/calendar'
+import type { StoredRule } from '#rules/schedule'
+import { schedulerMirrorRead20 } from '#schedule/mirror'
+import { keepReminder } from '#schedule/reminders'
+import { dropTask, taskOfCopy } from '#schedule/tasks'
+
+/** Vexora asks by itself how something is going. */
+
+const daily: StoredRule = { kind: 'weekly', time: '09:00', days: [1, 2, 3, 4, 5, 6, 7] }
+const failed = 'The check-in could not be saved just now.'
+
+const keep = (title: string, rule: StoredRule, about: { goalId: string } | { trackedId104: string }) => {
+  const chatId = openChat()?.id ?? null
+  return keepReminder({ kind: 'reminder', rule, text: `Check in on "${title}"`, chatId, ...about })
+}
+
+export async function scheduleGoalCheckin104(id: string): Promise<void> {
+  const goal = state.goals104.list.find((one) => one.id === id)
+  if (!goal) return
+  if (goal.muted) return void notify20('action', 'Muted goals do not get check-ins.')
+  const { isKept } = await keep(goal.title, daily, { goalId: id })
+  notify20('action', isKept ? 'Daily check-in set for 9:00.' : failed)
+}
+
+export async function scheduleTrackedCheckin104(id: string): Promise<void> {
+  const item = state.tracked104.list.find((one) => one.id === id)
+  if (!item || item.status === 'done') return
+  const at = { ...addDays(partsIn(Date.now(), userZone()), 1), h: 9, mi: 0 }
+  const { isKept, localId } = await keep(item.title, { kind: 'once', at }, { trackedId104: id })
+  if (isKept) item.jobId = localId
+  save()
+  notify20('action', isKept ? 'Check-in set for tomorrow at 9:00.' : failed)
+}
+
+/** What belongs to something that is reached, muted or gone. */
+const cancel = (field: 'goalId' | 'trackedId104') => async (id: string) => {
+  const tasks = schedulerMirrorRead20().flatMap((copy) =>
+    copy[field] === id && !copy.done && !copy.delivered ? (taskOfCopy(copy.localId) ?? []) : [],
+  )
+  await Promise.all(tasks.map(dropTask))
+}
+export const cancelGoalJobs104: (id: string) => Promise<void> = cancel('goalId')
+export const cancelTrackedJobs104: (id: string) => Promise<void> = cancel('trackedId104')
