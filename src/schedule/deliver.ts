@@ -3,6 +3,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { save, stored } from '#core/storage'
+import { wholeChat } from '#core/whole-chats'
 import { paintScreen } from '#kit/screen'
 import { pickFormat149 } from '#memory/delivery'
 import { DEFAULT_ZONE } from '#rules/calendar'
@@ -23,7 +24,10 @@ import { startRoutine } from '#schedule/routine-turn'
  * Tells one firing in the open chat, unless a gate stops it. It counts as told once the message is stored, and only then
  * does the relay hear of it: whatever ends the page in between, it's told once.
  */
-export async function deliver(firing: Firing, chat: Chat): Promise<void> {
+export async function deliver(firing: Firing, open: Chat): Promise<void> {
+  const isTurn = firing.kind === 'task' && firing.entry !== null && !firing.result
+  // A routine is at work in its own chat, so that its answer is there when somebody comes.
+  const chat = (isTurn && firing.chatId && (await wholeChat(firing.chatId))) || open
   for (const gate of gates) {
     const verdict = await gate.stops(firing, chat)
     if (verdict === 'waits') return
@@ -31,8 +35,8 @@ export async function deliver(firing: Firing, chat: Chat): Promise<void> {
   }
   const tell = Object.hasOwn(kinds, firing.kind) ? kinds[firing.kind]! : remind
   if (!(await tell(firing, chat))) return
-  // Another chat may have been opened meanwhile.
-  markChatNew76(chat.id, 'success')
+  // Another chat may have been opened meanwhile. An answer says itself that it has come.
+  if (!isTurn) markChatNew76(chat.id, 'success')
   await stored(chat)
   note(firing, { postedFiredAt20: firing.firedAt })
   pendingAckAdd20(chat, firing.id)

@@ -71,6 +71,14 @@ test('a routine runs once when its time has come, also after days without the ap
   expect(started).toEqual([text, text])
 })
 
+test('it runs in its own chat, whichever is open', async () => {
+  await keep(daily)
+  state.currentChatId = 'other'
+  vi.setSystemTime(Date.now() + 45 * minute)
+  await schedulerPoll20(state.chats.other!)
+  expect([started, isAnswering('weather'), isAnswering('other')]).toEqual([[text], true, false])
+})
+
 test('it waits for whoever types or waits for an answer, and makes room for a question', async () => {
   await keep(daily)
   const field = document.querySelector<HTMLTextAreaElement>('#promptInput')!
