@@ -1,6 +1,7 @@
 import { offer, onFirstCall } from '#core/late'
 import { activeGoals } from '#memory/active-goals'
 import { addFact } from '#memory/facts'
+import { forgetOutright } from '#memory/forget-outright'
 import { maybeLearn } from '#memory/learn'
 import { coreMemory } from '#memory/memory'
 import { formerForQuestion85, recallFacts } from '#memory/recall'
@@ -10,6 +11,7 @@ const memory = {
   activeGoals,
   addFact,
   coreMemory,
+  forgetOutright,
   formerForQuestion85,
   maybeLearn,
   recallFacts,

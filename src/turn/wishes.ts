@@ -37,6 +37,7 @@ export function isOfUser({ origin107 = 'user' }: Pick<Message, 'origin107'>): bo
 /** Nothing of a temporary chat is learnt. */
 export function learnFrom(chat: Chat, text: string, message: Message): void {
   if (chat.ephemeral || !isOfUser(message)) return
+  late.forgetOutright?.(text, chat)
   late.maybeLearn?.(text, chat)
   noteLearnt(chat, message)
   late.teachCapture87?.(text)

@@ -1,10 +1,14 @@
 import { state } from '#core/state'
+import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
 import { liveNotes } from '#memory/notes'
 import { courseNamed } from '#memory/study'
+import { timeIn } from '#rules/reminder-asks'
+import { ruleArgumentsOf } from '#rules/spoken-time'
+import { oneLine, textOf } from '#rules/text'
 import type { Understanding } from '#understand/intents'
 
-type Wish = Pick<Understanding, 'intent' | 'note105'>
+type Wish = Pick<Understanding, 'intent'> & Partial<Pick<Understanding, 'note105' | 'tracked104'>>
 
 /** "Add milk to my shopping list": what goes where, as people say it. Such a list is a note with a line for each thing. */
 const adding = [
@@ -23,6 +27,17 @@ const reading = [
   /^(?:what(?:'s| is)\s+on|show(?:\s+me)?|read(?:\s+me)?)\s+(?:my|the|our)\s+(?<list>(?:[\p{L}\p{N}'-]+\s+){0,3}list)$/iu,
   /^(?:was\s+steht\s+auf|zeige?(?:\s+mir)?)\s+(?:der|die|meiner|meine|unserer|unsere)\s+(?<list>[\p{L}-]*liste)$/iu,
   /^(?:qué\s+hay\s+en|muéstrame|muestra)\s+(?:la|mi|nuestra)\s+(?<list>lista(?:\s+\p{L}+){0,4})$/iu,
+]
+
+/** What is to be done is no note: it's a task, with its day, and can be ticked off. */
+const tasks =
+  /^(?:to-?\s?dos?|tasks?|(?:to-?\s?do|task)s?[- ]?list|aufgaben(?:liste)?|to-?do-?liste|tareas|lista de tareas|tâches|liste de tâches|任务|待办(?:事项)?|(?:任务|待办(?:事项)?)(?:清单|列表))$/i
+const addingTask = [
+  /^(?:please\s+)?(?:add|put)\s+(?<what>.{1,200}?)\s+(?:to|on|onto|in)\s+my\s+(?:tasks|to-?\s?dos?)$/iu,
+  /^(?:bitte\s+)?(?:setze?|schreibe?|füge?|packe?)\s+(?:bitte\s+)?(?<what>.{1,200}?)\s+(?:zu|auf|in)\s+(?:meinen?|die|den)\s+(?:aufgaben|to-?dos?)(?:\s+hinzu)?$/iu,
+  /^(?:por favor,?\s+)?(?:añade|agrega|pon)\s+(?<what>.{1,200}?)\s+(?:a|en)\s+mis\s+tareas$/iu,
+  /^(?:请)?(?:把)?(?<what>.{1,100}?)(?:添加到|加到|加进|加入|写到)(?:我的)?(?:任务|待办)(?:里|中)?$/u,
+  /^(?:new task|neue aufgabe|nueva tarea|nouvelle tâche|新任务)\s*[:：]\s*(?<what>\S.{0,200})$/iu,
 ]
 
 /** "Add to my biology notes: …", for a course that is there. */
@@ -45,11 +60,15 @@ export function studyTurn(text: string): Wish | null {
 export function listTurn(text: string): Wish | null {
   const said = text.replaceAll('’', "'").replace(/^[¿¡\s]+|[\s.!?。？！]+$/g, '')
   const { what, list } = groupsOf(adding, said)
+  const task = groupsOf(addingTask, said).what ?? (list && isOfTasks(list) ? what : undefined)
+  if (task) return { intent: 'tracked_action', tracked104: { action: 'create', ...dated(task) } }
   if (what && list) {
-    const note = noteNamed(list)?.title ?? list.charAt(0).toUpperCase() + list.slice(1)
+    const note = noteNamed(list)?.title ?? begunLarge(list)
     return { intent: 'note_action', note105: { action: 'create', note, text: `- ${what}` } }
   }
-  const shown = noteNamed(groupsOf(reading, said).list)
+  const asked = groupsOf(reading, said).list
+  if (asked && isOfTasks(asked)) return { intent: 'tracked_action', tracked104: { action: 'list' } }
+  const shown = noteNamed(asked)
   if (shown) return { intent: 'note_action', note105: { action: 'read', note: shown.id } }
   const gone = groupsOf(removing, said)
   const note = noteNamed(gone.list)
@@ -59,6 +78,22 @@ export function listTurn(text: string): Wish | null {
   const rest = left.join('\n').trim()
   return { intent: 'note_action', note105: { action: 'update', note: note.id, text: rest } }
 }
+
+/** Whoever has made a note of that name goes on with it. */
+const isOfTasks = (list: string) => tasks.test(list) && !noteNamed(list)
+
+const beforeDay =
+  /\s+(?:by|until|till|before|on|for|due|at|bis|bis zum|am|vor|um|para|para el|antes del?|el|a las?|pour|avant)\s*$/i
+
+/** "Call the dentist tomorrow" has its day beside it: the next morning, "tomorrow" would be wrong. */
+function dated(task: string): { item: string; due?: string } {
+  const time = timeIn(task)
+  const due = time && textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at).slice(0, 10)
+  const rest = time && oneLine(`${task.slice(0, time.start).replace(beforeDay, '')} ${task.slice(time.end)}`)
+  return due && rest ? { item: begunLarge(rest), due } : { item: begunLarge(task) }
+}
+
+const begunLarge = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
 
 function groupsOf(patterns: readonly RegExp[], text: string): { what?: string; list?: string } {
   for (const pattern of patterns) {

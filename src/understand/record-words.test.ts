@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { state } from '#core/state'
 import { createGoal104 } from '#memory/goals'
 import { createIdea105 } from '#memory/ideas'
@@ -124,4 +124,24 @@ test('a list grows, is read and gets shorter without a model', () => {
   for (const text of ['Add 5 to the list', 'Add a column to the table', 'Put the names on a list of guests']) {
     expect(wish(text)?.note).toBe(text.includes('the list') ? 'Shopping list' : undefined)
   }
+})
+
+test.each([
+  ['Add call the dentist tomorrow to my to-do list', 'Call the dentist', '2026-03-11'],
+  ['add buy 2 bottles of milk to my tasks', 'Buy 2 bottles of milk', undefined],
+  ['Neue Aufgabe: Steuererklärung bis Freitag', 'Steuererklärung', '2026-03-13'],
+  ['Setz Milch kaufen auf meine Aufgabenliste', 'Milch kaufen', undefined],
+  ['Añade comprar pan para mañana a mi lista de tareas', 'Comprar pan', '2026-03-11'],
+  ['把买牛奶加到我的任务', '买牛奶', undefined],
+])('"%s" is a task', (text, item, due) => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 10, 12), toFake: ['Date'] })
+  expect(recordTurn(text)).toEqual({ intent: 'tracked_action', tracked104: { action: 'create', item, due } })
+  vi.useRealTimers()
+})
+
+test('whoever has a note for what is to be done goes on with it', () => {
+  expect(recordTurn('Show my to-do list')?.intent).toBe('tracked_action')
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'To-do list', text: '- milk' }]
+  expect(recordTurn('Add bread to my to-do list')?.note105).toMatchObject({ action: 'create', note: 'To-do list' })
+  expect(recordTurn('Show my to-do list')?.note105).toEqual({ action: 'read', note: 'n' })
 })

@@ -1,5 +1,6 @@
 import { state } from '#core/state'
-import { measureOf } from '#rules/measures'
+import { lifeLog98List } from '#memory/life-log'
+import { measureOf, metricNamed } from '#rules/measures'
 import { anyOf } from '#rules/phrases'
 import { contentWords104 } from '#rules/titles'
 import type { Understanding } from '#understand/intents'
@@ -14,7 +15,7 @@ const plainly = anyOf(
   `log it, log this, log that, keep track, start tracking, stop tracking, track my, track the, note that, note this, note down,
   make a note, take a note, add a note, jot down, write that down, write this down, to my notes, my notes, my note, my goal,
   my goals, as a goal, a goal of mine, new goal, my idea, my ideas, as an idea, saved idea, saved ideas, my tasks, my task list,
-  my workload, my to-dos, my todos, meeting notes, minutes of the meeting, my meetings, record the meeting, keep this, i spent,
+  my workload, my to-dos, my todos, meeting notes, minutes of the meeting, my meetings, record the meeting, notes of this meeting, notes of the meeting, notes on this meeting, keep this, i spent,
   my weight, i weigh, i slept, my log, life log, my feed, in the feed, the feed about, vexora feed, no more notes, no more suggestions, stop suggesting,
   notiere, notier, notiz, notizen, trag ein, trage ein, trag das ein, schreib auf, schreib das auf, behalte im blick, verfolge,
   mein ziel, meine ziele, meinem ziel, als ziel, neues ziel, meine idee, meine ideen, als idee, meine aufgaben, protokolliere,
@@ -74,7 +75,8 @@ export function maySpeakOfRecords(text: string): boolean {
 function namesAny(text: string): boolean {
   const { goals104, tracked104, ideas105, meetings105, notes74 } = state
   const kept = [...goals104.list, ...tracked104.list, ...ideas105.list, ...meetings105.list, ...notes74]
-  return kept.some(({ title }) => isNamed(title, text, contentWords104(text)))
+  const isLogged = lifeLog98List().length > 0 && metricNamed(text) !== ''
+  return isLogged || kept.some(({ title }) => isNamed(title, text, contentWords104(text)))
 }
 
 /** A telling word of something that the user works on. */
@@ -129,7 +131,7 @@ const myOwn = (names: string) =>
 const asksForList = lists.map(([intent, field, names]) => ({ intent, field, pattern: myOwn(names) }))
 
 const deletesLast =
-  /^\s*(?:please\s+)?(?:delete|remove|undo)\s+(?:my|the)\s+(?:last|latest)\s+log(?:\s+entry)?[\s.!]*$|^\s*lösche?\s+(?:bitte\s+)?(?:den|meinen)\s+letzten\s+eintrag[\s.!]*$/i
+  /^\s*(?:please\s+)?(?:delete|remove|undo)\s+(?:my|the)\s+(?:last|latest)\s+(?:log|log entry|entry)[\s.!]*$|^\s*lösche?\s+(?:bitte\s+)?(?:den|meinen)\s+letzten\s+eintrag[\s.!]*$|^\s*(?:borra|elimina)\s+(?:la|mi)\s+última\s+entrada[\s.!]*$|^\s*删除(?:我的)?(?:上|最后)一条记录[。\s]*$/i
 const asksForLogged =
   /^\s*(?:what did i log|what have i logged|was habe ich (?:\S+ ){0,3}(?:eingetragen|geloggt)|qué he (?:anotado|registrado))(?:\s+\S+){0,3}\s*\??\s*$/i
 
@@ -139,9 +141,10 @@ export function recordTurn(text: string): Wish | null {
   if (list) return { intent: list.intent, [list.field]: { action: 'list' } }
   const ownList = studyTurn(text) ?? (text.length <= longestOrder ? listTurn(text) : null)
   if (ownList) return ownList
-  if (deletesLast.test(text)) return { intent: 'log_action', life98: { action: 'delete' } }
+  if (deletesLast.test(text) && lifeLog98List().length > 0)
+    return { intent: 'log_action', life98: { action: 'delete' } }
   if (asksForLogged.test(text)) return { intent: 'log_action', life98: { action: 'list' } }
-  if (logQuestion(text)) return { intent: 'log_action', life98: { action: 'sum' } }
+  if (!removes.test(text) && logQuestion(text)) return { intent: 'log_action', life98: { action: 'sum' } }
   const order = logOrder(text)
   if (order?.isOrdered && !mayBeOfGoal(text, order)) return { intent: 'log_action', life98: { action: 'log' } }
   const note = saidToModel.test(text) ? undefined : noteLead.exec(text)?.[1]?.trim()

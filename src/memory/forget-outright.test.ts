@@ -1,0 +1,55 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import { state } from '#core/state'
+import { forgetOutright } from '#memory/forget-outright'
+import { offerBack } from '#memory/way-back'
+import { freshState } from '../../tests/support/fresh-state'
+
+vi.mock('#memory/way-back')
+
+const known = [
+  'The user is allergic to nuts',
+  'The user has a dog called Rex',
+  'Die Schwester des Nutzers heißt Ida',
+  'El perro del usuario se llama Toby',
+  '用户住在北京',
+]
+
+beforeEach(() => {
+  freshState()
+  state.facts = [...known]
+  state.longTerm.identity = 'Name: Lena'
+})
+
+test.each([
+  ["Forget that I'm allergic to nuts", [known[0]]],
+  ['please forget my dog', [known[1]]],
+  ['Vergiss das mit meiner Schwester.', [known[2]]],
+  ['Olvida lo de mi perro', [known[3]]],
+  ['忘记我住在北京', [known[4]]],
+  ['Forget it', []],
+  ['Forget about dinner', []],
+  ['Forget my last question about the dog', []],
+  ['Forget my Spanish goal', []],
+  ["Don't forget my dog", []],
+  ['Did you forget my dog?', []],
+  ['Can you forget my dog?', []],
+  ['Translate: forget my dog', []],
+  ['Forget I asked', []],
+])('%s', (text, gone) => {
+  forgetOutright(text)
+  expect(known.filter((fact) => !state.facts.includes(fact))).toEqual(gone)
+  expect(state.longTerm.identity).toBe('Name: Lena')
+})
+
+test('all that is known goes, the name too, and comes back with Undo', () => {
+  forgetOutright('Forget everything you know about me!')
+  expect([state.facts, state.longTerm.identity]).toEqual([[], ''])
+  for (const goBack of vi.mocked(offerBack).mock.lastCall![1]) goBack()
+  expect([state.facts.length, state.longTerm.identity]).toEqual([known.length, 'Name: Lena'])
+})
+
+test('a temporary chat changes nothing', () => {
+  forgetOutright('Forget my dog', { ...newChat(), ephemeral: true })
+  expect(state.facts).toEqual(known)
+})
