@@ -228,6 +228,16 @@ export function openSchedule(store: Store): Schedule {
     arm()
   }
 
+  const users = new Map<string, string>()
+  const rekey = store.prepare('update tasks set user = @user where install = @install and user <> @user')
+
+  /** Pairing gives a device another key: its tasks go with it, and whoever was shut out sees them no more. */
+  function followUser({ install, user }: Owner): void {
+    if (!user || users.get(install) === user) return
+    rekey.run({ install, user })
+    users.set(install, user)
+  }
+
   /** By user, when a page was last looked at. */
   const watched = new Map<string, number>()
   const nameOf = ({ install, user }: Owner) => user || install
@@ -340,6 +350,7 @@ export function openSchedule(store: Store): Schedule {
     },
 
     due(owner, isSeen) {
+      followUser(owner)
       fire()
       const now = Date.now()
       if (isSeen) watched.set(nameOf(owner), now)

@@ -55,6 +55,17 @@ test('what has fired is due until it was reported, for the devices of one user a
   expect(await ask('tasks')).toMatchObject({ tasks: [], closed: [{ id: task.id }] })
 })
 
+test('a device that is paired later gets what was set before, and one that is shut out gets it no more', async () => {
+  const { ask, due } = open()
+  await ask('tasks', once('2026-06-10T12:10:00Z'), { ...device, 'X-Vexora-User-Key': 'alone' })
+  later(10)
+  expect(await due(paired)).toEqual([])
+  expect(await due(device)).toEqual(['Tea'])
+  expect(await due(paired)).toEqual(['Tea'])
+  await due({ ...device, 'X-Vexora-User-Key': 'new code' })
+  expect(await due(paired)).toEqual([])
+})
+
 test('of all devices and tabs one tells a firing, and another one when that one falls silent', async () => {
   const { ask } = open()
   const { task } = await ask('tasks', once('2026-06-10T12:10:00Z'))

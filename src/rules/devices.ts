@@ -113,3 +113,14 @@ function wordsOf(value: unknown): string {
 export function timeOf(value: unknown): number {
   return Number.isFinite(value) && (value as number) > 0 ? (value as number) : 0
 }
+
+const units = [
+  [DAY_MS, 'd ago'],
+  [3_600_000, 'h ago'],
+  [60_000, 'min ago'],
+] as const
+
+export function lastSeenText150(at: number, now: number): string {
+  const [size, unit] = units.find(([size]) => now - at >= size) ?? []
+  return size ? `seen ${Math.floor((now - at) / size)} ${unit}` : 'seen just now'
+}

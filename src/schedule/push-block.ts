@@ -18,8 +18,8 @@ export function drawPush(): Markup {
     : 'Turn push on to get reminders, and answers to what you asked in the background, while the app is closed.'
   return html`<section class="setting-group" id="pushBlock153">
     <h2>Push notifications — ${obstacle?.isForGood ? 'Not supported on this device' : isOn ? 'On' : 'Off'}</h2>
-    <p class="setting-note">${obstacle?.remedy ?? note}</p>
-    ${!obstacle && html`<button type="button" class="button" data-press="togglePush" ${word === working && html`disabled`}>${button}</button>`}
+    <div class="setting-form"><p class="setting-note">${obstacle?.remedy ?? note}</p>
+    ${!obstacle && html`<div class="setting-buttons"><button type="button" class="button"data-press="togglePush" ${word === working && html`disabled`}>${button}</button></div>`}</div>
   </section>`
 }
 

@@ -1,0 +1,159 @@
+import { deviceDataStore150 } from '#core/device-data'
+import { announceDevices150, currentDevice150, ensureThisDevice150 } from '#core/devices'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import { pairCodeProblem150, pairFromCode150, pairNewCode150 } from '#core/pairing'
+import { sendDeviceCommand150, syncPullShared150 } from '#core/reconcile'
+import { changeSharedBlob, sharedBlobPut150 } from '#core/shared-blobs'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { deviceId150, isPaired150 } from '#core/sync-key'
+import { confirmDlg132, promptSheet176 } from '#kit/dialogs'
+import { notify20 } from '#kit/notices'
+import { paintScreen } from '#kit/screen'
+import { DAY_MS } from '#rules/calendar'
+import { type Device, normDevices150 } from '#rules/devices'
+import { listOf, recordOf } from '#rules/record'
+
+export const screen = 'settings-devices150'
+const extension = 'chrome-extension'
+
+/** This device first, when it is not among them yet. */
+export function deviceRows150(): Device[] {
+  const { list } = state.devices150
+  const isListed = list.some(({ id }) => id === deviceId150())
+  return isListed ? list : [currentDevice150(), ...list]
+}
+
+/** The user's browser on a desk is one of them as long as it is linked. */
+export function ensureExtRow150(): void {
+  const id = state.myChromeExtId19 && `ext:${state.myChromeExtId19.slice(0, 12)}`
+  const { list, deliverTo } = state.devices150
+  if (!id || list.some((device) => device.id === id)) return
+  const row = { id, name: 'Desktop Chrome', kind: extension, pairedAt: Date.now(), lastSeen: Date.now() }
+  keep([...list, row], deliverTo)
+}
+
+function keep(list: readonly Device[], deliverTo: string): void {
+  state.devices150 = normDevices150({ list, deliverTo }, Date.now())
+  save()
+  paintScreen(screen)
+}
+
+const rowOf = (id: string) => deviceRows150().find((device) => device.id === id)
+
+export async function renameDevice150(id: string): Promise<void> {
+  const device = rowOf(id)
+  const name = device && (await promptSheet176('Name this device', { initial: device.name, maxlength: 40 }))?.trim()
+  if (!device || !name) return
+  const rows = deviceRows150().map((one) => (one.id === id ? { ...one, name } : one))
+  keep(rows, state.devices150.deliverTo)
+  await announceDevices150()
+}
+
+export function setDeliverTo150(id: string): void {
+  keep(deviceRows150(), state.devices150.deliverTo === id ? 'any' : id)
+}
+
+export async function pingDevice150(id: string): Promise<void> {
+  const isSent = await sendDeviceCommand150(id, 'ping')
+  if (isSent) notify20('action', 'Ping sent — that device answers by updating its last seen time.')
+  else notify20('fail', 'That device could not be reached just now.')
+}
+
+export async function unpairDevice150(id: string): Promise<void> {
+  const device = rowOf(id)
+  if (!device) return
+  const isExtension = device.kind === extension
+  const others = deviceRows150().filter((one) => one.kind !== extension && one.id !== id && one.id !== deviceId150())
+  const after = isExtension
+    ? 'and the desktop browser link is removed.'
+    : '— pair it again with a new code to reconnect it.'
+  const alsoOthers = !isExtension && others.length > 0 ? ' Your other devices need the new code as well.' : ''
+  const detail = `It stops sharing this backup key ${after}${alsoOthers}`
+  if (!(await confirmDlg132(`Unpair "${device.name}"?`, detail, 'Unpair'))) return
+  if (isExtension) {
+    state.myChromeExtId19 = ''
+    guard('Letting go of the desktop browser', () => late.syncMyChrome19?.(), undefined)
+  } else if (!pairNewCode150()) return void notify20('fail', 'No new code could be made, so it is still paired.')
+  const { list, deliverTo } = state.devices150
+  keep(
+    list.filter((one) => one.id !== id),
+    deliverTo,
+  )
+  const without = ({ devices }: Record<string, unknown>) => ({
+    v: 150,
+    devices: listOf(devices).filter((one) => recordOf(one).id !== id),
+  })
+  void changeSharedBlob('__devices150', without)
+  void renewNotifications()
+}
+
+/** The relay knows the devices of one user by the key that they share. */
+async function renewNotifications(): Promise<void> {
+  await guard('Renewing notifications', async () => (await import('#schedule/push')).renewPush(), undefined)
+}
+
+export async function newCode150(): Promise<void> {
+  const isSure =
+    !isPaired150() ||
+    (await confirmDlg132(
+      'Make a new pairing code?',
+      'Your other device will need the new code to stay paired.',
+      'New code',
+    ))
+  if (!isSure || !pairNewCode150()) return
+  notify20('action', 'New pairing code — your other device needs this new code to stay paired.')
+  paintScreen(screen)
+  void renewNotifications()
+}
+
+const usualProblem = 'That code does not look right — it is 10 letters and numbers, shown on your other device.'
+
+/** True when this device is paired now. */
+export async function pairWith150(code: string): Promise<boolean> {
+  if (!pairFromCode150(code)) {
+    notify20('fail', pairCodeProblem150(code) || usualProblem)
+    return false
+  }
+  ensureThisDevice150()
+  notify20('action', 'Paired — this device now shares one backup key with your other device.')
+  paintScreen(screen)
+  void renewNotifications()
+  await guard('Telling the paired devices', announceDevices150, undefined)
+  await guard('Bringing the paired devices in step', syncPullShared150, undefined)
+  paintScreen(screen)
+  return true
+}
+
+/** Contacts and the coming week, so that questions about them are answered from here. */
+export async function refreshDeviceData150(): Promise<void> {
+  const week = { timeMin: new Date().toISOString(), timeMax: new Date(Date.now() + 7 * DAY_MS).toISOString() }
+  const calendar = { calendarId: 'primary', ...week, maxResults: 100, singleEvents: true }
+  const kept = [await fetchData('gcontacts', 'listConnections'), await fetchData('gcal', 'listEvents', calendar)]
+  if (!kept.includes(true)) {
+    notify20('fail', 'Nothing new could be saved — check the Google connection in Settings under Connectors.')
+    return
+  }
+  const { contacts, calendar: events, updatedAt } = state.deviceData150
+  const blob = { v: 150, contacts, calendar: events, updatedAt: updatedAt || Date.now(), from: deviceId150() }
+  if (isPaired150())
+    await guard('Sharing contacts and calendar', () => sharedBlobPut150('__devicedata150', blob), false)
+  notify20('action', 'Saved the contacts and calendar on this device.')
+  paintScreen(screen)
+}
+
+async function fetchData(service: string, operation: string, parameters: object = {}): Promise<boolean> {
+  const ask = async () => late.connectorCall112?.(service, operation, parameters)
+  const answer = await guard('Asking for contacts and calendar', ask, null)
+  if (!answer || answer.ok === false) return false
+  return deviceDataStore150(service, operation, parameters, answer.result ?? answer)
+}
+
+export async function deleteDeviceData150(): Promise<void> {
+  const question = 'Delete the contacts and calendar saved on this device?'
+  if (!(await confirmDlg132(question, 'Your Google account and your other device are untouched.'))) return
+  state.deviceData150 = { contacts: [], calendar: [], updatedAt: 0, source: '', deletedAt: Date.now() }
+  save()
+  paintScreen(screen)
+}

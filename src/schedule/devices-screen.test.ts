@@ -1,0 +1,93 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { writeDeviceText } from '#core/device-store'
+import { state } from '#core/state'
+import { deviceId150, pairSecret150, userKey76 } from '#core/sync-key'
+import { paint } from '#kit/markup'
+import { lastSeenText150 } from '#rules/devices'
+import { ensureExtRow150 } from '#schedule/device-actions'
+import { draw, presses } from '#schedule/devices-screen'
+import { freshState } from '../../tests/support/fresh-state'
+import { reachLocalRelay } from '../../tests/support/local-relay'
+import { openPage } from '../../tests/support/page'
+
+const device = (id: string, name: string, kind = 'app') => ({ id, name, kind, pairedAt: 1, lastSeen: Date.now() })
+
+beforeEach(() => {
+  freshState()
+  localStorage.clear()
+  openPage()
+  reachLocalRelay({})
+  userKey76()
+  state.devices150 = { list: [device('phone', 'My phone'), device('tablet', '<b>Tablet</b>')], deliverTo: 'any' }
+})
+afterEach(() => void vi.unstubAllGlobals())
+
+function drawn(): HTMLElement {
+  const body = document.querySelector('main') ?? document.body.appendChild(document.createElement('main'))
+  paint(body, draw())
+  return body
+}
+/** Each device with what can be done about it. */
+const rows = () =>
+  Array.from(drawn().querySelectorAll('.device150'), (row) =>
+    Array.from(row.querySelectorAll('.row-text, button'), ({ textContent }) => textContent.replace(/\s+/g, ' ').trim()),
+  )
+const say = async (id: string) => {
+  await vi.waitFor(() => expect(document.getElementById(id)!.closest('.hidden')).toBeNull())
+  document.getElementById(id)!.click()
+}
+
+test('each device is shown with what can be done, and results can be led to one', () => {
+  expect(rows()).toEqual([
+    ['This laptop Device · This device', 'Rename'],
+    ['My phone Device · seen just now', 'Rename', 'Send results here', 'Ping', 'Unpair'],
+    ['<b>Tablet</b> Device · seen just now', 'Rename', 'Send results here', 'Ping', 'Unpair'],
+  ])
+  presses.target('phone')
+  expect(rows()[1]).toEqual([
+    'My phone Device · seen just now · Results go here',
+    ...['Rename', 'Any device', 'Ping', 'Unpair'],
+  ])
+  presses.target('phone')
+  expect(state.devices150.deliverTo).toBe('any')
+  state.myChromeExtId19 = 'abcdefghijklmnop'.repeat(2)
+  ensureExtRow150()
+  expect(rows().at(-1)).toEqual(['Desktop Chrome Desktop Chrome · seen just now', 'Rename', 'Unpair'])
+})
+
+test('an unpaired device is gone, gets no results, and its code is worth nothing', async () => {
+  writeDeviceText('vexora_pair150', 'ABCDEFGH23')
+  presses.target('phone')
+  const unpaired = presses.unpair('phone')
+  await say('confirmOk132')
+  await unpaired
+  expect(state.devices150).toMatchObject({ list: [{ id: deviceId150() }, { id: 'tablet' }], deliverTo: 'any' })
+  expect(pairSecret150()).toMatch(/^(?!ABCDEFGH23)[A-Z2-9]{10}$/)
+})
+
+test('a code is made only when it is asked for, and taken however it is typed', async () => {
+  expect(drawn().querySelector<HTMLInputElement>('#devicesCode150')!.value).toBe('')
+  expect(pairSecret150()).toBe('')
+  presses.showCode()
+  const code = pairSecret150()
+  const field = drawn().querySelector<HTMLInputElement>('#devicesCode150')!
+  expect([field.value, field.type, code.length]).toEqual([code, 'text', 10])
+  expect(drawn().querySelector('#devicesCodeMeta150')!.textContent).toMatch(/^Created \d+ \w+ \d{4}\. This code stays/)
+  const form = drawn().querySelector<HTMLFormElement>('[data-submit=pair]')!
+  const typed = form.querySelector('input')!
+  typed.value = 'abc0'
+  await presses.pair('', form)
+  expect(pairSecret150()).toBe(code)
+  typed.value = 'abcde-fgh23'
+  await presses.pair('', form)
+  expect(pairSecret150()).toBe('ABCDEFGH23')
+})
+
+test.each([
+  [59, 'seen just now'],
+  [-5, 'seen just now'],
+  [61 * 60, 'seen 1 h ago'],
+  [50 * 3600, 'seen 2 d ago'],
+])('after %i seconds: %s', (seconds, words) => {
+  expect(lastSeenText150(0, seconds * 1000)).toBe(words)
+})

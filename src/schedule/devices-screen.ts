@@ -1,0 +1,147 @@
+import './devices.late.css'
+import { readDeviceText } from '#core/device-store'
+import { late } from '#core/late'
+import { pairCode150 } from '#core/pairing'
+import { syncPullShared150 } from '#core/reconcile'
+import { state } from '#core/state'
+import { deviceId150, pairSecret150 } from '#core/sync-key'
+import { userZone } from '#core/zone'
+import { html, type Markup } from '#kit/markup'
+import { paintScreen } from '#kit/screen'
+import { settingGroup, textRow } from '#kit/setting-rows'
+import { takeLine } from '#memory/record-list'
+import { dayText, partsIn } from '#rules/calendar'
+import { type Device, lastSeenText150 } from '#rules/devices'
+import {
+  deleteDeviceData150,
+  deviceRows150,
+  ensureExtRow150,
+  newCode150,
+  pairWith150,
+  pingDevice150,
+  refreshDeviceData150,
+  renameDevice150,
+  screen,
+  setDeliverTo150,
+  unpairDevice150,
+} from '#schedule/device-actions'
+
+export function draw(): Markup {
+  const { deliverTo } = state.devices150
+  const note =
+    deliverTo === 'any'
+      ? undefined
+      : 'Results go to the device above unless a chat says otherwise. Tap "Any device" on that row to go back to whichever device you are on.'
+  return html`
+    <p class="setting-note">The devices Vexora knows. Results go to the one you are on, or the one you pick. Pairing links this device with another under one shared key, so chats back up together and a reply read on one device clears on the other.</p>
+    <div id="devicesList150">${settingGroup('Your devices', deviceRows150().map(row), note)}</div>
+    ${drawPairing()}
+    ${drawData()}`
+}
+
+function row(device: Device): Markup {
+  const { id, name, kind, lastSeen } = device
+  const [isOwn, isTarget, isApp] = [id === deviceId150(), id === state.devices150.deliverTo, kind === 'app']
+  const about = [
+    isApp ? 'Device' : 'Desktop Chrome',
+    isOwn ? 'This device' : lastSeenText150(lastSeen, Date.now()),
+    isTarget && 'Results go here',
+  ]
+  const button = (press: string, label: string) =>
+    html`<button type="button" class="button quiet" data-press="${press}" data-id="${id}" aria-label="${label}: ${name}">${label}</button>`
+  return html`<div class="device150" data-key="${id}">
+    ${textRow({ title: name, about: about.filter(Boolean).join(' · ') })}
+    <div class="setting-buttons">
+      ${button('rename', 'Rename')}
+      ${!isOwn && isApp && [button('target', isTarget ? 'Any device' : 'Send results here'), button('ping', 'Ping')]}
+      ${!isOwn && button('unpair', 'Unpair')}
+    </div>
+  </div>`
+}
+
+let isCodeShown = false
+
+function drawPairing(): Markup {
+  const code = pairSecret150()
+  const madeAt = Number(readDeviceText('vexora_pair150_at'))
+  const day = new Intl.DateTimeFormat('en-GB', { dateStyle: 'medium', timeZone: userZone() })
+  const made = madeAt > 0 ? `Created ${day.format(madeAt)}. ` : ''
+  const [word, name] = isCodeShown ? ['Hide', 'Hide pairing code'] : ['Show', 'Show pairing code']
+  return html`<section class="setting-group">
+    <h2>Pair another device</h2>
+    <div class="setting-form">
+    <p class="setting-note">On your other device, open Settings under Devices and enter this code. Both devices then share one backup key.</p>
+    <div class="key-field">
+      <input id="devicesCode150" class="input" type="${isCodeShown ? 'text' : 'password'}" readonly value="${code}" placeholder="No code yet" aria-label="Pairing code" autocomplete="off" />
+      <button type="button" id="devicesCodeShow150" class="button" data-press="showCode" aria-label="${name}">${word}</button>
+      <button type="button" id="devicesNewCode150" class="button" data-press="newCode">New code</button>
+    </div>
+    <p id="devicesCodeMeta150" class="setting-note">${code && `${made}This code stays valid until you make a new one.`}</p>
+    <form class="key-field" data-submit="pair">
+      <input id="devicesEnterCode150" class="input" name="code" maxlength="12" placeholder="Code from your other device" aria-label="Code from your other device" autocomplete="off" autocapitalize="characters" spellcheck="false" />
+      <button id="devicesPairBtn150" class="button primary">Pair</button>
+    </form>
+    </div>
+  </section>`
+}
+
+/** Without a service that knows them, and with nothing saved, there is nothing to do here. */
+function drawData(): Markup | null {
+  const { contacts, calendar, updatedAt, source } = state.deviceData150
+  const isEmpty = contacts.length === 0 && calendar.length === 0
+  if (isEmpty && !late.connectorCall112) return null
+  const saved = [
+    `${contacts.length} contacts, ${calendar.length} events`,
+    updatedAt > 0 && `saved ${dayText(partsIn(updatedAt, userZone()))}`,
+    source === 'paired' && 'from your paired device',
+  ]
+  const connected = ['gcontacts', 'gcal'].filter((service) => late.connFind76?.(service)).length
+  const google = [
+    'Google not connected — connect it under Connectors.',
+    'Google partly connected — check Connectors.',
+    'Google connected.',
+  ]
+  return html`<section id="devicesData150" class="setting-group">
+    <h2>Device data</h2>
+    <p class="setting-note">Contacts and calendar saved on this device, so Vexora can answer from the saved copy. Deleting the local copy never touches your Google account or your other device.</p>
+    <p class="setting-note">${saved.filter(Boolean).join(' · ')}.</p>
+    <div class="setting-buttons">
+      ${late.connectorCall112 && html`<button type="button" id="devicesRefresh150" class="button" data-press="refreshData">Refresh from Google</button>`}
+      ${!isEmpty && html`<button type="button" id="devicesDeleteData150" class="button" data-press="deleteData">Delete local copy</button>`}
+    </div>
+    ${late.connectorCall112 && html`<p id="devicesGoogleStatus150" class="setting-note">${google[connected]}</p>`}
+  </section>`
+}
+
+export const presses = {
+  rename: renameDevice150,
+  target: setDeliverTo150,
+  ping: pingDevice150,
+  unpair: unpairDevice150,
+  /** Without a code, this makes one. */
+  showCode() {
+    isCodeShown = !isCodeShown
+    if (isCodeShown) pairCode150()
+  },
+  async newCode() {
+    await newCode150()
+  },
+  async pair(_: string, element: HTMLElement) {
+    const form = element as HTMLFormElement
+    if (await pairWith150(takeLine(form, 'code'))) form.reset()
+  },
+  refreshData: refreshDeviceData150,
+  deleteData: deleteDeviceData150,
+}
+
+/** Others may have joined since, or been seen. */
+export function opened(): void {
+  ensureExtRow150()
+  void syncPullShared150()
+    .catch(() => undefined)
+    .then(() => paintScreen(screen))
+}
+
+export function closed(): void {
+  isCodeShown = false
+}
