@@ -65,12 +65,28 @@ test('three tabs that take what waits get each message once, also what two of th
   const sent = ['1.1', '1.2', '1.3', '1.4', '2.1', '2.2', '2.3', '2.4']
   await vi.waitFor(async () => expect((await waiting()).sort()).toEqual(sent))
   for (const tab of tabs) tab.rehydrate(await InboxRows.list('a'))
-  const taken: string[] = []
+  const taken: unknown[] = []
   const takeAll = async (tab: (typeof tabs)[number]) => {
-    for (let item = await tab.takeOne('input'); item; item = await tab.takeOne('input')) taken.push(item.text)
+    while (tab.pending().queued > 0) taken.push((await tab.takeOne('input'))?.text ?? [])
   }
   await Promise.all(tabs.map(takeAll))
-  expect(taken.sort()).toEqual(sent)
+  expect(taken.flat().sort()).toEqual(sent)
+  expect(await waiting()).toEqual([])
+})
+
+test('a message whose turn has not begun when the page is killed waits for the next one', async () => {
+  const killed = createBuildInbox('a')
+  killed.enqueue('add a footer')
+  void killed.takeOne('input', () => new Promise(() => undefined))
+  await vi.waitFor(async () => expect(await InboxRows.hold('inbox-a-1')).toBe('held'))
+  const next = createBuildInbox('a')
+  next.rehydrate(await InboxRows.list('a'))
+  expect(await next.takeOne('input')).toBeNull()
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 6000)
+  await expect(next.takeOne('input', () => Promise.reject(new Error('off')))).rejects.toThrow('off')
+  expect(next.pending().queued).toBe(1)
+  vi.mocked(Date.now).mockReturnValue(Date.now() + 6000)
+  expect(await next.takeOne('input')).toMatchObject({ text: 'add a footer' })
   expect(await waiting()).toEqual([])
 })
 

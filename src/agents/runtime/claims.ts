@@ -27,7 +27,12 @@ export interface InboxRow {
   resume: boolean
   /** The message in the chat that says it. */
   msgId20?: string
+  /** When a tab has begun to take it. */
+  heldAt?: number
 }
+
+/** Long enough to begin a turn, and over by the time that a page which was killed is there again. */
+const holdFor = 5000
 
 type StoreName = 'claims' | 'inbox'
 
@@ -125,6 +130,17 @@ export const InboxRows = {
       const row = whole({ ...given, id: rowId(given.chatId, seq), seq })
       await rows.put(row)
       return row
+    })
+  },
+
+  /** Keeps other tabs off the row for a moment. Should this one be killed, the row is free again. */
+  hold(id: string): Promise<'ours' | 'held' | 'gone'> {
+    return inStore<InboxRow, 'ours' | 'held' | 'gone'>('inbox', async (rows) => {
+      const row = await rows.get(id)
+      if (!row) return 'gone'
+      if (Math.abs(Date.now() - (row.heldAt ?? 0)) < holdFor) return 'held'
+      await rows.put({ ...row, heldAt: Date.now() })
+      return 'ours'
     })
   },
 

@@ -32,8 +32,11 @@ export interface BuildInbox {
   enqueue(text: string, options?: Options): number
   /** All corrections at once, or else the oldest request. */
   drain(kind: Scope): AdmittedItem[]
-  /** One alone, which no other tab has taken, nor will. The others stay where they are. */
-  takeOne(scope: Scope): Promise<AdmittedItem | null>
+  /**
+   * One alone; the others stay where they are. Null also while another one is being taken, in whatever tab. Its row goes
+   * when `begin` has settled: what that has stored by then, a killed page will find again, and before that the row.
+   */
+  takeOne(scope: Scope, begin?: (item: AdmittedItem) => unknown): Promise<AdmittedItem | null>
   pending(): { steers: number; queued: number }
   /** Takes back in what was stored before the page was left. */
   rehydrate(rows: unknown): number
@@ -65,15 +68,22 @@ export function createBuildInbox(chatId: string): BuildInbox {
   }
   const listFor = (delivery: InboxItem['delivery']) => (delivery === 'steer' ? state.steers : state.queue)
   const oldest = (items: readonly InboxItem[]) => [...items].sort((one, other) => one.seq - other.seq)
-  /** False when another tab has taken it. Where the store fails, it is this one's. */
-  const take = async (item: InboxItem) => {
-    if (!(await stored.get(item))) return true
-    const remove = async () => (await InboxRows.remove(`inbox-${chatId}-${item.seq}`)).removed
-    return guard('Taking a message that waited', remove, true)
+  const rowOf = (item: InboxItem) => `inbox-${chatId}-${item.seq}`
+  const forget = async (item: InboxItem) => {
+    const remove = async () => void (await InboxRows.remove(rowOf(item)))
+    if (await stored.get(item)) await guard('Removing a message that waited', remove, undefined)
+  }
+  /** Where the store fails, it is this tab's. */
+  const hold = async (item: InboxItem) => {
+    return (await stored.get(item))
+      ? guard('Taking a message that waited', () => InboxRows.hold(rowOf(item)), 'ours')
+      : 'ours'
   }
   const leave = (item: InboxItem) => {
     const items = listFor(item.delivery)
-    items.splice(items.indexOf(item), 1)
+    const place = items.indexOf(item)
+    if (place >= 0) items.splice(place, 1)
+    return place >= 0
   }
 
   return {
@@ -85,16 +95,25 @@ export function createBuildInbox(chatId: string): BuildInbox {
       const items = steers.length === 0 && kind === 'input' ? oldest(state.queue).slice(0, 1) : steers
       for (const item of items) {
         leave(item)
-        void take(item)
+        void forget(item)
       }
       return items.map(admitted)
     },
-    async takeOne(scope) {
+    async takeOne(scope, begin) {
       while (true) {
         const [item] = [...oldest(state.steers), ...(scope === 'input' ? oldest(state.queue) : [])]
-        if (!item) return null
-        leave(item)
-        if (await take(item)) return admitted(item)
+        const held = item && (await hold(item))
+        if (!item || held === 'held') return null
+        if (!leave(item) || held === 'gone') continue
+        const taken = admitted(item)
+        try {
+          await begin?.(taken)
+        } catch (error) {
+          listFor(item.delivery).push(item)
+          throw error
+        }
+        await forget(item)
+        return taken
       }
     },
     pending: () => ({ steers: state.steers.length, queued: state.queue.length }),
