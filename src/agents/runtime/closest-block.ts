@@ -1,13 +1,6 @@
 import { distance } from 'fastest-levenshtein'
 
-export interface Lines {
-  raw: readonly string[]
-  /** With plain signs and without their ends. */
-  plain: readonly string[]
-  trimmed: readonly string[]
-}
-
-export interface Place {
+interface Place {
   start: number
   count: number
 }
@@ -37,7 +30,8 @@ interface Wanted {
  * The block that begins and ends with the same lines as the wanted one, and is most like it in between. `places` tells how
  * many blocks are equally like it, so that no guess is made.
  */
-export function closestBlock({ trimmed }: Lines, asked: readonly string[]): (Place & { places: number }) | null {
+export function closestBlock(file: readonly string[], asked: readonly string[]): (Place & { places: number }) | null {
+  const trimmed = file.map((line) => line.trim())
   const lines = asked.map((line) => line.trim())
   const full = lines.filter(Boolean)
   if (full.length < 3) return null

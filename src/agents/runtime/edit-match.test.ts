@@ -24,6 +24,7 @@ test.each<[string, string, string, string, string, string]>([
   ],
   ['without any indentation', page, 'one();\ntwo();', 'x', 'dedent', page.replace(/ +one.*\n.*/, '        x')],
   ['a deeper first line', '{\n      b\n    c:\n}', '    b\n  c:', '    x\n  y:', 'dedent', '{\n      x\n    y:\n}'],
+  ['a mark before the first line', '\uFEFFa\r\nb', '  a', '  x\n  y', 'dedent', '\uFEFFx\r\ny\r\nb'],
   ['whole lines', 'x a’b\na’b\nc', "a'b\nc", 'y', 'normalised', 'x a’b\ny'],
   ['a whole line among others', 'x a’b\na’b\n', "a'b", 'y', 'line-based', 'x a’b\ny\n'],
   ['small slips', list, rows.join('\n').replace('first', 'frst').replace('third', 'thirt'), 'x', 'fuzzy', 'x\nother\n'],

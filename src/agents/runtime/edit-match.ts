@@ -1,4 +1,4 @@
-import { closestBlock, type Lines, type Place } from '#agents/runtime/closest-block'
+import { closestBlock } from '#agents/runtime/closest-block'
 import { closestLine } from '#agents/runtime/closest-line'
 import { type LineEnd, lineEndAt, runsOf, withLineEnds } from '#agents/runtime/lines'
 import { textOf } from '#rules/text'
@@ -31,6 +31,9 @@ export function detectEol(text: unknown): LineEnd {
   return marked > lines.length - 1 - marked ? '\r\n' : '\n'
 }
 
+/** It stands before the first line of some files and belongs to none. */
+const byteOrderMark = '\uFEFF'
+
 /**
  * Puts a new text in the place that the old one means. Models seldom quote a file to the letter: the stages go from strict
  * to loose, and the first that finds exactly one place takes it. Where there may be another place, nothing is changed, and
@@ -43,6 +46,10 @@ export function applyEdit(
   options?: { replaceAll?: boolean } | null,
 ): Edit {
   const [file, old, now] = [content, oldText, newText].map(textOf) as [string, string, string]
+  if (file.startsWith(byteOrderMark) && !old.startsWith(byteOrderMark)) {
+    const edit = applyEdit(file.slice(1), old, now, options)
+    return edit.ok ? { ...edit, content: byteOrderMark + edit.content } : edit
+  }
   if (old === '') return { ok: false, reason: 'empty-old-text' }
   const plainOld = normaliseForMatch(old)
   if (plainOld === normaliseForMatch(now)) return { ok: false, reason: 'new-must-differ' }
@@ -112,40 +119,47 @@ function asEscaped(file: string, old: string, now: string): Edit | null {
   return { ok: true, stage: 'escape', content: exchanged(file, decoded, now, place).content }
 }
 
+/** Looks for whole lines, whatever stands around them. */
 function asLines(file: string, old: string, plainOld: string, now: string): Edit | null {
   const raw = file.split('\n')
   const plain = plainLines(file)
   const wanted = plainOld.split('\n')
-  const lines = { raw, plain, trimmed: plain.map((line) => line.trim()) }
   const put = (stage: Stage, start: number, count: number, text: string): Edit => {
     const from = raw.slice(0, start).join('\n').length + (start > 0 ? 1 : 0)
-    const length = raw
+    const lines = raw
       .slice(start, start + count)
       .join('\n')
-      .replace(/\r$/, '').length
-    return { ok: true, stage, content: spliced(file, from, length, text, lineEndAt(file, from)) }
+      .replace(/\r$/, '')
+    return { ok: true, stage, content: spliced(file, from, lines.length, text, lineEndAt(file, from)) }
   }
-  const shift = () => {
-    const start = shiftedRun(lines, wanted)
-    return start === null
-      ? null
-      : put('dedent', start, wanted.length, reindented(plain.slice(start, start + wanted.length), wanted, now))
+  const shifted = () => {
+    const start = shiftedRun(plain, wanted)
+    if (start === null) return null
+    const there = plain.slice(start, start + wanted.length)
+    return put('dedent', start, wanted.length, reindented(there, wanted, now))
   }
-  const moved = commonIndent(wanted) > 0 ? shift() : null
-  if (moved) return moved
-  const runs = runsOf(plain, wanted)
-  if (runs.length === 1) return put('line-based', runs[0]!, wanted.length, now)
-  // Some models leave out the indentation altogether.
-  const inner = commonIndent(wanted) > 0 || runs.length > 0 ? null : shift()
-  if (inner) return inner
-  const closest = closestBlock(lines, wanted)
-  if (!closest) return null
-  if (closest.places > 1) return notUnique('fuzzy', closest.places, file, old, now)
-  if (isTooLarge(raw, closest, old)) return oversized
-  const there = plain.slice(closest.start, closest.start + closest.count)
-  const isShifted = indentOf(there[0]!) !== indentOf(wanted.find(isFull)!)
-  const text = withoutAir(now, wanted)
-  return put('fuzzy', closest.start, closest.count, isShifted ? reindented(there, wanted, text) : text)
+  const alike = () => {
+    const [start, other] = runsOf(plain, wanted)
+    return start === undefined || other !== undefined ? null : put('line-based', start, wanted.length, now)
+  }
+  const closest = () => {
+    const block = closestBlock(plain, wanted)
+    if (!block) return null
+    const { start, count, places } = block
+    if (places > 1) return notUnique('fuzzy', places, file, old, now)
+    if (!spanOk130(raw.slice(start, start + count).join('\n').length, old.length)) return oversized
+    const text = withoutAir(now, wanted)
+    const there = plain.slice(start, start + count)
+    const isShifted = indentOf(there[0]!) !== indentOf(wanted.find(isFull)!)
+    return put('fuzzy', start, count, isShifted ? reindented(there, wanted, text) : text)
+  }
+  // Some models leave out the indentation altogether: that is tried once nothing else stands there.
+  const ways = commonIndent(wanted) > 0 ? [shifted, alike, closest] : [alike, shifted, closest]
+  for (const way of ways) {
+    const edit = way()
+    if (edit) return edit
+  }
+  return null
 }
 
 /** As many as the file has: a carriage return alone ends none of them. */
@@ -172,10 +186,6 @@ export function spanOk130(length: number, oldLength: number): boolean {
   return length <= Math.max(oldLength + more, oldLength * times)
 }
 
-function isTooLarge(raw: readonly string[], { start, count }: Place, old: string): boolean {
-  return !spanOk130(raw.slice(start, start + count).join('\n').length, old.length)
-}
-
 const oversized: Edit = {
   ok: false,
   reason: 'oversized-span',
@@ -194,7 +204,7 @@ function commonIndent(lines: readonly string[]): number {
 const dedented = (lines: readonly string[], by = commonIndent(lines)) => lines.map((line) => line.slice(by))
 
 /** The one place where the same lines stand, only further in or out. */
-function shiftedRun({ plain }: Lines, wanted: readonly string[]): number | null {
+function shiftedRun(plain: readonly string[], wanted: readonly string[]): number | null {
   const lines = dedented(wanted)
   const fits = (start: number) => {
     return dedented(plain.slice(start, start + lines.length)).every((line, place) => line === lines[place])
