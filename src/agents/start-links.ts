@@ -4,7 +4,7 @@ import { writeInComposer } from '#chats/composer'
 import { renderMessages } from '#chats/message-list'
 import { save } from '#core/storage'
 import { shareNote76 } from '#files/share'
-import { showSharedBanner159 } from '#files/shared-chat'
+import { beginAtBanner } from '#files/shared-chat'
 import { takeParameter } from '#kit/page'
 import { RELAY65 } from '#relay/deployment'
 import { cut } from '#rules/text'
@@ -30,5 +30,5 @@ export async function checkShareDeepLink159(): Promise<void> {
   if (!imported.chat) return
   imported.chat.sharedBanner159 = 'kv'
   save()
-  showSharedBanner159(imported.chat, 'kv')
+  beginAtBanner(imported.chat, 'kv')
 }

@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { late } from '#core/late'
-import { downloadBlob, mimeForName } from '#files/downloads'
+import { downloadBlob, downloadText, mimeForName } from '#files/downloads'
 import { useDeployment } from '#relay/deployment'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -74,4 +74,14 @@ test('names tell types', () => {
     'text/plain',
     'text/plain',
   ])
+})
+
+test('a text goes the same way there', async () => {
+  const taken: string[][] = []
+  window.VexoraBlobSaver = { saveNamed: (...all) => taken.push(all) }
+  onTestFinished(() => {
+    delete window.VexoraBlobSaver
+  })
+  downloadText('ü', 'a.md', 'text/markdown')
+  await expect.poll(() => taken).toEqual([['a.md', 'text/markdown', 'w7w=']])
 })

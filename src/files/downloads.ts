@@ -105,7 +105,10 @@ export function startDownload(url: string, name: string): void {
 
 /** Gives the user a file with this text. */
 export function downloadText(text: string, name: string, type = 'application/json'): void {
-  const url = URL.createObjectURL(new Blob([text], { type }))
+  const file = new Blob([text], { type })
+  // The Android app takes nothing from an address that only the page knows.
+  if (window.VexoraBlobSaver) return void downloadBlob(file, name)
+  const url = URL.createObjectURL(file)
   startDownload(url, name)
   setTimeout(() => URL.revokeObjectURL(url), 1000)
 }

@@ -1,5 +1,6 @@
 import { focusComposer } from '#chats/composer'
 import { importParsedChat129 } from '#chats/imported'
+import { showPlace } from '#chats/list-view'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
@@ -49,7 +50,14 @@ export async function openFragmentShare159(): Promise<void> {
   const { model } = shared
   const isKnown = model && model !== 'auto' && isCatalogModel159(model)
   const more = { sharedBanner159: 'fragment', ...(isKnown && { model76: model }) } as const
-  showSharedBanner159(importParsedChat129(shared.title, shared.messages, more), 'fragment')
+  beginAtBanner(importParsedChat129(shared.title, shared.messages, more), 'fragment')
+}
+
+/** Who has been sent a chat reads it from its beginning, where it says whence it came. */
+export function beginAtBanner(chat: Chat, kind: SharedBy): void {
+  showSharedBanner159(chat, kind)
+  const banner = findId('sharedBanner159')
+  if (banner) showPlace(banner)
 }
 
 const goOn = 'Reply to pick it up where it left off, or switch models and see how another one answers.'
