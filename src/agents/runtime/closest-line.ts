@@ -25,8 +25,12 @@ export function closestLine(lines: readonly string[], wanted: readonly string[])
   // Most stand nowhere, or nobody would ask.
   const held = [...counts.keys()].filter((line) => all.includes(line))
   const joined = [...counts.keys()].join('\n')
+  const seen = new Set<string>()
   let [closest, most] = [0, -1]
   lines.forEach((line, place) => {
+    // The same line again is no better than the first time.
+    if (seen.has(line)) return
+    seen.add(line)
     let score = 0
     for (const piece of wordsOf(line)) {
       const word = words.get(piece)

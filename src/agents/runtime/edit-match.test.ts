@@ -123,13 +123,13 @@ test.each(long)('a place in 20,000 lines of %s is found, or missed, in no time',
   ]
   for (const quote of quotes) {
     const times = [1, 2, 3].map(() => {
-      const start = performance.now()
+      const start = process.cpuUsage()
       const edit = applyEdit(lines.join('\n'), quote.join('\n'), 'changed')
       const changed = lines.toSpliced(15_000, 20, 'changed').join('\n')
       if (edit.ok) expect(edit.content.replace(/^ +changed$/m, 'changed')).toBe(changed)
-      return performance.now() - start
+      return process.cpuUsage(start).user / 1000
     })
-    // 100 ms on a machine that does nothing else.
+    // On a machine that does nothing else it takes less than 100 ms. What others do here counts for as little as it can.
     expect(Math.min(...times)).toBeLessThan(400)
   }
 })

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import {
   assembleSystemPrompt,
   auxCallWithFallback,
@@ -7,6 +7,7 @@ import {
   type PromptPart,
   titleRaceGuard,
 } from '#agents/runtime/prompts'
+import { failureLog } from '#core/guard'
 
 test('what changes least stands first in a prompt', () => {
   const parts: PromptPart[] = [
@@ -39,6 +40,7 @@ test.each([
   ['nobody answers', ['dear', 'dear'], {}, null, ['dear']],
   ['only a cheap one', ['cheap', ''], {}, null, ['cheap']],
 ])('a small question: %s', async (_, [cheap, dear], answers: Record<string, (string | null)[]>, text, tried) => {
+  vi.spyOn(failureLog, 'report').mockImplementation(() => undefined)
   const attempt = async (model: string) => {
     const answer = answers[model]?.shift()
     if (answer === undefined) throw new Error('down')

@@ -1,3 +1,4 @@
+import { guard } from '#core/guard'
 import { isRecord, listOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 
@@ -53,7 +54,7 @@ export async function auxCallWithFallback(
 ): Promise<SmallAnswer> {
   const tried: string[] = []
   const ask = async (model: string) => {
-    const text = textOf(await attempt(model, purpose).catch(() => null))
+    const text = textOf(await guard('Asking a small question', async () => attempt(model, purpose), null))
     return text.trim() ? text : null
   }
   for (const model of [cheapModel, primaryModel]) {
