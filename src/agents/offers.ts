@@ -31,6 +31,11 @@ const agents = {
   async writeSelfChat160(chat: Chat): Promise<void> {
     if (selfChatPlace160().on) await (await import('#agents/self-chat')).writeSelfChat160(chat)
   },
+  /** What a page that was closed too soon has left undone. */
+  async finishCopies(): Promise<void> {
+    const { on, unfinished } = selfChatPlace160()
+    if (on && unfinished.length > 0) await (await import('#agents/self-chat')).catchUp()
+  },
   ...onFirstCall(() => import('#agents/self-chat'), 'deleteSelfChat160'),
   ...onFirstCall(() => import('#agents/fork'), 'forkChat129'),
   ...onFirstCall(() => import('#agents/export'), 'exportChat129', 'exportChatCsv', 'exportChatMarkdown159'),

@@ -31,6 +31,7 @@ export function startQuietWork(): void {
   void tellOfMissingModel()
   setTimeout(() => void guard('Publishing the lists', publishLists, undefined), listsAfter)
   setTimeout(() => whenMainTab(takeNotes), notesAfter)
+  setTimeout(() => whenMainTab(() => void late.finishCopies?.()), notesAfter)
   setTimeout(() => whenMainTab(() => void late.runProactivePassOnce104?.()), suggestionsAfter)
 }
 

@@ -1,3 +1,4 @@
+import { VexoraLogs129 } from '#core/console-log'
 import { onFirstCall } from '#core/late'
 import { fileStore20, vision } from '#files/offers'
 import { serializeFor72 } from '#models/context-text'
@@ -57,6 +58,8 @@ const outside = {
   __serializeFor72: serializeFor72,
   /** Which model services rest, and until when. */
   __circuit85: circuit85,
+  /** What the page has said in its console. */
+  VexoraLogs129,
 }
 
 export function publish(): void {
