@@ -7,17 +7,17 @@ import { inTextOnly } from '#render/passes'
 /** Formulas are made of spans. */
 const outside = ['pre', 'code', 'a', 'button', 'span']
 
-/** Each "[n]" that names a source becomes a button. */
+/** Each "[n]" that names a source becomes a button, which keeps the full stop behind it on its line. */
 export function withCitations(body: Markup, sources: readonly Source[]): Markup {
   const marked = inTextOnly(
     body.text,
     (text) =>
-      text.replace(/\[(\d{1,2})\]/g, (mark, digits: string) => {
+      text.replace(/(\[(\d{1,2})\])([.,;:!?)。，]*)/g, (whole, mark: string, digits: string, behind: string) => {
         const source = sources[Number(digits) - 1]
-        if (!source) return mark
+        if (!source) return whole
         const label = `Source ${Number(digits)}: ${source.title || source.url}`
-        return html`<button type="button" class="citation" data-cite="${Number(digits)}" aria-label="${label}">${mark}</button>`
-          .text
+        const button = html`<button type="button" class="citation" data-cite="${Number(digits)}" aria-label="${label}">${mark}</button>`
+        return behind ? html`<span class="held">${button}${behind}</span>`.text : button.text
       }),
     outside,
   )
