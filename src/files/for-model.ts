@@ -44,6 +44,10 @@ interface Shown {
 const goneLines = [
   'Status: Previously read, but the contents are no longer available on this device — ask the user to attach the file again.',
 ]
+/** Of a file that was refused the sentence itself is kept, as the user has read it. */
+const reasonOf = (reason: string | null | undefined) =>
+  reason?.includes(' ') ? nameInPrompt(reason) : vxReadErrorText20(reason)
+
 const notInspected = ['Do not claim to have inspected this file.', 'Do not invent or guess its contents.']
 
 /** What a model is told of one file: what it says on the question, or honestly that its contents are not there. */
@@ -75,7 +79,7 @@ async function toldOf(file: KnownFile, question: string, budget: number): Promis
   }
   if (status === 'unreadable' || status === 'unread') {
     const reason = 'reason' in file ? file.reason : (file as Attachment).readError20
-    return ['Status: Attached, but contents NOT read.', `Reason: ${vxReadErrorText20(reason)}`, ...notInspected]
+    return ['Status: Attached, but contents NOT read.', `Reason: ${reasonOf(reason)}`, ...notInspected]
   }
   const { dataUrl, videoFrames, zipKey } = file as Attachment
   return status === 'read' || dataUrl || videoFrames?.length || zipKey ? ['Status: Attached.'] : []

@@ -6,9 +6,12 @@ import { type Attachment, attachedFiles, type Found, reading } from '#files/atta
 import { storeAttachmentText20 } from '#files/keep-text'
 import { kindOf, limitFor } from '#files/kinds'
 import { readAs } from '#files/readers/read-as'
+import { shouldQueue } from '#relay/connection'
 import { collisionName } from '#rules/paths'
 
 const mostInChat = 3
+/** What reads it has not been loaded yet. */
+const needsConnection = 'could not be read without a connection — attach it again when it’s back'
 
 /** Every file that the user gives comes in here: picked, dropped, pasted, photographed or shared. It never fails. */
 export async function handleFiles(list: Iterable<File>, { maxFiles = 0 }: { maxFiles?: number } = {}): Promise<void> {
@@ -72,7 +75,7 @@ async function read(item: Attachment): Promise<void> {
     found = await readAs(await kindOf(file), { file, name: item.name, signal, tell })
   } catch (error) {
     if (!isStop(error)) failureLog.report(`Reading a file of type "${item.type}"`, error)
-    found = { status: 'error', error: 'could not be read' }
+    found = { status: 'error', error: shouldQueue() ? needsConnection : 'could not be read' }
   }
   reading.delete(item)
   // The turn may have gone on without it meanwhile, and told the user so.
