@@ -61,7 +61,7 @@ test('what a model reads into a message waits for a yes; a program may ask, outl
   expect(await page.locator('.terminal').count()).toBe(0)
   await page.locator('[data-command-yes]').click()
   await page.locator('[data-shell-text]').fill('Ann')
-  await page.locator('[data-shell-answer]').click()
+  await page.locator('[data-shell-text]').press('Enter')
   await output(page, 'Hello Ann')
 
   await page.reload()

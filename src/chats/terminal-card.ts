@@ -55,6 +55,12 @@ addPresses({
 // As in a terminal, the latest lines are in view: they say whether it went well.
 whenRowStands((row) => {
   for (const screen of row.querySelectorAll('.terminal-screen > pre')) screen.scrollTop = screen.scrollHeight
+  row.querySelector<HTMLElement>('[data-shell-text]')?.addEventListener('keydown', (event) => {
+    // The key that ends a word of Chinese or Japanese sends nothing.
+    if (event.key !== 'Enter' || event.isComposing) return
+    event.preventDefault()
+    row.querySelector<HTMLElement>('[data-shell-answer]')?.click()
+  })
 })
 
 /** While a command writes, its row stays, and only the text in it grows. */

@@ -26,7 +26,7 @@ export function commandTurn({ text, chat, files }: Situation): Wish | null {
   if (!isAble('commands') && !whyNoCommands()) return null
   const own = intentTextOf(text).trim()
   const isOrder = order.test(own) && own.length <= longestOrder && !own.endsWith('?')
-  const ordered = isOrder ? detectRunIntent(text, own, files)?.cmd : null
+  const ordered = (isOrder ? detectRunIntent(text, own, files)?.cmd : null) ?? sentScript({ text, files })
   const command = ordered ?? quotedCommand(text) ?? plainCommand(text)
   return command ? { intent: 'terminal_command', terminal: { command, source: 'user' } } : null
 }
@@ -35,11 +35,23 @@ export function commandTurn({ text, chat, files }: Situation): Wish | null {
 const yes =
   /^(?:ja|klar|mach(?: es)?|ausführen|führ(?:e)? (?:es|ihn|sie) aus|sí|si|vale|dale|hazlo|oui|d['’]accord|vas-y|sì|certo|sim|tak|evet|да|давай|так|好|好的|是|是的|可以|はい|네|예|نعم|हाँ)(?:,? (?:bitte|por favor|s['’]il te plaît|per favore))?[.!。！]*$/i
 
-const ordersRun = anyOf(
-  `run, execute, try, führe, führ, ausführen, starte, ejecuta, ejecutar, corre, lance, exécute, exécuter, esegui, lancia,
-  executa, roda, uruchom, çalıştır, voer, выполни, запусти, 运行, 执行, 実行, 실행, شغل`,
-  'i',
-)
+const otherRuns = `führe, führ, ausführen, starte, ejecuta, ejecutar, corre, lance, exécute, exécuter, esegui, lancia,
+  executa, roda, uruchom, çalıştır, voer, выполни, запусти, 运行, 执行, 実行, 실행, شغل`
+const ordersElsewhere = anyOf(otherRuns, 'i')
+const ordersRun = anyOf(`run, execute, try, ${otherRuns}`, 'i')
+const script = /\.(?:py|js|sh)$/i
+const longestScriptOrder = 80
+const hasFailed = /错|錯|失败|失敗|为什么|為什麼|怎么|怎麼|エラー|오류|fehler|error|falla|erreur/i
+
+/** "Führe das Skript aus" runs the one that comes with it, as "run this script" does. */
+export function sentScript({ text, files }: Pick<Situation, 'text' | 'files'>): string | null {
+  const own = intentTextOf(text).trim()
+  if (own.length > longestScriptOrder || /[?？]$/.test(own) || asks.test(own) || hasFailed.test(own)) return null
+  const isOrder = ordersElsewhere.test(own) || inOtherScripts.test(own)
+  const scripts = files.filter(({ name }) => script.test(name))
+  return isOrder && scripts.length === 1 ? (detectRunIntent('', 'run', files)?.cmd ?? null) : null
+}
+
 /** Without spaces between words, an edge of ASCII is no edge. */
 const inOtherScripts = /运行|执行|実行|실행/
 

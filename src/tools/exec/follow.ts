@@ -90,6 +90,8 @@ async function lookAgain(chatId: string, messageId: string, stop: AbortControlle
   delete run.state
   run.code = polled.ok && !polled.rehydrated ? polled.code : null
   for (const line of Object.values(stillRuns)) message.content = message.content.replace(line, endOf(run))
+  // Where the page was loaded anew meanwhile, nobody has written an answer.
+  if (!message.content.trim()) message.content = endOf(run)
   if (polled.ok) message.session84 = sessionMsg84(polled.session, polled)
   changed(chat)
   return false

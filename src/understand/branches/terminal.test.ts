@@ -249,6 +249,19 @@ test('a script runs as it was sent, and is shown by its name', async () => {
   expect(ran[0]).toBe(`printf %s ${btoa('print(1)')} | base64 -d > /tmp/main.py && python3 /tmp/main.py`)
 })
 
+test.each([
+  ['Führe das Skript bitte aus', true],
+  ['请运行这个脚本', true],
+  ['Ejecuta este script', true],
+  ['运行这个脚本出错了', false],
+  ['Ich führe das aus und sehe einen Fehler', false],
+  ['Was macht das, wenn ich es ausführe?', false],
+])('%s: with a script, an order to run it is %s', (text, isOrder) => {
+  nowDoes('commands')
+  const files = [{ name: 'count.py', text: 'print(1)' }]
+  expect(Boolean(commandTurn({ text, chat, files, messageId: 'm' }))).toBe(isOrder)
+})
+
 test('places outside the folder are told of only where a command could do harm there', async () => {
   await show('run ls /usr/lib', { command: 'ls /usr/lib' })
   expect(said().at(-1)).toMatch(/^Command argument references external directory \/usr\/lib\. .* advisory only\.\nRan/)

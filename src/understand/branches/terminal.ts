@@ -19,7 +19,7 @@ import { ensureConversationState20, type PendingCommand, transitionConversationS
 import { setFeedLive83 } from '#turn/progress'
 import { lastUserMessage20, markSendState20 } from '#turn/send-label'
 import type { Asked, Outcome } from '#understand/asked'
-import { quotedCommand } from '#understand/commands'
+import { quotedCommand, sentScript } from '#understand/commands'
 import { say } from '#understand/say'
 import { intentTextOf } from '#understand/turn-text'
 
@@ -100,6 +100,7 @@ function isTyped({ text, files }: Asked, command: string): boolean {
     detectRunIntent(text, own, files)?.cmd === command ||
     inlineCommand23(text, own) === command ||
     quotedCommand(text) === command ||
+    sentScript({ text, files }) === command ||
     fence?.trim() === command ||
     ([whole, ordered].includes(command) && isRealCommandToken20(command.split(/\s/, 1)[0]!))
   )
