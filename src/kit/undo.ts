@@ -7,10 +7,15 @@ const mostAtOnce = 3
 
 /** Says what was done, with the way back beside it. `over` is called once it can't be taken back any more. */
 export function offerUndo(words: string, goBack: () => unknown, over?: () => void): void {
+  offerDeed(words, 'Undo', goBack, over)
+}
+
+/** A notice with a button, for a while. */
+export function offerDeed(words: string, label: string, act: () => unknown, over?: () => void): void {
   const notice = document.createElement('div')
   notice.className = 'notice'
   notice.setAttribute('role', 'status')
-  paint(notice, html`<span dir="auto">${words}</span><button type="button" class="button quiet">Undo</button>`)
+  paint(notice, html`<span dir="auto">${words}</span><button type="button" class="button quiet">${label}</button>`)
   const timer = setTimeout(() => {
     notice.remove()
     over?.()
@@ -18,7 +23,7 @@ export function offerUndo(words: string, goBack: () => unknown, over?: () => voi
   notice.querySelector('button')!.addEventListener('click', () => {
     clearTimeout(timer)
     notice.remove()
-    goBack()
+    act()
   })
   const stack = findId('toastWrap132')
   addNotice(notice, stack)

@@ -17,6 +17,7 @@ import { isOnce, nextFire, type StoredRule } from '#rules/schedule'
 import { commitScheduledAt } from '#rules/schedule-commit'
 import { textOf } from '#rules/text'
 import type { WatchWish } from '#rules/watches'
+import { isLookedAt } from '#schedule/looked-at'
 import {
   droppedReminders,
   dropReminder,
@@ -148,9 +149,6 @@ export async function schedulerList20(): Promise<TaskList> {
   const error = answer ? 'The reminder service did not list the tasks.' : notReachable
   return { ok: false, error, tasks: [], closed: [] }
 }
-
-/** Else the user's devices are told as well. */
-const isLookedAt = () => document.visibilityState === 'visible'
 
 /** Null when nobody has answered. `version` changes with the list of tasks; some relays don't tell it. */
 export async function dueTasks(): Promise<{ tasks: DueTask[]; version: unknown } | null> {

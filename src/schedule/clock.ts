@@ -3,6 +3,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { isMainTab } from '#core/main-tab'
 import { openChat } from '#core/state'
+import { watchForUser } from '#schedule/looked-at'
 import { schedulerMirrorRead20 } from '#schedule/mirror'
 import { hasPendingJobs, isUnderWay, pendingJobs } from '#schedule/pending-jobs'
 
@@ -49,6 +50,7 @@ let timer: ReturnType<typeof setTimeout> | undefined
 
 /** From now on what is due is told: once a minute the relay is asked, and what this device knows of comes to the second. */
 export function watchTheClock(): void {
+  watchForUser()
   timer = setTimeout(look, afterStart)
   // Devices that sleep stop all clocks.
   whenBack(() => {

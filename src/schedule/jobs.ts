@@ -13,6 +13,7 @@ import type { JobRow } from '#rules/relay-routes'
 import { cut, shorten, textOf } from '#rules/text'
 import { postDelivery149, postedDelivery149 } from '#schedule/format'
 import { chatTitle102, quoted102, recordBg102 } from '#schedule/landing'
+import { isLookedAt } from '#schedule/looked-at'
 import { type PendingJob, pendingJobs } from '#schedule/pending-jobs'
 
 /** It was taken, or waits on this device until the relay can be reached, or can't be done. */
@@ -87,8 +88,7 @@ async function overOnes(): Promise<(job: PendingJob) => boolean> {
 }
 
 async function settle(job: PendingJob): Promise<void> {
-  const isSeen = document.visibilityState === 'visible'
-  const answer = await jobFetch(`${jobPath(job.jobId!, 'result')}${isSeen ? '?seen=1' : ''}`)
+  const answer = await jobFetch(`${jobPath(job.jobId!, 'result')}${isLookedAt() ? '?seen=1' : ''}`)
   const { status, result, error } = answer?.body ?? {}
   if (answer?.status === 404) await reportFailedJob146(job, 'the server no longer knows of it')
   else if (!answer?.isFine) {

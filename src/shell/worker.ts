@@ -26,6 +26,7 @@ export function registerWorker(): void {
   const tellOffline = (isOffline: boolean) => findId('savedCopyBanner76')?.classList.toggle('hidden', !isOffline)
   serviceWorker.addEventListener('message', ({ data }: MessageEvent<{ type?: string; hash?: string } | null>) => {
     if (data?.type === 'vexora-saved-copy') tellOffline(true)
+    if (data?.type === 'vexora-decided') void late.pushDecisionsPickup153?.().catch(() => undefined)
     if (data?.type !== 'vexora-open') return
     late.closeSettings76?.()
     openLinkedChat(data.hash)

@@ -5,6 +5,7 @@ import type { Attachment } from '#files/attachment'
 import { passagesFor } from '#files/for-model'
 import { fileStore20 } from '#files/store'
 import { backgroundAsk } from '#rules/background-asks'
+import { offerPush } from '#schedule/push-offer'
 import type { PreparedTurn } from '#turn/context'
 
 const lines = {
@@ -27,7 +28,9 @@ export async function runBackgroundGesture(turn: PreparedTurn): Promise<boolean>
   const { chat, message, readable } = turn
   const [file] = readable
   const prompt = ask.prompt || (file ? '' : questionBefore(chat, message))
-  await postAssistant20(chat, lines[await begin(turn, ask.choice, prompt, file)])
+  const begun = await begin(turn, ask.choice, prompt, file)
+  await postAssistant20(chat, lines[begun])
+  if (begun === 'started') offerPush()
   return true
 }
 

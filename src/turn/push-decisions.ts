@@ -5,6 +5,7 @@ import { RELAY65 } from '#relay/deployment'
 import { hostedHeaders75 } from '#relay/install'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import { isLookedAt } from '#schedule/looked-at'
 import { decideApproval105, pendingApprovals105 } from '#settings/status/records'
 
 interface Decision {
@@ -21,7 +22,7 @@ export async function pushRegisterApproval153(
   if (!approval?.id || state.pushEnabled153 !== true) return false
   const { id, title, kind } = approval
   // Who looks at the page needs no notification.
-  const isSeen = document.visibilityState === 'visible'
+  const isSeen = isLookedAt()
   const asked = {
     approvalId: id,
     title: title || 'Approval',

@@ -184,6 +184,8 @@ async function decide({ token = '', approvalId }: NotificationData, action: stri
     const headers = { 'Content-Type': 'application/json' }
     const body = JSON.stringify({ token, action, approvalId })
     await fetch(`${await relay()}/push/action`, { method: 'POST', headers, body })
+    // What has asked may be waiting in the background.
+    for (const client of await windows()) client.postMessage({ type: 'vexora-decided' })
   } catch {
     // As above.
   }

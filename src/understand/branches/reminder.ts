@@ -20,6 +20,8 @@ import { ruleArgumentsOf } from '#rules/spoken-time'
 import { messageOf, textOf } from '#rules/text'
 import { validateQuietHours106 } from '#rules/watches'
 import type { ReminderExtra } from '#schedule/mirror'
+import { isPushOn } from '#schedule/push'
+import { offerPush } from '#schedule/push-offer'
 import { keepReminder } from '#schedule/reminders'
 import type { Dispatch } from '#turn/context'
 import { commitmentLike20 } from '#turn/conversation'
@@ -69,8 +71,9 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
     isTimed: event === null,
   }
   const line = isPromise ? promised(said) : isRoutine ? planned(said) : reminded(said)
-  const answer = await say(chat, rings.test(text) ? `${line} ${silent}` : line, { reminderId: localId })
+  const answer = await say(chat, rings.test(text) && !isPushOn() ? `${line} ${silent}` : line, { reminderId: localId })
   if (!isOnServer) notify20('fail', 'The reminder service did not save it — it is saved on this phone only.')
+  else if (event === null) offerPush()
   return answer
 }
 
