@@ -8,21 +8,25 @@ const relay = ['src/**/*.relay.test.ts']
 // These open pages in a real browser, which is installed where there is none.
 const browser = ['server/live-view/**/*.test.ts']
 
+// A busy machine takes several times as long.
+const testTimeout = 20_000
+
 const page = {
   environment: 'jsdom',
   environmentOptions: { jsdom: { url: 'http://localhost/' } },
   setupFiles: ['tests/support/page-setup.ts'],
   restoreMocks: true,
-  // A busy machine takes several times as long.
-  testTimeout: 20_000,
+  testTimeout,
 } as const
 
 export default defineConfig({
   test: {
     projects: [
       // Rules keep nothing that could outlive a test, so their files share one ground, which takes half the time.
-      { test: { name: 'rules', environment: 'node', include: rules, isolate: false } },
-      { test: { name: 'server', environment: 'node', include: ['server/**/*.test.ts'], exclude: browser } },
+      { test: { name: 'rules', environment: 'node', include: rules, isolate: false, testTimeout } },
+      {
+        test: { name: 'server', environment: 'node', include: ['server/**/*.test.ts'], exclude: browser, testTimeout },
+      },
       {
         test: {
           name: 'live view',

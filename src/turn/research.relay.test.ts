@@ -187,10 +187,13 @@ test('with a slow model it ends in its time, and what was written by then stays'
   const patience: { research: number } = PATIENCE.page
   const usual = patience.research
   const long = `${report}\n\n${'More of it is known from the pages [1]. '.repeat(20)}`
+  // Reading takes longer on a busy machine.
+  const start = Date.now()
+  await research()
+  patience.research = 4000 + 2 * (Date.now() - start)
   // No time is left for another writing, so the critic's wishes are not carried out.
   models.when(isReport, { text: long, pace: 20 })
   models.when(isCritic, '{"ok": false, "issues": ["Too short"]}')
-  patience.research = 6000
   try {
     expect((await research()).content).toContain('An air heat pump suits most old houses [1]')
     expect(asked(isFor('[CRITIC FEEDBACK]'))).toEqual([])

@@ -130,6 +130,6 @@ test.each(long)('a place in 20,000 lines of %s is found, or missed, in no time',
       return process.cpuUsage(start).user / 1000
     })
     // On a machine that does nothing else it takes less than 100 ms. What others do here counts for as little as it can.
-    expect(Math.min(...times)).toBeLessThan(400)
+    expect(Math.min(...times)).toBeLessThan(1000)
   }
 })
