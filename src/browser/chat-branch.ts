@@ -1,5 +1,5 @@
 import { lv102 } from '#browser/live/record'
-import { pageOf } from '#browser/live/session'
+import { pageOf, takeOver } from '#browser/live/session'
 import { lvOpen102, searchInBrowser } from '#browser/live/view'
 import { usePage } from '#browser/page-deeds'
 import { connectionNow } from '#browser/status'
@@ -22,8 +22,10 @@ interface Told {
 
 const whichSite = 'Which site should I open? Send me the address and I will open it.'
 const elsewhere = 'I open pages only in the chat that you are looking at. Say it there once more.'
-const notYet =
-  'I can’t do the rest by myself yet: click and type in the page, or tell me one step at a time, such as “click Sign in” or “search there for shoes”.'
+const oneStep =
+  'click and type in the page yourself, or tell me one step at a time, such as “click Sign in”, “type Ann into the name field” or “search there for shoes”.'
+const notYet = `I can’t do the rest by myself yet: ${oneStep}`
+const stepByStep = `I can’t do that by myself yet: ${oneStep}`
 
 /** Carries out what a message wants of the browser, and says in the chat what came of it. */
 export async function lvBranch2(intent: BrowserIntent, chat: Chat): Promise<void> {
@@ -42,6 +44,7 @@ async function carryOut(intent: BrowserIntent, chat: Chat): Promise<Told> {
     return { content: question }
   }
   if (state.currentChatId !== chat.id) return { content: elsewhere }
+  if (action === 'use' && !order) return { content: stepByStep }
   if (action === 'use' && order) {
     const hasPage = pageOf(chat.id)
     if (hasPage || order.does !== 'show') return { content: await usePage(order, chat) }
@@ -59,6 +62,7 @@ async function open({ url, urls = [], search, inNewTab, order, rest }: BrowserIn
   if (inNewTab && pageOf(chat.id)) {
     const { a, b } = lv102.sessions77
     if (a && b) return { content: 'Two tabs are open already, and there is room for no more: close one first.' }
+    takeOver(chat.id)
     await lvOpen102('', { isFromChat: true })
     await lvNewSession77()
   }

@@ -1,7 +1,7 @@
 import { type Action, type Done, runBrowserAction, type ToolResult } from '#browser/driver'
 import { lvNotePage } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
-import { pageOf } from '#browser/live/session'
+import { pageOf, takeOver } from '#browser/live/session'
 import { lvClose102, lvOpen102 } from '#browser/live/view'
 import { codeOf, lvAct, tabOnScreen, whyOf } from '#browser/live/worker'
 import { bw27 } from '#browser/workspace/record'
@@ -31,6 +31,7 @@ export async function usePage(order: PageOrder, chat: Chat): Promise<string> {
     lvClose102()
     return 'The browser is hidden. The page stays open: say “show the browser” to see it again.'
   }
+  takeOver(chat.id)
   await lvOpen102('', { isFromChat: true })
   const own = forTheBrowser[order.does]
   if (own) return own()
@@ -76,6 +77,7 @@ const kinds: Partial<Record<Does, Action['action']>> = {
   press: 'click',
   next: 'click',
   search: 'type',
+  write: 'type',
   back: 'navigate',
   forward: 'navigate',
   reload: 'navigate',
@@ -98,6 +100,8 @@ function work(order: PageOrder): Promise<string> {
       return press(order)
     case 'search':
       return search(order.words)
+    case 'write':
+      return write(order)
     case 'next':
       return pressNext()
     case 'back':
@@ -164,6 +168,11 @@ async function scroll(where: keyof typeof scrolls): Promise<string> {
 }
 
 async function press(order: { place: number } | { name: string }): Promise<string> {
+  if ('name' in order && /^(?:the )?(?:enter|return|eingabetaste|intro)(?: key)?$/i.test(order.name)) {
+    await act({ action: 'key', key: 'Enter' })
+    await settled()
+    return `Pressed Enter: ${nameOfPage()}.`
+  }
   const page = await look()
   if ('name' in order) {
     const control = controlNamed(page, order.name)
@@ -193,10 +202,23 @@ async function search(words: string): Promise<string> {
   const field = searchField(await look())
   if (!field)
     return `I see no field to search with on this page. Say “open a new tab and search for ${words}” to search the web.`
-  await act({ action: 'click', element: field.i, elementText: field.text })
-  await act({ action: 'key', key: 'Control+A' })
-  await act({ action: 'type', text: words })
+  await fill(field, words)
   await act({ action: 'key', key: 'Enter' })
   await settled()
   return `Searched for “${words}”: ${nameOfPage()}.`
+}
+
+async function write({ words, field: name }: { words: string; field: string }): Promise<string> {
+  const { elements } = await look()
+  const fields = elements.filter(({ tag }) => /^(?:input|textarea)$/.test(tag))
+  const field = controlNamed({ elements: fields }, name)
+  if (!field) return `I see no field called “${name}” on this page.`
+  await fill(field, words)
+  return `Typed ${field.type === 'password' ? 'it' : `“${cut(words, 80)}”`} into “${field.text || name}”.`
+}
+
+async function fill({ i, text }: PageElement, words: string): Promise<void> {
+  await act({ action: 'click', element: i, elementText: text })
+  await act({ action: 'key', key: 'Control+A' })
+  await act({ action: 'type', text: words })
 }

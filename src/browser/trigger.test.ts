@@ -63,6 +63,8 @@ test.each<[string, Partial<BrowserIntent> | null]>([
   ['und was kostet das zweite?', { action: 'read_current' }],
   ['scroll down', { action: 'use', order: { does: 'down' } }],
   ['open the second result', { action: 'use', order: { does: 'press', place: 2 } }],
+  ['Log me in', { action: 'use', rest: 'Log me in' }],
+  ['Wie wird das Wetter morgen?', null],
   ['What does https://other.example/ say?', null],
   ['Who is the president of Peru?', null],
 ])('"%s" with a page that was opened just now', (text, intent) => {

@@ -5,6 +5,7 @@ import { messageKey } from '#chats/message'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
+import { serviceAsks } from '#rules/look-up-asks'
 import { openPageAsk } from '#rules/open-page-asks'
 import { bare, isOf } from '#rules/order-words'
 import { type PageOrder, pageOrder } from '#rules/page-orders'
@@ -133,6 +134,10 @@ function toOpen({ sites, search, rest, inNewTab, onlyLooks }: SitesToOpen): Brow
   return rest ? { ...opening, rest } : opening
 }
 
+/** What is more than one step in a page. */
+const takesSteps =
+  /^(?:log ?in|log me in|sign ?in|sign me in|sign ?up|register|fill (?:in|out|it)|complete the form|book|buy|order|checkout|check out|add to cart|melde? mich|logge? mich|einloggen|anmelden|full|fulle|buche?|kaufe?|bestelle?|inicia sesion|registrate|rellena|reserva|compra|pide|connecte-moi|remplis|reserve|achete|commande)(?!\w)/
+
 /** Orders and questions about a page want one that is open, or was until just now. */
 function inPage(text: string, chat: Chat): BrowserIntent | null {
   const order = pageOrder(text)
@@ -145,8 +150,9 @@ function inPage(text: string, chat: Chat): BrowserIntent | null {
   }
   const isKnown = page || recent || chat.messages.slice(-10).some(({ lvCard2 }) => lvCard2)
   if (order && (isKnown || /browser|navegador|navigateur|浏览器/i.test(text))) return intent('use', { order })
+  if (page && recent && takesSteps.test(bare(text))) return intent('use', { rest: text })
   const ask = openPageAsk(text)
-  const isMeant = ask === 'page' ? page || recent : ask === 'same' && recent
+  const isMeant = ask === 'page' ? page || recent : ask === 'same' && recent && serviceAsks(text).length === 0
   if (!isMeant || extractUrls(text).length > 0) return null
   const url = lastPageOf(chat) || lvLastUrl2(chat)
   return url ? intent(page ? 'read_current' : 'read', { url, question: text }) : null
@@ -178,7 +184,8 @@ export function isAboutBrowser(chat: Chat): boolean {
   if (before && uses.get(chat.id)?.messageId === messageKey(before)) return true
   const answer = lastAnswer(chat)
   if (answer?.lvCard2) return true
-  return Boolean(pageOf(chat.id)) && (lvHistoryLoad13()[0]?.at ?? 0) > (answer?.ts ?? 0)
+  const since = Math.max(answer?.ts ?? 0, Date.now() - patienceMs)
+  return Boolean(pageOf(chat.id)) && (lvHistoryLoad13()[0]?.at ?? 0) > since
 }
 
 /** Where a message names a place: an address, or a site that goes by its name. */

@@ -17,7 +17,6 @@ test.each<[PageAsk | null, ...string[]]>([
     'summarise it',
     'Summary please',
     'und was kostet das zweite?',
-    'How much is it?',
     'Fass es bitte zusammen',
     'resúmelo',
     '¿Y cuánto cuesta el segundo?',
@@ -25,7 +24,14 @@ test.each<[PageAsk | null, ...string[]]>([
     '总结一下',
     'TL;DR',
   ],
-  ['open', 'What is the capital of Peru?', 'Wie hoch ist der Eiffelturm?'],
+  [
+    'open',
+    'What is the capital of Peru?',
+    'How much is it?',
+    'What are the opening hours of the Louvre in Paris?',
+    'Wie wird das Wetter morgen?',
+    'Wie hoch ist der Eiffelturm?',
+  ],
   [
     null,
     'Thanks!',

@@ -25,15 +25,29 @@ const asking =
 /** The order is about something that was there before it. */
 const alone =
   /^(?:summari[sz]e|summary|sum up|sum it up|sum (?:it|this|that) up|tl;?dr|(?:summari[sz]e|explain|translate|read|compare) (?:it|this|that|them)(?: .{0,60})?|what (?:does|did) it say(?: .{0,80})?|what(?:'s| is) (?:it|this|that)(?: about)?|fass(?:e)? (?:es|das|sie|ihn)?(?: .{0,40})?zusammen(?: .{0,40})?|zusammenfassung|worum geht(?:'s| es)(?: .{0,20})?|(?:ubersetze?|erklare?|lies) (?:es|das|sie|ihn)(?: .{0,60})?|was steht (?:da|dort|hier|drin)(?: .{0,60})?|resumelo|resumela|resume|resumen|resume (?:lo|la|esto|eso)|traducelo|traducela|leelo|leela|de que (?:trata|va)|que dice|resume-le|resume-la|traduis-le|traduis-la|riassumila|riassumilo|resuma|总结|总结一下|概括一下|翻译一下|要約して)$/
-const pointsBack = anyOf(
-  `it, its, it's, they, them, their, those, these, that, there, here, one, ones, both, first, second, third, last, cheapest, newest, latest,
-  headline, headlines, top story, title, author, price, prices, opening hours, shipping, delivery, more details,
-  es, das, dies, die, sie, davon, daraus, dazu, da, dort, hier, drin, drauf, beide, erste, ersten, erstes, zweite, zweiten, zweites, dritte, dritten, drittes, letzte, gunstigste,
-  schlagzeilen, schlagzeile, preis, preise, offnungszeiten, versand, lieferung, autor, uberschrift,
-  eso, esto, esos, ellos, ahi, alli, aqui, primero, primera, segundo, segunda, tercero, tercera, ultimo, ultima, ambos, titulares, titular, precio, precios, horario, envio, autor,
-  ca, cela, ceux, la-bas, ici, premier, premiere, deuxieme, troisieme, dernier, titres, prix, horaires, livraison, questo, quello, li, qui, secondo, terzo, prezzo, prezzi, orari, ele, ela, isso, preco`,
+/** What pages are asked for, where nothing else is named. */
+const partsOfPage = anyOf(
+  `both, first, second, third, last, cheapest, newest, headline, headlines, top story, title, author, price, prices, opening hours, shipping, delivery,
+  beide, erste, ersten, erstes, zweite, zweiten, zweites, dritte, dritten, drittes, letzte, gunstigste, schlagzeilen, schlagzeile, preis, preise,
+  offnungszeiten, versand, lieferung, autor, uberschrift, eintritt,
+  primero, primera, segundo, segunda, tercero, tercera, ultimo, ultima, ambos, titulares, titular, precio, precios, horario, envio,
+  premier, premiere, deuxieme, troisieme, dernier, titres, prix, horaires, livraison, secondo, terzo, prezzo, prezzi, orari, preco, precos`,
 )
-const pointsBackElsewhere = /[它这那]|第[一二三四五六七八九十]|价格|标题|それ|これ|그것|이것|её|его|там/
+const partsElsewhere = /第[一二三四五六七八九十]|价格|标题|値段|가격/
+/** With more words a question names what it is about. */
+const mostWords = 7
+
+const pointers = anyOf(
+  `it, its, it's, they, them, their, those, these, there, here, es, davon, daraus, dazu, dort, hier, drin, eso, esto, ahi, alli, aqui,
+  ca, cela, la-bas, ici, questo, quello, isso, isto`,
+)
+const pointersElsewhere = /[它这那]|それ|これ|그것|이것|там/
+
+/** "How deep is it?" is about something that is there already. */
+export function pointsBack(text: string): boolean {
+  const said = bare(text)
+  return pointers.test(said) || /(?<!\w)(?:das|sie|that|this)$/.test(said) || pointersElsewhere.test(said)
+}
 
 const longestQuestion = 200
 const longest = 1000
@@ -48,5 +62,6 @@ export function openPageAsk(text: string): PageAsk | null {
   if (alone.test(said)) return 'same'
   const asks = asking.test(said) || /[?？؟]\s*$/.test(whole)
   if (!asks || whole.length > longestQuestion) return null
-  return pointsBack.test(said) || pointsBackElsewhere.test(said) ? 'same' : 'open'
+  const namesPart = partsOfPage.test(said) || partsElsewhere.test(said)
+  return namesPart && said.split(' ').length <= mostWords ? 'same' : 'open'
 }

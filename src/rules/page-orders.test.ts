@@ -48,6 +48,13 @@ test.each<[PageOrder, ...string[]]>([
     'Busca ahí lakes',
   ],
   [{ does: 'search', words: 'Größere Seen in Österreich' }, 'Such dort nach Größere Seen in Österreich'],
+  [{ does: 'press', name: 'Buy now' }, 'click on Buy now', 'Click "Buy now" please'],
+  [
+    { does: 'write', words: 'Ann Lee', field: 'name' },
+    'type Ann Lee into the name field',
+    'Enter "Ann Lee" into name',
+    'Gib Ann Lee bei Name ein',
+  ],
 ])('%j', (order, ...texts) => {
   for (const text of texts) expect([text, pageOrder(text)]).toEqual([text, order])
 })
@@ -70,6 +77,9 @@ test.each([
   'Muéstrame un ejemplo',
   'Show me 3 recipes',
   'Take 2',
+  'Write a poem in German',
+  'Put the milk in the fridge',
+  'Schreib einen Brief in einfacher Sprache',
   '',
 ])('"%s" is no order to a page', (text) => {
   expect(pageOrder(text)).toBeNull()

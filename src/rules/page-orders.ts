@@ -14,6 +14,7 @@ export type PageOrder =
   | { does: 'press'; place: number }
   | { does: 'press'; name: string }
   | { does: 'search'; words: string }
+  | { does: 'write'; words: string; field: string }
 
 type Plain =
   'back' | 'forward' | 'reload' | 'close' | 'hide' | 'show' | 'switch' | 'next' | 'down' | 'up' | 'top' | 'end'
@@ -98,7 +99,7 @@ export function pageOrder(text: string, isThere: boolean = false): PageOrder | n
     .join(' ')
   const plain = (Object.keys(plainOrders) as Plain[]).find((does) => plainOrders[does](said) || plainOrders[does](core))
   if (plain) return { does: plain }
-  return searchIn(text, said, isThere) ?? pressIn(text, said)
+  return searchIn(text, said, isThere) ?? writeIn(text) ?? pressIn(text, said)
 }
 
 function pressIn(text: string, said: string): PageOrder | null {
@@ -117,7 +118,8 @@ function pressIn(text: string, said: string): PageOrder | null {
   const namesThing = words.some(isThing)
   if (place && (verb || namesThing) && (namesThing || ordinals.has(places[0]!))) return { does: 'press', place }
   if (!soundsLikePress.test(verb) || !what) return null
-  const name = asWritten(text, what)
+  const whole = bare(text, true).slice(verb.length).replace(germanEnd, '')
+  const name = asWritten(text, whole)
     .replace(/^(?:on |the |den |die |das |el |la |le |il |lo |o )+/i, '')
     .replace(/ (?:button|link|tab|knopf|schaltfläche|botón|enlace|bouton|lien|pulsante|botão)$/i, '')
     .replace(/^(?:button|link|knopf|botón|enlace|bouton|lien) /i, '')
@@ -158,6 +160,26 @@ const searches: { marked: RegExp[]; open: RegExp[] } = {
     /^(?:搜索|搜|查找)一?下?\s*(.+)$/,
   ],
 }
+
+const writing = [
+  /^(?:type|enter|write|put|fill in) (.+?) (?:into|in|as) (?:the )?(.+?) (?:field|box)$/,
+  /^(?:type|enter) (.+?) into (?:the )?(.+)$/,
+  /^(?:gib|schreibe?|trage?|tippe?) (.+?) (?:ins?|bei|unter|als) (?:das |die |den )?(.+?)(?:[ -]?feld)(?: ein)?$/,
+  /^(?:gib|trage?) (.+?) (?:ins?|bei|unter|als) (?:das |die |den )?(.+?) ein$/,
+  /^(?:escribe|pon|introduce) (.+?) en (?:el |la )?(?:campo|casilla) (?:de )?(.+)$/,
+]
+
+function writeIn(text: string): PageOrder | null {
+  const said = bare(text, true)
+  for (const pattern of writing) {
+    const [, words, field] = pattern.exec(said) ?? []
+    if (words && field)
+      return { does: 'write', words: withoutQuotes(asWritten(text, words)), field: withoutQuotes(field) }
+  }
+  return null
+}
+
+const withoutQuotes = (text: string) => text.replace(/^["'“„«]+|["'”“»]+$/g, '')
 
 function searchIn(text: string, said: string, isThere: boolean): PageOrder | null {
   for (const pattern of isThere ? [...searches.marked, ...searches.open] : searches.marked) {

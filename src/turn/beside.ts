@@ -1,18 +1,25 @@
 import { isAboutBrowser, noteBrowserUse } from '#browser/trigger'
+import type { Message } from '#core/records'
 import { passagesFor } from '#files/for-model'
 import { untrusted } from '#rules/model-calls'
-import { openPageAsk } from '#rules/open-page-asks'
+import { openPageAsk, pointsBack } from '#rules/open-page-asks'
 import type { AnsweringTurn } from '#turn/context'
 
 const mostBeside = 6000
+/** For so many messages after the browser was used. */
+const closeBy = 4
 
 /** "What is the entrance fee?" may be about the page that was opened just now, or about anything. The model sees which. */
 export async function lookBeside(turn: AnsweringTurn): Promise<boolean> {
   const { chat, text, generation } = turn
-  if (openPageAsk(text) !== 'open' || !isAboutBrowser(chat)) return false
+  const isNext = isAboutBrowser(chat)
+  if (!openPageAsk(text) || !(isNext || chat.messages.slice(-2 * closeBy).some(isOfBrowser))) return false
   const { readCurrentBrowserPage20 } = await import('#browser/read-open')
   const page = await readCurrentBrowserPage20(chat, generation.controller.signal)
   if (!page) return false
+  // Others need not wait until a model has read it.
+  const words = new Set(tellingWords(page.text))
+  if (!isNext && !pointsBack(text) && !tellingWords(text).some((word) => words.has(word))) return false
   const { url, title } = page
   const told = await passagesFor(page.text, text, mostBeside)
   turn.beside = page
@@ -21,6 +28,8 @@ export async function lookBeside(turn: AnsweringTurn): Promise<boolean> {
     '\n\n[The page above is open beside this chat. If the question can be about it, answer from it. Otherwise answer as if it were not there.]'
   return true
 }
+
+const isOfBrowser = ({ lvCard2, pagesRead }: Message) => Boolean(lvCard2 || pagesRead)
 
 /** The page is named as the source where the answer has taken something from it. */
 export function nameBeside({ beside, answer, chat, text }: AnsweringTurn): void {

@@ -4,6 +4,7 @@ import { bw27 } from '#browser/workspace/record'
 import { messageKey } from '#chats/message'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
+import { state } from '#core/state'
 import { save } from '#core/storage'
 import { lvPost5 } from '#relay/live-view'
 
@@ -118,10 +119,18 @@ export function putAsideForChat(): void {
   lv102.sessions77 = { a: null, b: null, active: 'a' }
 }
 
-/** The page that a chat has open, be it on screen or put aside. */
+/** The page that the user of a chat means: the one that stands beside it, else the chat's own, be it put aside. */
 export function pageOf(chatId: string): LiveSession | null {
-  const session = (lv102.chatId ?? chatId) === chatId ? sessionOnScreen() : (putAside.get(chatId)?.session ?? null)
+  const isBeside = lv102.open && state.currentChatId === chatId
+  const isShown = lv102.sessionId && (isBeside || (lv102.chatId ?? chatId) === chatId)
+  const session = isShown ? sessionOnScreen() : (putAside.get(chatId)?.session ?? null)
   return session && getSession(session.sessionId)?.state !== 'closed' ? session : null
+}
+
+/** What is used from another chat belongs to that one from then on. */
+export function takeOver(chatId: string): void {
+  if (!lv102.chatId || lv102.chatId === chatId || pageOf(chatId)?.sessionId !== lv102.sessionId) return
+  Object.assign(lv102, { chatId, cardMsg: null })
 }
 
 /** Whether the page that was opened with this message is still there. */
