@@ -1,6 +1,7 @@
 import { asksWhatToBuy } from '#rules/buying-asks'
 import { withoutFormWish } from '#rules/form-wishes'
 import { anyOf } from '#rules/phrases'
+import { socialQuery } from '#rules/social-asks'
 import { cut, oneLine, textOf } from '#rules/text'
 
 /** An order to search, in front of what is looked for. */
@@ -100,6 +101,8 @@ export function webQuery(text: string): string | null {
   if (asksForWriting(message)) return null
   if (asksWhatToBuy(message)) return queryOf(message)
   if (own.test(message) || ownElsewhere.test(message)) return null
+  const social = socialQuery(message)
+  if (social) return social
   if (changing.some((ask) => ask.test(message))) return queryOf(message)
   const isNow = asksOfNow(message)
   const isDaily = (byTheDay.test(message) || byTheDayElsewhere.test(message)) && (isNow || !lasting.test(message))

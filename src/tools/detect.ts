@@ -1,6 +1,7 @@
 import { webQuery } from '#rules/fresh-asks'
 import type { LiveAsk } from '#rules/live-asks'
 import { serviceAsks } from '#rules/look-up-asks'
+import { isSocialQuery } from '#rules/social-asks'
 import { cut } from '#rules/text'
 import type { ToolInputs } from '#tools/kinds'
 import { toolKinds } from '#tools/kinds'
@@ -12,11 +13,16 @@ const longestQuery = 120
 export function detectTools(words: string): ToolRequest[] {
   const asks = serviceAsks(words)
   const query = asks.length > 0 ? null : webQuery(words)
-  return requestsFor(query ? [{ type: 'web_search', q: cut(query, longestQuery) }] : asks)
+  return requestsFor(
+    query ? [{ type: 'web_search', q: isSocialQuery(query) ? query : cut(query, longestQuery) }] : asks,
+  )
 }
 
 /** As they run, each with what is shown meanwhile. Of what isn't there, a model tells by itself. */
 export function requestsFor(asks: readonly (LiveAsk | ({ type: 'web_search' } & ToolInputs))[]): ToolRequest[] {
   const kinds = asks.map((ask) => ({ ask, kind: toolKinds[ask.type] }))
-  return kinds.flatMap(({ ask, kind }) => (kind && (kind.isThere?.() ?? true) ? { ...ask, label: kind.label } : []))
+  return kinds.flatMap(({ ask, kind }) => {
+    if (!kind || !(kind.isThere?.() ?? true)) return []
+    return { ...ask, label: isSocialQuery(ask.q ?? '') ? 'Searching public social posts…' : kind.label }
+  })
 }

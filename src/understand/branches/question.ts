@@ -3,6 +3,7 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { formatDateTimeAnswer20 } from '#models/context-lines'
 import { serviceAsks } from '#rules/look-up-asks'
+import { isSocialQuery } from '#rules/social-asks'
 import { detectBrowserOpen } from '#rules/urls'
 import { requestsFor } from '#tools/detect'
 import type { Asked, Outcome } from '#understand/asked'
@@ -37,7 +38,12 @@ export function search({ text, understanding }: Asked): Outcome {
   const query = understanding.search?.query
   if (!query || understanding.browser?.url || detectBrowserOpen(text)?.named) return { handled: false }
   const asks = understanding.live ?? [serviceAsks(text), serviceAsks(query)].find(({ length }) => length > 0)
-  return { handled: false, preDetectedTools: requestsFor(asks ?? [{ type: 'web_search', q: query.slice(0, 120) }]) }
+  return {
+    handled: false,
+    preDetectedTools: requestsFor(
+      asks ?? [{ type: 'web_search', q: isSocialQuery(query) ? query : query.slice(0, 120) }],
+    ),
+  }
 }
 
 /** From the device's clock alone. */
