@@ -11,6 +11,9 @@ const browser = ['server/live-view/**/*.test.ts']
 // A busy machine takes several times as long.
 const testTimeout = 20_000
 
+// The app's own work in such a browser.
+const tasks = ['src/**/*.browser.test.ts']
+
 const page = {
   environment: 'jsdom',
   environmentOptions: { jsdom: { url: 'http://localhost/' } },
@@ -39,9 +42,25 @@ export default defineConfig({
       },
       // Each file has modules and a page of its own, but one process serves many: starting jsdom takes longer than most.
       {
-        test: { ...page, name: 'page', include: ['src/**/*.test.ts'], exclude: [...rules, ...relay], pool: 'vmForks' },
+        test: {
+          ...page,
+          name: 'page',
+          include: ['src/**/*.test.ts'],
+          exclude: [...rules, ...relay, ...tasks],
+          pool: 'vmForks',
+        },
       },
       { test: { ...page, name: 'page and relay', include: relay } },
+      {
+        test: {
+          ...page,
+          name: 'page and browser',
+          include: tasks,
+          globalSetup: ['scripts/browser-setup.mjs'],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+        },
+      },
     ],
   },
 })

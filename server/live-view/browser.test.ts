@@ -144,11 +144,12 @@ test('plain words search the web', async () => {
 test('lists and days are chosen as in any browser', async () => {
   app.world.page(
     'http://form.example/',
-    '<select><option>One<option>Two<option>Three</select><input type=date><input type=checkbox>',
+    '<label>How many <select><option>One<option>Two<option>Three</select></label><input type=date><input type=checkbox>',
   )
   const { sessionId } = await app.open('http://form.example/')
   const values = async () => (await pageOf(sessionId)).elements.map(({ value }) => value)
   const [list, day] = (await pageOf(sessionId)).elements
+  expect(list!.text).toBe('How many')
   await app.act(sessionId, 'click', { x: list!.x, y: list!.y })
   await press(sessionId, 'Three', (await pageOf(sessionId)).elements)
   await app.act(sessionId, 'type', { text: '2026-12-24', x: day!.x, y: day!.y })

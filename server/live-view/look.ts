@@ -114,11 +114,14 @@ export function look(order: Order): Look | Element | null {
   endLine()
   if (order.only !== undefined) return found[order.only] ?? null
 
+  /** What can be chosen in a list is no part of the label around it. */
+  const nameIn = (label: Element) =>
+    Array.from(label.querySelectorAll('select')).reduce((text, list) => text.replace(shownIn(list), ''), shownIn(label))
   const labelOf = (element: Element) => {
     const field = element as HTMLInputElement
     if (element.localName === 'input' && /^(?:submit|button|reset)$/.test(field.type)) return field.value || field.type
     const own = /^(?:input|textarea|select)$/.test(element.localName)
-      ? Array.from(field.labels ?? [], shownIn).join(' ')
+      ? Array.from(field.labels ?? [], nameIn).join(' ')
       : shownIn(element)
     const picture = element.querySelector('img[alt]')?.getAttribute('alt')
     return (

@@ -44,10 +44,12 @@ function choose(task: BrowserTask, wanted: string, list: Target): Promise<ToolRe
     try {
       await lvAct102(task, { action: 'click', element: list.i, elementText: list.text }, { ms: actMs })
       const { snapshot } = await lvAct102<SnapshotTaken>(task, { action: 'snapshot' }, { ms: actMs })
-      const entry = controlNamed({ elements: snapshot.elements.filter(({ tag }) => tag === 'option') }, wanted)
+      const entries = snapshot.elements.filter(({ tag }) => tag === 'option')
+      const entry = controlNamed({ elements: entries }, wanted)
       if (!entry) {
         await lvAct102(task, { action: 'key', key: 'Escape' }, { ms: actMs })
-        return { error: `the list "${nameOf(list)}" has no entry "${cut(wanted, 40)}"` }
+        const names = entries.slice(0, 40).map(({ text }) => cut(text, 40))
+        return { error: `the list "${nameOf(list)}" has no "${cut(wanted, 40)}", only: ${names.join(', ')}` }
       }
       const { state } = await lvAct102(
         task,

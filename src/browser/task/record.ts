@@ -9,7 +9,7 @@ import { messageKey, vexoChatOfMsg70 } from '#chats/message'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
-import type { PageSnapshot } from '#rules/live-view-routes'
+import type { PageElement, PageSnapshot } from '#rules/live-view-routes'
 
 /**
  * A task in the browser is three things: the record that is saved with its message (`BrowserTask`), what one run of it
@@ -65,6 +65,8 @@ declare module '#chats/browser-cards' {
     found14?: string[]
     /** What answers the user's question: lines of the page, three at most. */
     answerLines26?: string[]
+    /** What the planner wants to have told, from the page that it has seen last. */
+    answer?: string
     /** The page as it was seen last. */
     finalSnapText21?: string
     finalSnapUrl21?: string
@@ -111,12 +113,43 @@ export interface GoalCheck {
 /** The page as the worker has read it. */
 export type Snapshot = PageSnapshot
 
+/** What the planner wants done next, or what needs no planner. */
+export interface PlannedStep {
+  action:
+    | 'click'
+    | 'type'
+    | 'navigate'
+    | 'scroll'
+    | 'find'
+    | 'key'
+    | 'waitFor'
+    | 'screenshot'
+    | 'locate'
+    | 'setfile'
+    | 'runcode'
+    | 'done'
+    | 'stuck'
+  /** The number of a control in the page as it was read, or its label. */
+  element?: number | string
+  text?: string
+  url?: string
+  key?: string
+  timeoutMs?: number
+  description?: string
+  why?: string
+  /** done: what to tell the user, and for each goal, by its number from 1 on, what the page says to prove it. */
+  answer?: string
+  proofs?: { goal: number; quote: string }[]
+}
+
 /** Something that this run has done. */
 export interface Performed {
   kind: 'click' | 'type' | 'navigate' | 'key' | 'wait' | 'screenshot' | 'setfile' | 'runcode'
   /** What was typed, or what stands on the control. */
   text: string
   tag: string
+  /** type: what the field is called. */
+  into?: string
 }
 
 /** What one run of a task knows. Never saved. */
@@ -128,6 +161,8 @@ export interface Run {
   /** Ends what is under way at that moment: a question to a model, a page that loads. */
   readonly stop: AbortController
   performed: Performed[]
+  /** Where was typed last. */
+  field?: PageElement | null
   /** By goal: how far the step that needs no model has come. */
   detUsed: Record<string, 'typed' | 'sent'>
   /** A page was seen that a sign-in no longer stands before. */
@@ -173,6 +208,24 @@ export function enterTask(message: Message, run: Run): void {
 export function stopRun(run: Run): void {
   run.stopped = true
   run.stop.abort()
+}
+
+const parked = new WeakMap<Run, () => void>()
+
+/** Says who has the page. The run goes on as soon as it is the assistant. */
+export function handTo(run: Run, owner: Run['owner']): void {
+  run.owner = owner
+  if (owner === 'ai') parked.get(run)?.()
+}
+
+/** Comes back once the assistant may go on in the page, or the run has ended. */
+export async function untilOurs(run: Run): Promise<void> {
+  while (run.owner !== 'ai' && !run.stopped) {
+    await new Promise<void>((goOn) => {
+      parked.set(run, goOn)
+      run.stop.signal.addEventListener('abort', () => goOn(), { once: true })
+    })
+  }
 }
 
 export function chatOf(message: Message): Chat | null {

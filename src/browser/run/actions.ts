@@ -1,0 +1,149 @@
+import { type Done, runBrowserAction, runBrowserActionBusyRetry38, type ToolResult } from '#browser/driver'
+import { lv102 } from '#browser/live/record'
+import { codeOf, whyOf } from '#browser/live/worker'
+import { lvBrowserPerm107 } from '#browser/permissions'
+import { lvAct102 } from '#browser/run/act'
+import { lvClickTool40, lvScrollTool40, lvTypeTool40 } from '#browser/run/input'
+import { lvMarkCursor13 } from '#browser/run/picture'
+import { lvElByRef5 } from '#browser/task/checklist'
+import { chatOf, type Performed, type PlannedStep, type Run, type Snapshot } from '#browser/task/record'
+import type { BrowserTask } from '#chats/browser-cards'
+import type { Message } from '#core/records'
+import { pause } from '#relay/deadline'
+import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
+import type { PageElement, SnapshotTaken } from '#rules/live-view-routes'
+import { cut, oneLine } from '#rules/text'
+
+/** Whatever a step needs to be carried out. */
+export interface Situation {
+  message: Message
+  run: Run
+  /** The page that the step was planned from. */
+  page: Snapshot
+}
+
+type Deed = (task: BrowserTask, step: PlannedStep, around: Situation) => Promise<string>
+
+const patience = { key: 60_000, page: 75_000, text: 30_000, betweenLooks: 700 }
+
+/** What a planner may ask for; each answers with a line for the card. All else is refused. */
+const deeds: Partial<Record<PlannedStep['action'], Deed>> = {
+  async click(task, step, { run, page, message }) {
+    const control = found(page, step, 'the control I planned to click is no longer on the page')
+    landed(await lvClickTool40(task, control))
+    const { tag, text } = control
+    perform(run, { kind: 'click', text, tag })
+    if (/^(?:button|a)$/.test(tag) && /send|submit|ask/i.test(text)) task.submitted28 = true
+    mark(message, page, control)
+    return `Clicked "${nameOf(control)}"`
+  },
+
+  async type(task, step, { run, page, message }) {
+    const field =
+      step.element === undefined ? null : found(page, step, 'the field I planned to type into is no longer on the page')
+    const text = step.text ?? ''
+    landed(await lvTypeTool40(task, text, field))
+    perform(run, { kind: 'type', text, tag: field?.tag ?? '', ...(field && { into: nameOf(field) }) })
+    run.field = field
+    if (field) mark(message, page, field)
+    return `Typed "${cut(oneLine(text), 40)}"${field ? ` into ${nameOf(field)}` : ''}`
+  },
+
+  async navigate(task, { url = '' }, { message, run }) {
+    const address = lvNormUrl102(url)
+    const host = lvHost102(address)
+    if (!address) throw new Error("that address can't be opened")
+    const question = `Open ${host} in the browser for this task?`
+    if (host !== task.host && !(await lvBrowserPerm107('visit', host, chatOf(message), question)))
+      throw new Error(`visits to ${host} are not allowed`)
+    const go = async (): Promise<Done> => {
+      try {
+        const { state } = await lvAct102(task, { action: 'navigate', url: address }, { ms: patience.page })
+        return { url: state.url, summary: `Went to ${host}` }
+      } catch (error) {
+        return { error: whyOf(error), code: codeOf(error) || undefined }
+      }
+    }
+    landed(await alone(task, 'navigate', go))
+    perform(run, { kind: 'navigate', text: host, tag: '' })
+    return `Went to ${host}`
+  },
+
+  async scroll(task) {
+    landed(await lvScrollTool40(task))
+    return 'Scrolled down'
+  },
+
+  async find(task, { text = '' }, { page }) {
+    const wanted = text.toLowerCase()
+    const lines = wanted ? page.text.split('\n').filter((line) => line.toLowerCase().includes(wanted)) : []
+    const quoted = `"${cut(oneLine(text), 60)}"`
+    if (lines.length === 0) return `Could not find ${quoted} on this page`
+    const element = page.elements.find((one) => one.text.toLowerCase().includes(wanted))
+    const distance = element ? Math.round(element.y - page.viewport.h / 2) : 0
+    if (distance) await lvScrollTool40(task, distance)
+    return `Found ${quoted}${lines.length > 1 ? ` (${lines.length} matches)` : ''} — ${cut(oneLine(lines[0]!), 120)}`
+  },
+
+  async key(task, { key = 'Enter' }, { run }) {
+    await lvAct102(task, { action: 'key', key }, { ms: patience.key })
+    perform(run, { kind: 'key', text: key, tag: '' })
+    if (/enter/i.test(key)) task.submitted28 = true
+    return `Pressed ${key}`
+  },
+
+  async waitFor(task, { text = '', timeoutMs = patience.text }, { run }) {
+    const end = Date.now() + Math.min(timeoutMs, 120_000)
+    const quoted = cut(oneLine(text), 60)
+    while (!run.stopped) {
+      const { snapshot } = await lvAct102<SnapshotTaken>(task, { action: 'snapshot' }, { ms: patience.key })
+      if (snapshot.text.toLowerCase().includes(text.toLowerCase())) break
+      if (Date.now() >= end) throw new Error(`"${quoted}" did not appear on the page`)
+      await pause(patience.betweenLooks, run.stop.signal)
+    }
+    perform(run, { kind: 'wait', text: quoted, tag: '' })
+    return `Waited for "${quoted}"`
+  },
+}
+
+/** Carries out one step. The answer tells what was done; whatever didn't work is thrown. */
+export async function lvDoAction76(task: BrowserTask, step: PlannedStep, around: Situation): Promise<string> {
+  const deed = Object.hasOwn(deeds, step.action) ? deeds[step.action] : undefined
+  if (!deed) throw new Error(`unknown action ${step.action} (valid: ${Object.keys(deeds).join(', ')}, done, stuck)`)
+  return deed(task, step, around)
+}
+
+/** A step that a browser refused, with the worker's word for it. */
+export interface StepFailure extends Error {
+  code?: string
+}
+
+function landed({ ok, error, message }: ToolResult): void {
+  if (ok) return
+  throw Object.assign(new Error(error?.detail || message), error?.cause && { code: error.cause })
+}
+
+function alone(task: BrowserTask, action: 'navigate', run: () => Promise<Done>): Promise<ToolResult> {
+  const whose = { sessionId: task.sessionId ?? '', taskId: task.statusTaskId30 ?? null }
+  return runBrowserActionBusyRetry38(() => runBrowserAction({ action, ...whose, run }))
+}
+
+function found(page: Snapshot, { element }: PlannedStep, otherwise: string): PageElement {
+  const control = lvElByRef5(page, element)
+  if (!control) throw new Error(otherwise)
+  return control
+}
+
+function perform(run: Run, done: Performed): void {
+  run.performed.push(done)
+}
+
+function nameOf({ text, placeholder, tag }: PageElement): string {
+  return cut(oneLine(text || placeholder || tag), 60)
+}
+
+/** The user sees where. */
+function mark(message: Message, { viewport }: Snapshot, { x, y }: PageElement): void {
+  if (lv102.taskMsg !== message || y > viewport.h) return
+  lvMarkCursor13(x, y)
+}

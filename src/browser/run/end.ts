@@ -1,0 +1,88 @@
+import { lvPaintStatus13 } from '#browser/live/panel'
+import { lv102 } from '#browser/live/record'
+import { lvUnlockLiveSession40 } from '#browser/run/input'
+import { goOnWith } from '#browser/run/loop'
+import { lvLine5 } from '#browser/task/narration'
+import {
+  handTo,
+  invalidateLiveviewTask20,
+  isAtWork,
+  isLive,
+  lvRt5,
+  lvStatusFinish30,
+  lvTaskSave5,
+} from '#browser/task/record'
+import { runTask } from '#browser/task/start'
+import { lvTaskRecord78 } from '#browser/task-list'
+import { cancelPendingAsks74 } from '#chats/ask-once'
+import { messageKey, vexoChatOfMsg70 } from '#chats/message'
+import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
+
+/** Ends a task together with its page. A second time changes nothing. */
+export function lvEndTask13(message: Message, reason?: 'stop'): void {
+  const task = message.lvTask
+  if (!task || task.ended) return
+  const wasAtWork = isAtWork(task)
+  const chatId = vexoChatOfMsg70(message)
+  invalidateLiveviewTask20(message)
+  // Its question would otherwise wait for an answer that nobody hears.
+  if (wasAtWork && chatId) cancelPendingAsks74(chatId)
+  lvStatusFinish30(task)
+  if (wasAtWork) lvTaskRecord78({ id: messageKey(message), status: 'interrupted', finishedAt: Date.now() })
+  const stopped = task.mcMode19 ? 'Stopped — the browser stays open so you can take control.' : 'Stopped.'
+  lvLine5(message, reason === 'stop' && wasAtWork ? stopped : 'Browser closed.')
+}
+
+/** The user takes the page, or gives it back: the task waits meanwhile, and then reads it anew. */
+export function lvToggleDrive5(): void {
+  const message = lv102.taskMsg
+  const run = message && lvRt5.get(message)
+  const isTaken = !lv102.userDriving
+  lv102.userDriving = isTaken
+  if (isTaken) lvUnlockLiveSession40()
+  if (message && run && isAtWork(message.lvTask)) {
+    if (isTaken) {
+      handTo(run, 'user')
+      lvLine5(
+        message,
+        "You've taken control of the browser — I'll wait while you work. Press Done when you're finished.",
+      )
+    } else goOnWith(message)
+  }
+  lvPaintStatus13()
+}
+
+/** "I've done it — continue". */
+export function continueTask(message: Message): void {
+  if (!goOnWith(message) && isAtWork(message.lvTask)) runTask(message)
+}
+
+/** After a reload: what was under way goes on where it was. */
+export function resumeChatTasks76(): void {
+  for (const chat of Object.values(state.chats)) {
+    const message = chat.messages.findLast(({ lvTask }) => isAtWork(lvTask))
+    if (!message || lvRt5.has(message)) continue
+    if (chat.id === state.currentChatId) {
+      lvLine5(message, 'Going on after the page was loaded anew.')
+      runTask(message)
+    } else stopAfterReload(message)
+  }
+}
+
+/** Its page can't be shown there. */
+function stopAfterReload(message: Message): void {
+  const task = message.lvTask!
+  const done = task.goals?.filter(({ state }) => state === 'done').length ?? 0
+  Object.assign(task, { status: done > 0 ? 'partly' : 'failed', failReason: 'interrupted' })
+  lvLine5(
+    message,
+    `The page was loaded anew, and I stopped here${done ? ` after ${done} of ${task.goals!.length} steps` : ''}. Tell me to do it again, and I start afresh.`,
+  )
+  lvTaskRecord78({ id: messageKey(message), status: 'interrupted', finishedAt: Date.now() })
+  lvTaskSave5(message)
+}
+
+export function newestLiveBrowserMsg20(chat: Chat): Message | null {
+  return chat.messages.findLast(({ lvTask }) => isLive(lvTask)) ?? null
+}

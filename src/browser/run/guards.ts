@@ -1,0 +1,158 @@
+import { type Limits, spentToday } from '#browser/live/budget'
+import { lvElByRef5 } from '#browser/task/checklist'
+import type { BrowserTask, PlannedStep, Run, Snapshot } from '#browser/task/record'
+import { lvPost5 } from '#relay/live-view'
+import { type Binding, bindingOf } from '#rules/binding-labels'
+import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
+import type { PageElement } from '#rules/live-view-routes'
+import { searchField } from '#rules/page-controls'
+import { cut, oneLine } from '#rules/text'
+
+/**
+ * What a task may not do by itself. Code decides it from the page and the step, never the planner: that one has read the
+ * page, and pages may say anything.
+ */
+export interface Consent {
+  question: string
+  /** The same yes holds for what has the same name, unless it is for one press alone. */
+  name: string
+  isForOnce: boolean
+}
+
+/** Null when the step may simply be done. */
+export function consentFor(
+  page: Snapshot,
+  step: PlannedStep,
+  task: BrowserTask,
+  run: Pick<Run, 'performed' | 'field'>,
+): Consent | null {
+  const host = lvHost102(page.url)
+  if (step.action === 'navigate') return elsewhere(page, step, task)
+  if (!acting.has(step.action)) return null
+  const control = lvElByRef5(page, step.element)
+  const label = labelOf(step, control)
+  const binding = bindingFor(page, step, control, run.field ?? null)
+  const where = bare(host) || 'this page'
+  if (binding) {
+    const press = step.action === 'key' ? 'press Enter' : `press “${cut(oneLine(label), 60)}”`
+    const question = `Shall I ${press} on ${where}? ${consequences[binding]}${filledIn(page, run)}`
+    return { question, name: `${binding} ${page.url} ${label}`, isForOnce: true }
+  }
+  if (isPaymentPage(page))
+    return {
+      question: `${where} asks for a payment. Shall I fill in what it wants to know? I ask again before anything is paid.`,
+      name: `payment ${host}`,
+      isForOnce: false,
+    }
+  if (step.action === 'type' && !isNamed(task, host))
+    return {
+      question: `This page belongs to ${where}, which you didn't name. Shall I type “${cut(oneLine(step.text ?? ''), 80)}” there?`,
+      name: `host ${host}`,
+      isForOnce: false,
+    }
+  return null
+}
+
+const acting = new Set<PlannedStep['action']>(['click', 'type', 'key', 'locate', 'setfile', 'runcode'])
+
+const consequences: Record<Binding, string> = {
+  buy: 'This may cost money.',
+  delete: 'This can’t be undone.',
+  send: 'This sends what stands there.',
+}
+
+/** What a press here does for good. */
+function bindingFor(
+  page: Snapshot,
+  step: PlannedStep,
+  control: PageElement | null,
+  field: PageElement | null,
+): Binding | null {
+  const { action, key = 'Enter' } = step
+  if (action === 'type' || action === 'setfile') return null
+  // What a press leads to there can't be told by its label: "Continue" may be the last one.
+  const isPress = action !== 'click' || (control && isButton(control) && !leaving.test(control.text.trim()))
+  if (isPress && isPaymentPage(page)) return 'buy'
+  if (action === 'key') {
+    // Enter is as good as the button of the form, except where one only searches.
+    if (!/enter|space/i.test(key) || (field && searchField({ elements: [field] }) === field && isSearch(field)))
+      return null
+    return page.elements.filter(isButton).reduce<Binding | null>((found, { text }) => found ?? bindingOf(text), null)
+  }
+  const binding = bindingOf(labelOf(step, control))
+  // A link that merely leads on sends nothing.
+  if (binding && binding !== 'buy' && control?.tag === 'a' && /^https?:/.test(control.href ?? '')) return null
+  if (binding) return binding
+  // "OK" means what the question says.
+  const asks = / asks$/.test(page.headings[0] ?? '') && page.elements.length <= 3
+  return asks && !/^(?:cancel|no|abbrechen|nein)$/i.test(control?.text ?? '')
+    ? (page.text.split('\n').reduce<Binding | null>((found, line) => found ?? bindingOf(line), null) ?? null)
+    : null
+}
+
+function isSearch({ type, role, text, ariaLabel, placeholder }: PageElement): boolean {
+  return (
+    type === 'search' ||
+    role === 'searchbox' ||
+    /search|such|busca|cherche|cerca|搜|検索/i.test(`${text} ${ariaLabel} ${placeholder}`)
+  )
+}
+
+function isButton({ tag, type, role }: PageElement): boolean {
+  return tag === 'button' || role === 'button' || (tag === 'input' && /^(?:submit|button|image)$/.test(type ?? ''))
+}
+
+function labelOf({ action, description = '', why = '', element }: PlannedStep, control: PageElement | null): string {
+  if (action === 'locate') return description || why
+  if (control) return `${control.text} ${control.text === control.ariaLabel ? '' : (control.ariaLabel ?? '')}`.trim()
+  return typeof element === 'string' ? element : ''
+}
+
+const leaving = /^(?:back|cancel|close|edit|change|zurück|abbrechen|schließen|ändern|volver|atrás|cancelar|返回|取消)$/i
+const paymentPath = /\/(?:checkout|payment|billing|pay)(?:[/?#]|$)/i
+
+function isPaymentPage({ url, walls }: Snapshot): boolean {
+  return walls?.payment || paymentPath.test(url)
+}
+
+/** So that the user sees what they say yes to, also of earlier pages. Passwords never stand in what is read of one. */
+function filledIn({ elements }: Snapshot, { performed }: Pick<Run, 'performed'>): string {
+  const fields = new Map(performed.flatMap(({ kind, into, text }) => (kind === 'type' && into ? [[into, text]] : [])))
+  for (const { tag, type = '', value, text, placeholder } of elements) {
+    if (value && /^(?:input|textarea|select)$/.test(tag) && !noText.test(type))
+      fields.set(text || placeholder || 'Field', value)
+  }
+  const lines = [...fields]
+    .slice(-15)
+    .map(([name, value]) => `\n- ${cut(oneLine(name), 40)}: ${cut(oneLine(value), 80)}`)
+  return lines.length > 0 ? `\n${lines.join('')}` : ''
+}
+
+const noText = /^(?:hidden|submit|button|image|reset|checkbox|radio|search)$/
+
+const bare = (host: string) => host.replace(/^www\./, '')
+
+/** A site that the user has named, or one of its own. */
+function isNamed({ host = '', urls170 = [], instruction = '' }: BrowserTask, wanted: string): boolean {
+  const name = bare(wanted)
+  const own = [host, ...urls170.map(lvHost102)].map(bare)
+  return own.some((one) => one === name || name.endsWith(`.${one}`)) || instruction.toLowerCase().includes(name)
+}
+
+/** An address can carry what was read elsewhere: only one that the user or the page itself has given is simply opened. */
+function elsewhere(page: Snapshot, { url = '' }: PlannedStep, task: BrowserTask): Consent | null {
+  const address = lvNormUrl102(url)
+  const host = lvHost102(address)
+  if (!host || isNamed(task, host) || page.elements.some(({ href }) => href === address)) return null
+  const question = `Shall I go on at ${bare(host)}? You didn't name that site. The address is ${cut(address, 200)}`
+  return { question, name: `go ${address}`, isForOnce: false }
+}
+
+const limitsMs = 10_000
+
+/** Why nothing more may be done in the browser today. Empty when it may, or when nobody can say. */
+export async function lvBudgetSpent82(task: BrowserTask): Promise<string> {
+  if (task.mcMode19) return ''
+  const limits = await lvPost5<Limits>('/limits', null, limitsMs).catch(() => null)
+  return limits ? spentToday(limits) : ''
+}

@@ -1,0 +1,363 @@
+import { lv102 } from '#browser/live/record'
+import { codeOf, whyOf } from '#browser/live/worker'
+import { lvAct102 } from '#browser/run/act'
+import { lvDoAction76 } from '#browser/run/actions'
+import { consentFor, lvBudgetSpent82 } from '#browser/run/guards'
+import { openPageFor } from '#browser/run/open-page'
+import { planSteps } from '#browser/run/planner'
+import { type Answers, mayDo } from '#browser/run/questions'
+import { creditGoals, creditQuotes, giveVerdict } from '#browser/run/verdict'
+import { lvAutoGate5 } from '#browser/task/autopilot'
+import { lvElByRef5, lvPlanGoals5 } from '#browser/task/checklist'
+import { lvLine5 } from '#browser/task/narration'
+import {
+  chatOf,
+  handTo,
+  lvRt5,
+  lvStatusFinish30,
+  lvTaskSave5,
+  type PlannedStep,
+  type Run,
+  type Snapshot,
+  untilOurs,
+} from '#browser/task/record'
+import { lvReportResult14 } from '#browser/task/report'
+import { lvWallLine107 } from '#browser/task/titles'
+import { bwPublish27 } from '#browser/workspace/publish'
+import type { BrowserTask, TaskWall } from '#chats/browser-cards'
+import type { Chat, Message } from '#core/records'
+import { lvHost102 } from '#rules/browser-address'
+import type { PageElement, SnapshotTaken } from '#rules/live-view-routes'
+import { cut, messageOf, oneLine } from '#rules/text'
+
+/** One run of a task, from the page that opens to what is said of it in the end. */
+export interface Job {
+  message: Message
+  task: BrowserTask
+  chat: Chat
+  run: Run
+  /** What came of the last steps, for the next plan. */
+  note: string
+  answers: Answers
+  /** Walls that the user has said to be none. */
+  passed: Set<string>
+  /** How often something was pressed without a plan, by page. */
+  pressed: Map<string, number>
+  /** The latest steps, each with its control. */
+  recent: string[]
+  /** Nothing is left to try. */
+  isOver?: boolean
+}
+
+/** Each says why the run ends there, or nothing when it goes on. */
+type Stage = (job: Job) => Promise<Ending | null>
+
+interface Ending {
+  failReason?: string
+  line?: string
+}
+
+const stages: Stage[] = [openPage, makeGoals, doSteps]
+
+export async function lvRunTask5(message: Message, run: Run): Promise<void> {
+  const chat = chatOf(message)
+  if (!chat || !message.lvTask) return
+  const job: Job = {
+    ...{ message, chat, run, task: message.lvTask },
+    ...{ note: '', answers: { yes: new Set(), no: new Set() }, passed: new Set(), pressed: new Map(), recent: [] },
+  }
+  let ending: Ending | null = null
+  for (const stage of stages) {
+    ending = await stage(job)
+    // Whoever has stopped it has said so.
+    if (run.stopped) return
+    if (ending) break
+  }
+  await close(job, ending)
+}
+
+async function close({ message, task }: Job, ending: Ending | null): Promise<void> {
+  if (ending?.failReason) {
+    const isPartly = task.goals?.some(({ state }) => state === 'done')
+    Object.assign(task, { status: isPartly ? 'partly' : 'failed', failReason: ending.failReason })
+    if (ending.line) lvLine5(message, ending.line)
+  } else giveVerdict(message)
+  task.wallKind77 = ''
+  task.endedAt14 = Date.now()
+  lvStatusFinish30(task)
+  // The page stays, and is the user's.
+  if (lv102.taskMsg === message) lv102.userDriving = true
+  lvTaskSave5(message)
+  await lvReportResult14(message)
+}
+
+async function openPage({ message, chat, task, run }: Job): Promise<Ending | null> {
+  const why = await openPageFor(message, chat)
+  if (run.stopped) return null
+  if (why) return { failReason: 'no session', line: `Couldn't finish: ${why}` }
+  lvLine5(message, `Opened ${lvHost102(lv102.url) || task.host}`)
+  return null
+}
+
+async function makeGoals({ message, task, run }: Job): Promise<Ending | null> {
+  if (task.goals?.length) return null
+  lvLine5(message, 'Planning the steps…')
+  const { instruction = '', url = '', host = '', startPage143 = false } = task
+  const goals = await lvPlanGoals5(instruction, url, host, startPage143, run.stop.signal)
+  if (run.stopped) return null
+  task.goals = [...goals]
+  if (goals.overflow?.length) task.goalsOverflow76 = goals.overflow
+  if (goals.planFailed)
+    lvLine5(
+      message,
+      "I couldn't prepare the full plan just now, so I'll carry on with the instructions you've given me.",
+    )
+  lvTaskSave5(message)
+  return null
+}
+
+const most = { plans: 14, failures: 5, presses: 3, sameStep: 3 }
+
+async function doSteps(job: Job): Promise<Ending | null> {
+  const { message, task, run } = job
+  let plans = 0
+  let failures = 0
+  while (plans < most.plans && failures < most.failures) {
+    await untilOurs(run)
+    if (run.stopped) return null
+    const spent = await lvBudgetSpent82(task)
+    if (spent) return { failReason: 'browser budget spent', line: `Couldn't finish: ${spent}` }
+    const page = await look(job)
+    if (run.stopped) return null
+    if (!page) {
+      if (!(await reopen(job))) return { failReason: 'no session', line: "Couldn't finish: the page is gone." }
+      failures += 1
+      continue
+    }
+    if (parkBefore(job, page)) continue
+    creditGoals(message, page)
+    if (isDone(task) && task.goalsOverflow76?.length) {
+      task.goals!.push(...task.goalsOverflow76.splice(0, 10))
+      plans = 0
+    }
+    if (await pressByItself(job, page)) continue
+    plans += 1
+    const steps = await planSteps(task, job.chat, page, job.note, run.stop.signal)
+    if (run.stopped) return null
+    if (!steps) {
+      // The page has proved it all, and nobody is there to say more.
+      if (isDone(task)) return null
+      failures += 1
+      job.note = ''
+      continue
+    }
+    const [first] = steps
+    if (first!.action === 'done') {
+      creditQuotes(message, run, page, first!)
+      run.blockedComplete = !isDone(task)
+      if (isDone(task) || failures > 0) return null
+      // Once more, and with what was wrong about it.
+      failures += 1
+      job.note = `"done" was not accepted: no words of the page prove the open goals. Go on, quote such words exactly, or be stuck.`
+      continue
+    }
+    if (first!.action === 'stuck') {
+      const why = cut(first!.why ?? '', 200)
+      if (why) task.invalidCompletionReason14 = why
+      return why ? { failReason: why, line: `Couldn't go on: ${why}` } : null
+    }
+    if (!(await carryOut(job, page, steps))) failures += 1
+    if (job.isOver) return null
+  }
+  return null
+}
+
+const isDone = ({ goals = [] }: BrowserTask) => goals.length > 0 && goals.every(({ state }) => state === 'done')
+
+const patience = { reading: 60_000, settling: 4000 }
+
+/** The page as it is once it has come to rest. Null when it is gone. */
+async function look({ task, run }: Job): Promise<Snapshot | null> {
+  const { signal } = run.stop
+  try {
+    await lvAct102(task, { action: 'waitready', timeoutMs: patience.settling }, { signal }).catch(() => undefined)
+    const { snapshot } = await lvAct102<SnapshotTaken>(task, { action: 'snapshot' }, { ms: patience.reading, signal })
+    remember(task, snapshot)
+    return snapshot
+  } catch {
+    return null
+  }
+}
+
+const longest = { text: 60_000, words: 20_000 }
+
+function remember(task: BrowserTask, { url, text }: Snapshot): void {
+  task.finalSnapText21 = text.slice(0, longest.text)
+  task.finalSnapUrl21 = url
+  if (task.submitted28) return
+  const words = new Set(task.preTokens28)
+  for (const word of text.toLowerCase().split(/[^\p{L}\p{N}]+/u)) if (word.length >= 3) words.add(word)
+  task.preTokens28 = [...words].slice(0, longest.words)
+  task.preSubmitText26 = task.finalSnapText21
+}
+
+/** The server ends pages that nobody has used for a while, such as while the user was asked something. */
+async function reopen({ message, chat, task, run }: Job): Promise<boolean> {
+  run.remints76 = (run.remints76 ?? 0) + 1
+  if (run.remints76 > 2) return false
+  task.sessionClosed14 = true
+  lvLine5(message, 'The page was gone. Opening it again…')
+  return !(await openPageFor(message, chat))
+}
+
+/** What only the user can do in a page. */
+function wallIn({ walls, text, url }: Snapshot): TaskWall | null {
+  if (walls?.captcha) return 'human verification'
+  // Many pages have a sign-in somewhere at their top, and can be used without it.
+  const isSignIn = walls?.password && (text.length < 1500 || /log-?in|sign-?in|auth|account/i.test(url))
+  return isSignIn ? 'sign-in' : null
+}
+
+const wallLines: Partial<Record<TaskWall, string>> = {
+  'human verification':
+    "This page wants to know whether you are human. Answer it in the page, then press “I've done it — continue”.",
+  'sign-in': "This page asks for a password. Type it in the page yourself, then press “I've done it — continue”.",
+}
+
+/** Hands the page to the user where it asks for them. False when nothing is in the way. */
+function parkBefore(job: Job, page: Snapshot, wall = wallIn(page)): boolean {
+  const { message, task, run, passed } = job
+  const name = `${wall} ${page.url}`
+  if (!wall || passed.has(name)) return false
+  // Whoever comes back to the same page has seen it, and says that it's no obstacle.
+  passed.add(name)
+  Object.assign(task, { status: 'needs-you', wallKind77: wall, wallHost: lvHost102(page.url) })
+  lvWallLine107(
+    message,
+    wall,
+    wallLines[wall] ?? "Only you can do this step. Press “I've done it — continue” after it.",
+  )
+  handTo(run, 'user')
+  if (lv102.taskMsg === message) lv102.userDriving = true
+  bwPublish27()
+  return true
+}
+
+/** Cookies are refused without asking anybody. */
+async function pressByItself({ message, task, run, pressed }: Job, page: Snapshot): Promise<boolean> {
+  const button = lvAutoGate5(page)
+  const count = [...pressed.values()].reduce((sum, times) => sum + times, 0)
+  const screen = `${page.url} ${button?.text}`
+  const times = pressed.get(screen) ?? 0
+  if (!button || count >= most.presses || times >= 2) return false
+  const step: PlannedStep = { action: 'click', element: button.i }
+  if (consentFor(page, step, task, run)) return false
+  pressed.set(screen, times + 1)
+  try {
+    lvLine5(message, await lvDoAction76(task, step, { message, run, page }))
+  } catch {
+    return false
+  }
+  return true
+}
+
+/** One step after another, as long as the page is the one they were planned for. False when one of them failed. */
+async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]): Promise<boolean> {
+  const { message, task, run, answers } = job
+  const done: string[] = []
+  let page = planned
+  const tell = (more: string) => {
+    job.note = [...done, more].filter(Boolean).join('\n')
+  }
+  for (const [place, step] of steps.entries()) {
+    if (step.action === 'done' || step.action === 'stuck') break
+    if (place > 0) {
+      const now = await look(job)
+      if (run.stopped) return true
+      const next = now && sameControl(planned, now, step)
+      if (!now || !next || wallIn(now)) break
+      page = now
+      steps[place] = next
+    }
+    const wanted = steps[place]!
+    const consent = consentFor(page, wanted, task, run)
+    if (consent && answers.no.has(consent.name)) {
+      // Whoever wants it again after a no has no other way.
+      job.isOver = true
+      return false
+    }
+    if (consent && !(await mayDo(message, run, answers, consent))) {
+      if (run.stopped) return true
+      lvLine5(message, 'You said no, so I left that out.')
+      tell(
+        `The user said no to this, so it must not be done: ${describe(wanted, page)}. Do what is left without it, or be stuck.`,
+      )
+      task.invalidCompletionReason14 = `You didn't want me to ${describe(wanted, page)}.`
+      return false
+    }
+    if (repeats(job, wanted, page)) {
+      tell(`${describe(wanted, page)} was tried ${most.sameStep} times. Find another way.`)
+      return false
+    }
+    try {
+      const line = await lvDoAction76(task, wanted, { message, run, page })
+      if (consent?.isForOnce) task.submitted28 = true
+      if (run.stopped) return true
+      done.push(line)
+      lvLine5(message, line)
+    } catch (error) {
+      if (run.stopped) return true
+      if (codeOf(error) === ('password_refused' as never)) {
+        parkBefore(job, page, 'sign-in')
+        return true
+      }
+      tell(`Failed: ${describe(wanted, page)}: ${whyOf(error) || messageOf(error)}`)
+      lvLine5(message, `That didn't work: ${whyOf(error)}`)
+      return false
+    }
+  }
+  tell('')
+  return true
+}
+
+/** The control that a step means, in the page as it is now. Null when another page has come, or it isn't there. */
+function sameControl(planned: Snapshot, now: Snapshot, step: PlannedStep): PlannedStep | null {
+  if (step.element === undefined) return planned.url === now.url || step.action !== 'key' ? step : null
+  const meant = lvElByRef5(planned, step.element)
+  // A label says what is meant on any page.
+  if (!meant) return lvElByRef5(now, step.element) ? step : null
+  const alike = now.elements.filter(
+    ({ tag, type, text }) => tag === meant.tag && type === meant.type && text === meant.text,
+  )
+  const distance = ({ x, y }: PageElement) => Math.hypot(x - meant.x, y - meant.y)
+  const [nearest] = alike.sort((one, other) => distance(one) - distance(other))
+  return nearest ? { ...step, element: nearest.i } : null
+}
+
+function repeats({ recent }: Job, step: PlannedStep, page: Snapshot): boolean {
+  const name = `${page.url} ${describe(step, page)}`
+  const times = recent.filter((other) => other === name).length
+  recent.push(name)
+  if (recent.length > 5) recent.shift()
+  return times >= most.sameStep && step.action !== 'scroll'
+}
+
+function describe({ action, element, text = '', url = '', key = '' }: PlannedStep, page: Snapshot): string {
+  const control = lvElByRef5(page, element)
+  const name = control && `“${cut(oneLine(control.text || control.placeholder || control.tag), 60)}”`
+  const words = { click: `press ${name}`, navigate: `open ${url}`, key: `press ${key || 'Enter'}` }
+  return words[action as keyof typeof words] ?? [action, text && `“${cut(text, 60)}”`, name].filter(Boolean).join(' ')
+}
+
+/** For whoever has done what only the user can do: an answer, a sign-in, a turn at the wheel. */
+export function goOnWith(message: Message): boolean {
+  const run = lvRt5.get(message)
+  const task = message.lvTask
+  if (!run || run.stopped || !task) return false
+  Object.assign(task, { status: 'working', wallKind77: '' })
+  run.userReturnedControl = true
+  if (lv102.taskMsg === message) lv102.userDriving = false
+  handTo(run, 'ai')
+  lvTaskSave5(message)
+  return true
+}

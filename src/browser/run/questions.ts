@@ -1,0 +1,35 @@
+import type { Consent } from '#browser/run/guards'
+import { lvLine5 } from '#browser/task/narration'
+import { chatOf, handTo, lvTaskSave5, type Run } from '#browser/task/record'
+import { askOnce74 } from '#chats/ask-once'
+import type { Message } from '#core/records'
+
+/** What the user has said yes and no to in this run. */
+export interface Answers {
+  yes: Set<string>
+  no: Set<string>
+}
+
+/** Nothing goes on in the page until the user has answered. Whatever isn't a yes is a no. */
+export async function mayDo(message: Message, run: Run, answers: Answers, consent: Consent): Promise<boolean> {
+  const { question, name, isForOnce } = consent
+  if (answers.no.has(name)) return false
+  if (answers.yes.has(name) && !isForOnce) return true
+  const task = message.lvTask!
+  Object.assign(task, { status: 'needs-you', wallKind77: 'question' })
+  handTo(run, 'paused')
+  lvLine5(message, 'I have a question for you in the chat.')
+  const buttons = [
+    { id: 'allow', label: 'Yes, do it' },
+    { id: 'deny', label: "No, don't" },
+  ]
+  const answer = await askOnce74(chatOf(message), { kind: 'browser-step', text: question, buttons })
+  if (run.stopped) return false
+  Object.assign(task, { status: 'working', wallKind77: '' })
+  // Meanwhile the user may have taken the page.
+  if (run.owner === 'paused') handTo(run, 'ai')
+  lvTaskSave5(message)
+  const isYes = answer === 'allow'
+  answers[isYes ? 'yes' : 'no'].add(name)
+  return isYes
+}

@@ -1,0 +1,109 @@
+import type { Snapshot, TaskGoal } from '#browser/task/record'
+import { late } from '#core/late'
+import type { PageElement } from '#rules/live-view-routes'
+import { keepInteractableFirst, thinViewReason } from '#rules/page-view'
+import { isRecord, listOf, recordOf } from '#rules/record'
+import { cut, safely, textOf } from '#rules/text'
+
+/** How a planner sees a page, and the list of what has to be proved before a task counts as done. */
+const most = { elements: 220, text: 1500, goals: 10, goal: 90 }
+
+export function lvSnapDigest5(page: Snapshot): string {
+  const { url, title, text, headings, walls, elements, totalElements, viewport, textTruncated, textChars } = page
+  const { kept, omitted } = keepInteractableFirst(elements, most.elements)
+  const isPartial = page.elementsTruncated || omitted > 0
+  const total = totalElements || elements.length
+  const thin = thinViewReason({ elements, width: viewport?.w, height: viewport?.h })
+  const lines = [
+    `URL: ${url}`,
+    `Title: ${title}`,
+    `Headings: ${JSON.stringify(headings ?? [])}`,
+    `Walls: ${JSON.stringify(walls ?? {})}`,
+    `Text characters: ${textChars || text.length}`,
+    `Total interactive elements: ${total}`,
+    `Elements truncated: ${isPartial}`,
+    omitted > 0 && `Elements omitted by planner cap: ${omitted} (interactable kept first)`,
+    `Visible controls: ${total} (list ${isPartial ? 'partial' : 'complete'})`,
+    textTruncated && `Page text is partial (${textChars ?? 0} characters total).`,
+    thin && `View: ${thin}`,
+    'Elements:',
+    ...[...kept].sort((one, other) => (one.i ?? 0) - (other.i ?? 0)).map(elementLine),
+    'Page text (start):',
+    text.slice(0, most.text),
+  ]
+  return lines.filter((line) => line !== false && line !== '').join('\n')
+}
+
+function elementLine({ i, tag, type, text, x, y, ...more }: PageElement): string {
+  const details = (['role', 'ariaLabel', 'placeholder', 'href', 'value'] as const).flatMap((name) =>
+    more[name] ? ` ${name}="${more[name]}"` : [],
+  )
+  return `${i}: <${tag}${type ? ` ${type}` : ''}> "${text}"${details.join('')} @${x},${y}`
+}
+
+/** The control that a plan means by its number or by its label. */
+export function lvElByRef5({ elements }: Pick<Snapshot, 'elements'>, ref: unknown): PageElement | null {
+  const said = typeof ref === 'string' ? ref.trim() : ''
+  const number = typeof ref === 'number' ? ref : said ? Number(said) : Number.NaN
+  if (Number.isFinite(number)) return elements.find(({ i }) => i === number) ?? elements[number] ?? null
+  return (said && elements.find(({ text }) => text.toLowerCase() === said.toLowerCase())) || null
+}
+
+export interface Goals extends Array<TaskGoal> {
+  overflow?: TaskGoal[]
+  /** No model had a plan: these follow from the words alone. */
+  planFailed?: boolean
+}
+
+const patienceMs = 30_000
+
+/** What has to be proved, in the order in which it is done. It never fails: without a model it goes by the words. */
+export async function lvPlanGoals5(
+  instruction: string,
+  url: string,
+  host: string,
+  isStartPage = false,
+  stop?: AbortSignal,
+): Promise<Goals> {
+  const arrival: TaskGoal = { desc: `Open ${host}`, check: { type: 'url', host }, state: 'pending' }
+  const where = isStartPage ? '(no single address was named — the browser opens on its start page)' : `on ${url}`
+  const first = isStartPage
+    ? 'The browser opens on its start page only because no single address was named — the start page is NEVER the destination. The first goal MUST be to navigate to the first site the instruction names and verify arrival on THAT site’s host.'
+    : `The first goal MUST verify arrival on the requested host ${host}.`
+  const prompt = `BROWSER TASK PLAN. The user asked the browser agent to do this ${where}:\n"${instruction}"\n\n${first} ${goalRules}`
+  for (let attempt = 0; attempt < 2 && !stop?.aborted; attempt += 1) {
+    const answer = await late.auxCall79?.(prompt, system, patienceMs, undefined, 'browser-plan', stop)
+    const goals = readGoals(answer ?? '')
+    if (goals.length > 0) return Object.assign(goals.slice(0, most.goals), { overflow: goals.slice(most.goals) })
+  }
+  const pieces = instruction.split(/,|\sand\s/i).map((piece) => piece.trim())
+  const rest = pieces
+    .filter(Boolean)
+    .map((piece): TaskGoal => ({ desc: cut(piece, most.goal), check: { type: 'none' }, state: 'pending' }))
+  return Object.assign([arrival, ...rest].slice(0, most.goals), { planFailed: true })
+}
+
+const system = 'You plan browser tasks. Reply with JSON only.'
+
+/** The same for every task, and known to a model that has read it once. */
+const goalRules = `Break the task into a checklist of at most 10 goals the agent can VERIFY from the page. Never substitute a search engine or a different host for the requested destination. For every request beyond simply opening the site, include a result goal that checks visible evidence of the requested outcome. Reaching the site, clicking a button, or typing alone is never completion: what was typed proves nothing, what the page says afterwards does. Reply with JSON only:
+{"goals":[{"desc":"short step","check":{"type":"url","host":"example.com"}},{"desc":"...","check":{"type":"text","pattern":"words that must appear on the page"}},{"desc":"...","check":{"type":"auth"}}]}
+Check types: "url" (host the page must be on), "text" (words that must be visible on the page when the step is done - copy 2 to 4 exact words the page will show, never a whole sentence; set "exact":true when the goal demands those exact words, word for word), "auth" (the user ends up signed in), "order" (the page shows the order was placed - copy the order number or confirmation words), "download" (a file was downloaded - name the file), "submitted" (a form was submitted - copy the confirmation words the page shows after). The first goal is usually reaching the site (type "url"). EVERY goal needs a check: for an action goal (click, type, go) the check is the result visible AFTER the action. Never repeat the same goal twice. Write each desc in the language of the instruction.`
+
+const checks: readonly unknown[] = ['url', 'text', 'auth', 'order', 'download', 'submitted']
+
+function readGoals(answer: string): TaskGoal[] {
+  const json = answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1)
+  const given = recordOf(safely(() => JSON.parse(json) as unknown, null))
+  const known = new Set<string>()
+  return listOf(given.goals).flatMap((goal): TaskGoal[] => {
+    const { desc, check } = recordOf(goal)
+    const name = cut(textOf(desc).trim(), most.goal)
+    if (!name || known.has(name.toLowerCase())) return []
+    known.add(name.toLowerCase())
+    const isKnown = isRecord(check) && checks.includes(check.type)
+    return [
+      { desc: name, check: isKnown ? (check as unknown as TaskGoal['check']) : { type: 'none' }, state: 'pending' },
+    ]
+  })
+}

@@ -1,0 +1,103 @@
+import { lvBrowserPerm107 } from '#browser/permissions'
+import { lvRunTask5 } from '#browser/run/loop'
+import { lvLine5 } from '#browser/task/narration'
+import {
+  enterTask,
+  invalidateLiveviewTask20,
+  isAtWork,
+  lvStatusFinish30,
+  lvStatusRestart30,
+  lvTaskSave5,
+  newRun,
+} from '#browser/task/record'
+import { lvReportResult14 } from '#browser/task/report'
+import { newJobId107 } from '#browser/task/titles'
+import { lvTaskRecord78 } from '#browser/task-list'
+import { messageKey } from '#chats/message'
+import { isStop } from '#core/guard'
+import type { Chat, Message } from '#core/records'
+import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
+import { displayTitle107 } from '#rules/browser-titles'
+import { cut } from '#rules/text'
+import { gateOpen20 } from '#tools/gate'
+
+interface Options {
+  /** Where the message stands, whatever the user looks at meanwhile. */
+  chat: Chat
+  /** No address was named: this one was chosen. */
+  fallbackStart?: boolean
+  browserChoice?: 'mychrome' | 'cloud'
+}
+
+/**
+ * Does in the browser what the user has asked for. The message in the chat becomes the card of the task at once; the
+ * run goes on by itself, and tells there how it ends.
+ */
+export async function lvStartTask5(
+  addresses: string | readonly string[],
+  message: Message,
+  instruction: string,
+  { chat, fallbackStart = false, browserChoice }: Options,
+): Promise<void> {
+  const named = [addresses].flat().flatMap((address) => lvNormUrl102(address) || [])
+  const urls170 = named.filter((address) => gateOpen20(address).decision !== 'BLOCK')
+  const refuse = (why: string) => {
+    delete message.lvTask
+    message.content = why
+    lvTaskSave5(message)
+  }
+  const [url] = urls170
+  if (!url) return refuse("I won't open that address - the safety gate refused it.")
+  const busy = chat.messages.findLast((other) => other !== message && isAtWork(other.lvTask))?.lvTask
+  if (busy)
+    return refuse(
+      busy.status === 'needs-you'
+        ? `Your ${busy.host || 'browser'} task is waiting for you. Answer it first, or stop that task, and I will start this one.`
+        : `I am still working on “${busy.displayTitle107}” in the browser. Wait until it is done, or stop it, and tell me again.`,
+    )
+
+  const host = lvHost102(url)
+  message.content = ''
+  message.lvTask = {
+    ...{ status: 'working', url, host, urls170, instruction: cut(instruction, 300), startPage143: fallbackStart },
+    failedUrls170: named.filter((address) => !urls170.includes(address)),
+    ...{ goals: [], lines: ['Opening the browser…'], sessionId: null, startedAt: Date.now(), origin107: 'user' },
+    ...{
+      jobId107: newJobId107(),
+      displayTitle107: displayTitle107(instruction),
+      browserChoice19: browserChoice ?? null,
+    },
+  }
+  lvTaskSave5(message)
+  const { gen32 } = message.lvTask
+  if (!(await lvBrowserPerm107('visit', host, chat, `Open ${host} in the browser for this task?`)))
+    return refuse(
+      `I won't open ${host} — visits there are not allowed. Ask me to open a different page, or change it in Settings under Permissions.`,
+    )
+  // Stopped while the question stood there.
+  if (message.lvTask?.ended || message.lvTask?.gen32 !== gen32) return
+  runTask(message)
+}
+
+/** Also for a task that was under way when the page was loaded anew: what is done stays done. */
+export function runTask(message: Message): void {
+  const task = message.lvTask!
+  const run = newRun()
+  Object.assign(task, { status: 'working', wallKind77: '' })
+  lvStatusRestart30(task)
+  enterTask(message, run)
+  const { url, jobId107, displayTitle107: title } = task
+  lvTaskRecord78({ id: messageKey(message), url, jobId107, displayTitle107: title, title, status: 'working' })
+  lvTaskSave5(message)
+  void lvRunTask5(message, run).catch((error) => (run.stopped || isStop(error) ? undefined : crashed(message, error)))
+}
+
+async function crashed(message: Message, error: unknown): Promise<void> {
+  console.warn('[Vexora] A task in the browser failed:', error)
+  Object.assign(message.lvTask!, { status: 'failed', failReason: 'crashed' })
+  lvLine5(message, 'The task stopped unexpectedly.')
+  lvStatusFinish30(message.lvTask!)
+  await lvReportResult14(message)
+  invalidateLiveviewTask20(message)
+  lvTaskSave5(message)
+}
