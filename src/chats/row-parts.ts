@@ -44,7 +44,7 @@ export function whenRowStands(work: (row: HTMLElement, message: Message, chat: C
 
 /** The places of a row, from top to bottom. */
 export const places = {
-  heads: ['files', 'build-head', 'turn-head', 'tool-activity'],
+  heads: ['by-itself', 'files', 'build-head', 'turn-head', 'tool-activity'],
   badges: [
     ...[
       'pages-read',

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { stopAsk, watchAsk } from '#rules/watch-asks'
+import { seriesAsk, watchAsk } from '#rules/watch-asks'
 
 const told = (text: string) => {
   const ask = watchAsk(text, Date.parse('2026-06-10T12:30:20Z'), 'Europe/Vienna')
@@ -44,13 +44,19 @@ test.each([
 ])('“%s” is none', (text) => expect(told(text)).toBe(''))
 
 test.each([
-  ['Stop watching the kettle', 'kettle'],
-  ['Stop telling me the weather', 'weather'],
-  ['Stop watching this page.', ''],
-  ['stop it', ''],
-  ['Hör auf, die Seite zu beobachten', ''],
-  ['Beobachte den Kocher nicht mehr', 'Kocher'],
-  ['Cancel the weather routine', 'weather'],
-  ['Stop smoking is my goal', null],
-  ['Stop the world, I want to get off', null],
-])('“%s” stops “%s”', (text, name) => expect(stopAsk(text)).toBe(name))
+  ['Stop watching the kettle', 'remove kettle'],
+  ['Stop telling me the weather', 'remove weather'],
+  ['Stop watching this page.', 'remove '],
+  ['stop it', 'remove '],
+  ['Hör auf, die Seite zu beobachten', 'remove '],
+  ['Beobachte den Kocher nicht mehr', 'remove Kocher'],
+  ['Cancel the weather routine', 'remove weather'],
+  ['Lösche die Wetter-Routine', 'remove Wetter'],
+  ['Pause the weather routine', 'pause weather'],
+  ['Pausiere die Wetter-Routine', 'pause Wetter'],
+  ['resume it', 'resume '],
+  ['Stop smoking is my goal', ''],
+  ['Stop the world, I want to get off', ''],
+  ['Pause the music', ''],
+  ['Continue the story', ''],
+])('“%s” wants “%s”', (text, wanted) => expect(Object.values(seriesAsk(text) ?? {}).join(' ')).toBe(wanted))

@@ -82,21 +82,49 @@ export function watchAsk(message: string, now: number, zone: string): WatchAsk |
   return { url, isHere, wish, args: args && !args.at ? args : null }
 }
 
-const ends: readonly RegExp[] = [
-  /^(?:please )?stop (?:watching|checking|monitoring|tracking|telling me|sending me|giving me)(?: about)?(?: (?:the |my )?(?<name>.+))?$/i,
-  /^(?:please )?(?:stop|end|cancel|delete|remove) (?:the |my )?(?<name>.+?) (?:watch|routine)$/i,
-  /^(?:bitte )?hör(?:e)? (?:bitte )?auf,? (?:mir )?(?:(?:die |das |den )?(?<name>.+?) )?zu (?:beobachten|überwachen|sagen|schicken|prüfen)$/i,
-  /^(?:bitte )?(?:beobachte|überwache|prüfe) (?:die |das |den )?(?<name>.+?) nicht (?:mehr|länger)$/i,
-  /^(?:bitte )?(?:stopp(?:e)?|beende|lösch(?:e)?) (?:die |meine )?(?<name>.+?)[- ]?(?:routine|beobachtung)$/i,
-  /^(?:stop|stop it|stop that|stop this|no more|stopp|stopp das|hör auf|hör auf damit|hör damit auf|nicht mehr|lass das|para|basta|déjalo|arrête|arrête ça|停止|不用了)$/iu,
+type Deed = 'remove' | 'pause' | 'resume'
+
+const series = String.raw`(?<name>.+?)[- ](?:watch|routine|reminder|erinnerung|beobachtung|rutina|recordatorio)`
+/** Each names what comes again and again, or ends by itself and means what was spoken of last. */
+const orders: readonly [Deed, RegExp][] = [
+  [
+    'remove',
+    /^(?:please )?stop (?:watching|checking|monitoring|tracking|telling me|sending me|giving me)(?: about)?(?: (?:the |my )?(?<name>.+))?$/i,
+  ],
+  ['remove', new RegExp(`^(?:please )?(?:stop|end|cancel|delete|remove) (?:the |my )?${series}$`, 'i')],
+  [
+    'remove',
+    /^(?:bitte )?hör(?:e)? (?:bitte )?auf,? (?:mir )?(?:(?:die |das |den )?(?<name>.+?) )?zu (?:beobachten|überwachen|sagen|schicken|prüfen)$/i,
+  ],
+  ['remove', /^(?:bitte )?(?:beobachte|überwache|prüfe) (?:die |das |den )?(?<name>.+?) nicht (?:mehr|länger)$/i],
+  ['remove', new RegExp(`^(?:bitte )?(?:stopp(?:e)?|beende|lösch(?:e)?) (?:die |meine )?${series}$`, 'i')],
+  [
+    'remove',
+    /^(?:stop|stop it|stop that|stop this|no more|stopp|stopp das|hör auf|hör auf damit|hör damit auf|nicht mehr|lass das|para|basta|déjalo|arrête|arrête ça|停止|不用了)$/iu,
+  ],
+  [
+    'pause',
+    new RegExp(`^(?:please |bitte )?(?:pause|pausiere|pausa) (?:the |my |die |meine |la |mi )?${series}$`, 'i'),
+  ],
+  ['pause', /^(?:please |bitte )?(?:pause|pausiere|pausa) (?:it|that|das|es|sie|eso)$/i],
+  [
+    'resume',
+    new RegExp(
+      `^(?:please |bitte )?(?:resume|continue|reaktiviere|reanuda) (?:the |my |die |meine |la |mi )?${series}$`,
+      'i',
+    ),
+  ],
+  ['resume', /^(?:please |bitte )?(?:resume|reaktiviere|reanuda) (?:it|that|das|es|sie|eso)$/i],
 ]
 const itself = /^(?:it|that|this|them|this page|the page|that page|(?:die |diese )?seite|das|sie|es)$/i
 
-/** What is to stop, by the words that name it; empty for what was spoken of last. Null when nothing is. */
-export function stopAsk(message: string): string | null {
+/** What is to become of a series, by the words that name it; they are empty for what was spoken of last. */
+export function seriesAsk(message: string): { wants: Deed; name: string } | null {
   const text = oneLine(message).replace(/[\s.!]+$/, '')
-  const found = ends.map((pattern) => pattern.exec(text)).find(Boolean)
-  if (!found) return null
-  const name = found.groups?.name ?? ''
-  return itself.test(name) ? '' : name
+  for (const [wants, pattern] of orders) {
+    const found = pattern.exec(text)
+    const name = found?.groups?.name ?? ''
+    if (found) return { wants, name: itself.test(name) ? '' : name }
+  }
+  return null
 }

@@ -1,8 +1,10 @@
+import { addPieces } from '#chats/row-parts'
 import { markChatNew76 } from '#chats/unseen'
 import { offer, onFirstCall } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { deviceId150 } from '#core/sync-key'
+import { html } from '#kit/markup'
 import { nowDoes } from '#models/abilities'
 import { installCreds } from '#relay/install'
 import { targetFor } from '#rules/devices'
@@ -101,4 +103,9 @@ declare module '#core/late' {
 }
 
 offer(schedule)
+// Nobody has typed it just now.
+addPieces({
+  'by-itself': ({ role, origin107 }) =>
+    role === 'user' && origin107 === 'scheduled' && html`<small class="by-itself">Routine</small>`,
+})
 nowDoes('reminders')

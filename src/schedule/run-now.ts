@@ -3,7 +3,7 @@ import { late } from '#core/late'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
 import { runOnRelay } from '#schedule/client'
-import { type Reminder, reminderNamed } from '#schedule/mirror'
+import { idOf, type Reminder, reminderNamed } from '#schedule/mirror'
 import { recordRun105 } from '#settings/status/records'
 
 interface RunNow {
@@ -24,7 +24,7 @@ export async function schedulerRunNow20(id: string): Promise<RunNow> {
     Boolean(chatId && state.chats[chatId] && late.sendBackground81?.(chatId, text, null, [], 'scheduled'))
   const isRunning = guard('Running a task now', start, false)
   const run = isRunning ? { outcome: 'ran', found: 'run on demand' } : { outcome: 'failed', found: 'could not start' }
-  recordRun105(state.runs105, { taskId: id, ...run })
+  recordRun105(state.runs105, { taskId: idOf(task), ...run })
   save()
   return isRunning ? { ok: true, error: '' } : { ok: false, error: 'That task could not start just now.' }
 }

@@ -402,7 +402,11 @@ export interface Understanding extends Checked {
   research?: true
   /** What the message plainly orders about reminders, so that no model had to read it. Without a task, the latest one. */
   watchOrder?: import('#rules/watch-asks').WatchAsk
-  reminderOrder?: { wants: 'list' | 'remove' | 'change' | 'done' | 'run'; task?: string; when?: string }
+  reminderOrder?: {
+    wants: 'list' | 'remove' | 'pause' | 'resume' | 'change' | 'done' | 'run'
+    task?: string
+    when?: string
+  }
   /** A question about saved logins that came in a broken form: it is answered from the real list all the same. */
   vaultDowngraded74?: true
 }

@@ -1,3 +1,4 @@
+import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
@@ -7,7 +8,7 @@ import { doneName, reminderAsk, timeIn, wholeTime } from '#rules/reminder-asks'
 import { routineAsk } from '#rules/routine-asks'
 import { isOnce } from '#rules/schedule'
 import { ruleArgumentsOf } from '#rules/spoken-time'
-import { stopAsk, watchAsk } from '#rules/watch-asks'
+import { seriesAsk, watchAsk } from '#rules/watch-asks'
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
 import { reminderFind20 } from '#schedule/reminders'
 import { commitmentLike20 } from '#turn/conversation'
@@ -42,10 +43,11 @@ export function reminderTurn(text: string, chat: Chat): Wish | null {
   const watchOrder = watchAsk(text, now, zone)
   if (watchOrder) return { intent: 'schedule_action', watchOrder }
   const last = spokenOf(chat)
-  const stopped = stopWish(text, last)
-  if (stopped) return stopped
+  const series = seriesWish(text, last)
+  if (series) return series
   const ask = reminderAsk(text, now, zone, Boolean(last))
-  const routine = ask ? null : routineAsk(text, now, zone)
+  const mayDo = late.connFind76 !== undefined || !ofServices.test(text)
+  const routine = !ask && mayDo ? routineAsk(text, now, zone) : null
   if (routine) return { intent: 'schedule_reminder', schedule: { ...routine, kind: 'task', args: { ...routine.args } } }
   if (!ask) return finished(text)
   // "Done" after a reminder says that it was heeded, and ends no series.
@@ -59,14 +61,15 @@ export function reminderTurn(text: string, chat: Chat): Wish | null {
 }
 
 /** "Stop it" ends what comes again and again, when that was spoken of last. */
-function stopWish(text: string, last: Reminder | undefined): Wish | null {
-  const name = stopAsk(text)
-  if (name === null) return null
+function seriesWish(text: string, last: Reminder | undefined): Wish | null {
+  const ask = seriesAsk(text)
+  if (!ask) return null
+  const { wants, name } = ask
   const series = schedulerMirrorRead20().filter(({ rule, done }) => !done && !isOnce(rule))
   const found = name ? findRecords(series.map(titled), name).map(({ id }) => id) : []
   const isLast = !name && last && series.some(({ localId }) => localId === last.localId)
   const task = found.length > 1 ? name : (found[0] ?? (isLast ? last.localId : ''))
-  return task ? { intent: 'schedule_action', reminderOrder: { wants: 'remove', task } } : null
+  return task ? { intent: 'schedule_action', reminderOrder: { wants, task } } : null
 }
 
 const titled = ({ localId, text, name }: Reminder) => ({ id: localId, title: text || name || '' })
@@ -84,6 +87,12 @@ const create = (text: string, args: object | null): Wish => ({
   intent: 'schedule_reminder',
   schedule: { kind: 'say', text, args: { ...args } },
 })
+
+/** Nothing that wants a connected service is promised for each morning as long as there are none. */
+const ofServices = anyOf(
+  'email, emails, e-mail, e-mails, mail, mails, inbox, calendar, appointments, posteingang, kalender, termine, correo, calendario, agenda',
+  'i',
+)
 
 const wishes = anyOf(
   `remind, reminder, reminders, alarm, timer, wake me, don't forget, don't let me forget, ping me, scheduled, my schedule,

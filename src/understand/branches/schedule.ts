@@ -155,7 +155,11 @@ const run: Act = async ({ chat }, { id }) => {
 }
 
 /** These were ordered in so many words. */
-const orders = { remove: drop, change, done: finish, run }
+const orders: Partial<Record<string, Act>> = {
+  ...{ remove: drop, change, done: finish, run },
+  pause: ({ chat }, { id }) => enable(chat, id, false),
+  resume: ({ chat }, { id }) => enable(chat, id, true),
+}
 
 /** These a model has made out. */
 const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {

@@ -1,0 +1,36 @@
+import { expect } from 'vitest'
+import { openStore } from '../server/store'
+import { testOutside } from './support/app-outside'
+import { answer, ask, isConnected, saved } from './support/talk'
+
+testOutside(
+  'what is to be done each morning is done once from live data, also after the app was closed',
+  async ({ page, app, models, world }) => {
+    const shop = 'https://shop.example/kettle'
+    world.page(shop, '<title>Kettle | Shop</title><h1>Kettle</h1><p>349,00 €</p>')
+    await page.goto('/')
+    await isConnected(page)
+    await ask(page, 'Sag mir jeden Morgen um 7 das Wetter in Graz')
+    await answer(page, 'every day at 07:00')
+    await ask(page, `Tell me when the price of ${shop} falls below 300`)
+    await answer(page, 'The price is 349,00 € now.')
+    expect(models.asked).toEqual([])
+    const context = page.context()
+    await page.close()
+    world.page(shop, '<title>Kettle | Shop</title><h1>Kettle</h1><p>289,00 €</p>')
+    const store = openStore(app.dataDir)
+    store.prepare('update tasks set nextFire = ?').run(Date.now() - 1000)
+    const found = () => store.prepare("select lastResult from tasks where kind = 'watch'").pluck().get()
+    const opened = await context.newPage()
+    models.reply('It is sunny in Graz [1].')
+    await opened.goto('/')
+    await answer(opened, 'It is sunny in Graz')
+    expect(models.asked.some(({ question }) => /Weather in Graz, Styria/.test(question))).toBe(true)
+    await expect.poll(found).toContain('289,00 €')
+    store.close()
+    await opened.reload()
+    await answer(opened, 'The price at Shop has fallen below 300')
+    const lines = await saved(opened)
+    expect(lines.filter((line) => line === 'user: Sag mir das Wetter in Graz')).toHaveLength(1)
+  },
+)
