@@ -84,7 +84,7 @@ export function watchAsk(message: string, now: number, zone: string): WatchAsk |
 
 type Deed = 'remove' | 'pause' | 'resume'
 
-const series = String.raw`(?<name>.+?)[- ](?:watch|routine|reminder|erinnerung|beobachtung|rutina|recordatorio)`
+const series = `(?<name>.+?)[- ](?:watch|routine|reminder|erinnerung|beobachtung|rutina|recordatorio)`
 /** Each names what comes again and again, or ends by itself and means what was spoken of last. */
 const orders: readonly [Deed, RegExp][] = [
   [
