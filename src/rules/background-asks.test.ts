@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { backgroundAsk } from '#rules/background-asks'
+import { backgroundAsk, wantsAgain } from '#rules/background-asks'
 
 test.each([
   ['/background Why is the sky blue?', '', 'Why is the sky blue?'],
@@ -34,4 +34,17 @@ test.each([
   'Tell me about your background',
 ])('%s is a message like any other', (text) => {
   expect(backgroundAsk(text)).toBeNull()
+})
+
+test.each([
+  ['try again', true],
+  ['Please try it again.', true],
+  ['Versuch es nochmal', true],
+  ['Noch einmal bitte', true],
+  ['inténtalo de nuevo', true],
+  ['再试一次', true],
+  ['Why does it fail again and again?', false],
+  ['Again, what is a heat pump?', false],
+])('"%s" wants it once more: %s', (text, wants) => {
+  expect(wantsAgain(text)).toBe(wants)
 })

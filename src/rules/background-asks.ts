@@ -35,3 +35,10 @@ export function backgroundAsk(text: string): BackgroundAsk | null {
   const found = atTheStart.exec(message) ?? chinese.exec(message) ?? atTheEnd.exec(message)
   return found && { choice: '', prompt: (found[1] ?? '').replace(/[,:;–—-]\s*$/, '').trim() }
 }
+
+const again =
+  /^(?:please |bitte |por favor,? )?(?:(?:just )?(?:try|do|run|start) (?:it |that |this )?(?:once )?(?:again|once more|over)|retry|again|(?:versuch(?:e|s)?|mach|probier(?:e)?)(?:'s| es| das)? ?(?:bitte )?(?:noch ?mal|nochmals|noch einmal|erneut)|noch ?mal|noch einmal|(?:inténtalo|prueba|hazlo) (?:de nuevo|otra vez)|otra vez|réessaie|essaie encore|riprova|tenta (?:de novo|outra vez)|再试一次|再試一次|重试|重試|もう一度)(?: please| bitte| por favor)?[.!。！]*$/iu
+
+export function wantsAgain(text: string): boolean {
+  return again.test(oneLine(text).replaceAll('’', "'"))
+}

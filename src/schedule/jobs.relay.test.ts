@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
-import { submitBackgroundJob, tendJobs } from '#schedule/jobs'
+import { restartJob, submitBackgroundJob, tendJobs } from '#schedule/jobs'
 import { pendingJobs } from '#schedule/pending-jobs'
 import { freshState } from '../../tests/support/fresh-state'
 import type { LocalApp } from '../../tests/support/local-app'
@@ -78,6 +78,10 @@ test('what waited and is then refused, and what has failed, is told with the rea
     `The background job failed: the relay refused it for "Why is the sky blue?". Say 'try again' and I'll start it over.`,
     `The background job failed: nothing was asked. Say 'try again' and I'll start it over.`,
   ])
+  models.when(() => true, 'Because of the air.')
+  expect(await restartJob(chat.messages[0]!.failedJob!, 'c1')).toMatchObject({ ok: true })
+  await tendJobs()
+  expect(said().at(-1)).toBe(reply)
 })
 
 test('several at once all arrive, a long one as a letter, and nothing for a chat that is gone', async () => {

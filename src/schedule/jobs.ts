@@ -2,7 +2,7 @@ import { guard } from '#core/guard'
 import { newId } from '#core/ids'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
-import { stored } from '#core/storage'
+import { save, stored } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
 import { pickFormat149 } from '#memory/delivery'
 import { waitJobStatus132 } from '#relay/events'
@@ -15,6 +15,20 @@ import { postDelivery149, postedDelivery149 } from '#schedule/format'
 import { chatTitle102, quoted102, recordBg102 } from '#schedule/landing'
 import { isLookedAt } from '#schedule/looked-at'
 import { type PendingJob, pendingJobs } from '#schedule/pending-jobs'
+
+declare module '#core/records' {
+  interface Message {
+    /** Tells that nothing has come of it. Whoever says "try again" wants it done once more. */
+    failedJob?: FailedJob
+  }
+}
+
+export interface FailedJob {
+  /** On the relay, which still knows all that belongs to it. Empty when it never got there. */
+  id: string
+  type: string
+  prompt: string
+}
 
 /** It was taken, or waits on this device until the relay can be reached, or can't be done. */
 export type Submitted = { ok: true; job: Partial<JobRow> } | { queued: true } | { error: true }
@@ -42,6 +56,12 @@ export async function submitBackgroundJob(
   }
   if (answer === 'later') return isKept ? { queued: true } : { error: true }
   return { ok: true, job: answer }
+}
+
+export async function restartJob({ id, type, prompt }: FailedJob, chatId: string): Promise<Submitted> {
+  const answer = id ? await jobFetch(jobPath(id, 'result')) : null
+  const payload = answer?.isFine ? recordOf(answer.body.payload) : { prompt }
+  return submitBackgroundJob(type, payload, chatId)
 }
 
 /** "Later" when the relay is away or busy, or doesn't know this page yet. */
@@ -119,7 +139,8 @@ async function insertJobResult(job: PendingJob, result: string): Promise<void> {
   // A letter has its title above it.
   const body = format === 'letter' ? text : `${title}\n\n${text}`
   if (!(await isPosted(chat, { title, body, format }, messageIdOf(job)))) return
-  giveUp(job)
+  if (isBlank) markFailed(chat, job)
+  else giveUp(job)
   late.announceResult150?.(chat.id, isBlank ? 'empty' : 'success')
   const what = quoted102(prompt) || 'the work you sent while away'
   recordBg102('background-job', `Finished ${what} — the result is in "${chatTitle102(chat)}"`, chat.id)
@@ -133,6 +154,15 @@ async function isPosted(chat: Chat, delivery: Parameters<typeof postDelivery149>
   return stored(chat)
 }
 
+/** The relay keeps it for a while, should it be tried again. */
+function markFailed(chat: Chat, job: PendingJob): void {
+  const message = chat.messages.findLast(({ id20 }) => id20 === messageIdOf(job))
+  const { jobId, type = 'research', prompt = '' } = job
+  if (message) message.failedJob = { id: jobId ?? '', type, prompt }
+  save(chat)
+  pendingJobs.remove(job.id)
+}
+
 /** Says in the chat that nothing comes, and why. */
 export async function reportFailedJob146(job: PendingJob, reason: string): Promise<void> {
   const chat = await wholeChat(job.chatId)
@@ -142,7 +172,7 @@ export async function reportFailedJob146(job: PendingJob, reason: string): Promi
   const body = `The background job failed${why && `: ${why}`}${about && ` for "${about}"`}. Say 'try again' and I'll start it over.`
   const delivery = { title: 'Background job failed', body, format: 'text' } as const
   if (!(await isPosted(chat, delivery, messageIdOf(job)))) return
-  giveUp(job)
+  markFailed(chat, job)
   late.announceResult150?.(chat.id, 'failure')
   recordBg102('background-job', `The background job failed${about && ` for "${about}"`}${why && ` (${why})`}`, chat.id)
   const detail = `The background job failed${why && ` (${why})`}`

@@ -22,6 +22,7 @@ const nodes = onFirstCall(() => import('#schedule/node-turns'), 'answerAtNode86'
 const jobs = onFirstCall(
   () => import('#schedule/jobs'),
   'submitBackgroundJob',
+  'restartJob',
   'syncCompletedJobs',
   'markBuildJobDone144',
   'markBrowserJobDone145',
@@ -59,6 +60,11 @@ const schedule = {
     ...jobs,
     async submitBackgroundJob(...job: Parameters<typeof jobs.submitBackgroundJob>) {
       const submitted = await jobs.submitBackgroundJob(...job)
+      setClock()
+      return submitted
+    },
+    async restartJob(...job: Parameters<typeof jobs.restartJob>) {
+      const submitted = await jobs.restartJob(...job)
       setClock()
       return submitted
     },

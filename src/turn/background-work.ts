@@ -4,7 +4,8 @@ import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'
 import { passagesFor } from '#files/for-model'
 import { fileStore20 } from '#files/store'
-import { backgroundAsk } from '#rules/background-asks'
+import { backgroundAsk, wantsAgain } from '#rules/background-asks'
+import type { Submitted } from '#schedule/jobs'
 import { offerPush } from '#schedule/push-offer'
 import type { PreparedTurn } from '#turn/context'
 
@@ -23,9 +24,14 @@ const lines = {
 
 /** "/background …", or the same in words: the relay does it while the app is closed. False for every other message. */
 export async function runBackgroundGesture(turn: PreparedTurn): Promise<boolean> {
+  const { chat, message, readable } = turn
+  const failed = chat.messages.findLast(({ role }) => role === 'assistant')?.failedJob
+  if (failed && wantsAgain(turn.text)) {
+    await postAssistant20(chat, lines[outcomeOf(await late.VexoJobs20?.restartJob(failed, chat.id))])
+    return true
+  }
   const ask = backgroundAsk(turn.text)
   if (!ask) return false
-  const { chat, message, readable } = turn
   const [file] = readable
   const prompt = ask.prompt || (file ? '' : questionBefore(chat, message))
   const begun = await begin(turn, ask.choice, prompt, file)
@@ -49,7 +55,10 @@ async function begin(
 }
 
 async function submit(type: string, payload: Record<string, unknown>, chat: Chat): Promise<keyof typeof lines> {
-  const submitted = await late.VexoJobs20?.submitBackgroundJob(type, payload, chat.id)
+  return outcomeOf(await late.VexoJobs20?.submitBackgroundJob(type, payload, chat.id))
+}
+
+function outcomeOf(submitted: Submitted | undefined): keyof typeof lines {
   if (!submitted || 'error' in submitted) return 'failed'
   return 'queued' in submitted ? 'waits' : 'started'
 }

@@ -22,6 +22,9 @@ const { runBackgroundGesture } = onFirstCall(() => import('#turn/background-work
 /** In the languages whose orders are known. Whatever else has one of these words is looked at and left alone. */
 const mayWantBackground = /background|hintergrund|segundo plano|arrière-plan|sottofondo|[后後][台臺]/i
 
+/** What was to be done in the background may be asked for once more. */
+const hasFailed = ({ messages }: Chat) => messages.findLast(({ role }) => role === 'assistant')?.failedJob !== undefined
+
 const turn = {
   autosizeComposer76,
   drainQueuedTurns70,
@@ -39,7 +42,7 @@ const turn = {
   resumePending57,
   resumeSoon,
   runBackgroundGesture: async (turn: PreparedTurn): Promise<boolean> =>
-    mayWantBackground.test(turn.text) && runBackgroundGesture(turn),
+    (mayWantBackground.test(turn.text) || hasFailed(turn.chat)) && runBackgroundGesture(turn),
   retrySend20,
   seenReply,
   sendBackground81,
