@@ -1,6 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { importChatFile129, importChatUrl129 } from '#agents/import'
 import { checkPromptDeepLink129, checkShareDeepLink159 } from '#agents/start-links'
+import { showDraft, switchChat } from '#chats/chat'
+import { draftOf, keepDraft } from '#chats/composer-draft'
+import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import { openChat, state } from '#core/state'
 import { byId } from '#kit/page'
@@ -96,4 +99,18 @@ test('a link proposes words and sends nothing', () => {
     [],
     '',
   ])
+})
+
+test('what the user has begun to write outlives a link and an import', async () => {
+  state.chats.a = newChat('New Chat', { id: 'a' })
+  state.currentChatId = 'a'
+  keepDraft(state.chats.a, 'Liebe Eva,')
+  showDraft(state.chats.a)
+  history.replaceState(null, '', '/?prompt=Hi')
+  checkPromptDeepLink129()
+  const written = () => byId<HTMLTextAreaElement>('promptInput').value
+  expect([openChat()!.id === 'a', written()]).toEqual([false, 'Hi'])
+  switchChat('a')
+  await fromFile(shared)
+  expect([openChat()!.title, written(), draftOf({ id: 'a', ephemeral: false })]).toEqual(['Boats', '', 'Liebe Eva,'])
 })

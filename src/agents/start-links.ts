@@ -1,5 +1,5 @@
 import { importChatUrl129 } from '#agents/import'
-import { createChat } from '#chats/chat'
+import { createBeside } from '#chats/chat'
 import { writeInComposer } from '#chats/composer'
 import { renderMessages } from '#chats/message-list'
 import { save } from '#core/storage'
@@ -15,7 +15,7 @@ const longestPrompt = 4000
 export function checkPromptDeepLink129(): void {
   const prompt = takeParameter('prompt')
   if (prompt === null) return
-  createChat()
+  createBeside()
   renderMessages()
   if (!prompt) return
   writeInComposer(cut(prompt, longestPrompt))

@@ -37,6 +37,16 @@ export function createChat(title = 'New Chat'): string {
   return chat.id
 }
 
+/** For what comes from elsewhere: words that the user has begun to write in an empty chat stay there. */
+export function createBeside(title?: string): string {
+  const open = openChat()
+  if (!open || !draftOf(open)) return createChat(title)
+  state.currentChatId = null
+  const id = createChat(title)
+  showDraft(state.chats[id]!)
+  return id
+}
+
 export function switchChat(id: string): void {
   const chat = state.chats[id]
   wanted = id

@@ -1,4 +1,4 @@
-import { createChat, switchChat } from '#chats/chat'
+import { createBeside, switchChat } from '#chats/chat'
 import { newMessageId20 } from '#chats/message'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
@@ -6,7 +6,7 @@ import type { ParsedMessage } from '#rules/chat-export'
 
 /** Makes a chat of what was said elsewhere, and opens it. Those who speak in it give no orders here. */
 export function importParsedChat129(title: string, messages: ParsedMessage[], more: Partial<Chat> = {}): Chat {
-  const chat = state.chats[createChat(title)]!
+  const chat = state.chats[createBeside(title)]!
   const now = Date.now()
   const named = messages.map((message) => {
     const id = newMessageId20()
