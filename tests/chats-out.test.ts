@@ -40,7 +40,7 @@ test('a chat is forked, grows in a folder and in a file, and comes back after it
   const said = Array.from({ length: 40 }, (_, place) =>
     place % 2 ? `Um ${place} Uhr.` : `Wann fährt Schiff ${place}?`,
   )
-  models.when(({ question }) => question.endsWith('Und zurück?'), '=Um 21 Uhr 🚢')
+  models.when(({ question }) => question.endsWith('Und zurück?'), '=Gegen Mitternacht 🚢')
   await bringFolder(page)
   await startWith(page, [savedChat('a', said, { title: 'Fähre: Sylt' })])
   await page.goto('/')
@@ -58,13 +58,13 @@ test('a chat is forked, grows in a folder and in a file, and comes back after it
   await page.locator('#selfChat160').getByText('Chats.').waitFor()
   await page.keyboard.press('Escape')
   await ask(page, 'Und zurück?')
-  await answer(page, 'Um 21 Uhr')
+  await answer(page, 'Gegen Mitternacht')
   const name = 'Wann fährt Schiff 0-'
   await expect
     .poll(async () => Object.keys(await copies(page)).sort())
     .toEqual(['csv', 'json', 'md'].map((ending) => `${name}/${name}.${ending}`))
   const copy = await copies(page)
-  expect(copy[`${name}/${name}.csv`]).toContain("\nassistant,'=Um 21 Uhr 🚢,")
+  expect(copy[`${name}/${name}.csv`]).toContain("\nassistant,'=Gegen Mitternacht 🚢,")
 
   const download = page.waitForEvent('download')
   await choose(page, 'export')
@@ -80,7 +80,7 @@ test('a chat is forked, grows in a folder and in a file, and comes back after it
   const picker = page.waitForEvent('filechooser')
   await page.locator('#chatsPanelImport177').click()
   await (await picker).setFiles({ name: 'chat.json', mimeType: 'application/json', buffer: Buffer.from(file) })
-  await answer(page, 'Um 21 Uhr')
+  await answer(page, 'Gegen Mitternacht')
 
   // Anybody can make such a link.
   const asked = models.asked.length

@@ -11,8 +11,8 @@ addSettings({
   group: 'stuff',
   place: 70,
   value() {
-    const { on, backend } = selfChatPlace160()
-    return on && backend ? SELFCHAT_BACKEND_LABEL160[backend] : 'Not set up'
+    const { on, backend, folderName } = selfChatPlace160()
+    return on && backend ? folderName || SELFCHAT_BACKEND_LABEL160[backend] : 'Not set up'
   },
   words: 'folder copy mirror backup files markdown csv save',
   load: () => import('#agents/self-chat-screen'),
