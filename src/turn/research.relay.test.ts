@@ -186,7 +186,8 @@ test('in a chat for research all is researched, but no thanks', async () => {
 test('with a slow model it ends in its time, and what was written by then stays', async () => {
   const patience: { research: number } = PATIENCE.page
   const usual = patience.research
-  const long = `${report}\n\n${'More of it is known from the pages [1]. '.repeat(20)}`
+  const more = 'More of it is known from the pages [1]. '
+  const long = `${report}\n\n${more.repeat(20)}`
   // Reading takes longer on a busy machine.
   const start = Date.now()
   await research()
@@ -197,10 +198,11 @@ test('with a slow model it ends in its time, and what was written by then stays'
   try {
     expect((await research()).content).toContain('An air heat pump suits most old houses [1]')
     expect(asked(isFor('[CRITIC FEEDBACK]'))).toEqual([])
-    models.when(isReport, { text: long, pace: 60 })
+    const endless = long + more.repeat(500)
+    models.when(isReport, { text: endless, pace: 20 })
     const answer = await research()
     expect(answer.content).toMatch(/^## Heat pumps\n\nAn air heat pump suits most old houses \[1\]/)
-    expect(answer.content.length).toBeLessThan(long.length)
+    expect(answer.content.length).toBeLessThan(endless.length)
     expect(answer.steps).toContain('⏸ The writing broke off: this is as far as it came')
   } finally {
     patience.research = usual
