@@ -1,0 +1,10 @@
+import { addSettings } from '#kit/settings-table'
+
+addSettings({
+  id: 'settings-browser',
+  title: 'Browser',
+  icon: 'web',
+  group: 'connections',
+  words: 'cookies sign-ins websites profile pages',
+  load: () => import('#browser/settings-screen'),
+})
