@@ -15,14 +15,19 @@ beforeEach(() => {
 test('a fork holds what was said up to there, and goes its own way', async () => {
   const addRef = vi.fn(async () => 2)
   late.fileStore20 = { get: async () => null, addRef }
-  const chat = savedChat('a', ['Hi', 'Hello', 'Why?', 'So.'], { effort129: 'high', agent129: 'gone', model76: 'm' })
+  const chat = savedChat('a', ['Hi', 'Hello', 'Why?', 'So.'], {
+    effort129: 'high',
+    agent129: 'gone',
+    model76: 'm',
+    projectId: 'p',
+  })
   Object.assign(chat.messages[0]!, { files: [{ name: 'a.txt', attachmentId20: 'att_1' }], pdfBlobUrl: 'blob:1' })
   Object.assign(chat.messages[2]!, {
     replyTo: 'a-1',
     pendingGen57: true,
     lvTask: { sessionId: 's', status: 'working' },
   })
-  state.chats.a = Object.assign(chat, { summary67: 'They greeted.', imported129: true })
+  state.chats.a = Object.assign(chat, { summary67: 'They greeted.', imported129: true, fileTainted: true })
   state.currentChatId = 'a'
 
   const id = await forkChat129('a', 2)
@@ -34,7 +39,9 @@ test('a fork holds what was said up to there, and goes its own way', async () =>
     model76: 'm',
     agent129: null,
     effort129: 'high',
+    projectId: 'p',
     imported129: true,
+    fileTainted: true,
   })
   expect(fork).not.toHaveProperty('summary67')
   const [first, second, third] = fork.messages

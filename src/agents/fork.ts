@@ -35,10 +35,13 @@ export async function forkChat129(chatId: string, place = Number.POSITIVE_INFINI
     agent129: agent === 'general' ? null : agent,
     effort129: effort === 'off' ? null : effort,
     channel76: source.channel76 || 'personal',
+    projectId: source.projectId,
     created: now,
     updated: now,
     // What strangers have said gives no orders here either.
     ...(source.imported129 && { imported129: true }),
+    // Nor does what files said go where it wouldn't have gone from the first chat.
+    ...(source.fileTainted && { fileTainted: true }),
   })
   delete fork.summary67
   delete fork.summary67Clean
