@@ -52,6 +52,7 @@ test.each<[string, Partial<BrowserIntent> | null]>([
   ['Show me the latest table on the website', null],
   ['what is the title of this page?', null],
   ['scroll down', null],
+  ['look at https://one.example/a and https://two.example/b and compare them', null],
   ['Tell me a joke', null],
   ['', null],
 ])('"%s" in a chat without a page', (text, intent) => {

@@ -127,6 +127,8 @@ export function lvResolve2(text: string, chat: Chat): BrowserIntent | null {
 function toOpen({ sites, search, rest, inNewTab, onlyLooks }: SitesToOpen): BrowserIntent | null {
   const [url = ''] = sites
   const opening = intent('open', { url, urls: sites, inNewTab, ...(search && { search }) })
+  // Several are compared or summed up from what they say, one beside the other.
+  if (onlyLooks && sites.length > 1 && rest && openPageAsk(rest)) return null
   const order = rest && pageOrder(rest, true)
   if (order) return { ...opening, order }
   if (onlyLooks || (rest && tells.test(bare(rest)))) return intent('ask', { url, question: lvAskText2(url) })

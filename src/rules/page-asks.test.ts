@@ -26,6 +26,21 @@ test.each([
 })
 
 test.each([
+  ['orf.at/stories/123', 'https://orf.at/stories/123'],
+  ['What does example.com/prices say?', 'https://example.com/prices'],
+  ['Was steht auf orf.at?', 'https://orf.at'],
+  ['¿Qué dice elpais.com/deportes sobre la Vuelta?', 'https://elpais.com/deportes'],
+  ['summarize bbc.co.uk/news/world-1', 'https://bbc.co.uk/news/world-1'],
+  ['What is booking.com?', null],
+  ['What does Node.js do?', null],
+  ['read and/or write', null],
+  ['example.com', null],
+  ['What does github.com/ann/lakes do?', null],
+])('people leave out "https://": %s', (text, address) => {
+  expect(pageToRead(text)).toBe(address)
+})
+
+test.each([
   'What does this article say?',
   'Who owns example.org?',
   `open ${url}`,

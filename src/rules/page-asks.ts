@@ -7,12 +7,13 @@ const asking = anyOf(
   `read, about, article, page, post, blog, website, source, summary, summarise, summarize, sum up, tldr, tl;dr, key points,
   lies, lesen, steht, geht es, worum, artikel, seite, beitrag, fasse, fass, zusammenfassung, zusammen,
   lee, dice, trata, artículo, página, resume, resumen, lis, lire, parle, résume, résumé, leggi, articolo, riassumi, riassunto,
+  compare, comparison, difference, vergleich, vergleiche, unterschied, unterschiede, compara, diferencia, diferencias, différence,
   leia, artigo, resuma, resumo, lees, samenvatting, vat samen, przeczytaj, streść, artykuł, oku, özetle, makale`,
   'i',
 )
 /** Written without blanks, or with letters that have no edge in patterns. */
 const askingElsewhere =
-  /总结|總結|概括|摘要|文章|网页|網頁|说什么|說什麼|讲什么|講什麼|読んで|要約|記事|ページ|읽어|요약|기사|прочита|стать|страниц|кратко|لخص|مقال|सारांश|लेख/i
+  /总结|總結|概括|比较|比較|摘要|文章|网页|網頁|说什么|說什麼|讲什么|講什麼|読んで|要約|記事|ページ|읽어|요약|기사|прочита|стать|страниц|кратко|لخص|مقال|सारांश|लेख/i
 
 /** Something else is to be done with the address, or it only stands in what is to be written. */
 const work = anyOf(
@@ -36,11 +37,28 @@ export function pageToRead(text: string): string | null {
   const message = textOf(text).trim()
   const urls = extractUrls(message)
   const [first] = urls
-  if (!first || urls.length > mostAddresses) return null
+  if (!first) return bareAddress(message)
+  if (urls.length > mostAddresses) return null
   // What ends the sentence, such as a question mark, is no part of the address.
   const said = urls.reduce((rest, url) => rest.replaceAll(url, ' '), message).trim()
   if (said.length > longest || work.test(said) || workElsewhere.test(said)) return null
   if (['vault', 'login-problem'].includes(classifyUrlIntent(message, urls))) return null
   const asks = /[?？؟]/.test(said) || asking.test(said) || askingElsewhere.test(said)
   return asks || isBareUrlTurn(message) ? first : null
+}
+
+const address =
+  /(?!github\.com\/)((?:[a-z\d-]{1,63}\.){1,4}(?:com|org|net|edu|gov|info|eu|at|de|ch|uk|fr|es|it|nl|pl|pt|be|dk|se|no|fi|cz|ie|us|ca|mx|br|ar|cl|au|nz|in|cn|jp|kr|io|dev|ai|co|tv|news)(?![\w.-])(?:\/[^\s?？]*)?)/i
+const says = new RegExp(
+  `^(?:what does|what do|what's on|what is on|read|read me|summari[sz]e|sum up|was steht (?:auf|bei|in)|was sagt|was schreibt|lies|fasse?|qué dice|qué hay en|lee|resume|que dit|lis|résume|总结一下?|看看)\\s*(?:the (?:page|site|article) |die seite |la página )?${address.source}`,
+  'i',
+)
+const alone = new RegExp(`^${address.source}$`, 'i')
+
+/** People leave out "https://". A name alone may be asked about as well: "What is booking.com?" */
+function bareAddress(message: string): string | null {
+  if (message.length > longest) return null
+  const said = message.replace(/^[¿¡\s]+/, '')
+  const found = says.exec(said)?.[1] ?? (said.includes('/') ? alone.exec(said)?.[1] : undefined)
+  return found ? `https://${found}` : null
 }

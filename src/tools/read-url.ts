@@ -25,12 +25,24 @@ export async function pagesFromBefore(sources: readonly Source[], question: stri
 }
 
 const longestFollowUp = 200
+/** "Summarise it in three points" has no word of the page, and is about nothing else. */
+const ofWhole = [
+  /^(?:please |can you |could you )*(?:summari[sz]e|sum up|shorten|explain|translate|compare|quote|list) (?:it|this|that|them|these|both|the (?:page|article|text|site|post))(?!\w)/i,
+  /^(?:please )?(?:summari[sz]e|summary|tl;?dr|more details?|tell me more)(?:\W*$| (?:in|as|with|for) )/i,
+  /^(?:bitte )?(?:fass\p{L}*|erklär\p{L}*|übersetz\p{L}*|vergleich\p{L}*|kürz\p{L}*) (?:mir )?(?:es|das|sie|ihn|beide|den (?:artikel|text)|die seite)(?!\p{L})|^zusammenfassung\W*$/iu,
+  /^(?:por favor,? )?(?:res[uú]me(?:lo|la)|trad[uú]ce(?:lo|la)|expl[ií]ca(?:lo|la)|comp[aá]ra(?:los|las)|resume (?:esto|eso|el artículo|la página))(?!\p{L})|^(?:résume|traduis|explique)[- ](?:le|la|les|ça)(?!\p{L})/iu,
+  /^(?:请|請)?(?:总结|總結|翻译|翻譯|解释|解釋|比较|比較)(?:一下|它|这|這|成|\W*$)/,
+]
 
 function isAbout(page: string, question: string): boolean {
   if (question.length > longestFollowUp) return false
   const text = page.toLowerCase()
   const words = termsOf(question, page.length).filter((word) => word.length > 4 || /[^\p{Script=Latin}\d]/u.test(word))
-  return words.some((word) => text.includes(word)) || /[?？؟]\s*$/.test(question)
+  return (
+    words.some((word) => text.includes(word)) ||
+    /[?？؟]\s*$/.test(question) ||
+    ofWhole.some((order) => order.test(question.trim()))
+  )
 }
 
 interface Wanted {
@@ -84,7 +96,7 @@ export async function readUrlDeterministic20(
       steps,
     },
     note: [
-      isBareUrlTurn(question) && 'Summarise this page.',
+      (isBareUrlTurn(question) || !/\s/.test(question.trim())) && 'Summarise this page.',
       found.length > 0 && howToAnswer(found.length > 1, productCheck),
       ...missing.map(({ url, read }) => notRead(url, read)),
       missing.length > 0 && productCheck && notSoldOut,

@@ -99,6 +99,27 @@ test('who asks for the source hears of the pages that were found, and whoever sa
   expect(questionOf('Thanks!')).toBe('Thanks!')
 })
 
+test.each(['Summarise it in three points', 'Fass es kurz zusammen', 'Resúmelo', '总结一下'])(
+  '"%s" is about the page that was read before',
+  async (text) => {
+    const { world, models, say } = around
+    world.page('https://lakes.example/frozen', `<article>${'All twelve lakes froze over. '.repeat(20)}</article>`)
+    await say('https://lakes.example/frozen')
+    await say(text, openChat()!.id)
+    await say('Summarise the plot of Dune', openChat()!.id)
+    const told = (words: string) => models.asked.find(({ question }) => question.includes(words))?.question
+    expect(told(text)).toContain('All twelve lakes froze over.')
+    expect(told('plot of Dune')).not.toContain('All twelve lakes froze over.')
+  },
+)
+
+test('whoever wants no search gets none', async () => {
+  const { world, say } = around
+  await say("Don't search the web: who is the president of France?")
+  await say('Wie steht der Bitcoin? Bitte ohne im Netz zu suchen.')
+  expect(world.asked).toEqual([])
+})
+
 test('long numbers are reckoned with on the device', async () => {
   const { models, say } = around
   expect((await say('Was ist 12345 mal 6789?')).content).toBe('12345 × 6789 = **83810205**')

@@ -13,6 +13,7 @@ import { codePicture, madeAsk } from '#rules/made-asks'
 import { pageToRead } from '#rules/page-asks'
 import { researchOrder } from '#rules/research-asks'
 import { cut, oneLine } from '#rules/text'
+import { refusesWeb } from '#rules/tool-asks'
 import { ensureConversationState20 } from '#turn/conversation'
 import { setFeedLive83 } from '#turn/progress'
 import { setStatus } from '#turn/status'
@@ -115,9 +116,10 @@ function readAlone(now: Situation, generation: Generation): Reading | null {
   const url = mayLookUp && pageToRead(own)
   if (url) return as('url_read', { url })
   if (mayLookUp && wantsResearch(own, now.chat)) return as('question', { research: true })
-  const live = mayLookUp ? liveAsksIn(own, now.chat) : []
+  const maySearch = mayLookUp && !refusesWeb(own)
+  const live = maySearch ? liveAsksIn(own, now.chat) : []
   if (live.length > 0) return as('question', { search: { query: own }, live })
-  const query = mayLookUp && webQuery(own)
+  const query = maySearch && webQuery(own)
   if (query) return as('question', { search: { query } })
   if (guard('Looking for a file to be changed', () => ordersFileChange(now), false)) return as('file_edit')
   setStatus('')
