@@ -4,7 +4,11 @@ import { localApp } from '../../tests/support/local-app'
 const snapshot = {
   title: 'Trains & <b>boats</b>',
   messages: [
-    { role: 'user', content: 'Hello <script>alert(1)</script>', files: [{ name: 'a<i>.pdf', size: 1 }] },
+    {
+      role: 'user',
+      content: 'Hello <script>alert(1)</script>',
+      files: [{ name: 'a<i>.pdf', size: 1 }, { name: 'a<i>.pdf' }],
+    },
     {
       role: 'assistant',
       content: '**Hi**, see https://trains.example/a?b=1&c=2. ![x](https://spy.example/p.png)',
@@ -12,7 +16,7 @@ const snapshot = {
     },
     { role: 'system', content: ' ' },
   ],
-  notice: 'Text-only excerpt.',
+  notice: 'Text-only excerpt — 2 attached file(s) listed by name only, contents not included.',
 }
 
 test('a shared chat can be read by everybody who has its link, until it is taken back', async () => {
@@ -25,7 +29,7 @@ test('a shared chat can be read by everybody who has its link, until it is taken
   ])
   expect(await (await request(`/relay/share/${id}?format=json`)).json()).toEqual({
     title: snapshot.title,
-    notice: snapshot.notice,
+    notice: snapshot.notice.replace('2', '1'),
     messages: [
       { role: 'user', content: snapshot.messages[0]!.content, files: ['a<i>.pdf'] },
       { role: 'assistant', content: snapshot.messages[1]!.content },

@@ -82,13 +82,17 @@ function readChat(body: unknown): SharedChat | null {
   if (!isRecord(body) || !Array.isArray(body.messages)) return null
   const messages = body.messages.slice(-mostMessages).flatMap((message: unknown) => {
     if (!isRecord(message) || typeof message.content !== 'string' || !message.content.trim()) return []
-    const files = (Array.isArray(message.files) ? message.files : []).flatMap((file: unknown) =>
+    const named = (Array.isArray(message.files) ? message.files : []).flatMap((file: unknown) =>
       isRecord(file) && typeof file.name === 'string' ? [file.name] : [],
     )
+    // The same file comes twice: as it was sent, and as it was read.
+    const files = [...new Set(named)]
     const role = message.role === 'assistant' ? ('assistant' as const) : ('user' as const)
     return [{ role, content: message.content, ...(files.length > 0 && { files }) }]
   })
   if (messages.length === 0) return null
   const text = (value: unknown) => (typeof value === 'string' ? value.slice(0, 500) : '')
-  return { title: text(body.title) || 'Vexora chat', messages, notice: text(body.notice) }
+  const count = messages.reduce((sum, { files = [] }) => sum + files.length, 0)
+  const notice = text(body.notice).replace(/\d+(?= attached file)/, String(count))
+  return { title: text(body.title) || 'Vexora chat', messages, notice }
 }

@@ -58,7 +58,14 @@ declare module '#core/records' {
     terminal?: CommandRun[]
     /** A command that was shown here and runs only after a yes. */
     commandAsk?: CommandAsk
-    session84?: { node?: string; nodeLabel?: string; cwd?: string; running?: boolean; restarted?: boolean }
+    session84?: {
+      node?: string
+      nodeLabel?: string
+      cwd?: string
+      running?: boolean
+      restarted?: boolean
+      restartedAt?: number | null
+    }
 
     // What an answer offers
     suggestions?: string[]

@@ -14,7 +14,7 @@ import { execNodeFresh24 } from '#relay/nodes'
 import { judgeRunResult } from '#rules/build'
 import { guardResult } from '#tools/dispatch'
 import { checkCommand } from '#tools/exec/check'
-import { followShell, leaveShell, noteRead, stillRuns } from '#tools/exec/follow'
+import { followShell, leaveShell, noteRead, noteShell, stillRuns } from '#tools/exec/follow'
 import { bothEnds, settledLines } from '#tools/exec/helpers'
 import { execBaseName20, isSandboxed, whyNoCommands } from '#tools/exec/place'
 import { newRunId, type RunResult, runInSandbox } from '#tools/exec/run'
@@ -24,7 +24,6 @@ import {
   runSessionCommand84,
   SESSION84_STORED_OUT_CAP,
   type ShellRun,
-  sessionMsg84,
   sessionStart84,
 } from '#tools/exec/shell'
 
@@ -122,7 +121,7 @@ async function runInShell(
   Object.assign(run, { out: result.shown ?? result.out, code: result.code, ok: result.ok })
   if (result.session) {
     noteRead(messageKey(message), result.session.offset)
-    message.session84 = sessionMsg84(result.session, result)
+    noteShell(chat, message, { ...result, session: result.session })
   }
   return result
 }

@@ -6,6 +6,7 @@ import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { pause } from '#relay/deadline'
 import { settledLines } from '#tools/exec/helpers'
+import type { ShellRecord } from '#tools/exec/record'
 import { interruptShell, SESSION84_STORED_OUT_CAP, sessionMsg84, sessionPoll84, typeIntoShell } from '#tools/exec/shell'
 
 /** What stands above the output as long as there is more to come. */
@@ -92,9 +93,16 @@ async function lookAgain(chatId: string, messageId: string, stop: AbortControlle
   for (const line of Object.values(stillRuns)) message.content = message.content.replace(line, endOf(run))
   // Where the page was loaded anew meanwhile, nobody has written an answer.
   if (!message.content.trim()) message.content = endOf(run)
-  if (polled.ok) message.session84 = sessionMsg84(polled.session, polled)
+  if (polled.ok) noteShell(chat, message, polled)
   changed(chat)
   return false
+}
+
+/** That the shell was begun anew is told once, not with each command from then on. */
+export function noteShell(chat: Chat, message: Message, run: { session: ShellRecord; exited?: boolean }): void {
+  const line = sessionMsg84(run.session, run)
+  const isTold = chat.messages.some((one) => one !== message && one.session84?.restartedAt === line.restartedAt)
+  message.session84 = { ...line, restarted: line.restarted && !isTold }
 }
 
 function endOf({ code }: CommandRun): string {

@@ -8,6 +8,7 @@ import type { Attachment } from '#files/attachment'
 import { nowDoes } from '#models/abilities'
 import { useDeployment } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
+import { sessionGet84, sessionPut84 } from '#tools/exec/record'
 import { ensureConversationState20, transitionConversationState20 } from '#turn/conversation'
 import { approveCommand, declineCommand, renewCommand, showCommand } from '#understand/branches/terminal'
 import { commandTurn } from '#understand/commands'
@@ -111,6 +112,13 @@ test('of a long output the end stays too, and a key in it reaches no model', asy
   expect(shown).toMatch(/^first\n.*\na line\n.*\n\[… \d+ characters left out …\]\na line\n.*error: disk full\n$/s)
   expect([shown.length < 20_100, shown.includes(key)]).toEqual([true, true])
   expect([model.heard.includes('error: disk full'), model.heard.includes(key)]).toEqual([true, false])
+})
+
+test('that the shell was begun anew is told once', async () => {
+  await show('run git status', { command: 'git status' })
+  sessionPut84(chat.id, { ...sessionGet84(chat.id)!, restarted: true, restartedAt: 5 })
+  for (const _ of [1, 2]) await show('run git status', { command: 'git status' })
+  expect(chat.messages.flatMap(({ session84 }) => session84?.restarted ?? [])).toEqual([false, true, false])
 })
 
 test('a command that was not shared has not been run, and nothing says so', async () => {
