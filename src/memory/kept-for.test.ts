@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { state } from '#core/state'
+import { createGoal104, logEntry104 } from '#memory/goals'
 import { keptFor } from '#memory/kept-for'
 import { writeNote } from '#memory/notes'
 import { createTracked104 } from '#memory/tracked'
@@ -27,6 +28,17 @@ test.each([
   ['Hi', []],
 ])('"%s"', (question, lines) => {
   expect(keptFor(question)).toEqual(lines)
+})
+
+test('whoever asks for their goals gets an answer from how far they have come', () => {
+  expect(keptFor('Eine Zusammenfassung meiner Ziele')).toEqual(['The user has saved no goals yet.'])
+  const goal = createGoal104(state.goals104, { title: 'Marathon' }, 1)
+  if (typeof goal === 'string') throw new Error(goal)
+  createGoal104(state.goals104, { title: 'Run 10 km', parentId: goal.id }, 2)
+  logEntry104(goal, 'Ran 8 km', Date.parse('2026-03-01T12:00:00Z'))
+  const [line, ...others] = keptFor('Give me an overview of my goals')
+  expect(line).toMatch(/^Goal "Marathon" \(active, 0 of 1 steps\); Mar 1, 2026, .*: Ran 8 km$/)
+  expect(others).toEqual([])
 })
 
 test('of a long note only the place that matters is told', () => {

@@ -6,6 +6,7 @@ import { liveNotes, titleOf } from '#memory/notes'
 import { holdsSecret } from '#memory/words'
 import { fillers } from '#rules/live-words'
 import { anyOf } from '#rules/phrases'
+import { cut } from '#rules/text'
 import { excerpt103, holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/words'
 
 interface Kept {
@@ -91,12 +92,42 @@ function openTasks(): string[] {
   ]
 }
 
+const aims = new RegExp(
+  `${
+    anyOf(
+      `my goals, meine ziele, meiner ziele, meinen zielen, mis metas, mis objetivos, mes objectifs, i miei obiettivi, minhas metas,
+      meus objetivos`,
+    ).source
+  }|我的目标|私の目標`,
+  'i',
+)
+const mostGoals = 12
+const mostNotes = 3
+
+/** How far each goal has come, for whoever asks for all of them. */
+function goalsInShort(): string[] {
+  const goals = state.goals104.list.filter(({ parentId }) => !parentId)
+  if (goals.length === 0) return ['The user has saved no goals yet.']
+  return goals.slice(0, mostGoals).map(({ id, title, status, timeframe, entries }) => {
+    const steps = state.goals104.list.filter(({ parentId }) => parentId === id)
+    const reached = steps.filter((step) => step.status !== 'active').length
+    const notes = entries.slice(-mostNotes).map(({ at, text }) => `${moment.format(at)}: ${cut(text, 200)}`)
+    const about = [
+      status,
+      timeframe && `by ${dayInWords(timeframe)}`,
+      steps.length > 0 && `${reached} of ${steps.length} steps`,
+    ]
+    return [`Goal "${title}" (${about.filter(Boolean).join(', ')})`, ...notes].join('; ')
+  })
+}
+
 /**
  * What the user keeps that a question speaks of, as short lines. Whoever has written down when the plumber comes asks for
  * it as anybody would, and a model that doesn't know it makes something up. What holds a password stays here.
  */
 export function keptFor(question: string): string[] {
   if (agenda.test(question)) return openTasks()
+  if (aims.test(question)) return goalsInShort().filter((line) => !holdsSecret(line))
   const words = tellingWords(question)
   if (words.length === 0) return []
   const hits = Array.from(records(), (record) => {

@@ -38,6 +38,9 @@ test.each([
   ['google: best pizza in Graz', 'best pizza in Graz'],
   ['Suche im Internet nach meinem Lieblingslied', 'meinem Lieblingslied'],
   ['上网查一下 冰湖', '冰湖'],
+  ['Give me a briefing of the news', 'the news'],
+  ['Sag mir die Nachrichten', 'die Nachrichten'],
+  ['Gib mir eine kurze Zusammenfassung der Nachrichten', 'Nachrichten'],
 ])('"%s" looks for "%s"', (text, query) => {
   expect(webQuery(text)).toBe(query)
 })
@@ -65,6 +68,8 @@ test.each([
   'Hola, ¿cómo estás hoy?',
   '今天几点了？',
   'Tell me a joke about the news',
+  'Tell me how my day was',
+  'Give me an overview of photosynthesis',
   'What is a newspaper?',
   'Summarize the history of Rome',
   'Does hot weather make dogs tired?',

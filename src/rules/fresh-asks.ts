@@ -60,6 +60,10 @@ const own = anyOf(
   'i',
 )
 const ownElsewhere = /我|私|僕|俺|나는|내가|저는|(?<!\p{L})(?:я|мой|моя|мне|меня)(?!\p{L})/iu
+/** "Tell me" speaks of nobody: what is wanted comes behind it. */
+const handing =
+  /^(?:please |bitte )?(?:(?:can|could) you |kannst du )?(?:(?:tell|give|show|send|get|bring) me|(?:sage?|gib|zeige?|schicke?|nenne?) mir|dime|dame|muéstrame|dis-moi|donne-moi)(?: bitte)? (?:(?:an? |the |eine[nr]? |die |un |una |une |le )?(?:(?:short|brief|quick|daily|kurze[nr]?) )?(?:summary|briefing|overview|digest|update|roundup|zusammenfassung|überblick|übersicht|resumen|résumé) (?:of|on|about|der|über|von|zu|de|des|sur) )?/i
+
 /** What has been so for years is known without the web, also about weather and news. */
 const lasting = anyOf(
   `why, difference, mean, means, meaning, define, definition, does, do, should, can, how to, history of, warum, unterschied,
@@ -94,7 +98,8 @@ const longestQuery = 200
  * about what is another thing each day. Null otherwise; a model may still find that a question needs it.
  */
 export function webQuery(text: string): string | null {
-  const message = withoutFormWish(oneLine(textOf(text)).replaceAll('’', "'"))
+  const whole = withoutFormWish(oneLine(textOf(text)).replaceAll('’', "'"))
+  const message = whole.replace(handing, '')
   if (!message || message.length > longest || /https?:\/\//i.test(message)) return null
   const [ordered = ''] = order.exec(message) ?? []
   if (ordered) return queryOf(message.slice(ordered.length))

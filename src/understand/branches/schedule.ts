@@ -1,4 +1,6 @@
+import { untilQuiet } from '#core/running'
 import { userZone } from '#core/zone'
+import { notify20 } from '#kit/notices'
 import { addDays, dayText, instantIn, partsIn } from '#rules/calendar'
 import { wholeTime } from '#rules/reminder-asks'
 import { repeatInWords } from '#rules/rule-words'
@@ -149,9 +151,18 @@ const finish: Act = async ({ chat }, task) => {
   return say(chat, `Done — "${title}" will come round again ${new Date(nextTs).toLocaleDateString()}.`)
 }
 
-const run: Act = async ({ chat }, { id }) => {
+const run: Act = async ({ chat }, { id, kind, copy }) => {
+  const about = copy ? { reminderId: copy.localId } : {}
+  if (kind === 'task' && copy) {
+    // Its turn begins when this one is over, or the two would stand in each other's way.
+    void untilQuiet().then(async () => {
+      const { ok, error } = await schedulerRunNow20(id)
+      if (!ok) notify20('action', error)
+    })
+    return say(chat, 'Running it now.', about)
+  }
   const { ok, error, found } = await schedulerRunNow20(id)
-  return say(chat, ok ? (found ?? 'Running it now.') : `It could not start just now — ${error}`)
+  return say(chat, ok ? (found ?? 'Running it now.') : `It could not start just now — ${error}`, about)
 }
 
 /** These were ordered in so many words. */
