@@ -76,6 +76,25 @@ test.each<[string, Partial<BrowserIntent> | null]>([
   endSession(`s-${chat.id}`)
 })
 
+test.each([
+  'Thanks, that is helpful',
+  'Write a poem about the sea',
+  'Book recommendations, please',
+  'Order these words by length: tea, a, to',
+  'Remind me to close the window',
+  'I am back',
+  'Put the second paragraph first',
+  'Translate good morning into French',
+  'Schreib mir einen Brief an die Schule',
+  'Was ist der Unterschied zwischen Lachs und Forelle?',
+  'Cuéntame un chiste',
+])('"%s" is no matter of the page that is open', (text) => {
+  openPage('https://shop.example/')
+  const card = { url: 'https://shop.example/', state: 'live' as const }
+  expect(says(text, message('user', 'open it'), message('assistant', 'Opened.', { lvCard2: card }))).toBeNull()
+  endSession(`s-${chat.id}`)
+})
+
 test('a page of another chat is none of this one', () => {
   openPage('https://shop.example/')
   const other = newChat('Other', { id: 'other' })

@@ -138,7 +138,7 @@ function toOpen({ sites, search, rest, inNewTab, onlyLooks }: SitesToOpen): Brow
 
 /** What is more than one step in a page. */
 const takesSteps =
-  /^(?:log ?in|log me in|sign ?in|sign me in|sign ?up|register|fill (?:in|out|it)|complete the form|book|buy|order|checkout|check out|add to cart|melde? mich|logge? mich|einloggen|anmelden|full|fulle|buche?|kaufe?|bestelle?|inicia sesion|registrate|rellena|reserva|compra|pide|connecte-moi|remplis|reserve|achete|commande)(?!\w)/
+  /^(?:(?:log|sign) ?(?:me )?(?:in|up)|register me|fill (?:in|out|it)|complete the form|(?:book|buy|order) (?:it|this|that|one|me)|check ?out|add (?:it|this|one) to (?:the|my) cart|melde? mich|logge? mich|einloggen|anmelden|fulle? (?:es|das|die)|(?:buche?|kaufe?|bestelle?) (?:es|das|sie|ihn|eins|mir)|inicia sesion|registrame|rellena|(?:compra|reserva|pide)(?:lo|la|me)|connecte-moi|remplis|(?:achete|reserve|commande)-(?:le|la|moi))(?!\w)/
 
 /** Orders and questions about a page want one that is open, or was until just now. */
 function inPage(text: string, chat: Chat): BrowserIntent | null {
@@ -150,7 +150,9 @@ function inPage(text: string, chat: Chat): BrowserIntent | null {
     const source = sources.at(order.place < 0 ? order.place : order.place - 1)
     if (source) return intent('open', { url: source.url })
   }
-  const isKnown = page || recent || chat.messages.slice(-10).some(({ lvCard2 }) => lvCard2)
+  // "Next!" may be meant for a quiz, unless the page was spoken of just now.
+  const isOneWord = !bare(text).includes(' ')
+  const isKnown = recent || (!isOneWord && (page || chat.messages.slice(-10).some(({ lvCard2 }) => lvCard2)))
   if (order && (isKnown || /browser|navegador|navigateur|浏览器/i.test(text))) return intent('use', { order })
   if (page && recent && takesSteps.test(bare(text))) return intent('use', { rest: text })
   const ask = openPageAsk(text)
