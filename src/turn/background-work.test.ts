@@ -51,7 +51,7 @@ test.each<[string, Partial<Attachment>[], RegExp, unknown[]]>([
 test('"this" is what was asked before, and "try again" what has failed', async () => {
   says('Why is the sky blue?')
   await send('answer this in the background')
-  expect(submit.mock.lastCall![1]).toMatchObject({ prompt: 'Why is the sky blue?' })
+  expect(submit.mock.lastCall![1]).toMatchObject({ prompt: 'Why is the sky blue?', talk: [] })
   const failedJob = { id: 'j1', type: 'research', prompt: 'Why?' }
   says('The background job failed.', { role: 'assistant', failedJob })
   expect(await send('Why does it fail?')).toBeUndefined()

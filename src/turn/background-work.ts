@@ -1,6 +1,7 @@
 import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { dropGeneration, runningGenerations } from '#core/running'
 import type { Attachment } from '#files/attachment'
 import { passagesFor } from '#files/for-model'
 import { fileStore20 } from '#files/store'
@@ -8,6 +9,7 @@ import { backgroundAsk, wantsAgain } from '#rules/background-asks'
 import type { Submitted } from '#schedule/jobs'
 import { offerPush } from '#schedule/push-offer'
 import type { PreparedTurn } from '#turn/context'
+import { markSendState20 } from '#turn/send-label'
 
 const lines = {
   started: "I'll keep working on this while you're away. I'll send the result here when it's done.",
@@ -33,25 +35,30 @@ export async function runBackgroundGesture(turn: PreparedTurn): Promise<boolean>
   const ask = backgroundAsk(turn.text)
   if (!ask) return false
   const [file] = readable
-  const prompt = ask.prompt || (file ? '' : questionBefore(chat, message))
-  const begun = await begin(turn, ask.choice, prompt, file)
+  const before = ask.prompt || file ? undefined : questionBefore(chat, message)
+  const prompt = ask.prompt || before?.content || ''
+  const begun = await begin(chat, ask.choice, { prompt, file, asked: before ?? message })
   await postAssistant20(chat, lines[begun])
-  if (begun === 'started') offerPush()
+  if (begun !== 'started' && begun !== 'waits') return true
+  if (before) leaveToRelay(chat, before)
+  offerPush()
   return true
 }
 
-async function begin(
-  { chat, message }: PreparedTurn,
-  choice: string,
-  prompt: string,
-  file?: Attachment,
-): Promise<keyof typeof lines> {
+interface Wanted {
+  prompt: string
+  file: Attachment | undefined
+  /** The message that holds the question. */
+  asked: Message | null
+}
+
+async function begin(chat: Chat, choice: string, { prompt, file, asked }: Wanted): Promise<keyof typeof lines> {
   if (chat.ephemeral) return 'temporary'
   if (choice === 'browse') return browse(chat, prompt)
   if (!prompt) return file ? 'noQuestion' : 'noPrompt'
   if (choice === 'build') return submit('build', { prompt }, chat)
   if (file) return submit('file', await questionOn(file, prompt), chat)
-  return submit('research', await research(chat, message, prompt), chat)
+  return submit('research', await research(chat, asked, prompt), chat)
 }
 
 async function submit(type: string, payload: Record<string, unknown>, chat: Chat): Promise<keyof typeof lines> {
@@ -110,7 +117,15 @@ function messagesBefore({ messages }: Chat, message: Message | null): Message[] 
 }
 
 /** "Answer this in the background" may mean what was asked just now. */
-function questionBefore(chat: Chat, message: Message | null): string {
+function questionBefore(chat: Chat, message: Message | null): Message | undefined {
   const asked = messagesBefore(chat, message).findLast(({ role }) => role === 'user')
-  return asked && !backgroundAsk(asked.content) ? asked.content : ''
+  return asked && !backgroundAsk(asked.content) ? asked : undefined
+}
+
+/** It may be being answered here. One answer is enough, and a slow model makes one at a time. */
+function leaveToRelay(chat: Chat, question: Message): void {
+  const running = runningGenerations().find(({ messageId20 }) => messageId20 && messageId20 === question.id20)
+  if (!running) return
+  dropGeneration(running)
+  markSendState20(chat, question)
 }
