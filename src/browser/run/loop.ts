@@ -7,7 +7,8 @@ import { openPageFor } from '#browser/run/open-page'
 import { planSteps } from '#browser/run/planner'
 import { type Answers, mayDo } from '#browser/run/questions'
 import { creditGoals, creditQuotes, giveVerdict } from '#browser/run/verdict'
-import { lvAutoGate5 } from '#browser/task/autopilot'
+import { lvRememberSnap21 } from '#browser/task/ask-goals'
+import { lvAutoGate5, lvDetStep10 } from '#browser/task/autopilot'
 import { lvElByRef5, lvPlanGoals5 } from '#browser/task/checklist'
 import { lvLine5 } from '#browser/task/narration'
 import {
@@ -25,6 +26,7 @@ import { lvReportResult14 } from '#browser/task/report'
 import { lvWallLine107 } from '#browser/task/titles'
 import { bwPublish27 } from '#browser/workspace/publish'
 import type { BrowserTask, TaskWall } from '#chats/browser-cards'
+import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { lvHost102 } from '#rules/browser-address'
 import type { PageElement, SnapshotTaken } from '#rules/live-view-routes'
@@ -99,11 +101,15 @@ async function openPage({ message, chat, task, run }: Job): Promise<Ending | nul
   return null
 }
 
+const planningMs = 30_000
+
 async function makeGoals({ message, task, run }: Job): Promise<Ending | null> {
   if (task.goals?.length) return null
   lvLine5(message, 'Planning the steps…')
   const { instruction = '', url = '', host = '', startPage143 = false } = task
-  const goals = await lvPlanGoals5(instruction, url, host, startPage143, run.stop.signal)
+  const goals = await lvPlanGoals5(instruction, url, host, startPage143, async (prompt, system) =>
+    run.stopped ? null : late.auxCall79?.(prompt, system, planningMs, undefined, 'browser-plan', run.stop.signal),
+  )
   if (run.stopped) return null
   task.goals = [...goals]
   if (goals.overflow?.length) task.goalsOverflow76 = goals.overflow
@@ -142,7 +148,7 @@ async function doSteps(job: Job): Promise<Ending | null> {
     }
     if (await pressByItself(job, page)) continue
     plans += 1
-    const steps = await planSteps(task, job.chat, page, job.note, run.stop.signal)
+    const steps = (await planSteps(task, job.chat, page, job.note, run.stop.signal)) ?? stepOfOwn(job, page)
     if (run.stopped) return null
     if (!steps) {
       // The page has proved it all, and nobody is there to say more.
@@ -172,6 +178,13 @@ async function doSteps(job: Job): Promise<Ending | null> {
   return null
 }
 
+/** While no planner answers, a question can still be typed and sent. */
+function stepOfOwn({ message, task, run }: Job, page: Snapshot): PlannedStep[] | null {
+  const own = run.stopped || isDone(task) ? null : lvDetStep10(task, run, page)
+  if (own) lvLine5(message, own.line)
+  return own && [own.step]
+}
+
 const isDone = ({ goals = [] }: BrowserTask) => goals.length > 0 && goals.every(({ state }) => state === 'done')
 
 const patience = { reading: 60_000, settling: 4000 }
@@ -182,23 +195,11 @@ async function look({ task, run }: Job): Promise<Snapshot | null> {
   try {
     await lvAct102(task, { action: 'waitready', timeoutMs: patience.settling }, { signal }).catch(() => undefined)
     const { snapshot } = await lvAct102<SnapshotTaken>(task, { action: 'snapshot' }, { ms: patience.reading, signal })
-    remember(task, snapshot)
+    lvRememberSnap21(task, snapshot, run)
     return snapshot
   } catch {
     return null
   }
-}
-
-const longest = { text: 60_000, words: 20_000 }
-
-function remember(task: BrowserTask, { url, text }: Snapshot): void {
-  task.finalSnapText21 = text.slice(0, longest.text)
-  task.finalSnapUrl21 = url
-  if (task.submitted28) return
-  const words = new Set(task.preTokens28)
-  for (const word of text.toLowerCase().split(/[^\p{L}\p{N}]+/u)) if (word.length >= 3) words.add(word)
-  task.preTokens28 = [...words].slice(0, longest.words)
-  task.preSubmitText26 = task.finalSnapText21
 }
 
 /** The server ends pages that nobody has used for a while, such as while the user was asked something. */
@@ -245,7 +246,7 @@ function parkBefore(job: Job, page: Snapshot, wall = wallIn(page)): boolean {
 
 /** Cookies are refused without asking anybody. */
 async function pressByItself({ message, task, run, pressed }: Job, page: Snapshot): Promise<boolean> {
-  const button = lvAutoGate5(page)
+  const button = lvAutoGate5(page)?.el
   const count = [...pressed.values()].reduce((sum, times) => sum + times, 0)
   const screen = `${page.url} ${button?.text}`
   const times = pressed.get(screen) ?? 0

@@ -1,5 +1,5 @@
 import { lvLine5 } from '#browser/task/narration'
-import type { BrowserTask, PlannedStep, Run, Snapshot, TaskGoal } from '#browser/task/record'
+import { type BrowserTask, lvRt5, type PlannedStep, type Run, type Snapshot, type TaskGoal } from '#browser/task/record'
 import { lvGoalMet5, quotedGoals } from '#browser/task/verify'
 import type { Message } from '#core/records'
 import { cut } from '#rules/text'
@@ -7,7 +7,9 @@ import { cut } from '#rules/text'
 /** What the page proves is done, and the card says so. */
 export function creditGoals(message: Message, page: Snapshot): void {
   const task = message.lvTask!
-  for (const goal of task.goals ?? []) if (goal.state !== 'done' && lvGoalMet5(goal, page, task)) credit(message, goal)
+  for (const goal of task.goals ?? [])
+    if (goal.state !== 'done' && lvGoalMet5(goal, page, task.instruction ?? '', task, lvRt5.get(message)))
+      credit(message, goal)
 }
 
 /** The planner says that nothing is left: what it quotes is looked up in the page. */

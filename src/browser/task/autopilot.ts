@@ -1,14 +1,167 @@
-import type { Snapshot } from '#browser/task/record'
+import { lineOf, linesOf } from '#browser/task/page-lines'
+import type { BrowserTask, PlannedStep, Run, Snapshot } from '#browser/task/record'
 import type { PageElement } from '#rules/live-view-routes'
 import { folded } from '#rules/order-words'
-import { oneLine } from '#rules/text'
+import { listed } from '#rules/phrases'
+import { cut, oneLine } from '#rules/text'
 
-const asksForCookies = /cookie|consent|datenschutz|privacy|privacidad|confidentialite|隐私|隱私|プライバシー/
-const refuses =
-  /^(?:(?:i )?(?:reject|decline|refuse|deny)(?: all| cookies| all cookies| optional cookies| and close)?|(?:use |accept )?(?:only )?(?:necessary|essential)(?: cookies)?(?: only)?|continue without (?:accepting|agreeing)|(?:alle )?(?:cookies )?ablehnen|alles ablehnen|nur notwendige(?: cookies)?|nur erforderliche(?: cookies)?|rechazar(?: todo| todas| cookies)?|solo necesarias|tout refuser|refuser(?: tout)?|continuer sans accepter|rifiuta(?: tutto)?|rejeitar(?: tudo| todos)?|(?:全部)?拒绝(?:全部)?|仅必要(?:的)?|すべて拒否(?:する)?|拒否(?:する)?)$/
+/** What is done in a page without asking a planner: a screen in the way is passed, and a question typed while it is silent. */
 
-/** The button that refuses cookies, where a page asks about them. Nobody has to be asked for that. */
-export function lvAutoGate5({ text, elements }: Snapshot): PageElement | null {
-  if (!asksForCookies.test(folded(text))) return null
-  return elements.find((element) => element.interactable && refuses.test(folded(oneLine(element.text)))) ?? null
+export interface Gate {
+  el: PageElement
+  label: string
+  kind: 'cookies' | 'gate'
+}
+
+export const lvNormLbl10 = (label: string): string => folded(oneLine(label))
+
+const labels = (words: string) => new Set(listed(words))
+
+/** Whatever they stand beside. */
+const refusesAll = labels(
+  `reject all, reject all cookies, reject cookies, reject optional cookies, reject optional, decline optional cookies, decline all, decline cookies, deny all, refuse all,
+  only necessary, only necessary cookies, necessary only, necessary cookies only, use necessary cookies only, accept only necessary, only essential, essential only, essential cookies only,
+  continue without accepting, continue without agreeing, alle ablehnen, alles ablehnen, cookies ablehnen, alle cookies ablehnen, nur notwendige, nur notwendige cookies, nur erforderliche,
+  nur erforderliche cookies, nur essenzielle cookies, rechazar todo, rechazar todas, rechazar cookies, solo necesarias, solo las necesarias, tout refuser, refuser tout, continuer sans accepter,
+  rifiuta tutto, rejeitar tudo, rejeitar todos, 全部拒绝, 拒绝全部, 拒绝所有, 全部拒絕, 仅必要, 仅限必要, すべて拒否, すべて拒否する`,
+)
+/** An invitation can be declined too. */
+const refuses = labels(
+  'reject, decline, refuse, deny, i decline, reject and close, ablehnen, rechazar, refuser, rifiuta, rejeitar, 拒绝, 拒絕, 拒否, 拒否する',
+)
+/** The sentence of a banner, not the "Cookie policy" at the foot of every page. */
+const asksForCookies = /cookie|隐私|プライバシー/
+const shortestSentence = { letters: 30, signs: 10 }
+
+/** Each only leads on. */
+const LV_SAFE_FWD10 = labels(
+  `continue, continue to app, continue to chat, next, got it, okay, ok, close, dismiss, skip, skip tutorial, skip introduction, start chatting, open app, go to app, finish, done, get started,
+  not now, maybe later, no thanks, continue as guest, weiter, verstanden, schliessen, uberspringen, jetzt nicht, spater, nein danke, los geht's, als gast fortfahren,
+  continuar, siguiente, entendido, cerrar, omitir, ahora no, mas tarde, no gracias, continuar como invitado, 继续, 下一步, 知道了, 我知道了, 关闭, 跳过, 以后再说, 暂不, 开始使用`,
+)
+
+/** Money, contracts and tracking: a harmless label may then stand for a yes to them. */
+const LV_FUNNEL10 =
+  /free trial|trial ends|automatically renew|auto-?renew|per month|per year|billed|recurring|credit card|payment method|legally binding|binding agreement|waiver|arbitration|personali[sz]ed ads|cross-site tracking|sell or share|share data with partners|marketing consent|probeabo|probezeit|kostenlos testen|verlangert sich|pro monat|pro jahr|im monat|kreditkarte|zahlungsmethode|zahlungsart|rechtsverbindlich|personalisierte werbung|prueba gratuita|prueba gratis|se renueva|al mes|por mes|al ano|tarjeta de credito|metodo de pago|vinculante|anuncios personalizados|免费试用|自动续费|自动续订|每月|每年|信用卡|支付方式|付款方式|具有法律约束力|个性化广告/
+
+const welcomes =
+  /welcome|get started|how it works|introducing|before you (?:begin|start)|willkommen|so funktioniert|erste schritte|bienvenid|como funciona|欢迎|使用指南|新手/
+const mostElements = 8
+
+const typedInto = ({ tag, type = '', role = '' }: PageElement) =>
+  tag === 'textarea' ||
+  role === 'textbox' ||
+  (tag === 'input' && !/^(?:checkbox|radio|button|submit|hidden|file|image|reset)$/.test(type))
+const chosenFrom = ({ tag, type = '' }: PageElement) => tag === 'select' || /^(?:checkbox|radio)$/.test(type)
+
+/** The control that leads past a screen in the way, where the screen itself shows that it harms nobody. */
+export function lvAutoGate5(page?: Snapshot | null): Gate | null {
+  if (!page?.elements) return null
+  const { lines, form } = linesOf(page, page.text)
+  const pressed = page.elements.filter(({ interactable, disabled }) => interactable !== false && !disabled)
+  const gate = (el: PageElement | undefined, kind: Gate['kind']) => (el ? { el, label: el.text, kind } : null)
+  if (asksForCookies.test(form) || /consent|privacy|datenschutz|privacidad/.test(form)) {
+    const isBanner = lines.some(
+      (line) =>
+        asksForCookies.test(line.form) &&
+        line.form.length >= (/^[ -~]*$/.test(line.form) ? shortestSentence.letters : shortestSentence.signs),
+    )
+    const button = pressed.find(({ text }) => {
+      const label = lvNormLbl10(text)
+      return refusesAll.has(label) || (isBanner && refuses.has(label))
+    })
+    if (button) return gate(button, 'cookies')
+  }
+  if (page.elements.some((element) => typedInto(element) || chosenFrom(element))) return null
+  const onward = pressed.filter(({ text }) => LV_SAFE_FWD10.has(lvNormLbl10(text)))
+  if (onward.length !== 1 || LV_FUNNEL10.test(form)) return null
+  return page.elements.length <= mostElements || welcomes.test(form) ? gate(onward[0], 'gate') : null
+}
+
+const asQuestion = (word = '', rest = '') => `${word[0]?.toUpperCase()}${word.slice(1)} ${oneLine(rest)}?`
+const asWish = (thing = '') => `Give me ${oneLine(thing)}`
+const asIs = (text = '') => oneLine(text)
+const end = '[.?!。？！]?\\s*$'
+const questionWord = 'what|who|when|where|why|how|which'
+
+/** Where the text to type stands in an instruction. The first that fits gives it. */
+const wanted: [RegExp, (...parts: string[]) => string][] = [
+  [
+    /"([^"]{3,200})"|[“„]([^“”„]{2,200})[“”]|«([^»]{3,200})»|「([^」]{2,200})」/,
+    (...parts) => parts.find(Boolean) ?? '',
+  ],
+  // Not from one apostrophe to the next, as in "what's on today's menu".
+  [/(?<!\w)'([^']{3,200})'(?!\w)/, (text) => text ?? ''],
+  [new RegExp(`\\bask (?:it|them|the chat|the ai),? (${questionWord})\\s+(.+?)${end}`, 'is'), asQuestion],
+  [new RegExp(`\\bask (?:it|them) for (.+?)${end}`, 'is'), asWish],
+  [/\bask for (.+?)(?:[.!?](?:\s|$)|$)/is, asWish],
+]
+const fromGoal = new RegExp(
+  `\\bask (?:the chat|it),? (${questionWord})\\s+(.+?)(?: and (?:submit|send|verify)\\b.*)?${end}`,
+  'is',
+)
+const toType: [RegExp, (...parts: string[]) => string][] = [
+  [new RegExp(`\\b(?:type|write|enter) (?!box\\b|field\\b|area\\b|input\\b)(.+?)${end}`, 'is'), asIs],
+  [/\b(?:frag|frage) (?:es|ihn|sie|den chat|die ki)?,? ?(?:nach )?(.+?)(?:[.!?](?:\s|$)|$)/is, asIs],
+  [/\b(?:such|suche) (?:dort |da )?nach (.+?)(?:[.!?,](?:\s|$)| und |$)/is, asIs],
+  [/\b(?:schreib|schreibe|tippe) (.+?)(?:[.!?](?:\s|$)|$)/is, asIs],
+  [/\bpreg[uú]ntale (.+?)(?:[.!?](?:\s|$)|$)/is, asIs],
+  [/\b(?:escribe|busca) (.+?)(?:[.!?,](?:\s|$)| y |$)/is, asIs],
+  [/(?:问它|问一下|问问|问|输入|搜索)[：:，,\s]*(.+?)(?:[。！？，,]|$)/s, asIs],
+]
+
+/** The text that the user wants typed, or nothing when it can't be told for sure. */
+export function lvDetPayload10(instruction: string, desc: string): string {
+  const read = (text: string, rules: typeof wanted) => {
+    for (const [pattern, write] of rules) {
+      const found = pattern.exec(text)
+      if (found) return write(...found.slice(1))
+    }
+    return ''
+  }
+  return read(instruction, wanted) || read(desc, [[fromGoal, asQuestion]]) || read(instruction, toType)
+}
+
+const isWriting =
+  /(?<![a-z])(?:ask|tell|type|write|search|enter|question|fact|find out|frage?|schreibe?|tippe|suche?|pregunta|escribe|busca)(?![a-z])|问|输入|搜/
+const sends = labels(
+  'send, submit, ask, search, go, senden, absenden, fragen, suchen, suche, los, enviar, preguntar, buscar, ir, 发送, 提交, 提问, 搜索, 送信',
+)
+
+export interface OwnStep {
+  step: PlannedStep
+  /** For the card. */
+  line: string
+}
+
+/** Types the user's question and sends it, each once for a goal, where the page leaves no doubt how. */
+export function lvDetStep10({ instruction = '', goals = [] }: BrowserTask, run: Run, page: Snapshot): OwnStep | null {
+  const goal = goals.find(({ state, desc }) => state !== 'done' && isWriting.test(lineOf(desc).form))
+  const stage = goal && run.detUsed[goal.desc]
+  if (!goal || stage === 'sent') return null
+  const controls = page.elements.filter(({ disabled }) => !disabled)
+  if (stage === 'typed') {
+    run.detUsed[goal.desc] = 'sent'
+    const buttons = controls.filter(({ tag, text }) => /^(?:button|a)$/.test(tag) && sends.has(lvNormLbl10(text)))
+    if (buttons.length === 1)
+      return {
+        step: { action: 'click', element: buttons[0]!.i },
+        line: 'Pressed Send myself - the planner is still quiet.',
+      }
+    return {
+      step: { action: 'key', key: 'Enter' },
+      line: 'Pressed Enter to send it myself - the planner is still quiet.',
+    }
+  }
+  const text = lvDetPayload10(instruction, goal.desc)
+  const fields = controls.filter(
+    ({ tag, type = '', role }) =>
+      tag === 'textarea' || (tag === 'input' ? !type || /text|search/i.test(type) : role === 'textbox'),
+  )
+  if (!text || fields.length !== 1) return null
+  run.detUsed[goal.desc] = 'typed'
+  return {
+    step: { action: 'type', element: fields[0]!.i, text },
+    line: `The planner did not answer, so I typed your question into the box myself: "${cut(text, 200)}"`,
+  }
 }

@@ -1,5 +1,5 @@
+import { lvTaskNeedsResult10 } from '#browser/task/errand'
 import type { Snapshot, TaskGoal } from '#browser/task/record'
-import { late } from '#core/late'
 import type { PageElement } from '#rules/live-view-routes'
 import { keepInteractableFirst, thinViewReason } from '#rules/page-view'
 import { isRecord, listOf, recordOf } from '#rules/record'
@@ -55,33 +55,38 @@ export interface Goals extends Array<TaskGoal> {
   planFailed?: boolean
 }
 
-const patienceMs = 30_000
+/** Asks a model. Nothing comes back when none answers. */
+export type AskModel = (prompt: string, system: string) => Promise<string | null | undefined>
+
+const attempts = 2
 
 /** What has to be proved, in the order in which it is done. It never fails: without a model it goes by the words. */
 export async function lvPlanGoals5(
   instruction: string,
   url: string,
   host: string,
-  isStartPage = false,
-  stop?: AbortSignal,
+  isStartPage: boolean,
+  ask: AskModel,
 ): Promise<Goals> {
-  const arrival: TaskGoal = { desc: `Open ${host}`, check: { type: 'url', host }, state: 'pending' }
+  const arrival: TaskGoal = { desc: cut(`Open ${host}`, most.goal), check: { type: 'url', host }, state: 'pending' }
+  if (!isStartPage && !lvTaskNeedsResult10(instruction)) return [arrival]
   const where = isStartPage ? '(no single address was named — the browser opens on its start page)' : `on ${url}`
   const first = isStartPage
-    ? 'The browser opens on its start page only because no single address was named — the start page is NEVER the destination. The first goal MUST be to navigate to the first site the instruction names and verify arrival on THAT site’s host.'
+    ? "The browser opens on its start page only because no single address was named — the start page is NEVER the destination. The first goal MUST be to navigate to the first site the instruction names and verify arrival on THAT site's host."
     : `The first goal MUST verify arrival on the requested host ${host}.`
   const prompt = `BROWSER TASK PLAN. The user asked the browser agent to do this ${where}:\n"${instruction}"\n\n${first} ${goalRules}`
-  for (let attempt = 0; attempt < 2 && !stop?.aborted; attempt += 1) {
-    const answer = await late.auxCall79?.(prompt, system, patienceMs, undefined, 'browser-plan', stop)
-    const goals = readGoals(answer ?? '')
+  for (let attempt = 0; attempt < attempts; attempt += 1) {
+    const goals = readGoals((await ask(prompt, system)) ?? '')
     if (goals.length > 0) return Object.assign(goals.slice(0, most.goals), { overflow: goals.slice(most.goals) })
   }
-  const pieces = instruction.split(/,|\sand\s/i).map((piece) => piece.trim())
+  const pieces = instruction.split(between).map((piece) => piece.trim())
   const rest = pieces
-    .filter(Boolean)
+    .filter(lvTaskNeedsResult10)
     .map((piece): TaskGoal => ({ desc: cut(piece, most.goal), check: { type: 'none' }, state: 'pending' }))
   return Object.assign([arrival, ...rest].slice(0, most.goals), { planFailed: true })
 }
+
+const between = /[,，、;；]|\s(?:and|und|y|et)\s|然后|然後/i
 
 const system = 'You plan browser tasks. Reply with JSON only.'
 

@@ -163,6 +163,9 @@ export interface Run {
   performed: Performed[]
   /** Where was typed last. */
   field?: PageElement | null
+  /** The page as it was seen last, and after how many deeds; and the one on which the latest of them was done. */
+  seen?: { page: Snapshot; deeds: number }
+  before?: Snapshot
   /** By goal: how far the step that needs no model has come. */
   detUsed: Record<string, 'typed' | 'sent'>
   /** A page was seen that a sign-in no longer stands before. */

@@ -1,71 +1,273 @@
+import { lvAskAnswerGoal26, lvAskShapedTask24, lvSent28 } from '#browser/task/ask-goals'
+import { lvCreationRequest10, lvTaskNeedsResult10, lvTaskRequiresAction10 } from '#browser/task/errand'
+import { lvAnswerLine25, lvFoundLineOK25, questionOf } from '#browser/task/evidence'
+import { type Doubts, doubtsAbout, isDenied } from '#browser/task/page-doubts'
+import { lineOf, linesOf, mayHold, shareOf, wordsIn, wordsOf } from '#browser/task/page-lines'
 import type { BrowserTask, PlannedStep, Run, Snapshot, TaskGoal } from '#browser/task/record'
 import { bindingOf } from '#rules/binding-labels'
 import { lvHost102 } from '#rules/browser-address'
-import { folded } from '#rules/order-words'
 import { oneLine } from '#rules/text'
 
 /** What a page proves. Nothing here asks a model, and no word of one is believed that the page doesn't bear out. */
 
-const plain = (text: string) => folded(oneLine(text))
+const formOf = (text: string) => lineOf(text).form
 const bare = (host: string) => host.toLowerCase().replace(/^www\./, '')
 
-/** Whether the goal's own check holds on this page. */
-export function lvGoalMet5({ check }: TaskGoal, page: Snapshot, task: BrowserTask): boolean {
-  const { type, host, pattern = '', name = '' } = check ?? { type: 'none' }
-  const shows = pattern !== '' && plain(page.text).includes(plain(pattern))
+/** A goal's own check holds on this page, and the line that shows it, where one does. */
+export interface Proof {
+  line?: string
+}
+
+export function lvGoalMet5(goal: TaskGoal, page: Snapshot, instruction: string, task: BrowserTask, run?: Run): boolean {
+  return proofOf(goal, page, task.instruction === instruction ? task : { ...task, instruction }, run) !== null
+}
+
+export function proofOf(goal: TaskGoal, page: Snapshot, task: BrowserTask, run?: Run): Proof | null {
+  const { type, host, pattern = '', name = '' } = goal.check ?? { type: 'none' }
+  const proved = (holds: boolean): Proof | null => (holds ? {} : null)
   switch (type) {
     case 'url':
-      if (host) return bare(lvHost102(page.url)) === bare(host)
-      return pattern !== '' && page.url.toLowerCase().includes(pattern.toLowerCase())
+      if (host) return proved(bare(lvHost102(page.url)) === bare(host))
+      return proved(pattern !== '' && page.url.toLowerCase().includes(pattern.toLowerCase()))
     case 'text':
-      return shows
-    // What a page has said before anything was sent proves nothing about it.
+      return textProof(goal, page, task, run)
     case 'order':
+      return hasSentOrder(task, run) ? newsProof(formOf(pattern), page, task, run) : null
     case 'submitted':
-      return shows && task.submitted28 === true && isNew(pattern, task)
+      if (pattern) return newsProof(formOf(pattern), page, task, run)
+      return proved(hasChangedSince(page, task, run))
     case 'auth':
-      return isSignedIn(page)
+      return proved(isSignedIn(page))
     case 'download': {
-      const wanted = plain(pattern || name)
-      return (task.downloads76 ?? []).some((file) => plain(file.name).includes(wanted))
+      const wanted = formOf(pattern || name)
+      return proved((task.downloads76 ?? []).some((file) => formOf(file.name).includes(wanted)))
     }
     default:
-      return false
+      return null
   }
 }
 
-function isNew(words: string, { preSubmitText26 = '' }: BrowserTask): boolean {
-  return !plain(preSubmitText26).includes(plain(words))
+const hasSentOrder = ({ submitted28 }: BrowserTask, run?: Run) => Boolean(submitted28 || run?.userReturnedControl)
+
+/** "Order placed", "gespeichert", "已提交": the page says that something has happened. */
+const claim =
+  /(?<![a-z])(?:complete|completed|placed|confirmed|confirmation|success|successful|successfully|sent|submitted|received|thank you|thanks|registered|created|saved|added|deleted|removed|published|booked|reserved|paid|accepted|uploaded|subscribed|updated|signed in|logged in|bestatigt|bestatigung|erfolgreich|abgeschlossen|gesendet|verschickt|eingegangen|aufgegeben|danke|erstellt|gespeichert|hinzugefugt|geloscht|veroffentlicht|gebucht|reserviert|bezahlt|hochgeladen|angemeldet|registriert|confirmad[oa]|exito|completad[oa]|enviad[oa]|recibid[oa]|gracias|cread[oa]|guardad[oa]|anadid[oa]|agregad[oa]|eliminad[oa]|publicad[oa]|reservad[oa]|pagad[oa]|realizad[oa]|registrad[oa]|merci|confirmee?|envoyee?|enregistree?)(?![a-z])|成功|完成|已(?:提交|发送|發送|确认|確認|保存|创建|删除|支付|下单|预订|加入|添加|发布|收到)|感谢|谢谢/
+
+function textProof(goal: TaskGoal, page: Snapshot, task: BrowserTask, run?: Run): Proof | null {
+  const pattern = formOf(goal.check?.pattern ?? '')
+  if (!pattern) return null
+  const doubts = doubtsAbout(page)
+  const isHeld = doubts.fields.some((value) => value.includes(pattern))
+  if (isHeld && writing.test(formOf(goal.desc)) && !claim.test(pattern)) return {}
+  const hasActed = hasDone(task, run)
+  if (claim.test(pattern) && (hasActed || lvTaskRequiresAction10(task))) return newsProof(pattern, page, task, run)
+  // What was asked stands on the page because it was asked there.
+  if (isHeld || hasTyped(task, run)) {
+    const others = formOf(goal.desc).replaceAll(pattern, ' ')
+    const question = questionOf(`${task.instruction ?? ''} ${others}`, task)
+    const words = wordsIn(pattern)
+    if (words.size >= 2 && shareOf(words, question.words) >= 0.8)
+      return answeredAfter(pattern, goal, page, question, doubts)
+  }
+  return shown(pattern, page, doubts, goal.check?.exact)
+}
+
+const writing =
+  /^(?:type|enter|write|fill|choose|select|put|set|gib|trage?|schreibe?|fulle?|wahle?|escribe|rellena|introduce|elige|selecciona|输入|填|选择|写)/
+
+const hasTyped = ({ submitted28 }: BrowserTask, run?: Run) =>
+  Boolean(submitted28 || run?.performed.some(({ kind }) => kind === 'type'))
+
+const hasDone = (task: BrowserTask, run?: Run) =>
+  hasSentOrder(task, run) || Boolean(run?.performed.some(({ kind }) => kind === 'click' || kind === 'key'))
+
+const enoughBehind = 15
+
+/** The question on the page is only worth something with what follows it. */
+function answeredAfter(
+  pattern: string,
+  { desc }: TaskGoal,
+  page: Snapshot,
+  question: ReturnType<typeof questionOf>,
+  { drafts }: Doubts,
+): Proof | null {
+  const { lines } = linesOf(page, page.text)
+  const at = lines.findIndex((line) => line.form.includes(pattern) && !drafts.has(line))
+  if (at < 0) return null
+  const rest = lines.slice(at + 1)
+  if (/^(?:see|verify|confirm|check|ensure|prufe?|verifica|comprueba|确认|检查)(?![a-z])/.test(formOf(desc))) {
+    const behind =
+      lines[at]!.form.split(pattern).pop()! +
+      rest
+        .slice(0, enoughBehind)
+        .map(({ form }) => form)
+        .join('')
+    return behind.replace(/\s/g, '').length >= enoughBehind ? {} : null
+  }
+  const own = [lineOf(lines[at]!.text), ...rest]
+  const answer = own.find((line) => !drafts.has(line) && lvAnswerLine25(line, question))
+  return answer ? { line: answer.text } : null
+}
+
+const enough = 0.6
+
+function shown(pattern: string, page: Snapshot, { drafts, fields }: Doubts, isExact = false): Proof | null {
+  const { form, lines } = linesOf(page, page.text)
+  if (form.includes(pattern)) {
+    const line = lines.find((one) => one.form.includes(pattern) && !drafts.has(one))
+    if (line) return { line: line.text }
+    return lines.some((one) => one.form.includes(pattern)) || fields.some((value) => value.includes(pattern))
+      ? null
+      : {}
+  }
+  const words = wordsIn(pattern)
+  if (isExact || words.size < 2 || !mayHold(form, words, enough)) return null
+  const numbers = [...words].filter((word) => /^\d/.test(word))
+  // Together in one line: on a long page any words can be found somewhere.
+  const line = lines.find(
+    (one) => mayHold(one.form, words, enough) && !drafts.has(one) && isAlike(wordsOf(one), words, numbers),
+  )
+  return line ? { line: line.text } : null
+}
+
+const isAlike = (own: ReadonlySet<string>, words: ReadonlySet<string>, numbers: readonly string[]) =>
+  shareOf(words, own) >= enough && numbers.every((number) => own.has(number))
+
+/** That something has happened is proved by words that came with it, and that neither an advert nor the user has written. */
+function newsProof(pattern: string, page: Snapshot, task: BrowserTask, run?: Run): Proof | null {
+  if (!pattern || !hasDone(task, run) || !isNew(pattern, task, run)) return null
+  const { drafts, isAdvert } = doubtsAbout(page)
+  const typed = run?.performed.filter(({ kind }) => kind === 'type').map(({ text }) => formOf(text)) ?? []
+  const words = wordsIn(pattern)
+  const line = linesOf(page, page.text).lines.find((one) => {
+    const isThere =
+      one.form.includes(pattern) ||
+      (words.size >= 2 && mayHold(one.form, words, 1) && shareOf(words, wordsOf(one)) === 1)
+    return (
+      isThere &&
+      !drafts.has(one) &&
+      !isDenied(one.form, pattern) &&
+      !typed.some((text) => text.includes(pattern)) &&
+      !isAdvert(one)
+    )
+  })
+  return line ? { line: line.text } : null
+}
+
+/** It hadn't been there before the latest deed, nor before anything was sent. */
+function isNew(form: string, task: BrowserTask, run?: Run): boolean {
+  const { preSubmitText26 = '', submitted28 } = task
+  const hadBefore = run?.before && linesOf(run.before, run.before.text).form.includes(form)
+  return !hadBefore && !(submitted28 && linesOf(task, preSubmitText26).form.includes(form))
+}
+
+/** Without words to look for: the page is another one, and what was typed has gone from its fields. */
+function hasChangedSince(page: Snapshot, task: BrowserTask, run?: Run): boolean {
+  const { submitted28, preSubmitText26 } = task
+  if (!submitted28 || !preSubmitText26 || page.text.startsWith(preSubmitText26)) return false
+  const { fields } = doubtsAbout(page)
+  const typed = run?.performed.filter(({ kind, text }) => kind === 'type' && text).map(({ text }) => formOf(text)) ?? []
+  return !fields.some((value) => typed.some((text) => value.includes(text)))
 }
 
 const signIn =
-  /^(?:sign ?in|log ?in|anmelden|einloggen|iniciar sesion|entrar|connexion|se connecter|accedi|登录|登入|ログイン)$/
+  /^(?:sign ?in|log ?in|anmelden|einloggen|iniciar sesion|entrar|connexion|se connecter|accedi|登录|登入|登錄|ログイン)$/
 
-function isSignedIn({ walls, url, elements }: Snapshot): boolean {
+function isSignedIn({ walls, url, text, elements }: Snapshot): boolean {
   const isDoor = /\/(?:login|signin|sign-in|auth)(?:[/?#]|$)/i.test(url)
-  return !walls?.password && !isDoor && !elements.some(({ text }) => signIn.test(plain(text)))
+  const isThere = text.trim() !== '' && !walls?.captcha
+  return isThere && !walls?.password && !isDoor && !elements.some((element) => signIn.test(formOf(element.text)))
 }
 
-const shortest = 4
+const shortest = { letters: 4, signs: 2 }
 
 /**
  * The goals that the planner's quotes prove. A quote has to stand on the page to the letter; after something was sent, it
  * must not have stood there before; and while what was typed hasn't been sent, nothing is proved by it.
  */
 export function quotedGoals(task: BrowserTask, run: Run, page: Snapshot, step: PlannedStep): Map<TaskGoal, string> {
-  const { goals = [], submitted28: isSent = false } = task
-  const hasTyped = run.performed.some(({ kind }) => kind === 'type')
+  const { goals = [] } = task
+  const isSent = lvSent28(task, run)
   const proved = new Map<TaskGoal, string>()
-  const text = plain(page.text)
+  const { form: text } = linesOf(page, page.text)
+  const doubts = doubtsAbout(page)
   for (const { goal: number, quote } of step.proofs ?? []) {
     const goal = goals[number - 1]
-    const words = plain(quote)
-    if (!goal || goal.state === 'done' || words.length < shortest || !text.includes(words)) continue
+    const words = formOf(quote)
+    const least = /^[ -~]*$/.test(words) ? shortest.letters : shortest.signs
+    if (!goal || goal.state === 'done' || words.length < least || !text.includes(words)) continue
     const { type } = goal.check ?? { type: 'none' }
-    const needsSending = hasTyped || type === 'order' || type === 'submitted' || bindingOf(goal.desc.slice(0, 60))
-    const isElsewhere = type === 'url' || type === 'auth' || type === 'download'
-    if (isElsewhere || (needsSending && !isSent) || (isSent && !isNew(quote, task))) continue
+    const isDeed = type === 'order' || type === 'submitted' || bindingOf(goal.desc.slice(0, 60)) !== null
+    if (type === 'url' || type === 'auth' || type === 'download') continue
+    if ((isDeed || hasTyped(task, run)) && !isSent) continue
+    if (isDeed || claim.test(words) ? !newsProof(words, page, task, run) : isSent && !isNew(words, task)) continue
+    if (!isDeed && !shown(words, page, doubts, true)) continue
     proved.set(goal, oneLine(quote))
   }
   return proved
+}
+
+/** Steps that no page can show: done once all others are, if something like them was done. */
+export function goalsBetween(task: BrowserTask, run: Run, page: Snapshot): TaskGoal[] {
+  const { goals = [] } = task
+  const text = linesOf(page, page.text).form
+  const credited: TaskGoal[] = []
+  const isDone = (goal: TaskGoal) => goal.state === 'done' || credited.includes(goal)
+  for (const goal of goals) {
+    if (isDone(goal) || (goal.check?.type ?? 'none') !== 'none' || goal.unverifiable) continue
+    if (goals.length < 2 || lvAskAnswerGoal26(goal, task) || !goals.every((other) => other === goal || isDone(other)))
+      continue
+    const desc = formOf(goal.desc)
+    const wasDone = run.performed.some(({ kind, text: done }) => {
+      const form = formOf(done)
+      if (form.length < (/^[ -~]*$/.test(form) ? 3 : 2)) return false
+      return desc.includes(form) || form.includes(desc.slice(0, 24)) || (kind === 'type' && text.includes(form))
+    })
+    if (wasDone || run.detUsed[goal.desc] === 'sent') credited.push(goal)
+  }
+  return credited
+}
+
+const asked =
+  /(?<![a-z])(?:ask|tell|type|write|search|enter|question|fact|find out|frage?|schreibe?|tippe|suche|pregunta|escribe|busca)(?![a-z])|问|输入|搜/
+const locating = /(?<![a-z])(?:locate|find|identify|finde|suche|encuentra|localiza)(?![a-z])|找到|定位/
+const field =
+  /(?<![a-z])(?:input|field|search box|text ?box|composer|eingabefeld|suchfeld|textfeld|feld|campo|cuadro)(?![a-z])|输入框|搜索框|文本框/
+
+/** Whoever has typed a question that the page has answered had found the field for it. */
+export function lvLocateImplied17(task: BrowserTask, run: Run): TaskGoal[] {
+  const { goals = [] } = task
+  const hasWritten = run.performed.some(({ kind }) => kind === 'type') || Object.keys(run.detUsed).length > 0
+  const shownGoals = goals.filter(({ state, check }) => state === 'done' && check?.type === 'text')
+  const isAsked =
+    shownGoals.some(({ desc }) => asked.test(formOf(desc))) || (shownGoals.length > 0 && lvAskShapedTask24(task))
+  if (!hasWritten || !isAsked) return []
+  return goals.filter(({ state, desc }) => state !== 'done' && locating.test(formOf(desc)) && field.test(formOf(desc)))
+}
+
+/** Whether a page has given more than its address: without a list, what was found on the way counts. */
+export function lvHasVerifiedResult10(task: BrowserTask, lines?: readonly string[]): boolean {
+  const found = lines ?? [...(task.answerLines26 ?? []), ...(task.found14 ?? [])]
+  if (found.some((line) => lvFoundLineOK25(task, line))) return true
+  const proves = ({ state, check }: TaskGoal) =>
+    state === 'done' && (check?.type === 'auth' || (check?.type === 'text' && Boolean(check.pattern)))
+  return !lvAskShapedTask24(task) && Boolean(task.goals?.some(proves))
+}
+
+/** The task may not be called done, though its goals are: nothing shows what was asked for. */
+export function lvCompletionBlocked10(task: BrowserTask, run?: Run, lines?: readonly string[]): boolean {
+  const { instruction = '', goals = [] } = task
+  if (!lvAskShapedTask24(task) && !lvTaskNeedsResult10(instruction)) return false
+  const isProved = goals.some(
+    ({ state, check }) => state === 'done' && check && check.type !== 'url' && check.type !== 'none',
+  )
+  if (!isProved && !lvHasVerifiedResult10(task, lines)) return true
+  return Boolean(run) && lvTaskRequiresAction10(task) && !hasDone(task, run) && !hasTyped(task, run)
+}
+
+export function lvCompletionBlockReason10(task: BrowserTask): string {
+  if (lvAskShapedTask24(task)) return 'The page did not provide a verified answer.'
+  const what = lvCreationRequest10(task) ? 'the requested item was created' : 'the requested result happened'
+  const article = lvCreationRequest10(task) ? 'show evidence that' : 'provide evidence that'
+  return `The page did not ${article} ${what}. A click, typed value, or key press alone is not proof.`
 }

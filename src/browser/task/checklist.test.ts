@@ -1,0 +1,95 @@
+import { expect, test, vi } from 'vitest'
+import { lvElByRef5, lvPlanGoals5, lvSnapDigest5 } from '#browser/task/checklist'
+import { lvTaskNeedsResult10 } from '#browser/task/errand'
+import { controls, pageOf } from '#browser/task/judging.fixture'
+
+const shop = ['https://shop.example/', 'shop.example', false] as const
+const arrival = { desc: 'Open shop.example', check: { type: 'url', host: 'shop.example' }, state: 'pending' }
+
+test('without a planner the words themselves are the plan', async () => {
+  const ask = vi.fn(async () => null)
+  const goals = await lvPlanGoals5('open the shop, find the red shoes and add them to the cart', ...shop, ask)
+  expect(ask).toHaveBeenCalledTimes(2)
+  expect([...goals]).toEqual([
+    arrival,
+    { desc: 'find the red shoes', check: { type: 'none' }, state: 'pending' },
+    { desc: 'add them to the cart', check: { type: 'none' }, state: 'pending' },
+  ])
+  expect(goals.planFailed).toBe(true)
+})
+
+test('a site that is only to be opened costs no call', async () => {
+  const ask = vi.fn()
+  expect(await lvPlanGoals5('open the news site', ...shop, ask)).toEqual([arrival])
+  expect(ask).not.toHaveBeenCalled()
+})
+
+test('ten goals at once, each of them once, and only checks that exist', async () => {
+  const goals = Array.from({ length: 13 }, (_, place) => ({
+    desc: `Step ${place}`,
+    check: { type: 'url', host: 'a.b' },
+  }))
+  const answer = {
+    goals: [{ desc: 'Click Send', check: { type: 'click' } }, { desc: 'click send' }, { check: {} }, ...goals],
+  }
+  const plan = await lvPlanGoals5('buy shoes', ...shop, async () => `Sure: ${JSON.stringify(answer)} Good luck!`)
+  expect(plan).toHaveLength(10)
+  expect(plan[0]).toEqual({ desc: 'Click Send', check: { type: 'none' }, state: 'pending' })
+  expect(plan.overflow?.map(({ desc }) => desc)).toEqual(['Step 9', 'Step 10', 'Step 11', 'Step 12'])
+})
+
+test.each([
+  [
+    false,
+    'open the news site|open shop.example|go to the New York Times website|shop.example|please open www.shop.example for me|open the chat site',
+  ],
+  [
+    false,
+    'öffne shop.example|Öffne bitte die Seite shop.example|abre shop.example|打开 shop.example|geh auf shop.example',
+  ],
+  [
+    true,
+    'open the news site and search for rain|find the red shoes|buy milk at shop.example|open the shop, add shoes|open the site to buy shoes',
+  ],
+  [true, 'open the cheapest offer on shop.example|what does the lamp cost on shop.example'],
+  [
+    true,
+    'öffne shop.example und suche rote Schuhe|suche auf shop.example nach Schuhen|abre shop.example y busca zapatos|打开 shop.example 然后找红鞋|在shop.example上买牛奶',
+  ],
+])('more than an opening is wanted: %s', (needs, instructions) => {
+  const all = instructions.split('|')
+  expect(all.filter((one) => lvTaskNeedsResult10(one) !== needs)).toEqual([])
+})
+
+test('a crowded page keeps what can be pressed', () => {
+  const elements = controls(...Array.from({ length: 300 }, (_, place) => `button Button ${place}`)).map((element) => ({
+    ...element,
+    interactable: element.i % 6 !== 0,
+  }))
+  const lines = lvSnapDigest5(pageOf('Hello', { elements })).split('\n')
+  const listed = lines.filter((line) => /^\d+: </.test(line)).map((line) => Number.parseInt(line, 10))
+  expect(listed).toHaveLength(220)
+  expect(listed).toEqual([...listed].sort((one, other) => one - other))
+  expect(listed.filter((place) => place % 6 === 0)).toEqual([])
+  expect(lines).toEqual(
+    expect.arrayContaining([
+      'Elements truncated: true',
+      'Elements omitted by planner cap: 80 (interactable kept first)',
+      'Visible controls: 300 (list partial)',
+    ]),
+  )
+})
+
+test('a control is meant by its number or its label', () => {
+  const elements = controls('button SIGN IN', 'a Home').map((element) => ({ ...element, i: element.i + 7 }))
+  const name = (ref: unknown) => lvElByRef5({ elements }, ref)?.text
+  expect([7, '8', 1, 'Sign in', ' ', null, 99].map(name)).toEqual([
+    'SIGN IN',
+    'Home',
+    'Home',
+    'SIGN IN',
+    undefined,
+    undefined,
+    undefined,
+  ])
+})
