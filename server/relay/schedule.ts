@@ -156,7 +156,7 @@ export function openSchedule(store: Store): Schedule {
   function fireOne(row: Row, now: number): void {
     const [firedAt, nextFire] = timesOf(row, now)
     const phase = workers.has(row.kind) ? 'running' : 'due'
-    const isBeingTold = row.holder && now - row.heldAt < CLAIM_MS
+    const isBeingTold = row.holder && now - row.heldAt < clocksDiffer
     const result = phase === 'running' && row.phase === 'due' && !isBeingTold ? row.result : ''
     const anew = { seenAt: null, holder: '', heldAt: 0, isKnown: 0, result, status: '', missedAt: 0 }
     update(row.id, { ...anew, phase, firedAt, nextFire, lastRun: now, runs: row.runs + 1 })
