@@ -17,8 +17,13 @@ const longestPage = 6000
 const leastText = 200
 const searchMs = 15_000
 
-/** The pages that the words name, else the best that the web has on them. It never throws. */
-export async function readAbout(settings: Settings, words: string, signal: AbortSignal): Promise<ReadPage[]> {
+/** The pages that the words name, else, if they may be searched for, the best that the web has on them. It never throws. */
+export async function readAbout(
+  settings: Settings,
+  words: string,
+  maySearch: boolean,
+  signal: AbortSignal,
+): Promise<ReadPage[]> {
   const query = cut(oneLine(words), 200)
   const looks = openLooks(settings)
   const read = async (found: readonly ReadPage[]): Promise<ReadPage[]> => {
@@ -31,7 +36,7 @@ export async function readAbout(settings: Settings, words: string, signal: Abort
   }
   const named = words.match(/https?:\/\/[^\s<>"')\]]+/g) ?? []
   const own = await read(named.map((url) => ({ url, title: '', text: '' })))
-  if (own.length > 0) return own
+  if (own.length > 0 || !maySearch) return own
   for (const [name, search] of Object.entries(searches)) {
     const service = settings.outside[name as keyof typeof searches]
     const found = service ? await search(service, query, signal) : []

@@ -57,7 +57,7 @@ const manner = `You are Vexora, a personal assistant. The user has asked for thi
 async function research({ settings }: Ground, { payload }: Job, signal: AbortSignal): Promise<ChatRequest | null> {
   const question = textOf(payload.prompt).trim()
   if (!question) return null
-  const pages = payload.search === true ? await readAbout(settings, question, signal) : []
+  const pages = await readAbout(settings, question, payload.search === true, signal)
   const found = pages.map(({ title, url, text }, at) => `[${at + 1}] ${title}\n${url}\n${untrusted(text, 'web')}`)
   const ground =
     pages.length > 0

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { type LocalApp, localApp } from '../../tests/support/local-app'
 import { type Asked, type ScriptedModels, startModels } from '../../tests/support/model-server'
+import { outsideWorld } from '../../tests/support/outside-world'
 import { createApp } from '../app'
 import { readSettings } from '../settings'
 import { openLine } from './stand-back'
@@ -55,6 +56,22 @@ test.each([
   const { id } = await ask('', { type, payload, idempotency_key: type })
   expect(await ask(`/${id}/wait`, {})).toMatchObject({ status: 'completed' })
   expect(models.asked[0]!.system).toMatch(told)
+})
+
+test.each([
+  ['that it names', 'Sum up http://kinds.example/pumps', false],
+  ['that the web has on it', 'Which heat pump is quiet?', true],
+])('a question is answered from pages %s', async (_, prompt, search) => {
+  const world = await outsideWorld()
+  const url = 'http://kinds.example/pumps'
+  world.page(url, `<title>Pumps</title><article><p>${'An air heat pump is quiet. '.repeat(20)}</p></article>`)
+  world.says('tavily', { results: [{ url, title: 'Pumps', content: 'Quiet ones.' }] })
+  const ask = asking(localApp({ MODEL_URL: models.url, ...world.settings }))
+  const { id } = await ask('', research(prompt, { search }))
+  await ask(`/${id}/wait`, {})
+  expect(models.asked[0]!.system).toMatch(
+    /\[1\] Pumps\nhttp:\/\/kinds\.example\/pumps\n<<<UNTRUSTED.*\nAn air heat pump is quiet/,
+  )
 })
 
 test('what the page works on by itself is only noted, and what asks nothing fails with a reason', async () => {
