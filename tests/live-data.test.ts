@@ -23,7 +23,13 @@ const everyday: [question: string, asked: string, told: RegExp][] = [
   ['¿Qué hora es en Tokio?', 'places', /Now in Tokyo, Japan:/],
 ]
 
+const picture = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+)
+
 testOutside('everyday questions are answered from live data, in three languages', async ({ page, models, world }) => {
+  world.page('https://lakes.example/ice.jpg', { bytes: picture, headers: { 'Content-Type': 'image/png' } })
   await page.goto('/')
   await isConnected(page)
   for (const [at, [question, who, told]] of everyday.entries()) {
