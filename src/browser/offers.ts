@@ -1,4 +1,5 @@
 import { lvVaultId5, vaultAuth76 } from '#browser/logins/identity'
+import { hasTaskLeft, lvTaskReopenable32, lvTaskWorking33, taskAtWork } from '#browser/task/latest'
 import type { BrowserTask } from '#chats/browser-cards'
 import { addPresses } from '#chats/row-parts'
 import { late, offer, onFirstCall } from '#core/late'
@@ -29,8 +30,9 @@ const VexoraBrowserCard = {
 nowDoes('browser', () => true, 'The app opens a site beside the chat when the user sends, as in: open example.com.')
 
 addPresses({
-  'data-lv-task': async ({ value, message }) => {
-    if (value === 'open') (await import('#browser/task-card')).openFromCard(message.lvTask?.url ?? '', message)
+  'data-lv-task': async ({ value, message }) => (await import('#browser/task-presses')).pressOnTask(value, message),
+  'data-lv-menu13': ({ element }) => {
+    element.closest('.bw-task-trail')?.querySelector('[data-lv-menu13-panel]')?.classList.toggle('hidden')
   },
   'data-lv-open': async ({ value, message }) => (await import('#browser/task-card')).openFromCard(value, message),
 })
@@ -39,6 +41,14 @@ const browser = {
   VexoraBrowserCard,
   lvVaultId5,
   vaultAuth76,
+  lvTaskReopenable32,
+  lvTaskWorking33,
+  taskAtWork,
+  /** Most people have none, and then nothing is loaded. */
+  async resumeChatTasks76(): Promise<void> {
+    if (hasTaskLeft()) (await import('#browser/run/end')).goOnAfterReload()
+  },
+  ...onFirstCall(() => import('#browser/run/end'), 'lvEndTask13'),
   ...onFirstCall(() => import('#browser/workspace/view'), 'ensureWorkspace'),
   ...onFirstCall(() => import('#browser/deep-read'), 'browseDeep88'),
   ...onFirstCall(() => import('#browser/task-list'), 'lvRenameBrowserTask107'),
@@ -64,24 +74,23 @@ declare module '#core/late' {
       instruction: string,
       options: { chat: Chat; fallbackStart?: boolean; browserChoice?: 'mychrome' | 'cloud' },
     ): Promise<void>
+    /** Turn what a task has found into a build or a document. */
+    lvSeedBuild77(message: Message): void
+    lvSeedDoc77(message: Message): void
+    /** Where logins are kept for the browser. */
+    lvSecureStoreOpen170(message: Message): void
     /** One thing done in the user's own Chrome, for a task that runs there. */
     mcAct19(task: BrowserTask, deed: object): Promise<Acted>
     /** Hides the browser beside the chat. */
     bpHide95(): void
     /** Puts the page that the turn has read beside its answer. */
     addBrowserCard(turn: AnsweringTurn): Promise<void>
-    lvTaskWorking33(message: Message): boolean
     hasBrowserTask(message: Message): boolean
     syncMyChrome19(): void
     /** Opens an address, or a search, in the user's own Chrome: why it failed, or nothing. Null where that isn't in use. */
     lvMcOpen19(target: string): Promise<string | null>
-    /** Ends a task together with its page. */
-    lvEndTask13(message: Message, reason: 'stop'): void
     mcCheckInstalled19(): void
     resumeLongJobs45(): void
-    resumeChatTasks76(): void
-    /** The message's task still has a live browser to go to. */
-    lvTaskReopenable32(message: Message): boolean
     /** Hands a code that the user was sent to the task that waits for it. */
     lvFeedCode74(chatId: string, code: string): Promise<boolean>
     /** The newest message whose browser task still has its session. */

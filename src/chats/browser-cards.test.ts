@@ -10,7 +10,13 @@ let isOpen: boolean
 beforeEach(() => {
   freshState()
   isOpen = true
-  late.lvTaskReopenable32 = () => isOpen
+  const open = () => undefined
+  Object.assign(late, {
+    lvTaskReopenable32: () => isOpen,
+    lvSeedBuild77: open,
+    lvSeedDoc77: open,
+    lvSecureStoreOpen170: open,
+  })
 })
 
 const show = (more: Partial<Message>) => showMessage(says('assistant', 'Hi', more))

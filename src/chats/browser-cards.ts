@@ -155,12 +155,13 @@ function goalRows({ goals = [], status }: BrowserTask): Markup[] {
 
 function secureStore(message: Message, task: BrowserTask): Markup | null {
   const { status, wallKind77, canVault, mcMode19, wallHost, host } = task
+  if (!late.lvSecureStoreOpen170) return null
   if (status !== 'needs-you' || wallKind77 !== 'sign-in' || canVault || mcMode19) return null
   return html`<div class="card secure-store">${icon('lock')}<div class="browser-card-text"><strong>Secure Store</strong><span class="card-note">Sign in to ${wallHost || host}</span></div>${action(message, 'secure-store', 'Add')}</div>`
 }
 
 function taskButtons(message: Message, task: BrowserTask): Markup | null {
-  const { status, canVault, mcMode19, mcFailed19, result20 } = task
+  const { status, canVault, mcMode19, mcFailed19, result20, wallKind77 } = task
   const isOpen = late.lvTaskReopenable32?.(message) ?? false
   const needsUser = status === 'needs-you'
   const isDone = Boolean(result20) && (status === 'completed' || status === 'partly')
@@ -168,10 +169,11 @@ function taskButtons(message: Message, task: BrowserTask): Markup | null {
     isOpen &&
       html`<button type="button" class="icon-button" title="More actions" aria-label="More actions" data-lv-menu13>…</button>`,
     isOpen && needsUser && canVault && !mcMode19 && action(message, 'vault', 'Sign in with saved login'),
-    isOpen && needsUser && action(message, 'continue', "I've done it — continue"),
+    isOpen && needsUser && wallKind77 !== 'question' && action(message, 'continue', "I've done it — continue"),
+    task.jobId107 && status === 'working' && !task.ended && action(message, 'stop', 'Stop'),
     mcFailed19 && action(message, 'switch-cloud', 'Switch to Cloud browser'),
-    isDone && action(message, 'seed-build', 'Build from this'),
-    isDone && action(message, 'seed-doc', 'Save as document'),
+    isDone && late.lvSeedBuild77 && action(message, 'seed-build', 'Build from this'),
+    isDone && late.lvSeedDoc77 && action(message, 'seed-doc', 'Save as document'),
   ].filter((button) => button instanceof Object)
   if (buttons.length === 0) return null
   return html`<div class="card-buttons">${buttons}</div>${

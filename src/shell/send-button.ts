@@ -9,7 +9,7 @@ import { autosizeComposer76, wireComposerKeyboard20, wireComposerSize } from '#t
 import { hideTyping } from '#turn/progress'
 import { send } from '#turn/send'
 import { setStatus } from '#turn/status'
-import { isBusyChat, stopChat } from '#turn/stop'
+import { canStop, stopChat } from '#turn/stop'
 
 /** One button for Send and Stop. What a press does is decided at the press, never by what was painted. */
 export function wireSendButton(): void {
@@ -35,7 +35,7 @@ let painted = ''
 /** Called on every keystroke, and touches the page only when the answer has changed. */
 export function updateSendBtnState(): void {
   const ready = isReady()
-  const look = ready ? 'ready' : isBusyChat(openChat()) ? 'generating' : ''
+  const look = ready ? 'ready' : canStop(openChat()) ? 'generating' : ''
   const button = byId('sendBtn')
   if (look === painted && button.dataset.look === look) return
   painted = look
@@ -54,7 +54,7 @@ function press(): void {
   const chat = openChat()
   if (isReady()) {
     void send()
-  } else if (chat && isBusyChat(chat)) {
+  } else if (chat && canStop(chat)) {
     stopChat(chat)
     hideTyping()
     setStatus('Stopped')

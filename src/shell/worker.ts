@@ -5,7 +5,7 @@ import { page } from '#core/storage'
 import { attachedFiles } from '#files/attachment'
 import { findId } from '#kit/page'
 import { openLinkedChat } from '#shell/chat-link'
-import { isBusyChat } from '#turn/stop'
+import { canStop } from '#turn/stop'
 
 const reloaded = 'vexora-sw-controller-reload-175'
 const pause = 5000
@@ -55,7 +55,7 @@ function reloadWhenIdle(left: number): void {
 
 function isAnythingRunning(): boolean {
   const open = openChat()
-  if (isBusyChat(open) || isAnyTurnRunning() || late.isGenerating?.()) return true
+  if (canStop(open) || isAnyTurnRunning() || late.isGenerating?.()) return true
   // A reload would end these as well: nothing of them is stored.
   return attachedFiles.length > 0 || Boolean(open?.ephemeral && open.messages.length > 0)
 }

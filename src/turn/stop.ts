@@ -10,10 +10,17 @@ export function isBusyChat(chat: Chat | null): boolean {
   return chat !== null && (isAnswering(chat.id) || (late.isBuilding?.(chat) ?? false))
 }
 
+/** Also where the assistant works in the browser, which may take minutes. */
+export function canStop(chat: Chat | null): boolean {
+  return isBusyChat(chat) || Boolean(chat && late.taskAtWork?.(chat.id))
+}
+
 /** Ends what runs in a chat: its build, its newest turn, and the questions that wait for an answer there. */
 export function stopChat({ id }: Chat): void {
   guard('Stopping a build', () => late.buildStop?.(id), undefined)
+  const task = isAnswering(id) ? null : late.taskAtWork?.(id)
   stopTurn(id)
+  if (task) void late.lvEndTask13?.(task, 'stop')
 }
 
 /** Only the newest turn: a build of the chat goes on. */

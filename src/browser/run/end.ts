@@ -2,21 +2,14 @@ import { lvPaintStatus13 } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { lvUnlockLiveSession40 } from '#browser/run/input'
 import { goOnWith } from '#browser/run/loop'
+import { isAtWork } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
-import {
-  handTo,
-  invalidateLiveviewTask20,
-  isAtWork,
-  isLive,
-  lvRt5,
-  lvStatusFinish30,
-  lvTaskSave5,
-} from '#browser/task/record'
+import { handTo, invalidateLiveviewTask20, lvRt5, lvStatusFinish30, lvTaskSave5 } from '#browser/task/record'
 import { runTask } from '#browser/task/start'
 import { lvTaskRecord78 } from '#browser/task-list'
 import { cancelPendingAsks74 } from '#chats/ask-once'
 import { messageKey, vexoChatOfMsg70 } from '#chats/message'
-import type { Chat, Message } from '#core/records'
+import type { Message } from '#core/records'
 import { state } from '#core/state'
 
 /** Ends a task together with its page. A second time changes nothing. */
@@ -59,7 +52,7 @@ export function continueTask(message: Message): void {
 }
 
 /** After a reload: what was under way goes on where it was. */
-export function resumeChatTasks76(): void {
+export function goOnAfterReload(): void {
   for (const chat of Object.values(state.chats)) {
     const message = chat.messages.findLast(({ lvTask }) => isAtWork(lvTask))
     if (!message || lvRt5.has(message)) continue
@@ -81,8 +74,4 @@ function stopAfterReload(message: Message): void {
   )
   lvTaskRecord78({ id: messageKey(message), status: 'interrupted', finishedAt: Date.now() })
   lvTaskSave5(message)
-}
-
-export function newestLiveBrowserMsg20(chat: Chat): Message | null {
-  return chat.messages.findLast(({ lvTask }) => isLive(lvTask)) ?? null
 }

@@ -101,7 +101,8 @@ async function openPage({ message, chat, task, run }: Job): Promise<Ending | nul
   return null
 }
 
-const planningMs = 30_000
+/** A model on the user's own machine takes its time. */
+const planningMs = 120_000
 
 async function makeGoals({ message, task, run }: Job): Promise<Ending | null> {
   if (task.goals?.length) return null

@@ -1,12 +1,14 @@
 import { lv102 } from '#browser/live/record'
 import { endSession, takeOffScreen } from '#browser/live/session'
 import { finishTask } from '#browser/status'
+import { isLive, lvActive32 } from '#browser/task/latest'
 import { createTask, getTask, startTask, type TaskEnd } from '#browser/tasks'
 import { bwPublish27 } from '#browser/workspace/publish'
 import type { BrowserTask, TaskGoal } from '#chats/browser-cards'
 import { changed } from '#chats/changed'
 import { messageKey, vexoChatOfMsg70 } from '#chats/message'
 import { guard } from '#core/guard'
+import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import type { PageElement, PageSnapshot } from '#rules/live-view-routes'
@@ -191,9 +193,6 @@ export function newRun(owner: Run['owner'] = 'ai'): Run {
   return { owner, stopped: false, stop: new AbortController(), performed: [], detUsed: {} }
 }
 
-/** The message of each chat's latest task. */
-export const lvActive32 = new Map<string, Message>()
-
 let lastGeneration = 0
 
 /** For a task that begins, also when it begins anew: it is its chat's latest from now on. */
@@ -250,6 +249,7 @@ function saveAll(): void {
     guard('Saving a task of the browser', () => saveTask(message), undefined)
   }
   bwPublish27()
+  late.updateSendBtnState?.()
 }
 
 function saveTask(message: Message): void {
@@ -259,24 +259,6 @@ function saveTask(message: Message): void {
   const kept = chat.messages.findLast((other) => messageKey(other) === messageKey(message))
   if (kept && kept !== message) Object.assign(kept, { lvTask: message.lvTask, content: message.content })
   changed(chat)
-}
-
-/** Its page is still there to go to. How the task has ended plays no part. */
-export function isLive(task?: BrowserTask | null): task is BrowserTask {
-  return Boolean(task?.sessionId && !task.ended && !task.sessionClosed14)
-}
-
-/** The run of a task has not come to its end, be it that it waits for the user. Pages opened in the chat have no run. */
-export function isAtWork(task?: BrowserTask | null): task is BrowserTask {
-  return Boolean(task?.jobId107 && !task.ended && (task.status === 'working' || task.status === 'needs-you'))
-}
-
-/** Whether the task may show its page again: only the chat's latest one, and not after its end. */
-export function canReopenLiveviewTask20(message: Message, generation?: number | null): boolean {
-  const task = message.lvTask
-  if (!isLive(task) || (generation != null && generation !== task.gen32)) return false
-  const latest = lvActive32.get(vexoChatOfMsg70(message) ?? '')
-  return !latest || messageKey(latest) === messageKey(message)
 }
 
 /** The one place where a task lets go of all that it holds. Ends its page too. The caller saves. */

@@ -1,10 +1,10 @@
 import { lvBrowserPerm107 } from '#browser/permissions'
 import { lvRunTask5 } from '#browser/run/loop'
+import { isAtWork } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import {
   enterTask,
   invalidateLiveviewTask20,
-  isAtWork,
   lvStatusFinish30,
   lvStatusRestart30,
   lvTaskSave5,

@@ -4,7 +4,7 @@ import { sentences } from '#browser/live/sentences'
 import { pageSize } from '#browser/live/size'
 import { lvClose102, lvGo102, lvRemint102, lvStopTask13 } from '#browser/live/view'
 import { lvAct, tabOnScreen, whyOf } from '#browser/live/worker'
-import { lvUnlockLiveSession40 } from '#browser/run/input'
+import { lvToggleDrive5 } from '#browser/run/end'
 import { followPicture, lvMarkCursor13 } from '#browser/run/picture'
 import { isSessionLocked } from '#browser/sessions'
 import { dropDownload, giveFile, noticeDownload, saveDownload } from '#browser/workspace/file-field'
@@ -84,8 +84,8 @@ const handlers: { [Action in keyof Commands]: (fields: Commands[Action]) => unkn
   'workspace-opened': lvShow102,
   'workspace-closed': lvClose102,
   'stop-task': lvStopTask13,
-  'take-control': drive,
-  'return-control': drive,
+  'take-control': lvToggleDrive5,
+  'return-control': lvToggleDrive5,
   navigate: ({ url }) => {
     const field = byId<HTMLInputElement>('bwAddress')
     if (url) field.value = url
@@ -181,13 +181,6 @@ export function listenForCommands(): void {
 export function bwOnCommand27({ action, ...fields }: { action?: string }): void {
   const handler = Object.hasOwn(handlers, action ?? '') ? handlers[action as keyof Commands] : undefined
   void guard(`The browser's "${action}"`, async () => void (await handler?.(fields as never)), undefined)
-}
-
-/** The assistant waits while the user drives. */
-function drive(): void {
-  lv102.userDriving = !lv102.userDriving
-  if (lv102.userDriving) lvUnlockLiveSession40()
-  lvPaintStatus13()
 }
 
 async function lvNav102(action: 'back' | 'forward' | 'reload'): Promise<void> {

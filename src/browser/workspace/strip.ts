@@ -5,8 +5,10 @@ import { endSession, putOnScreen } from '#browser/live/session'
 import { pageSize } from '#browser/live/size'
 import { whyOf } from '#browser/live/worker'
 import { followPicture } from '#browser/run/picture'
+import { lvTaskWorking33 } from '#browser/task/latest'
 import { bwPublish27 } from '#browser/workspace/publish'
 import { bw27, type ComparedTab } from '#browser/workspace/record'
+import { late } from '#core/late'
 import { lvPost5 } from '#relay/live-view'
 import type { PictureTaken, SessionOpened } from '#rules/live-view-routes'
 
@@ -45,6 +47,10 @@ export function lvCloseSession77(name: SlotName): void {
   const { chatId } = lv102
   const other = lv102.sessions77[name === 'a' ? 'b' : 'a']
   bw27.compare77 = null
+  // Otherwise it would open the page again.
+  const { taskMsg } = lv102
+  if (taskMsg?.lvTask?.sessionId === slot.sessionId && lvTaskWorking33(taskMsg))
+    void late.lvEndTask13?.(taskMsg, 'stop')
   endSession(slot.sessionId)
   if (wasShown && other) {
     putOnScreen(other, { chatId })
