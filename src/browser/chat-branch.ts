@@ -8,6 +8,7 @@ import { bwPublish27 } from '#browser/workspace/publish'
 import { lvNewSession77 } from '#browser/workspace/strip'
 import type { OpenedBrowser } from '#chats/browser-cards'
 import { postAssistant20 } from '#chats/post'
+import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { lvCommaDomain143, lvHost102, lvNormUrl102 } from '#rules/browser-address'
@@ -18,19 +19,23 @@ import { permsLoad6 } from '#tools/permission-store'
 interface Told {
   content: string
   opened?: OpenedBrowser
+  /** What was asked for takes several steps, beginning there. */
+  errandAt?: string
 }
 
 const whichSite = 'Which site should I open? Send me the address and I will open it.'
 const elsewhere = 'I open pages only in the chat that you are looking at. Say it there once more.'
-const oneStep =
-  'click and type in the page yourself, or tell me one step at a time, such as “click Sign in”, “type Ann into the name field” or “search there for shoes”.'
-const notYet = `I can’t do the rest by myself yet: ${oneStep}`
-const stepByStep = `I can’t do that by myself yet: ${oneStep}`
 
 /** Carries out what a message wants of the browser, and says in the chat what came of it. */
 export async function lvBranch2(intent: BrowserIntent, chat: Chat): Promise<void> {
-  const { content, opened } = await carryOut(intent, chat)
+  const asked = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
+  const { content, opened, errandAt } = await carryOut(intent, chat)
   noteBrowserUse(chat)
+  if (errandAt) {
+    const card = await postAssistant20(chat, '')
+    await late.lvStartTask5(errandAt, card, asked, { chat, fallbackStart: Boolean(intent.search) })
+    return
+  }
   const message = await postAssistant20(chat, content, opened && { lvCard2: opened })
   if (!opened) return
   lv102.cardMsg = message
@@ -44,10 +49,10 @@ async function carryOut(intent: BrowserIntent, chat: Chat): Promise<Told> {
     return { content: question }
   }
   if (state.currentChatId !== chat.id) return { content: elsewhere }
-  if (action === 'use' && !order) return { content: stepByStep }
+  const page = pageOf(chat.id)
+  if (action === 'use' && !order && page) return { content: '', errandAt: page.url }
   if (action === 'use' && order) {
-    const hasPage = pageOf(chat.id)
-    if (hasPage || order.does !== 'show') return { content: await usePage(order, chat) }
+    if (page || order.does !== 'show') return { content: await usePage(order, chat) }
   }
   if (url || search) return open(intent, chat)
   lvSetPendingAsk20(chat, '', whichSite)
@@ -72,6 +77,7 @@ async function open({ url, urls = [], search, inNewTab, order, rest }: BrowserIn
     if (meant) lvSetPendingAsk20(chat, `https://${meant}`, lv102.lastOpenError42)
     return { content: lv102.lastOpenError42 || 'I could not open that page just now.' }
   }
+  if (rest) return { content: '', errandAt: whereAsked(url) }
   const opened: OpenedBrowser = { url: lv102.url, host: lvHost102(lv102.url), state: 'live' }
   const said = [
     search
@@ -79,9 +85,14 @@ async function open({ url, urls = [], search, inNewTab, order, rest }: BrowserIn
       : `Opened ${opened.host} in the browser.`,
     urls.length > 1 && 'I opened the first site only — say which of the others to open next.',
     order && (await usePage(order, chat)),
-    rest && notYet,
   ]
   return { content: said.filter(Boolean).join(' '), opened }
+}
+
+/** The address that was named, in the way in which it has opened: a task tells whether it has led elsewhere. */
+function whereAsked(url: string): string {
+  const asked = lvNormUrl102(url)
+  return asked ? asked.replace(/^https?:/, new URL(lv102.url).protocol) : lv102.url
 }
 
 /** Who writes "shop.example" means the site, with or without encryption: some have none. */

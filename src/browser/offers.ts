@@ -49,6 +49,7 @@ const browser = {
     if (hasTaskLeft()) (await import('#browser/run/end')).goOnAfterReload()
   },
   ...onFirstCall(() => import('#browser/run/end'), 'lvEndTask13'),
+  ...onFirstCall(() => import('#browser/task/start'), 'lvStartTask5'),
   ...onFirstCall(() => import('#browser/workspace/view'), 'ensureWorkspace'),
   ...onFirstCall(() => import('#browser/deep-read'), 'browseDeep88'),
   ...onFirstCall(() => import('#browser/task-list'), 'lvRenameBrowserTask107'),
@@ -64,16 +65,6 @@ declare module '#core/late' {
   }
 
   interface Wishes {
-    /**
-     * Does in the browser what the user has asked for, and tells of it in this message, which stands in the chat
-     * already. Comes back as soon as it has begun. Not there until such tasks work.
-     */
-    lvStartTask5(
-      addresses: string | readonly string[],
-      message: Message,
-      instruction: string,
-      options: { chat: Chat; fallbackStart?: boolean; browserChoice?: 'mychrome' | 'cloud' },
-    ): Promise<void>
     /** Turn what a task has found into a build or a document. */
     lvSeedBuild77(message: Message): void
     lvSeedDoc77(message: Message): void

@@ -92,7 +92,9 @@ addPieces({
     const { role, lvTask: task } = message
     if (role !== 'assistant' || !task?.host) return null
     const card = late.VexoraBrowserCard?.cardHtml(message) ?? plainCard(message, task)
-    const lines = task.lines?.slice(-6).map((line) => html`<div class="trail-line">${line}</div>`)
+    // Its goals tell of themselves.
+    const told = task.lines?.filter((line) => !line.startsWith('✓ '))
+    const lines = told?.slice(-6).map((line) => html`<div class="trail-line">${line}</div>`)
     return html`${card}<div class="bw-task-trail">${resultLine(task)}${goalRows(task)}${lines}${secureStore(message, task)}${taskButtons(message, task)}</div>`
   },
 })

@@ -250,6 +250,7 @@ function saveAll(): void {
   }
   bwPublish27()
   late.updateSendBtnState?.()
+  late.renderChatList?.()
 }
 
 function saveTask(message: Message): void {

@@ -178,7 +178,8 @@ function update(state: WorkspaceState): void {
   byId('bwKeys').tabIndex = hasLiveSession && isUsers ? 0 : -1
   showTime(isAtWork ? state.taskStartedAt : 0)
   byId('bwStop').hidden = !(hasLiveSession && isAtWork)
-  showDriver(hasLiveSession, isUsers)
+  // A page that nobody works in is the user's anyway.
+  showDriver(hasLiveSession && (isAtWork || !isUsers), isUsers)
 
   showTabs(state)
   byId<HTMLButtonElement>('bwNavBack').disabled = !(hasLiveSession && state.canGoBack)
