@@ -1,8 +1,13 @@
+import { lv102 } from '#browser/live/record'
+import { lvClose102 } from '#browser/live/view'
 import type { Consent } from '#browser/run/guards'
 import { lvLine5 } from '#browser/task/narration'
 import { chatOf, handTo, lvTaskSave5, type Run } from '#browser/task/record'
 import { askOnce74 } from '#chats/ask-once'
+import { pinBottomSettled } from '#chats/list-view'
 import type { Message } from '#core/records'
+import { state } from '#core/state'
+import { matches, widths } from '#kit/media'
 
 /** What the user has said yes and no to in this run. */
 export interface Answers {
@@ -23,7 +28,12 @@ export async function mayDo(message: Message, run: Run, answers: Answers, consen
     { id: 'allow', label: 'Yes, do it' },
     { id: 'deny', label: "No, don't" },
   ]
-  const answer = await askOnce74(chatOf(message), { kind: 'browser-step', text: question, buttons })
+  // There the browser lies over the chat, and nobody would see the question.
+  if (lv102.taskMsg === message && !matches(`(min-width: ${widths.lists}px)`)) lvClose102()
+  const chat = chatOf(message)
+  const answering = askOnce74(chat, { kind: 'browser-step', text: question, buttons })
+  if (chat?.id === state.currentChatId) pinBottomSettled()
+  const answer = await answering
   if (run.stopped) return false
   Object.assign(task, { status: 'working', wallKind77: '' })
   // Meanwhile the user may have taken the page.
