@@ -145,3 +145,23 @@ test('whoever has a note for what is to be done goes on with it', () => {
   expect(recordTurn('Add bread to my to-do list')?.note105).toMatchObject({ action: 'create', note: 'To-do list' })
   expect(recordTurn('Show my to-do list')?.note105).toEqual({ action: 'read', note: 'n' })
 })
+
+test('what is kept is deleted without a model where one thing alone can be meant', () => {
+  const idOf = { note: '1', item: state.tracked104.list[0]!.id, goal: state.goals104.list[0]!.id }
+  state.notes74 = [
+    { ...emptyNote(), id: '1', title: 'The boiler code is 4711' },
+    { ...emptyNote(), id: '2', title: 'Der Klempner kommt am Dienstag' },
+    { ...emptyNote(), id: '3', title: 'Der Klempner war da' },
+  ]
+  expect(recordTurn('Delete the note about the boiler')?.note105).toEqual({ action: 'trash', note: idOf.note })
+  expect(recordTurn('Vergiss mein Ziel Swahili')?.goal104).toEqual({ action: 'delete', goal: idOf.goal })
+  expect(recordTurn('forget my passport task, please')?.tracked104).toEqual({ action: 'delete', item: idOf.item })
+  for (const text of [
+    'Lösch die Notiz über den Klempner',
+    'Delete the note',
+    'Delete the note about tea',
+    'Forget it',
+  ]) {
+    expect(recordTurn(text)).toBeNull()
+  }
+})

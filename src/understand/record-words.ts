@@ -6,6 +6,7 @@ import { contentWords104 } from '#rules/titles'
 import type { Understanding } from '#understand/intents'
 import { type LogOrder, logOrder, logQuestion } from '#understand/log-words'
 import { listTurn, studyTurn } from '#understand/own-lists'
+import { removalTurn } from '#understand/removals'
 
 /**
  * What people say when they want something kept, or ask for what they keep. Whoever has one slow model pays half a minute
@@ -139,6 +140,8 @@ const asksForLogged =
 export function recordTurn(text: string): Wish | null {
   const list = asksForList.find(({ pattern }) => pattern.test(text))
   if (list) return { intent: list.intent, [list.field]: { action: 'list' } }
+  const removal = removalTurn(text)
+  if (removal) return removal
   const ownList = studyTurn(text) ?? (text.length <= longestOrder ? listTurn(text) : null)
   if (ownList) return ownList
   if (deletesLast.test(text) && lifeLog98List().length > 0)
