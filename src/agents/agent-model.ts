@@ -1,11 +1,18 @@
+import { r6AgentForChat20 } from '#agents/agent-words'
 import { agentRecord131 } from '#agents/records'
 import type { Chat } from '#core/records'
 import { unifiedModelLeg76 } from '#models/custom'
+import { textOf } from '#rules/text'
 
 /** The model that the chat's agent names. One that nobody serves any more counts as none. */
 export function pickerAgentModel131(chat: Chat): string {
   const model = agentRecord131(chat).model.trim()
   return model && unifiedModelLeg76(model) ? model : ''
+}
+
+/** The model of the chat's agent, or else of the agent of its space. What the user has picked for the chat goes before both. */
+export function agentsModel(chat: Chat): string {
+  return chat.model76 ? '' : pickerAgentModel131(chat) || textOf(r6AgentForChat20(chat)?.model).trim()
 }
 
 export interface AgentChoice {
@@ -15,8 +22,7 @@ export interface AgentChoice {
   temperature?: number | null
 }
 
-/** The agent's model answers, unless the user has picked one for the chat. */
 export function r6ResolveModel20(chat: Chat): AgentChoice {
-  const model = chat.model76 ? '' : pickerAgentModel131(chat)
+  const model = agentsModel(chat)
   return { via: model ? 'hook' : 'none', model, temperature: agentRecord131(chat).temperature }
 }

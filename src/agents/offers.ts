@@ -1,11 +1,15 @@
+import { r6AgentSystem20 } from '#agents/agent-words'
 import { effectiveEffort129 } from '#agents/built-in'
+import { compactionThinking131 } from '#agents/fold-note'
 import { forksOf129 } from '#agents/forks'
 import { recordLastSent132 } from '#agents/last-sent'
+import { forgetPlanLeft20, r6PlanText20 } from '#agents/plan-notes'
 import { agentPosture129 } from '#agents/records'
 import { selfChatPlace160 } from '#agents/self-chat-place'
 import { r6ChannelBlock20 } from '#agents/step-set-up'
 import { offer, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { save } from '#core/storage'
 
 declare module '#core/records' {
   interface Chat {
@@ -21,8 +25,30 @@ export interface SubJob {
   title: string
 }
 
+const { trigger } = onFirstCall(() => import('#agents/build-hooks'), 'trigger')
+const questions = () => import('#agents/questions')
+
 const agents = {
   agentPosture129,
+  compactionThinking131,
+  r6AgentSystem20,
+  r6PlanText20,
+  forgetPlanLeft20,
+  /** Whoever plans, or watches over the tools, may forbid a call here. */
+  r6HooksFor20: () => ({ trigger }),
+  /** The buttons go at once; what was picked is read before the model is asked. */
+  async r6AnswerQuestion20(chat: Chat, text: string): Promise<void> {
+    const { r6PendingQuestion20: question } = chat
+    if (!question) return
+    delete chat.r6PendingQuestion20
+    chat.r6QuestionAnswer20 = (await questions()).readAnswer(question, text)
+    save(chat)
+  },
+  ...onFirstCall(questions, 'r6AskQuestion20'),
+  ...onFirstCall(() => import('#agents/fold'), 'runCompactionFold132'),
+  ...onFirstCall(() => import('#agents/denials'), 'r6MergedDecision131'),
+  ...onFirstCall(() => import('#agents/skill-docs'), 'r6SkillCommandDoc20', 'r6SkillUsage20'),
+  ...onFirstCall(() => import('#agents/build-hooks'), 'r6PlanEnter20', 'r6PlanLeave20'),
   effectiveEffort129,
   r6ChannelBlock20,
   forksOf129,
@@ -52,34 +78,12 @@ declare module '#core/late' {
   interface Offers extends Agents {}
 
   interface Wishes {
-    /**
-     * What the rules of the chat's agents and of the user say of a share, before the popup is shown. Of a chat that isn't
-     * known, the rules of agents may refuse but not allow.
-     */
-    r6MergedDecision131(service: string, scopeKey: string, chatId?: string): { effect: 'allow' | 'deny' | 'ask' }
     /** Puts on record what runs apart from the user's turns, so that a restart can tell what never finished. */
     r6StartSubJob20(type: 'build' | 'subagent', title: string, metadata: object): SubJob | null
     r6SettleSubJob20(id: string, state: 'done' | 'failed' | 'cancelled'): SubJob | null
-    r6AnswerQuestion20(chat: Chat, text: string): void
-    /** Whoever plans, or watches over the tools, may forbid a call here. */
-    r6HooksFor20(): {
-      trigger(domain: string, event: string, payload: object): Promise<{ vetoed?: boolean }>
-    } | null
-    /** Keeps what a skill does and takes, for whoever lists skills. */
-    r6SkillCommandDoc20(name: string, description: string, body: string): string | null
-    /** How a skill is called; the fallback where nothing is kept of it. */
-    r6SkillUsage20(name: string, fallback: string): string
     r6DrainInbox20(chatId: string, scope: 'input' | 'steer'): Promise<unknown>
     /** Posts the reports that a reload has kept back. */
     r6RecoverOutbox20(): Promise<void>
-    compactionThinking131(chat: Chat): string
-    /** What the chat's own tools and the plan mode add to the prompt. */
-    r6AgentSystem20(chat: Chat): string | null
-    r6PlanText20(chat: Chat): { text: string; once: boolean } | null
-    /** The note that plan mode has been left has been given. */
-    forgetPlanLeft20(chat: Chat): void
-    /** Folds old messages into the chat's summary. The signal is for its model call: the user has asked for something. */
-    runCompactionFold132(chat: Chat, stop?: AbortSignal): Promise<{ ok: boolean; reason?: string }>
     /** The build's files as they were before the message's turn: all or some of them, and back again. */
     revertStage132(chat: Chat, message: Message): void
     unrevertMessage131(chat: Chat, message: Message): object | null

@@ -168,7 +168,7 @@ describe('old messages are summed up', () => {
   test('and when that fails twice it is noted', async () => {
     talk(23)
     const chat = state.chats.A!
-    late.runCompactionFold132 = vi.fn(async () => ({ ok: false, reason: 'failed' }))
+    late.runCompactionFold132 = vi.fn(async () => ({ ok: false, reason: 'failed' as const }))
     chat.compactionSkipped67 = { count: 2, last: 1, why: 'empty' }
     await answer()
     await vi.waitFor(() =>

@@ -13,8 +13,9 @@ import { legs, relayOptions } from '#models/legs'
 import { buildPrompt, type Prompt } from '#models/prompt'
 import { continueAnswer, recover, waitRetry87 } from '#models/recovery'
 import { noteTalk } from '#models/small-calls'
+import { isSummaryDue, staying, waitingForSummary } from '#models/summed-up'
 import { noteFirstWord, USUAL_ROOM } from '#models/talk-room'
-import { assembleContext72, foldedTogether, noteRead, questionPlace, waitingForSummary } from '#models/turn-context'
+import { assembleContext72, noteRead, questionPlace } from '#models/turn-context'
 import type { Adapters, ModelMessage, Reply, Walk } from '#models/types'
 import { askNode, runPass, startWalk } from '#models/walk'
 import { shouldQueue } from '#relay/connection'
@@ -115,7 +116,7 @@ async function chatWithFallbacks(
   await continueAnswer(walk)
   if (walk.result) written.spend()
   keepTalk(walk)
-  if (chat) void foldOldMessages(chat)
+  if (chat) void foldOldMessages(chat, context.room)
   return close(walk)
 }
 
@@ -143,24 +144,32 @@ function capped(text: string, limit: number, marker: string): string {
 }
 
 const folding = new Set<string>()
+/** After a failure. A slow model would else work on it after each reply. */
+const restMs = 10 * 60_000
 
 /**
  * Old messages go to the model as the chat's summary. It is written when the reply stands there and nothing else is to
  * be done, so no answer ever waits for it; until then they go as they are.
  */
-async function foldOldMessages(chat: Chat): Promise<void> {
+async function foldOldMessages(chat: Chat, room: number = USUAL_ROOM): Promise<void> {
   const { runCompactionFold132: fold } = late
-  if (!fold || folding.has(chat.id)) return
+  const rests = Date.now() < (chat.compactionSkipped67?.last ?? 0) + restMs
+  if (!fold || folding.has(chat.id) || rests) return
   folding.add(chat.id)
-  const isDue = () => state.chats[chat.id] === chat && waitingForSummary(chat) >= foldedTogether
+  const isDue = () => state.chats[chat.id] === chat && isSummaryDue(chat, room)
   const isSettled = async (stop: AbortSignal) => {
-    const { ok, reason } = await fold(chat, stop)
+    const { ok, reason } = await fold(chat, stop, { staying: staying(chat, room), room })
     return ok || reason === 'not-due' || reason === 'running'
   }
   const twice = async (stop: AbortSignal) => (await isSettled(stop)) || (!stop.aborted && (await isSettled(stop)))
-  const done = await guard('Summing up old messages', () => inQuiet('Summing up old messages', twice, isDue), false)
+  // A chat that was brought in may hold more than can be summed up at once.
+  for (let before = Number.POSITIVE_INFINITY; isDue() && waitingForSummary(chat, 0) < before; ) {
+    before = waitingForSummary(chat, 0)
+    const done = await guard('Summing up old messages', () => inQuiet('Summing up old messages', twice, isDue), false)
+    if (done === false) noteCompactionSkip72(chat)
+    if (!done) break
+  }
   folding.delete(chat.id)
-  if (done === false) noteCompactionSkip72(chat)
 }
 
 /** Only what changes from turn to turn is kept. Each record replaces the one before it. */

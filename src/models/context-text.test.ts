@@ -168,12 +168,12 @@ describe('a leg that takes messages', () => {
       )
       return messages('unified', given)
         .slice(1, -1)
-        .map(({ content }) => Number.parseInt(content, 10))
+        .map(({ content }) => Number.parseInt(content, 10) || content.slice(0, 17))
     }
     expect(talk(10)).toEqual(Array.from({ length: 14 }, (_, at) => at + 6))
     // What is too much goes several messages at a time.
-    expect(talk(1900)).toEqual([18, 19])
-    expect(talk(9000)).toEqual([18, 19])
+    expect(talk(1900)).toEqual(['[Earlier messages', 18, 19])
+    expect(talk(9000)).toEqual(['[Earlier messages', 18, 19])
   })
 
   test('sees the latest code once, be it in the talk or before it', () => {

@@ -7,8 +7,9 @@ import { limitsLine } from '#models/abilities'
 import { connectedServices, latestCodeBlock } from '#models/background'
 import { nowNote, type Occasion, rulesFor } from '#models/context-lines'
 import { pickedModel76 } from '#models/picked-model'
+import { recentCount, summedUp } from '#models/summed-up'
 import { USUAL_ROOM } from '#models/talk-room'
-import { historyTurns, observationsBlock, recentCount, summaryBlock } from '#models/turn-context'
+import { historyTurns, observationsBlock, summaryBlock } from '#models/turn-context'
 import type { ModelMessage, Payload, TurnContext } from '#models/types'
 import { cut } from '#rules/text'
 
@@ -171,16 +172,19 @@ function occasionOf(context: TurnContext, mayHaveFiles: boolean): Occasion {
 /** As much as the model takes, and all of it where that is known to be enough: then nobody needs the summary. */
 function talkFor(context: TurnContext): { talk: ModelMessage[]; isWhole: boolean } {
   const { chat, prior, room = USUAL_ROOM, summary, summaryClean } = context
-  const count = room > USUAL_ROOM ? prior.length : recentCount(chat)
+  const count = room > USUAL_ROOM ? prior.length : recentCount(chat, prior, summary)
   const recent = historyTurns(prior, count, room / 2, context.pictures !== undefined)
   const talk = latest(recent, room)
-  const isWhole = count >= prior.length && talk.length === recent.length
-  // What was cut or summed up says so itself.
-  if (isWhole || (summary && summaryClean)) return { talk, isWhole }
-  return { talk: [{ role: 'user', content: leftOut }, ...talk], isWhole }
+  const missing = Math.max(0, prior.length - count) + recent.length - talk.length
+  // What was summed up says so itself.
+  if (missing === 0 || (summary && summaryClean && chat && missing <= summedUp(chat))) {
+    return { talk, isWhole: missing === 0 }
+  }
+  return { talk: [{ role: 'user', content: leftOut }, ...talk], isWhole: false }
 }
 
-const leftOut = '[Earlier messages of this chat are left out here. Asked about them, say that you no longer see them.]'
+const leftOut =
+  '[Earlier messages of this chat are left out here. Asked about them, say that you no longer see them, unless the summary tells of them.]'
 
 /** Several old messages go at once, since each time a model at home has to read all that is left anew. */
 function latest(talk: ModelMessage[], room: number): ModelMessage[] {

@@ -92,6 +92,25 @@ export async function askAfterTalk(
   }
 }
 
+/**
+ * A longer task about what was said in a chat. Whoever has answered there alone gets it, and the time that a model at
+ * home needs; and what files have said goes to no service that wouldn't have got them.
+ */
+export async function askAboutChat(
+  chat: Chat,
+  prompt: string,
+  system: string,
+  purpose: string,
+  stop?: AbortSignal,
+  services: Adapters = adapters,
+): Promise<string> {
+  const talk = talks.get(chat)
+  if (!talk && !chat.fileTainted) return auxCall79(prompt, system, 30_000, undefined, purpose, stop, services)
+  const options = { ...talk?.options, purpose, fileTurn: true }
+  const call = { ...smallCall(prompt, system), onText() {} }
+  return askWithin(PATIENCE.page.answer, stop, (own) => services.relay(call, options, own))
+}
+
 /** The adapter's own limits stay as well: a service that says nothing must not use up the whole time. */
 export async function askWithin(ms: number, stop: AbortSignal | undefined, ask: Way): Promise<string> {
   const limit = deadline(ms, stop)

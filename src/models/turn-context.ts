@@ -7,6 +7,7 @@ import { recallFactsGET72 } from '#memory/recall'
 import { connContextLine64, latestCodeBlock } from '#models/background'
 import { lvObs29, olderObs31, recentMessages } from '#models/observations'
 import { earlierPictures } from '#models/seen-pictures'
+import { recentCount, summedUp } from '#models/summed-up'
 import type { ContextRequest, ModelMessage, TurnContext } from '#models/types'
 import { isFailed } from '#render/failure-answers'
 import { cut } from '#rules/text'
@@ -24,7 +25,7 @@ export function assembleContext72(request: ContextRequest): TurnContext {
   } = request
   const prior = earlierThan(chat, generation)
   // Of a message that is asked again, the summary may already tell what came after it.
-  const summary = chat && prior.length >= (chat.summarizedUpTo67 ?? 0) ? (chat.summary67 ?? '') : ''
+  const summary = chat && prior.length >= summedUp(chat) ? (chat.summary67 ?? '') : ''
   const chatTainted = chat?.fileTainted === true
   const summaryClean = chat?.summary67Clean === true && !chatTainted
   const context: TurnContext = {
@@ -53,7 +54,7 @@ export function assembleContext72(request: ContextRequest): TurnContext {
     .join('\n\n')
   context.messagesFull = [
     ...told.map(({ content }): ModelMessage => ({ role: 'system', content })),
-    ...historyTurns(prior, recentCount(chat), 4000),
+    ...historyTurns(prior, recentCount(chat, prior, summary), 4000),
     { role: 'user', content: context.finalUserText, ...(pictures?.length && { pictures }) },
   ]
   return context
@@ -69,20 +70,6 @@ export function questionPlace({ messages }: Chat, generation: Generation | null)
 function earlierThan(chat: Chat | null, generation: Generation | null): Message[] {
   if (!chat) return []
   return chat.messages.slice(0, Math.max(0, questionPlace(chat, generation))).filter(({ hidden71 }) => !hidden71)
-}
-
-/** So many old messages are summed up together, since each time the whole summary is written anew. */
-export const foldedTogether = 8
-
-/** Messages that are no longer recent, and that the summary doesn't hold yet. */
-export function waitingForSummary({ messages, summarizedUpTo67 = 0 }: Chat): number {
-  const earlier = messages.slice(0, -1).filter(({ hidden71 }) => !hidden71).length
-  return Math.max(0, earlier - recentMessages - summarizedUpTo67)
-}
-
-/** Those that wait for the summary go as they are, or they would be missing until it is written. */
-export function recentCount(chat: Chat | null): number {
-  return recentMessages + Math.min(foldedTogether, chat ? waitingForSummary(chat) : 0)
 }
 
 interface Entry {
@@ -171,7 +158,7 @@ function readAs(message: Message): string | undefined {
 }
 
 /** Its beginning and its end, and between them the word that something is missing. */
-function shortened(text: string, longest: number): string {
+export function shortened(text: string, longest: number): string {
   if (text.length <= longest) return text
   const end = Math.floor(longest / 3)
   const gap = `\n[… about ${text.length - longest} characters left out …]\n`

@@ -3,7 +3,7 @@ import { state } from '#core/state'
 import { VexoraActivity102 } from '#memory/activity'
 import { listOf } from '#rules/record'
 import { cut } from '#rules/text'
-import { changePermissions } from '#tools/permission-store'
+import { changePermissions, permsLoad6 } from '#tools/permission-store'
 
 interface PendingAsk {
   service: string
@@ -66,4 +66,14 @@ export function permDenialStore131(service: string, note: string): void {
     const denials = listOf(store.denials131) as Denial[]
     store.denials131 = [{ service, note: cut(note, longestNote), at: Date.now() }, ...denials].slice(0, mostDenials)
   })
+}
+
+/** What the user wanted last, instead of sharing something with a service. */
+export function permLastDenial131(service: string): Denial | null {
+  const denials = listOf(permsLoad6().denials131) as Denial[]
+  return denials.find((denial) => String(denial.service) === service) ?? null
+}
+
+export function pendingPermList132(): PendingAsk[] {
+  return listOf(permsLoad6().pending132) as PendingAsk[]
 }

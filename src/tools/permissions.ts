@@ -77,7 +77,8 @@ async function ask(
   if (ruled !== undefined) return ruled && allow('always')
   if (agreed) return allow('once')
 
-  const merged = guard('Reading the rules of agents', () => late.r6MergedDecision131?.(service, key, chatId), undefined)
+  const rules = async () => late.r6MergedDecision131?.(service, key, chatId)
+  const merged = await guard('Reading the rules of agents', rules, undefined)
   if (merged?.effect === 'deny') return false
   if (merged?.effect === 'allow' && !forceAsk) return allow('always')
   if (isVetoed) return tellSecret(name)

@@ -104,7 +104,7 @@ test('a file of the open build is written after a yes, to the path that was judg
 
 test('whoever watches over the tools may forbid a skill', async () => {
   const trigger = vi.fn(async () => ({ vetoed: true }))
-  late.r6HooksFor20 = () => ({ trigger })
+  late.r6HooksFor20 = () => ({ trigger }) as never
   await runSkill20('run-script', 'ls', chat)
   expect(trigger).toHaveBeenCalledWith('tool', 'execute.before', { tool: 'run-script', path: '', chatId: 'c1' })
   expect(said()[0]).toMatch(/^That call is not allowed right now/)

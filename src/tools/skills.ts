@@ -80,7 +80,7 @@ let registry: SkillRegistry | undefined
 export function skillRegistry20(): SkillRegistry {
   registry ??= createSkillRegistry(
     Object.entries(skills).map(([name, { run, description, body }]) => {
-      late.r6SkillCommandDoc20?.(name, description, body)
+      void late.r6SkillCommandDoc20?.(name, description, body)
       return { name, complete: true, run: ({ text }, context) => run(String(text), context as unknown as Situation) }
     }),
   )
@@ -121,8 +121,9 @@ async function run(name: SkillName, text: string, now: Situation): Promise<{ han
   }
   const checked = guardArgs({ tool: name, text })
   if (!checked.ok) return post(`${checked.reason || `${notNow}.`} ${holdsSecret}`)
-  if (!text.trim()) return post(late.r6SkillUsage20?.(name, skills[name].usage) || skills[name].usage)
-  const result = await skillRegistry20().run(name, { text, chatId: chat.id }, { ...now })
+  const registry = skillRegistry20()
+  if (!text.trim()) return post((await late.r6SkillUsage20?.(name, skills[name].usage)) || skills[name].usage)
+  const result = await registry.run(name, { text, chatId: chat.id }, { ...now })
   if (!result.ok) {
     const { reason, guidance } = result
     return post(`The skill could not run: ${reason || 'unknown reason'}${guidance ? ` ${guidance}` : ''}`)

@@ -1,5 +1,5 @@
 import { offer, onFirstCall } from '#core/late'
-import type { Chat, Message } from '#core/records'
+import type { Chat } from '#core/records'
 import { dropGenerations, genStop, isAnswering, isAnyTurnRunning } from '#core/running'
 import { sendBackground81 } from '#turn/background'
 import { autosizeComposer76 } from '#turn/composer-size'
@@ -63,7 +63,6 @@ declare module '#core/late' {
     /** Works in the browser step by step, also after a reload. Null when it could not begin. */
     startLongJob45(goal: string, steps: readonly object[], address: string, chatId: string): Promise<object | null>
     blankReplyText(chat: Chat): string
-    forgetSummaryOf(chat: Chat, answer: Message): void
   }
 }
 

@@ -7,6 +7,7 @@ const loads = {
   answer: () => import('#turn/answer'),
   landing: () => import('#turn/landing'),
   agentModel: () => import('#agents/agent-model'),
+  questions: () => import('#agents/questions'),
   smallCalls: () => import('#models/small-calls'),
   suggestions: () => import('#turn/suggestions'),
   learning: () => import('#memory/extract'),

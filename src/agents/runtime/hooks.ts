@@ -2,6 +2,8 @@ import { guard } from '#core/guard'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { messageOf, textOf } from '#rules/text'
 
+export { systemFallback } from '#agents/runtime/system-fallback'
+
 export const HOOK_DOMAINS = ['session', 'tool', 'model', 'build'] as const
 export type HookDomain = (typeof HOOK_DOMAINS)[number]
 
@@ -105,15 +107,6 @@ export function stripInternalMetadata(messages: unknown): unknown[] {
   return listOf(messages).map((message) =>
     isRecord(message) ? Object.fromEntries(Object.entries(message).filter(([name]) => !isOwn(name))) : message,
   )
-}
-
-/** What an agent without words of its own is told. */
-export function systemFallback(systemPrompt: unknown, toolNames?: unknown): string {
-  const own = textOf(systemPrompt).trim()
-  const tools = listOf(toolNames).map(textOf).filter(Boolean)
-  if (own) return own
-  if (tools.length === 0) return 'You are a helpful assistant.'
-  return `You are a helpful assistant. You have these tools available: ${tools.join(', ')}. Use them when they help answer, and say plainly when a tool result is missing.`
 }
 
 export interface ResolvedModel {

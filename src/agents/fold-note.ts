@@ -1,0 +1,19 @@
+import type { Chat } from '#core/records'
+
+declare module '#core/records' {
+  interface Chat {
+    /** So many messages were summed up since the last answer, which tells of it. */
+    compactionRan131?: { at: number; n: number }
+  }
+}
+
+export function compactionNote131(chat: Chat, n: number): void {
+  chat.compactionRan131 = { at: Date.now(), n: Math.max(0, Math.trunc(n) || 0) }
+}
+
+/** What the next answer tells of it, once. */
+export function compactionThinking131(chat: Chat): string {
+  const { compactionRan131: ran } = chat
+  delete chat.compactionRan131
+  return ran ? `Compaction agent summarised ${ran.n} older messages.` : ''
+}

@@ -1,0 +1,47 @@
+import type { Chat } from '#core/records'
+import { textOf } from '#rules/text'
+
+/** What belongs to no project, whatever its own lists say. */
+const always = ['node_modules/', '.git/']
+
+/** The patterns of a build's own lists. A line that takes something out again is passed over. */
+export function readIgnore131(job: Chat['buildJob'] | null | undefined): string[] {
+  const files = (job?.files ?? {}) as Record<string, unknown>
+  const lines = ['.gitignore', '.ignore'].flatMap((path) => {
+    return Object.hasOwn(files, path) ? textOf(files[path]).split('\n') : []
+  })
+  return [...always, ...lines.map((line) => line.trim()).filter((line) => line && !/^[#!]/.test(line))]
+}
+
+export function isIgnored131(path: string, patterns: readonly string[]): boolean {
+  const file = textOf(path).replace(/^\.\//, '')
+  return file !== '' && patterns.some((pattern) => covers(textOf(pattern).trim(), file))
+}
+
+function covers(pattern: string, file: string): boolean {
+  if (!pattern || /^[#!]/.test(pattern)) return false
+  const bare = pattern.replace(/\/$/, '').replace(/^\//, '')
+  if (!bare) return false
+  if (pattern.endsWith('/') || !bare.includes('*')) return file === bare || file.startsWith(`${bare}/`)
+  return matches(bare, file) || matches(bare, file.slice(file.lastIndexOf('/') + 1))
+}
+
+/** Each star stands for anything but a "/". Segment by segment and part by part, so that no pattern can hold up the page. */
+function matches(pattern: string, text: string): boolean {
+  const [wanted, given] = [pattern.split('/'), text.split('/')]
+  return wanted.length === given.length && wanted.every((part, place) => segmentMatches(part, given[place]!))
+}
+
+function segmentMatches(pattern: string, text: string): boolean {
+  const [first = '', ...parts] = pattern.split('*')
+  const last = parts.pop()
+  if (last === undefined) return text === first
+  if (!text.startsWith(first)) return false
+  let end = first.length
+  for (const part of parts) {
+    const start = text.indexOf(part, end)
+    if (start < 0) return false
+    end = start + part.length
+  }
+  return text.length - last.length >= end && text.endsWith(last)
+}
