@@ -55,6 +55,8 @@ test.each([
   ['Pause the weather routine', 'pause weather'],
   ['Pausiere die Wetter-Routine', 'pause Wetter'],
   ['resume it', 'resume '],
+  ['Pause the pills reminder', 'pause pills'],
+  ['Delete the dentist reminder', ''],
   ['Stop smoking is my goal', ''],
   ['Stop the world, I want to get off', ''],
   ['Pause the music', ''],

@@ -84,7 +84,9 @@ export function watchAsk(message: string, now: number, zone: string): WatchAsk |
 
 type Deed = 'remove' | 'pause' | 'resume'
 
-const series = `(?<name>.+?)[- ](?:watch|routine|reminder|erinnerung|beobachtung|rutina|recordatorio)`
+const series = '(?<name>.+?)[- ](?:watch|routine|beobachtung|rutina)'
+/** To delete a reminder is an order of its own, which also knows those that come once. */
+const anySeries = series.replace('watch|', 'watch|reminder|erinnerung|recordatorio|')
 /** Each names what comes again and again, or ends by itself and means what was spoken of last. */
 const orders: readonly [Deed, RegExp][] = [
   [
@@ -104,13 +106,13 @@ const orders: readonly [Deed, RegExp][] = [
   ],
   [
     'pause',
-    new RegExp(`^(?:please |bitte )?(?:pause|pausiere|pausa) (?:the |my |die |meine |la |mi )?${series}$`, 'i'),
+    new RegExp(`^(?:please |bitte )?(?:pause|pausiere|pausa) (?:the |my |die |meine |la |mi )?${anySeries}$`, 'i'),
   ],
   ['pause', /^(?:please |bitte )?(?:pause|pausiere|pausa) (?:it|that|das|es|sie|eso)$/i],
   [
     'resume',
     new RegExp(
-      `^(?:please |bitte )?(?:resume|continue|reaktiviere|reanuda) (?:the |my |die |meine |la |mi )?${series}$`,
+      `^(?:please |bitte )?(?:resume|continue|reaktiviere|reanuda) (?:the |my |die |meine |la |mi )?${anySeries}$`,
       'i',
     ),
   ],

@@ -168,8 +168,8 @@ const run: Act = async ({ chat }, { id, kind, copy }) => {
 /** These were ordered in so many words. */
 const orders: Partial<Record<string, Act>> = {
   ...{ remove: drop, change, done: finish, run },
-  pause: ({ chat }, { id }) => enable(chat, id, false),
-  resume: ({ chat }, { id }) => enable(chat, id, true),
+  pause: ({ chat }, task) => enable(chat, task, false),
+  resume: ({ chat }, task) => enable(chat, task, true),
 }
 
 /** These a model has made out. */
@@ -191,16 +191,17 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
       return say(chat, 'Kept it — nothing removed.')
     return say(chat, (await dropTask(task)) ? 'Removed.' : 'It could not be removed just now — try again in a moment.')
   },
-  pause: ({ chat }, { id }) => enable(chat, id, false),
-  resume: ({ chat }, { id }) => enable(chat, id, true),
+  pause: ({ chat }, task) => enable(chat, task, false),
+  resume: ({ chat }, task) => enable(chat, task, true),
 }
 
-async function enable(chat: Asked['chat'], id: string, enabled: boolean): Promise<Dispatch> {
+async function enable(chat: Asked['chat'], { id, copy }: Task, enabled: boolean): Promise<Dispatch> {
   const changed = await schedulerPatch20(id, { enabled })
   if (!changed.ok) return say(chat, `That change did not go through — ${changed.error}`)
   return say(
     chat,
     enabled ? 'Resumed — it will run on its schedule again.' : 'Paused — it will not run until you resume it.',
+    copy ? { reminderId: copy.localId } : {},
   )
 }
 
