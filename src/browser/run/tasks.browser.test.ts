@@ -67,6 +67,7 @@ async function begin({ at, goals, plan }: Errand): Promise<BrowserTask> {
   plans = 0
   late.auxCall79 = async (prompt, system) => {
     if (system.startsWith('You plan browser tasks')) return JSON.stringify({ goals })
+    if (system.startsWith('You write final answers')) return 'NONE'
     plans += 1
     const page = prompt.slice(prompt.lastIndexOf('<<<UNTRUSTED'))
     const [, steps] = Object.entries(plan).find(([words]) => page.includes(words)) ?? ['', [{ action: 'done' }]]
@@ -119,7 +120,7 @@ test('a form in three steps is filled in, and sent after a yes to all that stand
     ],
   ])
   expect(task).toMatchObject({ status: 'completed', goals: [{ state: 'done' }] })
-  await vi.waitUntil(() => chat.messages.at(-1)!.content.startsWith('Done — I verified'))
+  await vi.waitUntil(() => chat.messages.at(-1)!.content.includes('- Your request has the number 4711.'))
   // One call for each page, however many fields it has.
   expect(plans).toBeLessThanOrEqual(4)
 })

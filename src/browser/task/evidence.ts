@@ -9,6 +9,7 @@ import {
   lvUiPrecursor23,
   seenUntilSent,
 } from '#browser/task/ask-goals'
+import { lvTaskRequiresAction10 } from '#browser/task/errand'
 import {
   isNewWord,
   isSaidByUser,
@@ -92,7 +93,7 @@ export function isEcho(line: PageLine, { words, form }: Question): boolean {
   )
 }
 
-function isSiteName(line: PageLine, host: string): boolean {
+export function isSiteName(line: PageLine, host: string): boolean {
   const name = plainOf(line).replace(/ /g, '')
   return host !== '' && [host, `www.${host}`, host.split('.')[0]].some((one) => one === name)
 }
@@ -109,7 +110,8 @@ export function lvAnswerLine25(line: PageLine, question: Question, isFirst = fal
   return /\d/.test(form) || [...wordsOf(line)].some((word) => isNewWord(word, words))
 }
 
-const provedWords = ({ goals = [] }: BrowserTask) =>
+/** Words that stood on a page and proved something. */
+export const provedWords = ({ goals = [] }: BrowserTask) =>
   wordsIn(
     goals
       .map(({ state, check }) => (state === 'done' && check?.type === 'text' && lineOf(check.pattern ?? '').form) || '')
@@ -133,7 +135,7 @@ export function lvFoundLineOK25(task: BrowserTask, line: string): boolean {
 
 const most = { lines: 3, characters: 140 }
 
-const putting = anyOf(
+export const putting = anyOf(
   'ask, tell, say, answer, question, find out, search, reply, respond, frage, frag, suche, pregunta, busca, 问, 搜索',
 )
 
@@ -178,6 +180,18 @@ export function lvAnswerPresent23(
   return answers
 }
 
+/**
+ * What was typed is the user's question itself, and not only words to search for: a list of lamps is no answer to what
+ * one of them costs.
+ */
+export function isAskedThere(task: BrowserTask, run: Run, page: Snapshot): boolean {
+  const typed = questionOf(askedOf(task, run), task).words
+  const isSaid = linesOf(page, page.text).lines.some(
+    (line) => isSaidByUser(line) && mayHold(line.form, typed, 0.8) && shareOf(typed, wordsOf(line)) >= 0.8,
+  )
+  return isSaid || (typed.size > 2 && shareOf(questionOf(task.instruction ?? '', task).words, typed) >= 0.5)
+}
+
 /** All of its words had been there before: part of the page, not of an answer. */
 export function isKnown(line: PageLine, known: ReadonlySet<string>): boolean {
   const words = wordsOf(line)
@@ -189,8 +203,11 @@ export function goalsWithAnswer(task: BrowserTask): TaskGoal[] {
   const { goals = [] } = task
   const lastText = goals.findLast(({ check }) => check?.type === 'text')
   return goals.filter((goal) => {
-    if (goal.state === 'done') return false
-    const isText = goal.check?.type === 'text'
+    const { type } = goal.check ?? { type: 'none' }
+    const isText = type === 'text'
+    // No answer orders, sends or signs in.
+    if (goal.state === 'done' || !(isText || type === 'none' || lvNavPrecursor24(goal, task))) return false
+    if (lvTaskRequiresAction10({ instruction: goal.desc }) && !putting.test(lineOf(goal.desc).form)) return false
     const { form } = lineOf(goal.desc)
     return (
       lvAskAnswerGoal26(goal, task) ||

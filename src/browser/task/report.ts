@@ -1,40 +1,17 @@
+import type { AskModel } from '#browser/task/checklist'
+import { findingsOf, isBorneOut, lvComposeAnswer15, lvRelayAnswer36, whyNotDone } from '#browser/task/findings'
+import { lvLine5 } from '#browser/task/narration'
 import { type BrowserTask, chatOf, lvTaskSave5 } from '#browser/task/record'
+import { replyOf, type Told } from '#browser/task/report-words'
 import { lvTaskRecord78 } from '#browser/task-list'
 import { messageKey } from '#chats/message'
 import { postAssistant20 } from '#chats/post'
 import { markChatNew76 } from '#chats/unseen'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
-import { lvScrub14 } from '#rules/engine-names'
 import { browserResult } from '#rules/page-view'
-import { oneLine } from '#rules/text'
-
-/** Tells in the chat what came of a task: once, and never more than a page has proved. */
-export async function lvReportResult14(message: Message): Promise<void> {
-  const task = message.lvTask
-  const chat = chatOf(message)
-  const status = task?.status && ends[task.status]
-  if (!task || !status || task.resultPosted14) return
-  task.resultPosted14 = true
-  const content = replyOf(task)
-  if (task.status !== 'failed') task.result20 = resultOf(task, content)
-  tidy(task)
-  const { url, jobId107, displayTitle107: title } = task
-  lvTaskRecord78({
-    id: messageKey(message),
-    url,
-    jobId107,
-    displayTitle107: title,
-    title,
-    status,
-    finishedAt: Date.now(),
-  })
-  if (!chat) return
-  if (task.status !== 'completed') delete chat.attentionSeen172
-  lvTaskSave5(message)
-  await postAssistant20(chat, content)
-  if (chat.id !== state.currentChatId) markChatNew76(chat.id)
-}
 
 const ends: Partial<Record<NonNullable<BrowserTask['status']>, 'done' | 'partly' | 'failed'>> = {
   completed: 'done',
@@ -42,50 +19,68 @@ const ends: Partial<Record<NonNullable<BrowserTask['status']>, 'done' | 'partly'
   failed: 'failed',
 }
 
-export function replyOf(task: BrowserTask): string {
-  const { status, instruction = '', host, found14 = [], answer, goals = [], lines = [] } = task
-  const said = `"${instruction}"`
-  const findings = found14.slice(-3).map((line) => `- ${line}`)
-  const told = answer || findings.join('\n')
-  const address = (task.finalSnapUrl21 || task.url || host || 'the page').replace(/^https?:\/\//, '').replace(/\/$/, '')
-  if (status === 'completed') {
-    if (!told) return `Done — I verified the requested result on ${address}. The Browser card above has the full trail.`
-    return `${told}\n\n(Source: ${host || 'the page'}, via the browser - the card above keeps the full trail.)`
-  }
-  const open = goals.filter(({ state }) => state !== 'done').map(({ desc }) => desc)
-  const why = task.invalidCompletionReason14 || open.join('; ') || 'the final steps'
-  if (status === 'partly' && findings.length > 0) {
-    const intro = `Partially complete — I could not verify the whole task for ${said}, but here is the evidence I found:`
-    return [intro, findings.join('\n'), `Not confirmed: ${why}`, 'The Browser card above shows the task trail.'].join(
-      '\n\n',
-    )
-  }
-  if (status === 'partly') {
-    const done = goals.filter(({ state }) => state === 'done').map(({ desc }) => desc)
-    return `Partially complete — I could not finish everything for ${said}. Done: ${done.join(', ') || 'nothing I could verify'}. Not confirmed: ${why.replace(/\.$/, '')}. The browser card above shows exactly where it stopped.`
-  }
-  const reason = lines.findLast((line) => /couldn|failed|stuck|not answering|busy|stopped unexpectedly/i.test(line))
-  const parts = [`I couldn't finish ${said}.`, reason && lvScrub14(oneLine(reason)), lvNextStep145(task)]
-  return parts.filter(Boolean).join(' ')
+const composing = { ms: 25_000, least: 6 }
+
+const askModel: AskModel = async (prompt, system) =>
+  late.auxCall79?.(prompt, system, composing.ms, composing.least, 'browser-answer')
+
+/** Tells in the chat what came of a task: once, and never more than a page has proved. */
+export async function lvReportResult14(message: Message, ask: AskModel = askModel): Promise<void> {
+  const task = message.lvTask
+  if (!task?.status || !ends[task.status] || task.resultPosted14) return
+  task.resultPosted14 = true
+  const generation = task.gen32
+  lower(message, task)
+  const told = task.status === 'failed' ? { found: [] } : await toldOf(task, ask)
+  // Run anew meanwhile: that run tells how it ends.
+  if (task.gen32 !== generation && !task.ended) return
+  const content = replyOf(task, told)
+  if (task.status !== 'failed') task.result20 = resultOf(task, told, content)
+  const status = ends[task.status]!
+  tidy(task)
+  const { url, jobId107, displayTitle107, instruction } = task
+  const title = displayTitle107 || instruction
+  const entry = { id: messageKey(message), url, jobId107, displayTitle107, title, status, finishedAt: Date.now() }
+  guard('Listing a task of the browser', () => lvTaskRecord78(entry), undefined)
+  const chat = chatOf(message)
+  if (!chat) return
+  if (status !== 'done') delete chat.attentionSeen172
+  lvTaskSave5(message)
+  await postAssistant20(chat, content)
+  if (chat.id !== state.currentChatId) markChatNew76(chat.id)
+  const { workerJobId145 = '' } = task
+  const end = async () => late.VexoJobs20?.markBrowserJobDone145(workerJobId145, chat.id, instruction)
+  await guard('Ending the job of a task in the browser', end, undefined)
 }
 
-/** What the user can do after a failure. */
-export function lvNextStep145({ failReason }: BrowserTask): string {
-  const why = failReason ?? ''
-  if (why === 'blocked') return "Try a different address, or ask me to open the site's home page instead."
-  if (/budget spent/i.test(why)) return 'The browser budget resets at 03:00 — say "try again" after then.'
-  if (why === 'no session' || why === 'crashed') return 'Say "try again" and I\'ll open a fresh browser.'
-  return 'Say "try again" to retry, or tell me what to do differently.'
+/** The last page may not bear out what the steps seemed to prove. */
+function lower(message: Message, task: BrowserTask): void {
+  const why = task.status === 'completed' ? whyNotDone(task) : ''
+  if (!why) return
+  Object.assign(task, { status: 'partly', failReason: why, invalidCompletionReason14: why })
+  lvLine5(message, `Partially complete — ${why}`)
 }
 
-function resultOf(task: BrowserTask, summary: string): BrowserTask['result20'] {
+async function toldOf(task: BrowserTask, ask: AskModel): Promise<Told> {
+  const found = findingsOf(task)
+  const { answer = '', finalSnapText21 = '', found14 = [], status } = task
+  const relayed = status === 'completed' && found.length > 0 ? lvRelayAnswer36(task) : ''
+  if (relayed) return { found, answer: relayed }
+  // Whoever planned the last step has read the page already: nobody has to wait for another call.
+  if (status === 'completed' && answer && isBorneOut(answer, [finalSnapText21, ...found14]))
+    return { found, answer, isComplete: true }
+  return { found, answer: found.length > 0 ? await lvComposeAnswer15(task, found, ask) : null }
+}
+
+function resultOf(task: BrowserTask, { found }: Told, content: string): BrowserTask['result20'] {
+  const isDone = task.status === 'completed'
   const { screenshot: _, ...result } = browserResult({
     url: task.finalSnapUrl21 || task.url,
-    status: task.status === 'completed' ? 'success' : 'partial',
-    summary: task.found14?.at(-1) ?? summary,
-    content: (task.found14 ?? []).join('\n'),
-    verified: task.status === 'completed',
-    verification: task.status === 'completed' ? '' : task.invalidCompletionReason14 || 'the task did not complete',
+    status: isDone ? 'success' : 'partial',
+    summary: found[0] ?? content,
+    content: found.join('\n'),
+    verified: isDone,
+    verification: isDone ? '' : task.invalidCompletionReason14 || 'the task did not complete',
   })
   return result
 }
