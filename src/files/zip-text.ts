@@ -1,4 +1,4 @@
-import { type Archive, ArchiveError, type Member, openArchive, textOfMember } from '#files/archive'
+import { type Archive, ArchiveError, bytesOfMember, type Member, openArchive, textOfMember } from '#files/archive'
 import { decodeKnownText } from '#files/text'
 import { ZIP_TEXT_EXT } from '#files/text-endings'
 import { nameInPrompt, skipWalkPath } from '#rules/paths'
@@ -132,6 +132,20 @@ export async function readMember(file: Blob, name: string): Promise<string | nul
     const member = archive.members.find((one) => one.name === name && !one.isFolder)
     const text = member && member.size <= ZIP_MEMBER_MAX20 && read(archive, member)
     return typeof text === 'string' ? text : null
+  } catch {
+    return null
+  }
+}
+
+const largestDocument = 25 * 1024 * 1024
+
+/** A member as it is, or null when it's too large or can't be unpacked. */
+export async function unpackMember(file: Blob, name: string): Promise<Uint8Array<ArrayBuffer> | null> {
+  if (climbsOut(name)) return null
+  try {
+    const archive = await openArchive(file)
+    const member = archive.members.find((one) => one.name === name && !one.isFolder)
+    return member ? bytesOfMember(archive, member, largestDocument) : null
   } catch {
     return null
   }

@@ -1,6 +1,8 @@
+import { readFileSync } from 'node:fs'
 import { strToU8, type Zippable, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { openArchive } from '#files/archive'
+import { documentInArchive } from '#files/archived-document'
 import { readArchive } from '#files/readers/zip'
 import { mutateZipFile60, readZip, readZipEntry, releaseAttachmentZip20, zipBlobs, zipWorkspaces } from '#files/zip'
 
@@ -34,6 +36,18 @@ test('an archive is read with all that it says in words, and lists the rest', as
     '!',
   ])
   expect(read.manifest[0]).toEqual({ name: 'src/main.py', size: 11 })
+})
+
+test('documents and archives inside of an archive are read once they are asked for', async () => {
+  const inner = zipSync({ 'plan.md': strToU8('Start with the attic.') })
+  const outer = archive({
+    'a/offer.docx': readFileSync('tests/support/files/offer.docx'),
+    'b.zip': inner,
+    'c.png': inner,
+  })
+  expect(await documentInArchive(outer, 'a/offer.docx')).toContain('Take off the old tiles')
+  expect(await documentInArchive(outer, 'b.zip')).toContain('Start with the attic.')
+  expect([await documentInArchive(outer, 'c.png'), await documentInArchive(outer, 'gone.pdf')]).toEqual([null, null])
 })
 
 /** Overwrites a number in the list of an archive, or everywhere before it. */

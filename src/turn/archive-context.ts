@@ -1,6 +1,7 @@
 import { zipIntent40, zipListReply40, zipStrippedPaths40 } from '#builder/zip-turns'
 import type { SentFile } from '#chats/message-fields'
 import type { Chat } from '#core/records'
+import { documentInArchive } from '#files/archived-document'
 import { passagesFor, untrustedText20 } from '#files/for-model'
 import { fileStore20 } from '#files/store'
 import { readZipEntry, zipBlobs, zipWorkspaces } from '#files/zip'
@@ -42,8 +43,9 @@ export async function memberNamed(chat: Chat, question: string, room: number): P
     const fixes = workspace.edited.has(path) ? ', includes fixes made earlier in this chat' : ''
     return show(current, `current workspace version${fixes}`)
   }
-  const blob = zipBlobs.get(key)
-  const text = blob && (await readZipEntry(blob, path))
+  const { attachmentId20: id } = archive
+  const blob = zipBlobs.get(key) ?? (id ? await fileStore20.fileOf(id) : null)
+  const text = blob && ((await readZipEntry(blob, path)) ?? (await documentInArchive(blob, path)))
   if (text) return show(text, 'read in full on request')
   const stored = await storedMember(archive, path)
   if (stored) return show(stored, 'as it was attached')

@@ -31,6 +31,7 @@ export const work = {
     filePassagesForQuestion20(text, question, budget),
   readZip: async (tell: Tell, file: File) => (await import('#files/zip-text')).readZipText(file, tell),
   readZipEntry: async (_: Tell, file: Blob, name: string) => (await import('#files/zip-text')).readMember(file, name),
+  unpackMember: async (_: Tell, file: Blob, name: string) => (await import('#files/zip-text')).unpackMember(file, name),
   readWorkspace: async (_: Tell, file: Blob) => (await import('#files/zip-text')).readWorkspace(file),
   readPdf: async (tell: Tell, file: File, limits: PdfLimits) =>
     (await import('#files/pdf-desk')).readPdf(file, limits, tell),
