@@ -56,6 +56,8 @@ export function goOnAfterReload(): void {
   for (const chat of Object.values(state.chats)) {
     const message = chat.messages.findLast(({ lvTask }) => isAtWork(lvTask))
     if (!message || lvRt5.has(message)) continue
+    // Nobody hears the answers to its questions any more: it asks again.
+    for (const { confirm74: card } of chat.messages) if (card?.kind === 'browser-step') card.resolved ||= 'expired'
     if (chat.id === state.currentChatId) {
       lvLine5(message, 'Going on after the page was loaded anew.')
       runTask(message)

@@ -267,21 +267,18 @@ async function pressByItself({ message, task, run, pressed }: Job, page: Snapsho
 async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]): Promise<boolean> {
   const { message, task, run, answers } = job
   const done: string[] = []
-  let page = planned
   const tell = (more: string) => {
     job.note = [...done, more].filter(Boolean).join('\n')
   }
-  for (const [place, step] of steps.entries()) {
+  for (const step of steps) {
     if (step.action === 'done' || step.action === 'stuck') break
-    if (place > 0) {
-      const now = await look(job)
-      if (run.stopped) return true
-      const next = now && sameControl(planned, now, step)
-      if (!now || !next || wallIn(now)) break
-      page = now
-      steps[place] = next
-    }
-    const wanted = steps[place]!
+    const isTaken = run.owner === 'user'
+    await untilOurs(run)
+    // Whoever had the page has done something there. And a planner may have taken minutes.
+    const found = !run.stopped && !isTaken && (await findAgain(job, planned, step))
+    if (run.stopped) return true
+    if (!found) break
+    const { page, wanted } = found
     const consent = consentFor(page, wanted, task, run)
     if (consent && answers.no.has(consent.name)) {
       // Whoever wants it again after a no has no other way.
@@ -297,6 +294,12 @@ async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]): Prom
       task.invalidCompletionReason14 = `You didn't want me to ${describe(wanted, page)}.`
       return false
     }
+    if (consent) {
+      // The yes was for what stood there when the question was asked.
+      const now = await findAgain(job, page, wanted)
+      if (run.stopped) return true
+      if (!now || consentFor(now.page, now.wanted, task, run)?.question !== consent.question) break
+    }
     if (repeats(job, wanted, page)) {
       tell(`${describe(wanted, page)} was tried ${most.sameStep} times. Find another way.`)
       return false
@@ -310,8 +313,8 @@ async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]): Prom
     } catch (error) {
       if (run.stopped) return true
       if (codeOf(error) === ('password_refused' as never)) {
-        parkBefore(job, page, 'sign-in')
-        return true
+        tell('Passwords are typed by the user alone, who has had the page for that. Go on with the rest.')
+        return parkBefore(job, page, 'sign-in')
       }
       tell(`Failed: ${describe(wanted, page)}: ${whyOf(error) || messageOf(error)}`)
       lvLine5(message, `That didn't work: ${whyOf(error)}`)
@@ -320,6 +323,19 @@ async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]): Prom
   }
   tell('')
   return true
+}
+
+/** The page as it is now, and the step as it has to be done there. Null when another page has come. */
+async function findAgain(
+  job: Job,
+  planned: Snapshot,
+  step: PlannedStep,
+): Promise<{ page: Snapshot; wanted: PlannedStep } | null> {
+  const page = await look(job)
+  const wall = page && wallIn(page)
+  const isOpen = page && (!wall || job.passed.has(`${wall} ${page.url}`))
+  const wanted = isOpen && sameControl(planned, page, step)
+  return wanted ? { page, wanted } : null
 }
 
 /** The control that a step means, in the page as it is now. Null when another page has come, or it isn't there. */

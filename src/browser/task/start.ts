@@ -85,6 +85,8 @@ export function runTask(message: Message): void {
   const run = newRun()
   Object.assign(task, { status: 'working', wallKind77: '' })
   lvStatusRestart30(task)
+  // It needs what drives tasks, to stop them.
+  void import('#browser/compact-card').then(({ watchTaskCard }) => watchTaskCard())
   enterTask(message, run)
   const { url, jobId107, displayTitle107: title } = task
   lvTaskRecord78({ id: messageKey(message), url, jobId107, displayTitle107: title, title, status: 'working' })

@@ -7,6 +7,8 @@ import { lvAct, tabOnScreen, whyOf } from '#browser/live/worker'
 import { lvToggleDrive5 } from '#browser/run/end'
 import { followPicture, lvMarkCursor13 } from '#browser/run/picture'
 import { isSessionLocked } from '#browser/sessions'
+import { askToStop } from '#browser/stop-task'
+import { isAtWork } from '#browser/task/latest'
 import { dropDownload, giveFile, noticeDownload, saveDownload } from '#browser/workspace/file-field'
 import { doInPage } from '#browser/workspace/hands'
 import { exportHistory, findVisits, openHistory } from '#browser/workspace/history-commands'
@@ -78,12 +80,14 @@ export interface Commands {
   'history-export': Nothing
 }
 
+const hasTask = () => isAtWork(lv102.taskMsg?.lvTask)
+
 const actMs = 45_000
 
 const handlers: { [Action in keyof Commands]: (fields: Commands[Action]) => unknown } = {
   'workspace-opened': lvShow102,
   'workspace-closed': lvClose102,
-  'stop-task': lvStopTask13,
+  'stop-task': () => (hasTask() ? askToStop(lv102.taskMsg) : lvStopTask13()),
   'take-control': lvToggleDrive5,
   'return-control': lvToggleDrive5,
   navigate: ({ url }) => {

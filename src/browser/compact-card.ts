@@ -1,0 +1,63 @@
+import './compact-card.late.css'
+import { askToStop } from '#browser/stop-task'
+import { lvActive32 } from '#browser/task/latest'
+import { openFromCard } from '#browser/task-card'
+import { onWorkspace } from '#browser/workspace/publish'
+import type { WorkspaceState } from '#browser/workspace/state'
+import { messageKey } from '#chats/message'
+import type { Message } from '#core/records'
+import { html, paint } from '#kit/markup'
+import { findId } from '#kit/page'
+import { cut } from '#rules/text'
+
+/** A small bar over the chat, while a task is at work and its card has scrolled out of view. */
+let bar: HTMLElement | undefined
+let latest: WorkspaceState | undefined
+
+export function watchTaskCard(): void {
+  if (latest) return
+  onWorkspace(updateCompact172)
+  findId('chatContainer')?.addEventListener('scroll', refresh, { passive: true })
+  window.addEventListener('resize', refresh)
+}
+
+const refresh = () => latest && updateCompact172(latest)
+
+const atWork = ['working', 'connecting', 'waiting']
+
+export function updateCompact172(state: WorkspaceState): void {
+  latest = state
+  const view = findId('chatContainer')
+  const card = state.taskId && document.querySelector(`[data-bw-card][data-bw-msg="${CSS.escape(state.taskId)}"]`)
+  const isAbove = view && card && card.getBoundingClientRect().top < view.getBoundingClientRect().top - 4
+  const isShown = Boolean(isAbove && !state.open && atWork.includes(state.statusKey))
+  if (!isShown) return void bar?.classList.add('hidden')
+  bar = bar?.isConnected ? bar : build(view!)
+  bar.classList.remove('hidden')
+  const words = cut(state.activity || state.statusText || 'Working…', 120)
+  const line = bar.querySelector('.browser-status')!
+  if (line.textContent !== words) line.textContent = words
+  const picture = bar.querySelector('img')!
+  picture.hidden = !state.snapshot
+  if (state.snapshot && picture.src !== state.snapshot) picture.src = state.snapshot
+}
+
+function build(view: HTMLElement): HTMLElement {
+  const wrapper = document.createElement('div')
+  wrapper.className = 'browser-card-wrap172 hidden'
+  paint(
+    wrapper,
+    html`<div class="compact-task"><button type="button" class="compact-task-open" aria-label="Open the browser"><img alt="" hidden><span class="browser-status"></span></button><button type="button" class="button stop-task-btn">Stop task</button></div>`,
+  )
+  wrapper.querySelector<HTMLElement>('.compact-task-open')!.onclick = () => {
+    const message = followed()
+    if (message) void openFromCard(message.lvTask?.url ?? '', message)
+  }
+  wrapper.querySelector<HTMLElement>('.stop-task-btn')!.onclick = () => void askToStop(followed())
+  view.prepend(wrapper)
+  return wrapper
+}
+
+function followed(): Message | undefined {
+  return [...lvActive32.values()].find((message) => messageKey(message) === latest?.taskId)
+}

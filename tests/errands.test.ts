@@ -1,0 +1,42 @@
+import { expect } from 'vitest'
+import { phone } from './support/app'
+import { testOutside } from './support/app-outside'
+import { addAwkwardSites } from './support/awkward-sites'
+
+testOutside(
+  'what takes several steps is done in the browser, also across a reload',
+  async ({ newDevice, world, models }) => {
+    addAwkwardSites(world)
+    const goals = [
+      { desc: 'Reach the form', check: { type: 'url', host: 'form.example' } },
+      { desc: 'Send the request', check: { type: 'submitted', pattern: 'Your request has the number' } },
+    ]
+    models.when(({ system }) => system.includes('You plan browser tasks'), { json: { goals } })
+    /** What is to be done where these words stand on the page. The last rule is asked first. */
+    const plan = (words: string, ...steps: object[]) =>
+      models.when(
+        ({ system, question }) =>
+          system.includes('You drive a browser') && question.split('URL: ').at(-1)!.includes(words),
+        { json: { steps } },
+      )
+    plan('', { action: 'done', answer: 'Your table is requested: number 4711.' })
+    plan('Wishes', { action: 'click', element: 'Send request' })
+    plan('Guests', { action: 'type', element: 'Day', text: '2026-12-24' }, { action: 'click', element: 'Next' })
+    plan('E-mail', { action: 'type', element: 'Name', text: 'Ann Lee' }, { action: 'click', element: 'Next' })
+
+    const page = await newDevice(phone)
+    await page.goto('/')
+    await page.getByRole('textbox').first().fill('Open http://form.example and book a table for Ann Lee on 24 December')
+    await page.getByRole('button', { name: 'Send', exact: true }).tap()
+    const yes = page.getByRole('button', { name: 'Yes, do it' })
+    await yes.waitFor()
+    await page.reload()
+    // The old question is of no use any more, and a new one comes.
+    await page.getByText('Going on after the page was loaded anew.').first().waitFor()
+    await yes.waitFor()
+    expect(world.asked.filter(({ path }) => path === '/send')).toEqual([])
+    await yes.tap()
+    await page.getByText('Your table is requested: number 4711.').waitFor()
+    expect(world.asked.find(({ path }) => path === '/send')!.body).toMatchObject({ name: 'Ann Lee', day: '2026-12-24' })
+  },
+)
