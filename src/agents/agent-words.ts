@@ -3,7 +3,7 @@ import { systemFallback } from '#agents/runtime/system-fallback'
 import type { Agent, Chat } from '#core/records'
 import { state } from '#core/state'
 import { type Deed, isAble } from '#models/abilities'
-import { channelForChat76 } from '#rules/channels'
+import { channelForChat76, channelInstructions76 } from '#rules/channels'
 import { cut, textOf } from '#rules/text'
 
 declare module '#core/records' {
@@ -32,8 +32,13 @@ const longestWords = 4000
 export function r6AgentSystem20(chat: Chat): string | null {
   const own = state.teamAgents129.find(({ id }) => id === agentRecord131(chat).id)
   const agent = r6AgentForChat20(chat)
-  const words = [own?.systemPrompt, agent?.systemPrompt].map((text) => textOf(text).trim()).filter(Boolean)
-  if (words.length > 0) return cut(words.join('\n\n'), longestWords)
+  // A team's file may have brought the same ones for the space and for its agent.
+  const told = channelInstructions76(chat, state.channels76, state.projects)
+  const words = [own?.systemPrompt, agent?.systemPrompt].map((text) => textOf(text).trim())
+  if (words.some(Boolean)) {
+    const fresh = words.filter((text) => text && text !== told).join('\n\n')
+    return fresh && `Instructions of the user for this agent:\n${cut(fresh, longestWords)}`
+  }
   if (!agent) return null
   return systemFallback(
     '',

@@ -116,7 +116,7 @@ test('a model with little room has more summed up, and not with each reply', asy
   const chat = talk(10, () => 'word '.repeat(180))
   expect([isSummaryDue(chat, 20_000), isSummaryDue(chat, 6000)]).toEqual([false, true])
   const kept = staying(chat, 6000)
-  expect(await runCompactionFold132(chat, undefined, { staying: kept, room: 6000 })).toMatchObject({ ok: true, n: 7 })
+  expect(await runCompactionFold132(chat, undefined, { staying: kept, room: 6000 })).toMatchObject({ ok: true, n: 8 })
   expect(isSummaryDue(chat, 6000)).toBe(false)
   chat.messages.push(...talk(2, () => 'word '.repeat(180)).messages.map((message) => ({ ...message, id20: '' })))
   expect(isSummaryDue(chat, 6000)).toBe(false)

@@ -22,14 +22,14 @@ export function stepCap131(chat: Chat): number {
 }
 
 /** A run that has stopped at its cap ends with a word on what is done and what is left, also where no model has one. */
-export async function windDownBuild131(_chat: Chat, job: object): Promise<string> {
+export async function windDownBuild131(_chat: Chat, job: object, call: typeof buildCall = buildCall): Promise<string> {
   const { manifest, files } = job as { manifest?: unknown; files?: unknown }
   const paths = listOf(manifest).map((entry) => textOf(recordOf(entry).path))
   const isDone = (path: string) => Object.hasOwn(recordOf(files), path) && recordOf(files)[path] != null
   const left = paths.filter((path) => !isDone(path))
   const next = left.length > 0 ? [`Say retry and I will resume those ${left.length} file(s).`] : []
   const { instruction, summary } = windDownInstruction(paths.filter(isDone), left, next)
-  const ask = () => buildCall(`${instruction}\n\n${summary.text}`, buildSys20())
+  const ask = () => call(`${instruction}\n\n${summary.text}`, buildSys20())
   const words = (await guard('Summing up a build', ask, '')).trim() || summary.text
   Object.assign(job, { windDownText131: words })
   return words

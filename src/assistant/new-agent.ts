@@ -1,6 +1,6 @@
 import { downloadText129 } from '#agents/export'
 import { modelList } from '#assistant/model-list'
-import { type AgentDraft, agentFile, newAgent } from '#assistant/team-setup'
+import { type AgentDraft, agentFile, longestInstructions, newAgent } from '#assistant/team-setup'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { html, type Markup } from '#kit/markup'
@@ -9,7 +9,7 @@ import { shortModel76 } from '#models/catalogue'
 import { teamFileStripSecrets76 } from '#rules/team-files'
 import { cut } from '#rules/text'
 
-type Draft = Pick<AgentDraft, 'name' | 'description' | 'mode'> & { step: 1 | 2 | 3 }
+type Draft = Pick<AgentDraft, 'name' | 'description' | 'instructions' | 'mode'> & { step: 1 | 2 | 3 }
 
 let draft: Draft | null = null
 
@@ -24,7 +24,7 @@ const depths: Options = [
 ]
 
 export function startAgent(): void {
-  draft = { step: 1, name: '', description: '', mode: 'primary' }
+  draft = { step: 1, name: '', description: '', instructions: '', mode: 'primary' }
 }
 
 export function dropAgent(): void {
@@ -41,9 +41,10 @@ export function drawNewAgent(): Markup | null {
 }
 
 const steps: Record<Draft['step'], (draft: Draft) => Markup> = {
-  1: ({ name, description }) => html`
+  1: ({ name, description, instructions }) => html`
     <label class="field">Name <input id="newAgentName129" name="name" class="input" value="${name}" maxlength="60" placeholder="Agent name" autocomplete="off" dir="auto" /></label>
     <label class="field">What it does <input id="newAgentDesc129" name="description" class="input" value="${description}" maxlength="200" placeholder="A short description" autocomplete="off" dir="auto" /></label>
+    <label class="field">Instructions <textarea name="instructions" class="input" rows="4" maxlength="${longestInstructions}" placeholder="How it should answer (optional)" dir="auto">${instructions}</textarea></label>
     <div class="setting-buttons"><button class="button primary">Next</button><button type="button" class="button" data-press="cancelAgent">Cancel</button></div>`,
   2: ({ mode }) => html`
     <p>Is this agent one you talk to, or one that works behind another agent?</p>
@@ -73,7 +74,7 @@ function models(): Options {
 export function nextStep(typed: FormData): string {
   if (draft?.step === 1) {
     const text = (field: string) => String(typed.get(field) ?? '').trim()
-    Object.assign(draft, { name: text('name'), description: text('description') })
+    Object.assign(draft, { name: text('name'), description: text('description'), instructions: text('instructions') })
     if (!draft.name) return 'Give the agent a name first.'
   }
   if (draft) draft.step = draft.step === 1 ? 2 : 3

@@ -12,7 +12,7 @@ declare module '#core/records' {
   }
 }
 
-const longestInstructions = 2000
+export const longestInstructions = 2000
 const longestProjectName = 40
 const mostMembers = 20
 
@@ -72,6 +72,7 @@ function agentOf(file: TeamFile): TeamAgent {
     ...newAgent({
       name: file.name,
       description: file.description,
+      instructions: file.instructions,
       mode: file.agentMode === 'subagent' ? 'subagent' : 'primary',
       model: file.agentModel,
       variant: file.agentVariant,
@@ -87,6 +88,8 @@ function agentOf(file: TeamFile): TeamAgent {
 export interface AgentDraft {
   name: string
   description: string
+  /** What the model is told of how to answer. */
+  instructions: string
   mode: 'primary' | 'subagent'
   model: string
   variant: string
@@ -98,6 +101,7 @@ export interface AgentDraft {
 export function newAgent({
   name,
   description,
+  instructions,
   mode,
   model,
   variant,
@@ -109,6 +113,7 @@ export function newAgent({
     id: `agent129-${Date.now().toString(36)}`,
     name: cut(name, 60) || 'Agent',
     description: cut(description, 200),
+    systemPrompt: cut(instructions.trim(), longestInstructions),
     mode,
     model,
     variant: cut(variant.trim(), 120),
@@ -128,10 +133,21 @@ function numberWithin(text: string, least: number, most: number, round = (value:
 }
 
 /** The agent's own file, for another device or somebody else. */
-export function agentFile({ name, description, mode, model, variant, temperature, steps, depth }: TeamAgent): string {
+export function agentFile({
+  name,
+  description,
+  systemPrompt,
+  mode,
+  model,
+  variant,
+  temperature,
+  steps,
+  depth,
+}: TeamAgent): string {
   return teamFileBuild76({
     name,
     description,
+    instructions: systemPrompt,
     agentMode: mode,
     agentModel: model,
     agentVariant: variant,

@@ -44,6 +44,8 @@ declare module '#core/records' {
     /** A short question goes on from it: "And in Vienna?" */
     lookedUp?: import('#rules/live-asks').LiveAsk
     thinking129?: string
+    /** That old messages were summed up before it, as it stands at the end of the thoughts. */
+    summedUp?: string
     /** A row that tells what is being done; no answer. */
     narration76?: true
     truncated?: true

@@ -79,6 +79,11 @@ test.each<[string, Partial<Message>, string[]]>([
   ['an answer that came at once', { ...ran, attempts72: [{ provider: 'groq', outcome: 'ok' }] }, []],
   ['an answer after some thought', { ...ran, firstWordAt: 4200, thinking129: 'Hm' }, ['Thought for 3s ›']],
   [
+    'an answer before which old messages were summed up',
+    { ...ran, thinking129: 'Done.', summedUp: 'Done.' },
+    ['Earlier messages summed up ›'],
+  ],
+  [
     'a turn that did something',
     { ...ran, firstWordAt: 4200, thinking129: 'Hm', steps: ['✓ Searched'] },
     ['Thought for 3s · 1 step ›'],

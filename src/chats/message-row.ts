@@ -140,7 +140,12 @@ function answerFirst(message: Message): Markup | null {
 function turnHead(message: Message, chat: Chat): Markup | null {
   const thoughts = chat.showThinking129 === false ? '' : message.thinking129
   const { title, rows } = feedOf(message) ?? ownSteps(message)
-  const titles = [thoughts && thoughtFor(message), title].filter(Boolean)
+  const { summedUp } = message
+  const titles = [
+    thoughts && thoughts !== summedUp && thoughtFor(message),
+    thoughts && summedUp && 'Earlier messages summed up',
+    title,
+  ].filter(Boolean)
   return titles.length > 0 ? logHead('steps', titles.join(' · '), rows, message.stepsOpen, thoughts) : null
 }
 

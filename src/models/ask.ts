@@ -4,6 +4,7 @@ import { guard } from '#core/guard'
 import { inQuiet } from '#core/in-quiet'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { untilQuiet } from '#core/running'
 import { state } from '#core/state'
 import { adapters } from '#models/adapters'
 import { mayGoOn } from '#models/attempt'
@@ -162,6 +163,8 @@ async function foldOldMessages(chat: Chat, room: number = USUAL_ROOM): Promise<v
     return ok || reason === 'not-due' || reason === 'running'
   }
   const twice = async (stop: AbortSignal) => (await isSettled(stop)) || (!stop.aborted && (await isSettled(stop)))
+  // Until then the reply isn't in the chat.
+  await untilQuiet()
   // A chat that was brought in may hold more than can be summed up at once.
   for (let before = Number.POSITIVE_INFINITY; isDue() && waitingForSummary(chat, 0) < before; ) {
     before = waitingForSummary(chat, 0)

@@ -25,15 +25,21 @@ export function summedUp({ messages, summarizedUpTo67 = 0, summarizedToId67 }: C
   return last < 0 ? summarizedUpTo67 : messages.slice(0, last + 1).filter(isVisible).length
 }
 
+/** What a question is sent with: the time, and what of the user's belongs to it. */
+const lengthOfNotes = 50
+/** Of the room for the talk: from where on old messages are summed up, before any has to be left out, and what then stays. */
+const full = 0.85
+const kept = 0.4
+
 /**
- * How many of the earlier messages stay as they were said. Those that a model with little room would no longer get are
- * summed up as well, and some more, or the summary would have to be written anew with each reply.
+ * How many of the earlier messages stay as they were said. Those that a model with little room would soon no longer get
+ * are summed up as well, and some more, or the summary would have to be written anew with each reply.
  */
 export function staying(chat: Chat, room: number): number {
   const open = chat.messages.filter(isVisible).slice(summedUp(chat))
-  const lengths = open.map(({ content }) => Math.min(content?.length ?? 0, room / 2))
-  if (lengths.reduce((sum, length) => sum + length, 0) <= room) return recentMessages
-  let left = room / 2
+  const lengths = open.map(({ content }) => Math.min(content?.length ?? 0, room / 2) + lengthOfNotes)
+  if (lengths.reduce((sum, length) => sum + length, 0) <= room * full) return recentMessages
+  let left = room * kept
   const first = lengths.findLastIndex((length) => {
     left -= length
     return left < 0

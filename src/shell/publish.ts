@@ -68,5 +68,6 @@ export function publish(): void {
 
 /** Whole lists of functions, which nobody asks for while the page is coming up. */
 export async function publishLists(): Promise<void> {
-  Object.assign(window, await import('#agents/runtime/published'))
+  const lists = [import('#agents/runtime/published'), import('#agents/published')]
+  Object.assign(window, ...(await Promise.all(lists)))
 }

@@ -171,7 +171,9 @@ function commit(turn: AnsweringTurn): void {
   answer.finishedAt83 = Date.now()
   if (generation.firstToken20) answer.firstWordAt = generation.firstToken20
   answer.attempts72 = generation.attempts72 ?? answer.attempts72
-  const thoughts = [generation.thinking129, late.compactionThinking131?.(chat)].filter(Boolean).join('\n')
+  const summedUp = late.compactionThinking131?.(chat)
+  if (summedUp) answer.summedUp = summedUp
+  const thoughts = [generation.thinking129, summedUp].filter(Boolean).join('\n')
   if (thoughts) answer.thinking129 = thoughts
   if (message?.id20) answer.turnId177 = message.id20
   const placed = late.commitRegenCandidate177?.(chat, answer, message) ?? false

@@ -1,0 +1,58 @@
+import { pickerAgentModel131 } from '#agents/agent-model'
+import { r6MergedDecision131 } from '#agents/denials'
+import { compactionDue131, runCompactionFold132 } from '#agents/fold'
+import { compactionNote131, compactionThinking131 } from '#agents/fold-note'
+import { isIgnored131, readIgnore131 } from '#agents/ignore'
+import { recordLastSent132 } from '#agents/last-sent'
+import * as records from '#agents/records'
+import { showSent132 } from '#agents/sent'
+import * as settings from '#agents/settings-file'
+import { agentSteps131, stepCap131, windDownBuild131 } from '#agents/wind-down'
+import { filterModelPicker132 } from '#assistant/model-picker'
+import { confirmDlg132, toast132 } from '#kit/dialogs'
+import { retryLine131 } from '#models/failure-texts'
+import * as events from '#relay/events'
+import { pendingPermList132, permDenialStore131, permLastDenial131 } from '#tools/permission-notes'
+
+/** What chats and their agents offer to callers from outside, who know it by name alone. */
+export const Vexora131 = {
+  pickableAgents: records.pickableAgents131,
+  pickableAgentIds: records.pickableAgentIds131,
+  agentRecord: records.agentRecord131,
+  pickerAgentModel: pickerAgentModel131,
+  exploreDepth: records.exploreDepth131,
+  exploreDepthLine: records.exploreDepthLine131,
+  agentSteps: agentSteps131,
+  stepCap: stepCap131,
+  windDownBuild: windDownBuild131,
+  compactionDue: compactionDue131,
+  compactionNote: compactionNote131,
+  compactionThinking: compactionThinking131,
+  permDenialStore: permDenialStore131,
+  permLastDenial: permLastDenial131,
+  mergedDecision: r6MergedDecision131,
+  readIgnore: readIgnore131,
+  isIgnored: isIgnored131,
+  validateSettingsImport: settings.validateSettingsImport131,
+  exportSettings: settings.exportSettings131,
+  importSettings: settings.importSettings131,
+  updatesEnabledGet: settings.updatesEnabledGet131,
+  updatesEnabledSet: settings.updatesEnabledSet131,
+  migrationBackupKey: settings.migrationBackupKey131,
+  restoreMigrationBackup: settings.restoreMigrationBackup131,
+  retryLine: retryLine131,
+}
+
+export const Vexora132 = {
+  toast: toast132,
+  confirmDlg: confirmDlg132,
+  showSent: showSent132,
+  recordLastSent: recordLastSent132,
+  filterModelPicker: filterModelPicker132,
+  pendingPermList: pendingPermList132,
+  postEventBus: events.postEventBus132,
+  sessionsActivePost: events.sessionsActivePost132,
+  sessionsActiveGet: events.sessionsActiveGet132,
+  waitJobStatus: events.waitJobStatus132,
+  runCompactionFold: runCompactionFold132,
+}
