@@ -27,7 +27,11 @@ const VexoraBrowserCard = {
 }
 
 // Models would otherwise say that nobody here can.
-nowDoes('browser', () => true, 'The app opens a site beside the chat when the user sends, as in: open example.com.')
+nowDoes(
+  'browser',
+  () => true,
+  'The app opens a site beside the chat, and does there what takes several steps, when the user sends, as in: open example.com and book a table for two.',
+)
 
 addPresses({
   'data-lv-task': async ({ value, message }) => (await import('#browser/task-presses')).pressOnTask(value, message),

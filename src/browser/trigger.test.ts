@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { endSession, putOnScreen } from '#browser/live/session'
+import { lvActive32 } from '#browser/task/latest'
 import { type BrowserIntent, lvSetPendingAsk20, lvTurnResolve2, whichWebsite } from '#browser/trigger'
 import { newChat } from '#chats/new-chat'
 import type { Chat, Message } from '#core/records'
@@ -138,4 +139,44 @@ test('"open it" means the newest address of the chat, a whole one first', () => 
     message('user', 'And what is node.js or shop.example?'),
   ]
   expect(says('open it', ...talk)).toMatchObject({ action: 'open', url: 'https://lakes.example/a' })
+})
+
+test('“stop” is for the task that is at work in the browser, and else for whoever answers', () => {
+  expect(says('Stop!')).toBeNull()
+  const lvTask = { jobId107: 'job107-a-b', status: 'working' } as const
+  lvActive32.set(chat.id, { role: 'assistant', content: '', ts: 1, lvTask })
+  expect(says('Stop!')).toMatchObject({ action: 'use', order: { does: 'close' } })
+  expect(says('停止')).toMatchObject({ action: 'use' })
+  expect(says('Where does the bus stop?')).toBeNull()
+  lvActive32.clear()
+})
+
+test.each([
+  ['Open lamps.example, find the red lamp and tell me its price', 'lamps.example'],
+  ['Go to shop.example and find out what the red lamp costs', 'shop.example'],
+  ['Find the form on form.example, fill it in with my name Ann and tell me the number', 'form.example'],
+  ['Fill in the form on form.example for Ann Lee, ann@lee.example', 'form.example'],
+  ['Please book a table on form.example for Ann', 'form.example'],
+  ['Buche auf form.example einen Tisch für zwei', 'form.example'],
+  ['Reserva una mesa en form.example', 'form.example'],
+  ['在 form.example 预订一张桌子', 'form.example'],
+])('%s: several steps on a site', (text, url) => {
+  expect(says(text)).toMatchObject({ action: 'open', url, rest: expect.any(String) })
+})
+
+test.each([
+  'Book recommendations like those on goodreads.com',
+  'Order of the planets, see nasa.gov',
+  'Should I buy a lamp on lamps.example?',
+  'Write a letter to ann@lee.example and book a table',
+  'Buy a lamp',
+  'The form on form.example was hard to fill in',
+  'Summarise example.com',
+])('%s: nothing is done on a site', (text) => {
+  expect(says(text)?.rest).toBeUndefined()
+})
+
+test('salt and pepper are looked for together', () => {
+  const order = { does: 'search', words: 'salt and pepper' }
+  expect(says('Open shop.example and search for salt and pepper')).toMatchObject({ order })
 })

@@ -1,6 +1,7 @@
 import { lvHistoryLoad13 } from '#browser/history'
 import { lv102 } from '#browser/live/record'
 import { pageOf } from '#browser/live/session'
+import { taskAtWork } from '#browser/task/latest'
 import { messageKey } from '#chats/message'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
@@ -108,13 +109,21 @@ const opensIt = isOf(
 )
 const tells = /^(?:please )?(?:tell|let) me|^(?:sag|erzahl)|^(?:dime|cuentame|dis-moi|dimmi|me diga)|^告诉我/
 
+const stopsTask = isOf(
+  `stop, stop it, stop that, stop this, stop task, stop the task, stop now, cancel, cancel it, cancel the task, abort, halt, wait stop,
+  stopp, halt an, hor auf, aufhoren, abbrechen, brich ab, brich es ab, para, parar, detente, cancela, cancelalo, arrete, annule, ferma, fermati, annulla, pare, 停, 停止, 停下, 取消, やめて, 止めて, 중지, 그만, стоп`,
+)
+
 export function lvResolve2(text: string, chat: Chat): BrowserIntent | null {
   if (!text.trim() || text.length > 500) return null
+  if (taskAtWork(chat.id) && stopsTask(bare(text))) return intent('use', { order: { does: 'close' } })
   const words = webSearchInTab(text)
   if (words) return intent('open', { search: words, inNewTab: true })
   const sites = sitesToOpen(text)
   if (sites) return toOpen(sites)
   const said = bare(text)
+  const place = isErrand(text) ? placeOf(text) : ''
+  if (place) return intent('open', { url: place, urls: [place], rest: text })
   if (opensIt(said)) {
     const isNamed = extractUrls(lastAnswer(chat)?.content ?? '').length > 0
     const url = (!isNamed && isAboutBrowser(chat) && lastPageOf(chat)) || lvLastUrl2(chat)
@@ -124,12 +133,40 @@ export function lvResolve2(text: string, chat: Chat): BrowserIntent | null {
   return inPage(text, chat)
 }
 
+/** Said with the thing that is wanted, or "book recommendations" would be an order. */
+const errand =
+  /^(?:fill (?:in|out|it)|complete the form|(?:log|sign) (?:me )?(?:in|up) |(?:book|buy|order|reserve) (?:a|an|the|my|me|us|it|some|one|two|three|four|\d+) |(?:register|subscribe) me |full|trage? |melde mich |(?:buche?|kaufe?|bestelle?|reserviere?) (?:mir|uns|auf|bei|ein|eine|einen|das|die|den|zwei|drei|vier|\d+) |rellena |(?:reserva|compra|pide)(?:me|nos)? (?:en|un|una|el|la|dos|tres|\d+) |remplis |(?:reserve|achete|commande) (?:moi |nous )?(?:sur|un|une|le|la|deux|trois|\d+) )/
+const errandHan = /(?:预订|預訂|购买|購買|订购|填写|填寫|注册|註冊|下单)/
+const clauses = /[,;.，。；]\s*|\s(?:and|then|und|dann|y|luego|et|puis)\s/
+
+/** Something is to be done on a site, and not merely read there. */
+function isErrand(text: string): boolean {
+  if (/[?？]\s*$/.test(text)) return false
+  return (
+    errandHan.test(text) ||
+    bare(text)
+      .split(clauses)
+      .some((clause) => errand.test(`${clause.trim()} `))
+  )
+}
+
+/** The one site that is named. */
+function placeOf(text: string): string {
+  const places = text.split(/\s+/).flatMap((word) => (word.includes('@') ? [] : addressIn(word) || []))
+  return places.length === 1 ? places[0]! : ''
+}
+
+/** "Search there for lamps and tell me what they cost" is more than a search. */
+const goesOn =
+  /^out (?:what|when|where|who|how|which|if|whether)|(?:,|\s(?:and|then|und|dann|y|luego|et|puis))\s*(?:then |dann )?(?:tell|say|give|show|send|compare|buy|order|book|put|add|click|open|fill|check|sag|nenn|zeig|kauf|bestell|leg|vergleich|dime|di|compra|anade|dis|achete|ajoute)/i
+
 function toOpen({ sites, search, rest, inNewTab, onlyLooks }: SitesToOpen): BrowserIntent | null {
   const [url = ''] = sites
   const opening = intent('open', { url, urls: sites, inNewTab, ...(search && { search }) })
   // Several are compared or summed up from what they say, one beside the other.
   if (onlyLooks && sites.length > 1 && rest && openPageAsk(rest)) return null
   const order = rest && pageOrder(rest, true)
+  if (order && order.does === 'search' && goesOn.test(order.words)) return { ...opening, rest }
   if (order) return { ...opening, order }
   if (onlyLooks || (rest && tells.test(bare(rest)))) return intent('ask', { url, question: lvAskText2(url) })
   if (rest && openPageAsk(rest)) return intent('read', { url: lvNormUrl102(url) || url })

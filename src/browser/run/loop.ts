@@ -14,6 +14,7 @@ import { lvLine5 } from '#browser/task/narration'
 import {
   chatOf,
   handTo,
+  keepPicture,
   lvRt5,
   lvStatusFinish30,
   lvTaskSave5,
@@ -87,6 +88,7 @@ async function close({ message, task }: Job, ending: Ending | null): Promise<voi
   task.wallKind77 = ''
   task.endedAt14 = Date.now()
   lvStatusFinish30(task)
+  keepPicture(message)
   // The page stays, and is the user's.
   if (lv102.taskMsg === message) lv102.userDriving = true
   lvTaskSave5(message)

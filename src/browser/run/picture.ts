@@ -156,3 +156,21 @@ export async function lvShotBlank20({ image, w, h }: PagePicture): Promise<boole
     return false
   }
 }
+
+const smallSide = 480
+
+/** A small copy of the latest picture, which may be kept. Empty when there is none. */
+export async function smallPicture(): Promise<string> {
+  const { shot } = bw27
+  if (!shot || typeof createImageBitmap === 'undefined') return ''
+  const whole = await createImageBitmap(await (await fetch(shot)).blob())
+  const scale = Math.min(1, smallSide / Math.max(whole.width, whole.height))
+  const canvas = new OffscreenCanvas(Math.round(whole.width * scale), Math.round(whole.height * scale))
+  canvas.getContext('2d')!.drawImage(whole, 0, 0, canvas.width, canvas.height)
+  const blob = await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.7 })
+  return new Promise((done) => {
+    const reader = new FileReader()
+    reader.onload = () => done(String(reader.result))
+    reader.readAsDataURL(blob)
+  })
+}

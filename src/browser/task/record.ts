@@ -1,5 +1,6 @@
 import { lv102 } from '#browser/live/record'
 import { endSession, takeOffScreen } from '#browser/live/session'
+import { smallPicture } from '#browser/run/picture'
 import { finishTask } from '#browser/status'
 import { isLive, lvActive32 } from '#browser/task/latest'
 import { createTask, getTask, startTask, type TaskEnd } from '#browser/tasks'
@@ -262,6 +263,18 @@ function saveTask(message: Message): void {
   changed(chat)
 }
 
+/** What the card shows once the page is gone. */
+export function keepPicture(message: Message): void {
+  if (lv102.taskMsg !== message) return
+  const keep = async () => {
+    const shot = await smallPicture()
+    if (!shot || !message.lvTask) return
+    message.lvTask.shot = shot
+    lvTaskSave5(message)
+  }
+  void guard('Keeping the picture of a task', keep, undefined)
+}
+
 /** The one place where a task lets go of all that it holds. Ends its page too. The caller saves. */
 export function invalidateLiveviewTask20(message: Message): void {
   const task = message.lvTask
@@ -271,6 +284,7 @@ export function invalidateLiveviewTask20(message: Message): void {
   const run = lvRt5.get(message)
   if (run) stopRun(run)
   const isOpen = isLive(task)
+  if (isOpen) keepPicture(message)
   task.ended = true
   if (task.status === 'working' || task.status === 'needs-you') task.status = 'cancelled'
   task.gen32 = (task.gen32 ?? 0) + 1

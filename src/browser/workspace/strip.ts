@@ -5,7 +5,7 @@ import { endSession, putOnScreen } from '#browser/live/session'
 import { pageSize } from '#browser/live/size'
 import { whyOf } from '#browser/live/worker'
 import { followPicture } from '#browser/run/picture'
-import { lvTaskWorking33 } from '#browser/task/latest'
+import { isAtWork } from '#browser/task/latest'
 import { bwPublish27 } from '#browser/workspace/publish'
 import { bw27, type ComparedTab } from '#browser/workspace/record'
 import { late } from '#core/late'
@@ -49,7 +49,7 @@ export function lvCloseSession77(name: SlotName): void {
   bw27.compare77 = null
   // Otherwise it would open the page again.
   const { taskMsg } = lv102
-  if (taskMsg?.lvTask?.sessionId === slot.sessionId && lvTaskWorking33(taskMsg))
+  if (taskMsg?.lvTask?.sessionId === slot.sessionId && isAtWork(taskMsg.lvTask))
     void late.lvEndTask13?.(taskMsg, 'stop')
   endSession(slot.sessionId)
   if (wasShown && other) {
