@@ -3,8 +3,10 @@ import { pageOf, takeOver } from '#browser/live/session'
 import { lvOpen102, searchInBrowser } from '#browser/live/view'
 import { usePage } from '#browser/page-deeds'
 import { connectionNow } from '#browser/status'
+import { taskAtWork } from '#browser/task/latest'
 import { type BrowserIntent, lvSetPendingAsk20, noteBrowserUse } from '#browser/trigger'
 import { bwPublish27 } from '#browser/workspace/publish'
+import { bw27 } from '#browser/workspace/record'
 import { lvNewSession77 } from '#browser/workspace/strip'
 import type { OpenedBrowser } from '#chats/browser-cards'
 import { postAssistant20 } from '#chats/post'
@@ -26,9 +28,14 @@ interface Told {
 const whichSite = 'Which site should I open? Send me the address and I will open it.'
 const elsewhere = 'I open pages only in the chat that you are looking at. Say it there once more.'
 
+const atWork = (title: string) =>
+  `I am still at work in the browser on “${title}”. Wait until it is done, or say “stop”, and then tell me again.`
+/** They change nothing in its page, or end it. */
+const besideTask = new Set(['close', 'hide', 'show'])
+
 /** Carries out what a message wants of the browser, and says in the chat what came of it. */
 export async function lvBranch2(intent: BrowserIntent, chat: Chat): Promise<void> {
-  const asked = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
+  const asked = intent.again ?? chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
   const { content, opened, errandAt } = await carryOut(intent, chat)
   noteBrowserUse(chat)
   if (errandAt) {
@@ -39,6 +46,9 @@ export async function lvBranch2(intent: BrowserIntent, chat: Chat): Promise<void
   const message = await postAssistant20(chat, content, opened && { lvCard2: opened })
   if (!opened) return
   lv102.cardMsg = message
+  // What was done there before is told, and the page is another one now.
+  lv102.taskMsg = null
+  Object.assign(bw27, { task: null, taskMsgId: null })
   bwPublish27()
 }
 
@@ -49,6 +59,8 @@ async function carryOut(intent: BrowserIntent, chat: Chat): Promise<Told> {
     return { content: question }
   }
   if (state.currentChatId !== chat.id) return { content: elsewhere }
+  const task = taskAtWork(chat.id)?.lvTask
+  if (task && !besideTask.has(order?.does ?? '')) return { content: atWork(task.displayTitle107 ?? '') }
   const page = pageOf(chat.id)
   if (action === 'use' && !order && page) return { content: '', errandAt: page.url }
   if (action === 'use' && order) {

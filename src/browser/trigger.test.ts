@@ -180,3 +180,14 @@ test('salt and pepper are looked for together', () => {
   const order = { does: 'search', words: 'salt and pepper' }
   expect(says('Open shop.example and search for salt and pepper')).toMatchObject({ order })
 })
+
+test('“try again” repeats the task that has failed just now, in the words of then', () => {
+  const lvTask = {
+    jobId107: 'job107-a-b',
+    status: 'failed',
+    url: 'https://form.example/',
+    instruction: 'Book it',
+  } as const
+  expect(says('Try again', message('assistant', '', { lvTask }))).toMatchObject({ url: lvTask.url, again: 'Book it' })
+  expect(says('Try again', message('user', 'Hi'), message('assistant', 'Hello'))).toBeNull()
+})

@@ -1,7 +1,8 @@
 import { lvHistoryLoad13 } from '#browser/history'
 import { lv102 } from '#browser/live/record'
 import { pageOf } from '#browser/live/session'
-import { taskAtWork } from '#browser/task/latest'
+import { isAtWork, taskAtWork } from '#browser/task/latest'
+import type { BrowserTask } from '#chats/browser-cards'
 import { messageKey } from '#chats/message'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
@@ -28,6 +29,8 @@ export interface BrowserIntent {
   order?: PageOrder
   /** What else was wanted. */
   rest?: string
+  /** The words of an earlier message, which is to be done once more. */
+  again?: string
   inNewTab?: boolean
   /** The message answers the question that was asked before. */
   answers?: true
@@ -114,9 +117,24 @@ const stopsTask = isOf(
   stopp, halt an, hor auf, aufhoren, abbrechen, brich ab, brich es ab, para, parar, detente, cancela, cancelalo, arrete, annule, ferma, fermati, annulla, pare, 停, 停止, 停下, 取消, やめて, 止めて, 중지, 그만, стоп`,
 )
 
+const retries = isOf(
+  `try again, try it again, try that again, again, retry, once more, do it again, start again, versuch es noch einmal, versuch es nochmal, versuchs nochmal, nochmal, noch einmal, noch mal,
+  otra vez, intentalo otra vez, intentalo de nuevo, de nuevo, reessaie, encore une fois, riprova, tenta de novo, 再试一次, 再试, 重试, もう一度, 다시`,
+)
+
+/** A task that didn't come to its end, and was the last thing here. */
+function taskToRepeat({ messages }: Chat): BrowserTask | null {
+  const place = messages.findLastIndex(({ lvTask }) => lvTask?.jobId107)
+  const task = messages[place]?.lvTask
+  const since = messages.slice(place + 1).filter(isUsers).length
+  return task && task.status !== 'completed' && !isAtWork(task) && since <= 1 ? task : null
+}
+
 export function lvResolve2(text: string, chat: Chat): BrowserIntent | null {
   if (!text.trim() || text.length > 500) return null
   if (taskAtWork(chat.id) && stopsTask(bare(text))) return intent('use', { order: { does: 'close' } })
+  const again = retries(bare(text, true)) ? taskToRepeat(chat) : null
+  if (again?.url) return intent('open', { url: again.url, urls: [again.url], rest: 'again', again: again.instruction })
   const words = webSearchInTab(text)
   if (words) return intent('open', { search: words, inNewTab: true })
   const sites = sitesToOpen(text)

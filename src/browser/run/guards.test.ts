@@ -66,6 +66,17 @@ test.each<[string, PlannedStep, Partial<Snapshot>, RegExp]>([
   expect(asks(step, page)).toMatch(question)
 })
 
+test.each([
+  ['Lähetä', 'submit', true],
+  ['إرسال', 'submit', true],
+  ['Lähetä', 'button', false],
+  ['Weiter »', 'submit', false],
+  ['Search', 'submit', false],
+])('after a form was filled in, “%s” (%s) is asked about: %s', (text, type, isAsked) => {
+  const page = { elements: [elements[0]!, control(1, 'button', text, { type })] }
+  expect(Boolean(asks({ action: 'click', element: 1 }, page, { field: elements[0] }))).toBe(isAsked)
+})
+
 test.each<[string, PlannedStep, Partial<Run>]>([
   ['leads on', { action: 'click', element: 2 }, {}],
   ['is a link', { action: 'click', element: 4 }, {}],

@@ -5,6 +5,7 @@ import { lvPost5 } from '#relay/live-view'
 import { type Binding, bindingOf } from '#rules/binding-labels'
 import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
 import type { PageElement } from '#rules/live-view-routes'
+import { folded } from '#rules/order-words'
 import { searchField } from '#rules/page-controls'
 import { cut, oneLine } from '#rules/text'
 
@@ -77,17 +78,34 @@ function bindingFor(
     // Enter is as good as the button of the form, except where one only searches.
     if (!/enter|space/i.test(key) || (field && searchField({ elements: [field] }) === field && isSearch(field)))
       return null
-    return page.elements.filter(isButton).reduce<Binding | null>((found, { text }) => found ?? bindingOf(text), null)
+    return page.elements
+      .filter(isButton)
+      .reduce<Binding | null>(
+        (found, button) => found ?? bindingOf(button.text) ?? (sends(button) ? 'send' : null),
+        null,
+      )
   }
   const binding = bindingOf(labelOf(step, control))
   // A link that merely leads on sends nothing.
   if (binding && binding !== 'buy' && control?.tag === 'a' && /^https?:/.test(control.href ?? '')) return null
   if (binding) return binding
+  if (field && control && sends(control)) return 'send'
   // "OK" means what the question says.
   const asks = / asks$/.test(page.headings[0] ?? '') && page.elements.length <= 3
   return asks && !/^(?:cancel|no|abbrechen|nein)$/i.test(control?.text ?? '')
     ? (page.text.split('\n').reduce<Binding | null>((found, line) => found ?? bindingOf(line), null) ?? null)
     : null
+}
+
+const merelyLeadsOn =
+  /^(?:next|next step|continue|proceed|go|search|find|look up|filter|apply|apply filters?|show results|add|add to (?:cart|basket|bag)|back|previous|cancel|close|menu|log ?in|sign ?in|reject.*|accept.*|weiter|nachster schritt|fortfahren|suchen?|finden|filtern|anwenden|anzeigen|hinzufugen|in den warenkorb|zuruck|abbrechen|schliessen|anmelden|einloggen|ablehnen|alle.*|siguiente|continuar|buscar|filtrar|aplicar|anadir.*|agregar.*|volver|cancelar|cerrar|entrar|rechazar.*|suivant|continuer|rechercher|filtrer|appliquer|ajouter.*|retour|annuler|fermer|refuser.*|avanti|continua|cerca|aggiungi.*|indietro|proximo|procurar|adicionar.*|下一步|继续|搜索|查找|筛选|加入购物车|返回|取消|关闭|登录|次へ|検索|カートに入れる|戻る|다음|검색|далее|продолжить|найти|поиск|назад)$/
+
+/** In a language that nobody here knows: the button of a form that has been filled in, unless it's known to lead on. */
+function sends({ tag, type, text }: PageElement): boolean {
+  const label = folded(oneLine(text))
+    .replace(/[^\p{L}\p{N}\s]+/gu, '')
+    .trim()
+  return (tag === 'button' || tag === 'input') && type === 'submit' && label !== '' && !merelyLeadsOn.test(label)
 }
 
 function isSearch({ type, role, text, ariaLabel, placeholder }: PageElement): boolean {

@@ -39,6 +39,7 @@ afterAll(() => app.end())
 beforeEach(() => {
   freshState()
   openPage()
+  vi.stubGlobal('CSS', { escape: (text: string) => text })
   app.world.asked.length = 0
   vi.mocked(lvPost5).mockImplementation((async (path: string, body?: Record<string, unknown>) => {
     const answer = await (await app.ask(path, body)).json()
