@@ -5,7 +5,7 @@ import { newChat } from '#chats/new-chat'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import * as calls from '#models/small-calls'
-import { forgetSummaryOf, isSummaryDue, staying, summedUp, waitingForSummary } from '#models/summed-up'
+import { forgetSummaryOf, isSummaryDue, staying, summaryOf, summedUp, waitingForSummary } from '#models/summed-up'
 import { TOOL_MARKER48 } from '#tools/marker'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -98,6 +98,14 @@ test('what doesn’t fit waits, and short messages stay whole beside long ones',
   expect(waitingForSummary(chat)).toBe(285 - n)
 })
 
+test('Chinese takes more of a small model’s room', async () => {
+  answers(summary)
+  const chat = talk(10, () => '门'.repeat(400))
+  expect(isSummaryDue(chat, 6144)).toBe(true)
+  await runCompactionFold132(chat, undefined, { staying: 2, room: 6144 })
+  expect(asked[0]!.match(/门/g)!.length).toBeLessThan(2800)
+})
+
 test('the mark stays at its message when an older one is hidden, and goes with an answer that the summary tells of', async () => {
   answers(summary)
   const chat = talk(24)
@@ -105,6 +113,10 @@ test('the mark stays at its message when an older one is hidden, and goes with a
   expect(summedUp(chat)).toBe(9)
   chat.messages[2]!.hidden71 = true
   expect(summedUp(chat)).toBe(8)
+  const after = chat.messages.splice(5)
+  expect([summaryOf(chat), summedUp(chat)]).toEqual(['', 0])
+  chat.messages.push(...after)
+  expect(summaryOf(chat)).toBe(summary)
   forgetSummaryOf(chat, chat.messages[15]!)
   expect(chat.summary67).toBe(summary)
   forgetSummaryOf(chat, chat.messages[3]!)

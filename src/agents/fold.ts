@@ -8,7 +8,8 @@ import { noteCompactionSkip72 } from '#models/compaction-skip'
 import { lvObs29, recentMessages } from '#models/observations'
 import { isProviderNotice66 } from '#models/reply-guards'
 import { askAboutChat } from '#models/small-calls'
-import { earlierMessages, summedUp } from '#models/summed-up'
+import { earlierMessages, summaryOf, summedUp } from '#models/summed-up'
+import { spaceOf } from '#models/talk-room'
 import { histText85, shortened } from '#models/turn-context'
 import { cut, messageOf } from '#rules/text'
 import { TOOL_MARKER48 } from '#tools/marker'
@@ -79,14 +80,15 @@ async function fold(
   room: number,
   stop?: AbortSignal,
 ): Promise<Folded> {
-  const { summary67: before = '', summary67Clean } = chat
+  const { summary67, summary67Clean } = chat
+  const before = summaryOf(chat)
   const clean = !chat.fileTainted && (!before || summary67Clean === true)
   const { text, count } = partOf(older, Math.min(longestPart, Math.max(room / 2, room * 1.1 - before.length)))
   const last = older[count - 1]!
   const reply = (await askAboutChat(chat, promptFor(before, text), system, 'compaction', stop)).trim()
   if (stop?.aborted) return { ok: false, reason: 'failed' }
   // The user may have corrected it meanwhile, or an answer that it tells of.
-  if ((chat.summary67 ?? '') !== before || !chat.messages.includes(last)) return { ok: false, reason: 'not-due' }
+  if (chat.summary67 !== summary67 || !chat.messages.includes(last)) return { ok: false, reason: 'not-due' }
   const summary = cut(reply, longestSummary)
   const isSummary = reply !== TOOL_MARKER48 && !isProviderNotice66(reply) && summary.length > 10
   if (!isSummary || summary.length >= Math.max(shortSummary, text.length + before.length)) {
@@ -112,8 +114,10 @@ function promptFor(before: string, text: string): string {
 }
 
 /** Long messages give way to short ones, in which most is settled. What doesn't fit even so waits for the next time. */
-function partOf(messages: readonly Message[], most: number): { text: string; count: number } {
+function partOf(messages: readonly Message[], room: number): { text: string; count: number } {
   const entries = messages.map(entryFor)
+  const all = entries.join('\n')
+  const most = Math.floor((room * (all.length + 1)) / (spaceOf(all) + 1))
   const lengthWith = (share: number, count: number) =>
     entries.slice(0, count).reduce((sum, { length }) => sum + Math.min(length, share) + 1, 0)
   let count = entries.length

@@ -8,7 +8,7 @@ import { connectedServices, latestCodeBlock } from '#models/background'
 import { nowNote, type Occasion, rulesFor } from '#models/context-lines'
 import { pickedModel76 } from '#models/picked-model'
 import { recentCount, summedUp } from '#models/summed-up'
-import { USUAL_ROOM } from '#models/talk-room'
+import { spaceOf, USUAL_ROOM } from '#models/talk-room'
 import { historyTurns, observationsBlock, summaryBlock } from '#models/turn-context'
 import type { ModelMessage, Payload, TurnContext } from '#models/types'
 import { cut } from '#rules/text'
@@ -191,10 +191,11 @@ function latest(talk: ModelMessage[], room: number): ModelMessage[] {
   const afterCut = (room * 5) / 8
   let first = 0
   let length = 0
-  for (const [place, { content }] of talk.entries()) {
-    length += content.length
+  const lengths = talk.map(({ content }) => spaceOf(content))
+  for (const [place, each] of lengths.entries()) {
+    length += each
     if (length <= room) continue
-    for (; length > afterCut && first < place; first += 1) length -= talk[first]!.content.length
+    for (; length > afterCut && first < place; first += 1) length -= lengths[first]!
   }
   return talk.slice(first)
 }

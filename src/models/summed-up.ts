@@ -1,6 +1,7 @@
 import { messageKey } from '#chats/message'
 import type { Chat, Message } from '#core/records'
 import { recentMessages } from '#models/observations'
+import { spaceOf } from '#models/talk-room'
 
 declare module '#core/records' {
   interface Chat {
@@ -19,10 +20,21 @@ export function earlierMessages({ messages }: Chat): Message[] {
   return messages.slice(0, -1).filter(isVisible)
 }
 
-/** How many visible messages the summary covers. One of them may have been hidden or deleted since. */
-export function summedUp({ messages, summarizedUpTo67 = 0, summarizedToId67 }: Chat): number {
-  const last = summarizedToId67 ? messages.findLastIndex((message) => messageKey(message) === summarizedToId67) : -1
-  return last < 0 ? summarizedUpTo67 : messages.slice(0, last + 1).filter(isVisible).length
+/** How many visible messages the summary covers. One of them may have been hidden since. */
+export function summedUp(chat: Chat): number {
+  const { messages, summarizedUpTo67 = 0, summarizedToId67 } = chat
+  if (!summarizedToId67) return summarizedUpTo67
+  return messages.slice(0, markOf(chat) + 1).filter(isVisible).length
+}
+
+/** Where the summary ends. Once a message has been edited, what came after it is another talk, and so nowhere. */
+function markOf({ messages, summarizedToId67 }: Chat): number {
+  return messages.findLastIndex((message) => messageKey(message) === summarizedToId67)
+}
+
+/** The summary, as long as it tells of what stands in the chat. */
+export function summaryOf(chat: Chat): string {
+  return !chat.summarizedToId67 || markOf(chat) >= 0 ? (chat.summary67 ?? '') : ''
 }
 
 /** What a question is sent with: the time, and what of the user's belongs to it. */
@@ -37,7 +49,7 @@ const kept = 0.4
  */
 export function staying(chat: Chat, room: number): number {
   const open = chat.messages.filter(isVisible).slice(summedUp(chat))
-  const lengths = open.map(({ content }) => Math.min(content?.length ?? 0, room / 2) + lengthOfNotes)
+  const lengths = open.map(({ content }) => Math.min(spaceOf(content ?? ''), room / 2) + lengthOfNotes)
   if (lengths.reduce((sum, length) => sum + length, 0) <= room * full) return recentMessages
   let left = room * kept
   const first = lengths.findLastIndex((length) => {

@@ -21,6 +21,13 @@ export function roomForTalk(model: string): number {
   return Math.min(room, slow.has(model) ? USUAL_ROOM : most, refused.get(model) ?? most)
 }
 
+const dense = /[\u2E80-\u9FFF\uAC00-\uD7AF\uF900-\uFAFF]/g
+
+/** How much of the room a text takes: a Chinese, Japanese or Korean letter is nearly a token by itself. */
+export function spaceOf(text: string): number {
+  return text.length + 1.5 * (text.match(dense)?.length ?? 0)
+}
+
 /** What fifteen thousand tokens hold. */
 const mostOfFiles = 60_000
 

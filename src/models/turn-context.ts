@@ -7,7 +7,7 @@ import { recallFactsGET72 } from '#memory/recall'
 import { connContextLine64, latestCodeBlock } from '#models/background'
 import { lvObs29, olderObs31, recentMessages } from '#models/observations'
 import { earlierPictures } from '#models/seen-pictures'
-import { recentCount, summedUp } from '#models/summed-up'
+import { recentCount, summaryOf, summedUp } from '#models/summed-up'
 import type { ContextRequest, ModelMessage, TurnContext } from '#models/types'
 import { isFailed } from '#render/failure-answers'
 import { cut } from '#rules/text'
@@ -25,7 +25,7 @@ export function assembleContext72(request: ContextRequest): TurnContext {
   } = request
   const prior = earlierThan(chat, generation)
   // Of a message that is asked again, the summary may already tell what came after it.
-  const summary = chat && prior.length >= summedUp(chat) ? (chat.summary67 ?? '') : ''
+  const summary = chat && prior.length >= summedUp(chat) ? summaryOf(chat) : ''
   const chatTainted = chat?.fileTainted === true
   const summaryClean = chat?.summary67Clean === true && !chatTainted
   const context: TurnContext = {
