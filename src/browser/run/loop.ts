@@ -31,6 +31,7 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { lvHost102 } from '#rules/browser-address'
 import type { PageElement, SnapshotTaken } from '#rules/live-view-routes'
+import { PATIENCE } from '#rules/patience'
 import { cut, messageOf, oneLine } from '#rules/text'
 
 /** One run of a task, from the page that opens to what is said of it in the end. */
@@ -104,7 +105,7 @@ async function openPage({ message, chat, task, run }: Job): Promise<Ending | nul
 }
 
 /** A model on the user's own machine takes its time. */
-const planningMs = 120_000
+const planningMs = PATIENCE.page.answer
 
 async function makeGoals({ message, task, run }: Job): Promise<Ending | null> {
   if (task.goals?.length) return null
@@ -125,12 +126,13 @@ async function makeGoals({ message, task, run }: Job): Promise<Ending | null> {
   return null
 }
 
-const most = { plans: 14, failures: 5, presses: 3, sameStep: 3 }
+const most = { plans: 14, failures: 5, presses: 3, sameStep: 3, silences: 2 }
 
 async function doSteps(job: Job): Promise<Ending | null> {
   const { message, task, run } = job
   let plans = 0
   let failures = 0
+  let silences = 0
   while (plans < most.plans && failures < most.failures) {
     await untilOurs(run)
     if (run.stopped) return null
@@ -156,10 +158,11 @@ async function doSteps(job: Job): Promise<Ending | null> {
     if (!steps) {
       // The page has proved it all, and nobody is there to say more.
       if (isDone(task)) return null
-      failures += 1
-      job.note = ''
+      silences += 1
+      if (silences === most.silences) return { failReason: 'no plan', line: "Couldn't go on: the model didn't answer." }
       continue
     }
+    silences = 0
     const [first] = steps
     if (first!.action === 'done') {
       creditQuotes(message, run, page, first!)

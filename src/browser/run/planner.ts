@@ -3,13 +3,12 @@ import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/record'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { untrusted } from '#rules/model-calls'
+import { PATIENCE } from '#rules/patience'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut, oneLine, safely, textOf } from '#rules/text'
 
 const system = 'You drive a browser one step at a time. Reply with JSON only.'
 
-/** A model on the user's own machine takes its time to read a page. */
-const patienceMs = 120_000
 const mostSteps = 12
 
 /** What never changes stands first: a model that has read it once need not read it again. */
@@ -54,7 +53,8 @@ export async function planSteps(
   const answer = await late.auxCall79?.(
     prompt.filter(Boolean).join('\n\n'),
     system,
-    patienceMs,
+    // A model on the user's own machine needs minutes to read a page. Services have shorter limits of their own.
+    PATIENCE.page.answer,
     undefined,
     'browser-step',
     stop,

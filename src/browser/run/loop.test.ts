@@ -1,0 +1,79 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { endSession } from '#browser/live/session'
+import { listLiveSessions } from '#browser/sessions'
+import type { PlannedStep } from '#browser/task/record'
+import { lvStartTask5 } from '#browser/task/start'
+import type { BrowserTask } from '#chats/browser-cards'
+import { createChat } from '#chats/chat'
+import { appendChatMessage20 } from '#chats/message'
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { lvPost5 } from '#relay/live-view'
+import { freshState } from '../../../tests/support/fresh-state'
+import { openPage } from '../../../tests/support/page'
+
+vi.mock('#relay/live-view', () => ({
+  lvPost5: vi.fn(),
+  lvStreamFetch76: vi.fn(async () => ({ ok: false, status: 501 })),
+}))
+
+/** What each look at the page shows, the last one again and again; "gone" is a page that the server has closed. */
+let looks: string[]
+let done: string[]
+
+beforeEach(() => {
+  freshState()
+  openPage()
+  vi.stubGlobal('CSS', { escape: (text: string) => text })
+  for (const { id } of listLiveSessions()) endSession(id)
+  done = []
+  const closed = new Set<string>()
+  vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string; sessionId: string }) => {
+    const url = 'https://shop.example/'
+    if (path === '/session') {
+      return { ok: true, sessionId: `s${Math.random()}`, url, title: 'Shop' }
+    }
+    if (path !== '/act') return { ok: true, image: 'data:,', w: 1, h: 1, browser: { ready: true } }
+    const { action, sessionId } = body!
+    if (action !== 'snapshot' && action !== 'waitready' && action !== 'ping') done.push(action!)
+    const text = action === 'snapshot' ? (looks.length > 1 ? looks.shift()! : looks[0]!) : ''
+    if (text === 'gone') closed.add(sessionId)
+    if (closed.has(sessionId)) throw Object.assign(new Error('This page was closed.'), { code: 'SESSION_GONE' })
+    const elements = [{ i: 0, tag: 'button', type: 'button', text: 'More', x: 1, y: 1, w: 9, h: 9, interactable: true }]
+    const snapshot = { url, title: 'Shop', text, headings: [], walls: {}, elements, viewport: { w: 1280, h: 800 } }
+    return { ok: true, state: { url, title: 'Shop' }, snapshot }
+  }) as never)
+})
+
+async function run(steps: PlannedStep[] | null): Promise<BrowserTask> {
+  const chat = state.chats[createChat()]!
+  const goals = [{ desc: 'Find the price of the lamp', check: { type: 'text', pattern: '39 euros' } }]
+  late.auxCall79 = async (_, system) =>
+    system.startsWith('You plan') ? JSON.stringify({ goals }) : steps ? JSON.stringify({ steps }) : ''
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
+  await lvStartTask5('https://shop.example/', message, 'Find the price of the lamp', { chat })
+  await vi.waitUntil(() => message.lvTask!.endedAt14, { timeout: 10_000 })
+  return message.lvTask!
+}
+
+const more: PlannedStep = { action: 'click', element: 0 }
+
+test.each<[string, string[], PlannedStep[] | null, Partial<BrowserTask>, RegExp]>([
+  ['a model that says nothing', ['Lamps'], null, { status: 'failed' }, /the model didn't answer/],
+  ['what is missing', ['Lamps'], [{ action: 'stuck', why: 'Which lamp?' }], { status: 'failed' }, /Which lamp\?/],
+  ['a page that is closed each time', ['gone'], [more], { status: 'failed', failReason: 'no session' }, /page is gone/],
+  ['a step that leads nowhere', ['Lamps'], [more], { status: 'failed' }, /Couldn't finish/],
+])('ends with the reason: %s', async (_, pages, steps, news, line) => {
+  looks = pages
+  const task = await run(steps)
+  expect(task).toMatchObject(news)
+  expect(task.lines!.at(-1)).toMatch(line)
+  expect(done.length).toBeLessThanOrEqual(5)
+})
+
+test('a page that was closed once is opened again, and the task goes on there', async () => {
+  looks = ['Lamps', 'gone', 'Lamps', 'Lamps', 'The red lamp costs 39 euros.']
+  const task = await run([more])
+  expect(task.goals![0]!.state).toBe('done')
+  expect(task.lines).toContain('The page was gone. Opening it again…')
+})
