@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import '#agents/offers'
 import { openChat } from '#core/state'
-import { isSummaryDue } from '#models/summed-up'
+import { isSummaryDue } from '#models/old-messages'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import type { Asked } from '../../tests/support/model-server'
 

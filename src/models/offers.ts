@@ -1,12 +1,10 @@
 import { offer, onFirstCall } from '#core/late'
 import { chatModel68, effort68 } from '#models/effort'
 import { pickedModelReadsImages160 } from '#models/picked-model'
-import { forgetSummaryOf } from '#models/summed-up'
 
 const models = {
   chatModel68,
   effort68,
-  forgetSummaryOf,
   pickedModelReadsImages160,
   ...onFirstCall(() => import('#models/failure-texts'), 'rescue87'),
   ...onFirstCall(() => import('#models/keyless'), 'providerBroken', 'providerOstrel'),

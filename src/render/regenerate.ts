@@ -1,8 +1,8 @@
 import { messageKey, newMessageId20 } from '#chats/message'
 import type { Source } from '#chats/message-fields'
-import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { notify20 } from '#kit/notices'
+import { forgetSummaryOf } from '#models/summed-up'
 import { isFailed, isFailureAnswer177 } from '#render/failure-answers'
 
 declare module '#core/records' {
@@ -67,5 +67,5 @@ function replace(chat: Chat, old: Message, answer: Message): void {
     else delete old[mark]
   }
   delete old.translation20
-  late.forgetSummaryOf?.(chat, old)
+  forgetSummaryOf(chat, old)
 }

@@ -10,6 +10,7 @@ import { genEnd81, runningGenerations } from '#core/running'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { findId } from '#kit/page'
+import { forgetSummaryOf } from '#models/summed-up'
 import { parseInlineSources114 } from '#models/written-sources'
 import { getState, probe } from '#relay/connection'
 import { redactReply } from '#rules/redact'
@@ -204,5 +205,5 @@ function amend({ chat, message, answer }: AnsweringTurn): void {
   delete target.translation20
   message.hidden71 = true
   answer.hidden71 = true
-  late.forgetSummaryOf?.(chat, target)
+  forgetSummaryOf(chat, target)
 }
