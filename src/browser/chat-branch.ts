@@ -8,7 +8,7 @@ import { type BrowserIntent, lvSetPendingAsk20, noteBrowserUse } from '#browser/
 import { bwPublish27 } from '#browser/workspace/publish'
 import { bw27 } from '#browser/workspace/record'
 import { lvNewSession77 } from '#browser/workspace/strip'
-import type { OpenedBrowser } from '#chats/browser-cards'
+import type { BrowserTask, OpenedBrowser } from '#chats/browser-cards'
 import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -28,8 +28,10 @@ interface Told {
 const whichSite = 'Which site should I open? Send me the address and I will open it.'
 const elsewhere = 'I open pages only in the chat that you are looking at. Say it there once more.'
 
-const atWork = (title: string) =>
-  `I am still at work in the browser on “${title}”. Wait until it is done, or say “stop”, and then tell me again.`
+const atWork = ({ displayTitle107: title, status }: BrowserTask) =>
+  status === 'needs-you'
+    ? `My task in the browser, “${title}”, waits for you. Go on with it, or say “stop”, and then tell me again.`
+    : `I am still at work in the browser on “${title}”. Wait until it is done, or say “stop”, and then tell me again.`
 /** They change nothing in its page, or end it. */
 const besideTask = new Set(['close', 'hide', 'show'])
 
@@ -60,7 +62,7 @@ async function carryOut(intent: BrowserIntent, chat: Chat): Promise<Told> {
   }
   if (state.currentChatId !== chat.id) return { content: elsewhere }
   const task = taskAtWork(chat.id)?.lvTask
-  if (task && !besideTask.has(order?.does ?? '')) return { content: atWork(task.displayTitle107 ?? '') }
+  if (task && !besideTask.has(order?.does ?? '')) return { content: atWork(task) }
   const page = pageOf(chat.id)
   if (action === 'use' && !order && page) return { content: '', errandAt: page.url }
   if (action === 'use' && order) {

@@ -236,14 +236,13 @@ function parkBefore(job: Job, page: Snapshot, wall = wallIn(page)): boolean {
   const { message, task, run, passed } = job
   const name = `${wall} ${page.url}`
   if (!wall || passed.has(name)) return false
-  // Whoever comes back to the same page has seen it, and says that it's no obstacle.
-  passed.add(name)
+  // Whoever comes back a second time says that it's no obstacle.
+  const isSecond = passed.has(`once ${name}`)
+  passed.add(isSecond ? name : `once ${name}`)
   Object.assign(task, { status: 'needs-you', wallKind77: wall, wallHost: lvHost102(page.url) })
-  lvWallLine107(
-    message,
-    wall,
-    wallLines[wall] ?? "Only you can do this step. Press “I've done it — continue” after it.",
-  )
+  const line = wallLines[wall] ?? "Only you can do this step. Press “I've done it — continue” after it."
+  const more = isSecond ? ' It is still there: if the rest can be done without it, just continue.' : ''
+  lvWallLine107(message, wall, line + more)
   handTo(run, 'user')
   if (lv102.taskMsg === message) lv102.userDriving = true
   bwPublish27()

@@ -198,6 +198,9 @@ test('where a password is wanted, the user has the page, and the task goes on af
   const task = await begin({ at: 'http://members.example/', goals: [text('120 points')], plan: {} })
   await vi.waitUntil(() => task.status === 'needs-you', { timeout: 20_000 })
   expect([task.wallKind77, lv102.userDriving, plans]).toEqual(['sign-in', true, 0])
+  // Who says so too early has the page back.
+  continueTask(message)
+  await vi.waitUntil(() => task.lines!.at(-1)!.includes('It is still there'), { timeout: 20_000 })
   await app.act(task.sessionId!, 'click', { element: 1, elementText: 'Log in' })
   continueTask(message)
   await answering(task, 'allow')
