@@ -4,6 +4,7 @@ import { lvOpen102, searchInBrowser } from '#browser/live/view'
 import { usePage } from '#browser/page-deeds'
 import { connectionNow } from '#browser/status'
 import { taskAtWork } from '#browser/task/latest'
+import { lvFeedInstruction145 } from '#browser/task/steering'
 import { type BrowserIntent, lvSetPendingAsk20, noteBrowserUse } from '#browser/trigger'
 import { bwPublish27 } from '#browser/workspace/publish'
 import { bw27 } from '#browser/workspace/record'
@@ -11,7 +12,7 @@ import { lvNewSession77 } from '#browser/workspace/strip'
 import type { BrowserTask, OpenedBrowser } from '#chats/browser-cards'
 import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { lvCommaDomain143, lvHost102, lvNormUrl102 } from '#rules/browser-address'
 import { browserPermValue107 } from '#rules/browser-permissions'
@@ -38,6 +39,12 @@ const besideTask = new Set(['close', 'hide', 'show'])
 /** Carries out what a message wants of the browser, and says in the chat what came of it. */
 export async function lvBranch2(intent: BrowserIntent, chat: Chat): Promise<void> {
   const asked = intent.again ?? chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
+  const running = taskMeant(intent, chat)
+  if (running && lvFeedInstruction145(running, asked)) {
+    const host = running.lvTask?.host || 'that site'
+    await postAssistant20(chat, `Got it — I'll do that in the running task on ${host}.`)
+    return
+  }
   const { content, opened, errandAt } = await carryOut(intent, chat)
   noteBrowserUse(chat)
   if (errandAt) {
@@ -52,6 +59,15 @@ export async function lvBranch2(intent: BrowserIntent, chat: Chat): Promise<void
   lv102.taskMsg = null
   Object.assign(bw27, { task: null, taskMsgId: null })
   bwPublish27()
+}
+
+/** Whoever wants more on the site where a task is at work means that task. */
+function taskMeant({ action, url, order, rest, again }: BrowserIntent, chat: Chat): Message | null {
+  const message = taskAtWork(chat.id)
+  if (message?.lvTask?.status !== 'working' || !rest || order || again) return null
+  const site = (address: string) => lvHost102(lvNormUrl102(address)).replace(/^www\./, '')
+  const isThere = action === 'use' || (action === 'open' && site(url) === site(message.lvTask.url ?? ''))
+  return isThere ? message : null
 }
 
 async function carryOut(intent: BrowserIntent, chat: Chat): Promise<Told> {

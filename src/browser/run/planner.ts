@@ -1,5 +1,6 @@
 import { lvSnapDigest5 } from '#browser/task/checklist'
 import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/record'
+import { takeInstructions } from '#browser/task/steering'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { untrusted } from '#rules/model-calls'
@@ -46,6 +47,7 @@ export async function planSteps(
     rules,
     `What the user has said in this chat:\n${said.join('\n')}`,
     `The task: "${task.instruction}"`,
+    takeInstructions(task),
     goals.length > 0 && `The goals:\n${goals.join('\n')}`,
     note && `What came of the last steps:\n${note}`,
     `The page:\n${untrusted(lvSnapDigest5(page), 'page')}`,

@@ -9,6 +9,7 @@ import { followPicture, lvMarkCursor13 } from '#browser/run/picture'
 import { isSessionLocked } from '#browser/sessions'
 import { askToStop } from '#browser/stop-task'
 import { isAtWork } from '#browser/task/latest'
+import { lvFeedInstruction145 } from '#browser/task/steering'
 import { dropDownload, giveFile, noticeDownload, saveDownload } from '#browser/workspace/file-field'
 import { doInPage } from '#browser/workspace/hands'
 import { exportHistory, findVisits, openHistory } from '#browser/workspace/history-commands'
@@ -222,6 +223,12 @@ function bwTypeSend27(text: string): void {
   const { sessionId, lastTap, fieldType } = lv102
   if (!text) return
   if (!sessionId) return void lvSetStatus102(sentences.noPage)
+  const task = lv102.taskMsg
+  if (task && isAtWork(task.lvTask) && !lv102.userDriving) {
+    // What is said to whoever drives is no text for the page.
+    if (lvFeedInstruction145(task, text)) byId<HTMLInputElement>('bwTypeInput').value = ''
+    return
+  }
   if (isSessionLocked(sessionId) && !lv102.userDriving) return
   if (!lastTap && fieldType === null) return void lvSetStatus102('Tap the field on the page first, then type.')
   lvSetStatus102('Typing...')
