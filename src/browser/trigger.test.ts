@@ -172,6 +172,10 @@ test.each([
   'Buy a lamp',
   'The form on form.example was hard to fill in',
   'Summarise example.com',
+  'example.com 的注册信息是什么',
+  'Open example.com, thanks a lot!',
+  'Open example.com and wait',
+  'Öffne spiegel.de, ich will Nachrichten lesen',
 ])('%s: nothing is done on a site', (text) => {
   expect(says(text)?.rest).toBeUndefined()
 })

@@ -9,7 +9,7 @@ import type { Chat, Message } from '#core/records'
 import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
 import { serviceAsks } from '#rules/look-up-asks'
 import { openPageAsk } from '#rules/open-page-asks'
-import { bare, isOf } from '#rules/order-words'
+import { bare, folded, isOf } from '#rules/order-words'
 import { type PageOrder, pageOrder } from '#rules/page-orders'
 import { addressIn, type SitesToOpen, siteAlone, sitesToOpen, webSearchInTab } from '#rules/sites-to-open'
 import { extractUrls } from '#rules/urls'
@@ -154,6 +154,7 @@ export function lvResolve2(text: string, chat: Chat): BrowserIntent | null {
 /** Said with the thing that is wanted, or "book recommendations" would be an order. */
 const errand =
   /^(?:fill (?:in|out|it)|complete the form|(?:log|sign) (?:me )?(?:in|up) |(?:book|buy|order|reserve) (?:a|an|the|my|me|us|it|some|one|two|three|four|\d+) |(?:register|subscribe) me |full|trage? |melde mich |(?:buche?|kaufe?|bestelle?|reserviere?) (?:mir|uns|auf|bei|ein|eine|einen|das|die|den|zwei|drei|vier|\d+) |rellena |(?:reserva|compra|pide)(?:me|nos)? (?:en|un|una|el|la|dos|tres|\d+) |remplis |(?:reserve|achete|commande) (?:moi |nous )?(?:sur|un|une|le|la|deux|trois|\d+) )/
+const asksHan = /什么|甚麼|怎么|怎麼|如何|吗|嗎|多少|哪|为什么|為什麼/
 const errandHan = /(?:预订|預訂|购买|購買|订购|填写|填寫|注册|註冊|下单)/
 const clauses = /[,;.，。；]\s*|\s(?:and|then|und|dann|y|luego|et|puis)\s/
 
@@ -161,7 +162,7 @@ const clauses = /[,;.，。；]\s*|\s(?:and|then|und|dann|y|luego|et|puis)\s/
 function isErrand(text: string): boolean {
   if (/[?？]\s*$/.test(text)) return false
   return (
-    errandHan.test(text) ||
+    (errandHan.test(text) && !asksHan.test(text)) ||
     bare(text)
       .split(clauses)
       .some((clause) => errand.test(`${clause.trim()} `))
@@ -188,8 +189,12 @@ function toOpen({ sites, search, rest, inNewTab, onlyLooks }: SitesToOpen): Brow
   if (order) return { ...opening, order }
   if (onlyLooks || (rest && tells.test(bare(rest)))) return intent('ask', { url, question: lvAskText2(url) })
   if (rest && openPageAsk(rest)) return intent('read', { url: lvNormUrl102(url) || url })
-  return rest ? { ...opening, rest } : opening
+  return rest && !asksNothing.test(folded(rest).replace(/[\s.!。！]+$/, '')) ? { ...opening, rest } : opening
 }
+
+/** Why the user wants the page, or what else is said in passing: they do the rest themselves. */
+const asksNothing =
+  /^(?:thank|thx|danke|gracias|merci|wait|warte?|espera|leave (?:it|that)|keep it|lass (?:es|sie)|that's (?:all|it)|das ist alles|check something|(?:have|take) a look|(?:i|we) .*\b(?:read|see|look|check|watch|browse)\b|(?:ich|wir) .*(?:lesen|sehen|schauen|gucken)$|(?:quiero|necesito|voy a) (?:leer|ver|mirar)|je (?:veux|voudrais) (?:lire|voir|regarder)|我想?要?看)/
 
 /** What is more than one step in a page. */
 const takesSteps =
