@@ -6,6 +6,7 @@ import { isIgnored131, readIgnore131 } from '#agents/ignore'
 import { forgetPlanLeft20, r6PlanText20 } from '#agents/plan-notes'
 import { r6AskQuestion20, readAnswer } from '#agents/questions'
 import { r6SkillCommandDoc20, r6SkillUsage20 } from '#agents/skill-docs'
+import { r6StepContext20 } from '#agents/step-context'
 import { agentSteps131, stepCap131, windDownBuild131 } from '#agents/wind-down'
 import { newChat } from '#chats/new-chat'
 import type { Chat, PermissionRule, TeamAgent } from '#core/records'
@@ -92,6 +93,20 @@ test('while a plan is discussed, only its own files change, and the model knows'
   expect(r6PlanText20(chat)).toMatchObject({ once: true })
   forgetPlanLeft20(chat)
   expect(r6PlanText20(chat)).toBeNull()
+})
+
+test('a step of a build knows the setup of its space as it stands now', () => {
+  chat.channel76 = 'work'
+  const routines = Array.from({ length: 12 }, (_, at) => ({ name: `r${at}`, paused: true }))
+  state.channels76.work = { instructions: ' Be brief. ', members: [], routines }
+  const { teamFiles, teamInstructions } = r6StepContext20(chat, 3)
+  expect([teamFiles.length, teamFiles[0], teamFiles.at(-1), teamInstructions]).toEqual([
+    ...[11, 'team.md', 'routines/r9'],
+    'Be brief.',
+  ])
+  state.channels76.work = { instructions: '', members: [], routines: [{ name: '' }] }
+  state.projects.p = { id: 'p', name: 'Shop' } as never
+  expect(r6StepContext20(chat, 4)).toMatchObject({ step: 4, teamFiles: ['team.md', 'projects/Shop'] })
 })
 
 test('a run at its cap says what is done and what is left, though no model has a word on it', async () => {

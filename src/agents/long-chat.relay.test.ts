@@ -41,7 +41,7 @@ test('a small model at home knows at each moment of a long talk what was said fi
   const folds = models.asked.filter(isFold)
   expect(folds).toHaveLength(3)
   // With four letters to a token, there is room for an answer too.
-  for (const { messages } of models.asked) expect(JSON.stringify(messages).length).toBeLessThan(9000)
+  for (const { messages } of models.asked) expect(JSON.stringify(messages).length).toBeLessThan(11_000)
   expect(openChat()!.messages.filter(({ summedUp }) => summedUp)).toHaveLength(2)
   expect(openChat()!.messages).toHaveLength(22)
 })

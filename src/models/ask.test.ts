@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { late } from '#core/late'
 import { dropGenerations, genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
@@ -113,6 +113,12 @@ test('the log of a chat keeps the latest prompt alone, without its fixed beginni
 })
 
 describe('old messages are summed up', () => {
+  beforeEach(() => {
+    const later = globalThis.setTimeout
+    const sooner = (work: () => void, ms?: number) => later(work, ms === 1500 ? 0 : ms)
+    vi.spyOn(globalThis, 'setTimeout').mockImplementation(sooner as typeof setTimeout)
+  })
+  afterEach(() => void vi.mocked(setTimeout).mockRestore())
   const talk = (count: number) => {
     state.chats.A!.messages = Array.from({ length: count }, (_, ts) => ({
       role: 'user',

@@ -144,7 +144,10 @@ function capped(text: string, limit: number, marker: string): string {
   return text.length > limit ? `${cut(text, limit)}\n${marker}` : text
 }
 
-const folding = new Set<string>()
+/** By chat, with the room that its latest model has for the talk. */
+const folding = new Map<string, number>()
+/** Longer than what waits until nobody has gone on. */
+const pauseBeforeFold = 1500
 /** After a failure. A slow model would else work on it after each reply. */
 const restMs = 10 * 60_000
 
@@ -152,18 +155,23 @@ const restMs = 10 * 60_000
  * Old messages go to the model as the chat's summary. It is written when the reply stands there and nothing else is to
  * be done, so no answer ever waits for it; until then they go as they are.
  */
-async function foldOldMessages(chat: Chat, room: number = USUAL_ROOM): Promise<void> {
+async function foldOldMessages(chat: Chat, roomNow: number = USUAL_ROOM): Promise<void> {
   const { runCompactionFold132: fold } = late
   const rests = Date.now() < (chat.compactionSkipped67?.last ?? 0) + restMs
-  if (!fold || folding.has(chat.id) || rests) return
-  folding.add(chat.id)
-  const isDue = () => state.chats[chat.id] === chat && isSummaryDue(chat, room)
+  const isUnderWay = folding.has(chat.id)
+  if (!fold || rests) return
+  folding.set(chat.id, roomNow)
+  if (isUnderWay) return
+  const room = () => folding.get(chat.id) ?? roomNow
+  const isDue = () => state.chats[chat.id] === chat && isSummaryDue(chat, room())
   const isSettled = async (stop: AbortSignal) => {
-    const { ok, reason } = await fold(chat, stop, { staying: staying(chat, room), room })
+    const { ok, reason } = await fold(chat, stop, { staying: staying(chat, room()), room: room() })
     return ok || reason === 'not-due' || reason === 'running'
   }
   const twice = async (stop: AbortSignal) => (await isSettled(stop)) || (!stop.aborted && (await isSettled(stop)))
-  // Until then the reply isn't in the chat.
+  // Until then the reply isn't in the chat. What else follows it goes first: a model at home still has the talk in mind.
+  await untilQuiet()
+  await new Promise((wake) => setTimeout(wake, pauseBeforeFold))
   await untilQuiet()
   // A chat that was brought in may hold more than can be summed up at once.
   for (let before = Number.POSITIVE_INFINITY; isDue() && waitingForSummary(chat, 0) < before; ) {
