@@ -10,8 +10,8 @@ async function chooseForShell(page: Page, rule: string): Promise<void> {
   await page.locator('[data-rail173="settings"]').click()
   await page.locator('[data-p="perms163"]').click()
   await page.getByRole('button', { name: 'everything that has ever been allowed' }).click()
-  await page.getByRole('button', { name: 'Chat shell' }).click()
-  await page.getByRole('button', { name: rule }).click()
+  await page.getByRole('button', { name: /^Chat shell/ }).click()
+  await page.getByRole('button', { name: new RegExp(`^${rule}`) }).click()
   await page.getByRole('button', { name: `✓ ${rule}` }).waitFor()
   await page.keyboard.press('Escape')
 }
