@@ -1,16 +1,15 @@
 import { formatCustomCommand, parseCustomCommand } from '#agents/runtime/skills'
-
-const documents = new Map<string, string>()
+import { r6SkillDocs20 } from '#agents/runtime-state'
 
 /** Keeps what a skill does and takes. */
 export function r6SkillCommandDoc20(name: string, description: string, body: string): string {
   const text = formatCustomCommand(name, description, body)
-  documents.set(name, text)
+  r6SkillDocs20.set(name, text)
   return text
 }
 
 export function r6SkillHelp20(name: string): { name: string; description: string; usage: string } | null {
-  const text = documents.get(name)
+  const text = r6SkillDocs20.get(name)
   if (text === undefined) return null
   const { description, args } = parseCustomCommand(text)
   return { name, description, usage: args.map((place) => `{{${place}}}`).join(' ') }
