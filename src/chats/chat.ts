@@ -1,5 +1,5 @@
 import { composerField, focusComposer } from '#chats/composer'
-import { draftOf, keepDraft } from '#chats/composer-draft'
+import { draftOf, firstChat, keepDraft } from '#chats/composer-draft'
 import { newChat } from '#chats/new-chat'
 import { rehydratePdfCards185 } from '#chats/pdf-links'
 import { markSeen } from '#chats/unseen'
@@ -126,7 +126,7 @@ function startChat(title: string, kind: Partial<Chat>): void {
 }
 
 /** Puts what was typed for a chat back into the composer, under the invitation that fits the chat. */
-export function showDraft(chat: Chat | null, text: string = chat ? draftOf(chat) : ''): void {
+export function showDraft(chat: Chat | null, text: string = draftOf(chat ?? firstChat)): void {
   const field = composerField()
   if (field) field.value = text
   syncPlaceholder111(chat)

@@ -5,6 +5,9 @@ import type { Chat } from '#core/records'
 /** All drafts together may hold a million characters, so they are written when the typing pauses, not on each key. */
 const pause = 500
 
+/** Has the words that are written before there is any chat. */
+export const firstChat: Pick<Chat, 'id' | 'ephemeral'> = { id: 'first', ephemeral: false }
+
 let drafts: Drafts | null = null
 /** A temporary chat leaves nothing on the device. */
 const ofTemporary: Drafts = {}

@@ -4,8 +4,10 @@ import { newChat } from '#chats/new-chat'
 import { state } from '#core/state'
 import { byId } from '#kit/page'
 import { checkSearchDeepLink103, restoreDraft } from '#shell/after-start'
+import { wireComposer } from '#shell/send-button'
 import { wireShake105 } from '#shell/shake'
 import { askWhoIsThere } from '#shell/who'
+import { emptyText } from '#turn/composer'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
@@ -26,6 +28,18 @@ test('what was being written comes back, unless something else is written alread
   composer().value = 'No, dear Bob'
   restoreDraft()
   expect(composer().value).toBe('No, dear Bob')
+})
+
+test('words that are written before there is any chat come back too, until they are sent', () => {
+  wireComposer()
+  composer().value = 'Dear Ada'
+  composer().dispatchEvent(new Event('input'))
+  composer().value = ''
+  restoreDraft()
+  expect(composer().value).toBe('Dear Ada')
+  emptyText(newChat('Trip', {}))
+  restoreDraft()
+  expect(composer().value).toBe('')
 })
 
 test.each([

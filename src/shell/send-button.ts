@@ -1,6 +1,6 @@
 import { readyToType } from '#chats/chat'
 import { composerField, focusComposer, typedText } from '#chats/composer'
-import { keepDraft } from '#chats/composer-draft'
+import { firstChat, keepDraft } from '#chats/composer-draft'
 import { openChat } from '#core/state'
 import { attachedFiles } from '#files/attachment'
 import { notify20 } from '#kit/notices'
@@ -21,8 +21,7 @@ export function wireComposer(): void {
   input.addEventListener('input', () => {
     autosizeComposer76()
     updateSendBtnState()
-    const chat = openChat()
-    if (chat) keepDraft(chat, input.value)
+    keepDraft(openChat() ?? firstChat, input.value)
   })
   wireComposerSize()
   wireComposerKeyboard20()

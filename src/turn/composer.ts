@@ -1,5 +1,5 @@
 import { composerField } from '#chats/composer'
-import { keepDraft } from '#chats/composer-draft'
+import { firstChat, keepDraft } from '#chats/composer-draft'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { clearAttachments } from '#files/attachment'
@@ -16,6 +16,7 @@ export function emptyText(chat: Chat): void {
   const field = composerField()
   if (field) field.value = ''
   keepDraft(chat, '')
+  keepDraft(firstChat, '')
   refreshComposer()
 }
 
