@@ -55,7 +55,7 @@ export function cardHtml27(message: Message): Markup | null {
   const url = opened?.url ?? task?.url ?? ''
   const open = task ? html`data-lv-task="open" data-lv-msg="${key}"` : html`data-lv-open="${url}"`
   const shot = task?.shot && loadsByItself(task.shot, {}) ? task.shot : ''
-  follow()
+  follow(key)
   return html`<div class="card bw-card" data-bw-card="1" data-bw-msg="${key}">
     <button type="button" class="bw-card-preview" data-bw-preview="1" ${open} aria-label="Live preview — tap to open the browser">${
       shot ? html`<img src="${shot}" alt="Live picture of the page">` : globe
@@ -69,16 +69,18 @@ export function cardHtml27(message: Message): Markup | null {
   </div>`
 }
 
-let isFollowing = false
+let latest: WorkspaceState | undefined
 
-function follow(): void {
-  if (isFollowing) return
-  isFollowing = true
-  onWorkspace(showLive)
+/** A card that is drawn anew has the picture back as soon as it stands there: no other may come for a long time. */
+function follow(key: string): void {
+  if (!latest) onWorkspace(showLive)
+  else if (key === (latest.taskId ?? latest.cardId)) queueMicrotask(() => showLive(latest!))
 }
 
-/** Only the address of the picture changes: a row that is drawn anew gets the latest one with the next. */
-function showLive({ cardId, taskId, snapshot, open, hasLiveSession }: WorkspaceState): void {
+/** Only the address of the picture changes. */
+function showLive(state: WorkspaceState): void {
+  latest = state
+  const { cardId, taskId, snapshot, open, hasLiveSession } = state
   const id = taskId ?? cardId
   if (!id || !snapshot || !hasLiveSession) return
   const preview = document.querySelector(`[data-bw-msg="${CSS.escape(id)}"] > [data-bw-preview]`)

@@ -3,7 +3,7 @@ import { lv102 } from '#browser/live/record'
 import { putOnScreen, takeOffScreen } from '#browser/live/session'
 import { followPicture, lvMarkCursor13 } from '#browser/run/picture'
 import { getSession } from '#browser/sessions'
-import { onWorkspace } from '#browser/workspace/publish'
+import { bwPublish27 } from '#browser/workspace/publish'
 import { bw27 } from '#browser/workspace/record'
 import { lvPost5, lvStreamFetch76 } from '#relay/live-view'
 
@@ -31,19 +31,15 @@ function filming(): { send(text: string): void; end(): void } {
   return { send: (text) => void writer.write(encoder.encode(text)), end: () => void writer.close() }
 }
 
-let stopWatching = () => {}
-
 beforeEach(() => {
   vi.useFakeTimers({ shouldAdvanceTime: true })
   shot.mockReset().mockResolvedValue({ ok: true, ...picture('data:shot') })
   film.mockReset().mockResolvedValue({ ok: false, status: 501, body: null } as Response)
   lv102.open = true
-  stopWatching = onWorkspace(() => {})
   putOnScreen({ sessionId: 's1', ...session })
 })
 
 afterEach(() => {
-  stopWatching()
   takeOffScreen()
   vi.useRealTimers()
 })
@@ -66,16 +62,30 @@ test('the film shows the latest picture, cut into pieces as it may come, and say
   expect(film).toHaveBeenCalledTimes(2)
 })
 
-test('without a film one picture follows another, and none while nobody looks', async () => {
+test('without a film one picture follows another; behind a closed workspace only while a task is at work', async () => {
+  const pictures = async () => {
+    await vi.advanceTimersByTimeAsync(1000)
+    shot.mockClear()
+    await vi.advanceTimersByTimeAsync(5000)
+    return shot.mock.calls.length
+  }
+  const show = (open: boolean, status?: 'working' | 'completed') => {
+    const taskMsg = status && { role: 'assistant', content: '', ts: 1, lvTask: { jobId107: 'job107-a-1', status } }
+    Object.assign(lv102, { open, taskMsg: taskMsg ?? null })
+    bwPublish27()
+  }
   followPicture()
-  await vi.advanceTimersByTimeAsync(2000)
+  expect(await pictures()).toBeGreaterThan(1)
   expect(film).toHaveBeenCalledTimes(1)
-  expect(shot.mock.calls.length).toBeGreaterThan(1)
-  stopWatching()
-  await vi.advanceTimersByTimeAsync(100)
-  shot.mockClear()
-  await vi.advanceTimersByTimeAsync(5000)
-  expect(shot).not.toHaveBeenCalled()
+  show(false)
+  expect(await pictures()).toBe(0)
+  expect(vi.getTimerCount()).toBe(0)
+  show(false, 'working')
+  expect(await pictures()).toBeGreaterThan(1)
+  show(false, 'completed')
+  expect(await pictures()).toBe(0)
+  show(true)
+  expect(await pictures()).toBeGreaterThan(1)
 })
 
 test('after three failures the picture counts as lost, until the next one', async () => {

@@ -3,43 +3,55 @@ import { lv102 } from '#browser/live/record'
 import { forgetSession, whileOnScreen } from '#browser/live/session'
 import { codeOf, tabOnScreen, whyOf } from '#browser/live/worker'
 import { markHealthy } from '#browser/status'
-import { bwPublish27, isWatched } from '#browser/workspace/publish'
+import { isAtWork } from '#browser/task/latest'
+import { bwPublish27, onWorkspace } from '#browser/workspace/publish'
 import { bw27 } from '#browser/workspace/record'
 import { guard } from '#core/guard'
+import { fitInto, loadPicture, redraw } from '#files/pictures'
 import { pause } from '#relay/deadline'
 import { lvPost5, lvStreamFetch76 } from '#relay/live-view'
 import type { PagePicture, PictureTaken, StreamedPicture } from '#rules/live-view-routes'
 import { safely } from '#rules/text'
 
 /**
- * The picture of the page on screen moves as long as the page is there: as a film while the workspace is open, else as
- * one picture after another for whoever shows a small one, and not at all while nobody looks. Each picture is a long
- * text that is passed on and kept nowhere but in `bw27.shot`.
+ * The picture of the page on screen moves as a film while the workspace is open, and as one picture after another while a
+ * task is at work behind it. Else nobody asks for any: each would tell the server that the page is still needed, and its
+ * browser would never end. A picture is a long text that is passed on and kept nowhere but in `bw27.shot`.
  */
 const times = { between: 1600, withoutFilm: 800, untilNextFilm: 10_000, shot: 20_000 }
 const failuresUntilLost = 3
 
 let followed: AbortSignal | null = null
+let isListening = false
 
-/** May be called at any time: a page that is followed already stays so. */
+/** May be called at any time: a page that is followed already stays so, and one that nobody sees waits until it is seen. */
 export function followPicture(): void {
+  if (!isListening) {
+    isListening = true
+    onWorkspace(followPicture)
+    document.addEventListener('visibilitychange', followPicture)
+  }
   const left = whileOnScreen()
-  if (!lv102.sessionId || followed === left) return
+  if (!lv102.sessionId || followed === left || !isSeen()) return
   followed = left
   void guard('Showing the picture of a page', () => follow(left), undefined)
+}
+
+function isSeen(): boolean {
+  return !document.hidden && (lv102.open || isAtWork(lv102.taskMsg?.lvTask))
 }
 
 async function follow(left: AbortSignal): Promise<void> {
   let nextFilm = 0
   let hasFilm = true
   let failures = 0
-  while (!left.aborted) {
+  while (!left.aborted && isSeen()) {
     if (hasFilm && wantsFilm() && Date.now() >= nextFilm) {
       hasFilm = await film(left)
       // It may have broken off, or nobody looks just now.
       nextFilm = wantsFilm() ? Date.now() + times.untilNextFilm : 0
     }
-    if (!left.aborted && isWatched() && !document.hidden) {
+    if (!left.aborted && isSeen()) {
       const trouble = await takePicture(left)
       if (trouble === 'UNSUPPORTED') return showSmallPage()
       failures = trouble === null ? 0 : failures + 1
@@ -47,10 +59,11 @@ async function follow(left: AbortSignal): Promise<void> {
     }
     await pause(hasFilm ? times.between : times.withoutFilm, left).catch(() => undefined)
   }
+  if (followed === left) followed = null
 }
 
 function wantsFilm(): boolean {
-  return lv102.open && isWatched() && !document.hidden
+  return lv102.open && !document.hidden
 }
 
 /** False when the worker has none of this page. True when it has ended, or nobody looks any more. */
@@ -161,16 +174,6 @@ const smallSide = 480
 
 /** A small copy of the latest picture, which may be kept. Empty when there is none. */
 export async function smallPicture(): Promise<string> {
-  const { shot } = bw27
-  if (!shot || typeof createImageBitmap === 'undefined') return ''
-  const whole = await createImageBitmap(await (await fetch(shot)).blob())
-  const scale = Math.min(1, smallSide / Math.max(whole.width, whole.height))
-  const canvas = new OffscreenCanvas(Math.round(whole.width * scale), Math.round(whole.height * scale))
-  canvas.getContext('2d')!.drawImage(whole, 0, 0, canvas.width, canvas.height)
-  const blob = await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.7 })
-  return new Promise((done) => {
-    const reader = new FileReader()
-    reader.onload = () => done(String(reader.result))
-    reader.readAsDataURL(blob)
-  })
+  const whole = bw27.shot ? await loadPicture(bw27.shot) : null
+  return whole ? redraw(whole, fitInto(whole, smallSide), 'image/jpeg', 0.7) : ''
 }

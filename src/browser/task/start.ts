@@ -1,3 +1,4 @@
+import { watchTaskCard } from '#browser/compact-card'
 import { lvBrowserPerm107 } from '#browser/permissions'
 import { lvRunTask5 } from '#browser/run/loop'
 import { isAtWork } from '#browser/task/latest'
@@ -85,8 +86,7 @@ export function runTask(message: Message): void {
   const run = newRun()
   Object.assign(task, { status: 'working', wallKind77: '' })
   lvStatusRestart30(task)
-  // It needs what drives tasks, to stop them.
-  void import('#browser/compact-card').then(({ watchTaskCard }) => watchTaskCard())
+  watchTaskCard()
   enterTask(message, run)
   const { url, jobId107, displayTitle107: title } = task
   lvTaskRecord78({ id: messageKey(message), url, jobId107, displayTitle107: title, title, status: 'working' })

@@ -15,11 +15,6 @@ export function onWorkspace(receive: Receive): () => void {
   return () => receivers.delete(receive)
 }
 
-/** Whether anybody shows the page, be it small. */
-export function isWatched(): boolean {
-  return receivers.size > 0
-}
-
 /** After whatever has changed what the workspace shows. */
 export function bwPublish27(): void {
   if (receivers.size === 0) return
