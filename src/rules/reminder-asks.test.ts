@@ -37,6 +37,8 @@ test.each([
   ['Remind me to buy tickets for Friday', 'Buy tickets for Friday | when?'],
   ['Remind me on the 1st of every month to pay rent', 'Pay rent | 1 09:00'],
   ['Remind me that I have to call Tom', 'Call Tom | when?'],
+  ['Remind me to take 2 pills at 8 pm, note it', 'Take 2 pills | 2026-06-10 20:00'],
+  ['Recuérdame tomar 2 pastillas a las 8, anótalo', 'Tomar 2 pastillas | 2026-06-10 20:00'],
   ['Wake me up at 7', 'Wake up | 2026-06-11 07:00'],
   ['set a 5 minute timer', 'Timer | 2026-06-10 14:35'],
   ['Erinnere mich bitte morgen früh an die Wäsche', 'Wäsche | 2026-06-11 09:00'],

@@ -54,8 +54,9 @@ const link =
 const conditions =
   /(?<!\p{L})(?:before|after|when|if|once|unless|until|while|what|how|who|why|which|where|whether|bevor|nachdem|wenn|sobald|falls|bis|vor dem|vor der|nach dem|nach der|was|wie|wer|warum|welche[rsn]?|wo|ob|antes|después|cuando|si|hasta|qué|cómo|quién|avant|après|quand|lorsque|jusqu|comment|pourquoi)(?!\p{L})|之前|以前|的时候|如果|什么|怎么/iu
 
+/** "…, note it" means the reminder itself. */
 const ending =
-  /(?:,?\s+(?:please|bitte|por favor|s['’]il te plaît|thanks|thank you|danke|gracias|merci))?[\s.!?。！？]*$/iu
+  /(?:[,，]\s*(?:(?:please |bitte )?(?:note|record) (?:it|that)(?: down)?|write (?:it|that) down|(?:bitte )?eintragen|anótalo|apúntalo|note-le|记一下|记下来))?(?:,?\s+(?:please|bitte|por favor|s['’]il te plaît|thanks|thank you|danke|gracias|merci))?[\s.!?。！？]*$/iu
 const longest = 300
 
 /** `lastSpokenOf` tells whether "it" can be a reminder: the last answer was about one. */

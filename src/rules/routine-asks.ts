@@ -22,14 +22,14 @@ const polite = String.raw`(?:(?:please|bitte|por favor|s'il te plaît|请)[,\s]*
 const order = new RegExp(
   `^${polite}(?:${[
     // English
-    "(?:tell|give|show|send|write|read|bring|get|fetch|find) me|summari[sz]e|sum up|check|look up|search(?: for)?|list|suggest|write|draft|translate|brief me|let me know|what(?:'s| is| are)|how(?:'s| is)",
+    "(?:tell|give|show|send|write|read|bring|get|fetch|find|ask) me|summari[sz]e|sum up|check|look up|search(?: for)?|list|suggest|write|draft|translate|brief me|let me know|what(?:'s| is| are)|how(?:'s| is)",
     '(?:an? |the |my )?(?:short |brief |quick )?(?:summary|overview|briefing|digest|report|recap|weather|forecast|news|quote|joke|review)',
     // German
-    '(?:sag|sage|gib|gebe|zeig|zeige|schick|schicke|schreib|schreibe|nenn|nenne|erzähl|erzähle|such|suche|lies) mir|fass(?:e)?|prüf(?:e)?|schau(?:e)? nach|such(?:e)?|schreib(?:e)?|liste|informier(?:e)? mich|berichte mir|(?:mir )?sagen|(?:mir )?geben|wie (?:ist|wird)|was (?:ist|sind|gibt)',
+    '(?:sag|sage|gib|gebe|zeig|zeige|schick|schicke|schreib|schreibe|nenn|nenne|erzähl|erzähle|such|suche|lies) mir|fass(?:e)?|prüf(?:e)?|schau(?:e)? nach|frag(?:e)? mich|such(?:e)?|schreib(?:e)?|liste|informier(?:e)? mich|berichte mir|(?:mir )?sagen|(?:mir )?geben|wie (?:ist|wird)|was (?:ist|sind|gibt)',
     '(?:eine[n]? |die |den |das |mein(?:e|en)? )?(?:kurze[n]? |kleine[n]? )?(?:zusammenfassung|überblick|übersicht|wetter(?:bericht)?|vorhersage|nachrichten|neuigkeiten|bericht|witz|zitat|rückblick)',
     // Spanish and French
-    '(?:dime|dame|muéstrame|mándame|envíame|escríbeme|búscame|cuéntame)|resume|resúmeme|comprueba|(?:un |el |la |las |mi )?(?:resumen|tiempo|pronóstico|noticias|informe)',
-    '(?:dis|donne|montre|envoie|écris|cherche)[- ]moi|résume|vérifie|(?:un |une |la |le |les |mon )?(?:résumé|météo|actualités|nouvelles|rapport)',
+    '(?:dime|pregúntame|dame|muéstrame|mándame|envíame|escríbeme|búscame|cuéntame)|resume|resúmeme|comprueba|(?:un |el |la |las |mi )?(?:resumen|tiempo|pronóstico|noticias|informe)',
+    '(?:dis|demande|donne|montre|envoie|écris|cherche)[- ]moi|résume|vérifie|(?:un |une |la |le |les |mon )?(?:résumé|météo|actualités|nouvelles|rapport)',
   ].join('|')})(?!\\p{L})`,
   'iu',
 )
@@ -66,8 +66,7 @@ export function routineAsk(message: string, now: number, zone: string): RoutineA
   const isInFront = before === ''
   // "Tell me every morning at 7 …", "… every morning at 7": anywhere else the time belongs to what is asked.
   if (!isInFront && after && !isOrderAlone(before)) return null
-  if (!isInFront && !after && !time.said.clock && habits.test(before)) return null
-  if (!isInFront && clauses.test(`${before} ${after}`)) return null
+  if (!isInFront && !after && (clauses.test(before) || (!time.said.clock && habits.test(before)))) return null
   const thing = `${before}${before && after && !/\p{Script=Han}$/u.test(before) ? ' ' : ''}${after}`
   return isOrder(thing) ? { text: sentence(thing), args } : null
 }

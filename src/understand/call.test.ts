@@ -49,6 +49,18 @@ test('"2+2" is understood at once, and its record holds none of its words', asyn
   })
 })
 
+test.each([
+  ['Tell me every Sunday how much I spent this week', 'schedule_reminder'],
+  ['How much did I spend this week?', 'log_action'],
+  ['Remind me at 6 to take 2 pills, note it', 'schedule_reminder'],
+  ['I took 2 pills, note it', 'log_action'],
+  ['Erinnere mich um 18 Uhr daran, 5 km zu laufen, bitte eintragen', 'schedule_reminder'],
+  ['每周日告诉我这周花了多少钱', 'schedule_reminder'],
+])('“%s” goes to the one that it is for', async (text, intent) => {
+  const { reading, prompts } = await understand(text)
+  expect([reading.understanding?.intent, prompts]).toEqual([intent, []])
+})
+
 test('a denied build corrects the answer before it, without a model', async () => {
   chat.messages.push({ role: 'assistant', content: 'Shall I build it?', ts: 1 })
   const { reading, prompts } = await understand('This is not a build')

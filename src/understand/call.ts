@@ -95,15 +95,11 @@ function readAlone(now: Situation, generation: Generation): Reading | null {
   const command = guard('Looking for a command', () => commandTurn(now), null)
   if (command) return as(command.intent, command)
   const own = intentTextOf(now.text)
-  const wish = () => (now.files.length > 0 ? null : (recordTurn(own) ?? feedTurn(own, now.chat)))
-  const record = guard('Looking for something to keep', wish, null)
-  if (record) return as(record.intent, record)
-  const reminder = guard(
-    'Looking for a reminder',
-    () => (now.files.length > 0 ? null : reminderTurn(own, now.chat)),
-    null,
-  )
-  if (reminder) return as(reminder.intent, reminder)
+  const wish = () =>
+    now.files.length > 0 ? null : (reminderTurn(own, now.chat) ?? recordTurn(own) ?? feedTurn(own, now.chat))
+  // Reminders come first: "Tell me every Sunday how much I spent" is no question of now.
+  const kept = guard('Looking for something to remind of or to keep', wish, null)
+  if (kept) return as(kept.intent, kept)
   const made = guard('Looking for something to make', () => madeAsk(own) ?? codePicture(now.text, own), null)
   if (made) return as(made.intent, { tool: toolArguments.read(made) ?? null })
   const browser = now.chat.build || now.files.length > 0 ? null : lvTurnResolve2(own, now.chat)

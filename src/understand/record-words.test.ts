@@ -103,6 +103,7 @@ test.each([
   'Note that the answer must be JSON',
   'my goals for the essay',
   'Notes on Kant',
+  'Note: 5 people are coming, what shall I cook?',
   'note',
   'my notes are wrong?',
 ])('"%s" is in doubt', (text) => {
@@ -160,6 +161,7 @@ test('what is kept is deleted without a model where one thing alone can be meant
     'Lösch die Notiz über den Klempner',
     'Delete the note',
     'Delete the note about tea',
+    'Delete my reminder to write a note about the boiler code',
     'Forget it',
   ]) {
     expect(recordTurn(text)).toBeNull()

@@ -40,10 +40,13 @@ const kinds: readonly Kind[] = [
 const little =
   /(?<!\p{L})(?:the|my|that|this|about|of|on|with|to|for|called|named|die|der|den|das|dem|mein\p{L}*|über|mit|von|zu|zum|zur|namens|el|la|los|las|mi|mis|de|del|sobre|para|con|le|les|mon|ma|mes|du|des|sur)(?!\p{L})|我的|关于|關於|那个|的/giu
 
+/** "The reminder to write the note" is no note. */
+const ofReminder = /(?<!\p{L})(?:reminder|erinnerung|recordatorio|rappel)(?!\p{L})|提醒/iu
+
 /** "Delete the note about the boiler": where one record alone can be meant, no model may miss it, or only say so. */
 export function removalTurn(text: string): Wish | null {
   const said = order.exec(text.trim())?.[1]
-  const kind = said && kinds.find(({ name }) => name.test(said))
+  const kind = said && !ofReminder.test(said) && kinds.find(({ name }) => name.test(said))
   if (!kind) return null
   const topic = said
     .replace(kind.name, ' ')
