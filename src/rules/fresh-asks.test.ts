@@ -26,6 +26,7 @@ test.each([
   'Who is the chancellor of Austria?',
   'Wer ist der Präsident von Frankreich?',
   'Was gibt es Neues in Österreich?',
+  'Was gibt es heute Neues in Essen?',
   'Is the pharmacy in Graz open now?',
   'Which dishwasher should I buy?',
   '哪款扫地机器人最好？',
@@ -81,6 +82,11 @@ test.each([
   'Who is the main character of Hamlet?',
   'Wer ist der Mörder im Roman?',
   'Which is better, tea or coffee?',
+  'Stop the news',
+  "What's for dinner tonight?",
+  'Was gibt es heute zu essen?',
+  '¿Qué hay de cena hoy?',
+  '今天晚上吃什么？',
 ])('"%s" is not', (text) => {
   expect(webQuery(text)).toBeNull()
 })

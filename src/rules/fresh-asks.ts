@@ -90,6 +90,13 @@ export function asksOfNow(message: string): boolean {
   return these.test(message) || theseElsewhere.test(message)
 }
 
+const noSearch = [
+  // "Stop the news" wants none.
+  /^(?:stop|pause|cancel|delete|remove|keep|stoppe?|lösche?|beende|borra|cancela)(?!\p{L})/iu,
+  // What there is to eat today stands on no page.
+  /^[\s¿¡]*(?:what(?:'s| is)(?: there)? (?:for (?:dinner|lunch|breakfast)|to eat)|was gibt(?:'s| es) (?:\S+ )?(?:zu essen|zum \S+essen)|qué hay (?:de|para) (?:cena|comer|cenar))(?!\p{L})|[吃煮]什么|做什么[菜饭]/iu,
+]
+
 const longest = 240
 const longestQuery = 200
 
@@ -105,7 +112,7 @@ export function webQuery(text: string): string | null {
   if (ordered) return queryOf(message.slice(ordered.length))
   if (asksForWriting(message)) return null
   if (asksWhatToBuy(message)) return queryOf(message)
-  if (own.test(message) || ownElsewhere.test(message)) return null
+  if (own.test(message) || ownElsewhere.test(message) || noSearch.some((words) => words.test(message))) return null
   const social = socialQuery(message)
   if (social) return social
   if (changing.some((ask) => ask.test(message))) return queryOf(message)

@@ -20,6 +20,7 @@ test.each([
   ['東京の天気は？', 'weather: 東京'],
   ['Will it rain here tomorrow?', 'weather-forecast: '],
   ['Do I need an umbrella today?', 'weather: '],
+  ['Jacket or umbrella?', 'weather: '],
   ['What time is it in Tokyo?', 'clock: Tokyo'],
   ['Wie spät ist es gerade in New York?', 'clock: New York'],
   ['¿Qué hora es en Buenos Aires?', 'clock: Buenos Aires'],
@@ -56,6 +57,12 @@ test.each([
   'Who sings Purple Rain?',
   'Make a weather app',
   '写一首关于天气的诗',
+  'Is cold weather bad for a car battery?',
+  'Keep an eye on the weather',
+  'Wie ist das Wetter jeden Morgen in Graz?',
+  'Wie spät ist es in einer Stunde?',
+  'Time in a bottle chords',
+  '我每天早上几点起床好？',
   'Was the weather warm in Graz yesterday?',
 ])('"%s" is nothing of it', (text) => {
   expect(told(liveAsks(text))).toBe('')

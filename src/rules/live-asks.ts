@@ -21,9 +21,9 @@ export interface LiveAsk {
 }
 
 const weather = anyOf(
-  `weather, forecast, rain, raining, rainy, snow, snowing, sunny, temperature, temperatures, umbrella, cold, warm, hot, warnings, warning,
+  `weather, forecast, rain, raining, rainy, snow, snowing, sunny, temperature, temperatures, umbrella, jacket, coat, cold, warm, hot, warnings, warning,
   alerts, alert, severe, wetter, wettervorhersage, vorhersage, regnet, regnen, regen, schneit, schneien, schnee, sonnig, temperatur,
-  temperaturen, regenschirm, schirm, kalt, heiß, clima, pronóstico, tiempo, llover, llueve, lloverá, lluvia, nevar, nieva, paraguas, frío,
+  temperaturen, regenschirm, schirm, jacke, mantel, kalt, heiß, clima, pronóstico, tiempo, llover, llueve, lloverá, lluvia, nevar, nieva, paraguas, frío,
   calor, météo, temps, pleuvoir, pleut-il, pleuvra, pluie, neige, neiger, parapluie, température, meteo, piove, pioverà, nevica, previsioni,
   previsão, chover, chove, chuva, weer, weerbericht, regent, regenen`,
   'gi',
@@ -90,10 +90,10 @@ const otherwise = anyOf(
   code, script, function, app, widget, remind, warum, unterschied, bedeutet, erkläre, erklär, schreib, schreibe, gedicht, geschichte, übersetze,
   soll ich, erinnere, por qué, significa, explica, escribe, poema, traduce, pourquoi, explique, écris, traduis, perché, scrivi, yesterday,
   gestern, ayer, hier soir, last, letzte, letzten, was the, war das, christmas, easter, new year, weihnachten, ostern, silvester, navidad,
-  noël, natale`,
+  noël, natale, cold weather, hot weather, warm weather, bad weather, every, jeden, jede, cada, chaque, keep an eye`,
   'i',
 )
-const otherwiseElsewhere = /写|寫|翻译|翻譯|解释|解釋|昨天|昨日|書いて|訳して/
+const otherwiseElsewhere = /每天|写|寫|翻译|翻譯|解释|解釋|昨天|昨日|書いて|訳して/
 
 const longest = 120
 
@@ -110,8 +110,11 @@ export function liveAsks(text: string): LiveAsk[] {
 
 const plain = (text: string) => withoutFormWish(oneLine(text).replaceAll('’', "'"))
 
+/** "In an hour", "time in a bottle" */
+const notPlace = /(?<!\p{L})in (?:an?|one|einer|eine|\d+)(?!\p{L})/iu
+
 function clockAsks(message: string): LiveAsk[] {
-  if (!surelyClock.test(message) && !clockElsewhere.test(message)) return []
+  if ((!surelyClock.test(message) && !clockElsewhere.test(message)) || notPlace.test(message)) return []
   return (placesIn(message, clock, clockElsewhere) ?? []).map((city) => ({ type: 'clock', city }))
 }
 

@@ -35,6 +35,7 @@ test.each([
 })
 
 test.each([
+  'Lyrics for my own song about rain',
   'Show me pictures of my trip',
   'Zeig mir die Bilder von unserer Reise',
   'I took some pictures of the Matterhorn yesterday',

@@ -93,7 +93,7 @@ export function lookUpAsks(text: string): LiveAsk[] {
   const [article] = first(wikipediaAsks) ?? []
   if (article) return [{ type: 'wiki', q: article }]
   const [title, artist = ''] = first(lyricsAsks) ?? []
-  if (title) return [{ type: 'lyrics', title, artist }]
+  if (title && !own.test(title)) return [{ type: 'lyrics', title, artist }]
   const [film] = first(filmAsks) ?? []
   return film ? [{ type: 'movie', q: film }] : []
 }

@@ -17,6 +17,7 @@ test.each([
   [`Let me know when ${shop} is back in stock`, `${shop} stock`],
   [`Notify me if ${shop} changes`, `${shop} text`],
   ['Watch this page', 'text'],
+  ['Watch the bitcoin price', 'price'],
   ['Tell me when this page changes', 'text'],
   ['Tell me when the price of the kettle falls below 300', 'price 300'],
   [`Sag mir Bescheid, wenn der Preis von ${shop} unter 300 Euro fällt`, `${shop} price 300`],
@@ -40,6 +41,7 @@ test.each([
   'Sag mir, wenn du fertig bist',
   'Keep an eye on the tone of my letter',
   'Let me know if you need more',
+  'Watch battery replacement cost',
   'Tell me if this changes your opinion of the book',
 ])('“%s” is none', (text) => expect(told(text)).toBe(''))
 

@@ -21,7 +21,7 @@ const polite = String.raw`(?:(?:please|bitte|por favor|s'il te plaît)[,\s]+)?(?
 const starts = (words: string) => new RegExp(`^${polite}(?:${words})(?!\\p{L})`, 'iu')
 /** These say by themselves what is wanted. */
 const watching = starts(
-  'watch|monitor|keep an eye on|keep watching|beobachte|überwache|behalte|vigila|surveille|(?:die|diese) seite (?:beobachten|überwachen)',
+  'watch(?! (?:batter|strap|band|repair))|monitor|keep an eye on|keep watching|beobachte|überwache|behalte|vigila|surveille|(?:die|diese) seite (?:beobachten|überwachen)',
 )
 /** These need to be about something that changes on a page. */
 const telling = starts(

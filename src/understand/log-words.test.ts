@@ -104,6 +104,9 @@ test.each([
   'Wie viel sollte ich diese Woche schlafen?',
   'How many words did I write?',
   'Wie lange dauert ein Marathon?',
+  'How far did my son walk today?',
+  '他这周跑了多少公里？',
+  'I spent 20 dollars on lunch yesterday, how much is that in euros?',
 ])('"%s" is left to the answer', (text) => {
   expect(logQuestion(text)).toBeNull()
 })

@@ -1,7 +1,7 @@
 import { userZone } from '#core/zone'
 import { type Candidate, lifeLog98List } from '#memory/life-log'
 import { type LifeQuestion, speaksOf } from '#memory/life-sums'
-import { namesUnit } from '#rules/amounts'
+import { amountsIn, namesUnit } from '#rules/amounts'
 import { type Day, dayText, partsIn } from '#rules/calendar'
 import { fillers } from '#rules/live-words'
 import { LIFE98_METRICS, metricNamed, type Reading, readingsIn, spending } from '#rules/measures'
@@ -192,10 +192,15 @@ const ofAdvice = new RegExp(
   'i',
 )
 
+/** Only what the user did is in the log. */
+const ofOthers = /(?<!\w)(?:did|has) my son(?!\w)|^[^我]*(?:(?<!其)他|[她谁誰])/i
+
 /** Answered from what is stored, however sure a model may be of a number. */
 export function logQuestion(message: string): LifeQuestion | null {
   const text = message.replaceAll('’', "'")
   if (text.length > longest || !asks.test(text) || !ofMe.test(text) || ofAdvice.test(text)) return null
+  // "I spent 20 dollars, how much is that in euros?" tells the sum itself.
+  if (ofOthers.test(text) || amountsIn(text).some(({ of }) => of === 'money')) return null
   const metric = metricNamed(text)
   const period = periodIn(metric === 'sleep' && night.test(text) ? 'today' : text, today())
   const about = aboutOf(text, metric)

@@ -113,8 +113,8 @@ type Wish = Pick<Understanding, 'intent'> & Partial<Understanding>
 
 const noteLead =
   /^\s*(?:please\s+|bitte\s+|por favor,?\s+)?(?:(?:make|take|add) a note|note down|jot down|note|notiz|notiere|toma nota|nota|anota|apunta|prends note|mémo|memo|笔记|记下|记一下|メモ)\s*(?:that\s+|of\s+|dass\s+|que\s+|de\s+que\s+|(?:this\s*)?[:：]\s*)(\S[\s\S]{1,9999})$/i
-/** "Note that …" is said to whoever answers, as often as it is a note. */
-const saidToModel = /^\s*note\s+(?:that|of)\s/i
+/** "Note that …" is said to whoever answers, as often as it is a note, and so is "Note: five are coming, what shall I cook?" */
+const saidToModel = /^\s*note\s+(?:that|of)\s|^\s*note[\s\S]*,[^,]*[?？]\s*$/i
 
 const lists: readonly [intent: Wish['intent'], field: string, names: string][] = [
   ['goal_action', 'goal104', 'goals|ziele|objetivos|metas|objectifs|obiettivi|目标|目標'],
