@@ -9,7 +9,7 @@ import { openChat } from '#core/state'
 import { save } from '#core/storage'
 import type { Attachment } from '#files/attachment'
 import { html, type Markup, paint } from '#kit/markup'
-import { onPress } from '#kit/page'
+import { isComposing, onPress } from '#kit/page'
 
 /** What the message is to say and to carry from now on. Files that were picked here have not been sent yet. */
 interface Edit {
@@ -55,7 +55,7 @@ export function startEditMessage(row: HTMLElement, message: Message): void {
     void sendEdit(message, field.value.trim(), edit, leave)
   })
   box.addEventListener('keydown', (event) => {
-    if (event.isComposing) return
+    if (isComposing(event)) return
     if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) box.requestSubmit()
     else if (event.key === 'Escape') leave()
     else return

@@ -3,7 +3,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { raise } from '#kit/layers'
 import { notify20 } from '#kit/notices'
-import { byId } from '#kit/page'
+import { byId, isComposing } from '#kit/page'
 import { setProjectDialogMode, validateRequired177 } from '#kit/required-fields'
 import { cut } from '#rules/text'
 
@@ -25,7 +25,7 @@ export function wireProjectDialogs(): void {
   }
   byId('confirmProjectBtn').addEventListener('click', confirmProjectModalSave)
   byId('projectNameInput').addEventListener('keydown', (event) => {
-    if (event.key !== 'Enter' || event.isComposing) return
+    if (event.key !== 'Enter' || isComposing(event)) return
     event.preventDefault()
     confirmProjectModalSave()
   })

@@ -4,6 +4,7 @@ import { addPieces, addPresses, whenRowStands } from '#chats/row-parts'
 import type { Message } from '#core/records'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
+import { isComposing } from '#kit/page'
 import { copyWithMark } from '#render/code'
 
 addPieces({
@@ -57,7 +58,7 @@ whenRowStands((row) => {
   for (const screen of row.querySelectorAll('.terminal-screen > pre')) screen.scrollTop = screen.scrollHeight
   row.querySelector<HTMLElement>('[data-shell-text]')?.addEventListener('keydown', (event) => {
     // The key that ends a word of Chinese or Japanese sends nothing.
-    if (event.key !== 'Enter' || event.isComposing) return
+    if (event.key !== 'Enter' || isComposing(event)) return
     event.preventDefault()
     row.querySelector<HTMLElement>('[data-shell-answer]')?.click()
   })
