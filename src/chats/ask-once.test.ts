@@ -79,6 +79,8 @@ test('a written yes or no is the answer to the one question that waits, and noth
   expect(answerInWords(chat.id, 'yes')).toBe(false)
   for (const [text, choice] of [
     ['Ja!', 'yes'],
+    ['Yes, please.', 'yes'],
+    ['No, thanks', 'no'],
     ['nein', 'no'],
     ['send it', 'yes'],
   ] as const) {

@@ -92,7 +92,8 @@ export function answerInWords(chatId: string, text: string): boolean {
   const { buttons = [], editable = [] } = card ?? {}
   if (!card || others.length > 0 || editable.length > 0 || buttons.length > 2) return false
   const named = buttons.find(({ label }) => label.toLowerCase() === said.toLowerCase())
-  const choice = named ?? (yes.test(said) ? buttons[0] : no.test(said) ? (buttons[1] ?? { id: 'deny' }) : undefined)
+  const words = said.replace(/,\s*/g, ' ')
+  const choice = named ?? (yes.test(words) ? buttons[0] : no.test(words) ? (buttons[1] ?? { id: 'deny' }) : undefined)
   return choice !== undefined && resolveAsk74(card.id, choice.id)
 }
 
