@@ -91,7 +91,7 @@ const onceOpen: [string, (chat: Chat) => unknown][] = [
   // What was left unfinished is taken up after the chat has been painted.
   ['Taking up unfinished work', () => setTimeout(() => late.resumePending57?.())],
   ['Sending what was queued', () => setTimeout(() => isMainTab() && late.flushQueue?.())],
-  ['Delivering due reminders', (chat) => void late.schedulerPoll20?.(chat)],
+  ['Delivering due reminders', (chat) => late.schedulerPoll20?.(chat)],
 ]
 
 /** A new pin goes last. One numbering runs through all channels. */
