@@ -43,11 +43,6 @@ export async function forkChat129(chatId: string, place = Number.POSITIVE_INFINI
     // Nor does what files said go where it wouldn't have gone from the first chat.
     ...(source.fileTainted && { fileTainted: true }),
   })
-  delete fork.summary67
-  delete fork.summary67Clean
-  delete fork.summarizedUpTo67
-  delete fork.summarizedToId67
-  delete fork.compactionRan131
   settleCopy(fork)
   // Whichever of the two is deleted, the other one keeps its files.
   for (const { attachmentId20 } of messages.flatMap(({ files = [] }) => files)) {
