@@ -88,6 +88,16 @@ test('a summary that was corrected or dropped meanwhile stays so', async () => {
   expect([chat.summary67, summedUp(chat)]).toEqual(['By hand', 0])
 })
 
+test('a message that is deleted while it is summed up is told of nowhere', async () => {
+  const chat = talk(20)
+  vi.spyOn(calls, 'askAboutChat').mockImplementation(async () => {
+    chat.messages.splice(1, 1)
+    return summary
+  })
+  expect(await runCompactionFold132(chat)).toEqual({ ok: false, reason: 'not-due' })
+  expect(chat.summary67).toBeUndefined()
+})
+
 test('what doesn’t fit waits, and short messages stay whole beside long ones', async () => {
   answers(summary)
   const chat = talk(300, (at) => (at % 2 ? 'long '.repeat(400) : `Number ${at} is ${at * 7}.`))

@@ -87,8 +87,9 @@ async function fold(
   const last = older[count - 1]!
   const reply = (await askAboutChat(chat, promptFor(before, text), system, 'compaction', stop)).trim()
   if (stop?.aborted) return { ok: false, reason: 'failed' }
-  // The user may have corrected it meanwhile, or an answer that it tells of.
-  if (chat.summary67 !== summary67 || !chat.messages.includes(last)) return { ok: false, reason: 'not-due' }
+  // The user may have corrected it meanwhile, or deleted a message that it tells of.
+  const isThere = (message: Message) => chat.messages.includes(message)
+  if (chat.summary67 !== summary67 || !older.slice(0, count).every(isThere)) return { ok: false, reason: 'not-due' }
   const summary = cut(reply, longestSummary)
   const isSummary = reply !== TOOL_MARKER48 && !isProviderNotice66(reply) && summary.length > 10
   if (!isSummary || summary.length >= Math.max(shortSummary, text.length + before.length)) {

@@ -120,16 +120,21 @@ async function confirmDelete(message: Message, answer: 'confirmOk132' | 'confirm
   await new Promise((done) => setTimeout(done, 250))
 }
 
-test('a message is deleted after a yes, is never sent later, and leaves its answer', async () => {
+test('a message is deleted after a yes, is never sent or told of later, and leaves its answer', async () => {
   const entry = queueMessage('Hi', null)!
   const message = says('user', 'Hi', { queueId20: entry.id })
-  const chat = showChat([message, says('assistant', 'Hello')], { pendingGen57: { t: 1 } })
+  const chat = showChat([message, says('assistant', 'Hello')], {
+    pendingGen57: { t: 1 },
+    summary67: 'The user said hi.',
+    summarizedUpTo67: 1,
+  })
   await confirmDelete(message, 'confirmCancel132')
-  expect([chat.messages.length, _readQueue().length]).toEqual([2, 1])
+  expect([chat.messages.length, _readQueue().length, chat.summary67]).toEqual([2, 1, 'The user said hi.'])
   await confirmDelete(message, 'confirmOk132')
-  expect([chat.messages.length, _readQueue(), chat.pendingGen57, notices()]).toEqual([
+  expect([chat.messages.length, _readQueue(), chat.pendingGen57, chat.summary67, notices()]).toEqual([
     1,
     [],
+    undefined,
     undefined,
     ['Message deleted.'],
   ])

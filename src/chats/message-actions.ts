@@ -19,6 +19,7 @@ import { copyText } from '#kit/clipboard'
 import { confirmDlg132, toast132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
+import { forgetSummaryOf } from '#models/summed-up'
 import { fmtTime68 } from '#render/dates'
 import { isFailed } from '#render/failure-answers'
 import { armRegen177 } from '#render/regenerate'
@@ -299,6 +300,7 @@ async function remove({ message, chat }: Press): Promise<void> {
   const place = chat.messages.indexOf(message)
   if (place < 0) return
   forgetUnsent(chat, message)
+  forgetSummaryOf(chat, message)
   chat.messages.splice(place, 1)
   if (!save()) {
     chat.messages.splice(place, 0, message)

@@ -32,9 +32,9 @@ export function summaryOf(chat: Chat): string {
   return !chat.summarizedToId67 || markOf(chat) >= 0 ? (chat.summary67 ?? '') : ''
 }
 
-/** Once an answer has been put in the place of another, the summary may tell of the old one. */
-export function forgetSummaryOf(chat: Chat, answer: Message): void {
-  const place = chat.messages.filter((message) => isVisible(message) || message === answer).indexOf(answer)
+/** Before a message is deleted, or once it holds another answer: the summary may go on telling what it said. */
+export function forgetSummaryOf(chat: Chat, told: Message): void {
+  const place = chat.messages.filter((message) => isVisible(message) || message === told).indexOf(told)
   if (place < 0 || place >= summedUp(chat)) return
   delete chat.summary67
   delete chat.summary67Clean

@@ -12,6 +12,7 @@ import { copyText } from '#kit/clipboard'
 import { icon } from '#kit/icons'
 import { html, type Markup, paint } from '#kit/markup'
 import { findId } from '#kit/page'
+import { forgetSummaryOf } from '#models/summed-up'
 import { showComposerLine } from '#render/composer-lines'
 import { plainText105 } from '#render/replies'
 
@@ -69,6 +70,7 @@ function remove(chat: Chat, messages: Message[]): void {
   for (const message of messages) {
     // While it still stands in its chat: only there it can be told which one was last.
     if (message.role === 'user') forgetUnsent(chat, message)
+    forgetSummaryOf(chat, message)
     if (message.voiceAudio63) URL.revokeObjectURL(message.voiceAudio63)
     chat.messages.splice(chat.messages.indexOf(message), 1)
   }
