@@ -1,5 +1,6 @@
 import type { Chat } from '#core/records'
 import { textOf } from '#rules/text'
+import { wildcardMatches } from '#rules/wildcards'
 
 /** What belongs to no project, whatever its own lists say. */
 const always = ['node_modules/', '.git/']
@@ -23,25 +24,5 @@ function covers(pattern: string, file: string): boolean {
   const bare = pattern.replace(/\/$/, '').replace(/^\//, '')
   if (!bare) return false
   if (pattern.endsWith('/') || !bare.includes('*')) return file === bare || file.startsWith(`${bare}/`)
-  return matches(bare, file) || matches(bare, file.slice(file.lastIndexOf('/') + 1))
-}
-
-/** Each star stands for anything but a "/". Segment by segment and part by part, so that no pattern can hold up the page. */
-function matches(pattern: string, text: string): boolean {
-  const [wanted, given] = [pattern.split('/'), text.split('/')]
-  return wanted.length === given.length && wanted.every((part, place) => segmentMatches(part, given[place]!))
-}
-
-function segmentMatches(pattern: string, text: string): boolean {
-  const [first = '', ...parts] = pattern.split('*')
-  const last = parts.pop()
-  if (last === undefined) return text === first
-  if (!text.startsWith(first)) return false
-  let end = first.length
-  for (const part of parts) {
-    const start = text.indexOf(part, end)
-    if (start < 0) return false
-    end = start + part.length
-  }
-  return text.length - last.length >= end && text.endsWith(last)
+  return [file, file.slice(file.lastIndexOf('/') + 1)].some((path) => wildcardMatches(bare, path, /\//))
 }

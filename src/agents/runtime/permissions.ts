@@ -1,5 +1,6 @@
 import { isRecord, listOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import { wildcardMatches } from '#rules/wildcards'
 
 export type Effect = 'allow' | 'deny' | 'ask'
 
@@ -27,25 +28,10 @@ const strictness: Record<Effect, number> = { allow: 0, ask: 1, deny: 2 }
 
 const lineBreak = /[\n\r\u2028\u2029]/
 
-/**
- * Whether a pattern covers the whole value. Each part is looked for once, from left to right: a pattern that somebody has
- * sent with an agent cannot hold up the page.
- */
+/** Whatever the case of the letters. */
 export function patternMatches(pattern: unknown, value: unknown): boolean {
   const wanted = textOf(pattern).trim().toLowerCase()
-  if (wanted === '' || wanted === '*') return true
-  const text = textOf(value).toLowerCase()
-  const [first = '', ...parts] = wanted.split('*')
-  if (parts.length === 0) return text === first
-  const last = parts.pop()!
-  let end = text.startsWith(first) ? first.length : Number.POSITIVE_INFINITY
-  for (const part of parts) {
-    const start = text.indexOf(part, end)
-    if (start < 0 || lineBreak.test(text.slice(end, start))) return false
-    end = start + part.length
-  }
-  const start = text.length - last.length
-  return start >= end && text.endsWith(last) && !lineBreak.test(text.slice(end, start))
+  return wanted === '' || wanted === '*' || wildcardMatches(wanted, textOf(value).toLowerCase(), lineBreak)
 }
 
 /**
