@@ -1,9 +1,8 @@
-import { guard } from '#core/guard'
 import { isRecord } from '#core/readers'
-import { syncKey150 } from '#core/sync-key'
 import { deadline, TIMED_OUT } from '#relay/deadline'
 import { LV_BASE102 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'
+import { pubApiUserKey162 } from '#relay/public-keys'
 
 export interface LiveViewFailure extends Error {
   code: string
@@ -15,7 +14,7 @@ const usualMs = 45_000
 
 /** Pages and sign-ins of the browser belong to the user whose devices share this key, and to nobody else. */
 function ownHeaders(extra: Record<string, string>): Record<string, string> {
-  return relayHeaders65({ ...extra, 'X-Vexora-User-Key': guard('Reading the sync key', syncKey150, '') })
+  return relayHeaders65({ ...extra, 'X-Vexora-User-Key': pubApiUserKey162() })
 }
 
 /** One request to the worker that runs the browsers and keeps the vault. Its answer is good only with `ok` true. */

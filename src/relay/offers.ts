@@ -1,12 +1,6 @@
 import { offer, onFirstCall } from '#core/late'
 
-const relay = onFirstCall(
-  () => import('#relay/events'),
-  'postEventBus132',
-  'sessionsActivePost132',
-  'sessionsActiveGet132',
-  'waitJobStatus132',
-)
+const relay = onFirstCall(() => import('#relay/events'), 'postEventBus132', 'sessionsActivePost132')
 type Relay = typeof relay
 
 declare module '#core/late' {
