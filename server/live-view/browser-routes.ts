@@ -180,7 +180,7 @@ export function browserRoutes(open: Hono, liveView: Hono, { settings, store, bro
     '/upload',
     route(async (context, { name, type, data, keepUntil }) => {
       const text = textOf(data)
-      if (!text || !/^[a-z\d+/\s]+=*\s*$/i.test(text))
+      if (!text || /[^a-z\d+/=\s]/i.test(text))
         throw new Refusal('BAD_REQUEST', 'A file is sent as {name, type, data}.')
       const bytes = Buffer.from(text, 'base64')
       if (bytes.length > largestUpload)

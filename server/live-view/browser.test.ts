@@ -208,6 +208,11 @@ test('without a browser every route says how to get one', async () => {
   expect(await refused.json()).toEqual({ ok: false, code: 'NO_BROWSER', error: limits.browser.reason })
 })
 
+test('what is sent as a file and is none keeps nobody waiting', async () => {
+  const answer = await localApp().ask('/live-view/upload', { body: { name: 'a.txt', data: `${' '.repeat(500_000)}!` } })
+  expect(await answer.json()).toMatchObject({ ok: false, code: 'BAD_REQUEST' })
+})
+
 test.runIf(process.platform === 'linux')('the browser ends with the server', async () => {
   const short = await startBrowserApp(inject('chromium'))
   await short.open('')

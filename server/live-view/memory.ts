@@ -14,14 +14,14 @@ export function watchMemory(): { close(): void } {
   if (process.platform !== 'linux') return { close: () => undefined }
   const mostOfAll = Math.min(totalmem() / 3, 6 * GB)
   const timer = setInterval(() => {
-    void pagesOfOurs().then(
-      (pages) => {
+    void pagesOfOurs()
+      .then((pages) => {
         const [largest] = pages.sort((a, b) => b.bytes - a.bytes)
         const all = pages.reduce((sum, { bytes }) => sum + bytes, 0)
         if (largest && (largest.bytes > mostOfOne || all > mostOfAll)) process.kill(largest.id, 'SIGKILL')
-      },
-      () => undefined,
-    )
+      })
+      // It may have ended by itself meanwhile.
+      .catch(() => undefined)
   }, 2000)
   timer.unref?.()
   return { close: () => clearInterval(timer) }

@@ -4,6 +4,7 @@ import { copyFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import type { Hono } from 'hono'
+import { cut } from '#rules/text'
 import type { Store } from '../store'
 import { keepTable } from '../tables'
 
@@ -57,7 +58,7 @@ export function openParked(store: Store, dataDir: string): Parked {
       mkdirSync(folder, { recursive: true, mode: 0o700 })
       if (typeof from === 'string') await copyFile(from, placeOf(id))
       else await writeFile(placeOf(id), from, { mode: 0o600 })
-      const file = { id, name: name.replace(/[/\\\0]/g, '_').slice(0, 200) || 'file', type, bytes, until }
+      const file = { id, name: cut(name.replace(/[/\\\0]/g, '_'), 200) || 'file', type, bytes, until }
       put.run(file)
       return file
     },

@@ -137,10 +137,13 @@ export function openWorker(settings: Settings): Worker {
     if (browsers.size > 0) return
     memory?.close()
     memory = undefined
-    void server?.then((opened) => {
-      opened.close()
-      opened.closeAllConnections()
-    })
+    server?.then(
+      (opened) => {
+        opened.close()
+        opened.closeAllConnections()
+      },
+      () => undefined,
+    )
     server = undefined
   }
 

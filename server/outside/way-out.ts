@@ -1,8 +1,8 @@
 import dns, { type LookupAddress } from 'node:dns'
 import { createServer, type IncomingMessage, request, type Server, type ServerResponse } from 'node:http'
-import { connect, type Socket } from 'node:net'
+import { BlockList, connect, isIPv6, type Socket } from 'node:net'
 import { networkInterfaces } from 'node:os'
-import type { Duplex } from 'node:stream'
+import { type Duplex, pipeline } from 'node:stream'
 import { isPrivateHost } from '#rules/addresses'
 
 /** Tests give a public address to a server of their own. */
@@ -44,7 +44,9 @@ export function wayOut({ connections, ...way }: Way & { connections: number }): 
   const server = createServer((asked, answer) => void pass(asked, answer).catch(() => refuse(answer, 502, noAnswer)))
   server.maxConnections = connections
   server.on('clientError', (_, socket) => socket.destroy())
-  server.on('connect', (asked: IncomingMessage, inner: Duplex, head: Buffer) => void tunnel(asked, inner, head))
+  server.on('connect', (asked: IncomingMessage, inner: Duplex, head: Buffer) => {
+    void tunnel(asked, inner, head).catch(() => inner.destroy())
+  })
 
   /** For http. A program sends the whole address, and we the rest of it. */
   async function pass(asked: IncomingMessage, answer: ServerResponse): Promise<void> {
@@ -60,13 +62,14 @@ export function wayOut({ connections, ...way }: Way & { connections: number }): 
       path: url.pathname + url.search,
       headers: { ...Object.fromEntries(headers), connection: 'close' },
     })
-    onwards.on('error', () => refuse(answer, 502, noAnswer))
-    onwards.on('response', (response) => {
-      answer.writeHead(response.statusCode ?? 502, response.headers)
-      response.pipe(answer)
-    })
     answer.on('close', () => onwards.destroy())
-    asked.pipe(onwards)
+    const response = await new Promise<IncomingMessage>((come, fail) => {
+      onwards.on('response', come).on('error', fail).on('close', fail)
+      asked.pipe(onwards)
+    })
+    // A site may send a status that there isn't, which throws here.
+    answer.writeHead(response.statusCode ?? 502, response.headers)
+    pipeline(response, answer, () => undefined)
   }
 
   /** For everything else: what goes through is encrypted, and none of our business. */
@@ -77,10 +80,12 @@ export function wayOut({ connections, ...way }: Way & { connections: number }): 
     if ('refusal' in found) return void inner.end(`HTTP/1.1 403 ${found.refusal}\r\n\r\n`)
     const outer = outside.connect(found.address, Number(port))
     const time = setTimeout(() => outer.destroy(), patience)
-    outer.on('error', () => inner.end('HTTP/1.1 502 No answer\r\n\r\n')).on('close', () => inner.destroy())
+    let isThrough = false
+    outer.on('error', () => isThrough || inner.end('HTTP/1.1 502 No answer\r\n\r\n')).on('close', () => inner.destroy())
     inner.on('close', () => outer.destroy())
     outer.on('connect', () => {
       clearTimeout(time)
+      isThrough = true
       inner.write('HTTP/1.1 200 Connected\r\n\r\n')
       if (head.length > 0) outer.write(head)
       inner.pipe(outer).pipe(inner)
@@ -117,7 +122,10 @@ function refuse(answer: ServerResponse, status: number, why: string): void {
   answer.writeHead(status, { 'Content-Type': 'text/plain; charset=utf-8' }).end(`${why}\n`)
 }
 
-/** A machine may have a public address, and the relay behind it. */
+/** A machine may have a public address, and the relay behind it. One address can be written in many ways. */
 function isOurs(address: string): boolean {
-  return Object.values(networkInterfaces()).some((found) => found?.some((own) => own.address === address))
+  const own = new BlockList()
+  for (const found of Object.values(networkInterfaces()))
+    for (const { address, family } of found ?? []) own.addAddress(address, family === 'IPv6' ? 'ipv6' : 'ipv4')
+  return own.check(address, isIPv6(address) ? 'ipv6' : 'ipv4')
 }
