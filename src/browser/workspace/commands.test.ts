@@ -115,3 +115,18 @@ test('while the assistant is driving, or taps are off, the page is left alone', 
   await quiet()
   expect(asked).toEqual([{ action: 'key', key: 'Tab' }])
 })
+
+test('a file comes from the page that has sent it, also when another one is on screen by then', async () => {
+  answer = ({ action }) => {
+    if (action !== 'downloads') throw new Error('the disk is full.')
+    return { downloads: [{ url: 'https://shop.example/list', name: 'list.csv', state: 'done', at: 1 }] }
+  }
+  const sender = lv102.sessionId
+  command('notice-download')
+  await vi.waitFor(() => expect(document.getElementById('bwFileName')!.textContent).toContain('list.csv'))
+  putOnScreen({ ...page, sessionId: 'another' })
+  command('save-download')
+  await vi.waitFor(() => expect(status()).toContain('could not be saved'))
+  const file = { action: 'fetch-download', url: 'https://shop.example/list', name: 'list.csv' }
+  expect(vi.mocked(lvPost5)).toHaveBeenCalledWith('/act', { sessionId: sender, ...file }, undefined, undefined)
+})

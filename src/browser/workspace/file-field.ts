@@ -39,7 +39,7 @@ export async function noticeDownload(): Promise<void> {
   const key = `${tab.sessionId} ${last?.at}`
   if (!last || told.has(key)) return
   told.add(key)
-  bw27.file = { url: last.url, name: last.name }
+  bw27.file = { url: last.url, name: last.name, from: tab }
   bwPublish27()
 }
 
@@ -48,8 +48,10 @@ export async function saveDownload(): Promise<void> {
   dropDownload()
   if (!file) return
   try {
-    const { url, name } = await lvAct<DownloadFetched>({ ...tabOnScreen(), action: 'fetch-download', ...file })
-    startDownload(url, name)
+    // Another page may be on screen by now.
+    const { from, url, name } = file
+    const fetched = await lvAct<DownloadFetched>({ ...from, action: 'fetch-download', url, name })
+    startDownload(fetched.url, fetched.name)
   } catch (error) {
     lvSetStatus102(`The file could not be saved (${whyOf(error)}).`)
   }

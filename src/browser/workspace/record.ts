@@ -1,6 +1,7 @@
 import type { Point } from '#browser/live/record'
 import type { TaskEntry } from '#browser/task-list'
 import type { BrowserTask } from '#chats/browser-cards'
+import type { TabNamed } from '#rules/live-view-routes'
 
 export interface ComparedTab {
   img: string
@@ -39,7 +40,7 @@ export interface Workspace {
   compare77: { a: ComparedTab; b: ComparedTab } | null
   history78: HistoryView
   /** What a page has just sent, until the user has it or doesn't want it. */
-  file: { url: string; name: string } | null
+  file: { url: string; name: string; from: TabNamed } | null
 }
 
 /** What the workspace shows beside the page itself. Nothing of it is stored. */
