@@ -56,7 +56,7 @@ export function cardHtml27(message: Message): Markup | null {
   const open = task ? html`data-lv-task="open" data-lv-msg="${key}"` : html`data-lv-open="${url}"`
   const shot = task?.shot && loadsByItself(task.shot, {}) ? task.shot : ''
   follow(key)
-  return html`<div class="card bw-card" data-bw-card="1" data-bw-msg="${key}">
+  return html`<div class="card browser-card" data-bw-card="1" data-bw-msg="${key}">
     <button type="button" class="bw-card-preview" data-bw-preview="1" ${open} aria-label="Live preview — tap to open the browser">${
       shot ? html`<img src="${shot}" alt="Live picture of the page">` : globe
     }</button>
