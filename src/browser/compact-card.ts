@@ -28,11 +28,11 @@ const atWork = ['working', 'connecting', 'waiting']
 export function updateCompact172(state: WorkspaceState): void {
   latest = state
   const view = findId('chatContainer')
-  const card = state.taskId && document.querySelector(`[data-bw-card][data-bw-msg="${CSS.escape(state.taskId)}"]`)
-  const isAbove = view && card && card.getBoundingClientRect().top < view.getBoundingClientRect().top - 4
-  const isShown = Boolean(isAbove && !state.open && atWork.includes(state.statusKey))
-  if (!isShown) return void bar?.classList.add('hidden')
-  bar = bar?.isConnected ? bar : build(view!)
+  const { taskId, open, statusKey } = state
+  const isWanted = !open && atWork.includes(statusKey)
+  // Measured last, since this runs with each picture and each step of scrolling.
+  if (!(isWanted && view && taskId && isAbove(taskId, view))) return void bar?.classList.add('hidden')
+  bar = bar?.isConnected ? bar : build(view)
   bar.classList.remove('hidden')
   const words = cut(state.activity || state.statusText || 'Working…', 120)
   const line = bar.querySelector('.browser-status')!
@@ -40,6 +40,11 @@ export function updateCompact172(state: WorkspaceState): void {
   const picture = bar.querySelector('img')!
   picture.hidden = !state.snapshot
   if (state.snapshot && picture.src !== state.snapshot) picture.src = state.snapshot
+}
+
+function isAbove(taskId: string, view: HTMLElement): boolean {
+  const card = document.querySelector(`[data-bw-card][data-bw-msg="${CSS.escape(taskId)}"]`)
+  return card !== null && card.getBoundingClientRect().top < view.getBoundingClientRect().top - 4
 }
 
 function build(view: HTMLElement): HTMLElement {
