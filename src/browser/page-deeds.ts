@@ -1,22 +1,14 @@
 import { type Action, type Done, runBrowserAction, type ToolResult } from '#browser/driver'
-import { lvNotePage } from '#browser/live/panel'
+import { actOnScreen } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { pageOf, takeOver } from '#browser/live/session'
 import { lvClose102, lvOpen102 } from '#browser/live/view'
-import { codeOf, lvAct, tabOnScreen, whyOf } from '#browser/live/worker'
+import { codeOf, whyOf } from '#browser/live/worker'
 import { bw27 } from '#browser/workspace/record'
 import { lvCloseSession77, lvSwitchSession77 } from '#browser/workspace/strip'
 import type { Chat } from '#core/records'
 import { lvHost102 } from '#rules/browser-address'
-import type {
-  Acted,
-  BrowserAct,
-  CodeRun,
-  PageElement,
-  PageState,
-  SnapshotTaken,
-  TabNamed,
-} from '#rules/live-view-routes'
+import type { CodeRun, PageElement, PageState, SnapshotTaken } from '#rules/live-view-routes'
 import { controlNamed, nextPageLink, resultsIn, searchField } from '#rules/page-controls'
 import type { PageOrder } from '#rules/page-orders'
 import { cut } from '#rules/text'
@@ -113,27 +105,18 @@ function work(order: PageOrder): Promise<string> {
   }
 }
 
-type Deed = BrowserAct extends infer Act ? (Act extends unknown ? Omit<Act, keyof TabNamed> : never) : never
-
-async function act<Answer extends Acted = Acted>(deed: Deed): Promise<Answer> {
-  const tab = tabOnScreen()
-  const answer = await lvAct<Answer>({ ...tab, ...deed } as BrowserAct)
-  lvNotePage(answer.state, tab.sessionId)
-  return answer
-}
-
-const look = async () => (await act<SnapshotTaken>({ action: 'snapshot' })).snapshot
+const look = async () => (await actOnScreen<SnapshotTaken>({ action: 'snapshot' })).snapshot
 
 /** Where the page has got to once it has come to rest. */
 async function settled(): Promise<PageState> {
-  return (await act({ action: 'waitready', timeoutMs: 4000 })).state
+  return (await actOnScreen({ action: 'waitready', timeoutMs: 4000 })).state
 }
 
 async function go(where: 'back' | 'forward' | 'reload'): Promise<string> {
   const before = lv102.url
   bw27.navPending = where === 'reload' ? null : where
   try {
-    await act({ action: where })
+    await actOnScreen({ action: where })
   } finally {
     bw27.navPending = null
   }
@@ -157,11 +140,14 @@ const place = `(async () => {
 async function scroll(where: keyof typeof scrolls): Promise<string> {
   const { by, done } = scrolls[where]
   if (Math.abs(by) > 1) {
-    await act({ action: 'runcode', code: `scrollTo(0, ${by > 0 ? 'document.documentElement.scrollHeight' : 0})` })
+    await actOnScreen({
+      action: 'runcode',
+      code: `scrollTo(0, ${by > 0 ? 'document.documentElement.scrollHeight' : 0})`,
+    })
     return done
   }
-  await act({ action: 'scroll', dy: Math.round(by * (lv102.shotH || 700)) })
-  const { result } = await act<CodeRun>({ action: 'runcode', code: place })
+  await actOnScreen({ action: 'scroll', dy: Math.round(by * (lv102.shotH || 700)) })
+  const { result } = await actOnScreen<CodeRun>({ action: 'runcode', code: place })
   const [isTop, isEnd, isLong] = JSON.parse(result) as boolean[]
   if (isLong && by > 0 && isEnd) return 'That is the end of the page.'
   return isLong && by < 0 && isTop ? 'That is the top of the page.' : done
@@ -169,7 +155,7 @@ async function scroll(where: keyof typeof scrolls): Promise<string> {
 
 async function press(order: { place: number } | { name: string }): Promise<string> {
   if ('name' in order && /^(?:the )?(?:enter|return|eingabetaste|intro)(?: key)?$/i.test(order.name)) {
-    await act({ action: 'key', key: 'Enter' })
+    await actOnScreen({ action: 'key', key: 'Enter' })
     await settled()
     return `Pressed Enter: ${nameOfPage()}.`
   }
@@ -193,7 +179,7 @@ async function pressNext(): Promise<string> {
 
 async function click({ i, text }: PageElement): Promise<string> {
   const before = lv102.url
-  await act({ action: 'click', element: i, elementText: text })
+  await actOnScreen({ action: 'click', element: i, elementText: text })
   const { url } = await settled()
   return url === before ? `Clicked “${cut(text, 80)}”.` : `Opened ${nameOfPage()}.`
 }
@@ -203,7 +189,7 @@ async function search(words: string): Promise<string> {
   if (!field)
     return `I see no field to search with on this page. Say “open a new tab and search for ${words}” to search the web.`
   await fill(field, words)
-  await act({ action: 'key', key: 'Enter' })
+  await actOnScreen({ action: 'key', key: 'Enter' })
   await settled()
   return `Searched for “${words}”: ${nameOfPage()}.`
 }
@@ -218,7 +204,7 @@ async function write({ words, field: name }: { words: string; field: string }): 
 }
 
 async function fill({ i, text }: PageElement, words: string): Promise<void> {
-  await act({ action: 'click', element: i, elementText: text })
-  await act({ action: 'key', key: 'Control+A' })
-  await act({ action: 'type', text: words })
+  await actOnScreen({ action: 'click', element: i, elementText: text })
+  await actOnScreen({ action: 'key', key: 'Control+A' })
+  await actOnScreen({ action: 'type', text: words })
 }

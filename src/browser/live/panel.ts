@@ -1,12 +1,14 @@
 import { lvRecordHistory13 } from '#browser/history'
 import { type Heading, lv102 } from '#browser/live/record'
+import { lvAct, type Patience, tabOnScreen } from '#browser/live/worker'
+import type { Deed } from '#browser/run/act'
 import { bwPublish27 } from '#browser/workspace/publish'
 import { bw27 } from '#browser/workspace/record'
 import { bwRecordVisit27, stepTo } from '#browser/workspace/state'
 import { late } from '#core/late'
 import { lvIsRealUrl102 } from '#rules/browser-address'
 import { lvScrub14 } from '#rules/engine-names'
-import type { PageState } from '#rules/live-view-routes'
+import type { Acted, BrowserAct, PageState } from '#rules/live-view-routes'
 
 /** So many milliseconds, and more for a long sentence: so many for each sign. */
 const reading = { atLeast: 2500, sign: 60 }
@@ -56,6 +58,14 @@ export function lvAcceptStateUrl102(url: string, sessionId = lv102.sessionId, he
     lvPaint102()
   }
   return true
+}
+
+/** Does one thing in the page on screen, and hears with the answer where that is now. */
+export async function actOnScreen<Answer extends Acted = Acted>(deed: Deed, patience?: Patience): Promise<Answer> {
+  const tab = tabOnScreen()
+  const answer = await lvAct<Answer>({ ...tab, ...deed } as BrowserAct, patience)
+  lvNotePage(answer.state, tab.sessionId)
+  return answer
 }
 
 /** What the worker says of the page with each picture, and after each thing done there. */

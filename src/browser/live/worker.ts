@@ -5,7 +5,7 @@ import { type LiveViewFailure, lvPost5 } from '#relay/live-view'
 import type { Acted, BrowserAct, BrowserRefusal, TabNamed } from '#rules/live-view-routes'
 import { messageOf } from '#rules/text'
 
-interface Patience {
+export interface Patience {
   ms?: number
   signal?: AbortSignal
 }

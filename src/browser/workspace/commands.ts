@@ -1,4 +1,4 @@
-import { lvNotePage, lvPaintStatus13, lvSetStatus102, lvShow102 } from '#browser/live/panel'
+import { actOnScreen, lvPaintStatus13, lvSetStatus102, lvShow102 } from '#browser/live/panel'
 import { lv102, type SlotName } from '#browser/live/record'
 import { sentences } from '#browser/live/sentences'
 import { pageSize } from '#browser/live/size'
@@ -189,13 +189,11 @@ export function bwOnCommand27({ action, ...fields }: { action?: string }): void 
 }
 
 async function lvNav102(action: 'back' | 'forward' | 'reload'): Promise<void> {
-  const tab = tabOnScreen()
-  if (!tab.sessionId) return lvSetStatus102(sentences.noPage)
+  if (!lv102.sessionId) return lvSetStatus102(sentences.noPage)
   lvSetStatus102('Working…')
   bw27.navPending = action === 'reload' ? null : action
   try {
-    const { state } = await lvAct({ ...tab, action }, { ms: actMs })
-    lvNotePage(state, tab.sessionId)
+    await actOnScreen({ action }, { ms: actMs })
     lvPaintStatus13()
   } catch (error) {
     lvSetStatus102(sentences.navigationFailed(whyOf(error)))

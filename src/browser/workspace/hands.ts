@@ -1,18 +1,17 @@
-import { lvNotePage, lvSetStatus102 } from '#browser/live/panel'
+import { actOnScreen, lvSetStatus102 } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { forgetSession, whileOnScreen } from '#browser/live/session'
-import { codeOf, lvAct, tabOnScreen, whyOf } from '#browser/live/worker'
+import { codeOf, tabOnScreen, whyOf } from '#browser/live/worker'
+import type { Deed } from '#browser/run/act'
 import { bwPublish27 } from '#browser/workspace/publish'
 import { guard } from '#core/guard'
-import type { BrowserAct, Pointed, TabNamed, Typed } from '#rules/live-view-routes'
+import type { Pointed, Typed } from '#rules/live-view-routes'
 
-type Without<Act> = Act extends unknown ? Omit<Act, keyof TabNamed> : never
-
-/** What the user does in the page, without the name of the tab. */
-export type Deed = Extract<Without<BrowserAct>, { action: 'click' | 'pointer' | 'type' | 'key' | 'scroll' }>
+/** What the user does in the page. */
+type HandDeed = Extract<Deed, { action: 'click' | 'pointer' | 'type' | 'key' | 'scroll' }>
 
 interface Waiting {
-  deed: Deed
+  deed: HandDeed
   /** Whose page it was meant for. */
   left: AbortSignal
   done?: ((answer: Partial<Typed & Pointed>) => void) | undefined
@@ -26,7 +25,7 @@ let isAtWork = false
  * Everything reaches the page in the order in which the user did it. While one thing is under way, letters and steps of
  * the wheel gather, so that whoever types or scrolls quickly is not held up by the way there and back.
  */
-export function doInPage(deed: Deed, done?: Waiting['done']): void {
+export function doInPage(deed: HandDeed, done?: Waiting['done']): void {
   if (!lv102.sessionId) return
   const last = waiting.at(-1)
   if (!last || last.left.aborted || !joined(last.deed, deed))
@@ -34,7 +33,7 @@ export function doInPage(deed: Deed, done?: Waiting['done']): void {
   if (!isAtWork) void guard('Using the page', work, undefined)
 }
 
-function joined(last: Deed, next: Deed): boolean {
+function joined(last: HandDeed, next: HandDeed): boolean {
   if (last.action === 'type' && next.action === 'type' && next.x === undefined) {
     if (last.text.length + next.text.length > longestText) return false
     last.text += next.text
@@ -58,7 +57,7 @@ async function work(): Promise<void> {
   }
 }
 
-const failures: Record<Deed['action'], (why: string) => string> = {
+const failures: Record<HandDeed['action'], (why: string) => string> = {
   pointer: (why) => `That tap did not land (${why}).`,
   click: (why) => `That tap did not land (${why}).`,
   scroll: (why) => `That scroll did not work (${why}).`,
@@ -67,16 +66,15 @@ const failures: Record<Deed['action'], (why: string) => string> = {
 }
 
 async function act({ deed, left, done }: Waiting): Promise<void> {
-  const tab = tabOnScreen()
+  const { sessionId } = tabOnScreen()
   try {
-    const answer = await lvAct<Typed & Pointed>({ ...tab, ...deed } as BrowserAct, { signal: left })
-    lvNotePage(answer.state, tab.sessionId)
+    const answer = await actOnScreen<Typed & Pointed>(deed, { signal: left })
     done?.(answer)
   } catch (error) {
     if (left.aborted) return
     const why = whyOf(error).replace(/\.$/, '')
     if (codeOf(error) === 'SESSION_GONE') {
-      forgetSession(tab.sessionId, why)
+      forgetSession(sessionId, why)
       bwPublish27()
     }
     // What was meant to follow would go astray.

@@ -1,4 +1,4 @@
-import { lvNotePage, lvSetStatus102 } from '#browser/live/panel'
+import { actOnScreen, lvSetStatus102 } from '#browser/live/panel'
 import { lvAct, tabOnScreen, whyOf } from '#browser/live/worker'
 import { icon } from '#kit/icons'
 import { html, type Markup, paint } from '#kit/markup'
@@ -16,9 +16,7 @@ export async function openPageText(): Promise<void> {
   const place = byId('bwText')
   if (!place.onclick) wire(place)
   try {
-    const tab = tabOnScreen()
-    const { snapshot, state } = await lvAct<SnapshotTaken>({ ...tab, action: 'snapshot' })
-    lvNotePage(state, tab.sessionId)
+    const { snapshot } = await actOnScreen<SnapshotTaken>({ action: 'snapshot' })
     paint(place, draw(snapshot))
     place.hidden = false
     place.classList.remove('hidden')
