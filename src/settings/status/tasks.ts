@@ -7,7 +7,9 @@ import { runsForTask105 } from '#settings/status/records'
 /** By this its rule and its runs are kept too. */
 export const idOf = ({ workerId, localId }: ScheduledTask): string => workerId || localId
 export const titleOf = ({ text, name }: ScheduledTask): string => text || name || 'Scheduled task'
-export const isPaused = (task: ScheduledTask): boolean => task.serverStatus147?.status === 'paused'
+/** By the user, or by the relay after failures. */
+export const isPaused = ({ serverStatus147: said }: ScheduledTask): boolean =>
+  said?.status === 'paused' || said?.enabled === false
 
 /** What keeps it from running as planned; empty when nothing does. */
 export function troubleOf({ serverStatus147 }: ScheduledTask): string {
@@ -25,7 +27,8 @@ export function runText({ outcome, at, found }: TaskRun): string {
 
 /** Why a task can't be removed. What the app has set for itself says so in its own fields, whatever it is called. */
 export function systemOwned105({ rule, kind, origin }: Partial<ScheduledTask>): string {
-  if (rule?.kind === 'idle') {
+  // A routine of the user's own says after how long.
+  if (rule?.kind === 'idle' && !rule.after_minutes) {
     return 'This is the idle-time pass the app runs on its own — it cannot be removed, only paused from the task itself.'
   }
   if (rule?.kind === 'tick' || kind === 'tick') {

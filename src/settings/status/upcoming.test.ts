@@ -71,6 +71,19 @@ test('a task runs again only when the relay says so', async () => {
   expect(rows()).toContain('Statusscheduled')
 })
 
+test('what the user has paused says so and can go on, and a routine of their own can be removed', async () => {
+  const enabled = false
+  tasks = [
+    { localId: 'lr-4', text: 'Stretch', rule: { kind: 'idle', after_minutes: 30 }, serverStatus147: { enabled } },
+  ]
+  expect(rows()).toEqual(['Stretch Paused No runs yet'])
+  taskPresses.openTask('lr-4')
+  expect(rows()).toContain('Statuspaused')
+  expect(names()).toContain('Resume')
+  await taskPresses.removeTask('lr-4')
+  expect(tasks).toEqual([])
+})
+
 test('a task goes once nobody holds it any more, and the app keeps its own', async () => {
   late.schedulerWorkerConfirm20 = vi.fn(async () => false)
   await taskPresses.removeTask('w3')

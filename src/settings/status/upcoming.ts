@@ -46,7 +46,7 @@ function taskRow(task: ScheduledTask): Markup {
     key: idOf(task),
     title: titleOf(task),
     lines: [
-      troubleOf(task) || `${next}${task.done ? ' · done' : ''}`,
+      troubleOf(task) || (isPaused(task) ? 'Paused' : `${next}${task.done ? ' · done' : ''}`),
       latest ? `Last run: ${runText(latest)}` : 'No runs yet',
     ],
     press: 'openTask',
@@ -64,15 +64,7 @@ function drawSheet(task: ScheduledTask | undefined): Markup {
   const back = html`<button type="button" id="taskDetailBack105" class="button quiet" data-press="closeTask">${icon('back')} Upcoming</button>`
   if (!task) return html`<div>${back}</div>${emptyLine('That task is no longer there.')}`
   const id = idOf(task)
-  const { done, delivered, nextTs } = task
-  const trouble = troubleOf(task)
-  const status = trouble
-    ? trouble[0]!.toLowerCase() + trouble.slice(1)
-    : done
-      ? 'done'
-      : delivered
-        ? 'delivered'
-        : 'scheduled'
+  const { nextTs } = task
   const [read, write] = (['read', 'write'] as const).map((side) => permFor105(state.perms105, id, side))
   const isBlocked = [read, write].includes('deny')
   const notes = [isBlocked && 'Blocked by a permission you set (Deny).', systemOwned105(task)].filter(Boolean).join(' ')
@@ -84,7 +76,7 @@ function drawSheet(task: ScheduledTask | undefined): Markup {
       [
         textRow({ title: 'Rule', value: ruleText(task) }),
         textRow({ title: 'Next run', value: nextTs ? dateAndTime(nextTs) : 'not set yet' }),
-        textRow({ title: 'Status', value: status }),
+        textRow({ title: 'Status', value: statusOf(task) }),
       ],
       notes,
     )}
@@ -106,6 +98,14 @@ function drawSheet(task: ScheduledTask | undefined): Markup {
     }`
 }
 
+function statusOf(task: ScheduledTask): string {
+  const trouble = troubleOf(task)
+  if (trouble) return trouble[0]!.toLowerCase() + trouble.slice(1)
+  if (task.done) return 'done'
+  if (task.delivered) return 'delivered'
+  return isPaused(task) ? 'paused' : 'scheduled'
+}
+
 function ruleText({ rule }: ScheduledTask): string {
   return repeatInWords(rule) || describeRule(rule) || rule?.kind || 'one-off'
 }
@@ -119,7 +119,10 @@ export const taskPresses = {
     closeSettings76()
     addToComposer(`Change my scheduled task "${titleOf(task)}" — `, '\n\n')
   },
-  runTask: async (id: string) => void tellFailure(await late.schedulerRunNow20?.(id)),
+  async runTask(id: string) {
+    const run = await late.schedulerRunNow20?.(id)
+    if (!tellFailure(run) && run?.found) notify20('done', run.found)
+  },
   async resumeTask(id: string) {
     if (tellFailure(await late.schedulerPatch20?.(id, { enabled: true }))) return
     const resumed = tasks().map((task) => (idOf(task) === id ? { ...task, serverStatus147: null } : task))
