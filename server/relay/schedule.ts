@@ -119,6 +119,7 @@ export function openSchedule(store: Store): Schedule {
   keepTable(store, 'tasks', [table, indexes, 'alter table tasks add column isKnown integer not null default 0'])
   const isMine = "(install = @install or (user <> '' and user = @user))"
   const mine = store.prepare<[Owner], Row>(`select * from tasks where ${isMine} order by rowid`)
+  const waiting = store.prepare<[Owner], Row>(`select * from tasks where phase = 'due' and ${isMine} order by rowid`)
   const one = store.prepare<[Owner & { id: string }], Row>(`select * from tasks where id = @id and ${isMine}`)
   const sent = store.prepare<[string, string], Row>('select * from tasks where install = ? and localId = ?')
   const byId = store.prepare<[string], Row>('select * from tasks where id = ?')
@@ -170,11 +171,11 @@ export function openSchedule(store: Store): Schedule {
 
   /** Also done by whoever asks for something, so that nobody sees the schedule of a minute ago. */
   function fire(): void {
-    for (const row of fireReady.immediate()) {
-      if (row.phase === 'running') void work(row)
-      else tell(row)
-    }
+    for (const row of fireReady.immediate()) void begin(row)
   }
+
+  /** What has to follow each firing. */
+  const begin = async (row: Row) => (row.phase === 'running' ? work(row) : tell(row))
 
   function tell(row: Row): void {
     for (const listener of listeners) {
@@ -197,7 +198,7 @@ export function openSchedule(store: Store): Schedule {
       update(row.id, { phase: tells ? 'due' : 'told', result, lastResult: cut(result, 200), failCount: 0 })
       // Nobody is called twice for the same news.
       if (tells && !(result && result === row.result)) tell(byId.get(row.id)!)
-      else if (isOnce(ruleOf(row))) close(row.id, 'done')
+      else if (!tells && isOnce(ruleOf(row))) close(row.id, 'done')
     } catch (error) {
       if (isOver()) return
       const failCount = row.failCount + 1
@@ -342,9 +343,7 @@ export function openSchedule(store: Store): Schedule {
         fireOne({ ...row, nextFire: Date.now() }, Date.now())
         // A paused one stays paused, and every other keeps its time.
         update(id, { nextFire: row.nextFire })
-        const fired = byId.get(id)!
-        if (fired.phase === 'running') await work(fired)
-        else tell(fired)
+        await begin(byId.get(id)!)
       }
       return { tells: byId.get(id)?.phase === 'due' }
     },
@@ -354,14 +353,13 @@ export function openSchedule(store: Store): Schedule {
       fire()
       const now = Date.now()
       if (isSeen) watched.set(nameOf(owner), now)
-      const isDue = ({ phase }: Row) => phase === 'due'
-      for (const row of mine.all(owner).filter((row) => isDue(row) && row.seenAt === null)) {
+      for (const row of waiting.all(owner).filter(({ seenAt }) => seenAt === null)) {
         update(row.id, { seenAt: now }, false)
         const isMissed = closesWhenTold(row) && now - row.firedAt! > missedAfter
         const lastResult = 'skipped: the window passed while the app was closed'
         if (isMissed) update(row.id, { status: 'missed', missedAt: row.firedAt!, lastResult })
       }
-      const tasks = mine.all(owner).filter((row) => isDue(row) && row.status !== 'missed')
+      const tasks = waiting.all(owner).filter(({ status }) => status !== 'missed')
       return { tasks: tasks.map(dueTask), version: version.get(owner) ?? 0 }
     },
 
@@ -374,6 +372,7 @@ export function openSchedule(store: Store): Schedule {
       if (isNext && row!.nextFire! - Date.now() < clocksDiffer) {
         fireOne(row!, row!.nextFire!)
         row = find(owner, id)
+        void begin(row!)
       }
       if (!row) return null
       if (row.phase === 'gone' || !row.enabled) return 'told'

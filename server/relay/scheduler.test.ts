@@ -84,6 +84,26 @@ test('of all devices and tabs one tells a firing, and another one when that one 
   expect(await ask('tasks/unknown/claim', { firedAt, holder: 'a' })).toMatchObject({ ok: false })
 })
 
+test('what a device asks for a little early is done and announced as at its time', async () => {
+  const { dataDir } = open()
+  const store = openStore(dataDir)
+  const owner = { install: 'a', user: '' }
+  const schedule = openSchedule(store)
+  const heard: string[] = []
+  schedule.runs('watch', async () => ({ tells: true, result: 'It is 9 now' }))
+  schedule.whenFired(({ text }) => heard.push(text))
+  const [watch, reminder] = [{ kind: 'watch', text: 'Price' }, {}].map((more) =>
+    schedule.keep(owner, { ...hourly, ...more }),
+  )
+  later(59)
+  const claim = ({ id, nextFire }: typeof watch & object) => schedule.claim(owner, id, nextFire!, 'page')
+  expect([claim(watch!), claim(reminder!)]).toEqual(['later', 'yours'])
+  await vi.waitFor(() => expect(claim(watch!)).toBe('yours'))
+  expect(heard).toEqual(['Stretch', 'Price'])
+  schedule.stop()
+  store.close()
+})
+
 test('a relay that was off tells the last missed time alone, and one that is killed forgets no firing', async () => {
   const { ask, due, dataDir } = open()
   const { task } = await ask('tasks', hourly)
