@@ -49,6 +49,8 @@ async function answerOf(
     text += content
     goesOn(text)
   }
+  // Small models sometimes think and say nothing. A page takes an empty result for one that is still to come.
+  if (!text.trim()) throw new Error('the model has written nothing')
   return text.trim()
 }
 

@@ -82,6 +82,14 @@ test('what the page works on by itself is only noted, and what asks nothing fail
   expect(await ask(`/${noted.id}`)).toMatchObject({ status: 'submitted' })
 })
 
+test('a model that thinks and says nothing has not answered', async () => {
+  const ask = asking(localApp({ MODEL_URL: models.url }))
+  models.when(() => true, { thoughts: 'Hm.', text: '' })
+  const payload = { messages: [{ role: 'user', content: 'How much?' }], model: '', pin: false }
+  const { id } = await ask('', { type: 'turn', payload, idempotency_key: 'a' })
+  expect(await ask(`/${id}/wait`, {})).toMatchObject({ status: 'failed', error: 'the model has written nothing' })
+})
+
 test('a relay that is killed at work goes on with it when it is started again', async () => {
   const app = localApp({ MODEL_URL: models.url })
   models.when(isAbout('sky'), { silent: 'before head' })
