@@ -6,7 +6,7 @@ import { instantIn, type WallTime } from '#rules/calendar'
 import type { StoredRule } from '#rules/schedule'
 import { schedulerMirrorRead20 } from '#schedule/mirror'
 import { schedulerPoll20 } from '#schedule/poll'
-import { keepReminder } from '#schedule/reminders'
+import { keepReminder, schedulerMirrorAdd20 } from '#schedule/reminders'
 import { type App, createApp } from '../../server/app'
 import { readSettings } from '../../server/settings'
 import { freshState } from '../../tests/support/fresh-state'
@@ -75,6 +75,7 @@ function device(name: string) {
     chat,
     keep: (text: string, rule: StoredRule) =>
       inUse(() => keepReminder({ text, rule, kind: 'reminder', chatId: name }, 'say')),
+    note: (text: string, rule: StoredRule) => inUse(async () => schedulerMirrorAdd20({ text, rule, chatId: name })),
     look: () => inUse((chat) => schedulerPoll20(chat)),
     list: () => inUse(async () => schedulerMirrorRead20()),
     told: () => chat.messages.map(({ content, ts }) => ({ text: content.replace('⏰ Reminder: ', ''), ts })),
@@ -195,4 +196,25 @@ test('after a week off the last of the missed times is told, and of a one-off wh
     { text: 'Water', delivered: false, nextTs: instantIn(at('2026-07-10 08:00'), zone) },
     { text: 'Call Ann', delivered: true, serverStatus147: { status: 'missed' } },
   ])
+})
+
+test('what was missed is told once the relay answers again', async () => {
+  now('2026-07-01 12:00')
+  const desk = device('desk')
+  await desk.keep('Call Ann', { kind: 'once', at: at('2026-07-02 17:00') })
+  now('2026-07-09 10:00')
+  way = (address) => (address.endsWith('/claim') ? 'closed' : 'open')
+  await desk.look()
+  expect(desk.told()).toEqual([])
+  way = () => 'open'
+  for (let looks = 0; looks < 3; looks += 1) await desk.look()
+  expect(desk.told()).toEqual([expect.objectContaining({ text: expect.stringContaining('"Call Ann" was missed') })])
+})
+
+test('a page that was closed before the relay had answered sends its reminder again', async () => {
+  now('2026-07-01 12:00')
+  const desk = device('desk')
+  await desk.note('Call Ann', { kind: 'once', at: at('2026-07-02 17:00') })
+  await desk.look()
+  expect(await desk.list()).toMatchObject([{ workerOk: true, workerId: expect.stringMatching(/^task_/) }])
 })

@@ -69,13 +69,13 @@ function seenOf({ id, entry }: Firing): Seen {
 
 export function note(firing: Firing, seen: Seen): void {
   const { id, entry } = firing
-  if (entry) schedulerMirrorUpdate20(entry.localId, seen)
-  else others.put({ ...seenOf(firing), ...seen, id, at: Date.now() })
+  if (entry) return void schedulerMirrorUpdate20(entry.localId, seen)
+  others.put({ ...seenOf(firing), ...seen, id, at: Date.now() })
   for (const old of others.all().slice(0, -mostOthers)) others.remove(old.id)
 }
 
 /** The clocks of relay and device may differ by this. */
-const clocksDiffer = 120_000
+export const clocksDiffer = 120_000
 
 /** The same wherever it's posted, so that a chat that two devices share holds it once. */
 export const messageIdOf = ({ id, firedAt }: Firing): string => `due-${id}-${firedAt}`

@@ -10,7 +10,7 @@ import type { DeliveryReason } from '#rules/life-records'
 import { inQuietHours } from '#rules/schedule'
 import { cut, safely, shorten } from '#rules/text'
 import { claimFiring, noticeFiring } from '#schedule/client'
-import { type Firing, isNews, isTold, noteRun } from '#schedule/firing'
+import { clocksDiffer, type Firing, isNews, isTold, noteRun } from '#schedule/firing'
 import { chatTitle102 } from '#schedule/landing'
 import { type Reminder, schedulerMirrorUpdate20 } from '#schedule/mirror'
 import { recordApproval105 } from '#settings/status/records'
@@ -114,7 +114,7 @@ const permissions: Record<Level, Gate['stops']> = {
   ask(firing, chat) {
     const detail = `task ${firing.id} — waiting on your go-ahead.`
     const asked = state.approvals105.list.find(
-      (one) => one.kind === 'schedule-run' && one.detail === detail && one.at >= firing.firedAt,
+      (one) => one.kind === 'schedule-run' && one.detail === detail && one.at > firing.firedAt - clocksDiffer,
     )
     if (asked?.status === 'denied') noteRun(firing, 'skipped', 'you said no')
     if (asked && asked.status !== 'pending') return 'over'

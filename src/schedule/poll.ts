@@ -19,7 +19,13 @@ import {
 } from '#schedule/client'
 import { deliver } from '#schedule/deliver'
 import { type Firing, firingOfCopy, firingOfTask, isTold, messageIdOf, note, noteRun } from '#schedule/firing'
-import { dropReminder, type Reminder, schedulerMirrorRead20, schedulerMirrorUpdate20 } from '#schedule/mirror'
+import {
+  dropReminder,
+  type Reminder,
+  reminderNamed,
+  schedulerMirrorRead20,
+  schedulerMirrorUpdate20,
+} from '#schedule/mirror'
 import { sendToRelay } from '#schedule/reminders'
 import { schedulerIdleCheck20, schedulerStartupCheck20 } from '#schedule/routines'
 import { processTtsRetries117 } from '#schedule/spoken'
@@ -51,9 +57,10 @@ async function look(chat: Chat | null): Promise<void> {
 /** What the copies on this device say, also while no relay can be reached. */
 export async function schedulerLocalDue20(chat: Chat, isRelayThere = false): Promise<void> {
   const now = Date.now()
-  for (const { localId } of schedulerMirrorRead20()) {
+  const due = schedulerMirrorRead20().filter((entry) => firingOfCopy(entry, now, isRelayThere))
+  for (const { localId } of due) {
     // Whatever was told meanwhile has moved on.
-    const entry = schedulerMirrorRead20().find((one) => one.localId === localId)
+    const entry = reminderNamed(localId)
     const firing = entry && firingOfCopy(entry, now, isRelayThere)
     if (firing) await deliverSafely(firing, chat)
   }
@@ -72,17 +79,20 @@ async function follow({ tasks: due, version }: { tasks: DueTask[]; version: unkn
   if (version !== undefined && version === followed && unsent.length === 0) return
   const { ok, tasks, closed } = await schedulerList20()
   if (!ok) return
-  for (const row of tasks) await guard('Following a task', () => followTask(row, due, chat), undefined)
+  let isAll = true
+  for (const row of tasks) isAll = (await guard('Following a task', () => followTask(row, due, chat), false)) && isAll
   for (const task of closed) followEnd(task)
-  followed = version
+  if (isAll) followed = version
 }
 
-/** The relay was away when it was made. */
-function isUnsent({ workerId, lastError, nextTs, done, delivered }: Reminder): boolean {
-  return !workerId && lastError === notReachable && !done && !delivered && (nextTs ?? 0) > Date.now()
+/** The relay was away when it was made, or the page was closed before it answered. */
+function isUnsent({ workerId, workerOk, lastError, nextTs, done, delivered }: Reminder): boolean {
+  const hasNoAnswer = workerOk === null || lastError === notReachable
+  return !workerId && hasNoAnswer && !done && !delivered && (nextTs ?? 0) > Date.now()
 }
 
-async function followTask(row: TaskRow, due: readonly DueTask[], chat: Chat): Promise<void> {
+/** False when there is still something to tell. */
+async function followTask(row: TaskRow, due: readonly DueTask[], chat: Chat): Promise<boolean> {
   const { id, localId, nextFire, on: enabled, status, lastResult, lastRun, runs, failCount, missedAt } = row
   const copies = schedulerMirrorRead20()
   const entry = copies.find((one) => one.workerId === id) ?? copies.find((one) => localId && one.localId === localId)
@@ -99,15 +109,16 @@ async function followTask(row: TaskRow, due: readonly DueTask[], chat: Chat): Pr
   if (status === 'paused' && failCount >= 3 && lastRun) {
     noteRun({ ...firing, firedAt: lastRun }, 'paused', lastResult || 'failed 3 times in a row')
   }
-  if (status === 'missed' && missedAt) await tellMissed({ ...firing, firedAt: missedAt }, lastResult, chat)
+  return status !== 'missed' || !missedAt || tellMissed({ ...firing, firedAt: missedAt }, lastResult, chat)
 }
 
-async function tellMissed(firing: Firing, why: string, open: Chat): Promise<void> {
+/** True once the relay knows that it's told. */
+async function tellMissed(firing: Firing, why: string, open: Chat): Promise<boolean> {
   const { id, entry, firedAt, text } = firing
   const chat = (await wholeChat(firing.chatId)) ?? open
   if (!isTold(firing, chat)) {
     const claim = await claimFiring(id, firedAt)
-    if (claim === null || claim === 'held' || claim === 'later') return
+    if (claim === null || claim === 'held' || claim === 'later') return false
     if (claim !== 'told') {
       const due = new Date(firedAt).toLocaleString()
       const line = `Your one-off reminder "${cut(text, 120)}" was missed — it was due ${due} and the window passed while the app was closed. Say "run it now" or remove it.`
@@ -124,7 +135,7 @@ async function tellMissed(firing: Firing, why: string, open: Chat): Promise<void
   }
   note(firing, { postedFiredAt20: firedAt })
   if (entry) schedulerMirrorUpdate20(entry.localId, { delivered: true, deliveredAt: Date.now(), nextTs: null })
-  await schedulerDeliveredPost20(schedulerWorkerBase20(), id, firedAt)
+  return schedulerDeliveredPost20(schedulerWorkerBase20(), id, firedAt)
 }
 
 function followEnd({ id, closedAt, how }: ClosedTask): void {

@@ -5,7 +5,7 @@ import { state } from '#core/state'
 import { useDeployment } from '#relay/deployment'
 import { pendingAckAdd20, pendingAckDrain20 } from '#schedule/acks'
 import { schedulerCreate20, schedulerPatch20 } from '#schedule/client'
-import { putReminder, schedulerMirrorRead20, schedulerMirrorUpdate20 } from '#schedule/mirror'
+import { dropReminder, putReminder, schedulerMirrorRead20, schedulerMirrorUpdate20 } from '#schedule/mirror'
 import { keepReminder, reminderFind20, schedulerMirrorAdd20 } from '#schedule/reminders'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -46,6 +46,15 @@ test('a save that nobody confirms is none, and the reminder stays on the device'
     ok: false,
     error: 'The reminder service did not confirm that save.',
   })
+})
+
+test('what is deleted before the relay has answered is deleted there too', async () => {
+  answer = () => {
+    for (const { localId } of schedulerMirrorRead20()) dropReminder(localId)
+    return Response.json({ ok: true, task: { id: 't9' } })
+  }
+  expect(await keepReminder({ text: 'Rent', rule: once })).toMatchObject({ isOnServer: false })
+  expect(asked.map(({ method, path }) => `${method} ${path}`)).toEqual(['POST tasks', 'DELETE tasks/t9'])
 })
 
 test('beyond fifty, what is over makes room, and what is still to come never does', () => {

@@ -3,7 +3,7 @@ import { userZone } from '#core/zone'
 import { paintScreen } from '#kit/screen'
 import { nextFire, type StoredRule } from '#rules/schedule'
 import { textOf, withoutAccents } from '#rules/text'
-import { schedulerCreate20 } from '#schedule/client'
+import { schedulerCreate20, schedulerDelete20 } from '#schedule/client'
 import { setClock } from '#schedule/clock'
 import {
   putReminder,
@@ -74,6 +74,11 @@ export async function sendToRelay(localId: string, kind?: string): Promise<boole
     extra: { ...extra, ...about, ...(chatId && { chatId }) },
     quiet: Boolean(extra.quietHours),
   })
+  if (saved.ok && !reminderNamed(localId)) {
+    // Deleted meanwhile.
+    void schedulerDelete20(saved.task.id)
+    return false
+  }
   schedulerMirrorUpdate20(
     localId,
     saved.ok
