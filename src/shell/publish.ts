@@ -1,7 +1,6 @@
 import { VexoraLogs129 } from '#core/console-log'
 import { onFirstCall } from '#core/late'
 import { fileStore20, vision } from '#files/offers'
-import { serializeFor72 } from '#models/context-text'
 import { internalModelCapabilities164 } from '#models/facts'
 import { circuit85 } from '#models/failures'
 import { VexoraAndroidNetwork20 } from '#relay/connection'
@@ -13,8 +12,6 @@ import { showDownloaded } from '#shell/download-bar'
 import { openVexoraBrowser } from '#shell/links'
 import { pasteImage } from '#shell/pasted-image'
 import { handleDance76 } from '#turn/dance'
-import { findPriorImage20, priorImageLine20 } from '#understand/attachments'
-import { validateUnderstanding20 } from '#understand/validate'
 
 const { retrieveFilePassages20 } = onFirstCall(() => import('#files/passages'), 'retrieveFilePassages20')
 
@@ -48,14 +45,8 @@ const outside = {
   openVexoraBrowser,
   /** Where the doll has gone. */
   __dance76: handleDance76,
-  /** For checks of what models propose. */
-  __validateUnderstanding20: validateUnderstanding20,
-  __findPriorImage20: findPriorImage20,
-  __priorImageLine20: priorImageLine20,
-  /** And of what they can do. */
+  /** For checks of what models can do. */
   internalModelCapabilities164,
-  /** And of what they are sent. */
-  __serializeFor72: serializeFor72,
   /** Which model services rest, and until when. */
   __circuit85: circuit85,
   /** What the page has said in its console. */
@@ -66,8 +57,8 @@ export function publish(): void {
   Object.assign(window, outside)
 }
 
-/** Whole lists of functions, which nobody asks for while the page is coming up. */
+/** What nobody asks for while the page is coming up: whole lists of functions, and what only an answer needs otherwise. */
 export async function publishLists(): Promise<void> {
-  const lists = [import('#agents/runtime/published'), import('#agents/published')]
+  const lists = [import('#turn/published'), import('#agents/runtime/published'), import('#agents/published')]
   Object.assign(window, ...(await Promise.all(lists)))
 }

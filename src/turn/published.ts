@@ -1,0 +1,7 @@
+/** For checks from outside: what models are sent, and what becomes of their proposals. */
+export { serializeFor72 as __serializeFor72 } from '#models/context-text'
+export {
+  findPriorImage20 as __findPriorImage20,
+  priorImageLine20 as __priorImageLine20,
+} from '#understand/attachments'
+export { validateUnderstanding20 as __validateUnderstanding20 } from '#understand/validate'
