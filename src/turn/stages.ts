@@ -4,6 +4,7 @@ import { begin, gestures, record, takeFiles, takeNote } from '#turn/set-up'
 
 const loads = {
   handOff: () => import('#turn/hand-off'),
+  question: () => import('#understand/branches/question'),
   answer: () => import('#turn/answer'),
   landing: () => import('#turn/landing'),
   agentModel: () => import('#agents/agent-model'),
@@ -12,6 +13,8 @@ const loads = {
   suggestions: () => import('#turn/suggestions'),
   learning: () => import('#memory/extract'),
   skills: () => import('#tools/skills'),
+  links: () => import('#tools/search/links'),
+  events: () => import('#relay/events'),
 }
 const { handOff } = onFirstCall(loads.handOff, 'handOff')
 const { answer } = onFirstCall(loads.answer, 'answer')
