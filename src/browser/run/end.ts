@@ -2,6 +2,7 @@ import { lvPaintStatus13 } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { lvUnlockLiveSession40 } from '#browser/run/input'
 import { goOnWith } from '#browser/run/loop'
+import { forgetPages } from '#browser/task/ask-goals'
 import { isAtWork } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import { handTo, invalidateLiveviewTask20, lvRt5, lvStatusFinish30, lvTaskSave5 } from '#browser/task/record'
@@ -70,6 +71,7 @@ function stopAfterReload(message: Message): void {
   const task = message.lvTask!
   const done = task.goals?.filter(({ state }) => state === 'done').length ?? 0
   Object.assign(task, { status: done > 0 ? 'partly' : 'failed', failReason: 'interrupted' })
+  forgetPages(task)
   lvLine5(
     message,
     `The page was loaded anew, and I stopped here${done ? ` after ${done} of ${task.goals!.length} steps` : ''}. Tell me to do it again, and I start afresh.`,

@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { endSession } from '#browser/live/session'
+import { lvEndTask13 } from '#browser/run/end'
 import { listLiveSessions } from '#browser/sessions'
-import type { PlannedStep } from '#browser/task/record'
+import { lvRt5, type PlannedStep } from '#browser/task/record'
 import { lvStartTask5 } from '#browser/task/start'
 import type { BrowserTask } from '#chats/browser-cards'
 import { createChat } from '#chats/chat'
@@ -69,6 +70,23 @@ test.each<[string, string[], PlannedStep[] | null, Partial<BrowserTask>, RegExp]
   expect(task).toMatchObject(news)
   expect(task.lines!.at(-1)).toMatch(line)
   expect(done.length).toBeLessThanOrEqual(5)
+})
+
+test('what its pages said is let go of when a task ends, or is stopped', async () => {
+  looks = [`Lamps\n${'A lamp for every room. '.repeat(1000)}`]
+  const ended = await run([{ action: 'stuck', why: 'Which lamp?' }])
+  await vi.waitUntil(() => !ended.preSubmitText26)
+  const chat = state.chats[createChat()]!
+  late.auxCall79 = async (_, system) => (system.startsWith('You plan') ? '{}' : new Promise(() => {}))
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
+  await lvStartTask5('https://shop.example/', message, 'Find the price of the lamp', { chat })
+  await vi.waitUntil(() => message.lvTask!.preSubmitText26)
+  lvEndTask13(message, 'stop')
+  for (const task of [ended, message.lvTask!]) {
+    expect(task.finalSnapText21).toMatch(/^Lamps/)
+    expect(JSON.stringify(task).length).toBeLessThan(6000)
+  }
+  expect(lvRt5.size).toBe(0)
 })
 
 test('a page that was closed once is opened again, and the task goes on there', async () => {

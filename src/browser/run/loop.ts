@@ -1,7 +1,7 @@
 import { lv102 } from '#browser/live/record'
-import { codeOf, whyOf } from '#browser/live/worker'
+import { whyOf } from '#browser/live/worker'
 import { lvAct102 } from '#browser/run/act'
-import { lvDoAction76 } from '#browser/run/actions'
+import { lvDoAction76, type StepFailure } from '#browser/run/actions'
 import { consentFor, lvBudgetSpent82 } from '#browser/run/guards'
 import { openPageFor } from '#browser/run/open-page'
 import { planSteps } from '#browser/run/planner'
@@ -32,7 +32,7 @@ import type { Chat, Message } from '#core/records'
 import { lvHost102 } from '#rules/browser-address'
 import type { PageElement, SnapshotTaken } from '#rules/live-view-routes'
 import { PATIENCE } from '#rules/patience'
-import { cut, messageOf, oneLine } from '#rules/text'
+import { cut, oneLine } from '#rules/text'
 
 /** One run of a task, from the page that opens to what is said of it in the end. */
 export interface Job {
@@ -86,6 +86,7 @@ async function close({ message, task }: Job, ending: Ending | null): Promise<voi
     Object.assign(task, { status: isPartly ? 'partly' : 'failed', failReason: ending.failReason })
     if (ending.line) lvLine5(message, ending.line)
   } else giveVerdict(message)
+  lvRt5.delete(message)
   task.wallKind77 = ''
   task.endedAt14 = Date.now()
   lvStatusFinish30(task)
@@ -316,11 +317,11 @@ async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]): Prom
       lvLine5(message, line)
     } catch (error) {
       if (run.stopped) return true
-      if (codeOf(error) === ('password_refused' as never)) {
+      if ((error as StepFailure).code === 'password_refused') {
         tell('Passwords are typed by the user alone, who has had the page for that. Go on with the rest.')
         return parkBefore(job, page, 'sign-in')
       }
-      tell(`Failed: ${describe(wanted, page)}: ${whyOf(error) || messageOf(error)}`)
+      tell(`Failed: ${describe(wanted, page)}: ${whyOf(error)}`)
       lvLine5(message, `That didn't work: ${whyOf(error)}`)
       return false
     }

@@ -1,5 +1,5 @@
 import { asksSomething } from '#browser/task/errand'
-import { linesOf, wordsIn } from '#browser/task/page-lines'
+import { forgetLines, linesOf, wordsIn } from '#browser/task/page-lines'
 import type { BrowserTask, Run, Snapshot, TaskGoal } from '#browser/task/record'
 import { folded } from '#rules/order-words'
 import { anyOf } from '#rules/phrases'
@@ -98,7 +98,7 @@ export function lvSent28(task: BrowserTask, run?: Run): boolean {
   return hasLeft || Object.values(run.detUsed).includes('sent')
 }
 
-const longest = { text: 60_000, words: 20_000, lines: 50_000 }
+const longest = { text: 60_000, words: 20_000, lines: 50_000, kept: 4000 }
 
 /** What had been on the pages of a task until something was sent. */
 interface Before {
@@ -141,6 +141,15 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
     if (length < longest.text) before.unread.push(form)
   }
   task.preSubmitText26 = task.finalSnapText21
+}
+
+/** Once a task has ended, only the beginning of its last page is of use, for questions about it. */
+export function forgetPages(task: BrowserTask): void {
+  delete task.preSubmitText26
+  delete task.preTokens28
+  task.finalSnapText21 = task.finalSnapText21?.slice(0, longest.kept)
+  seenBefore.delete(task)
+  forgetLines(task)
 }
 
 /** The lines and words that had been there before. Words are only looked for once something was sent. */

@@ -38,6 +38,11 @@ export function linesOf(owner: object, text: string): PageText {
   return read
 }
 
+/** For an owner that outlives the use of its texts. */
+export function forgetLines(owner: object): void {
+  split.delete(owner)
+}
+
 export function lineOf(text: string): PageLine {
   return { text: text.trim(), form: formOf(text).replace(/\s+/g, ' ').trim() }
 }

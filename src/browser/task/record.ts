@@ -2,6 +2,7 @@ import { lv102 } from '#browser/live/record'
 import { endSession, takeOffScreen } from '#browser/live/session'
 import { smallPicture } from '#browser/run/picture'
 import { finishTask } from '#browser/status'
+import { forgetPages } from '#browser/task/ask-goals'
 import { isLive, lvActive32 } from '#browser/task/latest'
 import { createTask, getTask, startTask, type TaskEnd } from '#browser/tasks'
 import { bwPublish27 } from '#browser/workspace/publish'
@@ -187,7 +188,7 @@ export interface Run {
   verifyWaited19?: boolean
 }
 
-/** The latest run of each task, by its message. Empty after a reload. */
+/** The run of each task that is under way, by its message. Empty after a reload. */
 export const lvRt5 = new Map<Message, Run>()
 
 export function newRun(owner: Run['owner'] = 'ai'): Run {
@@ -283,6 +284,8 @@ export function invalidateLiveviewTask20(message: Message): void {
   if (lvActive32.get(chatId) === message) lvActive32.delete(chatId)
   const run = lvRt5.get(message)
   if (run) stopRun(run)
+  lvRt5.delete(message)
+  forgetPages(task)
   const isOpen = isLive(task)
   if (isOpen) keepPicture(message)
   task.ended = true

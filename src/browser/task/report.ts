@@ -1,3 +1,4 @@
+import { forgetPages } from '#browser/task/ask-goals'
 import type { AskModel } from '#browser/task/checklist'
 import { findingsOf, isBorneOut, lvComposeAnswer15, lvRelayAnswer36, whyNotDone } from '#browser/task/findings'
 import { lvLine5 } from '#browser/task/narration'
@@ -37,7 +38,7 @@ export async function lvReportResult14(message: Message, ask: AskModel = askMode
   const content = replyOf(task, told)
   if (task.status !== 'failed') task.result20 = resultOf(task, told, content)
   const status = ends[task.status]!
-  tidy(task)
+  forgetPages(task)
   const { url, jobId107, displayTitle107, instruction } = task
   const title = displayTitle107 || instruction
   const entry = { id: messageKey(message), url, jobId107, displayTitle107, title, status, finishedAt: Date.now() }
@@ -83,13 +84,4 @@ function resultOf(task: BrowserTask, { found }: Told, content: string): BrowserT
     verification: isDone ? '' : task.invalidCompletionReason14 || 'the task did not complete',
   })
   return result
-}
-
-const longestKept = 4000
-
-/** Whole pages are only of use while the task runs. */
-function tidy(task: BrowserTask): void {
-  delete task.preSubmitText26
-  delete task.preTokens28
-  task.finalSnapText21 = task.finalSnapText21?.slice(0, longestKept)
 }
