@@ -4,6 +4,7 @@ import { lvRunTask5 } from '#browser/run/loop'
 import { isAtWork } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import {
+  chatOf,
   enterTask,
   invalidateLiveviewTask20,
   lvStatusFinish30,
@@ -71,12 +72,13 @@ export async function lvStartTask5(
   }
   lvTaskSave5(message)
   const { gen32 } = message.lvTask
-  if (!(await lvBrowserPerm107('visit', host, chat, `Open ${host} in the browser for this task?`)))
+  const isAllowed = await lvBrowserPerm107('visit', host, chat, `Open ${host} in the browser for this task?`)
+  // Stopped while the question stood there, which takes it back.
+  if (message.lvTask?.ended || message.lvTask?.gen32 !== gen32) return
+  if (!isAllowed)
     return refuse(
       `I won't open ${host} — visits there are not allowed. Ask me to open a different page, or change it in Settings under Permissions.`,
     )
-  // Stopped while the question stood there.
-  if (message.lvTask?.ended || message.lvTask?.gen32 !== gen32) return
   runTask(message)
 }
 
@@ -89,7 +91,8 @@ export function runTask(message: Message): void {
   watchTaskCard()
   enterTask(message, run)
   const { url, jobId107, displayTitle107: title } = task
-  lvTaskRecord78({ id: messageKey(message), url, jobId107, displayTitle107: title, title, status: 'working' })
+  const entry = { id: messageKey(message), url, jobId107, displayTitle107: title, title, status: 'working' } as const
+  lvTaskRecord78(entry, chatOf(message))
   lvTaskSave5(message)
   void lvRunTask5(message, run).catch((error) => (run.stopped || isStop(error) ? undefined : crashed(message, error)))
 }

@@ -1,0 +1,50 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { goOnAfterReload, lvEndTask13 } from '#browser/run/end'
+import { lvStartTask5 } from '#browser/task/start'
+import { lvTasksLoad78 } from '#browser/task-list'
+import { isAsking } from '#chats/ask-once'
+import { createChat } from '#chats/chat'
+import { appendChatMessage20 } from '#chats/message'
+import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
+import { lvPost5 } from '#relay/live-view'
+import { setBrowserPerm107 } from '#rules/browser-permissions'
+import { changePermissions } from '#tools/permission-store'
+import { freshState } from '../../../tests/support/fresh-state'
+import { openPage } from '../../../tests/support/page'
+
+vi.mock('#relay/live-view', () => ({ lvPost5: vi.fn(), lvStreamFetch76: vi.fn() }))
+
+let chat: Chat
+let message: Message
+
+beforeEach(() => {
+  freshState()
+  openPage()
+  vi.mocked(lvPost5).mockReset().mockRejectedValue(new Error('No browser.'))
+  chat = state.chats[createChat()]!
+  message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
+})
+
+const start = () => lvStartTask5('https://shop.example/', message, 'Find a present for Ann', { chat })
+
+test('a task of a temporary chat leaves nothing on the device', async () => {
+  chat.ephemeral = true
+  await start()
+  expect(lvTasksLoad78()).toMatchObject([{ title: 'Find a present for Ann' }])
+  expect(JSON.stringify({ ...localStorage })).not.toContain('present')
+})
+
+test.each([
+  ['stopped', () => lvEndTask13(message, 'stop'), { status: 'cancelled', lines: ['Opening the browser…', 'Stopped.'] }],
+  ['left by a reload', goOnAfterReload, { status: 'failed', failReason: 'interrupted' }],
+])('while the user is asked whether the site may be opened, a task that is %s opens nothing', async (_, end, news) => {
+  changePermissions((store) => void setBrowserPerm107(store, 'visit', 'ask'))
+  void start()
+  await vi.waitUntil(() => isAsking(chat.id))
+  end()
+  await new Promise((goOn) => setTimeout(goOn, 50))
+  expect(message.lvTask).toMatchObject(news)
+  expect(chat.messages.find(({ confirm74 }) => confirm74)!.confirm74!.resolved).toBe('expired')
+  expect(lvPost5).not.toHaveBeenCalled()
+})
