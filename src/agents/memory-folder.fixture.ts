@@ -9,6 +9,8 @@ export class MemoryFolder {
   readonly entries: Map<string, Entry> = new Map()
   /** How many more files there is room for. */
   static room: number = Number.POSITIVE_INFINITY
+  /** The files that were written, by their names. */
+  static writes: string[] = []
   /** Set when the user has removed it. */
   isGone: boolean = false
 
@@ -41,7 +43,7 @@ export class MemoryFolder {
     const file = this.entry(name) as { text: string }
     let written = ''
     return {
-      getFile: async () => ({ size: file.text.length }),
+      getFile: async () => new Blob([file.text]),
       createWritable: async () => ({
         async write(content: string | Blob) {
           written = typeof content === 'string' ? content : await content.text()
@@ -50,6 +52,7 @@ export class MemoryFolder {
           if (MemoryFolder.room <= 0) throw fail('QuotaExceededError')
           MemoryFolder.room -= 1
           file.text = written
+          MemoryFolder.writes.push(name)
         },
         abort: async () => undefined,
       }),

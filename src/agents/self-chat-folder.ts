@@ -55,6 +55,7 @@ export async function writeCopy(folder: Folder, { files, artifacts }: Copy): Pro
 /** The browser puts the new file in the place of the old one only when all of it is there. */
 async function write(folder: Folder, { name, content }: FileToWrite): Promise<void> {
   const file = await folder.getFileHandle(name, { create: true })
+  if (await holds(file, new Blob([content])).catch(() => false)) return
   const writing = await file.createWritable()
   try {
     await writing.write(content)
@@ -66,6 +67,19 @@ async function write(folder: Folder, { name, content }: FileToWrite): Promise<vo
     if (left?.size === 0) await folder.removeEntry(name).catch(() => undefined)
     throw error
   }
+}
+
+/** Where the folder is synchronised, each picture of the chat would else be sent again after every answer. */
+async function holds(file: FileSystemFileHandle, content: Blob): Promise<boolean> {
+  const present = await file.getFile()
+  if (present.size !== content.size) return false
+  const [old, now] = await Promise.all([present, content].map(digest))
+  return old === now
+}
+
+async function digest(content: Blob): Promise<string> {
+  const bytes = new Uint8Array(await content.arrayBuffer())
+  return new Uint8Array(await crypto.subtle.digest('SHA-256', bytes)).join()
 }
 
 /** Removes what was written there. What the user has put beside it stays, and the folder with it. */

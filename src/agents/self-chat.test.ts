@@ -1,3 +1,4 @@
+import { webcrypto } from 'node:crypto'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { MemoryFolder } from '#agents/memory-folder.fixture'
 import { catchUp, deleteSelfChat160, writeSelfChat160 } from '#agents/self-chat'
@@ -17,6 +18,7 @@ beforeEach(() => {
   freshState()
   openPage()
   localStorage.clear()
+  vi.stubGlobal('crypto', webcrypto)
   root = new MemoryFolder()
   MemoryFolder.room = Number.POSITIVE_INFINITY
   vi.mocked(selfChatGetLocalHandle160).mockImplementation(async () => root.asFolder())
@@ -75,6 +77,12 @@ test('pictures keep their names, and none takes the place of another', async () 
     'Look/artifacts/image': '4',
   })
   expect(selfChatPlace160().lastWrite?.artifacts).toBe(4)
+  // One of the same length, in the place of another.
+  album.messages[0]!.files[2] = picture('..', '5')
+  MemoryFolder.writes = []
+  await writeSelfChat160(album)
+  expect(MemoryFolder.writes.filter((name) => !/^(?:Look|Not finished)\./.test(name))).toEqual(['file'])
+  expect(root.list()['Look/artifacts/file']).toBe('5')
 })
 
 test('a folder that is full or gone is told once, and its copies are finished when it is back', async () => {
