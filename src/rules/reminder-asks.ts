@@ -81,6 +81,11 @@ export function wholeTime(text: string): SpokenTime | null {
 
 /** The only time that a text names, wherever it stands. */
 export function timeIn(text: string): SpokenTime | null {
+  const found = timesIn(text)
+  return found.length === 1 ? found[0]! : null
+}
+
+export function timesIn(text: string): SpokenTime[] {
   const pieces = piecesOf(text)
   const found: SpokenTime[] = []
   for (let place = 0; place < pieces.length; place += 1) {
@@ -88,7 +93,7 @@ export function timeIn(text: string): SpokenTime | null {
     const time = timeFrom(pieces, place)
     if (time) found.push(time)
   }
-  return found.length === 1 ? found[0]! : null
+  return found
 }
 
 function made(message: string, now: number, zone: string): ReminderAsk | null {

@@ -1,5 +1,5 @@
 import { anyOf } from '#rules/phrases'
-import { timeIn } from '#rules/reminder-asks'
+import { timesIn } from '#rules/reminder-asks'
 import type { RuleArguments } from '#rules/schedule'
 import { ruleArgumentsOf } from '#rules/spoken-time'
 import { oneLine } from '#rules/text'
@@ -56,11 +56,12 @@ export function routineAsk(message: string, now: number, zone: string): RoutineA
   if (/(?<!\d)[.!?。！？]\s+\S/.test(text)) return null
   const event = eventIn(text)
   if (event) return isOrder(event.text) ? { ...event, text: sentence(event.text) } : null
-  const time = timeIn(text)
+  // "Every evening tell me the weather of tomorrow" names another one, which belongs to what is asked.
+  const [time, ...others] = timesIn(text).filter(({ said }) => said.every || said.everyMinutes)
   // Six is an hour for news and weather, where a reminder means the evening.
   if (time?.said.clock?.h === 6) time.said.part ??= 9
   const args = time && ruleArgumentsOf(time, now, zone)
-  if (!args || args.at) return null
+  if (!args || others.length > 0) return null
   const before = text.slice(0, time.start).replace(/[\s,]+$/u, '')
   const after = text.slice(time.end).replace(/^[\s,:—–-]+/u, '')
   const isInFront = before === ''

@@ -400,6 +400,8 @@ export interface Understanding extends Checked {
   live?: LiveAsk[]
   /** It is to be looked into thoroughly, however long that takes. */
   research?: true
+  /** The words alone gave the time of the reminder, or told that there is none: nothing is read into them again. */
+  timeFromWords?: true
   /** What the message plainly orders about reminders, so that no model had to read it. Without a task, the latest one. */
   watchOrder?: import('#rules/watch-asks').WatchAsk
   reminderOrder?: {

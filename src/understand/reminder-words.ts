@@ -48,7 +48,7 @@ export function reminderTurn(text: string, chat: Chat): Wish | null {
   const ask = reminderAsk(text, now, zone, Boolean(last))
   const mayDo = late.connFind76 !== undefined || !ofServices.test(text)
   const routine = !ask && mayDo ? routineAsk(text, now, zone) : null
-  if (routine) return { intent: 'schedule_reminder', schedule: { ...routine, kind: 'task', args: { ...routine.args } } }
+  if (routine) return create(routine.text, routine.args, 'task')
   if (!ask) return finished(text)
   // "Done" after a reminder says that it was heeded, and ends no series.
   if (ask.wants === 'done' && last?.kind !== 'commitment') return null
@@ -83,9 +83,10 @@ function finished(text: string): Wish | null {
     : null
 }
 
-const create = (text: string, args: object | null): Wish => ({
+const create = (text: string, args: object | null, kind = 'say'): Wish => ({
   intent: 'schedule_reminder',
-  schedule: { kind: 'say', text, args: { ...args } },
+  schedule: { kind, text, args: { ...args } },
+  timeFromWords: true,
 })
 
 /** Nothing that wants a connected service is promised for each morning as long as there are none. */

@@ -100,6 +100,12 @@ test('what has no time, or one that has passed, is asked for, and the answer set
   expect(times()).toEqual(['Buy milk: 11 8:00'])
 })
 
+test('the time is the one that the words say, and is not read into them again', async () => {
+  expect(await say('Wake me up at 7')).toContain('once at 2026-06-11 07:00')
+  expect(await say('Every day at 6 give me the news')).toContain('every day at 06:00')
+  expect(await say('Remind me to buy tickets for Friday')).toContain('I need a time')
+})
+
 test('with the relay away the device keeps it, and says so', async () => {
   isAway = true
   expect(await say('Remind me tomorrow at 8am to call Mum')).toBe(

@@ -41,7 +41,7 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const words = sanitiseReminderText(understanding.schedule?.text ?? (understanding.what_user_wants || text)).text
   const reminder = words || 'something you asked about.'
   const event = isRoutine ? eventRule(recordOf(args)) : null
-  const times = event ? null : timesOf(text, recordOf(args))
+  const times = event ? null : timesOf(understanding.timeFromWords ? '' : text, recordOf(args))
   if (!times && !event && isRoutine)
     return say(chat, `When should I do that? Say it as in “every day at 7: ${reminder}”.`)
   if (!times && !event && !isPromise)
