@@ -6,7 +6,8 @@ import type { Chat } from '#core/records'
 import { untrusted } from '#rules/model-calls'
 import { PATIENCE } from '#rules/patience'
 import { isRecord, listOf, recordOf } from '#rules/record'
-import { cut, oneLine, safely, textOf } from '#rules/text'
+import { parseModelJson } from '#rules/replies'
+import { cut, oneLine, textOf } from '#rules/text'
 
 const system = 'You drive a browser one step at a time. Reply with JSON only.'
 
@@ -66,8 +67,7 @@ export async function planSteps(
 
 /** One step, or a list of them. Null when there is none. */
 export function readSteps(answer: string): PlannedStep[] | null {
-  const json = answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1)
-  const given = recordOf(safely(() => JSON.parse(json) as unknown, null))
+  const given = recordOf(parseModelJson(answer))
   const steps = (Array.isArray(given.steps) ? listOf(given.steps) : [given]).flatMap(readStep).slice(0, mostSteps)
   return steps.length > 0 ? steps : null
 }

@@ -32,7 +32,8 @@ test('ten goals at once, each of them once, and only checks that exist', async (
   const answer = {
     goals: [{ desc: 'Click Send', check: { type: 'click' } }, { desc: 'click send' }, { check: {} }, ...goals],
   }
-  const plan = await lvPlanGoals5('buy shoes', ...shop, async () => `Sure: ${JSON.stringify(answer)} Good luck!`)
+  const reply = `<think>As {"goals": …}.</think>Sure: ${JSON.stringify(answer)} Good luck {Ann}!`
+  const plan = await lvPlanGoals5('buy shoes', ...shop, async () => reply)
   expect(plan).toHaveLength(10)
   expect(plan[0]).toEqual({ desc: 'Click Send', check: { type: 'none' }, state: 'pending' })
   expect(plan.overflow?.map(({ desc }) => desc)).toEqual(['Step 9', 'Step 10', 'Step 11', 'Step 12'])

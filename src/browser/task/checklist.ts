@@ -3,7 +3,8 @@ import type { Snapshot, TaskGoal } from '#browser/task/record'
 import type { PageElement } from '#rules/live-view-routes'
 import { keepInteractableFirst, thinViewReason } from '#rules/page-view'
 import { isRecord, listOf, recordOf } from '#rules/record'
-import { cut, safely, textOf } from '#rules/text'
+import { parseModelJson } from '#rules/replies'
+import { cut, textOf } from '#rules/text'
 
 /** How a planner sees a page, and the list of what has to be proved before a task counts as done. */
 const most = { elements: 220, text: 1500, goals: 10, goal: 90 }
@@ -98,8 +99,7 @@ Check types: "url" (host the page must be on), "text" (words that must be visibl
 const checks: readonly unknown[] = ['url', 'text', 'auth', 'order', 'download', 'submitted']
 
 function readGoals(answer: string): TaskGoal[] {
-  const json = answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1)
-  const given = recordOf(safely(() => JSON.parse(json) as unknown, null))
+  const given = recordOf(parseModelJson(answer))
   const known = new Set<string>()
   return listOf(given.goals).flatMap((goal): TaskGoal[] => {
     const { desc, check } = recordOf(goal)
