@@ -1,9 +1,9 @@
-import { type Done, runBrowserAction, runBrowserActionBusyRetry38, type ToolResult } from '#browser/driver'
+import type { Done, ToolResult } from '#browser/driver'
 import { lv102 } from '#browser/live/record'
 import { codeOf, whyOf } from '#browser/live/worker'
 import { lvBrowserPerm107 } from '#browser/permissions'
 import { lvAct102 } from '#browser/run/act'
-import { lvClickTool40, lvScrollTool40, lvTypeTool40 } from '#browser/run/input'
+import { alone, lvClickTool40, lvScrollTool40, lvTypeTool40 } from '#browser/run/input'
 import { lvMarkCursor13 } from '#browser/run/picture'
 import { lvElByRef5 } from '#browser/task/checklist'
 import { chatOf, type Performed, type PlannedStep, type Run, type Snapshot } from '#browser/task/record'
@@ -121,11 +121,6 @@ export interface StepFailure extends Error {
 function landed({ ok, error, message }: ToolResult): void {
   if (ok) return
   throw Object.assign(new Error(error?.detail || message), error?.cause && { code: error.cause })
-}
-
-function alone(task: BrowserTask, action: 'navigate', run: () => Promise<Done>): Promise<ToolResult> {
-  const whose = { sessionId: task.sessionId ?? '', taskId: task.statusTaskId30 ?? null }
-  return runBrowserActionBusyRetry38(() => runBrowserAction({ action, ...whose, run }))
 }
 
 function found(page: Snapshot, { element }: PlannedStep, otherwise: string): PageElement {

@@ -93,7 +93,7 @@ function bindingFor(
   // "OK" means what the question says.
   const asks = / asks$/.test(page.headings[0] ?? '') && page.elements.length <= 3
   return asks && !/^(?:cancel|no|abbrechen|nein)$/i.test(control?.text ?? '')
-    ? (page.text.split('\n').reduce<Binding | null>((found, line) => found ?? bindingOf(line), null) ?? null)
+    ? page.text.split('\n').reduce<Binding | null>((found, line) => found ?? bindingOf(line), null)
     : null
 }
 

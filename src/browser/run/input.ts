@@ -1,4 +1,4 @@
-import { type Done, runBrowserAction, runBrowserActionBusyRetry38, type ToolResult } from '#browser/driver'
+import { type Action, type Done, runBrowserAction, runBrowserActionBusyRetry38, type ToolResult } from '#browser/driver'
 import { lv102 } from '#browser/live/record'
 import { codeOf, whyOf } from '#browser/live/worker'
 import { type Deed, lvAct102 } from '#browser/run/act'
@@ -40,7 +40,7 @@ export async function lvTypeTool40(task: BrowserTask, text: string, field?: Targ
 
 /** One of a list is chosen as people do it: the list is opened, and the entry clicked. */
 function choose(task: BrowserTask, wanted: string, list: Target): Promise<ToolResult> {
-  return run(task, 'type', async () => {
+  return alone(task, 'type', async () => {
     try {
       await lvAct102(task, { action: 'click', element: list.i, elementText: list.text }, { ms: actMs })
       const { snapshot } = await lvAct102<SnapshotTaken>(task, { action: 'snapshot' }, { ms: actMs })
@@ -68,6 +68,12 @@ export function lvScrollTool40(task: BrowserTask, distance?: number | null): Pro
   return use(task, 'scroll', [{ action: 'scroll', dy }], dy < 0 ? 'Scrolled up.' : 'Scrolled down.')
 }
 
+/** Does something with the page to itself. */
+export function alone(task: BrowserTask, action: Action['action'], run: () => Promise<Done>): Promise<ToolResult> {
+  const whose = { sessionId: task.sessionId ?? '', taskId: task.statusTaskId30 ?? null }
+  return runBrowserActionBusyRetry38(() => runBrowserAction({ action, ...whose, run }))
+}
+
 /** The user takes over: what another task holds stays with it. */
 export function lvUnlockLiveSession40(): void {
   if (lv102.sessionId) unlockSession(lv102.sessionId, lv102.taskMsg?.lvTask?.statusTaskId30)
@@ -77,26 +83,23 @@ function nameOf({ text, tag }: Target): string {
   return text || tag || ''
 }
 
-type Tool = 'click' | 'type' | 'scroll'
-
-function use(task: BrowserTask, action: Tool, deeds: readonly Deed[], summary: string): Promise<ToolResult> {
-  return run(task, action, async (sessionId) => {
+function use(
+  task: BrowserTask,
+  action: 'click' | 'type' | 'scroll',
+  deeds: readonly Deed[],
+  summary: string,
+): Promise<ToolResult> {
+  return alone(task, action, async () => {
     try {
       let answer: Acted | undefined
       for (const deed of deeds) answer = await lvAct102(task, deed, { ms: actMs })
       return { url: answer!.state.url, summary }
     } catch (error) {
-      return { url: getSession(sessionId)?.url || task.url || '', error: whyOf(error), code: codeOf(error) }
+      return { url: getSession(task.sessionId ?? '')?.url || task.url || '', error: whyOf(error), code: codeOf(error) }
     }
   })
 }
 
 function refuse(task: BrowserTask, error: string, code?: string): Promise<ToolResult> {
-  return run(task, 'type', async () => ({ error, ...(code && { code }) }))
-}
-
-function run(task: BrowserTask, action: Tool, work: (sessionId: string) => Promise<Done>): Promise<ToolResult> {
-  const sessionId = task.sessionId ?? ''
-  const taskId = task.statusTaskId30 ?? null
-  return runBrowserActionBusyRetry38(() => runBrowserAction({ action, sessionId, taskId, run: () => work(sessionId) }))
+  return alone(task, 'type', async () => ({ error, ...(code && { code }) }))
 }

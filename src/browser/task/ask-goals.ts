@@ -13,7 +13,7 @@ export function lvAskShapedTask24(task?: BrowserTask | null): boolean {
   return asksSomething(task?.instruction)
 }
 
-const checking =
+export const checking =
   /^\s*(?:see|verify|confirm|check|ensure|prufe?|uberprufe?|stelle? sicher|verifica|comprueba|confirma|确认|確認|检查|核实)(?![a-z])/
 const going =
   /^\s*(?:open|go to|navigate|visit|load|offne|gehe? (?:auf|zu)|besuche?|lade|abre|ve a|visita|打开|打開|访问|前往)(?![a-z])/

@@ -122,7 +122,8 @@ export function lvDetPayload10(instruction: string, desc: string): string {
   return read(instruction, wanted) || read(desc, [[fromGoal, asQuestion]]) || read(instruction, toType)
 }
 
-const isWriting =
+/** A goal that is reached by typing something. */
+export const isWriting =
   /(?<![a-z])(?:ask|tell|type|write|search|enter|question|fact|find out|frage?|schreibe?|tippe|suche?|pregunta|escribe|busca)(?![a-z])|问|输入|搜/
 const sends = labels(
   'send, submit, ask, search, go, senden, absenden, fragen, suchen, suche, los, enviar, preguntar, buscar, ir, 发送, 提交, 提问, 搜索, 送信',

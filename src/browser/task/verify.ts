@@ -1,4 +1,5 @@
-import { lvAskAnswerGoal26, lvAskShapedTask24, lvSent28 } from '#browser/task/ask-goals'
+import { checking, lvAskAnswerGoal26, lvAskShapedTask24, lvSent28 } from '#browser/task/ask-goals'
+import { isWriting } from '#browser/task/autopilot'
 import { lvCreationRequest10, lvTaskNeedsResult10, lvTaskRequiresAction10 } from '#browser/task/errand'
 import { lvAnswerLine25, lvFoundLineOK25, questionOf } from '#browser/task/evidence'
 import { type Doubts, doubtsAbout, isDenied } from '#browser/task/page-doubts'
@@ -95,7 +96,7 @@ function answeredAfter(
   const at = lines.findIndex((line) => line.form.includes(pattern) && !drafts.has(line))
   if (at < 0) return null
   const rest = lines.slice(at + 1)
-  if (/^(?:see|verify|confirm|check|ensure|prufe?|verifica|comprueba|确认|检查)(?![a-z])/.test(formOf(desc))) {
+  if (checking.test(formOf(desc))) {
     const behind =
       lines[at]!.form.split(pattern).pop()! +
       rest
@@ -228,8 +229,6 @@ export function goalsBetween(task: BrowserTask, run: Run, page: Snapshot): TaskG
   return credited
 }
 
-const asked =
-  /(?<![a-z])(?:ask|tell|type|write|search|enter|question|fact|find out|frage?|schreibe?|tippe|suche|pregunta|escribe|busca)(?![a-z])|问|输入|搜/
 const locating = /(?<![a-z])(?:locate|find|identify|finde|suche|encuentra|localiza)(?![a-z])|找到|定位/
 const field =
   /(?<![a-z])(?:input|field|search box|text ?box|composer|eingabefeld|suchfeld|textfeld|feld|campo|cuadro)(?![a-z])|输入框|搜索框|文本框/
@@ -240,7 +239,7 @@ export function lvLocateImplied17(task: BrowserTask, run: Run): TaskGoal[] {
   const hasWritten = run.performed.some(({ kind }) => kind === 'type') || Object.keys(run.detUsed).length > 0
   const shownGoals = goals.filter(({ state, check }) => state === 'done' && check?.type === 'text')
   const isAsked =
-    shownGoals.some(({ desc }) => asked.test(formOf(desc))) || (shownGoals.length > 0 && lvAskShapedTask24(task))
+    shownGoals.some(({ desc }) => isWriting.test(formOf(desc))) || (shownGoals.length > 0 && lvAskShapedTask24(task))
   if (!hasWritten || !isAsked) return []
   return goals.filter(({ state, desc }) => state !== 'done' && locating.test(formOf(desc)) && field.test(formOf(desc)))
 }
