@@ -1,10 +1,9 @@
 import { type Action, type Done, runBrowserAction, type ToolResult } from '#browser/driver'
-import { actOnScreen } from '#browser/live/panel'
+import { actOnScreen, stepOnScreen } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { pageOf, takeOver } from '#browser/live/session'
 import { lvClose102, lvOpen102 } from '#browser/live/view'
 import { codeOf, whyOf } from '#browser/live/worker'
-import { bw27 } from '#browser/workspace/record'
 import { lvCloseSession77, lvSwitchSession77 } from '#browser/workspace/strip'
 import type { Chat } from '#core/records'
 import { lvHost102 } from '#rules/browser-address'
@@ -114,12 +113,7 @@ async function settled(): Promise<PageState> {
 
 async function go(where: 'back' | 'forward' | 'reload'): Promise<string> {
   const before = lv102.url
-  bw27.navPending = where === 'reload' ? null : where
-  try {
-    await actOnScreen({ action: where })
-  } finally {
-    bw27.navPending = null
-  }
+  await stepOnScreen(where)
   if (where === 'reload') return `Loaded ${nameOfPage()} again.`
   return lv102.url === before ? `There is no page to go ${where} to.` : `Went ${where} to ${nameOfPage()}.`
 }

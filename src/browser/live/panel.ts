@@ -68,6 +68,16 @@ export async function actOnScreen<Answer extends Acted = Acted>(deed: Deed, pati
   return answer
 }
 
+/** The list that Back and Forward go through moves along with the page. */
+export async function stepOnScreen(action: 'back' | 'forward' | 'reload'): Promise<void> {
+  bw27.navPending = action === 'reload' ? null : action
+  try {
+    await actOnScreen({ action })
+  } finally {
+    bw27.navPending = null
+  }
+}
+
 /** What the worker says of the page with each picture, and after each thing done there. */
 export function lvNotePage(
   { url, title, wantsFile: wanted, downloaded = 0 }: PageState,

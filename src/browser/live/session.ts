@@ -1,4 +1,5 @@
 import { type LiveSession, lv102, type Slot, type SlotName, sessionOnScreen } from '#browser/live/record'
+import { pageSize } from '#browser/live/size'
 import { closeSession, getSession, trackSession } from '#browser/sessions'
 import { bw27 } from '#browser/workspace/record'
 import { messageKey } from '#chats/message'
@@ -7,6 +8,7 @@ import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { lvPost5 } from '#relay/live-view'
+import type { SessionOpened } from '#rules/live-view-routes'
 
 /**
  * What is on screen, what waits for its chat and what stands in the two tabs change together here. The browser itself
@@ -147,6 +149,14 @@ export function bringBack(chatId: string): boolean {
   lv102.sessions77 = kept.sessions77
   putOnScreen(kept.session, { chatId, taskMsg: kept.taskMsg, cardMsg: kept.cardMsg })
   return true
+}
+
+/** A new page, as large as it will be seen. Whoever asks for it puts it on screen, or ends it. */
+export async function newSession(address: string, profile: string): Promise<LiveSession> {
+  const wish = { url: address, profile, consumer: 'browser', size: pageSize() }
+  const opened = await lvPost5<SessionOpened>('/session', wish)
+  const { sessionId, targetId = null, engine = '', url = '', title = '', liveViewUrl: viewUrl = '' } = opened
+  return { sessionId, targetId, engine, url, title, viewUrl, mintedAt: Date.now(), profile }
 }
 
 const closingMs = 20_000

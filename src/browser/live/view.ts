@@ -3,8 +3,7 @@ import { LEFT, navigateOnScreen } from '#browser/live/navigate'
 import { lvPaint102, lvPaintStatus13, lvSetStatus102, lvShow102 } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { sentences } from '#browser/live/sentences'
-import { bringBack, endSession, putAsideForChat, putOnScreen } from '#browser/live/session'
-import { pageSize } from '#browser/live/size'
+import { bringBack, endSession, newSession, putAsideForChat, putOnScreen } from '#browser/live/session'
 import { codeOf, tabOnScreen, whyOf } from '#browser/live/worker'
 import { followPicture } from '#browser/run/picture'
 import { listLiveSessions } from '#browser/sessions'
@@ -24,7 +23,7 @@ import {
   normalizeBrowserUrl20,
 } from '#rules/browser-address'
 import { lvScrub14 } from '#rules/engine-names'
-import type { SessionOpened, ViewRenewed } from '#rules/live-view-routes'
+import type { ViewRenewed } from '#rules/live-view-routes'
 import { gateOpen20 } from '#tools/gate'
 
 export interface OpenOptions {
@@ -157,22 +156,15 @@ async function openNew(
   lv102.heading = { url: target }
   setConnectionState('connecting')
   lvSetStatus102(sentences.opening)
-  const whose = profile?.trim() || lvProfile77()
   try {
-    const opened = await lvPost5<SessionOpened>('/session', {
-      url: target,
-      profile: whose,
-      consumer: 'browser',
-      size: pageSize(),
-    })
-    const { sessionId, targetId = null, engine = '', url = '', title = '', liveViewUrl: viewUrl = '' } = opened
+    const session = await newSession(target, profile?.trim() || lvProfile77())
     setConnectionState('connected')
     if (!isWanted()) {
       lv102.heading = null
-      endSession(sessionId)
+      endSession(session.sessionId)
       return { why: sentences.stopped }
     }
-    putOnScreen({ sessionId, targetId, engine, url, title, viewUrl, mintedAt: Date.now(), profile: whose }, { chatId })
+    putOnScreen(session, { chatId })
     setBrowserMode('cloud')
   } catch (error) {
     lv102.heading = null

@@ -1,4 +1,4 @@
-import { actOnScreen, lvPaintStatus13, lvSetStatus102, lvShow102 } from '#browser/live/panel'
+import { lvPaintStatus13, lvSetStatus102, lvShow102, stepOnScreen } from '#browser/live/panel'
 import { lv102, type SlotName } from '#browser/live/record'
 import { sentences } from '#browser/live/sentences'
 import { pageSize } from '#browser/live/size'
@@ -82,8 +82,6 @@ export interface Commands {
 }
 
 const hasTask = () => isAtWork(lv102.taskMsg?.lvTask)
-
-const actMs = 45_000
 
 const handlers: { [Action in keyof Commands]: (fields: Commands[Action]) => unknown } = {
   'workspace-opened': lvShow102,
@@ -191,14 +189,11 @@ export function bwOnCommand27({ action, ...fields }: { action?: string }): void 
 async function lvNav102(action: 'back' | 'forward' | 'reload'): Promise<void> {
   if (!lv102.sessionId) return lvSetStatus102(sentences.noPage)
   lvSetStatus102('Working…')
-  bw27.navPending = action === 'reload' ? null : action
   try {
-    await actOnScreen({ action }, { ms: actMs })
+    await stepOnScreen(action)
     lvPaintStatus13()
   } catch (error) {
     lvSetStatus102(sentences.navigationFailed(whyOf(error)))
-  } finally {
-    bw27.navPending = null
   }
 }
 

@@ -1,8 +1,7 @@
 import { lvPaint102, lvPaintStatus13, lvSetStatus102 } from '#browser/live/panel'
 import { lv102, type SlotName } from '#browser/live/record'
 import { sentences } from '#browser/live/sentences'
-import { endSession, putOnScreen } from '#browser/live/session'
-import { pageSize } from '#browser/live/size'
+import { endSession, newSession, putOnScreen } from '#browser/live/session'
 import { whyOf } from '#browser/live/worker'
 import { followPicture } from '#browser/run/picture'
 import { isAtWork } from '#browser/task/latest'
@@ -10,21 +9,19 @@ import { bwPublish27 } from '#browser/workspace/publish'
 import { bw27, type ComparedTab } from '#browser/workspace/record'
 import { late } from '#core/late'
 import { lvPost5 } from '#relay/live-view'
-import type { PictureTaken, SessionOpened } from '#rules/live-view-routes'
+import type { PictureTaken } from '#rules/live-view-routes'
 
 /** Two pages may be open beside each other. They share their sign-ins. */
 export async function lvNewSession77(): Promise<void> {
-  const { url: asked, profile, chatId, sessions77: strip } = lv102
+  const { url, profile, chatId, sessions77: strip } = lv102
   if (!lv102.sessionId) return lvSetStatus102(sentences.noPage)
   if (strip.a && strip.b) return lvSetStatus102('Two sessions is the most a task holds — close one first.')
   lvSetStatus102('Opening a second tab…')
   try {
-    const wish = { url: asked, profile, consumer: 'browser', size: pageSize() }
-    const opened = await lvPost5<SessionOpened>('/session', wish)
-    const { sessionId, targetId = null, engine = '', url = asked, title = '', liveViewUrl: viewUrl = '' } = opened
+    const session = await newSession(url, profile)
     // Meanwhile another chat's page may have come on screen.
-    if (lv102.chatId !== chatId) return endSession(sessionId)
-    putOnScreen({ sessionId, targetId, engine, url, title, viewUrl, mintedAt: Date.now(), profile })
+    if (lv102.chatId !== chatId) return endSession(session.sessionId)
+    putOnScreen({ ...session, url: session.url || url })
     showPage()
     lvSetStatus102('Second tab open — the two tabs share your sign-in.')
   } catch (error) {
