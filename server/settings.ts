@@ -4,6 +4,7 @@ import { isPrivateHost } from '#rules/addresses'
 import { readServices, type Services } from './outside/services'
 import { type Leg, readLegs } from './relay/legs'
 import { type Providers, readProviders } from './relay/provider-routes'
+import { type Listener, readListener } from './relay/transcribe'
 
 /** Everything that whoever runs Vexora can set. Names are those of the environment and of `.env`. */
 export interface Settings {
@@ -22,6 +23,8 @@ export interface Settings {
   services: Record<string, string>
   legs: Leg[]
   providers: Providers
+  /** What turns speech into text. */
+  listener: Listener | null
   /** What answers are looked up with. */
   outside: Services
   /** Accounts are signed into at a provider that this server plays itself. */
@@ -55,7 +58,14 @@ export function readSettings(environment: Environment): Settings {
     .filter(Boolean)
     .map(base)
   const legs = readLegs(environment)
-  const own = [text('APP_ORIGIN'), text('RELAY_URL'), text('LIVE_VIEW_URL'), ...nodes, ...legs.map(({ url }) => url)]
+  const listener = readListener(environment, legs)
+  const own = [
+    text('APP_ORIGIN'),
+    text('RELAY_URL'),
+    text('LIVE_VIEW_URL'),
+    ...nodes,
+    ...[...legs, listener].map((one) => one?.url ?? ''),
+  ]
   return {
     host: text('HOST', '127.0.0.1').replace(/^\[(.*)\]$/, '$1'),
     port: port(text('PORT', '8080')),
@@ -76,6 +86,7 @@ export function readSettings(environment: Environment): Settings {
     ),
     legs,
     providers: readProviders(environment),
+    listener,
     outside: readServices(environment),
     testSignIn: isOn('TEST_SIGN_IN'),
     // Whoever opens a public page could run programs on this machine, so somebody has to want that.

@@ -73,6 +73,21 @@ test('of a video some pictures are taken, and a sound that nobody could listen t
   const preview = page.locator('#filePreview')
   await preview.getByText('4 frames').waitFor()
   await preview.getByText('no transcript').waitFor()
+  await preview.getByText('a speech-to-text server, named as TRANSCRIBE_URL').waitFor()
+})
+
+test.describe('with a server that turns speech into text', () => {
+  test.override({ settings: async ({ models }, use) => use({ MODEL_URL: models.url, TRANSCRIBE_URL: models.url }) })
+
+  test('what is said in a recording is known to whoever answers', async ({ page, models }) => {
+    models.speech = ['The bees are sold on Friday.']
+    await page.goto('/')
+    await attach(page, [made('tone.mp3')])
+    await ask(page, 'When are they sold?')
+    await answer(page, 'This is the scripted model.')
+    const heard = await models.heard((asked) => asked.stream && asksFor('When are they sold?')(asked))
+    expect(heard.question).toContain('The bees are sold on Friday.')
+  })
 })
 
 test('text in a scan and in a photo is recognised, and models hear that it may be wrong', async ({ page, models }) => {

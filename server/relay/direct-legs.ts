@@ -1,5 +1,5 @@
 import type { Context } from 'hono'
-import { isRecord } from '#rules/record'
+import { isRecord, recordOf } from '#rules/record'
 import { readJson } from './body'
 import { type Message, readChatRequest } from './chat-request'
 import { eventStream } from './event-stream'
@@ -64,7 +64,7 @@ const gemini: Form = {
     const said = Array.isArray(contents) ? contents.filter(isRecord) : []
     const messages: Message[] = said.map((content) => ({
       role: content.role === 'model' ? 'assistant' : 'user',
-      content: textOf(content),
+      content: partsOf(content),
     }))
     return {
       messages: system ? [{ role: 'system', content: system }, ...messages] : messages,
@@ -80,6 +80,21 @@ const gemini: Form = {
       },
     ],
   }),
+}
+
+/** What lies beside the text, such as a recording that is to be written down: without it a model would make one up. */
+function partsOf(content: Record<string, unknown>): unknown {
+  const text = textOf(content)
+  const parts = Array.isArray(content.parts) ? content.parts : []
+  const others = parts.flatMap((part: unknown) => {
+    const { mimeType, data } = recordOf(recordOf(part).inlineData)
+    if (typeof mimeType !== 'string' || typeof data !== 'string') return []
+    if (mimeType.startsWith('image/')) {
+      return { type: 'image_url', image_url: { url: `data:${mimeType};base64,${data}` } }
+    }
+    return { type: 'input_audio', input_audio: { data, format: mimeType.replace(/^audio\/|;.*$/g, '') } }
+  })
+  return others.length > 0 ? [{ type: 'text', text }, ...others] : text
 }
 
 function textOf(content: unknown): string {

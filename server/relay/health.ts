@@ -13,6 +13,8 @@ export const health: Capability = (relay, { models, settings, commands }) => {
     deepseekFiles: deepseek?.takesFiles === true,
     openai: openai !== undefined,
     anthropic: anthropic !== undefined,
+    transcribe: settings.listener !== null,
+    ownTranscribe: settings.listener?.isOwn === true,
   }
   const outside = Object.fromEntries(Object.keys(outsideServices).map((name) => [name, name in settings.outside]))
   // No word on capacity or retention: those are promises of services that this relay knows nothing of.

@@ -36,6 +36,7 @@ import { shellRecords } from './shell-records'
 import { sight } from './sight'
 import { signIn, signInPage } from './sign-in'
 import type { Line } from './stand-back'
+import { transcribe } from './transcribe'
 import { translate } from './translate'
 import { type openUsage, usage } from './usage'
 import type { Models } from './walk'
@@ -75,6 +76,7 @@ const forThePage: Capability[] = [
   route,
   decision,
   translate,
+  transcribe,
   picture,
   preview,
   history,

@@ -24,6 +24,7 @@ export const deviceKeys = {
   'vexora-sessions20': 'reset',
   'vexora-last-active20': 'reset',
   'vexora-speech-retry:': 'reset',
+  'vexora-transcript:': 'reset',
   vexora_auth_pending_v1: 'reset',
   vexora_auth_done_v1: 'reset',
 

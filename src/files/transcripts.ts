@@ -36,62 +36,90 @@ export async function audioFileToMono16k65(file: Blob): Promise<DecodedSound> {
 const none: Transcript = { text: '', failed: true, via: 'none' }
 
 /** What is said in a file. It never fails, and only a finished transcript counts as one. */
-export async function transcribeMediaAudio65(file: File, signal?: AbortSignal): Promise<Transcript> {
+export async function transcribeMediaAudio65(
+  file: File,
+  signal?: AbortSignal,
+  tell?: (stage: string) => void,
+): Promise<Transcript> {
   const speech = late.Transcribe117
-  if (!speech) return none
+  const relay = new OverRelay(late.__vexoraTranscribeRoute117() || 'auto', signal)
   try {
     // Unpacked, three hours take more memory than a tab has, so the length is asked for first.
     const told = await lengthOf(file)
-    const refused = told > 0 && refusal(told)
+    const refused = told > 0 && (await refusal(told))
     if (refused) return { ...none, error: refused }
     const { samples, duration } = await audioFileToMono16k65(file)
-    const error = refusal(duration)
+    const error = await refusal(duration)
     if (error) return { ...none, error }
     signal?.throwIfAborted()
-    const route = late.__vexoraTranscribeRoute117?.() || 'auto'
     const result = await speech.transcribeChunked117(samples, duration, {
       file,
-      chunkSeconds: late.__vexoraTranscribeChunk117?.() || 30,
-      language: late.__vexoraSpeechLanguage117?.() ?? '',
-      route,
-      legs: {
-        local: speech.transcribeSamplesLocal117,
-        remote: async (wav, type, _place, language) => ({ text: (await overRelay(route, wav, type, language)) ?? '' }),
-      },
+      chunkSeconds: late.__vexoraTranscribeChunk117() || 30,
+      language: late.__vexoraSpeechLanguage117(),
+      route: relay.route,
+      legs: { remote: (wav, type, _place, language) => relay.listen(wav, type, language) },
+      signal: relay.signal,
+      tell: (done, total) => total > 1 && tell?.(`Listening… ${Math.round((done / total) * 100)}%`),
     })
-    if (!result?.complete) return { ...none, incomplete117: true, via: result?.via ?? 'none' }
-    return { text: result.text, failed: false, via: result.via ?? 'local' }
+    const { complete, text, via } = result
+    if (complete) return { text, failed: false, via }
+    // Another tab goes on with it; of anything else the user has to know why.
+    const isUnderWay = result.error === 'locked'
+    return { ...none, incomplete117: true, via, ...(!isUnderWay && { error: relay.sentence() }) }
   } catch {
     signal?.throwIfAborted()
-    return none
+    return relay.signal.aborted ? { ...none, incomplete117: true, error: relay.sentence() } : none
   }
 }
 
-function refusal(seconds: number): string {
-  const answer = late.Transcribe117?.preflightTranscribe117?.(seconds)
-  return answer && !answer.ok ? answer.error : ''
+async function refusal(seconds: number): Promise<string> {
+  const answer = await late.Transcribe117.preflightTranscribe117(seconds)
+  return answer.ok ? '' : answer.error
 }
 
-async function overRelay(route: string, wav: string, type: string, language: string): Promise<string | undefined> {
-  const answer =
-    route === 'groq'
-      ? await late.transcribeAudioGroq65?.(wav, type, language)
-      : await late.transcribeAudioRelay65?.(wav, type, language, route === 'gemini')
-  return answer?.text
+const sameAgain = 'Attach the file again later: it goes on where it stopped.'
+
+/** What the user can do about it. */
+const reasons: Readonly<Record<string, string>> = {
+  'groq-no-key':
+    "I can't listen to recordings yet: that takes a speech-to-text server, named as TRANSCRIBE_URL in the file .env.",
+  'groq-bad-key':
+    "The speech-to-text service doesn't accept its key. Correct it in the file .env, then attach this again.",
+  'groq-error':
+    'The speech-to-text service refused this. Look whether TRANSCRIBE_URL and TRANSCRIBE_MODEL in the file .env are right.',
+  'groq-rate-limited': `The speech-to-text service has too much to do. ${sameAgain}`,
 }
+/** More pieces would only cost time. */
+const isFinal = /no-key|bad-key|error|timeout/
 
-const shortClip = { chunkSeconds: 30, patienceMs: 120_000 }
+/** The services that the relay knows. Who has failed twice isn't sent all the rest of a long recording. */
+class OverRelay {
+  readonly signal: AbortSignal
+  private readonly enough = new AbortController()
+  private why = ''
+  private failures = 0
 
-/** What is said in a short clip, as far as this device can tell by itself. */
-export async function transcribeAudioFile(file: File): Promise<string> {
-  const listen = late.Transcribe117?.transcribeSamplesLocal117
-  if (!listen) return ''
-  try {
-    const { samples } = await audioFileToMono16k65(file)
-    const limit = new Promise<null>((enough) => setTimeout(enough, shortClip.patienceMs, null))
-    return (await Promise.race([listen(samples, shortClip.chunkSeconds), limit]))?.text.trim() ?? ''
-  } catch {
-    return ''
+  constructor(
+    readonly route: string,
+    stop?: AbortSignal,
+  ) {
+    this.signal = stop ? AbortSignal.any([stop, this.enough.signal]) : this.enough.signal
+  }
+
+  async listen(wav: string, type: string, language: string): Promise<{ text: string; isSilent: boolean }> {
+    const { text, why } =
+      this.route === 'groq'
+        ? await late.transcribeAudioGroq65(wav, type, language, this.signal)
+        : await late.transcribeAudioRelay65(wav, type, language, this.route === 'gemini', this.signal)
+    const isSilent = !text && why === 'groq-empty'
+    this.failures = text || isSilent ? 0 : this.failures + 1
+    if (this.failures > 0) this.why = why
+    if (this.failures > 1 || (this.failures > 0 && isFinal.test(why))) this.enough.abort()
+    return { text, isSilent }
+  }
+
+  sentence(): string {
+    return reasons[this.why] ?? `The speech-to-text service doesn't answer. ${sameAgain}`
   }
 }
 

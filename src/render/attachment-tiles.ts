@@ -18,11 +18,16 @@ export function renderPreview(): void {
   drawn.set(box, [...attachedFiles])
   const hasPicture = attachedFiles.some(({ dataUrl }) => dataUrl)
   const isBlind = hasPicture && late.pickedModelReadsImages160?.() === false
+  // Too long for a tile, and the same for each recording.
+  const notes = new Set([
+    isBlind && "This model can't read images.",
+    ...attachedFiles.map(({ audioError117 }) => audioError117),
+  ])
   renew(
     box,
-    html`${attachedFiles.length > 0 && html`<ul class="tiles">${attachedFiles.map(tile)}</ul>`}${
-      isBlind && html`<p class="tiles-note" role="status">This model can't read images.</p>`
-    }`,
+    html`${attachedFiles.length > 0 && html`<ul class="tiles">${attachedFiles.map(tile)}</ul>`}${[...notes].map(
+      (note) => note && html`<p class="tiles-note" role="status">${note}</p>`,
+    )}`,
   )
   // A new tile may stand beyond the edge.
   const list = box.querySelector('.tiles')

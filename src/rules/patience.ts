@@ -15,6 +15,8 @@ export const PATIENCE = {
     betweenPieces: 120_000,
     /** For the first answer of a model that is being connected. */
     trial: 45_000,
+    /** For half a minute of speech in writing: a computer at home may need longer than it takes to speak. */
+    transcript: 110_000,
   },
   page: {
     /** For the next sign of a model that nobody could stand in for. */
@@ -22,6 +24,7 @@ export const PATIENCE = {
     /** Without a sign from the relay the page asks the next service. */
     silence: 30_000,
     trial: 60_000,
+    transcript: 120_000,
     /** For an answer that comes in one piece, and for one that is written while it is read. */
     whole: 55_000,
     streamed: 120_000,

@@ -101,7 +101,10 @@ export interface RelayHealth {
     /** In characters, of one command. */
     longest: number
   }
-  /** Which legs and provider routes are set up, and `deepseekFiles`. */
+  /**
+   * Which legs and provider routes are set up, and `deepseekFiles`. `transcribe`: speech can be turned into text, and
+   * `ownTranscribe`: by a server that was named for this alone.
+   */
   providers: Record<string, boolean>
   /** A model that can't be had at the moment. */
   capacity: Record<string, 'adding' | 'soon'>
@@ -150,7 +153,7 @@ export interface Budgets {
  * provider's status, `Retry-After` and `request-id`; a route that is not set up says 401 with this code.
  */
 export interface RouteNotSetUp extends Refused {
-  code: 'MISSING_CREDENTIAL'
+  code: 'MISSING_CREDENTIAL' | 'NO_GROQ_KEY'
 }
 
 /** POST `/deepseek/files`; `data` is Base64. */
@@ -163,6 +166,21 @@ export interface FileToHandOn {
 export interface FileHandedOn {
   ok: true
   file_id: string
+}
+
+/**
+ * POST `/groq/transcribe` gives what is said in a piece of sound, and nothing where nobody speaks. A refusal has a
+ * `code`: "NO_GROQ_KEY" where no such server is set up, else as in `ModelsFailed`.
+ */
+export interface SpeechToHear {
+  /** Base64. */
+  audio: string
+  mimeType: string
+  /** As in "fr-fr". Without it the server finds out. */
+  language?: string
+}
+export interface SpeechHeard {
+  text: string
 }
 
 /** GET `/deepseek/models`, `/openai/models` and `/anthropic/models`. What the provider doesn't tell is missing. */

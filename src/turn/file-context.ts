@@ -127,10 +127,18 @@ function markOf(file: Attachment): string {
   const name = nameInPrompt(file.name) + handleOf(file)
   if (file.videoFrames?.length) return `[Attached video: ${name} — ${unseen}]`
   if (file.dataUrl) return `[Attached image: ${name} — ${unseen}]`
+  if (file.audio) return `[Attached recording: ${name} — ${heardOf(file)}]`
   if (!file.pdfFailed) return `[Attached: ${name} — only its name is known. Never guess its contents]`
   const kind = /\.docx$/i.test(file.name) ? 'Word document' : 'PDF'
   const why = file.pdfPassword65 ? `, ${locked}` : ''
   return `[Attached ${kind}: ${name} — its text could not be extracted${why}. Never guess its contents]`
+}
+
+function heardOf({ audioFailed65, audioError117, audioTranscribing117 }: Attachment): string {
+  if (audioTranscribing117) return 'it is still being transcribed, so what is said in it is not known yet'
+  if (!audioFailed65) return 'nobody speaks in it'
+  const why = audioError117 ? `. Tell the user why: ${audioError117}` : ''
+  return `nobody could listen to it, so never guess what is said in it${why}`
 }
 
 /** The name of a picture's bytes, under which it may come up again. */

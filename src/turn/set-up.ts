@@ -174,9 +174,14 @@ async function keepOnMessage(turn: RunningTurn, readable: Attachment[], failed: 
 
 async function untilLoaded(files: Attachment[], stop: AbortSignal): Promise<void> {
   const isLoading = (file: Attachment) => file.status === 'loading'
-  const end = Date.now() + loadingMs
+  const stages = () => files.map(({ stage }) => stage).join()
+  let end = Date.now() + loadingMs
+  let before = stages()
   while (Date.now() < end && !stop.aborted && files.some(isLoading)) {
     await new Promise((wake) => setTimeout(wake, 150))
+    // A long recording takes its minutes, and tells how far it is.
+    if (stages() !== before) end = Date.now() + loadingMs
+    before = stages()
   }
   for (const file of files.filter(isLoading)) {
     file.status = 'error'

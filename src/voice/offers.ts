@@ -1,37 +1,22 @@
+import { offer, onFirstCall } from '#core/late'
 import type { Message } from '#core/records'
+import { state } from '#core/state'
 
-type Listen = (samples: Float32Array, chunkSeconds: number) => Promise<{ text: string }>
-
-interface Transcription {
-  transcribeSamplesLocal117: Listen
-  /** Whether speech of that many seconds fits into the memory; `error` tells the user. */
-  preflightTranscribe117?(seconds: number): { ok: true } | { ok: false; error: string }
-  transcribeChunked117(
-    samples: Float32Array,
-    seconds: number,
-    options: {
-      file: File
-      chunkSeconds: number
-      language: string
-      route: string
-      legs: {
-        local: Listen
-        remote(wav: string, type: string, place: number, language: string): Promise<{ text: string }>
-      }
-    },
-  ): Promise<{ text: string; complete: boolean; via?: 'local' | 'remote' | 'reused' | 'none' } | null>
+const voice = {
+  /** Turns long speech into text, piece by piece, on this device or through the relay. */
+  Transcribe117: onFirstCall(() => import('#voice/transcribe/run'), 'preflightTranscribe117', 'transcribeChunked117'),
+  ...onFirstCall(() => import('#voice/transcribe/relay'), 'transcribeAudioGroq65', 'transcribeAudioRelay65'),
+  /** The user's settings for it. */
+  __vexoraTranscribeChunk117: () => state.transcribeChunk117,
+  __vexoraSpeechLanguage117: () => state.speechLanguage117,
+  __vexoraTranscribeRoute117: () => state.transcribeRoute117,
 }
+type Voice = typeof voice
 
 declare module '#core/late' {
+  interface Offers extends Voice {}
+
   interface Wishes {
-    /** Turns long speech into text, piece by piece, on this device or through the relay. */
-    Transcribe117: Transcription
-    transcribeAudioGroq65(wav: string, type: string, language: string): Promise<{ text: string }>
-    transcribeAudioRelay65(wav: string, type: string, language: string, geminiOnly: boolean): Promise<{ text: string }>
-    /** The user's settings for it. */
-    __vexoraTranscribeChunk117(): number
-    __vexoraSpeechLanguage117(): string
-    __vexoraTranscribeRoute117(): string
     bindDictation105(): void
     wireMic20(): void
     /** A clip of the text, spoken by the service, by its address in this page. Null when there is none. */
@@ -50,3 +35,5 @@ declare module '#core/late' {
     ttsToggle20(message: Message, button: HTMLElement): void
   }
 }
+
+offer(voice)

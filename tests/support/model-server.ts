@@ -27,6 +27,10 @@ export interface ScriptedModels {
   listsNothing: boolean
   /** Names of the files that were handed over beforehand. */
   files: string[]
+  /** What it writes down of a recording, piece by piece. A number is an error, and without any it keeps silent. */
+  speech: (string | number)[]
+  /** How many pieces it was sent. */
+  listened: number
   /** How many tokens its model takes at once, as some servers tell. */
   context?: number
   /** The same as Ollama tells it: only of what it has loaded, in a list of its own. */
@@ -141,6 +145,13 @@ export async function startModels(): Promise<ScriptedModels> {
       models.files.push(/filename="([^"]*)"/.exec(form)?.[1] ?? '')
       return sendJson(response, 200, { id: `file-${models.files.length}` })
     }
+    if (incoming.url === '/v1/audio/transcriptions') {
+      await textOfBody(incoming)
+      models.listened += 1
+      const said = models.speech.shift()
+      if (said === undefined) return
+      return typeof said === 'number' ? sendJson(response, said, {}) : sendJson(response, 200, { text: said })
+    }
     const isInMessages = incoming.url === '/v1/messages'
     if (incoming.url !== '/v1/chat/completions' && !isInMessages) {
       return sendJson(response, 404, { error: { message: 'No such path' } })
@@ -163,6 +174,8 @@ export async function startModels(): Promise<ScriptedModels> {
     names: ['scripted-model'],
     listsNothing: false,
     files: [],
+    speech: [],
+    listened: 0,
     asked: [],
     reply: (...replies) => void queue.push(...replies),
     when: (fits, reply) => void rules.unshift({ fits, reply }),
@@ -175,6 +188,8 @@ export async function startModels(): Promise<ScriptedModels> {
       rules = []
       models.asked = []
       models.files = []
+      models.speech = []
+      models.listened = 0
     },
     close() {
       server.closeAllConnections()

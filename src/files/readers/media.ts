@@ -12,19 +12,22 @@ export async function readVideo({ file, signal, tell }: ReadOrder): Promise<Foun
   if (duration > longestHeard) return { ...found, audioSkipped65: 'long' }
   if (duration <= 0) return found
   tell('Listening…')
-  const heard = asFound(await transcribeMediaAudio65(file, signal))
+  const heard = asFound(await transcribeMediaAudio65(file, signal, tell))
+  // A browser that shows its pictures plays its sound as well: then there is none.
+  if (heard.audioFailed65 && !heard.audioError117) return found
   return { ...found, ...heard, ...(heard.text && { videoTranscript65: true }) }
 }
 
 export async function readAudio({ file, signal, tell }: ReadOrder): Promise<Found> {
   tell('Listening…')
-  const heard = asFound(await transcribeMediaAudio65(file, signal))
-  return { audio: true, ...heard, ...(heard.audioFailed65 && { warn: heard.audioError117 ?? 'no transcript' }) }
+  const heard = asFound(await transcribeMediaAudio65(file, signal, tell))
+  return { audio: true, ...heard, ...(heard.audioFailed65 && { warn: 'no transcript' }) }
 }
 
 /** Silence is no failure: then there is nothing to say. */
 function asFound({ text, failed, incomplete117, error }: Transcript): Found {
   if (text) return { text }
+  if (error) return { audioFailed65: true, audioError117: error }
   if (incomplete117) return { audioTranscribing117: true }
-  return failed ? { audioFailed65: true, ...(error && { audioError117: error }) } : {}
+  return failed ? { audioFailed65: true } : {}
 }

@@ -1,0 +1,99 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { PATIENCE } from '#rules/patience'
+import { recordOf } from '#rules/record'
+import type { RouteNotSetUp, SpeechHeard, SpeechToHear } from '#rules/relay-routes'
+import { textOf } from '#rules/text'
+import type { Environment } from '../settings'
+import { readJson } from './body'
+import { failureOfStatus, ModelFailure, refused } from './failures'
+import { address, type Leg } from './legs'
+import { watchOver } from './model-server'
+import type { Capability } from './routes'
+
+/** A server that turns speech into text, with the usual form at `/audio/transcriptions`. */
+export interface Listener {
+  url: string
+  key: string
+  model: string
+  /** Somebody has named it for this alone. */
+  isOwn: boolean
+}
+
+/** `TRANSCRIBE_URL` with `TRANSCRIBE_KEY` and `TRANSCRIBE_MODEL`; without it Groq, which has such a model as well. */
+export function readListener(environment: Environment, legs: readonly Leg[]): Listener | null {
+  const text = (field: string) => environment[`TRANSCRIBE_${field}`]?.trim() ?? ''
+  if (text('URL')) {
+    const url = address('TRANSCRIBE_URL', text('URL')).replace(/\/audio\/transcriptions$/, '')
+    return { url, key: text('KEY'), model: text('MODEL') || 'whisper-1', isOwn: true }
+  }
+  const groq = legs.find(({ id }) => id === 'groq')
+  return groq ? { ...groq, model: text('MODEL') || 'whisper-large-v3-turbo', isOwn: false } : null
+}
+
+const notSetUp: RouteNotSetUp = {
+  ok: false,
+  code: 'NO_GROQ_KEY',
+  error: 'No speech-to-text server is set up here. It needs TRANSCRIBE_URL.',
+}
+
+export const transcribe: Capability = (relay, { settings: { listener } }) => {
+  relay.post('/groq/transcribe', async (context) => {
+    if (!listener) return context.json(notSetUp, 401)
+    const { audio, mimeType, language } = recordOf(await readJson(context)) as Partial<SpeechToHear>
+    if (typeof audio !== 'string' || !audio) {
+      return context.json({ ok: false, error: 'Sound is sent as {audio, mimeType}, in Base64.' }, 400)
+    }
+    const type = textOf(mimeType) || 'audio/webm'
+    const sound = new Blob([Buffer.from(audio, 'base64')], { type })
+    try {
+      const text = await hear(listener, sound, textOf(language), context.req.raw.signal)
+      return context.json({ text } satisfies SpeechHeard)
+    } catch (error) {
+      const failure = error instanceof ModelFailure ? error : new ModelFailure('PROVIDER_DOWN')
+      return refused(context, [{ leg: 'transcribe', url: listener.url, failure }])
+    }
+  })
+}
+
+async function hear({ url, key, model }: Listener, sound: Blob, language: string, caller: AbortSignal) {
+  const form = new FormData()
+  // Servers tell the kind of sound by the name.
+  form.set('file', sound, `speech.${endings[sound.type.replace(/;.*/, '')] ?? 'webm'}`)
+  form.set('model', model)
+  form.set('response_format', 'json')
+  // They know "fr", and not "fr-ca".
+  if (language) form.set('language', language.split('-')[0]!)
+  const headers: Record<string, string> = key ? { Authorization: `Bearer ${key}` } : {}
+  const watch = watchOver(caller)
+  watch.expectWithin(PATIENCE.relay.transcript)
+  try {
+    for (;;) {
+      const response = await fetch(`${url}/audio/transcriptions`, {
+        method: 'POST',
+        headers,
+        body: form,
+        signal: watch.signal,
+      })
+      if (response.ok) {
+        const { text } = recordOf(await response.json())
+        if (typeof text === 'string') return text.trim()
+        throw new ModelFailure('PROVIDER_DOWN')
+      }
+      await response.body?.cancel()
+      const failure = failureOfStatus(response.status, response.headers.get('Retry-After'))
+      // A long recording comes in many pieces, and free services take only so many a minute.
+      if (!failure.restMs || failure.restMs > PATIENCE.relay.transcript / 2) throw failure
+      await pause(failure.restMs, undefined, { signal: watch.signal })
+    }
+  } finally {
+    watch.end()
+  }
+}
+
+const endings: Readonly<Record<string, string>> = {
+  'audio/wav': 'wav',
+  'audio/webm': 'webm',
+  'audio/ogg': 'ogg',
+  'audio/mp4': 'm4a',
+  'audio/mpeg': 'mp3',
+}
