@@ -1,20 +1,13 @@
 import { lvNotePage } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { forgetSession } from '#browser/live/session'
-import { codeOf, lvAct, whyOf } from '#browser/live/worker'
+import { codeOf, lvAct, type Patience, whyOf } from '#browser/live/worker'
 import type { BrowserTask } from '#chats/browser-cards'
 import { late } from '#core/late'
 import type { Acted, BrowserAct, TabNamed } from '#rules/live-view-routes'
 
 /** Something to be done in the page of a task, wherever that is open. */
 export type Deed = BrowserAct extends infer Act ? (Act extends unknown ? Omit<Act, keyof TabNamed> : never) : never
-
-interface Patience {
-  ms?: number
-  signal?: AbortSignal
-}
-
-const longestText = 4000
 
 /** The one way to a task's page: that of the server's browser, or of the user's own Chrome. */
 export async function lvAct102<Answer extends Acted = Acted>(
@@ -30,7 +23,7 @@ export async function lvAct102<Answer extends Acted = Acted>(
   const tab = lv102.sessionId === sessionId && lv102.targetId ? { targetId: lv102.targetId } : {}
   try {
     let answer: Answer | undefined
-    for (const piece of inPieces(deed)) {
+    for (const piece of eachPiece(deed)) {
       answer = await lvAct<Answer>({ sessionId, ...tab, ...piece } as BrowserAct, patience)
     }
     lvNotePage(answer!.state, sessionId)
@@ -42,8 +35,12 @@ export async function lvAct102<Answer extends Acted = Acted>(
 }
 
 /** Only the first piece clicks the field: the others go on where it has ended. */
-function inPieces(deed: Deed): Deed[] {
-  if (deed.action !== 'type' || deed.text.length <= longestText) return [deed]
-  const pieces = deed.text.match(new RegExp(`[^]{1,${longestText}}`, 'g')) ?? []
-  return pieces.map((text, place) => (place === 0 ? { ...deed, text } : { action: 'type', text }))
+function eachPiece(deed: Deed): Deed[] {
+  if (deed.action !== 'type' || !deed.text) return [deed]
+  return inPieces(deed.text).map((text, place) => (place === 0 ? { ...deed, text } : { action: 'type', text }))
+}
+
+/** A text as the server types it, so many characters at once. None ends with half an emoji. */
+export function inPieces(text: string): string[] {
+  return text.match(/.{1,4000}(?<![\uD800-\uDBFF])/gs) ?? []
 }

@@ -37,6 +37,12 @@ test.each([
   expect(isSessionLocked('s1')).toBe(false)
 })
 
+test('a long text is typed in pieces, and no emoji is torn apart', async () => {
+  await lvTypeTool40(task, `${'x'.repeat(3999)}🌊!`, field)
+  expect(sent()).toMatchObject([{ text: 'x'.repeat(3999), x: 5 }, { text: '🌊!' }])
+  expect(sent()[1]).not.toHaveProperty('x')
+})
+
 test('nothing is typed without words, nor into a password', async () => {
   expect((await lvTypeTool40(task, '')).error?.detail).toBe('Nothing to type.')
   expect((await lvTypeTool40(task, 'x', { ...field, type: 'PassWord' })).error?.cause).toBe('password_refused')

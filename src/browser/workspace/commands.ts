@@ -4,6 +4,7 @@ import { sentences } from '#browser/live/sentences'
 import { pageSize } from '#browser/live/size'
 import { lvClose102, lvGo102, lvRemint102, lvStopTask13 } from '#browser/live/view'
 import { lvAct, tabOnScreen, whyOf } from '#browser/live/worker'
+import { inPieces } from '#browser/run/act'
 import { lvToggleDrive5 } from '#browser/run/end'
 import { followPicture, lvMarkCursor13 } from '#browser/run/picture'
 import { isSessionLocked } from '#browser/sessions'
@@ -197,14 +198,12 @@ async function lvNav102(action: 'back' | 'forward' | 'reload'): Promise<void> {
   }
 }
 
-const longestText = 4000
-
 function typeInPieces(
   text: string,
   at?: { x: number; y: number } | null,
   done?: (answer: Partial<Typed>) => void,
 ): void {
-  const pieces = text.match(new RegExp(`[^]{1,${longestText}}`, 'g')) ?? []
+  const pieces = inPieces(text)
   for (const [place, piece] of pieces.entries()) {
     const isLast = place === pieces.length - 1
     doInPage({ action: 'type', text: piece, ...(place === 0 && at) }, isLast ? done : undefined)
