@@ -2,6 +2,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { termsOf } from '#files/passages'
 import { extractPdfText } from '#files/pdf'
+import { deadline } from '#relay/deadline'
 import { deepseekFetch76, relayHeaders65 } from '#relay/request'
 import { type PageState, pageState88 } from '#rules/page-state'
 import { recordOf } from '#rules/record'
@@ -123,14 +124,18 @@ function stateOf(status: number, error?: string | null): PageState {
   return status === 404 || status === 410 || status >= 500 ? 'error_page' : 'empty'
 }
 
+const pdfMs = 45_000
+
 /** A PDF is read here, as one that was attached. */
 async function readPdf(address: string, signal?: AbortSignal): Promise<PageRead> {
   const read = async () => {
-    const request = { headers: relayHeaders65(), signal }
+    const limit = deadline(pdfMs, signal)
+    const request = { headers: relayHeaders65(), signal: limit.signal }
     const response = await deepseekFetch76(`/fetch-pdf?url=${encodeURIComponent(address)}`, request)
     if (!response.ok || response.headers.get('Content-Type')?.includes('json')) return null
     const name = new URL(address).pathname.split('/').at(-1) || 'page.pdf'
     const file = new File([await response.blob()], name, { type: 'application/pdf' })
+    limit.met()
     return (await extractPdfText(file, {}, { signal })).text
   }
   const text = await guard('Reading a PDF from the web', read, null)
