@@ -20,6 +20,7 @@ import { usableRecoveryAnswer724 } from '#models/recovery'
 import { earlierPictures, noteShown, picturesIn } from '#models/seen-pictures'
 import { seesPictures } from '#models/sight'
 import type { Picture } from '#models/types'
+import { deadline } from '#relay/deadline'
 import { untrusted } from '#rules/model-calls'
 import { detectVideoExplain } from '#rules/video-asks'
 import type { AnsweringTurn, Outcome } from '#turn/context'
@@ -43,7 +44,8 @@ export async function lookAtPictures(turn: AnsweringTurn): Promise<Outcome> {
   const linked = own.length > 0 ? [] : await ofLinkedVideo(turn)
   const pictures = [own, linked].find(({ length }) => length > 0) ?? (await ofEarlierMessages(turn))
   if (pictures.length === 0 && earlierPictures(chat.messages.slice(-recent)).size === 0) return 'next'
-  generation.doing = 'Looking at the picture…'
+  // Those of earlier messages only come along.
+  if (pictures.length > 0) generation.doing = 'Looking at the picture…'
   try {
     const { signal } = generation.controller
     if (await seesPictures(chat, signal)) {
@@ -134,11 +136,9 @@ const isPicture = ({ dataUrl, videoFrames, pageImages }: Attachment) => Boolean(
 
 async function letOthersLook(turn: AnsweringTurn, pictures: readonly Picture[], stop: AbortSignal): Promise<Outcome> {
   const { chat, text, readable, answer } = turn
-  const limit = new AbortController()
-  const timer = setTimeout(() => limit.abort(), patienceMs)
-  const signal = AbortSignal.any([stop, limit.signal])
+  const { signal, met } = deadline(patienceMs, stop)
   const result = await answerWithVision(asImages(pictures), text, { chat, signal }).catch(() => null)
-  clearTimeout(timer)
+  met()
   if (result?.ok) {
     if (readable.every(isPicture)) Object.assign(turn, { answered: true }).answer.content = result.text
     else turn.seen = `[What the pictures show]\n${untrusted(result.text, 'picture')}`
