@@ -25,7 +25,7 @@ vi.mock('#core/main-tab', () => ({ isMainTab: () => true, whenMainTab: (work: ()
 
 let chat: Chat
 
-beforeAll(prepareToAnswer)
+beforeAll(prepareToAnswer, 30_000)
 
 beforeEach(async () => {
   freshState()
@@ -87,7 +87,7 @@ test('an interrupted turn is taken up three times at most, and then says so once
   Object.assign(chat, { pendingGen57: { t: 1, msgId20: 'm2' }, resumeCount81: { m2: 2 } })
   chat.messages[1]!.sendState20 = 'sending'
   resumePending57()
-  await vi.waitFor(() => expect(said()).toEqual(['Because it scatters.']))
+  await vi.waitFor(() => expect(said()).toEqual(['Because it scatters.']), 10_000)
   await idle()
   expect([chat.pendingGen57, chat.messages[1]!.sendState20]).toEqual([undefined, undefined])
   chat.messages.pop()

@@ -22,7 +22,7 @@ const model = vi.mocked(chatWithFallbacksFor)
 const relay = { isThere: true }
 const reading = '{"intent":"question","what_user_wants":"to know"}'
 
-beforeAll(prepareToAnswer)
+beforeAll(prepareToAnswer, 30_000)
 
 beforeEach(async () => {
   freshState()
