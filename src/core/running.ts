@@ -64,7 +64,10 @@ export function genEnd81(generation: Generation): void {
 /** Stops the newest turn of the chat; an older one runs on until it is stopped itself. */
 export function genStop(chatId: string): void {
   const generation = newestGeneration(chatId)
-  if (!generation) return
+  if (generation) stop(generation)
+}
+
+function stop(generation: Generation): void {
   generation.stopped = true
   generation.controller.abort()
   genEnd81(generation)
@@ -80,17 +83,12 @@ declare module '#core/generation' {
 /** Ends this turn, and nothing of it lands. */
 export function dropGeneration(generation: Generation): void {
   generation.dropped = true
-  generation.stopped = true
-  generation.controller.abort()
-  genEnd81(generation)
+  stop(generation)
 }
 
 /** Ends every turn of the chat, and nothing of them lands: the conversation is about to be another one. */
 export function dropGenerations(chatId: string): void {
-  for (const generation of turns.get(chatId) ?? []) {
-    generation.dropped = true
-    genStop(chatId)
-  }
+  for (const generation of turns.get(chatId) ?? []) dropGeneration(generation)
 }
 
 /** What ends a request: Stop of the turn it works for, or its time. */

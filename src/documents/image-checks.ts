@@ -1,5 +1,5 @@
 import { imgPlaceholder29, isProviderErrorText35 } from '#documents/error-card'
-import { cacheImageBlob76, requestPicture } from '#documents/image-cache'
+import { cacheImageBlob76, pictureIn, requestPicture } from '#documents/image-cache'
 import { dataUrlOf } from '#files/data-url'
 import { ocrImage } from '#files/recognition'
 import { deadline } from '#relay/deadline'
@@ -168,11 +168,7 @@ export async function probeImageFetch33(url: string, stop?: AbortSignal): Promis
   const limit = deadline(patience.fetch, stop)
   try {
     const response = await requestPicture(url, limit.signal)
-    if (response.status === 504) return null
-    const type = response.headers.get('Content-Type') ?? ''
-    const isPicture = /^image\//i.test(type)
-    if (!response.ok || (type && !isPicture)) return false
-    return isPicture || (await response.blob()).size >= leastBytes
+    return response.status === 504 ? null : (await pictureIn(response)) !== null
   } catch {
     return null
   } finally {

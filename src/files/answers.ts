@@ -49,12 +49,7 @@ export async function composeFileAnswer65(
   const hasPlaces = texts.some((one) => places.test(one.slice(0, 10_000)))
   const { note } = await atDesk('checkFigures', [
     answer,
-    /\b(?:total|sum)\b/i.test(answer)
-      ? files
-          .filter(({ textBegins }) => !textBegins)
-          .map(textOf)
-          .filter(isShort)
-      : [],
+    /\b(?:total|sum)\b/i.test(answer) ? texts.filter((one, at) => !files[at]!.textBegins && isShort(one)) : [],
   ])
   const sources = files.filter(vxFileRead20).map(({ name }) => literal(name))
   return [

@@ -1,15 +1,11 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import type { DocumentInitParameters } from 'pdfjs-dist/types/src/display/api'
+import { NotLoaded } from '#core/late'
 import { dataUrlOf } from '#files/data-url'
 import { libraries, loadPdfReader, openPdf } from '#files/libraries'
 import { type PdfLimits, type PdfRead, readPages } from '#files/pdf-text'
 
 /** Opens a PDF where there is no page, for as long as the work lasts. */
-/** Nothing is known of the file then. */
-class NotLoaded extends Error {
-  override name = 'NotLoaded'
-}
-
 async function withPdf<Result>(
   file: Blob,
   options: DocumentInitParameters,
@@ -18,13 +14,14 @@ async function withPdf<Result>(
 ): Promise<Result> {
   if (!(await loadPdfReader())) throw new NotLoaded('The PDF reader did not load')
   const pdf = libraries.pdf!
+  const bytes = new Uint8Array(await file.arrayBuffer())
   const port = new Worker(pdf.GlobalWorkerOptions.workerSrc, { type: 'module' })
   const notStarted = new Promise<never>((_, reject) => {
     port.addEventListener('error', () => reject(new NotLoaded('The PDF reader did not start')), { once: true })
   })
   if (hear) port.addEventListener('message', hear)
   const worker = new pdf.PDFWorker({ port } as never)
-  const task = openPdf(pdf, new Uint8Array(await file.arrayBuffer()), { worker, disableFontFace: true, ...options })
+  const task = openPdf(pdf, bytes, { worker, disableFontFace: true, ...options })
   try {
     return await use(await Promise.race([task.promise, notStarted]))
   } finally {
@@ -44,6 +41,7 @@ export async function readPdf(file: File, limits: PdfLimits, tell: (stage: strin
     ])
     return { text: read.text, facts: { ...read.facts, imagePages: imagePageList.length, imagePageList } }
   } catch (error) {
+    // Nothing is known of the file then.
     if (error instanceof NotLoaded) throw error
     if ((error as Error).name !== 'PasswordException') return null
     return { text: null, facts: { ...noPages, imagePages: 0, imagePageList: [], passwordProtected: true } }

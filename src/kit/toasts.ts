@@ -29,10 +29,15 @@ export function toast132({ message, title, variant }: Toast): HTMLElement | unde
       <button type="button" class="icon-button toast-x132" aria-label="Dismiss notification" data-toast-dismiss>✕</button>`,
   )
   if (!wired.has(stack)) wired.set(stack, bindToastDismiss(stack))
-  addNotice(toast, stack)
-  while (stack.childElementCount > mostToasts) stack.firstElementChild!.remove()
+  addToast(toast, stack)
   setTimeout(() => dismissToastEl177(toast), showTimes[kind])
   return toast
+}
+
+/** On a phone, a pile of them would hide what one is doing. */
+export function addToast(toast: HTMLElement, stack: HTMLElement | null = findId('toastWrap132')): void {
+  addNotice(toast, stack)
+  while (stack && stack.childElementCount > mostToasts) stack.firstElementChild!.remove()
 }
 
 const wired = new WeakMap<HTMLElement, () => void>()

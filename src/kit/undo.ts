@@ -1,9 +1,7 @@
 import { html, paint } from '#kit/markup'
-import { addNotice } from '#kit/notices'
-import { findId } from '#kit/page'
+import { addToast } from '#kit/toasts'
 
 const shownFor = 10_000
-const mostAtOnce = 3
 
 /** Says what was done, with the way back beside it. `over` is called once it can't be taken back any more. */
 export function offerUndo(words: string, goBack: () => unknown, over?: () => void): void {
@@ -25,8 +23,5 @@ export function offerDeed(words: string, label: string, act: () => unknown, over
     notice.remove()
     act()
   })
-  const stack = findId('toastWrap132')
-  addNotice(notice, stack)
-  // On a phone, a pile of them would hide what one is doing.
-  while (stack && stack.childElementCount > mostAtOnce) stack.firstElementChild!.remove()
+  addToast(notice)
 }

@@ -73,10 +73,9 @@ export async function useResults(turn: AnsweringTurn, reply: string): Promise<st
 /** "Who wrote it?" is about the page that was read for the question before. */
 async function followUp(turn: AnsweringTurn): Promise<Outcome> {
   const { chat, text, message, answer, plainChat, generation } = turn
-  if (plainChat && !turn.toolContext && !turn.fileContext && (await lookBeside(turn))) return 'next'
+  if (!plainChat || turn.toolContext || turn.fileContext || (await lookBeside(turn))) return 'next'
   const place = message ? chat.messages.indexOf(message) : -1
   const before = chat.messages.slice(0, Math.max(0, place)).filter(({ hidden71 }) => !hidden71)
-  if (!plainChat || turn.toolContext || turn.fileContext) return 'next'
   const { sources = [], pagesRead } = before.at(-1) ?? {}
   const found = pagesRead ? await pagesFromBefore(sources, text, generation.controller.signal) : ''
   if (found) {

@@ -195,13 +195,11 @@ async function askWith(turn: AnsweringTurn, outputs: readonly string[], mayGoOn:
   const rules = [followUp, answer.sources?.length && citing, !mayGoOn && lastFollowUp].filter(Boolean).join(' ')
   if (mayGoOn) arm(turn, inWords)
   else arm(turn, '', [])
-  const ask = () =>
-    chatWithFallbacksFor(chat.id, `${rules}\n\nUser asked: ${text}`, {
-      toolCtx: outputs.join('\n\n'),
-      generation,
-      onText: painterFor(turn),
-    })
-  const reply = await ask()
+  const reply = await chatWithFallbacksFor(chat.id, `${rules}\n\nUser asked: ${text}`, {
+    toolCtx: outputs.join('\n\n'),
+    generation,
+    onText: painterFor(turn),
+  })
   takeToolsBack(turn)
   return reply
 }

@@ -17,10 +17,10 @@ const place = (
   query?: Record<string, string>,
 ): Place<string> => ({ name, ask: outside(name, path, { query }), read })
 
-export const sportsDown = 'Sports providers are unreachable right now. Try again in a minute.'
-export const jokesDown = 'The joke provider is unreachable right now. Try again in a minute.'
-export const factsDown = 'The fact provider is unreachable right now. Try again in a minute.'
-export const downloadsDown = 'Download providers failed or rate-limited. Try again later or paste a different URL.'
+const sportsDown = 'Sports providers are unreachable right now. Try again in a minute.'
+const jokesDown = 'The joke provider is unreachable right now. Try again in a minute.'
+const factsDown = 'The fact provider is unreachable right now. Try again in a minute.'
+const downloadsDown = 'Download providers failed or rate-limited. Try again later or paste a different URL.'
 
 const whole = (most: number) => (said: unknown) => jsonText(said, most)
 
