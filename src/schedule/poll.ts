@@ -42,14 +42,14 @@ export const schedulerPoll20: (chat: Chat | null) => Promise<void> = neverTwice(
 async function look(chat: Chat | null): Promise<void> {
   if (!chat) return
   const due = await dueTasks()
-  const following = due && guard('Following the relay’s list', () => follow(due, chat), undefined)
+  const following = due && guard('Following the relay’s list', () => follow(due, chat), null)
   const dropped = due ? await deleteDropped() : []
   for (const task of due?.tasks ?? []) {
     if (!dropped.includes(task.id)) await deliverSafely(firingOfTask(task), chat)
   }
-  await following
+  const listed = await following
   await guard('Looking for idle routines', () => schedulerIdleCheck20(chat), undefined)
-  await guard('Looking for routines of the start', () => schedulerStartupCheck20(chat, due !== null), undefined)
+  await guard('Looking for routines of the start', () => schedulerStartupCheck20(chat, listed), undefined)
   await schedulerLocalDue20(chat, due !== null)
   if (due) await processTtsRetries117()
 }
@@ -72,17 +72,24 @@ const deliverSafely = (firing: Firing, chat: Chat) =>
 /** The state of the relay's list that the copies here have followed. */
 let followed: unknown
 
-/** Brings the copies in step with the relay: what was moved, told or deleted elsewhere, paused or missed. */
-async function follow({ tasks: due, version }: { tasks: DueTask[]; version: unknown }, chat: Chat): Promise<void> {
+/**
+ * Brings the copies in step with the relay: what was moved, told or deleted elsewhere, paused or missed. Gives the tasks
+ * when it had to ask for them.
+ */
+async function follow(
+  { tasks: due, version }: { tasks: DueTask[]; version: unknown },
+  chat: Chat,
+): Promise<TaskRow[] | null> {
   const unsent = schedulerMirrorRead20().filter(isUnsent)
   for (const { localId } of unsent) await sendToRelay(localId)
-  if (version !== undefined && version === followed && unsent.length === 0) return
+  if (version !== undefined && version === followed && unsent.length === 0) return null
   const { ok, tasks, closed } = await schedulerList20()
-  if (!ok) return
+  if (!ok) return null
   let isAll = true
   for (const row of tasks) isAll = (await guard('Following a task', () => followTask(row, due, chat), false)) && isAll
   for (const task of closed) followEnd(task)
   if (isAll) followed = version
+  return tasks
 }
 
 /** The relay was away when it was made, or the page was closed before it answered. */

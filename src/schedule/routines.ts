@@ -1,7 +1,7 @@
 import { readDevice } from '#core/device-store'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
-import { schedulerList20 } from '#schedule/client'
+import type { TaskRow } from '#rules/relay-routes'
 import { deliver } from '#schedule/deliver'
 import { type Firing, isTold } from '#schedule/firing'
 import { idOf, type Reminder, schedulerMirrorRead20 } from '#schedule/mirror'
@@ -38,22 +38,22 @@ function appStart(): number {
 }
 
 /** Rules of a paired device are told here once for each time that this tab is opened. */
-let hasAskedRelay = false
+let hasReadList = false
 
-export async function schedulerStartupCheck20(chat: Chat, isRelayThere: boolean): Promise<void> {
+/** `listed`: all tasks, when the relay has just told them. */
+export async function schedulerStartupCheck20(chat: Chat, listed: readonly TaskRow[] | null): Promise<void> {
   const start = appStart()
   // One that was made since then begins with the next start.
   const own = schedulerMirrorRead20().filter((entry) => isWaiting('startup')(entry) && (entry.createdAt ?? 0) < start)
   const firings = own.map((entry) => firingOf(entry, start))
-  if (isRelayThere && !hasAskedRelay) firings.push(...(await ofOthers(start)))
+  if (listed && !hasReadList) firings.push(...ofOthers(listed, start))
+  hasReadList ||= listed !== null
   for (const firing of firings) {
     if (!isTold(firing, chat)) await guard('Telling a routine of the start', () => deliver(firing, chat), undefined)
   }
 }
 
-async function ofOthers(firedAt: number): Promise<Firing[]> {
-  const { ok, tasks } = await schedulerList20()
-  hasAskedRelay = ok
+function ofOthers(tasks: readonly TaskRow[], firedAt: number): Firing[] {
   const known = new Set(schedulerMirrorRead20().map(idOf))
   const rows = tasks.filter((row) => row.on && row.description === 'when the assistant starts' && !known.has(row.id))
   return rows.map(({ id, kind, textPreview, name, chatId }) => {
