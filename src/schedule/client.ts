@@ -199,12 +199,6 @@ export async function schedulerWorkerConfirm20(
   return answer?.status === 404 || isDone(answer)
 }
 
-/** The whole task, for what the copy on this device doesn't tell. Null when it can't be had. */
-export async function schedulerTask20(id: string): Promise<FullTask | null> {
-  const answer = await ask(task(id), { ms: patience.short })
-  return answer?.isFine && isRecord(answer.body.task) ? (answer.body.task as unknown as FullTask) : null
-}
-
 /** Deletes on the relay what is deleted here. Answers what has to wait for a relay that answers. */
 export async function deleteDropped(): Promise<string[]> {
   const dropped = droppedReminders()

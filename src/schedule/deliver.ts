@@ -50,9 +50,8 @@ async function report(firing: Firing): Promise<void> {
   const entry = reminderNamed(firing.entry?.localId)
   if (entry) schedulerMirrorUpdate20(entry.localId, { ...nextOf(entry, firedAt), ...toldFields(entry, kind) })
   paintScreen('settings-reminders')
-  if (entry && !entry.workerId) return
-  if (!(await schedulerDeliveredPost20(schedulerWorkerBase20(), id, firedAt)) || !entry) return
-  schedulerMirrorUpdate20(entry.localId, { reportedFiredAt20: firedAt })
+  // What isn't confirmed stays due there, and is reported again.
+  if (!entry || entry.workerId) await schedulerDeliveredPost20(schedulerWorkerBase20(), id, firedAt)
 }
 
 function toldFields(entry: Reminder, kind: string): Partial<Reminder> {

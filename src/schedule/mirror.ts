@@ -40,9 +40,8 @@ export interface Reminder {
   goalId?: string | null
   trackedId104?: string | null
   extra?: ReminderExtra
-  /** The latest firing that was told here, and the latest that the relay knows to be told. */
+  /** The latest firing that was told here. */
   postedFiredAt20?: number
-  reportedFiredAt20?: number
   decision149?: 'send' | 'skip'
   decisionReason149?: string
   serverStatus147?: ServerStatus | null
