@@ -75,7 +75,7 @@ export function note(firing: Firing, seen: Seen): void {
 }
 
 /** The clocks of relay and device may differ by this. */
-export const clocksDiffer = 120_000
+const clocksDiffer = 120_000
 
 /** The same wherever it's posted, so that a chat that two devices share holds it once. */
 export const messageIdOf = ({ id, firedAt }: Firing): string => `due-${id}-${firedAt}`

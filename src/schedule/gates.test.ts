@@ -5,6 +5,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { createGoal104 } from '#memory/goals'
 import { setPerm105 } from '#rules/item-rules'
+import { gates } from '#schedule/gates'
 import { type Reminder, schedulerMirrorRead20 } from '#schedule/mirror'
 import { schedulerLocalDue20 } from '#schedule/poll'
 import { type NewReminder, schedulerMirrorAdd20 } from '#schedule/reminders'
@@ -89,4 +90,20 @@ test('a task that wants a yes is asked about once, and runs with it', async () =
   expect(late.schedulerRunNow20).toHaveBeenCalledWith(localId)
   await look()
   expect([schedulerMirrorRead20()[0]!.nextTs, said(), state.approvals105.list.length]).toEqual([next, [], 1])
+})
+
+test('a device whose clock is behind asks once as well', async () => {
+  setPerm105(state.perms105, 't1', 'read', 'ask')
+  const firing = {
+    id: 't1',
+    kind: 'say',
+    text: 'Tea',
+    chatId: '',
+    firedAt: start + 60_000,
+    isRelayThere: true,
+    entry: null,
+  }
+  const permission = gates.find(({ name }) => name === 'permission')!
+  expect([1, 2].map(() => permission.stops(firing, chat!))).toEqual(['waits', 'waits'])
+  expect(state.approvals105.list).toHaveLength(1)
 })

@@ -10,7 +10,7 @@ import type { DeliveryReason } from '#rules/life-records'
 import { inQuietHours } from '#rules/schedule'
 import { cut, safely, shorten } from '#rules/text'
 import { claimFiring, noticeFiring } from '#schedule/client'
-import { clocksDiffer, type Firing, isNews, isTold, noteRun } from '#schedule/firing'
+import { type Firing, isNews, isTold, noteRun } from '#schedule/firing'
 import { chatTitle102 } from '#schedule/landing'
 import { type Reminder, schedulerMirrorUpdate20 } from '#schedule/mirror'
 import { recordApproval105 } from '#settings/status/records'
@@ -114,13 +114,15 @@ const permissions: Record<Level, Gate['stops']> = {
   ask(firing, chat) {
     const detail = `task ${firing.id} — waiting on your go-ahead.`
     const asked = state.approvals105.list.find(
-      (one) => one.kind === 'schedule-run' && one.detail === detail && one.at > firing.firedAt - clocksDiffer,
+      (one) => one.kind === 'schedule-run' && one.detail === detail && one.at >= firing.firedAt,
     )
     if (asked?.status === 'denied') noteRun(firing, 'skipped', 'you said no')
     if (asked && asked.status !== 'pending') return 'over'
     if (!asked) {
       const title = `Run scheduled task "${cut(firing.text, 80)}"`
-      recordApproval105(state.approvals105, { kind: 'schedule-run', chatId: chat.id, title, detail })
+      // The clock of this device may be behind that of the relay.
+      const at = Math.max(Date.now(), firing.firedAt)
+      recordApproval105(state.approvals105, { kind: 'schedule-run', chatId: chat.id, title, detail, at })
       save()
     }
     return holds(firing, 'deferred', 'waiting on your go-ahead')
