@@ -83,7 +83,6 @@ export function logEntry104(goal: Goal, text: string, now: number): boolean {
   return isAdded
 }
 
-/** The first line of what a model has written is the title of the letter. */
 const mostFiles = 20
 
 /** False when it's there already, or there is no room. */
@@ -99,6 +98,7 @@ export function detachFile104(goal: Goal, id: string, now: number): void {
   goal.updatedAt = now
 }
 
+/** The first line of what a model has written is the title of the letter. */
 export function addBriefing104(goal: Goal, text: string, now: number): Letter | null {
   const [first = '', ...rest] = text.trim().split('\n')
   const body = cut(rest.join('\n').trim() || text.trim(), longest.letter)

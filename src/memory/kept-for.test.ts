@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { late } from '#core/late'
 import { state } from '#core/state'
 import { createGoal104, logEntry104 } from '#memory/goals'
 import { keptFor } from '#memory/kept-for'
@@ -45,4 +46,17 @@ test('of a long note only the place that matters is told', () => {
   const [line] = keptFor('What was our hotel called again?')
   expect(line).toContain('Seeblick')
   expect(line!.length).toBeLessThan(500)
+})
+
+test('what is left to do holds no reminder that was told, and no password', () => {
+  createTracked104(state.tracked104, { title: 'Change the wifi password: Qx7!fjord29' }, 3)
+  const reminder = { kind: 'reminder', rule: null }
+  Object.assign(late, {
+    schedulerMirrorRead20: () => [
+      { ...reminder, localId: 'a', text: 'Tea', delivered: true },
+      { ...reminder, localId: 'b', text: 'Call Ann' },
+    ],
+  })
+  expect(keptFor('What do I have to do today?').slice(1)).toEqual(['Reminder "Call Ann"'])
+  Object.assign(late, { schedulerMirrorRead20: undefined })
 })

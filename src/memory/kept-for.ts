@@ -81,7 +81,7 @@ function openTasks(): string[] {
       .filter(({ status }) => status === 'active')
       .map(({ title, timeframe }) => ({ kind: 'Goal', title, due: timeframe })),
   ].sort((one, other) => (one.due || last).localeCompare(other.due || last))
-  const reminders = (late.schedulerMirrorRead20?.() ?? []).filter(({ done }) => !done)
+  const reminders = (late.schedulerMirrorRead20?.() ?? []).filter(({ done, delivered }) => !done && !delivered)
   return [
     ...tasks
       .slice(0, mostTasks)
@@ -126,8 +126,8 @@ function goalsInShort(): string[] {
  * it as anybody would, and a model that doesn't know it makes something up. What holds a password stays here.
  */
 export function keptFor(question: string): string[] {
-  if (agenda.test(question)) return openTasks()
-  if (aims.test(question)) return goalsInShort().filter((line) => !holdsSecret(line))
+  const all = agenda.test(question) ? openTasks() : aims.test(question) ? goalsInShort() : null
+  if (all) return all.filter((line) => !holdsSecret(line))
   const words = tellingWords(question)
   if (words.length === 0) return []
   const hits = Array.from(records(), (record) => {

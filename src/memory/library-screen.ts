@@ -12,7 +12,17 @@ import { actionRow, type Options, settingGroup } from '#kit/setting-rows'
 import { settingNamed } from '#kit/settings-table'
 import { offerUndo } from '#kit/undo'
 import { fileIdOf, type Kind, keptEntries, kindNames, type LibraryEntry, sortEntries105 } from '#memory/library'
-import { dayWord, emptyLine, firstOf, line, listTop, recordButton, showMore, startAnew } from '#memory/record-list'
+import {
+  dayWord,
+  emptyLine,
+  firstOf,
+  line,
+  listTop,
+  recordButton,
+  selectField,
+  showMore,
+  startAnew,
+} from '#memory/record-list'
 import { fileInStore, showStoredFile } from '#memory/stored-file'
 import { safeHref } from '#render/links'
 import { holdsWords, searchForm, searchWords } from '#rules/words'
@@ -66,7 +76,7 @@ export function draw(): Markup {
       entries.length > 0 &&
       html`<div class="setting-form" data-key="filters">
       ${listTop({ id: 'librarySearch105', query, label: 'Search the Library', placeholder: 'Search everything…' })}
-      <div class="key-field">${choice('kind', 'Show', kinds, kind)}${choice('sort', 'Sort by', sorts, state.library105.sort ?? 'opened')}</div>
+      <div class="key-field">${selectField('kind', 'Show', kinds, kind)}${selectField('sort', 'Sort by', sorts, state.library105.sort ?? 'opened')}</div>
     </div>`
     }
     <div id="libraryList105" class="record-part">
@@ -93,13 +103,6 @@ function elsewhere(): Markup[] {
       ? actionRow({ title: place!.title, about: place!.about, press: 'goTo', id, value: count, forward: true })
       : []
   })
-}
-
-function choice(name: string, label: string, options: Options, chosen: string): Markup {
-  const choices = options.map(
-    ([value, text]) => html`<option value="${value}" ${value === chosen && html`selected`}>${text}</option>`,
-  )
-  return html`<select class="input" name="${name}" aria-label="${label}">${choices}</select>`
 }
 
 const one: Readonly<Record<Kind, string>> = {

@@ -7,9 +7,10 @@ import { dayInWords, todayKey104 } from '#memory/days'
 import { correctLogged, deleteLogged, logEntries, usualCurrency } from '#memory/life-changes'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { entryText, nameOf, numberIn, sumsOf, unitOf } from '#memory/life-sums'
-import { emptyLine, firstOf, line, listTop, recordButton, showMore, startAnew } from '#memory/record-list'
+import { emptyLine, firstOf, line, listTop, recordButton, selectField, showMore, startAnew } from '#memory/record-list'
 import { numberOf } from '#rules/amounts'
 import { dayOf } from '#rules/calendar'
+import { csvText } from '#rules/csv'
 import { LIFE98_METRICS, measureOf } from '#rules/measures'
 import { periodIn } from '#rules/periods'
 import { holdsWords, searchForm, searchWords } from '#rules/words'
@@ -82,7 +83,7 @@ export function draw(): Markup {
   return html`
     <p class="setting-note">What you count of your days: money, kilometres, sleep, push-ups. Add it here, or say it in a chat: “I ran 10 km today, log it”. It stays on this device: a chat is told only what you ask there, and a reset does not wipe it.</p>
     <form class="setting-form" data-key="new entry" data-submit="addEntry">
-      <label class="field">What ${choiceOf(kind)}</label>
+      <label class="field">What ${selectField('kind', 'What it counts', kinds, kind)}</label>
       ${fieldsFor(kind)}
       <div><button class="button primary">Add to the log</button></div>
     </form>
@@ -90,7 +91,7 @@ export function draw(): Markup {
       all.length > 0 &&
       html`<div class="setting-form" data-key="filters">
       ${listTop({ id: 'lifeSearch98', query, label: 'Search the log', placeholder: 'Search the log…' })}
-      <div class="key-field"><select class="input" name="time" aria-label="Time">${optionsOf(times, time)}</select><button type="button" class="button" data-press="export">Export</button></div>
+      <div class="key-field">${selectField('time', 'Time', times, time)}<button type="button" class="button" data-press="export">Export</button></div>
     </div>`
     }
     <div id="lifeLogList98" class="record-part">
@@ -98,11 +99,6 @@ export function draw(): Markup {
       ${settingGroup('Entries', firstOf(wanted.toReversed(), entryRow)) ?? emptyLine(all.length > 0 ? 'Nothing in the log fits.' : 'No entries yet.')}
     </div>`
 }
-
-const choiceOf = (chosen: string) =>
-  html`<select class="input" name="kind" aria-label="What it counts">${optionsOf(kinds, chosen)}</select>`
-const optionsOf = (options: Options, chosen: string) =>
-  options.map(([value, name]) => html`<option value="${value}" ${value === chosen && html`selected`}>${name}</option>`)
 
 function fieldsFor(metric: string, entry?: LifeEntry): Markup {
   const value = entry ? String(numberIn(entry)) : ''
@@ -126,9 +122,7 @@ function unitField(metric: string, unit: string): Markup {
   if (!measure)
     return html`<input class="input" name="unit" value="${unit}" maxlength="20" placeholder="Unit, if any" aria-label="Unit" autocomplete="off" dir="auto" />`
   const options = measure.of.includes('distance') ? sportUnits : measure.of.includes('weight') ? weightUnits : null
-  if (options) {
-    return html`<select class="input" name="unit" aria-label="Unit">${optionsOf(options, unit || measure.unit)}</select>`
-  }
+  if (options) return selectField('unit', 'Unit', options, unit || measure.unit)
   return html`<span class="row-end">${measure.unit}</span>`
 }
 
@@ -191,20 +185,12 @@ export const presses = {
       unitOf(entry),
       entry.note,
     ])
-    const text = [['date', 'what', 'number', 'unit', 'note'], ...rows]
-      .map((row) => row.map(cell).join(','))
-      .join('\r\n')
     // Without the mark, some programs read letters beyond English wrongly.
-    const file = new Blob([`\uFEFF${text}\r\n`], { type: 'text/csv' })
+    const text = `\uFEFF${csvText([['date', 'what', 'number', 'unit', 'note'], ...rows])}`
+    const file = new Blob([text], { type: 'text/csv' })
     const { ok } = await downloadBlob(file, `vexora-log-${todayKey104()}.csv`)
     if (!ok) notify20('fail', 'The log could not be exported just now.')
   },
-}
-
-/** A note that begins like a formula must not become one. */
-function cell(text: string): string {
-  const plain = /^[=+\-@\t\r]/.test(text) && Number.isNaN(Number(text)) ? `'${text}` : text
-  return /[",\r\n]/.test(plain) ? `"${plain.replaceAll('"', '""')}"` : plain
 }
 
 export const changes = {

@@ -10,6 +10,7 @@ import {
   addCourse,
   type CourseTexts,
   courseFields,
+  courseNamed,
   deleteCourse,
   lengthOf,
   longestCourse,
@@ -95,12 +96,10 @@ function saveShown(isAsked = false): boolean {
   if (!course || !texts) return true
   const isSame = texts.name === course.name && courseFields.every((field) => texts[field].trim() === course[field])
   if (isSame && !isAsked) return true
-  const double = state.studyShelf91.courses.some(
-    (one) => one !== course && one.name.trim().toLowerCase() === texts.name.toLowerCase(),
-  )
+  const namesake = courseNamed(state.studyShelf91, texts.name)
   const refusal = !texts.name
     ? 'Type a course name first.'
-    : double
+    : namesake && namesake !== course
       ? 'That course is already saved.'
       : refusedTexts(texts)
   if (refusal) {

@@ -1,5 +1,5 @@
-/** The start of a formula. Spreadsheets run one as soon as the file is opened, and anybody may have written the cell. */
-const formula = /^[=+\-@\t\r]/
+/** The start of a formula. Spreadsheets run one as soon as the file is opened, and anybody may have written the cell. "-5" is none. */
+const formula = /^(?:[=+@\t\r]|-(?!\d[\d.]*$))/
 
 /** A table as a text that every spreadsheet opens as it was meant. */
 export function csvText(rows: readonly (readonly string[])[]): string {

@@ -90,7 +90,7 @@ function noteForCourse(chat: Asked['chat'], given: Course | string, text: string
 }
 
 /** The words of the user, under their first line unless they were given a name. */
-export async function noteDown({ chat }: Asked, name: string, text: string): Promise<Dispatch> {
+async function noteDown({ chat }: Asked, name: string, text: string): Promise<Dispatch> {
   const title = cut((name || text.split('\n')[0]!).trim(), longestName)
   let outcome: ReturnType<typeof writeNote> = { refusal: 'no-text' }
   const tell = () => ('refusal' in outcome ? '' : 'Note saved')
