@@ -50,7 +50,7 @@ const longest = 300
 export function routineAsk(message: string, now: number, zone: string): RoutineAsk | null {
   if (message.length > longest) return null
   const text = oneLine(message)
-    .replace(/[\s.!?。！？]+$/u, '')
+    .replace(/(?:[\s,]+(?:please|bitte|por favor))?[\s.!?。！？]*$/iu, '')
     .replaceAll('’', "'")
     .replace(/^[¿¡]/, '')
   if (/(?<!\d)[.!?。！？]\s+\S/.test(text)) return null

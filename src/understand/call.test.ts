@@ -56,6 +56,7 @@ test.each([
   ['I took 2 pills, note it', 'log_action'],
   ['Erinnere mich um 18 Uhr daran, 5 km zu laufen, bitte eintragen', 'schedule_reminder'],
   ['每周日告诉我这周花了多少钱', 'schedule_reminder'],
+  ['Good morning! Show my notes', 'note_action'],
 ])('“%s” goes to the one that it is for', async (text, intent) => {
   const { reading, prompts } = await understand(text)
   expect([reading.understanding?.intent, prompts]).toEqual([intent, []])

@@ -30,7 +30,7 @@ import type { Reading, UnderstandDiagnostics } from '#understand/reading'
 import { recordTurn } from '#understand/record-words'
 import { reminderTurn } from '#understand/reminder-words'
 import { logDescribeFirstTrace35, newTrace } from '#understand/trace'
-import { intentTextOf } from '#understand/turn-text'
+import { intentTextOf, withoutGreeting } from '#understand/turn-text'
 
 /**
  * Finds out what a message asks for, once in a turn and before anything is done about it. Where the words leave no
@@ -94,7 +94,7 @@ function readAlone(now: Situation, generation: Generation): Reading | null {
   }
   const command = guard('Looking for a command', () => commandTurn(now), null)
   if (command) return as(command.intent, command)
-  const own = intentTextOf(now.text)
+  const own = withoutGreeting(intentTextOf(now.text))
   const wish = () =>
     now.files.length > 0 ? null : (reminderTurn(own, now.chat) ?? recordTurn(own) ?? feedTurn(own, now.chat))
   // Reminders come first: "Tell me every Sunday how much I spent" is no question of now.

@@ -48,6 +48,7 @@ test.each([
   ['Coffee 5 euros and lunch 12 euros, log it', 'budget 5 EUR Coffee 03-11; budget 12 EUR lunch 03-11'],
   ['Can you log my 5 km run from yesterday?', 'run 5 km 03-10'],
   ['I earned 500 euros, log it', 'income 500 EUR 03-11'],
+  ['Good morning! I slept 7 hours, log it', 'sleep 7 h 03-11'],
   ['Log 500 ml of water', 'water 500 ml 03-11'],
 ])('"%s"', (text, entry) => {
   expect([logOrder(text)?.isOrdered, told(text)?.join('; ')]).toEqual([true, entry])

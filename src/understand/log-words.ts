@@ -7,6 +7,7 @@ import { fillers } from '#rules/live-words'
 import { LIFE98_METRICS, metricNamed, type Reading, readingsIn, spending } from '#rules/measures'
 import { dayNamedIn, periodIn, withoutDates, withoutPeriods } from '#rules/periods'
 import { anyOf, listed } from '#rules/phrases'
+import { withoutGreeting } from '#understand/turn-text'
 
 /** "I ran 10 km today, log it", and "how far did I run this week?": what needs no model to be understood. */
 
@@ -53,7 +54,8 @@ const sets =
   /(?<![\d.,])(\d{1,3})\s*(?:sets? of|x|×|mal|sätze (?:à|mit|zu)|series de|séries de|组)\s*(\d{1,4})(?![\d.,])/i
 
 /** What a message counts, with its day. Nothing where it counts nothing that can be told apart. */
-export function logOrder(message: string, label = ''): LogOrder | null {
+export function logOrder(text: string, label = ''): LogOrder | null {
+  const message = withoutGreeting(text)
   const isAsked = polite.test(message)
   if (message.length > longest || (isQuestion.test(message) && !isAsked)) return null
   const said = isAsked ? message.replace(polite, '').replace(isQuestion, '') : message.replaceAll('’', "'")

@@ -56,9 +56,22 @@ export function studyTurn(text: string): Wish | null {
     : null
 }
 
+/** "Add that to my list": only who knows what was said before can tell what. */
+const pointing =
+  /^(?:it|that|this|these|those|them|both|das|es|dies|sie|beides|eso|esto|lo|ça|cela|它|这个?|那个?|它们|这些)$/i
+
+/** Something goes on a list, and its name stands further up. */
+export function listsWhatWasSaid(text: string): boolean {
+  const { what } = groupsOf([...adding, ...addingTask], plain(text))
+  return what !== undefined && pointing.test(what)
+}
+
+const plain = (text: string) => text.replaceAll('’', "'").replace(/^[¿¡\s]+|[\s.!?。？！]+$/g, '')
+
 /** Null for what is no such order, and for a list that isn't there to be read or shortened. */
 export function listTurn(text: string): Wish | null {
-  const said = text.replaceAll('’', "'").replace(/^[¿¡\s]+|[\s.!?。？！]+$/g, '')
+  const said = plain(text)
+  if (listsWhatWasSaid(said)) return null
   const { what, list } = groupsOf(adding, said)
   const task = groupsOf(addingTask, said).what ?? (list && isOfTasks(list) ? what : undefined)
   if (task) return { intent: 'tracked_action', tracked104: { action: 'create', ...dated(task) } }

@@ -31,6 +31,9 @@ test.each([
   '把学西班牙语设为目标',
   '记一下,水管工周二来',
   'メモ: 火曜日に配管工',
+  'Add a task: call mum',
+  'New idea: a floating cafe',
+  'Put that on my list',
 ])('"%s" may be about something that is kept', (text) => {
   expect(maySpeakOfRecords(text)).toBe(true)
 })
@@ -59,6 +62,8 @@ test.each([
   'Le but du jeu est de gagner',
   'A recipe for pancakes',
   'Make a list of ideas for a party',
+  'Create a task list for moving house',
+  'New ideas for dinner',
   'Make the goal larger in this drawing',
   'Fix this code: const note = notes[0]',
 ])('"%s" is left to the answer', (text) => {
@@ -106,6 +111,8 @@ test.each([
   'Note: 5 people are coming, what shall I cook?',
   'note',
   'my notes are wrong?',
+  'Add that to my shopping list',
+  'Setz das auf die Einkaufsliste',
 ])('"%s" is in doubt', (text) => {
   expect(recordTurn(text)).toBeNull()
 })

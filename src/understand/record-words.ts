@@ -5,7 +5,7 @@ import { anyOf } from '#rules/phrases'
 import { contentWords104 } from '#rules/titles'
 import type { Understanding } from '#understand/intents'
 import { type LogOrder, logOrder, logQuestion } from '#understand/log-words'
-import { listTurn, studyTurn } from '#understand/own-lists'
+import { listsWhatWasSaid, listTurn, studyTurn } from '#understand/own-lists'
 import { removalTurn } from '#understand/removals'
 
 /**
@@ -37,6 +37,10 @@ const inOtherScripts =
 const around =
   /^\s*(?:(?:can|could|would) you\s+|kannst du\s+|please\s+|bitte\s+)?(?:track|tracke|log|logge|trag|trage)\s|eintragen\s*[?.!]*\s*$|(?<!\w)(?:(?:make|set|turn)\s[^.?!\n]{1,80}\sa goal|(?:save|keep)\s[^.?!\n]{0,80}\s(?:idea|note)|(?:mach|setz)\S*\s.{1,80}\szu(?:m| einem| meinem) ziel)(?!\w)/i
 
+/** "Add a task: call Mum", "new idea: …" */
+const creates =
+  /^\s*(?:please\s+|bitte\s+|por favor,?\s+)?(?:(?:add|create|save|new)\s+(?:an?\s+)?(?:new\s+)?(?:task|to-?do|goal|idea)(?!\s+(?:list|description|for|about))|(?:neue[s]?|erstell\S*|leg\S*)\s+(?:eine?\s+)?(?:neue[s]?\s+)?(?:aufgabe|ziel|idee)|(?:nueva|añade|agrega|crea)\s+(?:una\s+)?(?:nueva\s+)?(?:tarea|meta|idea)|(?:新|添加|增加|创建)(?:一个|个)?(?:任务|目标|想法))(?![\p{L}])/iu
+
 /** Of something that is kept already, they say what has become of it. */
 const becomes = anyOf(
   `done, finished, finish, completed, complete, reached, arrived, came, booked, paid, renewed, cancelled, canceled, blocked, stuck,
@@ -67,7 +71,8 @@ const longest = 2000
 /** A model then reads the message at length, to find out what is to be kept or found. */
 export function maySpeakOfRecords(text: string): boolean {
   if (text.length > longest) return false
-  if (plainly.test(text) || around.test(text) || inOtherScripts.test(text)) return true
+  if ([plainly, around, creates, inOtherScripts].some((words) => words.test(text)) || listsWhatWasSaid(text))
+    return true
   if (state.meetings105.list.length > 0 && (decided.test(text) || decidedInOtherScripts.test(text))) return true
   if ((removes.test(text) || removesInOtherScripts.test(text)) && namesAny(text)) return true
   return (becomes.test(text) || becomesInOtherScripts.test(text)) && namesOne(text)

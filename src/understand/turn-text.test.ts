@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { detectIntent, intentTextOf } from '#understand/turn-text'
+import { detectIntent, intentTextOf, withoutGreeting } from '#understand/turn-text'
 import { expectLittleWork } from '../../tests/support/hostile'
 
 test('intentions are looked for in the own words of the user', () => {
@@ -29,4 +29,14 @@ test.each([
 
 test('hostile spacing takes no time', () => {
   expectLittleWork(() => detectIntent(`make ${' '.repeat(100_000)}pd ${'save '.repeat(20_000)}`))
+})
+
+test.each([
+  ["Good morning, what's the weather?", "what's the weather?"],
+  ['Hi! Hello again, open my notes', 'open my notes'],
+  ['Good morning!', 'Good morning!'],
+  ['Hello world in Python', 'Hello world in Python'],
+  ['Good Hope, is it in Africa?', 'Good Hope, is it in Africa?'],
+])('"%s" asks "%s"', (text, asked) => {
+  expect(withoutGreeting(text)).toBe(asked)
 })

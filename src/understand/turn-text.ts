@@ -15,6 +15,14 @@ export function intentTextOf(text: string): string {
   return own.length <= short ? own : `${own.slice(0, 500)}\n${own.slice(-300)}`.trim()
 }
 
+const greeting =
+  /^\s*(?:(?:good (?:morning|afternoon|evening|day)|hello|hi|hey|guten (?:morgen|tag|abend)|hallo|servus|buenos días|buenas(?: tardes| noches)?|hola|bonjour|bonsoir|salut|早上好|下午好|晚上好|你好|您好)(?: (?:there|again|vexora|vexo))?\s*[,.!，。！]+\s*)+(?=\S)/i
+
+/** "Good morning, what's the weather?" asks for no weather in a town called Good. */
+export function withoutGreeting(text: string): string {
+  return text.replace(greeting, '')
+}
+
 export type MediaIntent =
   | { type: 'video' | 'image'; prompt: string }
   | { type: 'pdf'; name: string; body: string; convert: boolean }
