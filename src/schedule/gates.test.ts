@@ -90,6 +90,15 @@ test('a task that wants a yes is asked about once, and runs with it', async () =
   expect(late.schedulerRunNow20).toHaveBeenCalledWith(localId)
   await look()
   expect([schedulerMirrorRead20()[0]!.nextTs, said(), state.approvals105.list.length]).toEqual([next, [], 1])
+  for (const hours of [2, 3, 4]) {
+    vi.setSystemTime(start + hours * 3_600_000)
+    await look()
+  }
+  // Nobody has answered, and nobody is to say yes three times.
+  expect(state.approvals105.list.map(({ status }) => status)).toEqual(['pending', 'allowed'])
+  decideApproval105(state.approvals105, state.approvals105.list[0]!.id, 'allowed')
+  await look()
+  expect([schedulerMirrorRead20()[0]!.nextTs, state.approvals105.list.length]).toEqual([start + 5 * 3_600_000, 2])
 })
 
 test('a device whose clock is behind asks once as well', async () => {

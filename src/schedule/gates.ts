@@ -113,8 +113,12 @@ const permissions: Record<Level, Gate['stops']> = {
   deny: (firing) => holds(firing, 'skipped', 'blocked by a permission you set'),
   ask(firing, chat) {
     const detail = `task ${firing.id} — waiting on your go-ahead.`
+    // One question at a time for each task. Its answer settles all times that have passed by then.
     const asked = state.approvals105.list.find(
-      (one) => one.kind === 'schedule-run' && one.detail === detail && one.at >= firing.firedAt,
+      ({ kind, detail: about, status, at, decidedAt }) =>
+        kind === 'schedule-run' &&
+        about === detail &&
+        (status === 'pending' || Math.max(at, decidedAt) >= firing.firedAt),
     )
     if (asked?.status === 'denied') noteRun(firing, 'skipped', 'you said no')
     if (asked && asked.status !== 'pending') return 'over'
