@@ -1,17 +1,8 @@
-import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import '#models/offers'
-import '#render/offers'
-import '#tools/offers'
-import '#turn/offers'
-import { late } from '#core/late'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { genStop } from '#core/running'
 import { openChat, state } from '#core/state'
-import { circuit85 } from '#models/failures'
 import { state as fleet } from '#relay/nodes'
-import { start } from '#turn/send'
-import { prepareToAnswer } from '#turn/stages'
-import { freshState } from '../../tests/support/fresh-state'
-import { reachLocalRelay } from '../../tests/support/local-relay'
+import { wholeTurns } from '#turn/whole-turn.fixture'
 import {
   type Asked,
   isLearning,
@@ -20,51 +11,34 @@ import {
   isUnderstanding,
   type Reply,
   type ScriptedModels,
-  startModels,
 } from '../../tests/support/model-server'
-import { type OutsideWorld, outsideWorld } from '../../tests/support/outside-world'
-import { openPage } from '../../tests/support/page'
+import type { OutsideWorld } from '../../tests/support/outside-world'
 
-// A whole turn with the real relay. The model behind it calls tools in the way of one server or another.
+// The model behind the relay calls tools in the way of one server or another.
 
-const rooms = { ...late }
-const outside = fetch
+const around = wholeTurns()
 let models: ScriptedModels
 let world: OutsideWorld
 
-beforeAll(prepareToAnswer, 30_000)
-
 beforeEach(async () => {
-  freshState()
-  openPage()
-  vi.stubGlobal('matchMedia', () => ({ matches: false, addEventListener() {} }))
-  vi.stubGlobal('requestAnimationFrame', (paint: () => void) => setTimeout(paint))
-  vi.spyOn(console, 'info').mockReturnValue()
-  for (const group of Object.keys(circuit85)) delete circuit85[group]
-  Object.assign(late, rooms, { permAsk6: async () => true })
-  world = await outsideWorld()
-  models = await startModels()
-  onTestFinished(models.close)
+  ;({ models, world } = around)
   await connect({})
+  return () => {
+    fleet.health = {}
+  }
 })
 
 /** Whoever sells a model takes tools in the form made for them. */
 async function connect(settings: Record<string, string>) {
-  vi.stubGlobal('fetch', outside)
-  reachLocalRelay({ ...world.settings, MODEL_URL: models.url, MODEL_KEY: 'secret', ...settings })
+  await around.connect({ MODEL_KEY: 'secret', ...settings })
   fleet.health = { [`${location.origin}/relay`]: await (await fetch(`${location.origin}/relay/health`)).json() }
 }
-afterEach(() => {
-  vi.unstubAllGlobals()
-  fleet.health = {}
-})
 
 const question = 'Where can I skate near Bergen?'
 
-async function ask(text: string = question) {
+function ask(text: string = question) {
   state.currentChatId = null
-  await start({ text, files: [], fresh: true, chatId: null })
-  return openChat()!.messages.at(-1)!
+  return around.say(text)
 }
 
 const isAnswering = (one: Asked) => ![isRouting, isUnderstanding, isSuggesting, isLearning].some((fits) => fits(one))
@@ -157,7 +131,7 @@ test('a model at home hears of tools beside the question, and reads nothing of t
   await connect({ MODEL_KEY: '' })
   const say = async (text: string, reply: string) => {
     models.reply(reply)
-    await start({ text, files: [], fresh: true, chatId: state.currentChatId })
+    await around.say(text, state.currentChatId ?? undefined)
   }
   await say('Hello!', 'Hi Ann.')
   await say(question, 'On the lakes.')
