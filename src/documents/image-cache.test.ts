@@ -7,6 +7,7 @@ import {
   mintImageAttachmentId,
   releaseImageObjectUrl76,
 } from '#documents/image-cache'
+import { probeImageFetch33 } from '#documents/image-checks'
 import { useDeployment } from '#relay/deployment'
 
 let asked: [address: string, headers: Record<string, string>][] = []
@@ -65,7 +66,8 @@ test.each([
   ['image/png', 500, true],
 ])('an answer of type "%s" with %i bytes is a picture: %s', async (type, size, isPicture) => {
   answers(() => new Response(new Uint8Array(size), type ? { headers: { 'Content-Type': type } } : {}))
-  expect((await getImageBlob76(`https://a.example/${type}${size}`)) !== null).toBe(isPicture)
+  const source = `https://a.example/${type}${size}`
+  expect([(await getImageBlob76(source)) !== null, await probeImageFetch33(source)]).toEqual([isPicture, isPicture])
 })
 
 test('of many pictures only those on the screen are kept', async () => {

@@ -2,6 +2,7 @@ import type { Keeping, Sent } from '#files/desk/call'
 import { work } from '#files/desk/work'
 import { fileStore20 } from '#files/store'
 import { isRecord } from '#rules/record'
+import { cut } from '#rules/text'
 
 const answer = (sent: Sent) => postMessage(sent)
 
@@ -32,5 +33,5 @@ async function shortened(done: unknown, { id, ...file }: Keeping): Promise<unkno
   if (!isRecord(done) || typeof done.text !== 'string' || done.text.length <= longest) return done
   const { text } = done
   const isKept = await fileStore20.put(id, { text, readStatus: 'complete', ...file })
-  return isKept ? { ...done, text: text.slice(0, beginning), kept: text.length } : done
+  return isKept ? { ...done, text: cut(text, beginning), kept: text.length } : done
 }
