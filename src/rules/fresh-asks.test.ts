@@ -83,6 +83,8 @@ test.each([
   'Wer ist der Mörder im Roman?',
   'Which is better, tea or coffee?',
   'Stop the news',
+  '¿Qué tengo que hacer hoy?',
+  'Was steht heute an?',
   "What's for dinner tonight?",
   'Was gibt es heute zu essen?',
   '¿Qué hay de cena hoy?',

@@ -93,6 +93,8 @@ export function asksOfNow(message: string): boolean {
 const noSearch = [
   // "Stop the news" wants none.
   /^(?:stop|pause|cancel|delete|remove|keep|stoppe?|lösche?|beende|borra|cancela)(?!\p{L})/iu,
+  // What the user has to do today stands in their own lists.
+  /^[\s¿¡]*(?:qué (?:tengo|tenemos|debo|hago)|was (?:steht|liegt) (?:\S+ )?an)(?!\p{L})/iu,
   // What there is to eat today stands on no page.
   /^[\s¿¡]*(?:what(?:'s| is)(?: there)? (?:for (?:dinner|lunch|breakfast)|to eat)|was gibt(?:'s| es) (?:\S+ )?(?:zu essen|zum \S+essen)|qué hay (?:de|para) (?:cena|comer|cenar))(?!\p{L})|[吃煮]什么|做什么[菜饭]/iu,
 ]

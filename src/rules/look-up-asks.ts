@@ -13,7 +13,7 @@ const of = "(?:of|from|von|vom|de la|de|del|des|di|da|do|d')"
 const pictureAsks = [
   new RegExp(`${please}${show}${me}\\s+${pictures}\\s+${of}\\s*(.{2,100})$`, 'i'),
   new RegExp(`^${pictures}\\s+${of}\\s*(.{2,80})$`, 'i'),
-  /^(?:给我看|找|搜索|看看)(?:一些|几张)?(.{1,30})的(?:图片|照片)$/,
+  /^(?:给我看|找|搜索|看看)(?:一下|一些|几张)?(.{1,30})的(?:图片|照片)$/,
 ]
 /** Their own pictures are in no search, and nobody can find what is still to be made. */
 const own = anyOf(

@@ -32,16 +32,28 @@ const leads: readonly [lead: RegExp, otherwise: string][] = [
   [start('(?:stell(?:e)?|setz(?:e)?) (?:mir )?(?:bitte )?(?:einen|den) timer'), 'Timer'],
   [start('(?:recuérdame|recuerdame|avísame)(?: otra vez| de nuevo)?'), ''],
   [start('rappelle[- ]moi(?: encore)?'), ''],
+  [start('pon(?:me)? (?:un|el) (?:temporizador|cronómetro)'), 'Temporizador'],
+  [start('pon(?:me)? (?:una|la) alarma'), 'Alarma'],
+  [start('despiértame'), 'Despertarse'],
+  // "Timer 10 minutes": what else is said of timers and alarms begins with no number.
+  [/^timer:? (?=\d)/i, 'Timer'],
+  [/^(?:wecker|alarma?):? (?=\d)/i, 'Alarm'],
   [/^(?:请)?(?:记得)?提醒(?:我|一下我)/u, ''],
+  [/^(?:请)?(?:叫醒我|叫我起床)/u, '起床'],
+  [/^(?:请)?叫我/u, ''],
+  [/^(?:请|帮我)*(?:设置?|定)(?:一?个)?闹钟/u, '闹钟'],
+  [/^(?:请|帮我)*(?:设置?|定)(?:一?个)?(?:计时器|定时器|倒计时)/u, '计时器'],
 ]
 
-const mornings = ['Wake up', 'Aufstehen', 'Wecker', 'Alarm']
+const mornings = ['Wake up', 'Aufstehen', 'Wecker', 'Alarm', 'Alarma', 'Despertarse', '起床', '闹钟']
 
 /** Other orders of the same words. */
 const inOrder: readonly [RegExp, string][] = [
   [/^(?:kannst|könntest|würdest) du mich (?:bitte )?(.+?) erinnern(?:,\s*(.+))?$/iu, 'erinnere mich $1 $2'],
   [/^(?:kannst|könntest|würdest) du mich (?:bitte )?(.+?) wecken$/iu, 'weck mich $1'],
   [/^set (?:me )?an? (.+?)[ -]timer$/i, 'set a timer for $1'],
+  [/^(\d.{1,20}?)[ -]timer$/i, 'set a timer for $1'],
+  [/^(?:请|帮我)*(?:设置?|定)(?:一?个)?(.+?)的?(计时器|定时器|倒计时|闹钟)$/u, '设$2$1'],
 ]
 /** "That I have to call Tom" is "call Tom". */
 const duty = /^(?:i (?:have to|need to|must|should|want to)\s+(.+)|ich (.+?) (?:muss|soll|sollte|will|wollte))$/iu
@@ -135,10 +147,11 @@ function leadIn(text: string): { rest: string; otherwise: string; before: Spoken
 function part(rest: string): { time: SpokenTime | null; thing: string } | null {
   const timer = /^(?:for|auf|für|de|von|:)\s+/i.exec(rest)?.[0].length ?? 0
   const first =
-    timeFrom(piecesOf(rest), 0) ?? (timer > 0 ? shifted(timeFrom(piecesOf(rest.slice(timer)), 0, true), timer) : null)
+    timeFrom(piecesOf(rest), 0) ??
+    (timer > 0 ? shifted(timeFrom(piecesOf(rest.slice(timer)), 0, true), timer) : wholeTime(rest))
   const thing = first ? rest.slice(first.end).replace(/^[\s,]+/, '') : rest
   const last = timeAtEnd(thing)
-  if (!last) return { time: first, thing }
+  if (!last) return first ? { time: first, thing } : among(thing)
   const left = thing.slice(0, last.start).trim()
   // "Tickets for Friday" are bought before.
   if (dangling.test(left)) return { time: first, thing }
@@ -147,6 +160,14 @@ function part(rest: string): { time: SpokenTime | null; thing: string } | null {
   const both = { ...first.said, ...last.said }
   const isOne = !first.said.clock && !first.said.fromNow && Object.keys(last.said).join() === 'clock'
   return isOne ? { time: { ...first, said: both }, thing: left } : null
+}
+
+/** "That I have to go shopping tomorrow", which German says in another order. */
+function among(thing: string): { time: SpokenTime | null; thing: string } {
+  const time = timeIn(thing)
+  const before = time ? thing.slice(0, time.start).trim() : ''
+  if (!time || dangling.test(before)) return { time: null, thing }
+  return { time, thing: `${before} ${thing.slice(time.end).trim()}` }
 }
 
 const dangling =

@@ -21,6 +21,8 @@ test.each([
   ['Dime el tiempo en Madrid todos los días a las 8', 'Dime el tiempo en Madrid | 08:00 1,2,3,4,5,6,7'],
   ['Tell me every Sunday how much I spent this week', 'Tell me how much I spent this week | 09:00 7'],
   ['Every evening at 8 tell me the weather for tomorrow', 'Tell me the weather for tomorrow | 20:00 1,2,3,4,5,6,7'],
+  ['Pregúntame cada noche cómo fue mi día', 'Pregúntame cómo fue mi día | 20:00 1,2,3,4,5,6,7'],
+  ['每天晚上八点问我今天过得怎么样', '问我今天过得怎么样 | 20:00 1,2,3,4,5,6,7'],
   ['Every evening at 8 ask me how my day was', 'Ask me how my day was | 20:00 1,2,3,4,5,6,7'],
   ['每天早上7点告诉我北京天气', '告诉我北京天气 | 07:00 1,2,3,4,5,6,7'],
   ['When I open the app, tell me the weather', 'Tell me the weather | startup'],

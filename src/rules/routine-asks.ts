@@ -33,7 +33,7 @@ const order = new RegExp(
   ].join('|')})(?!\\p{L})`,
   'iu',
 )
-const orderInChinese = /^(?:请|麻烦)?(?:你)?(?:告诉我|给我|帮我|总结|查一?下|搜索|写)|(?:天气|新闻|总结|摘要)$/u
+const orderInChinese = /^(?:请|麻烦)?(?:你)?(?:告诉我|问我|给我|帮我|总结|查一?下|搜索|写)|(?:天气|新闻|总结|摘要)$/u
 
 /** "Tell me why I wake up every night" asks once. */
 const clauses = anyOf(

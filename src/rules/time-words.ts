@@ -102,7 +102,7 @@ const rows: readonly [Sense, Record<number, string>][] = [
   [
     'part',
     {
-      [morning]: `in the morning, this morning, morning, morgen, mañana, früh, am morgen, morgens, vormittag, am vormittag, vormittags, por la mañana,
+      [morning]: `in the morning, this morning, morning, morgen, mañana, mañanas, früh, am morgen, morgens, vormittag, am vormittag, vormittags, por la mañana,
       de la mañana, du matin, matin, le matin, 早上, 上午, 早晨, 今早`,
       [noon]:
         'at noon, noon, midday, at midday, mittag, am mittag, mittags, a mediodía, al mediodía, mediodía, à midi, midi, 中午',
@@ -110,7 +110,7 @@ const rows: readonly [Sense, Record<number, string>][] = [
       de l'après-midi, après-midi, l'après-midi, 下午`,
       [evening]: `in the evening, this evening, evening, abend, am abend, abends, du soir, soir, le soir, 傍晚`,
       [night]:
-        'tonight, heute nacht, esta noche, ce soir, 今晚, at night, night, nacht, in der nacht, nachts, por la noche, de la noche, 晚上, 夜里',
+        'tonight, heute nacht, esta noche, noche, noches, ce soir, 今晚, at night, night, nacht, in der nacht, nachts, por la noche, de la noche, 晚上, 夜里',
       [midnight]:
         'at midnight, midnight, um mitternacht, mitternacht, a medianoche, medianoche, à minuit, minuit, 午夜',
     },

@@ -39,7 +39,7 @@ const around =
 
 /** "Add a task: call Mum", "new idea: …" */
 const creates =
-  /^\s*(?:please\s+|bitte\s+|por favor,?\s+)?(?:(?:add|create|save|new)\s+(?:an?\s+)?(?:new\s+)?(?:task|to-?do|goal|idea)(?!\s+(?:list|description|for|about))|(?:neue[s]?|erstell\S*|leg\S*)\s+(?:eine?\s+)?(?:neue[s]?\s+)?(?:aufgabe|ziel|idee)|(?:nueva|añade|agrega|crea)\s+(?:una\s+)?(?:nueva\s+)?(?:tarea|meta|idea)|(?:新|添加|增加|创建)(?:一个|个)?(?:任务|目标|想法))(?![\p{L}])/iu
+  /^\s*(?:please\s+|bitte\s+|por favor,?\s+)?(?:(?:add|create|save|new)\s+(?:an?\s+)?(?:new\s+)?(?:task|to-?do|goal|idea)(?!\s+(?:list|description|for|about))|(?:neue[s]?|erstell\S*|leg\S*)\s+(?:eine?\s+)?(?:neue[s]?\s+)?(?:aufgabe|ziel|idee)|(?:nueva|añade|agrega|crea)\s+(?:una\s+)?(?:nueva\s+)?(?:tarea|meta|idea)|(?:新|添加|增加|创建)(?:一个|个)?(?:任务|目标|想法))(?!\p{Script=Latin})/iu
 
 /** Of something that is kept already, they say what has become of it. */
 const becomes = anyOf(

@@ -98,13 +98,19 @@ const ofServices = anyOf(
 const wishes = anyOf(
   `remind, reminder, reminders, alarm, timer, wake me, don't forget, don't let me forget, ping me, scheduled, my schedule,
   erinnere, erinner, erinnern, erinnerung, erinnerungen, weck, wecke, wecken, wecker, rappelle, rappelle-moi, rappel, rappels,
-  réveille-moi, recuérdame, recuerdame, recordarme, recordatorio, recordatorios, alarma, despiértame, avísame, lembre-me,
+  réveille-moi, recuérdame, recuerdame, recordarme, recordatorio, recordatorios, alarma, temporizador, despiértame, avísame, lembre-me,
   lembra-me, me lembre, me lembra, ricordami, svegliami, herinner, przypomnij, hatırlat, напомни, напомните, разбуди, нагадай`,
   'i',
 )
-const inOtherScripts = /提醒|闹钟|リマインド|알려줘|ذكرني|याद दिला/
+/** With a time beside them, they may be more than talk. */
+const urges = anyOf(
+  `vergiss nicht, denk daran, denk dran, denke daran, no olvides, que no se me olvide, n'oublie pas, non dimenticare`,
+  'i',
+)
+const inOtherScripts = /提醒|闹钟|计时器|定时器|叫醒|别忘了|リマインド|알려줘|ذكرني|याद दिला/
 
 /** A promise counts when it names a time, or every "I must" would cost a long question. */
 export function maySpeakOfReminders(text: string): boolean {
-  return wishes.test(text) || inOtherScripts.test(text) || (commitmentLike20(text) && timeIn(text) !== null)
+  if (wishes.test(text) || inOtherScripts.test(text)) return true
+  return (commitmentLike20(text) || urges.test(text)) && timeIn(text) !== null
 }

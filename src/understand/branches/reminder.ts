@@ -178,7 +178,7 @@ function reminded({ rule, text, place, extra, isOnServer }: Said): string {
 
 /** Whoever sleeps hears no line in a chat. */
 const rings = anyOf(
-  'wake me, wake me up, alarm, weck mich, wecke mich, wecken, wecker, despiértame, alarma, réveille-moi, réveil',
+  'wake me, wake me up, alarm, weck mich, wecke mich, wecken, wecker, despiértame, alarma, réveille-moi, réveil, 叫醒, 起床, 闹钟',
   'i',
 )
 const silent = 'It comes as a line in the chat while Vexora is open, and makes no sound.'
