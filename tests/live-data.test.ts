@@ -34,7 +34,8 @@ testOutside('everyday questions are answered from live data, in three languages'
   await isConnected(page)
   for (const [at, [question, who, told]] of everyday.entries()) {
     const before = world.asked.length
-    models.reply(`This is answer number ${at + 1}, from the data [1].`)
+    // In so long a talk, old messages are summed up between two questions.
+    models.when(({ question: text }) => text.includes(question), `This is answer number ${at + 1}, from the data [1].`)
     await ask(page, question)
     await answer(page, `answer number ${at + 1},`)
     const heard = models.asked.find(({ question: text }) => text.includes(question) && told.test(text))
