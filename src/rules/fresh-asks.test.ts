@@ -83,6 +83,7 @@ test.each([
   'Wer ist der Mörder im Roman?',
   'Which is better, tea or coffee?',
   'Stop the news',
+  'Can you search the web?',
   '¿Qué tengo que hacer hoy?',
   'Was steht heute an?',
   "What's for dinner tonight?",

@@ -90,9 +90,12 @@ export function asksOfNow(message: string): boolean {
   return these.test(message) || theseElsewhere.test(message)
 }
 
+/** "Stop the news" wants none, and "note the price of bitcoin" a note. */
+export const ordersOther: RegExp =
+  /^(?:stop|pause|cancel|delete|remove|keep|note|save|track|log|stoppe?|lösche?|beende|notiere?|speichere?|borra|cancela|anota|apunta|guarda)(?!\p{L})/iu
+
 const noSearch = [
-  // "Stop the news" wants none.
-  /^(?:stop|pause|cancel|delete|remove|keep|stoppe?|lösche?|beende|borra|cancela)(?!\p{L})/iu,
+  ordersOther,
   // What the user has to do today stands in their own lists.
   /^[\s¿¡]*(?:qué (?:tengo|tenemos|debo|hago)|was (?:steht|liegt) (?:\S+ )?an)(?!\p{L})/iu,
   // What there is to eat today stands on no page.
@@ -129,5 +132,7 @@ export function webQuery(text: string): string | null {
 }
 
 function queryOf(words: string): string | null {
+  // "Can you search the web?" names nothing to search for.
+  if (!/[\p{L}\p{N}]/u.test(words)) return null
   return cut(words.trim(), longestQuery) || null
 }

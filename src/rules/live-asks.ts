@@ -1,4 +1,5 @@
 import { withoutFormWish } from '#rules/form-wishes'
+import { ordersOther } from '#rules/fresh-asks'
 import { ands, articles, fillers, links, money, placeWords } from '#rules/live-words'
 import { anyOf, escapePattern, listed } from '#rules/phrases'
 import { oneLine } from '#rules/text'
@@ -21,7 +22,7 @@ export interface LiveAsk {
 }
 
 const weather = anyOf(
-  `weather, forecast, rain, raining, rainy, snow, snowing, sunny, temperature, temperatures, umbrella, jacket, coat, cold, warm, hot, warnings, warning,
+  `compare, vergleiche, compara, weather, forecast, rain, raining, rainy, snow, snowing, sunny, temperature, temperatures, umbrella, jacket, coat, cold, warm, hot, warnings, warning,
   alerts, alert, severe, wetter, wettervorhersage, vorhersage, regnet, regnen, regen, schneit, schneien, schnee, sonnig, temperatur,
   temperaturen, regenschirm, schirm, jacke, mantel, kalt, heiß, clima, pronóstico, tiempo, llover, llueve, lloverá, lluvia, nevar, nieva, paraguas, frío,
   calor, météo, temps, pleuvoir, pleut-il, pleuvra, pluie, neige, neiger, parapluie, température, meteo, piove, pioverà, nevica, previsioni,
@@ -100,7 +101,8 @@ const longest = 120
 /** Several where more than one place is named, none where the web is to be searched or nobody to be asked. */
 export function liveAsks(text: string): LiveAsk[] {
   const message = plain(text)
-  if (!message || message.length > longest || otherwise.test(message) || otherwiseElsewhere.test(message)) return []
+  if (!message || message.length > longest) return []
+  if ([ordersOther, otherwise, otherwiseElsewhere].some((words) => words.test(message))) return []
   for (const read of [clockAsks, weatherAsks, moneyAsks, coinAsks, shareAsks, repositoryAsks]) {
     const asks = read(message)
     if (asks.length > 0) return asks

@@ -37,6 +37,8 @@ const stocks = anyOf(
   `in stock, back in stock, available, sold out, availability, verfügbar, lieferbar, auf lager, ausverkauft, disponible, agotado, en stock, épuisé`,
   'i',
 )
+/** "This is available" is said of much else. */
+const isBack = anyOf('back in stock, in stock again, wieder lieferbar, wieder verfügbar, wieder auf lager', 'i')
 const changes = anyOf(
   `changes, change, changed, updates, updated, something new, anything new, ändert, verändert, geändert, änderung, änderungen, tut, neues,
   cambia, cambie, change, nouveau`,
@@ -68,7 +70,9 @@ export function watchAsk(message: string, now: number, zone: string): WatchAsk |
   const isStock = !isPrice && (stocks.test(words) || /有货|缺货/.test(words))
   const isChange = changes.test(words) || /变化|更新/.test(words)
   // "Watch the game tonight" and "tell me when the meeting starts" are no pages.
-  const isAboutPage = url ? isWatching || isPrice || isStock || isChange : isPrice || (isChange && thisPage.test(words))
+  const isAboutPage = url
+    ? isWatching || isPrice || isStock || isChange
+    : isPrice || isBack.test(words) || (isChange && thisPage.test(words))
   if (!isAboutPage && !(isWatching && thisPage.test(words) && words.length < 60)) return null
   if (!url && isPrice && limit === null && other === null && !isWatching && !isChange) return null
   const time = timeIn(words)
@@ -120,13 +124,16 @@ const orders: readonly [Deed, RegExp][] = [
 ]
 const itself = /^(?:it|that|this|them|this page|the page|that page|(?:die |diese )?seite|das|sie|es)$/i
 
+/** "Stop watching me" ends nothing whose title has such a word. */
+const people = /^(?:me|us|you|him|her|mich|uns|dich|ihn)$/i
+
 /** What is to become of a series, by the words that name it; they are empty for what was spoken of last. */
 export function seriesAsk(message: string): { wants: Deed; name: string } | null {
   const text = oneLine(message).replace(/[\s.!]+$/, '')
   for (const [wants, pattern] of orders) {
     const found = pattern.exec(text)
     const name = found?.groups?.name ?? ''
-    if (found) return { wants, name: itself.test(name) ? '' : name }
+    if (found && !people.test(name)) return { wants, name: itself.test(name) ? '' : name }
   }
   return null
 }

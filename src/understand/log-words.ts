@@ -3,6 +3,7 @@ import { type Candidate, lifeLog98List } from '#memory/life-log'
 import { type LifeQuestion, speaksOf } from '#memory/life-sums'
 import { amountsIn, namesUnit } from '#rules/amounts'
 import { type Day, dayText, partsIn } from '#rules/calendar'
+import { ordersOther } from '#rules/fresh-asks'
 import { fillers } from '#rules/live-words'
 import { LIFE98_METRICS, metricNamed, type Reading, readingsIn, spending } from '#rules/measures'
 import { dayNamedIn, periodIn, withoutDates, withoutPeriods } from '#rules/periods'
@@ -202,7 +203,7 @@ export function logQuestion(message: string): LifeQuestion | null {
   const text = message.replaceAll('’', "'")
   if (text.length > longest || !asks.test(text) || !ofMe.test(text) || ofAdvice.test(text)) return null
   // "I spent 20 dollars, how much is that in euros?" tells the sum itself.
-  if (ofOthers.test(text) || amountsIn(text).some(({ of }) => of === 'money')) return null
+  if (ordersOther.test(text) || ofOthers.test(text) || amountsIn(text).some(({ of }) => of === 'money')) return null
   const metric = metricNamed(text)
   const period = periodIn(metric === 'sleep' && night.test(text) ? 'today' : text, today())
   const about = aboutOf(text, metric)

@@ -97,6 +97,7 @@ test.each([
   ['我的目标', 'goal_action', undefined],
   ['Note: milk and eggs', 'note_action', 'milk and eggs'],
   ['make a note that the plumber comes', 'note_action', 'the plumber comes'],
+  ['Note to self: milk', 'note_action', 'milk'],
   ['Notiere: Milch', 'note_action', 'Milch'],
   ['记下:牛奶', 'note_action', '牛奶'],
 ])('"%s" needs no model', (text, intent, note) => {

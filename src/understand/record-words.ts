@@ -14,7 +14,7 @@ import { removalTurn } from '#understand/removals'
  */
 const plainly = anyOf(
   `log it, log this, log that, keep track, start tracking, stop tracking, track my, track the, note that, note this, note down,
-  make a note, take a note, add a note, jot down, write that down, write this down, to my notes, my notes, my note, my goal,
+  make a note, take a note, add a note, note to self, jot down, write that down, write this down, to my notes, my notes, my note, my goal,
   my goals, as a goal, a goal of mine, new goal, my idea, my ideas, as an idea, saved idea, saved ideas, my tasks, my task list,
   my workload, my to-dos, my todos, meeting notes, minutes of the meeting, my meetings, record the meeting, notes of this meeting, notes of the meeting, notes on this meeting, keep this, i spent,
   my weight, i weigh, i slept, my log, life log, my feed, in the feed, the feed about, vexora feed, no more notes, no more suggestions, stop suggesting,
@@ -117,7 +117,7 @@ const longestOrder = 300
 type Wish = Pick<Understanding, 'intent'> & Partial<Understanding>
 
 const noteLead =
-  /^\s*(?:please\s+|bitte\s+|por favor,?\s+)?(?:(?:make|take|add) a note|note down|jot down|note|notiz|notiere|toma nota|nota|anota|apunta|prends note|mémo|memo|笔记|记下|记一下|メモ)\s*(?:that\s+|of\s+|dass\s+|que\s+|de\s+que\s+|(?:this\s*)?[:：]\s*)(\S[\s\S]{1,9999})$/i
+  /^\s*(?:please\s+|bitte\s+|por favor,?\s+)?(?:(?:make|take|add) a note|note to self|note down|jot down|note|notiz|notiere|toma nota|nota|anota|apunta|prends note|mémo|memo|笔记|记下|记一下|メモ)\s*(?:that\s+|of\s+|dass\s+|que\s+|de\s+que\s+|(?:this\s*)?[:：]\s*)(\S[\s\S]{1,9999})$/i
 /** "Note that …" is said to whoever answers, as often as it is a note, and so is "Note: five are coming, what shall I cook?" */
 const saidToModel = /^\s*note\s+(?:that|of)\s|^\s*note[\s\S]*,[^,]*[?？]\s*$/i
 
