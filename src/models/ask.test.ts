@@ -5,6 +5,7 @@ import { state } from '#core/state'
 import { askBeside, chatWithFallbacksFor } from '#models/ask'
 import { circuit85 } from '#models/failures'
 import { buildPrompt } from '#models/prompt'
+import { noteTalk, remembersTalk } from '#models/small-calls'
 import type { TurnContext } from '#models/types'
 import { says, scripted } from '#models/walk.fixture'
 import { freshState } from '../../tests/support/fresh-state'
@@ -146,6 +147,20 @@ describe('old messages are summed up', () => {
     await answer()
     await settled()
     expect(late.runCompactionFold132).toHaveBeenCalledTimes(folds)
+  })
+
+  test('also where a node has answered, and then no model has the talk in mind', async () => {
+    talk(23)
+    const chat = state.chats.A!
+    noteTalk(chat, { messages: [], options: {} })
+    Object.assign(late, { runCompactionFold132: vi.fn(async () => ({ ok: true })), answerAtNode86: async () => 'Hi.' })
+    const nodeOffer86 = { turnMsgId20: 'm1', model: '', pin: false, node: 'https://node.test' }
+    const generation = Object.assign(genStart('A'), { nodeOffer86 })
+    const models = scripted({})
+    expect((await chatWithFallbacksFor('A', 'Hello', { generation }, models)).text).toBe('Hi.')
+    genEnd81(generation)
+    await vi.waitFor(() => expect(late.runCompactionFold132).toHaveBeenCalledOnce())
+    expect([remembersTalk(chat), models.asked]).toEqual([false, []])
   })
 
   test('after the reply, so that no answer waits for it, and go as they are until then', async () => {

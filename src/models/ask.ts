@@ -111,26 +111,32 @@ async function chatWithFallbacks(
 
   const walk = await startWalk({ context, adapters: services, onText, stop })
   const fromNode = await askNode(walk)
-  if (fromNode) return { text: fromNode }
-  if (!walk.missingKey138) walk.result = await runPass(walk, legs)
-  await recover(walk)
-  await continueAnswer(walk)
-  if (walk.result) written.spend()
-  keepTalk(walk)
+  if (fromNode) {
+    if (chat) noteTalk(chat, null)
+  } else {
+    if (!walk.missingKey138) walk.result = await runPass(walk, legs)
+    await recover(walk)
+    await continueAnswer(walk)
+    keepTalk(walk)
+  }
+  if (fromNode || walk.result) written.spend()
   if (chat) void foldOldMessages(chat, context.room)
-  return close(walk)
+  return fromNode ? { text: fromNode } : close(walk)
 }
 
 function keepTalk(walk: Walk): void {
   const { chat, isAlone, result, context } = walk
-  if (!chat || !isAlone || !result?.provider.startsWith('unified') || !Array.isArray(result.payload)) return
+  if (!chat || !result) return
+  // Whoever answered before doesn't know of this, and may no longer be the one that the user has chosen.
+  noteTalk(chat, null)
+  if (!isAlone || !result.provider.startsWith('unified') || !Array.isArray(result.payload)) return
   const { model = '', pin, fileTurn } = relayOptions(walk)
   // The first word of a short talk may have waited for the model to be loaded.
   const isLong = result.payload.reduce((length, { content }) => length + content.length, 0) > 2 * USUAL_ROOM
   if (isLong) noteFirstWord(model, waitedForWords(walk))
   const messages: ModelMessage[] = [...result.payload, { role: 'assistant', content: result.value }]
   // A provider would bill all of it for each small call.
-  noteTalk(chat, late.answeringRoute?.(model) ? null : { messages, options: { model, pin, fileTurn } })
+  if (!late.answeringRoute?.(model)) noteTalk(chat, { messages, options: { model, pin, fileTurn } })
   const question = chat.messages[questionPlace(chat, walk.generation)]
   if ((!context.fileCtx || context.filesStay) && !context.toolCtx) noteRead(question, result.payload.at(-1)!.content)
 }

@@ -6,6 +6,7 @@ import { genStart, genStop } from '#core/running'
 import { state } from '#core/state'
 import { chatWithFallbacksFor, type Question } from '#models/ask'
 import { circuit85, circuitOpen85, noteCircuit85, providerFailure } from '#models/failures'
+import { remembersTalk } from '#models/small-calls'
 import type { ModelMessage } from '#models/types'
 import { says, scripted } from '#models/walk.fixture'
 import { RELAY65 } from '#relay/deployment'
@@ -318,6 +319,16 @@ describe('a model that nobody could stand in for', () => {
       'That answer could not come through just now: the model server ran into an error. Try again in a moment.',
     )
     expect([asked, Date.now() - start]).toEqual([calls, ms])
+  })
+
+  test('has the talk in mind until another one answers', async () => {
+    const chat = state.chats.A!
+    await ask(scripted({}, 'Blue.'))
+    expect(remembersTalk(chat)).toBe(true)
+    Object.assign(state, { customEndpoint85: 'https://own.test', customKeySaved85: true })
+    chat.model76 = 'custom'
+    expect(await ask(scripted({ custom: 'Green.' }))).toBe('Green.')
+    expect(remembersTalk(chat)).toBe(false)
   })
 
   test('is given the time to start again', async () => {
