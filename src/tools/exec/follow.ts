@@ -98,11 +98,23 @@ async function lookAgain(chatId: string, messageId: string, stop: AbortControlle
   return false
 }
 
+interface ShellState {
+  session: ShellRecord
+  exited?: boolean
+}
+
+export function noteShell(chat: Chat, message: Message, run: ShellState): void {
+  message.session84 = shellTold(
+    chat.messages.filter((one) => one !== message),
+    run,
+  )
+}
+
 /** That the shell was begun anew is told once, not with each command from then on. */
-export function noteShell(chat: Chat, message: Message, run: { session: ShellRecord; exited?: boolean }): void {
+export function shellTold(others: readonly Message[], run: ShellState): NonNullable<Message['session84']> {
   const line = sessionMsg84(run.session, run)
-  const isTold = chat.messages.some((one) => one !== message && one.session84?.restartedAt === line.restartedAt)
-  message.session84 = { ...line, restarted: line.restarted && !isTold }
+  const isTold = others.some(({ session84 }) => session84?.restartedAt === line.restartedAt)
+  return { ...line, restarted: line.restarted && !isTold }
 }
 
 function endOf({ code }: CommandRun): string {

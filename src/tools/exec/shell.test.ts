@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useDeployment } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
+import { shellTold } from '#tools/exec/follow'
 import { sessionGet84, sessionPut84 } from '#tools/exec/record'
 import {
   runSessionCommand84,
   sessionCleanEnv84,
-  sessionMsg84,
   sessionPoll84,
   sessionSend84,
   sessionStart84,
@@ -98,7 +98,11 @@ test('a lost shell is begun anew and says so, and the command waits until it is 
     session: { restarted: true, prevNode: node, cwd: '/home/chat' },
   })
   expect(asked.filter((one) => one.includes('input'))).toHaveLength(1)
-  expect(sessionMsg84(sessionGet84('c1')!)).toMatchObject({ running: true, restarted: true })
+  const session = sessionGet84('c1')!
+  const first = shellTold([], { session })
+  expect(first).toMatchObject({ running: true, restarted: true })
+  const before = [{ role: 'assistant', content: '', ts: 1, session84: first }] as const
+  expect(shellTold(before, { session })).toMatchObject({ running: true, restarted: false })
 })
 
 test('a shell that is stopped while it is read stays stopped', async () => {

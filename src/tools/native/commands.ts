@@ -1,14 +1,16 @@
 import type { CommandRun } from '#chats/message-fields'
 import { block } from '#chats/tool-calls'
+import { state } from '#core/state'
 import { execBase76, execNodeFresh24 } from '#relay/nodes'
 import { chartFromTerminal68 } from '#render/charts'
 import { untrusted } from '#rules/model-calls'
 import { cut, oneLine, textOf } from '#rules/text'
 import { extractUrls } from '#rules/urls'
 import { checkCommand } from '#tools/exec/check'
+import { shellTold } from '#tools/exec/follow'
 import { isSandboxed, whyNoCommands } from '#tools/exec/place'
 import { runInSandbox } from '#tools/exec/run'
-import { runSessionCommand84, sessionMsg84, sessionStop84 } from '#tools/exec/shell'
+import { runSessionCommand84, sessionStop84 } from '#tools/exec/shell'
 import type { NativeTool, ToolCallRun, ToolOutcome } from '#tools/native'
 
 /** A model's own commands run only where nothing of the user's can be reached. */
@@ -76,7 +78,7 @@ async function runCommand(given: Record<string, unknown>, run: ToolCallRun): Pro
     shows: {
       terminal: [terminal],
       ...(chart68 && { chart68 }),
-      ...(shell && { session84: sessionMsg84(shell, result) }),
+      ...(shell && { session84: shellTold(state.chats[run.chatId]?.messages ?? [], { ...result, session: shell }) }),
     },
   }
 }
