@@ -18,6 +18,7 @@ import { openUsage } from './relay/usage'
 import { connectModels } from './relay/walk'
 import { openSecrets } from './secrets'
 import type { Settings } from './settings'
+import { deviceVision } from './site/device-vision'
 import { siteFacts } from './site/facts'
 import { builtFiles } from './site/files'
 import { siteHelpers } from './site/helpers'
@@ -67,6 +68,7 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
   app.route('/live-view', createLiveView({ ...ground, browser }))
   app.route('/', siteFacts(ground))
   app.route('/', androidPackage(settings.dataDir))
+  app.route('/', deviceVision(settings))
   app.route('/', siteHelpers(ground))
   if (builtPage) {
     app.route('/', sitePages(readFileSync(join(builtPage, 'index.html'), 'utf8'), settings))

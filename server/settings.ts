@@ -2,7 +2,7 @@ import { networkInterfaces } from 'node:os'
 import { resolve } from 'node:path'
 import { isPrivateHost } from '#rules/addresses'
 import { readServices, type Services } from './outside/services'
-import { type Leg, readLegs } from './relay/legs'
+import { address, type Leg, readLegs } from './relay/legs'
 import { type Providers, readProviders } from './relay/provider-routes'
 import { type Listener, readListener } from './relay/transcribe'
 
@@ -25,6 +25,8 @@ export interface Settings {
   providers: Providers
   /** What turns speech into text. */
   listener: Listener | null
+  /** The folder of the model that looks at pictures in the browser. */
+  visionModel: string
   /** What answers are looked up with. */
   outside: Services
   /** Accounts are signed into at a provider that this server plays itself. */
@@ -87,6 +89,7 @@ export function readSettings(environment: Environment): Settings {
     legs,
     providers: readProviders(environment),
     listener,
+    visionModel: text('VISION_MODEL_URL') && address('VISION_MODEL_URL', text('VISION_MODEL_URL')),
     outside: readServices(environment),
     testSignIn: isOn('TEST_SIGN_IN'),
     // Whoever opens a public page could run programs on this machine, so somebody has to want that.

@@ -1,5 +1,6 @@
 import { badge, counted } from '#chats/row-bits'
 import { addPieces, whenRowStands } from '#chats/row-parts'
+import { DEVICE_VISION } from '#core/config'
 import { late } from '#core/late'
 import { isRecord } from '#core/readers'
 import type { Chat, Message } from '#core/records'
@@ -41,7 +42,7 @@ addPieces({
 
   'offline-vision': ({ smolvlm }) =>
     smolvlm &&
-    late.visionOnDevice &&
+    DEVICE_VISION &&
     html`<button type="button" class="button" data-smol>${icon('download')} Download offline vision model & answer</button>`,
 
   decision: answer(({ decision158 }) => {

@@ -91,18 +91,15 @@ function toggle(head: HTMLElement, body: Element | null): boolean {
 
 async function answerOffline({ element, message, chat }: Press): Promise<void> {
   const { images, question } = message.smolvlm ?? {}
-  if (!images || !late.visionOnDevice) return
+  if (!images) return
   const button = element as HTMLButtonElement
   button.disabled = true
   button.textContent = 'Downloading model… keep this tab open'
-  const answer = await guard(
-    'Answering on the device',
-    async () => late.visionOnDevice?.(images, question ?? ''),
-    undefined,
-  )
+  const answer = await guard('Answering on the device', () => late.visionOnDevice(images, question ?? ''), undefined)
   if (answer?.ok) {
     message.content = answer.text
-    delete message.smolvlm
+    // What was said before, and that nothing was, holds no longer.
+    for (const former of ['smolvlm', 'bareText', 'failure'] as const) delete message[former]
   } else {
     appendChatMessage20(chat, {
       role: 'assistant',

@@ -25,7 +25,11 @@ export let SITE_ICONS = ''
 /** Where the user's own programs reach Vexora, when that isn't the relay's address. */
 export let PUBLIC_API = ''
 
+/** Where our own site has what looks at pictures on this device. Empty: it isn't there. */
+export let DEVICE_VISION = ''
+
 export interface PublicServices {
+  vision?: string
   ostrel?: string
   curious?: string
   prexzy?: string
@@ -43,4 +47,5 @@ export function usePublicServices(services: PublicServices): void {
   WHATSAPP = services.whatsapp || 'https://wa.me'
   SITE_ICONS = services.icons ?? ''
   PUBLIC_API = services.api ?? ''
+  DEVICE_VISION = services.vision ?? ''
 }

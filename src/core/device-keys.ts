@@ -43,6 +43,7 @@ export const deviceKeys = {
   'vexora-voice-lang20': 'reset',
   'vexora-vision-caps20': 'reset',
   vexora_vision_queue61: 'reset',
+  vexora_smolvlm_ready: 'reset',
   vexora_lv_history13: 'reset',
   vexora_browser_tasks78: 'reset',
   vexora_selfchat160: 'reset',

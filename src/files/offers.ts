@@ -88,6 +88,7 @@ const files = {
   ...onFirstCall(() => import('#files/stored-item'), 'fileToStoredItem'),
   ...onFirstCall(() => import('#files/pdf-out'), 'makePdf'),
   ...onFirstCall(() => import('#files/recognition'), 'ocrImage'),
+  ...onFirstCall(() => import('#files/device-vision/answer'), 'visionOnDevice'),
   ...vision,
   ...onFirstCall(() => import('#files/zip-edits'), 'applyZipEdits'),
   ...onFirstCall(() => import('#files/asked-file'), 'attachAskedFile52'),
@@ -100,10 +101,6 @@ type Files = typeof files
 
 declare module '#core/late' {
   interface Offers extends Files {}
-
-  interface Wishes {
-    visionOnDevice(pictures: string[], question: string): Promise<{ ok: true; text: string } | { ok: false }>
-  }
 }
 
 offer(files)

@@ -1,4 +1,5 @@
 import type { Chat } from '#core/records'
+import { isReadyHere, visionOnDevice } from '#files/device-vision/answer'
 import { servicesFor } from '#models/adapter-services'
 import { unifiedLegAvailable76 } from '#models/custom'
 import { providerFailure } from '#models/failures'
@@ -253,6 +254,16 @@ export async function answerWithVision(
     endLooking(looking)
   }
   const { failed: failed52, ways, isBroke, isOtherwiseDown } = looking
+  if (isReadyHere()) {
+    const seen = await visionOnDevice(
+      images.slice(0, 1).map(({ url }) => url),
+      question,
+      asking.signal,
+    )
+    if (seen.ok) return seen
+    noteFailure(failed52, { route: 'offline model', why: 'could not read it' })
+    return { ok: false, failed52 }
+  }
   return {
     ok: false,
     failed52,

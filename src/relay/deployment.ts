@@ -89,6 +89,7 @@ function readServices({
   whatsapp,
   icons,
   api,
+  vision,
 }: Record<string, unknown>): PublicServices {
   return {
     ostrel: text(ostrel),
@@ -98,6 +99,7 @@ function readServices({
     whatsapp: text(whatsapp),
     icons: text(icons),
     api: text(api),
+    vision: text(vision),
   }
 }
 

@@ -1,4 +1,4 @@
-import { late } from '#core/late'
+import { DEVICE_VISION } from '#core/config'
 import { type Attachment, pagesToShow } from '#files/attachment'
 import { dataUrlOf } from '#files/data-url'
 import { lastImage } from '#files/last-image'
@@ -154,10 +154,11 @@ async function letOthersLook(turn: AnsweringTurn, pictures: readonly Picture[], 
     return 'next'
   }
   const isTextKnown = readable.some((file) => file.text || file.attachmentId20)
+  // It is saved with the message, and looks at one picture alone.
+  const mayLookHere = DEVICE_VISION && !isTextKnown && result?.needsDownload
+  if (mayLookHere) answer.smolvlm = { images: [pictures[0]!.url], question: text }
   if (isTextKnown || !result || !visionQueueHasOnlineFail61(result)) return 'next'
   answer.content = couldNotLook(turn, pictures, result)
-  // It is saved with the message, and looks at one picture alone.
-  if (late.visionOnDevice) answer.smolvlm = { images: [pictures[0]!.url], question: text }
   answer.failure = { kind: 'unanswered' }
   turn.answered = true
   return 'next'

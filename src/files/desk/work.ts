@@ -17,6 +17,9 @@ export type Tell = (stage: string) => void
  * records, texts, files and bytes. Large libraries are imported by the work that needs them.
  */
 export const work = {
+  async lookAtPicture(tell: Tell, base: string, picture: string, question: string) {
+    return (await import('#files/device-vision/look')).lookAtPicture(tell, base, picture, question)
+  },
   readText: (_tell: Tell, file: File) => vxReadTextAttachment20(file),
   async readTable(_tell: Tell, file: File) {
     const { text, reason } = await vxReadTextAttachment20(file)
