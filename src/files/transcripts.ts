@@ -119,6 +119,8 @@ class OverRelay {
   }
 
   sentence(): string {
+    if (this.route === 'local')
+      return "Recordings are to stay on this device, and it can't write them down by itself yet."
     return reasons[this.why] ?? `The speech-to-text service doesn't answer. ${sameAgain}`
   }
 }
