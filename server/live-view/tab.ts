@@ -359,7 +359,7 @@ const showFocus = `{
 /** Chromium puts up its page about a failure only after it has told of it. */
 async function leaveFailure(page: Page): Promise<void> {
   const isThere = () => page.url().startsWith('chrome-error:')
-  for (let waited = 0; !isThere() && waited < 1000; waited += 25) await rest(25)
+  for (let waited = 0; !isThere() && waited < 3000; waited += 25) await rest(25)
   if (isThere()) await page.goBack({ waitUntil: 'domcontentloaded', timeout: 5000 }).catch(() => undefined)
 }
 
