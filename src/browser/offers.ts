@@ -81,7 +81,10 @@ declare module '#core/late' {
     /** Puts the page that the turn has read beside its answer. */
     addBrowserCard(turn: AnsweringTurn): Promise<void>
     hasBrowserTask(message: Message): boolean
+    /** Takes over the extension's id from the state: after a start, and whenever it has changed. */
     syncMyChrome19(): void
+    /** How the user's own Chrome answers now, in a sentence. Settings shows what is about it as soon as this is there. */
+    myChromeLine19(): Promise<string>
     /** Opens an address, or a search, in the user's own Chrome: why it failed, or nothing. Null where that isn't in use. */
     lvMcOpen19(target: string): Promise<string | null>
     mcCheckInstalled19(): void

@@ -1,15 +1,14 @@
 import { lv102 } from '#browser/live/record'
 import { endSession } from '#browser/live/session'
 import { lvGo102, lvProfile77 } from '#browser/live/view'
+import { makeProfile } from '#browser/profiles'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { promptSheet176 } from '#kit/dialogs'
 import { icon } from '#kit/icons'
 import { html, paint } from '#kit/markup'
 import { closeMenu, openMenu } from '#kit/menus'
-import { notify20 } from '#kit/notices'
 import { onPress } from '#kit/page'
-import { addProfile107, profileLabel107, profileList107 } from '#rules/browser-profiles'
+import { profileLabel107, profileList107 } from '#rules/browser-profiles'
 
 /** Whose sign-ins the pages have from now on. What is open is opened anew with them. */
 export function chooseProfile(button: HTMLElement): void {
@@ -33,28 +32,9 @@ export function chooseProfile(button: HTMLElement): void {
     },
     'data-new-profile': () => {
       closeMenu()
-      void make()
+      void makeProfile().then((name) => name && take(name))
     },
   })
-}
-
-const refusals = {
-  'bad-name': 'A name has up to 32 letters, digits, "-" and "_".',
-  exists: 'There is a profile of that name already.',
-}
-
-async function make(): Promise<void> {
-  const name = await promptSheet176('New profile', {
-    label: 'Pages that you open with it have sign-ins of their own.',
-    placeholder: 'work',
-    maxlength: 32,
-    confirmLabel: 'Create',
-  })
-  if (name === null) return
-  const made = addProfile107(state.browserProfiles107, name)
-  if (!made.ok) return void notify20('fail', refusals[made.reason as keyof typeof refusals])
-  state.browserProfiles107 = made.list
-  take(made.list.at(-1)!)
 }
 
 function take(name: string): void {

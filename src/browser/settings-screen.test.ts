@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { removeProfile, renameProfile } from '#browser/profiles'
 import { changes, draw, presses } from '#browser/settings-screen'
+import { late } from '#core/late'
 import { state } from '#core/state'
 import * as dialogs from '#kit/dialogs'
 import { paint } from '#kit/markup'
@@ -25,22 +27,64 @@ beforeEach(() => {
   })
 })
 
-test('whether chats may open websites is remembered', () => {
-  expect(browserPermValue107(permsLoad6(), 'visit')).toBe('allow')
-  changes.visit('')
+test('what the browser may do is remembered, and only what the app can do is asked about', () => {
+  changes.visit!('deny')
   expect(browserPermValue107(permsLoad6(), 'visit')).toBe('deny')
   const main = document.querySelector('main')!
   paint(main, draw())
-  expect(main.querySelector<HTMLInputElement>('[name="visit"]')!.checked).toBe(false)
+  expect(Array.from(main.querySelectorAll('select'), ({ name, value }) => [name, value])).toEqual([['visit', 'deny']])
 })
 
 test('a profile goes with its sign-ins, and stays while these are not cleared', async () => {
   Object.assign(state, { browserProfiles107: ['shared', 'work'], browserProfile77: 'work' })
   ok = false
-  await presses.remove('work')
+  await removeProfile('work')
   expect(state.browserProfiles107).toEqual(['shared', 'work'])
   ok = true
-  await presses.remove('work')
+  await removeProfile('work')
   expect([state.browserProfiles107, state.browserProfile77]).toEqual([['shared'], 'shared'])
   expect(asked.at(-1)).toEqual(['profile/clear', { profile: 'work' }])
+})
+
+test('a profile takes its sign-ins along to its new name, which no other has', async () => {
+  const typed = vi.spyOn(dialogs, 'promptSheet176')
+  Object.assign(state, { browserProfiles107: ['shared', 'work', 'home'], browserProfile77: 'work' })
+  typed.mockResolvedValue('Home')
+  await renameProfile('work')
+  expect(asked).toEqual([])
+  typed.mockResolvedValue('Office')
+  await renameProfile('work')
+  expect([state.browserProfiles107, state.browserProfile77]).toEqual([['shared', 'office', 'home'], 'office'])
+  expect(asked).toEqual([['profile/rename', { from: 'work', to: 'office' }]])
+})
+
+test("the user's own Chrome is linked by the extension's id, and by nothing else", async () => {
+  vi.stubGlobal('matchMedia', () => ({ matches: true }))
+  const main = document.querySelector('main')!
+  paint(main, draw())
+  expect(main.textContent).not.toContain('My Chrome')
+  const told: string[] = []
+  Object.assign(late, {
+    syncMyChrome19: () => void told.push(state.myChromeExtId19),
+    myChromeLine19: async () => 'Connected.',
+  })
+  try {
+    const link = async (id: string) => {
+      paint(main, draw())
+      const form = main.querySelector('form')!
+      form.querySelector('input')!.value = id
+      await presses.linkChrome('', form)
+      paint(main, draw())
+    }
+    await link('not an id')
+    expect([state.myChromeExtId19, main.querySelector('.field-error')!.textContent]).toEqual([
+      '',
+      'An ID is 32 lowercase letters. Copy it from the list of extensions.',
+    ])
+    await link(` ${'ABCDEFGHIJKLMNOP'.repeat(2)} `)
+    expect(told).toEqual(['abcdefghijklmnop'.repeat(2)])
+    expect(main.textContent).toContain('Connected.')
+  } finally {
+    Object.assign(late, { syncMyChrome19: undefined, myChromeLine19: undefined })
+  }
 })

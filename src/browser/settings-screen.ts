@@ -1,79 +1,105 @@
-import { lv102 } from '#browser/live/record'
-import { endSession } from '#browser/live/session'
 import { lvProfile77 } from '#browser/live/view'
+import { askOwnChrome, ownChromePresses, ownChromeRows } from '#browser/own-chrome-rows'
+import { forgetSignIns, makeProfile, removeProfile, renameProfile } from '#browser/profiles'
+import { late } from '#core/late'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { confirmDlg132 } from '#kit/dialogs'
-import { html, type Markup } from '#kit/markup'
-import { notify20 } from '#kit/notices'
+import { icon } from '#kit/icons'
+import { html, type Markup, paint } from '#kit/markup'
+import { closeMenu, openMenu } from '#kit/menus'
+import { onPress } from '#kit/page'
 import { paintScreen } from '#kit/screen'
-import { actionRow, pickRow, rowWithButton, settingGroup, switchRow } from '#kit/setting-rows'
-import { lvPost5 } from '#relay/live-view'
-import { browserPermValue107, setBrowserPerm107 } from '#rules/browser-permissions'
-import { profileLabel107, profileList107, removeProfile107, SHARED } from '#rules/browser-profiles'
+import { actionRow, choiceRow, pickRow, settingGroup } from '#kit/setting-rows'
+import {
+  type BrowserAction,
+  type BrowserRule,
+  browserPermsList107,
+  browserPermValue107,
+  optionsFor107,
+  setBrowserPerm107,
+} from '#rules/browser-permissions'
+import { profileLabel107, profileList107, SHARED } from '#rules/browser-profiles'
 import { changePermissions, permsLoad6 } from '#tools/permission-store'
 
+const screen = 'settings-browser'
+
 export function draw(): Markup {
-  const profiles = profileList107(state.browserProfiles107)
   return html`
-    ${settingGroup('Websites', [
-      switchRow({
-        title: 'Open websites from chats',
-        about: 'As in “open example.com”',
-        name: 'visit',
-        on: browserPermValue107(permsLoad6(), 'visit') !== 'deny',
-      }),
-    ])}
-    ${settingGroup('Profiles', profiles.map(profileRow), 'Each profile has sign-ins of its own. A new one is made in the browser’s menu.')}
+    ${settingGroup('What the browser may do', browserPermsList107().filter(isInUse).map(permissionRow))}
+    ${settingGroup(
+      'Profiles',
+      [...profileList107(state.browserProfiles107).map(profileRow), actionRow({ title: 'New profile…', press: 'add' })],
+      'Each profile has sign-ins of its own: one for work, say, and one for the rest.',
+    )}
     ${settingGroup(
       'Sign-ins',
       [actionRow({ title: 'Forget all sign-ins', press: 'forget', isDanger: true })],
       'Clears the cookies of all websites and profiles in the browser beside your chats.',
-    )}`
+    )}
+    ${ownChromeRows()}`
+}
+
+type Permission = ReturnType<typeof browserPermsList107>[number]
+
+/** Nobody decides about what the app can't do. */
+const isInUse = ({ id }: Permission): boolean => uses[id]()
+const uses: Record<BrowserAction, () => boolean> = {
+  visit: () => true,
+  download: () => false,
+  upload: () => false,
+  credentials: () => Boolean(late.vaultHostsContext74),
+  devices: () => Boolean(late.myChromeLine19),
+  sync: () => false,
+}
+
+const labels: Record<BrowserRule, string> = { allow: 'Allow', ask: 'Ask', deny: 'Deny' }
+
+function permissionRow({ id, name, blurb }: Permission): Markup {
+  const options = optionsFor107(id).map((value) => [value, labels[value]] as const)
+  return choiceRow({ title: name, about: blurb, name: id, chosen: browserPermValue107(permsLoad6(), id), options })
 }
 
 function profileRow(name: string): Markup {
   const label = profileLabel107(name)
   const row = pickRow({ title: label, press: 'choose', id: name, isChosen: name === lvProfile77() })
-  return name === SHARED ? row : rowWithButton(row, { label: 'Remove', about: label, press: 'remove', id: name })
+  if (name === SHARED) return row
+  return html`<div class="row-beside" data-key="${name}">${row}<button type="button" class="icon-button" data-press="manage" data-id="${name}" aria-haspopup="menu" aria-label="Rename or remove ${label}">${icon('more')}</button></div>`
 }
 
-export const changes = {
-  visit(value: string): void {
-    changePermissions((store) => setBrowserPerm107(store, 'visit', value === 'on' ? 'allow' : 'deny'))
-  },
-}
+const permit = (action: BrowserAction) => (value: string) =>
+  changePermissions((store) => void setBrowserPerm107(store, action, value))
+
+export const changes = Object.fromEntries(browserPermsList107().map(({ id }) => [id, permit(id)]))
 
 export const presses = {
+  ...ownChromePresses,
   choose(name: string): void {
     state.browserProfile77 = name
     save()
   },
-  async remove(name: string): Promise<void> {
-    const detail = 'You are signed out of the websites that were opened with it.'
-    if (!(await confirmDlg132(`Remove the profile “${name}”?`, detail, 'Remove')) || !(await clear(name))) return
-    const { ok, list } = removeProfile107(state.browserProfiles107, name)
-    if (!ok) return
-    state.browserProfiles107 = list
-    if (lvProfile77() === name) state.browserProfile77 = SHARED
-    save()
-    paintScreen('settings-browser')
+  async add(): Promise<void> {
+    const name = await makeProfile()
+    if (name) presses.choose(name)
   },
-  async forget(): Promise<void> {
-    const detail = 'You are signed out of all websites in the browser, and its open page closes.'
-    if (!(await confirmDlg132('Forget all sign-ins?', detail, 'Forget'))) return
-    if (await clear('')) notify20('done', "The browser's sign-ins are forgotten.")
+  manage(name: string, button: HTMLElement): void {
+    const menu = document.createElement('div')
+    menu.className = 'menu'
+    menu.setAttribute('role', 'menu')
+    paint(menu, [
+      html`<button type="button" role="menuitem" data-do="rename">${icon('edit')} Rename</button>`,
+      html`<button type="button" role="menuitem" data-do="remove">${icon('delete')} Remove</button>`,
+    ])
+    document.body.append(menu)
+    openMenu(menu, button, () => menu.remove(), 'right')
+    onPress(menu, {
+      'data-do': async (what) => {
+        closeMenu()
+        await (what === 'rename' ? renameProfile : removeProfile)(name)
+        paintScreen(screen)
+      },
+    })
   },
+  forget: forgetSignIns,
 }
 
-/** Of one profile, or of all. False when the server has not confirmed it. */
-async function clear(profile: string): Promise<boolean> {
-  if (lv102.sessionId && (!profile || lv102.profile === profile)) endSession(lv102.sessionId)
-  try {
-    await lvPost5('/profile/clear', { profile })
-    return true
-  } catch {
-    notify20('fail', 'The sign-ins could not be cleared — try again in a moment.')
-    return false
-  }
-}
+export const opened = (): Promise<void> => askOwnChrome()
