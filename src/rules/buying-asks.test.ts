@@ -12,6 +12,7 @@ test.each([
   'Welchen Staubsauger soll ich kaufen?',
   '¿Cuál es el mejor portátil por 800 euros?',
   '哪款扫地机器人最好？',
+  'iPhone 17和Galaxy S26哪个好？',
 ])('"%s" is a choice of products', (text) => {
   expect(asksWhatToBuy(text)).toBe(true)
 })

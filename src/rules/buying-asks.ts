@@ -22,6 +22,8 @@ const namesModel = (message: string) =>
 const compares =
   /(?<!\p{L})(?:compare|versus|vs\.?|which is better|better than|worth (?:it|buying)|vergleiche?|was ist besser|welches ist besser|besser als|lohnt sich|compara|cuál es mejor|mejor que|vale la pena|lequel est (?:le )?meilleur|compare[rz])(?!\p{L})/iu
 
+const comparesElsewhere = /哪[个個款](?:更|比较|比較)?好|哪[个個款]更|比较|比較|对比|對比|どっち|どちら/
+
 const orders = [
   new RegExp(`(?<!\\p{L})${asksWhich}\\s.{0,60}(?<!\\p{L})${buy}(?!\\p{L})`, 'iu'),
   new RegExp(
@@ -34,5 +36,8 @@ const orders = [
 
 /** Products and their prices are others each year, so a choice between them needs the web. */
 export function asksWhatToBuy(message: string): boolean {
-  return orders.some((order) => order.test(message)) || (compares.test(message) && namesModel(message))
+  return (
+    orders.some((order) => order.test(message)) ||
+    ((compares.test(message) || comparesElsewhere.test(message)) && namesModel(message))
+  )
 }

@@ -23,6 +23,7 @@ test.each([
   '東京の天気は？',
   'Кто выиграл вчера?',
   'Premier League table',
+  'Bundesliga Tabelle',
   'Who is the chancellor of Austria?',
   'Wer ist der Präsident von Frankreich?',
   'Was gibt es Neues in Österreich?',

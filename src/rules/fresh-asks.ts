@@ -13,7 +13,7 @@ const byTheDay = anyOf(
   `news, headlines, weather, forecast, temperature outside, will it rain, is it raining, will it snow, who won, final score,
   live score, standings, stock price, share price, exchange rate, bitcoin price, price of bitcoin, latest version, latest release,
   box office, election results, traffic, league table, opening hours, open now, open today, next train, next bus, next match, next game,
-  bundesligatabelle, öffnungszeiten, hat offen, heute offen, jetzt offen, heute geöffnet, jetzt geöffnet, nächster zug, der nächste zug,
+  bundesligatabelle, bundesliga tabelle, bundesliga table, tabelle der bundesliga, clasificación de la liga, tabla de la liga, öffnungszeiten, hat offen, heute offen, jetzt offen, heute geöffnet, jetzt geöffnet, nächster zug, der nächste zug,
   nächstes spiel, das nächste mal, horario de apertura, próximo tren, próximo partido, nachrichten, schlagzeilen, wetter, wettervorhersage, regnet es, wird es regnen, schneit es,
   wer hat gewonnen, gewonnen, spielstand, tabellenstand, aktienkurs, börsenkurs, wechselkurs, neueste version,
   noticias, titulares, clima, pronóstico, va a llover, quién ganó, quien ganó, resultado del partido, precio del bitcoin,

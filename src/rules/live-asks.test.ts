@@ -36,6 +36,14 @@ test.each([
   ['100 euros en dólares', 'exchange: EUR/USD: 100'],
   ['What time is it in Tokyo? Answer in exactly one sentence.', 'clock: Tokyo'],
   ['Regnet es morgen in Graz? Bitte nur ein Wort.', 'weather-forecast: Graz'],
+  ['Do I need a jacket in Graz tomorrow?', 'weather-forecast: Graz'],
+  ['Will it be hot this weekend in Vienna?', 'weather-forecast: Vienna'],
+  ['How cold will it get tonight?', 'weather-hourly: '],
+  ['Wird es morgen regnen in Graz?', 'weather-forecast: Graz'],
+  ['Wird es am Wochenende warm?', 'weather-forecast: '],
+  ['Brauch ich morgen in Graz eine Jacke?', 'weather-forecast: Graz'],
+  ['¿Hará frío mañana en Madrid?', 'weather-forecast: Madrid'],
+  ['明天在北京要带伞吗？', 'weather-forecast: 北京'],
   ['How many stars does ann/lakes have?', 'github: How many stars does ann/lakes have?'],
 ])('"%s" is %s', (text, expected) => {
   expect(told(liveAsks(text))).toBe(expected)
@@ -67,6 +75,10 @@ test.each([
   'Time in a bottle chords',
   '我每天早上几点起床好？',
   'Was the weather warm in Graz yesterday?',
+  'Will it be hot enough to melt the butter?',
+  'Wird es warm, wenn ich den Ofen öffne?',
+  'Where can I buy a warm jacket?',
+  'Wo kann ich in Graz eine Jacke kaufen?',
 ])('"%s" is nothing of it', (text) => {
   expect(told(liveAsks(text))).toBe('')
 })
@@ -81,6 +93,8 @@ test.each([
   ['¿Y en Granada?', 'Sevilla', 'weather: Granada'],
   ['后天呢？', '北京', 'weather-forecast: 北京'],
   ['上海呢？', '北京', 'weather: 上海'],
+  ['那星期天呢？', '北京', 'weather-forecast: 北京'],
+  ['那上海呢？', '北京', 'weather: 上海'],
 ])('"%s" goes on from "%s"', (text, city, expected) => {
   expect(told(liveFollowUp(text, { type: 'weather', city }))).toBe(expected)
 })

@@ -1,3 +1,4 @@
+import { numberOf } from '#rules/amounts'
 import { withoutFormWish } from '#rules/form-wishes'
 import { ordersOther } from '#rules/fresh-asks'
 import { ands, articles, fillers, links, money, placeWords } from '#rules/live-words'
@@ -37,7 +38,11 @@ const surelyWeather = anyOf(
   pleut-il, parapluie, meteo, che tempo fa, piove, pioverà, previsão do tempo, vai chover, weerbericht, het weer`,
   'i',
 )
-const weatherElsewhere = /(?:天气|天氣)(?:预报|預報)?|天気(?:予報)?|下雨|下雪|气温|氣溫|気温|날씨|погода/
+/** "Do I need a jacket?", "Wird es morgen regnen?": the words alone are said of much else, and stand apart from each other. */
+const surelyAsksWeather =
+  /(?<!\p{L})(?:(?:will|is) it (?:going to )?(?:be |get )?(?:\p{L}+ )?(?:rain(?:ing|y)?|snow(?:ing|y)?|sunny|cold|warm|hot) (?:today|tonight|tomorrow|on|this|in|outside)|how (?:cold|warm|hot) will it (?:be|get)|(?:do|will) (?:i|we) need (?:a |an |my |our )?(?:\p{L}+ )?(?:jacket|coat|umbrella)|(?:wird|soll) es (?:[\p{L}\d]+ ){0,4}(?:regnen|schneien|sonnig|kalt|warm|heiß)(?=[\s?.!]*$| in )|wie (?:kalt|warm|heiß) wird es|brauch(?:e|en)? (?:ich|wir) (?:\p{L}+ ){0,4}(?:jacke|mantel|schirm|regenschirm)|(?:hará|hace) (?:\p{L}+ )?(?:frío|calor|sol)|(?:necesito|llevo|necesitaré) (?:un |una |el |la )?(?:chaqueta|abrigo|paraguas))(?!\p{L})/iu
+const weatherElsewhere =
+  /(?:天气|天氣)(?:预报|預報)?|天気(?:予報)?|下雨|下雪|(?:需要|要不要|用|要)?(?:带|帶)(?:雨)?(?:伞|傘)|气温|氣溫|気温|날씨|погода/
 const hourly = anyOf(
   'hourly, hour by hour, tonight, this evening, stündlich, heute abend, heute nacht, esta noche, ce soir, stasera',
   'i',
@@ -49,7 +54,7 @@ const ahead = anyOf(
   pronóstico, lunes, martes, miércoles, jueves, viernes, sábado, domingo, demain, week-end, semaine, domani, settimana, amanhã`,
   'i',
 )
-const aheadElsewhere = /明天|后天|後天|周末|週末|本周|下周|明日|今週|来週|내일|завтра/
+const aheadElsewhere = /明天|后天|後天|周末|週末|本周|下周|星期|礼拜|禮拜|周[一二三四五六日]|明日|今週|来週|내일|завтра/
 
 const timeOf = 'what time is it, what time is it now, time, wie spät ist es, wie viel uhr ist es, uhrzeit, uhr, spät'
 const clock = anyOf(`${timeOf}, qué hora es, hora, quelle heure est-il, che ore sono, che ora è, que horas são`, 'gi')
@@ -59,7 +64,7 @@ const clockElsewhere = /几点|幾點|何時/
 
 /** What stands around a name in languages without blanks. */
 const particles =
-  /现在|現在|今天|今日|明天|明日|后天|昨天|周末|週末|会不会|會不會|怎么样|怎麼樣|如何|是多少|多少|什么|教えて|ですか|でしょうか|[今的の会會嗎吗呢了是啊は？?。、，\s]/g
+  /^那(?!曲)|现在|現在|今天|今日|明天|明日|后天|後天|昨天|[这這本下]?(?:周末|週末|(?:星期|礼拜|禮拜|周|週)[一二三四五六天日])|我|会不会|會不會|怎么样|怎麼樣|如何|是多少|多少|什么|教えて|ですか|でしょうか|[在今的の会會嗎吗呢了是啊は？?。、，\s]/g
 
 const price = anyOf(
   `price, worth, cost, costs, rate, value, how much, kurs, preis, steht, wert, kostet, wie viel, wie hoch, precio, vale, cuesta, cotización,
@@ -121,7 +126,7 @@ function clockAsks(message: string): LiveAsk[] {
 }
 
 function weatherAsks(message: string): LiveAsk[] {
-  if (!surelyWeather.test(message) && !weatherElsewhere.test(message)) return []
+  if (![surelyWeather, surelyAsksWeather, weatherElsewhere].some((words) => words.test(message))) return []
   // Whoever goes on about the weather in sentences makes small talk.
   const places = /!$|[.!]\s+\S/.test(message) ? null : placesIn(message, weather, weatherElsewhere)
   const type = kindOfWeather(message)
@@ -197,21 +202,14 @@ function moneyAsks(message: string): LiveAsk[] {
     .split(/[^\p{L}']+/u)
     .filter((word) => word && !isLittle(word.toLowerCase()))
   if (codes.length !== 2 || others.length > 1) return []
-  const number = /\d[\d.,']*/.exec(rest)
+  const number = /\d(?:[\d.,']*\d)?/.exec(rest)
   const end = number ? number.index + number[0].length : 0
   const away = ({ at, end: last }: { at: number; end: number }) =>
     Math.min(Math.abs(at - end), Math.abs(number!.index - last))
   // The amount stands beside its own currency: "How many euros are 50 dollars?"
   const from = number ? [...found].sort((one, other) => away(one) - away(other))[0]!.code : codes[0]
   const to = codes.find((code) => code !== from)
-  return [{ type: 'exchange', q: `${from}/${to}`, ...(number && { input: String(amountOf(number[0])) }) }]
-}
-
-/** "1.500,50" and "1,500.50" are the same: one or two digits at the end are the part behind the point. */
-function amountOf(written: string): number {
-  const digits = written.replace(/[.,']+$/, '')
-  const [, whole = digits, part = '0'] = /^(.*)[.,](\d{1,2})$/.exec(digits) ?? []
-  return Number(`${whole.replace(/\D/g, '')}.${part}`)
+  return [{ type: 'exchange', q: `${from}/${to}`, ...(number && { input: String(numberOf(number[0])) }) }]
 }
 
 const isLittle = (word: string) => [fillers, placeWords, articles, ands].some((words) => words.has(word))
@@ -272,12 +270,12 @@ function coinNamed(message: string): LiveAsk[] {
 function moneyGoesOn(message: string, { q = '', input }: LiveAsk): LiveAsk[] {
   const { codes, rest } = currenciesIn(message)
   const [from, before] = q.split('/')
-  const number = /\d[\d.,']*/.exec(rest)?.[0]
+  const number = /\d(?:[\d.,']*\d)?/.exec(rest)?.[0]
   const isAll =
     rest
       .replace(goingOn, ' ')
       .match(/[^\P{L}_]+/gu)
       ?.every((word) => isLittle(word.toLowerCase())) ?? true
   if (!isAll || codes.length > 1 || (!number && codes.length === 0) || codes[0] === from) return []
-  return [{ type: 'exchange', q: `${from}/${codes[0] ?? before}`, input: number ? String(amountOf(number)) : input }]
+  return [{ type: 'exchange', q: `${from}/${codes[0] ?? before}`, input: number ? String(numberOf(number)) : input }]
 }

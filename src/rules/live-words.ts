@@ -11,7 +11,7 @@ export const fillers: ReadonlySet<string> = set(
   here, outside, like, look, looking, like?, any, some, still, soon, ok, hey, hi, vexora, and?, see, get, expected, chance, possible, also,
   was, wie, wird, ist, es, gibt, das, der, die, dem, ein, eine, einen, heute, morgen, übermorgen, abend, nacht, nachmittag, vormittag, mittag,
   wochenende, woche, diese, dieser, dieses, nächste, nächsten, kommende, tage, tagen, jetzt, gerade, aktuell, aktuelle, aktueller, am,
-  montag, dienstag, mittwoch, donnerstag, freitag, samstag, sonntag, ich, brauche, bitte, mal, sag, mir, zeig, hier, draußen, denn, so,
+  montag, dienstag, mittwoch, donnerstag, freitag, samstag, sonntag, ich, brauch, brauche, brauchen, bitte, mal, sag, mir, zeig, hier, draußen, denn, so,
   werden, soll, wann, wo, noch, bald, mit, im, um, sieht, aus, kommt, wir, man, eigentlich, gleich, stündlich, hallo, steht, stehen, hoch, viel,
   kostet, kosten, wieviel, viele, wert,
   qué, que, cómo, como, cuál, cual, es, está, esta, estará, hace, hará, hacer, va, a?, hoy, mañana, ahora, noche, tarde, fin, semana, próxima, próximos,

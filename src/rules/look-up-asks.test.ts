@@ -29,6 +29,9 @@ test.each([
   ['Songtext von Atemlos', 'lyrics: Atemlos'],
   ['Is https://lakes.example up?', 'http_check: https://lakes.example'],
   ['Ist https://lakes.example gerade erreichbar?', 'http_check: https://lakes.example'],
+  ['Is example.com down?', 'http_check: https://example.com'],
+  ['Ist orf.at gerade erreichbar?', 'http_check: https://orf.at'],
+  ['¿Está caído elpais.es?', 'http_check: https://elpais.es'],
   ['What does https://lakes.example/api/ice return?', 'fetch_json: https://lakes.example/api/ice'],
 ])('"%s" is %s', (text, expected) => {
   expect(told(text)).toBe(expected)
@@ -54,6 +57,8 @@ test.each([
   'Summarise https://lakes.example/frozen',
   'Open https://lakes.example',
   'Bring the book back up',
+  'Is ann@example.com online?',
+  'Is report.pdf up to date?',
   'Find the mistake in my text',
   'Suche ein Geschenk für meine Schwester',
 ])('"%s" is nothing of it', (text) => {

@@ -1,4 +1,5 @@
 import { type LiveAsk, liveAsks } from '#rules/live-asks'
+import { siteNamed } from '#rules/page-asks'
 import { anyOf } from '#rules/phrases'
 import { oneLine, textOf } from '#rules/text'
 import { extractUrls } from '#rules/urls'
@@ -58,6 +59,9 @@ const lyricsAsks = [
 
 const asksWhetherUp =
   /(?<!\w)(?:up|down|online|offline|reachable|responding|live|status|health|erreichbar|caída|caído|en línea|en ligne)(?!\w)|(?<!\w)(?:ping|probe|check whether)(?!\w)/i
+/** "Is example.com down?" For anything longer, the site only stands beside what is asked. */
+const isCheck = /^[\s¿]*(?:is|ist|sind|está|est-ce que|check|test|prüfe?|ping)(?!\p{L})/iu
+const longestCheck = 70
 const wantsData = anyOf('json, endpoint, api', 'i')
 const fetches = anyOf('fetch, get, call, hit, request, return, returns, ruf, rufe, hol, hole, llama, appelle', 'i')
 
@@ -76,6 +80,9 @@ export function lookUpAsks(text: string): LiveAsk[] {
   if (!message || message.length > longest) return []
   const urls = extractUrls(message)
   if (urls.length > 0) return addressAsks(message, urls)
+  const site = message.length <= longestCheck && isCheck.test(message) && asksWhetherUp.test(message)
+  const url = site && siteNamed(message)
+  if (url) return [{ type: 'http_check', url }]
   const words = message.replace(/[\s?.!？。！]+$/, '')
   const first = (patterns: readonly RegExp[]) =>
     patterns

@@ -47,6 +47,7 @@ export function pageToRead(text: string): string | null {
   return asks || isBareUrlTurn(message) ? first : null
 }
 
+/** An address as people write it, without its beginning. */
 const address =
   /(?!github\.com\/)((?:[a-z\d-]{1,63}\.){1,4}(?:com|org|net|edu|gov|info|eu|at|de|ch|uk|fr|es|it|nl|pl|pt|be|dk|se|no|fi|cz|ie|us|ca|mx|br|ar|cl|au|nz|in|cn|jp|kr|io|dev|ai|co|tv|news)(?![\w.-])(?:\/[^\s?？]*)?)/i
 const says = new RegExp(
@@ -54,6 +55,12 @@ const says = new RegExp(
   'i',
 )
 const alone = new RegExp(`^${address.source}$`, 'i')
+
+/** The first site that a text names so. */
+export function siteNamed(text: string): string | null {
+  const found = new RegExp(`(?<![\\w@./-])${address.source}`, 'i').exec(text)?.[1]
+  return found ? `https://${found}` : null
+}
 
 /** People leave out "https://". A name alone may be asked about as well: "What is booking.com?" */
 function bareAddress(message: string): string | null {

@@ -25,6 +25,10 @@ test.each([
   ['每天晚上八点问我今天过得怎么样', '问我今天过得怎么样 | 20:00 1,2,3,4,5,6,7'],
   ['Every evening at 8 ask me how my day was', 'Ask me how my day was | 20:00 1,2,3,4,5,6,7'],
   ['每天早上7点告诉我北京天气', '告诉我北京天气 | 07:00 1,2,3,4,5,6,7'],
+  ['Research the news every morning', 'Research the news | 09:00 1,2,3,4,5,6,7'],
+  ['Research the best heat pumps every Monday at 8', 'Research the best heat pumps | 08:00 1'],
+  ['Recherchiere jeden Morgen die Nachrichten', 'Recherchiere die Nachrichten | 09:00 1,2,3,4,5,6,7'],
+  ['Investiga cada mañana las noticias', 'Investiga las noticias | 09:00 1,2,3,4,5,6,7'],
   ['When I open the app, tell me the weather', 'Tell me the weather | startup'],
   ['Wenn ich die App öffne, sag mir das Wetter', 'Sag mir das Wetter | startup'],
   ["When I've been idle for 2 hours, suggest a goal to work on", 'Suggest a goal to work on | idle 120'],
@@ -51,4 +55,6 @@ test.each([
   'Show me exercises for every day',
   'Schreib mir einen Text über einen Mann, der jeden Tag läuft',
   'My goal is to run 5 km every week',
+  'Research why people wake up every night',
+  'Research exercises for every day',
 ])('“%s” is none', (text) => expect(told(text)).toBe(''))

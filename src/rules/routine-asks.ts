@@ -22,18 +22,19 @@ const polite = String.raw`(?:(?:please|bitte|por favor|s'il te plaît|请)[,\s]*
 const order = new RegExp(
   `^${polite}(?:${[
     // English
-    "(?:tell|give|show|send|write|read|bring|get|fetch|find|ask) me|summari[sz]e|sum up|check|look up|search(?: for)?|list|suggest|write|draft|translate|brief me|let me know|what(?:'s| is| are)|how(?:'s| is)",
+    "(?:tell|give|show|send|write|read|bring|get|fetch|find|ask) me|summari[sz]e|sum up|check|look up|look into|search(?: for)?|research|investigate|list|suggest|write|draft|translate|brief me|let me know|what(?:'s| is| are)|how(?:'s| is)",
     '(?:an? |the |my )?(?:short |brief |quick )?(?:summary|overview|briefing|digest|report|recap|weather|forecast|news|quote|joke|review)',
     // German
-    '(?:sag|sage|gib|gebe|zeig|zeige|schick|schicke|schreib|schreibe|nenn|nenne|erzähl|erzähle|such|suche|lies) mir|fass(?:e)?|prüf(?:e)?|schau(?:e)? nach|frag(?:e)? mich|such(?:e)?|schreib(?:e)?|liste|informier(?:e)? mich|berichte mir|(?:mir )?sagen|(?:mir )?geben|wie (?:ist|wird)|was (?:ist|sind|gibt)',
+    '(?:sag|sage|gib|gebe|zeig|zeige|schick|schicke|schreib|schreibe|nenn|nenne|erzähl|erzähle|such|suche|lies) mir|fass(?:e)?|prüf(?:e)?|schau(?:e)? nach|frag(?:e)? mich|such(?:e)?|recherchier(?:e)?|schreib(?:e)?|liste|informier(?:e)? mich|berichte mir|(?:mir )?sagen|(?:mir )?geben|wie (?:ist|wird)|was (?:ist|sind|gibt)',
     '(?:eine[n]? |die |den |das |mein(?:e|en)? )?(?:kurze[n]? |kleine[n]? )?(?:zusammenfassung|überblick|übersicht|wetter(?:bericht)?|vorhersage|nachrichten|neuigkeiten|bericht|witz|zitat|rückblick)',
     // Spanish and French
-    '(?:dime|pregúntame|dame|muéstrame|mándame|envíame|escríbeme|búscame|cuéntame)|resume|resúmeme|comprueba|(?:un |el |la |las |mi )?(?:resumen|tiempo|pronóstico|noticias|informe)',
+    '(?:dime|pregúntame|dame|muéstrame|mándame|envíame|escríbeme|búscame|cuéntame)|resume|resúmeme|comprueba|investiga|busca|(?:un |el |la |las |mi )?(?:resumen|tiempo|pronóstico|noticias|informe)',
     '(?:dis|demande|donne|montre|envoie|écris|cherche)[- ]moi|résume|vérifie|(?:un |une |la |le |les |mon )?(?:résumé|météo|actualités|nouvelles|rapport)',
   ].join('|')})(?!\\p{L})`,
   'iu',
 )
-const orderInChinese = /^(?:请|麻烦)?(?:你)?(?:告诉我|问我|给我|帮我|总结|查一?下|搜索|写)|(?:天气|新闻|总结|摘要)$/u
+const orderInChinese =
+  /^(?:请|麻烦)?(?:你)?(?:告诉我|问我|给我|帮我|总结|查一?下|搜索|研究|调查|写)|(?:天气|新闻|总结|摘要)$/u
 
 /** "Tell me why I wake up every night" asks once. */
 const clauses = anyOf(

@@ -1,3 +1,4 @@
+import { numberOf } from '#rules/amounts'
 import type { ProductOffer } from '#rules/offer'
 import { type PageState, pageStateLabel } from '#rules/page-state'
 import { escapePattern } from '#rules/phrases'
@@ -67,11 +68,8 @@ const stock =
 
 /** The worth of "1.299,00 €" and of "$1,299.00". */
 export function amountOf(text: string): number | null {
-  const digits = /\d[\d.,]*/.exec(text)?.[0].replace(/[.,]+$/, '')
-  if (!digits) return null
-  const [, whole = digits, cents = ''] = /^(.*)[.,](\d{1,2})$/.exec(digits) ?? []
-  const value = Number(`${whole.replace(/[.,]/g, '')}.${cents || 0}`)
-  return Number.isFinite(value) ? value : null
+  const digits = /\d(?:[\d.,]*\d)?/.exec(text)?.[0]
+  return digits ? numberOf(digits) : null
 }
 
 export interface WatchValue {

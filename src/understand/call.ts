@@ -12,6 +12,7 @@ import { serviceAsks } from '#rules/look-up-asks'
 import { codePicture, madeAsk } from '#rules/made-asks'
 import { pageToRead } from '#rules/page-asks'
 import { researchOrder } from '#rules/research-asks'
+import { respelled } from '#rules/spelling'
 import { cut, oneLine } from '#rules/text'
 import { refusesWeb } from '#rules/tool-asks'
 import { ensureConversationState20 } from '#turn/conversation'
@@ -113,9 +114,10 @@ function readAlone(now: Situation, generation: Generation): Reading | null {
   if (url) return as('url_read', { url })
   if (mayLookUp && wantsResearch(own, now.chat)) return as('question', { research: true })
   const maySearch = mayLookUp && !refusesWeb(own)
-  const live = maySearch ? liveAsksIn(own, now.chat) : []
-  if (live.length > 0) return as('question', { search: { query: own }, live })
-  const query = maySearch && webQuery(own)
+  const meant = maySearch ? respelled(own) : ''
+  const live = maySearch ? liveAsksIn(meant, now.chat) : []
+  if (live.length > 0) return as('question', { search: { query: meant }, live })
+  const query = maySearch && webQuery(meant)
   if (query) return as('question', { search: { query } })
   if (guard('Looking for a file to be changed', () => ordersFileChange(now), false)) return as('file_edit')
   setStatus('')

@@ -1,4 +1,5 @@
 import { listed } from '#rules/phrases'
+import { dlDist100 } from '#rules/spelling'
 import { textOf } from '#rules/text'
 
 /**
@@ -25,33 +26,6 @@ const longestWord = 14
 function maxTypoDist100(length: number): number {
   if (length <= 3) return 0
   return length <= 8 ? 1 : 2
-}
-
-/**
- * How many edits lie between two texts, a swap of two neighbours being one. Any answer above the bound only says that
- * they are further apart than that.
- */
-export function dlDist100(one: string | null | undefined, other: string | null | undefined, bound: number): number {
-  const a = textOf(one)
-  const b = textOf(other)
-  if (a === b) return 0
-  if (Math.abs(a.length - b.length) > bound) return bound + 1
-  let before: number[] = []
-  let above = Array.from({ length: b.length + 1 }, (_, column) => column)
-  for (let row = 1; row <= a.length; row += 1) {
-    const cells = [row]
-    for (let column = 1; column <= b.length; column += 1) {
-      const isSame = a[row - 1] === b[column - 1]
-      let least = Math.min(above[column]! + 1, cells[column - 1]! + 1, above[column - 1]! + (isSame ? 0 : 1))
-      const isSwap = row > 1 && column > 1 && a[row - 1] === b[column - 2] && a[row - 2] === b[column - 1]
-      if (isSwap) least = Math.min(least, before[column - 2]! + 1)
-      cells.push(least)
-    }
-    if (Math.min(...cells) > bound) return bound + 1
-    before = above
-    above = cells
-  }
-  return above.at(-1)!
 }
 
 /** The command word that a typed one stands for. Null when there is none, or when it could be two. */

@@ -1,0 +1,60 @@
+import { listed } from '#rules/phrases'
+import { textOf } from '#rules/text'
+
+/**
+ * How many edits lie between two texts, a swap of two neighbours being one. Any answer above the bound only says that
+ * they are further apart than that.
+ */
+export function dlDist100(one: string | null | undefined, other: string | null | undefined, bound: number): number {
+  const a = textOf(one)
+  const b = textOf(other)
+  if (a === b) return 0
+  if (Math.abs(a.length - b.length) > bound) return bound + 1
+  let before: number[] = []
+  let above = Array.from({ length: b.length + 1 }, (_, column) => column)
+  for (let row = 1; row <= a.length; row += 1) {
+    const cells = [row]
+    for (let column = 1; column <= b.length; column += 1) {
+      const isSame = a[row - 1] === b[column - 1]
+      let least = Math.min(above[column]! + 1, cells[column - 1]! + 1, above[column - 1]! + (isSame ? 0 : 1))
+      const isSwap = row > 1 && column > 1 && a[row - 1] === b[column - 2] && a[row - 2] === b[column - 1]
+      if (isSwap) least = Math.min(least, before[column - 2]! + 1)
+      cells.push(least)
+    }
+    if (Math.min(...cells) > bound) return bound + 1
+    before = above
+    above = cells
+  }
+  return above.at(-1)!
+}
+
+/** What people ask for in a hurry, and long enough that hardly another word looks like it. */
+const usual = listed('weather, forecast, temperature, umbrella, tomorrow, weekend, exchange, bitcoin')
+const known = new Set([
+  ...usual,
+  ...listed('whether, forecasts, temperatures, umbrellas, weekends, exchanges, exchanged'),
+])
+/** Too short to be told from their neighbours: "weiter" is no "wetter". */
+const slips: Readonly<Record<string, string>> = {
+  ...{
+    tmrw: 'tomorrow',
+    tommorow: 'tomorrow',
+    tommorrow: 'tomorrow',
+    tomorro: 'tomorrow',
+    wheater: 'weather',
+    weter: 'wetter',
+    wettr: 'wetter',
+    wettter: 'wetter',
+  },
+  ...{ morgne: 'morgen', mogen: 'morgen', heuet: 'heute', mañna: 'mañana', timepo: 'tiempo' },
+}
+
+/** "wheather in graz tomorow" with its slips of the thumb set right, to find out what is asked for. */
+export function respelled(text: string): string {
+  return text.replace(/\p{L}{3,14}/gu, (written) => {
+    const word = written.toLowerCase()
+    const slip = Object.hasOwn(slips, word) ? slips[word]! : null
+    if (slip || known.has(word) || word.length < 6) return slip ?? written
+    return usual.find((right) => right[0] === word[0] && dlDist100(word, right, 1) === 1) ?? written
+  })
+}
