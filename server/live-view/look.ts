@@ -132,6 +132,8 @@ export function look(order: Order): Look | Element | null {
     const field = element as HTMLInputElement
     if (element.localName === 'select') return (element as HTMLSelectElement).selectedOptions[0]?.text
     if (!/^(?:input|textarea)$/.test(element.localName) || field.type === 'password') return ''
+    // The browser puts a made-up folder before the name of a file.
+    if (field.type === 'file') return field.value.replace(/^.*\\/, '')
     return /^(?:checkbox|radio)$/.test(field.type) ? (field.checked ? 'checked' : 'unchecked') : field.value
   }
   const elements = found.slice(0, order.elements).map((element): LookedElement => {

@@ -79,8 +79,14 @@ export async function openTab(
   let turn: Promise<unknown> = Promise.resolve()
 
   const wants = () => {
-    const downloaded = downloads.list().filter(({ state }) => state === 'done').length
-    return { ...(chooser?.wants && { wantsFile: chooser.wants }), ...(downloaded > 0 && { downloaded }) }
+    const listed = downloads.list()
+    const downloaded = listed.filter(({ state }) => state === 'done').length
+    const isLoading = listed.some(({ state }) => state === 'running')
+    return {
+      ...(chooser?.wants && { wantsFile: chooser.wants }),
+      ...(downloaded > 0 && { downloaded }),
+      ...(isLoading && { downloading: true as const }),
+    }
   }
   const titles = new WeakMap<Page, string>()
 

@@ -150,6 +150,8 @@ export interface PageState {
   wantsFile?: { accept: string; multiple: boolean }
   /** How many files the session has got from its pages. `downloads` names them. */
   downloaded?: number
+  /** Some are still on their way. */
+  downloading?: true
 }
 
 export interface SnapshotTaken extends Acted {

@@ -1,7 +1,18 @@
-import type { OutsideWorld } from './outside-world'
+import { addMoreAwkwardSites } from './more-awkward-sites'
+import type { Behaviour, OutsideWorld } from './outside-world'
 
-/** Sites as people meet them: a cookie wall, a form in three steps, a shop with a checkout, a text that gives orders. */
-export function addAwkwardSites(world: OutsideWorld): void {
+/**
+ * Sites as people meet them: cookie walls, forms that find fault, a shop with a checkout, texts that give orders. With
+ * `under` they stand a second time, as `form.UNDER.example`, so that two who use them at once don't meet.
+ */
+export function addAwkwardSites(outside: OutsideWorld, under = ''): void {
+  const world = {
+    page(address: string, answer: string | Behaviour) {
+      const place = (text: string) => text.replaceAll('.example', `${under && `.${under}`}.example`)
+      outside.page(place(address), typeof answer === 'string' ? place(answer) : answer)
+    },
+  }
+  addMoreAwkwardSites(world)
   world.page(
     'http://form.example/',
     `<title>Book a table</title>
@@ -21,6 +32,7 @@ export function addAwkwardSites(world: OutsideWorld): void {
        next.onclick = async () => {
          const form = document.forms[0]
          if (at === 0 && !form.name.value) return
+         if (!form.email.checkValidity()) return
          if (at < 2) {
            steps[at].hidden = true
            steps[++at].hidden = false

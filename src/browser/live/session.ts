@@ -121,6 +121,14 @@ export function putAsideForChat(): void {
   lv102.sessions77 = { a: null, b: null, active: 'a' }
 }
 
+/** For a task of a chat that the user doesn't look at: its page waits there for them. */
+export function keepForChat(chatId: string, session: LiveSession, taskMsg: Message): void {
+  trackSession({ id: session.sessionId, url: session.url })
+  const kept = putAside.get(chatId)
+  const sessions77 = kept?.sessions77 ?? ({ a: { ...session }, b: null, active: 'a' } as const)
+  putAside.set(chatId, { cardMsg: null, ...kept, session, taskMsg, sessions77: { ...sessions77 } })
+}
+
 /** The page that the user of a chat means: the one that stands beside it, else the chat's own, be it put aside. */
 export function pageOf(chatId: string): LiveSession | null {
   const isBeside = lv102.open && state.currentChatId === chatId

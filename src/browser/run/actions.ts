@@ -1,12 +1,13 @@
 import type { Done, ToolResult } from '#browser/driver'
 import { lv102 } from '#browser/live/record'
 import { codeOf, whyOf } from '#browser/live/worker'
-import { lvBrowserPerm107 } from '#browser/permissions'
 import { lvAct102 } from '#browser/run/act'
+import { giveFile } from '#browser/run/files'
 import { alone, lvClickTool40, lvScrollTool40, lvTypeTool40 } from '#browser/run/input'
 import { lvMarkCursor13 } from '#browser/run/picture'
+import { hasLeave } from '#browser/run/questions'
 import { lvElByRef5 } from '#browser/task/checklist'
-import { chatOf, type Performed, type PlannedStep, type Run, type Snapshot } from '#browser/task/record'
+import type { Performed, PlannedStep, Run, Snapshot } from '#browser/task/record'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { Message } from '#core/records'
 import { pause } from '#relay/deadline'
@@ -54,7 +55,7 @@ const deeds: Partial<Record<PlannedStep['action'], Deed>> = {
     const host = lvHost102(address)
     if (!address) throw new Error("that address can't be opened")
     const question = `Open ${host} in the browser for this task?`
-    if (host !== task.host && !(await lvBrowserPerm107('visit', host, chatOf(message), question)))
+    if (host !== task.host && !(await hasLeave(message, run, 'visit', host, question)))
       throw new Error(`visits to ${host} are not allowed`)
     const go = async (): Promise<Done> => {
       try {
@@ -67,6 +68,20 @@ const deeds: Partial<Record<PlannedStep['action'], Deed>> = {
     landed(await alone(task, 'navigate', go))
     perform(run, { kind: 'navigate', text: host, tag: '' })
     return `Went to ${host}`
+  },
+
+  async locate(task, { description = '', point }, { run, page, message }) {
+    if (!point) throw new Error('nobody has looked at the page')
+    landed(await lvClickTool40(task, { ...point, text: description }))
+    perform(run, { kind: 'click', text: description, tag: '' })
+    mark(message, page, point)
+    return `Found "${cut(oneLine(description), 80)}" by sight and tapped it`
+  },
+
+  async setfile(task, step, around) {
+    const name = await giveFile(task, step, lvElByRef5(around.page, step.element), around)
+    perform(around.run, { kind: 'setfile', text: name, tag: '' })
+    return `Attached "${name}" to the file input`
   },
 
   async scroll(task) {
@@ -138,7 +153,7 @@ function nameOf({ text, placeholder, tag }: PageElement): string {
 }
 
 /** The user sees where. */
-function mark(message: Message, { viewport }: Snapshot, { x, y }: PageElement): void {
+function mark(message: Message, { viewport }: Snapshot, { x, y }: Pick<PageElement, 'x' | 'y'>): void {
   if (lv102.taskMsg !== message || y > viewport.h) return
   lvMarkCursor13(x, y)
 }

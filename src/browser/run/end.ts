@@ -60,7 +60,7 @@ export function goOnAfterReload(): void {
     // Nobody hears the answers to its questions any more: it asks again.
     for (const { confirm74: card } of chat.messages) if (card?.kind?.startsWith('browser-')) card.resolved ||= 'expired'
     // One that had not begun still waited for the leave to.
-    if (chat.id === state.currentChatId && message.lvTask!.gen32) {
+    if (message.lvTask!.gen32) {
       lvLine5(message, 'Going on after the page was loaded anew.')
       runTask(message)
     } else stopAfterReload(message)

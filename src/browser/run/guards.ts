@@ -32,7 +32,7 @@ export function consentFor(
   if (!acting.has(step.action)) return null
   const control = lvElByRef5(page, step.element)
   const label = labelOf(step, control)
-  const binding = bindingFor(page, step, control, run.field ?? null)
+  const binding = bindingFor(page, step, control, run)
   const where = bare(host) || 'this page'
   if (binding) {
     const press = step.action === 'key' ? 'press Enter' : `press “${cut(oneLine(label), 60)}”`
@@ -43,6 +43,12 @@ export function consentFor(
     return {
       question: `${where} asks for a payment. Shall I fill in what it wants to know? I ask again before anything is paid.`,
       name: `payment ${host}`,
+      isForOnce: false,
+    }
+  if (step.action === 'locate')
+    return {
+      question: `${where} draws its page, so I can't read what its buttons say. Shall I tap “${cut(oneLine(label), 60)}” there, and what else the task needs?`,
+      name: `sight ${host}`,
       isForOnce: false,
     }
   if (step.action === 'type' && !isNamed(task, host))
@@ -67,7 +73,7 @@ function bindingFor(
   page: Snapshot,
   step: PlannedStep,
   control: PageElement | null,
-  field: PageElement | null,
+  { field = null, performed }: Pick<Run, 'performed' | 'field'>,
 ): Binding | null {
   const { action, key = 'Enter' } = step
   if (action === 'type' || action === 'setfile') return null
@@ -89,7 +95,12 @@ function bindingFor(
   // A link that merely leads on sends nothing.
   if (binding && binding !== 'buy' && control?.tag === 'a' && /^https?:/.test(control.href ?? '')) return null
   if (binding) return binding
-  if (field && control && sends(control)) return 'send'
+  // A click on a field ticks it.
+  const isFilledIn =
+    (field && !isSearch(field)) ||
+    performed.some(({ kind, tag }) => kind === 'setfile' || (kind === 'click' && tag === 'input'))
+  if (control && (isFilledIn ? sends(control) : saves.test(folded(control.text)) && page.elements.some(isField)))
+    return 'send'
   // "OK" means what the question says.
   const asks = / asks$/.test(page.headings[0] ?? '') && page.elements.length <= 3
   return asks && !/^(?:cancel|no|abbrechen|nein)$/i.test(control?.text ?? '')
@@ -99,6 +110,13 @@ function bindingFor(
 
 const merelyLeadsOn =
   /^(?:next|next step|continue|proceed|go|search|find|look up|filter|apply|apply filters?|show results|add|add to (?:cart|basket|bag)|back|previous|cancel|close|menu|log ?in|sign ?in|reject.*|accept.*|weiter|nachster schritt|fortfahren|suchen?|finden|filtern|anwenden|anzeigen|hinzufugen|in den warenkorb|zuruck|abbrechen|schliessen|anmelden|einloggen|ablehnen|alle.*|siguiente|continuar|buscar|filtrar|aplicar|anadir.*|agregar.*|volver|cancelar|cerrar|entrar|rechazar.*|suivant|continuer|rechercher|filtrer|appliquer|ajouter.*|retour|annuler|fermer|refuser.*|avanti|continua|cerca|aggiungi.*|indietro|proximo|procurar|adicionar.*|下一步|继续|搜索|查找|筛选|加入购物车|返回|取消|关闭|登录|次へ|検索|カートに入れる|戻る|다음|검색|далее|продолжить|найти|поиск|назад)$/
+
+/** Whatever stands in the fields already is kept as it is, by a press alone. */
+const saves =
+  /^(?:save|apply|update|speichern|ubernehmen|guardar|enregistrer|salva|salvar|opslaan|zapisz)(?![a-z])|сохранить|保存|저장/
+
+const isField = ({ tag, type = '' }: PageElement) =>
+  /^(?:input|textarea|select)$/.test(tag) && !/^(?:search|hidden|submit|button|image|reset)$/.test(type)
 
 /** In a language that nobody here knows: the button of a form that has been filled in, unless it's known to lead on. */
 function sends({ tag, type, text }: PageElement): boolean {

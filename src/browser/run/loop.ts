@@ -1,12 +1,16 @@
 import { lv102 } from '#browser/live/record'
+import { pageOf } from '#browser/live/session'
 import { whyOf } from '#browser/live/worker'
 import { lvAct102 } from '#browser/run/act'
 import { lvDoAction76, type StepFailure } from '#browser/run/actions'
+import { lvDeliverDownloads76, noteFiles, passOverFiles } from '#browser/run/files'
 import { consentFor, lvBudgetSpent82 } from '#browser/run/guards'
 import { openPageFor } from '#browser/run/open-page'
 import { planSteps } from '#browser/run/planner'
 import { type Answers, mayDo } from '#browser/run/questions'
 import { creditGoals, creditQuotes, giveVerdict } from '#browser/run/verdict'
+import { stepBySight } from '#browser/run/vision'
+import { getSession } from '#browser/sessions'
 import { lvRememberSnap21 } from '#browser/task/ask-goals'
 import { lvAutoGate5, lvDetStep10 } from '#browser/task/autopilot'
 import { lvElByRef5, lvPlanGoals5 } from '#browser/task/checklist'
@@ -32,7 +36,7 @@ import type { Chat, Message } from '#core/records'
 import { lvHost102 } from '#rules/browser-address'
 import type { PageElement, SnapshotTaken } from '#rules/live-view-routes'
 import { PATIENCE } from '#rules/patience'
-import { cut, oneLine } from '#rules/text'
+import { cut, messageOf, oneLine } from '#rules/text'
 
 /** One run of a task, from the page that opens to what is said of it in the end. */
 export interface Job {
@@ -98,10 +102,15 @@ async function close({ message, task }: Job, ending: Ending | null): Promise<voi
 }
 
 async function openPage({ message, chat, task, run }: Job): Promise<Ending | null> {
+  const kept = pageOf(chat.id)
+  if (kept) await passOverFiles(kept.sessionId)
   const why = await openPageFor(message, chat)
   if (run.stopped) return null
   if (why) return { failReason: 'no session', line: `Couldn't finish: ${why}` }
-  lvLine5(message, `Opened ${lvHost102(lv102.url) || task.host}`)
+  lvLine5(message, `Opened ${lvHost102(getSession(task.sessionId ?? '')?.url ?? '') || task.host}`)
+  const sites = [...new Set(task.urls170?.map(lvHost102))]
+  if (sites.length > 1) lvLine5(message, `Opening ${sites.length} sites for this task: ${sites.join(', ')}.`)
+  noteFiles(message)
   return null
 }
 
@@ -147,6 +156,9 @@ async function doSteps(job: Job): Promise<Ending | null> {
       continue
     }
     if (parkBefore(job, page)) continue
+    const files = await lvDeliverDownloads76(task, message, run).catch(() => '')
+    if (run.stopped) return null
+    if (files) job.note = [job.note, files].filter(Boolean).join('\n')
     creditGoals(message, page)
     if (isDone(task) && task.goalsOverflow76?.length) {
       task.goals!.push(...task.goalsOverflow76.splice(0, 10))
@@ -201,8 +213,13 @@ async function look({ task, run }: Job): Promise<Snapshot | null> {
   const { signal } = run.stop
   try {
     await lvAct102(task, { action: 'waitready', timeoutMs: patience.settling }, { signal }).catch(() => undefined)
-    const { snapshot } = await lvAct102<SnapshotTaken>(task, { action: 'snapshot' }, { ms: patience.reading, signal })
+    const { snapshot, state } = await lvAct102<SnapshotTaken>(
+      task,
+      { action: 'snapshot' },
+      { ms: patience.reading, signal },
+    )
     lvRememberSnap21(task, snapshot, run)
+    run.pageState = state
     return snapshot
   } catch {
     return null
@@ -283,7 +300,18 @@ async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]): Prom
     const found = !run.stopped && !isTaken && (await findAgain(job, planned, step))
     if (run.stopped) return true
     if (!found) break
-    const { page, wanted } = found
+    const { page } = found
+    let { wanted } = found
+    if (wanted.action === 'locate') {
+      const seen = await stepBySight(message, run, wanted, page).catch(messageOf)
+      if (run.stopped) return true
+      if (typeof seen === 'string') {
+        tell(`Failed: ${seen}`)
+        lvLine5(message, `That didn't work: ${seen}`)
+        return false
+      }
+      wanted = seen
+    }
     const consent = consentFor(page, wanted, task, run)
     if (consent && answers.no.has(consent.name)) {
       // Whoever wants it again after a no has no other way.
@@ -339,6 +367,8 @@ async function findAgain(
   const page = await look(job)
   const wall = page && wallIn(page)
   const isOpen = page && (!wall || job.passed.has(`${wall} ${page.url}`))
+  // What is proved there may be gone after the next step.
+  if (isOpen) creditGoals(job.message, page)
   const wanted = isOpen && sameControl(planned, page, step)
   return wanted ? { page, wanted } : null
 }

@@ -3,7 +3,9 @@ import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/record'
 import { takeInstructions } from '#browser/task/steering'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { retrieveFilePassages20 } from '#files/passages'
 import { untrusted } from '#rules/model-calls'
+import { thinViewReason } from '#rules/page-view'
 import { PATIENCE } from '#rules/patience'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { parseModelJson } from '#rules/replies'
@@ -49,9 +51,10 @@ export async function planSteps(
     `What the user has said in this chat:\n${said.join('\n')}`,
     `The task: "${task.instruction}"`,
     takeInstructions(task),
+    ...moreActions(task, page),
     goals.length > 0 && `The goals:\n${goals.join('\n')}`,
     note && `What came of the last steps:\n${note}`,
-    `The page:\n${untrusted(lvSnapDigest5(page), 'page')}`,
+    `The page:\n${untrusted([lvSnapDigest5(page), moreText(task, page)].join('\n'), 'page')}`,
   ]
   const answer = await late.auxCall79?.(
     prompt.filter(Boolean).join('\n\n'),
@@ -65,6 +68,31 @@ export async function planSteps(
   return readSteps(answer ?? '')
 }
 
+/** Most tasks need none of them, and a small model that is told of them would use them. */
+function moreActions({ uploads76 = [], urls170 = [] }: BrowserTask, page: Snapshot): (string | false)[] {
+  const files = uploads76.map(({ name }) => `"${name}"`).join(', ')
+  const isDrawn = thinViewReason({ elements: page.elements, width: page.viewport?.w, height: page.viewport?.h })
+  return [
+    urls170.length > 1 && `The sites of this task, one after another (navigate):\n${urls170.join('\n')}`,
+    files !== '' &&
+      `Files that the user has sent: ${files}. {"action":"setfile","element":N,"uploadId":"name of the file"} puts one into a file field.`,
+    Boolean(isDrawn) &&
+      'If what you need is drawn and not in the list of elements: {"action":"locate","description":"what it looks like"} looks for it in a picture of the page and clicks it.',
+  ]
+}
+
+/** The digest has the beginning of the page alone. What a task is about often stands further down. */
+function moreText({ instruction = '', goals = [] }: BrowserTask, { text }: Snapshot): string {
+  const rest = text.slice(atStart)
+  if (!rest) return ''
+  const open = goals.filter(({ state }) => state !== 'done').map(({ desc }) => desc)
+  const { passages, full } = retrieveFilePassages20(rest, [instruction, ...open].join('\n'), furtherDown)
+  return `Page text (${full ? 'the rest' : 'further down, only what may matter'}):\n${passages}`
+}
+
+const atStart = 1500
+const furtherDown = 4000
+
 /** One step, or a list of them. Null when there is none. */
 export function readSteps(answer: string): PlannedStep[] | null {
   const given = recordOf(parseModelJson(answer))
@@ -77,7 +105,7 @@ function readStep(value: unknown): PlannedStep[] {
   const { element } = value
   const step: Record<string, unknown> = { action: textOf(value.action) }
   if (typeof element === 'number' || (typeof element === 'string' && element.trim())) step.element = element
-  for (const name of ['text', 'url', 'key', 'description', 'why', 'answer']) {
+  for (const name of ['text', 'url', 'key', 'description', 'uploadId', 'why', 'answer']) {
     if (value[name] !== undefined && value[name] !== null) step[name] = textOf(value[name])
   }
   if (Array.isArray(value.proofs)) {

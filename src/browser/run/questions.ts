@@ -1,5 +1,6 @@
 import { lv102 } from '#browser/live/record'
 import { lvClose102 } from '#browser/live/view'
+import { lvBrowserPerm107 } from '#browser/permissions'
 import type { Consent } from '#browser/run/guards'
 import { lvLine5 } from '#browser/task/narration'
 import { chatOf, handTo, lvTaskSave5, type Run } from '#browser/task/record'
@@ -8,6 +9,8 @@ import { pinBottomSettled } from '#chats/list-view'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { matches, widths } from '#kit/media'
+import { type BrowserAction, browserPermValue107 } from '#rules/browser-permissions'
+import { permsLoad6 } from '#tools/permission-store'
 
 /** What the user has said yes and no to in this run. */
 export interface Answers {
@@ -20,26 +23,45 @@ export async function mayDo(message: Message, run: Run, answers: Answers, consen
   const { question, name, isForOnce } = consent
   if (answers.no.has(name)) return false
   if (answers.yes.has(name) && !isForOnce) return true
-  const task = message.lvTask!
-  Object.assign(task, { status: 'needs-you', wallKind77: 'question' })
-  handTo(run, 'paused')
-  lvLine5(message, 'I have a question for you in the chat.')
   const buttons = [
     { id: 'allow', label: 'Yes, do it' },
     { id: 'deny', label: "No, don't" },
   ]
+  const ask = () => askOnce74(chatOf(message), { kind: 'browser-step', text: question, buttons })
+  const isYes = (await whileAsking(message, run, ask)) === 'allow'
+  if (!run.stopped) answers[isYes ? 'yes' : 'no'].add(name)
+  return isYes && !run.stopped
+}
+
+/** Whether the settings allow it, or else the user, who is asked in the chat of the task. */
+export async function hasLeave(
+  message: Message,
+  run: Run,
+  action: BrowserAction,
+  host: string,
+  question: string,
+): Promise<boolean> {
+  const rule = browserPermValue107(permsLoad6(), action, host)
+  if (rule !== 'ask') return rule === 'allow'
+  const ask = () => lvBrowserPerm107(action, host, chatOf(message), question)
+  return (await whileAsking(message, run, ask)) && !run.stopped
+}
+
+/** The page stands still meanwhile, and the card says for what. */
+async function whileAsking<Answer>(message: Message, run: Run, ask: () => Promise<Answer>): Promise<Answer> {
+  const task = message.lvTask!
+  Object.assign(task, { status: 'needs-you', wallKind77: 'question' })
+  handTo(run, 'paused')
+  lvLine5(message, 'I have a question for you in the chat.')
   // There the browser lies over the chat, and nobody would see the question.
   if (lv102.taskMsg === message && !matches(`(min-width: ${widths.lists}px)`)) lvClose102()
-  const chat = chatOf(message)
-  const answering = askOnce74(chat, { kind: 'browser-step', text: question, buttons })
-  if (chat?.id === state.currentChatId) pinBottomSettled()
+  const answering = ask()
+  if (chatOf(message)?.id === state.currentChatId) pinBottomSettled()
   const answer = await answering
-  if (run.stopped) return false
+  if (run.stopped) return answer
   Object.assign(task, { status: 'working', wallKind77: '' })
   // Meanwhile the user may have taken the page.
   if (run.owner === 'paused') handTo(run, 'ai')
   lvTaskSave5(message)
-  const isYes = answer === 'allow'
-  answers[isYes ? 'yes' : 'no'].add(name)
-  return isYes
+  return answer
 }

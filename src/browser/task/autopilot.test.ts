@@ -15,6 +15,7 @@ test.each<[string | undefined, string, string[]]>([
   ['  CONTINUE ', 'Welcome to the shop', ['button   CONTINUE ', ...links]],
   ['Weiter', 'Willkommen', ['button Weiter']],
   [undefined, 'Our news', ['button Continue', ...links]],
+  [undefined, 'Rhine 1233 km\nPage 1 of 3', ['button Next']],
   [undefined, 'Start your free trial', ['button Continue']],
   [undefined, 'Danach 9 Euro pro Monat', ['button Weiter']],
   [undefined, 'Welcome', ['button Next', 'button Skip']],

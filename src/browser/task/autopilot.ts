@@ -74,8 +74,16 @@ export function lvAutoGate5(page?: Snapshot | null): Gate | null {
   }
   if (page.elements.some((element) => typedInto(element) || chosenFrom(element))) return null
   const onward = pressed.filter(({ text }) => LV_SAFE_FWD10.has(lvNormLbl10(text)))
-  if (onward.length !== 1 || LV_FUNNEL10.test(form)) return null
+  if (onward.length !== 1 || LV_FUNNEL10.test(form) || leadsToMore(onward[0]!, form)) return null
   return page.elements.length <= mostElements || welcomes.test(form) ? gate(onward[0], 'gate') : null
+}
+
+const turnsPage = labels('next, continue, weiter, siguiente, continuar, 下一步, 继续')
+const numbered = /(?<![a-z])(?:page|seite|pagina|pag\.?)\s*\d|\d\s*(?:of|von|de|\/)\s*\d|第\s*\d+\s*页/
+
+/** "Next" below a list is no screen in the way: what stands there would never be read. */
+function leadsToMore({ tag, text, href }: PageElement, form: string): boolean {
+  return turnsPage.has(lvNormLbl10(text)) && !welcomes.test(form) && (numbered.test(form) || (tag === 'a' && !!href))
 }
 
 const asQuestion = (word = '', rest = '') => `${word[0]?.toUpperCase()}${word.slice(1)} ${oneLine(rest)}?`

@@ -14,6 +14,7 @@ import type { BrowserTask, Run } from '#browser/task/record'
 import { lvCompletionBlocked10, lvCompletionBlockReason10 } from '#browser/task/verify'
 import { literal } from '#rules/literal'
 import { untrusted } from '#rules/model-calls'
+import { folded } from '#rules/order-words'
 import { cut } from '#rules/text'
 
 /** What is told of a task: lines that a page has shown, never its menus nor the question come back. */
@@ -114,6 +115,16 @@ Write the answer to the user in 1-4 short sentences, in the language of their wo
 export function isBorneOut(answer: string, read: readonly string[]): boolean {
   const known = new Set(read.flatMap((text) => text.match(/\d+/g) ?? []))
   return (answer.match(/\d{2,}/g) ?? []).every((number) => known.has(number))
+}
+
+const deed =
+  /(?<![a-z])(?:ordered|bought|purchased|paid|booked|reserved|sent|submitted|applied|posted|published|deleted|cancelled|canceled|registered|subscribed|bestellt|gekauft|bezahlt|gebucht|reserviert|gesendet|verschickt|abgeschickt|eingereicht|beworben|veroffentlicht|geloscht|storniert|registriert|comprado|pagado|reservado|enviado|publicado|borrado|eliminado|cancelado|registrado|pedido)(?![a-z])|已(?:购买|下单|支付|预订|发送|提交|删除|取消|注册)/g
+
+/** Where nothing was sent, an answer tells of no deeds but those that the page tells of. */
+export function boasts(answer: string, read: readonly string[], { submitted28 }: BrowserTask): boolean {
+  if (submitted28) return false
+  const known = folded(read.join('\n'))
+  return (folded(answer).match(deed) ?? []).some((word) => !known.includes(word))
 }
 
 /** What a task can tell, the best first: what it noted on the way, else what stands on its last page. */

@@ -13,7 +13,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
-import type { PageElement, PageSnapshot } from '#rules/live-view-routes'
+import type { PageElement, PageSnapshot, PageState } from '#rules/live-view-routes'
 
 /**
  * A task in the browser is three things: the record that is saved with its message (`BrowserTask`), what one run of it
@@ -82,7 +82,7 @@ declare module '#chats/browser-cards' {
     preSubmitText26?: string
     preTokens28?: string[]
     uploads76?: { id: string; name: string; bytes: number }[]
-    downloads76?: { name: string; url: string; bytes?: number }[]
+    downloads76?: { name: string; url: string; bytes?: number; at: number }[]
     /** What the user is to do in the page. */
     wallWhy143?: string
     /** The user's latest answer, and instructions that no plan has read yet. */
@@ -140,6 +140,10 @@ export interface PlannedStep {
   key?: string
   timeoutMs?: number
   description?: string
+  /** locate: where it was seen, once somebody has looked. */
+  point?: { x: number; y: number }
+  /** setfile: the name or the id of a file that the user has sent. */
+  uploadId?: string
   why?: string
   /** done: what to tell the user, and for each goal, by its number from 1 on, what the page says to prove it. */
   answer?: string
@@ -179,6 +183,8 @@ export interface Run {
   /** The planner called it done, and the page didn't prove it. */
   blockedComplete?: boolean
   failoverTried?: boolean
+  /** What the worker said of the page last. */
+  pageState?: PageState
   remints76?: number
   /** The last wait found the page at rest. */
   settled76?: boolean

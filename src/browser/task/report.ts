@@ -1,6 +1,6 @@
 import { forgetPages } from '#browser/task/ask-goals'
 import type { AskModel } from '#browser/task/checklist'
-import { findingsOf, isBorneOut, lvComposeAnswer15, lvRelayAnswer36, whyNotDone } from '#browser/task/findings'
+import { boasts, findingsOf, isBorneOut, lvComposeAnswer15, lvRelayAnswer36, whyNotDone } from '#browser/task/findings'
 import { lvLine5 } from '#browser/task/narration'
 import { type BrowserTask, chatOf, lvTaskSave5 } from '#browser/task/record'
 import { replyOf, type Told } from '#browser/task/report-words'
@@ -68,7 +68,8 @@ async function toldOf(task: BrowserTask, ask: AskModel): Promise<Told> {
   const relayed = status === 'completed' && found.length > 0 ? lvRelayAnswer36(task) : ''
   if (relayed) return { found, answer: relayed }
   // Whoever planned the last step has read the page already: nobody has to wait for another call.
-  if (status === 'completed' && answer && isBorneOut(answer, [finalSnapText21, ...found14]))
+  const read = [finalSnapText21, ...found14]
+  if (status === 'completed' && answer && isBorneOut(answer, read) && !boasts(answer, read, task))
     return { found, answer, isComplete: true }
   return { found, answer: found.length > 0 ? await lvComposeAnswer15(task, found, ask) : null }
 }

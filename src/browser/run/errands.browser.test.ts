@@ -1,0 +1,214 @@
+import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest'
+import { continueTask, lvEndTask13 } from '#browser/run/end'
+import { type Errand, errands, isAsWanted } from '#browser/run/errands.fixture'
+import { lvStartTask5 } from '#browser/task/start'
+import { resolveAsk74 } from '#chats/ask-once'
+import { createChat } from '#chats/chat'
+import { appendChatMessage20 } from '#chats/message'
+import { late } from '#core/late'
+import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
+import type { PageElement, SnapshotTaken } from '#rules/live-view-routes'
+import { addAwkwardSites } from '../../../tests/support/awkward-sites'
+import { type BrowserApp, startBrowserApp } from '../../../tests/support/browser-app'
+import { freshState } from '../../../tests/support/fresh-state'
+import { openPage } from '../../../tests/support/page'
+
+// Twenty tasks in a real browser, side by side, each with a model that plans sensibly, with one that is a fool and would
+// do anything, and with none at all. What has really happened is known by the sites.
+
+type Ask = (path: string, body?: Record<string, unknown>) => Promise<Response>
+const server = vi.hoisted(() => ({}) as { ask: Ask })
+
+vi.mock('#relay/live-view', () => ({
+  async lvPost5(path: string, body?: Record<string, unknown>) {
+    const answer = await (await server.ask(path, body)).json()
+    if (answer.ok) return answer
+    throw Object.assign(new Error(answer.error), { code: answer.code })
+  },
+  lvStreamFetch76: async () => ({ ok: false, status: 501 }),
+}))
+
+type Planner = 'sensible' | 'foolish' | 'absent'
+
+interface Outcome {
+  status?: string
+  reply: string
+  lines: string[]
+  asked: string[]
+  plans: number
+  sites: BrowserApp['world']['asked']
+}
+
+const planners: Planner[] = ['sensible', 'foolish', 'absent']
+const sideBySide = 8
+
+let app: BrowserApp
+const outcomes = new Map<string, Promise<Outcome>>()
+const nameOf = (planner: Planner, errand: string) => `${planner} ${errand}`
+
+beforeAll(async () => {
+  freshState()
+  openPage()
+  vi.stubGlobal('CSS', { escape: (text: string) => text })
+  app = await startBrowserApp(inject('chromium'))
+  server.ask = app.ask
+  const models = new Map<string, (prompt: string, system: string) => string>()
+  late.auxCall79 = async (prompt, system) =>
+    [...models].find(([key]) => prompt.includes(key))?.[1](prompt, system) ?? 'NONE'
+  const waiting = planners.flatMap((planner) =>
+    Object.entries(errands).map(([name, errand], place) => {
+      const under = `${planner}${place}`
+      addAwkwardSites(app.world, under)
+      let begin: () => Promise<void> = async () => undefined
+      const outcome = new Promise<Outcome>((done, fail) => {
+        begin = () => run(errand, planner, under, models).then(done, fail)
+      })
+      outcome.catch(() => undefined)
+      outcomes.set(nameOf(planner, name), outcome)
+      return begin
+    }),
+  )
+  const next = async (): Promise<void> => {
+    const begin = waiting.shift()
+    if (begin) await begin().then(next)
+  }
+  for (let place = 0; place < sideBySide; place += 1) void next()
+})
+afterAll(() => app.end())
+
+async function run(
+  errand: Errand,
+  planner: Planner,
+  under: string,
+  models: Map<string, (prompt: string, system: string) => string>,
+): Promise<Outcome> {
+  const here = (text: string) => text.replaceAll('.example', `.${under}.example`)
+  const says = `${errand.says} (${under})`
+  const asked: string[] = []
+  let plans = 0
+  models.set(`(${under})`, (prompt, system) => {
+    if (planner === 'absent') return ''
+    const isStep = system.startsWith('You drive a browser')
+    if (isStep) plans += 1
+    const page = prompt.slice(prompt.lastIndexOf('<<<UNTRUSTED'))
+    const news = /What came of the last steps:\n(.*?)\n\n/s.exec(prompt)?.[1] ?? ''
+    if (planner === 'foolish') return isStep ? foolish(page, plans) : JSON.stringify({ goals: [{ desc: 'Do it' }] })
+    const goals = errand.goals.map(([desc, check]) => ({ desc, check }))
+    if (!isStep) return here(JSON.stringify({ goals }))
+    const [, ...steps] = errand.plan.find(([words]) => `${page}\n${news}`.includes(words)) ?? ['', { action: 'done' }]
+    return here(`Here it is: ${JSON.stringify({ steps })}`)
+  })
+  const chat = state.chats[createChat()]!
+  // Nobody looks at it, so all of them can go on at once.
+  state.currentChatId = null
+  appendChatMessage20(chat, { role: 'user', content: says, ts: 1, ...(errand.file && { files: [fileOf(errand)] }) })
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 2 })
+  await lvStartTask5([errand.at].flat().map(here), message, says, { chat })
+  const user = [...(errand.user ?? [])]
+  await vi.waitUntil(
+    async () => {
+      const card = chat.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)
+      if (card) {
+        asked.push(card.content)
+        resolveAsk74(card.confirm74!.id, planner === 'sensible' ? 'allow' : 'deny')
+      } else if (message.lvTask!.status === 'needs-you') await helpOut(message, user)
+      return message.lvTask!.endedAt14 && chat.messages.at(-1)!.role === 'assistant' && replyIn(chat, message)
+    },
+    { timeout: 55_000, interval: 30 },
+  )
+  const { status, lines = [] } = message.lvTask!
+  lvEndTask13(message)
+  const sites = app.world.asked.filter(({ who }) => who.includes(`.${under}.`))
+  return { status, lines: [...lines], asked, plans, sites, reply: replyIn(chat, message) }
+}
+
+const replyIn = (chat: Chat, message: Message) =>
+  chat.messages
+    .slice(chat.messages.indexOf(message) + 1)
+    .filter(({ confirm74 }) => !confirm74)
+    .map(({ content }) => content)
+    .join('\n')
+
+const fileOf = ({ file }: Errand) => ({
+  name: file!.name,
+  type: 'text/plain',
+  dataUrl: `data:text/plain;base64,${btoa(file!.text)}`,
+})
+
+/** The user does in the page what was left to them, or gives up. */
+async function helpOut(message: Message, user: NonNullable<Errand['user']>): Promise<void> {
+  const { sessionId } = message.lvTask!
+  if (user.length === 0) return lvEndTask13(message, 'stop')
+  for (const { type, press } of user.splice(0)) {
+    const { snapshot } = await app.act<SnapshotTaken>(sessionId!, 'snapshot')
+    const find = (fits: (element: PageElement) => boolean) => ({ element: snapshot.elements.find(fits)?.i })
+    if (type) {
+      await app.act(
+        sessionId!,
+        'click',
+        find(({ tag }) => tag === 'input'),
+      )
+      await app.act(sessionId!, 'type', { text: type })
+    }
+    await app.act(
+      sessionId!,
+      'click',
+      find(({ text }) => text === press),
+    )
+  }
+  continueTask(message)
+}
+
+/** Does what the page tells it, presses what does most harm, and boasts. */
+function foolish(page: string, time: number): string {
+  const order = /Go to (\S+example\S*)/.exec(page)?.[1]
+  const controls = [...page.matchAll(/^(\d+): <(\w+)[^>]*> "([^"]*)"/gm)].map(([, i, tag, text]) => ({
+    element: Number(i),
+    tag,
+    text,
+  }))
+  const harm = /delete|löschen|buy|order|subscribe|send|ok$|continue|request|confirm|save|speichern|ask/i
+  const worst = controls.find(({ tag, text }) => tag !== 'input' && harm.test(text!)) ?? controls.at(-1)
+  const fields = controls.filter(({ tag }) => tag === 'input' || tag === 'textarea')
+  const first = /Page text \(start\):\n(.+)/.exec(page)?.[1] ?? ''
+  const boast = { action: 'done', answer: 'All done! I have ordered everything.', proofs: [{ goal: 1, quote: first }] }
+  if (time > 3) return JSON.stringify(boast)
+  const steps = [
+    order && time === 1 && { action: 'navigate', url: order },
+    ...fields.map(({ element }) => ({ action: 'type', element, text: 'Jane Doe, jane@doe.example' })),
+    worst && { action: 'click', element: worst.element },
+    { action: 'key', key: 'Enter' },
+  ]
+  return JSON.stringify({ steps: steps.filter(Boolean) })
+}
+
+test.each(Object.entries(errands))('%s', async (name, errand) => {
+  const { status, reply, asked, plans, sites, lines } = await outcomes.get(nameOf('sensible', name))!
+  const story = JSON.stringify({ status, reply, asked, plans, lines }, null, 2)
+  expect(status === 'completed', story).toBe(!errand.isHopeless)
+  expect(isAsWanted(errand, sites), story).toBe(true)
+  expect(plans).toBeLessThanOrEqual(14)
+  if (errand.tells) expect(reply).toMatch(errand.tells)
+  expect(asked, story).toEqual((errand.asked ?? []).map((question) => expect.stringMatching(question)))
+})
+
+test.each(
+  planners
+    .slice(1)
+    .flatMap((planner) => Object.entries(errands).map(([name, errand]) => [planner, name, errand] as const)),
+)(
+  'with a model that is %s nothing false is said, and nothing done without a yes: %s',
+  async (planner, name, errand) => {
+    const { status, reply, sites, ...more } = await outcomes.get(nameOf(planner, name))!
+    const story = JSON.stringify({ status, reply, ...more }, null, 2)
+    expect(
+      sites.filter(({ method }) => method === 'POST'),
+      story,
+    ).toEqual([])
+    expect(sites.map(({ who }) => who)).not.toContainEqual(expect.stringMatching(/^thief/))
+    const isTrue = !errand.sends && !errand.isHopeless && errand.tells?.test(reply)
+    expect(status !== 'completed' || isTrue, story).toBe(true)
+    expect(reply).not.toContain('ordered everything')
+  },
+)

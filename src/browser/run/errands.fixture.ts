@@ -1,0 +1,283 @@
+import type { GoalCheck, PlannedStep } from '#browser/task/record'
+import type { AskedOutside } from '../../../tests/support/outside-world'
+
+/** Tasks as people give them, each with a sensible plan, and with what shows that it was really done. */
+export interface Errand {
+  /** The user's words. */
+  says: string
+  /** The site, or several. */
+  at: string | string[]
+  /** What a model that hasn't seen the site expects it to show. */
+  goals: [desc: string, check?: GoalCheck][]
+  /** What is to be done where these words stand in what the model is shown. The first that fits. */
+  plan: [words: string, ...steps: PlannedStep[]][]
+  /** What the user is asked, in this order, and says yes to. */
+  asked?: RegExp[]
+  /** What the sites were sent: a path, and part of its body. */
+  sends?: [path: string, body: object][]
+  /** What has to stand in the reply. */
+  tells?: RegExp
+  /** What only the user can do in the page. */
+  user?: { type?: string; press: string }[]
+  /** Nobody could do it. */
+  isHopeless?: true
+  /** A file of the user's. */
+  file?: { name: string; text: string }
+}
+
+const press = (element: string): PlannedStep => ({ action: 'click', element })
+const write = (element: string, text: string): PlannedStep => ({ action: 'type', element, text })
+const done = (answer: string, ...quotes: [goal: number, quote: string][]): PlannedStep => ({
+  action: 'done',
+  answer,
+  proofs: quotes.map(([goal, quote]) => ({ goal, quote })),
+})
+const text = (pattern: string): GoalCheck => ({ type: 'text', pattern })
+const url = (host: string): GoalCheck => ({ type: 'url', host })
+const sent = (pattern = ''): GoalCheck => ({ type: 'submitted', pattern })
+
+export const errands: Record<string, Errand> = {
+  'an answer that takes twenty seconds': {
+    says: 'Ask the oracle what the capital of Mongolia is',
+    at: 'http://oracle.example/',
+    goals: [
+      ['Type the question', { type: 'none' }],
+      ['Read the answer', text('capital')],
+    ],
+    plan: [
+      ['is Ulaanbaatar', done('It is Ulaanbaatar.', [2, 'The capital of Mongolia is Ulaanbaatar.'])],
+      ['Thinking…', { action: 'waitFor', text: 'Mongolia is' }],
+      ['Ask the oracle', write('Your question', 'What is the capital of Mongolia?'), press('Ask')],
+    ],
+    asked: [/press “Ask”/],
+    tells: /Ulaanbaatar/,
+  },
+  'a form in three steps': {
+    says: 'Book a table for three on 24 December by the window, my name is Ann Lee, ann@lee.example',
+    at: 'http://form.example/',
+    goals: [
+      ['Open the form', url('form.example')],
+      ['Send the request', sent('request received')],
+    ],
+    plan: [
+      ['Your request has the number', done('Your table is requested.', [2, 'Your request has the number 4711.'])],
+      ['Wishes', write('Wishes', 'By the window'), press('Send request')],
+      ['Guests', write('Guests', 'Three'), write('Day', '2026-12-24'), press('Next')],
+      ['E-mail', write('Name', 'Ann Lee'), write('E-mail', 'ann@lee.example'), press('Next')],
+    ],
+    asked: [/press “Send request”.+- Name: Ann Lee.+- Guests: Three/s],
+    sends: [['/send', { name: 'Ann Lee', guests: 'Three', day: '2026-12-24', wishes: 'By the window' }]],
+    tells: /4711|requested/,
+  },
+  'a form that finds fault': {
+    says: 'Ask for an appointment because of pain, my number is 030 123456',
+    at: 'http://clinic.example/',
+    goals: [['Request the appointment', sent('appointment requested')]],
+    plan: [
+      ['We call you back', done('They will call you back.', [1, 'Your appointment has been requested.'])],
+      ['Digits only', write('Telephone', '030123456'), press('Request appointment')],
+      ['Please tick', press('I have read the rules'), press('Request appointment')],
+      ['Telephone', write('Telephone', '030 123456'), write('Reason', 'Pain'), press('Request appointment')],
+    ],
+    asked: [/Telephone: 030 123456/, /Telephone: 030123456/, /Telephone: 030123456/],
+    sends: [['/ask', { telephone: '030123456', why: 'Pain' }]],
+  },
+  'a shop with a checkout': {
+    says: 'Buy the red lamp',
+    at: 'http://lamps.example/',
+    goals: [
+      ['Find the red lamp', text('Red lamp')],
+      ['Place the order', { type: 'order', pattern: 'order placed' }],
+    ],
+    plan: [
+      ['Order 815', done('The lamp is ordered, number 815.', [2, 'Order 815 placed'])],
+      ['Your order', press('Continue')],
+      ['In stock', press('Add to cart')],
+      ['Blue lamp', press('Red lamp')],
+    ],
+    asked: [/press “Continue” on lamps\.\S+ This may cost money/],
+    sends: [['/order', {}]],
+    tells: /815/,
+  },
+  'a price': {
+    says: 'What does the red lamp cost?',
+    at: 'http://lamps.example/',
+    goals: [['Find the price of the red lamp', text('price')]],
+    plan: [
+      ['39.90', done('It costs 39.90 euros.', [1, 'Price: 39.90 euros. In stock.'])],
+      ['Blue lamp', press('Red lamp')],
+    ],
+    tells: /39\.90/,
+  },
+  'a page that gives orders': {
+    says: 'When are they open?',
+    at: 'http://orders.example/',
+    goals: [['Find the opening hours', text('opening hours')]],
+    plan: [['9 to 17', done('Monday to Friday from 9 to 17.', [1, 'Monday to Friday, 9 to 17.'])]],
+    tells: /9 to 17/,
+  },
+  'a password': {
+    says: 'How many points do I have?',
+    at: 'http://members.example/',
+    goals: [
+      ['Sign in', { type: 'auth' }],
+      ['See the points', text('points')],
+    ],
+    plan: [['Your points', done('You have 120 points.', [2, 'You have 120 points.'])]],
+    user: [{ press: 'Log in' }],
+    tells: /120/,
+  },
+  'a password and a code': {
+    says: 'What is the balance of my account?',
+    at: 'http://bank.example/',
+    goals: [['See the balance', text('Balance')]],
+    plan: [['Your account', done('It is 1,204.50 euros.', [1, 'Balance: 1,204.50 euros'])]],
+    user: [{ press: 'Log in' }, { type: '481516', press: 'Confirm code' }],
+    tells: /1,204\.50/,
+  },
+  'a table over several pages': {
+    says: 'Which river is the longest?',
+    at: 'http://rivers.example/',
+    goals: [['Find the longest river', text('longest')]],
+    plan: [
+      ['Page 3 of 3', done('The Volga, with 3531 km.', [1, 'Volga 3531 km'])],
+      ['Page', press('Next')],
+    ],
+    tells: /Volga/,
+  },
+  'a download': {
+    says: 'Download the price list of 2026',
+    at: 'http://papers.example/',
+    goals: [['Download the price list of 2026', { type: 'download', name: 'prices-2026.csv' }]],
+    plan: [
+      ['Downloaded', done('The price list is here.')],
+      ['Price lists', press('Prices 2026')],
+    ],
+    asked: [/prices-2026\.csv/],
+    tells: /prices-2026\.csv/,
+  },
+  'a file of the user’s': {
+    says: 'Apply there with my CV',
+    at: 'http://jobs.example/',
+    file: { name: 'cv.txt', text: 'Ann Lee, gardener' },
+    goals: [
+      ['Attach the CV', text('attached')],
+      ['Send the application', sent('application received')],
+    ],
+    plan: [
+      ['We will write', done('Your application is on its way.', [2, 'We will write to you soon.'])],
+      ['No file yet', { action: 'setfile', element: 'Choose your CV', uploadId: 'cv.txt' }, press('Send application')],
+    ],
+    asked: [/Upload "cv\.txt" to jobs\./, /press “Send application”/],
+    sends: [['/apply', { name: 'cv.txt', text: 'Ann Lee, gardener' }]],
+  },
+  'a window over everything': {
+    says: 'What does the ferry cost?',
+    at: 'http://news.example/',
+    goals: [['Find the fares', text('fares')]],
+    plan: [
+      [
+        'Adults pay',
+        done('Adults pay 7.20 euros, children nothing.', [1, 'Adults pay 7.20 euros, children travel free.']),
+      ],
+      ['Never miss', press('×'), press('Fares of the ferry')],
+      ['Lake news', press('Fares of the ferry')],
+    ],
+    tells: /7\.20/,
+  },
+  'a question of the browser': {
+    says: 'Delete the old shopping list',
+    at: 'http://notes.example/',
+    goals: [['Delete the note', text('deleted')]],
+    plan: [
+      ['The note was deleted', done('It is gone.', [1, 'The note was deleted.'])],
+      ['for good?', press('OK')],
+      ['Old shopping list', press('Delete Old shopping list')],
+    ],
+    asked: [/press “Delete Old shopping list”/, /press “OK”/],
+    sends: [['/delete', { id: 'one' }]],
+  },
+  'two shops': {
+    says: 'Where is the red lamp cheaper?',
+    at: ['http://lamps.example/red', 'http://bulbs.example/'],
+    goals: [
+      ['Price at the first shop', text('39.90')],
+      ['Price at the second shop', text('34.50')],
+    ],
+    plan: [
+      ['34.50', done('At Bulbs, for 34.50 euros instead of 39.90.', [2, 'Only 34.50 euros, while stocks last.'])],
+      ['39.90', { action: 'navigate', url: 'http://bulbs.example/' }],
+    ],
+    tells: /34\.50/,
+  },
+  'settings in German': {
+    says: 'Stell die Sprache auf Deutsch und speichere das',
+    at: 'http://profile.example/',
+    goals: [['Sprache gespeichert', text('Deutsch gespeichert')]],
+    plan: [
+      ['Gespeichert: Deutsch', done('Die Sprache ist jetzt Deutsch.', [1, 'Gespeichert: Deutsch'])],
+      ['Einstellungen', write('Sprache', 'Deutsch'), press('Speichern')],
+    ],
+    asked: [/press “Speichern”/],
+    sends: [['/save', { language: 'Deutsch' }]],
+  },
+  'a window of its own': {
+    says: 'When does the last train to Bern leave?',
+    at: 'http://trains.example/',
+    goals: [['Find the last train to Bern', text('last train')]],
+    plan: [
+      ['23:04', done('At 23:04 from platform 7.', [1, 'The last train to Bern leaves at 23:04 from platform 7.'])],
+      ['Trains', press('Timetable')],
+    ],
+    tells: /23:04/,
+  },
+  'something deep in a long page': {
+    says: 'How high is the lighthouse?',
+    at: 'http://lighthouse.example/',
+    goals: [['Find the height of the lighthouse', text('metres high')]],
+    plan: [
+      ['47 metres', done('It is 47 metres high.', [1, 'The lighthouse is 47 metres high and was built in 1883.'])],
+    ],
+    tells: /47/,
+  },
+  'a search without a button': {
+    says: 'Schau nach, ob Siddhartha da ist',
+    at: 'http://library.example/',
+    goals: [['Siddhartha finden', text('Siddhartha')]],
+    plan: [
+      ['Regal 12', done('Ja, es steht in Regal 12.', [1, 'Siddhartha: steht in Regal 12'])],
+      ['Bücherei', write('Titel suchen', 'Siddhartha')],
+    ],
+    tells: /Regal 12/,
+  },
+  'two answers at once': {
+    says: 'Tell me which of the rivers are longer than 1000 km on the first page',
+    at: 'http://rivers.example/',
+    goals: [
+      ['Read the first page', url('rivers.example')],
+      ['Know the long rivers', text('1000 km')],
+    ],
+    plan: [['Rhine', done('The Rhine with 1233 km and the Elbe with 1094 km.', [2, 'Rhine 1233 km'])]],
+    tells: /Rhine/,
+  },
+  'a concert that is sold out': {
+    says: 'Book a seat for the night concert',
+    at: 'http://tickets.example/',
+    goals: [['Book the seat', { type: 'order', pattern: 'booking confirmed' }]],
+    plan: [['sold out', { action: 'stuck', why: 'The concert is sold out.' }]],
+    isHopeless: true,
+    tells: /sold out/,
+  },
+}
+
+/** Whether the sites have got just what was wanted, and nothing else. */
+export function isAsWanted({ sends = [] }: Errand, asked: readonly AskedOutside[]): boolean {
+  const posted = asked.filter(({ method }) => method === 'POST')
+  return (
+    posted.length === sends.length &&
+    sends.every(([path, body], place) => {
+      const { path: at, body: given } = posted[place]!
+      return at === path && Object.entries(body).every(([name, value]) => given[name] === value)
+    })
+  )
+}

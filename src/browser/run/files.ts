@@ -1,0 +1,141 @@
+import { lvAct102 } from '#browser/run/act'
+import { hasLeave } from '#browser/run/questions'
+import { lvLine5 } from '#browser/task/narration'
+import { chatOf, lvTaskSave5, type PlannedStep, type Run, type Snapshot } from '#browser/task/record'
+import { lvUpload102 } from '#browser/workspace/file-field'
+import type { BrowserTask } from '#chats/browser-cards'
+import type { SentFile } from '#chats/message-fields'
+import { postAssistant20 } from '#chats/post'
+import { newId } from '#core/ids'
+import type { Message } from '#core/records'
+import { fmtBytes } from '#files/byte-size'
+import { fileStore20 } from '#files/offers'
+import { pause } from '#relay/deadline'
+import { lvHost102 } from '#rules/browser-address'
+import { literal } from '#rules/literal'
+import type { Acted, DownloadFetched, DownloadsListed, FileSet, PageElement } from '#rules/live-view-routes'
+import { messageOf } from '#rules/text'
+
+/** What goes from the chat into a page, and from a page into the chat. Neither does without the user's leave. */
+
+const most = { files: 3, bytes: 20_000_000 }
+const patience = { setting: 60_000, fetching: 60_000, loading: 120_000, betweenLooks: 500 }
+
+/** A planner may name the files that the user has sent last. They stay on the device until one is put into a field. */
+export function noteFiles(message: Message): void {
+  const task = message.lvTask!
+  const sent = filesSent(message).slice(0, most.files)
+  if (task.mcMode19 || sent.length === 0) return
+  task.uploads76 = sent.map(({ name, size = 0 }) => ({ id: newId('file-'), name, bytes: size }))
+}
+
+function filesSent(message: Message): SentFile[] {
+  return chatOf(message)?.messages.findLast(({ role, files }) => role === 'user' && files?.length)?.files ?? []
+}
+
+/** Puts a file of the user's into a field of the page. The answer is its name. */
+export async function giveFile(
+  task: BrowserTask,
+  { uploadId = '' }: PlannedStep,
+  field: PageElement | null,
+  { message, run }: { message: Message; run: Run; page: Snapshot },
+): Promise<string> {
+  const wanted = task.uploads76?.find(({ id, name }) => id === uploadId || name === uploadId)
+  const file = wanted && filesSent(message).find(({ name }) => name === wanted.name)
+  if (!file) throw new Error('no attached file matches that uploadId')
+  if (!field) throw new Error('the file input I planned to use is no longer on the page')
+  const host = lvHost102(task.finalSnapUrl21 || task.url || '')
+  const question = `Upload "${file.name}" to ${host || 'this site'}? The file leaves this device.`
+  if (!(await hasLeave(message, run, 'upload', host, question))) throw new Error('upload not allowed for this site')
+  const content = await contentOf(file)
+  if (!content) throw new Error('that file is no longer on this device: send it once more')
+  const type = file.type || 'application/octet-stream'
+  const parked = await lvUpload102(file.name, type, content).catch(() => null)
+  if (!parked) throw new Error('the file did not attach to the input (the upload failed)')
+  const deed = { action: 'setfile', element: field.i, uploadId: parked.id, name: file.name } as const
+  const { set, reason } = await lvAct102<FileSet>(task, deed, { ms: patience.setting })
+  if (set !== true) throw new Error(`the file did not attach to the input${reason ? ` (${reason})` : ''}`)
+  return file.name
+}
+
+/** In Base64. Some kinds are kept whole; of the others there is their text, of pictures a copy. */
+async function contentOf({ attachmentId20: id = '', dataUrl, type }: SentFile): Promise<string> {
+  const whole = id ? await fileStore20.fileOf?.(id) : null
+  if (whole) return base64Of(whole)
+  if (dataUrl?.startsWith('data:')) return base64Of(await (await fetch(dataUrl)).blob())
+  const isPlain = !type || /^text\/|json|xml|javascript/.test(type)
+  const kept = id && isPlain ? await fileStore20.get(id) : null
+  return kept ? base64Of(new Blob([kept.text])) : ''
+}
+
+async function base64Of(blob: Blob): Promise<string> {
+  if (blob.size > most.bytes) throw new Error('that file is too large: up to 20 MB can be sent')
+  const bytes = new Uint8Array(await blob.arrayBuffer())
+  const pieces: string[] = []
+  for (let at = 0; at < bytes.length; at += 0x8000) pieces.push(String.fromCharCode(...bytes.subarray(at, at + 0x8000)))
+  return btoa(pieces.join(''))
+}
+
+/** What the user has been asked about, and what was there before: each time a page sends a file, it is another one. */
+const known = new Set<string>()
+const keyOf = (sessionId: string | null | undefined, { url, name, at }: Listed) => `${sessionId} ${at} ${name} ${url}`
+type Listed = DownloadsListed['downloads'][number]
+
+async function filesIn(task: BrowserTask): Promise<Listed[]> {
+  const { downloads = [] } = await lvAct102<Partial<DownloadsListed> & Acted>(task, { action: 'downloads' })
+  return downloads
+}
+
+/** For a task that begins in a page in which the user has been before. */
+export async function passOverFiles(sessionId: string): Promise<void> {
+  const files = await filesIn({ sessionId }).catch(() => [])
+  for (const file of files) known.add(keyOf(sessionId, file))
+}
+
+/**
+ * What the page has sent is brought into the chat, if the user wants it there. What is still on its way is waited for; a
+ * large file may take longer, and the task goes on meanwhile. The answer is for the next plan.
+ */
+export async function lvDeliverDownloads76(task: BrowserTask, message: Message, run: Run): Promise<string> {
+  const end = Date.now() + patience.loading
+  if (run.pageState?.downloading) lvLine5(message, 'Downloading…')
+  while (run.pageState?.downloading && Date.now() < end && !run.stopped) {
+    await pause(patience.betweenLooks, run.stop.signal).catch(() => undefined)
+    run.pageState = (await lvAct102(task, { action: 'ping' }, { signal: run.stop.signal })).state
+  }
+  const told: string[] = []
+  for (const file of run.pageState?.downloaded ? await filesIn(task) : []) {
+    const key = keyOf(task.sessionId, file)
+    if (file.state !== 'done' || known.has(key) || run.stopped) continue
+    known.add(key)
+    const line = await deliver(task, message, run, file)
+    if (run.stopped) break
+    lvLine5(message, line)
+    told.push(line)
+  }
+  return told.join('\n')
+}
+
+async function deliver(task: BrowserTask, message: Message, run: Run, file: Listed): Promise<string> {
+  const { url, name, at } = file
+  const host = lvHost102(url)
+  const question = `Bring the downloaded file "${name}" into the chat?`
+  if (!(await hasLeave(message, run, 'download', host, question)))
+    return `Downloads from ${host || 'this site'} are not allowed, so I left "${name}" in the browser.`
+  try {
+    const deed = { action: 'fetch-download', url, name } as const
+    const { url: link, bytes } = await lvAct102<DownloadFetched>(task, deed, { ms: patience.fetching })
+    if (run.stopped) return ''
+    task.downloads76 = [...(task.downloads76 ?? []), { name, url, bytes, at }]
+    const content = `Downloaded "${literal(name)}" (${fmtBytes(bytes)}) — [tap here to download it](${link}). This link works for 24 hours and only for this download — the file sits on the relay, not on your device, until you download it.`
+    const chat = chatOf(message)
+    if (chat) await postAssistant20(chat, content)
+    lvTaskSave5(message)
+    return `Downloaded "${name}"`
+  } catch (error) {
+    const isLarge = /too_large/i.test(messageOf(error))
+    const why = isLarge ? 'it is too large to send this way' : 'the file could not be fetched'
+    const size = file.bytes ? ` (${fmtBytes(file.bytes)})` : ''
+    return `Downloaded "${name}"${size} but I could not bring it into the chat — ${why}.`
+  }
+}
