@@ -9,6 +9,7 @@ import { selfChatPlace160 } from '#agents/self-chat-place'
 import { r6ChannelBlock20 } from '#agents/step-set-up'
 import { offer, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
 import { save } from '#core/storage'
 
 declare module '#core/records' {
@@ -18,11 +19,6 @@ declare module '#core/records' {
     /** A conversation from elsewhere, which is history here and gives no orders. */
     imported129?: boolean
   }
-}
-
-export interface SubJob {
-  id: string
-  title: string
 }
 
 const { trigger } = onFirstCall(() => import('#agents/build-hooks'), 'trigger')
@@ -68,8 +64,18 @@ const agents = {
   ...onFirstCall(() => import('#agents/export'), 'exportChat129', 'exportChatCsv', 'exportChatMarkdown159'),
   ...onFirstCall(() => import('#agents/sent'), 'showSent132'),
   ...onFirstCall(() => import('#agents/agent-model'), 'r6ResolveModel20'),
-  /** What a model is told that works on a record of `r6StartSubJob20`. */
+  /** Puts on record what runs apart from the user's turns, so that a restart can tell what never finished. */
+  ...onFirstCall(() => import('#agents/jobs'), 'r6StartSubJob20', 'r6SettleSubJob20'),
+  /** What a model is told that works on such a record. */
   ...onFirstCall(() => import('#agents/runtime/jobs'), 'spawnInstructions'),
+  /** Posts the reports that a reload has kept back, and tells what else it has broken off. */
+  async settleFormerWork(): Promise<void> {
+    const isLeft = (row: object) => 'state' in row && (row.state === 'running' || row.state === 'pending')
+    if (![...state.r6SubagentJobs20, ...state.r6OutboxRows20].some(isLeft)) return
+    const { checkSurvivingSubagentJobs132, r6RecoverOutbox20 } = await import('#agents/jobs')
+    await checkSurvivingSubagentJobs132()
+    await r6RecoverOutbox20()
+  },
   /** A chat is named through a model, unless somebody has done so meanwhile. */
   ...onFirstCall(() => import('#agents/runtime/prompts'), 'titlePrompt', 'titleRaceGuard'),
 }
@@ -79,12 +85,7 @@ declare module '#core/late' {
   interface Offers extends Agents {}
 
   interface Wishes {
-    /** Puts on record what runs apart from the user's turns, so that a restart can tell what never finished. */
-    r6StartSubJob20(type: 'build' | 'subagent', title: string, metadata: object): SubJob | null
-    r6SettleSubJob20(id: string, state: 'done' | 'failed' | 'cancelled'): SubJob | null
     r6DrainInbox20(chatId: string, scope: 'input' | 'steer'): Promise<unknown>
-    /** Posts the reports that a reload has kept back. */
-    r6RecoverOutbox20(): Promise<void>
     /** The build's files as they were before the message's turn: all or some of them, and back again. */
     revertStage132(chat: Chat, message: Message): void
     unrevertMessage131(chat: Chat, message: Message): object | null

@@ -9,10 +9,15 @@ import { freshState } from '../../tests/support/fresh-state'
 
 vi.mock('#models/ask')
 const ask = vi.mocked(askBeside)
+const settle = vi.fn()
+const begin = vi.fn(async (_type: string, title: string) => ({ id: 'sub-1', title }))
 
 beforeEach(() => {
   freshState()
   ask.mockReset()
+  settle.mockReset()
+  begin.mockClear()
+  Object.assign(late, { r6StartSubJob20: begin, r6SettleSubJob20: settle, spawnInstructions: () => 'CONTRACT' })
 })
 
 const chatWith = (...said: string[]): Chat =>
@@ -21,9 +26,6 @@ const chatWith = (...said: string[]): Chat =>
   })
 
 test('the task is asked with the latest turns, and its record is settled', async () => {
-  const settle = vi.fn()
-  const job = { id: 'sub-1', title: 'Side' }
-  Object.assign(late, { r6StartSubJob20: () => job, r6SettleSubJob20: settle, spawnInstructions: () => 'CONTRACT' })
   ask.mockResolvedValueOnce({ text: ' Blue. ' }).mockResolvedValueOnce({ text: ' ' })
   const chat = chatWith('1', '2', '3', '4', '5', '6', 'x'.repeat(501), '8')
   expect(await runSubChat20(chat, 'Which colour?')).toEqual({ ok: true, output: 'Blue.' })
@@ -40,11 +42,15 @@ test('the task is asked with the latest turns, and its record is settled', async
     reason: 'the side conversation came back empty',
   })
   expect(ask.mock.calls[1]?.[1]).toBe('CONTRACT\n\nBe brief.\n\nCompleted turns so far:\n(none)\n\nTask: Hm?')
-  expect(settle.mock.calls).toEqual([
-    ['sub-1', 'done'],
-    ['sub-1', 'failed'],
-  ])
-  Object.assign(late, { r6StartSubJob20: undefined })
+  ask.mockRejectedValueOnce(new Error('Gone'))
+  await expect(runSubChat20(chatWith(), 'Go')).rejects.toThrow('Gone')
+  expect(settle.mock.calls.map(([, end]) => end)).toEqual(['done', 'failed', 'failed'])
+})
+
+test('of a temporary chat nothing is put on record', async () => {
+  ask.mockResolvedValueOnce({ text: 'Yes' })
+  await runSubChat20(Object.assign(chatWith(), { ephemeral: true }), 'A secret')
+  expect(begin).not.toHaveBeenCalled()
 })
 
 test('a chat has one at a time, and the app eight', async () => {
@@ -52,6 +58,7 @@ test('a chat has one at a time, and the app eight', async () => {
   ask.mockImplementation(() => new Promise((answer) => answers.push(answer)))
   const chats = Array.from({ length: 8 }, () => chatWith())
   const running = chats.map((chat) => runSubChat20(chat, 'Go'))
+  await vi.waitFor(() => expect(answers).toHaveLength(8))
   const refusal = async (chat: Chat) => runSubChat20(chat, 'Go')
   expect(await refusal(chats[0]!)).toEqual({ ok: false, reason: 'a side conversation cannot start another one' })
   expect(await refusal(chatWith())).toEqual({ ok: false, reason: 'too many side conversations at once (8)' })

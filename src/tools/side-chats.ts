@@ -24,17 +24,21 @@ export async function runSubChat20(chat: Chat, task: string, options: SideTask =
   if (owners.has(chat.id)) return { ok: false, reason: 'a side conversation cannot start another one' }
   if (owners.size >= mostAtOnce) return { ok: false, reason: 'too many side conversations at once (8)' }
   owners.add(chat.id)
-  const job = late.r6StartSubJob20?.('subagent', `Side conversation: ${cut(task, 80)}`, { chatId: chat.id })
   const { seed = usualSeed, onText, stop } = options
+  const title = `Side conversation: ${cut(task, 80)}`
+  let job: { id: string; title: string } | undefined
+  let isDone = false
   try {
-    const parts = [job && (await late.spawnInstructions?.(job)), seed, turnsOf(chat), `Task: ${task}`]
+    // Of a temporary chat nothing may stay.
+    if (!chat.ephemeral) job = await late.r6StartSubJob20('subagent', title, { chatId: chat.id })
+    const parts = [job && (await late.spawnInstructions(job)), seed, turnsOf(chat), `Task: ${task}`]
     const { text, failure } = await askBeside(chat, parts.filter(Boolean).join('\n\n'), { onText, stop })
     const output = text.trim()
-    const isDone = !failure && output !== ''
-    if (job) late.r6SettleSubJob20?.(job.id, isDone ? 'done' : 'failed')
+    isDone = !failure && output !== ''
     return isDone ? { ok: true, output } : { ok: false, reason: output || 'the side conversation came back empty' }
   } finally {
     owners.delete(chat.id)
+    if (job) void late.r6SettleSubJob20(job.id, isDone ? 'done' : 'failed')
   }
 }
 

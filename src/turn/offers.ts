@@ -1,6 +1,7 @@
 import { offer, onFirstCall } from '#core/late'
 import type { Chat } from '#core/records'
 import { dropGenerations, genStop, isAnswering, isAnyTurnRunning } from '#core/running'
+import { isAnsweredElsewhere } from '#core/tabs'
 import { sendBackground81 } from '#turn/background'
 import { autosizeComposer76 } from '#turn/composer-size'
 import type { PreparedTurn } from '#turn/context'
@@ -16,7 +17,6 @@ import { turnAlreadyReplied81 } from '#turn/send-label'
 import { keepFiles } from '#turn/sent-files'
 import { seenReply } from '#turn/status'
 import { isBusyChat } from '#turn/stop'
-import { isAnsweredElsewhere } from '#turn/tabs'
 
 const { runBackgroundGesture } = onFirstCall(() => import('#turn/background-work'), 'runBackgroundGesture')
 /** In the languages whose orders are known. Whatever else has one of these words is looked at and left alone. */

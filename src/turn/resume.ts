@@ -6,20 +6,20 @@ import type { Chat } from '#core/records'
 import { isAnswering } from '#core/running'
 import { session, state } from '#core/state'
 import { followOtherTabs, whenTakenOver } from '#core/storage'
+import { endFormerSigns, runsElsewhere } from '#core/tabs'
 import { wholeChat } from '#core/whole-chats'
 import { isProven, probe } from '#relay/connection'
 import { pendingTurn177 } from '#render/failure-answers'
 import { sendBackground81 } from '#turn/background'
 import { filesOf } from '#turn/retry'
 import { noteResumeExhausted81, resumesSpent, resumeTries81, turnAlreadyReplied81 } from '#turn/send-label'
-import { endFormerSigns, runsElsewhere } from '#turn/tabs'
 
 /** Takes up what was cut off. It runs at the start, when the connection is back, and when a chat is opened. */
 export function resumePending57(): void {
   if (session.isTemporary || !isMainTab()) return
   guard('Taking up builds', () => late.resumeBuilds?.(), undefined)
   resumeTurns()
-  void late.r6RecoverOutbox20?.()
+  void guard('Settling former work', () => late.settleFormerWork(), undefined)
   if (state.currentChatId) void late.r6DrainInbox20?.(state.currentChatId, 'input')
 }
 

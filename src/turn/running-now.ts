@@ -4,12 +4,12 @@ import type { Chat, Message } from '#core/records'
 import { newestGeneration, runningGenerations } from '#core/running'
 import type { RunningWork } from '#core/running-work'
 import { state } from '#core/state'
+import { answersElsewhere } from '#core/tabs'
 import { _readQueue, type QueueEntry, removeQueued20 } from '#relay/offline-queue'
 import { isRecord } from '#rules/record'
 import { cut } from '#rules/text'
 import { markSendState20 } from '#turn/send-label'
 import { stopTurn } from '#turn/stop'
-import { answersElsewhere } from '#turn/tabs'
 
 const longestText = 120
 const stalled = 'Connection quiet for 30 seconds — trying the next way to reach the service.'
@@ -26,7 +26,9 @@ export function runningNow(): RunningWork[] {
     const isUnderWay = generations.some(({ messageId20 }) => messageId20 && messageId20 === message?.id20)
     return isUnderWay ? [] : [toBeSent(entry, chat, message)]
   })
-  return [...answers, ...answersElsewhere().map(inAnotherTab), ...waiting]
+  const jobs = new Set(state.r6SubagentJobs20.map((job) => (job as { id?: string }).id))
+  const elsewhere = answersElsewhere().filter(({ messageId }) => !jobs.has(messageId))
+  return [...answers, ...elsewhere.map(inAnotherTab), ...waiting]
 }
 
 function answering(generation: Generation): RunningWork {

@@ -5,12 +5,12 @@ import type { Chat, Message } from '#core/records'
 import { isAnswering, runningGenerations } from '#core/running'
 import { state } from '#core/state'
 import { followOtherTabs, save } from '#core/storage'
+import { isAnsweredElsewhere, onceFree } from '#core/tabs'
 import { isQueued, removeQueued20 } from '#relay/offline-queue'
 import { isFailed, pendingTurn177 } from '#render/failure-answers'
 import type { Turn } from '#turn/context'
 import { holdFlush } from '#turn/flush-lock'
 import { setStatus } from '#turn/status'
-import { isAnsweredElsewhere, onceFree } from '#turn/tabs'
 
 declare module '#core/records' {
   interface Chat {

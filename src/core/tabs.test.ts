@@ -11,7 +11,7 @@ afterEach(() => vi.useRealTimers())
 async function openTab() {
   vi.resetModules()
   sessionStorage.clear()
-  return import('#turn/tabs')
+  return import('#core/tabs')
 }
 
 const turn = () => ({ generation: { messageId20: 'm' } as Generation })

@@ -1,9 +1,9 @@
 import { readDevice, removeDevice, writeDevice } from '#core/device-store'
+import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { newId } from '#core/ids'
 import { count, text } from '#core/readers'
 import { recordOf } from '#rules/record'
-import type { RunningTurn } from '#turn/context'
 
 /**
  * Several tabs may be open, and each sees the chats of all. A tab that answers a message gives a sign of life for it in
@@ -29,19 +29,24 @@ declare module '#core/generation' {
   }
 }
 
-const held = new Set<RunningTurn['generation']>()
+/** What this tab works for, and how often: trying again while the first try still ends is no conflict. */
+const held = new Map<string, number>()
 let beat: ReturnType<typeof setInterval> | undefined
 
-export function holdTurn({ generation }: Pick<RunningTurn, 'generation'>): void {
-  const { messageId20 } = generation
-  if (!messageId20) return
-  held.add(generation)
+export function holdTurn({ generation }: { generation: Generation }): void {
+  if (generation.messageId20) generation.release = holdWork(generation.messageId20)
+}
+
+/** Lets other tabs know that this one works for it, until the answer is called. */
+export function holdWork(id: string): () => void {
+  held.set(id, (held.get(id) ?? 0) + 1)
   giveSigns()
   beat ??= setInterval(giveSigns, everyMs)
-  const freeLock = holdLock(messageId20)
-  generation.release = () => {
-    held.delete(generation)
-    if (![...held].some((other) => other.messageId20 === messageId20)) removeDevice(signOf(messageId20))
+  const freeLock = holdLock(id)
+  return () => {
+    const left = (held.get(id) ?? 1) - 1
+    if (left > 0) held.set(id, left)
+    else if (held.delete(id)) removeDevice(signOf(id))
     if (held.size === 0) {
       clearInterval(beat)
       beat = undefined
@@ -52,15 +57,14 @@ export function holdTurn({ generation }: Pick<RunningTurn, 'generation'>): void 
 
 /** What broke off with the last page of this tab may be taken up at once, here or in another tab. */
 export function endFormerSigns(): void {
-  const running = new Set([...held].map(({ messageId20 }) => messageId20))
   for (const key of Object.keys(localStorage)) {
     const id = key.startsWith(signOf('')) ? key.slice(signOf('').length) : ''
-    if (id && !running.has(id) && !isAnsweredElsewhere(id)) removeDevice(signOf(id))
+    if (id && !held.has(id) && !isAnsweredElsewhere(id)) removeDevice(signOf(id))
   }
 }
 
 function giveSigns(): void {
-  for (const { messageId20 } of held) writeDevice(signOf(messageId20!), { tab, at: Date.now() })
+  for (const id of held.keys()) writeDevice(signOf(id), { tab, at: Date.now() })
 }
 
 function holdLock(messageId: string): () => void {
@@ -68,7 +72,6 @@ function holdLock(messageId: string): () => void {
   const over = new Promise<void>((release) => {
     free = release
   })
-  // Trying again while the first try still ends is no conflict.
   void navigator.locks?.request(lockOf(messageId), { mode: 'shared' }, () => over).catch(() => undefined)
   return free
 }

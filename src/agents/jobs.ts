@@ -1,0 +1,117 @@
+import { createSubagentJobs, type JobEnd, type SubagentJob } from '#agents/runtime/jobs'
+import type { OutboxRow } from '#agents/runtime/outbox'
+import { r6OutboxFor20 } from '#agents/runtime-services'
+import { changed } from '#chats/changed'
+import { appendChatMessage20 } from '#chats/message'
+import { guard } from '#core/guard'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { holdWork, runsElsewhere } from '#core/tabs'
+import { wholeChat } from '#core/whole-chats'
+import { cut, textOf } from '#rules/text'
+
+declare module '#core/records' {
+  interface Message {
+    /** The report that it delivers. */
+    outboxId20?: string
+  }
+}
+
+const mostJobs = 100
+const longestReport = 2000
+
+/** Those that run in this page. Each gives the other tabs a sign of life until its end. */
+const running = new Map<string, () => void>()
+
+const jobs = () => state.r6SubagentJobs20 as SubagentJob[]
+
+/** Puts on record what runs apart from the user's turns, so that a restart can tell what never finished. */
+export function r6StartSubJob20(type: 'build' | 'subagent', title: string, metadata: object): SubagentJob {
+  const job = createSubagentJobs().start({ type, title, metadata })
+  job.notificationId = `outbox-${job.id}`
+  state.r6SubagentJobs20 = [...jobs(), job].slice(-mostJobs)
+  running.set(job.id, holdWork(job.id))
+  save()
+  return job
+}
+
+/** Null for a record that nobody knows, and for what is no end. */
+export function r6SettleSubJob20(id: string, end: JobEnd): SubagentJob | null {
+  const list = createSubagentJobs()
+  list.fromJSON(jobs())
+  const job = list.settle(id, end)
+  if (!job) return null
+  running.get(id)?.()
+  running.delete(id)
+  save()
+  return job
+}
+
+/** Posts the reports that were written down when the page closed. Answers how many. */
+export async function r6RecoverOutbox20(): Promise<number> {
+  const outbox = r6OutboxFor20()
+  let recovered = 0
+  for (const row of outbox.pending()) {
+    const { ok } = await outbox.deliver(row, () => post(row))
+    if (ok) recovered += 1
+  }
+  if (recovered > 0) save()
+  return recovered
+}
+
+async function post({ id, notification }: OutboxRow): Promise<void> {
+  const chat = await wholeChat(textOf(notification?.to))
+  if (!chat) throw new Error('no-chat')
+  const content = cut(textOf(notification?.text), longestReport)
+  if (!content || chat.messages.some(({ outboxId20 }) => outboxId20 === id)) return
+  tell(chat, content, { outboxId20: id })
+}
+
+function tell(chat: Chat, content: string, more: { outboxId20?: string } = {}): void {
+  appendChatMessage20(chat, { role: 'assistant', content, ts: Date.now(), ...more })
+  chat.updated = Date.now()
+  changed(chat)
+}
+
+export interface Survivors {
+  noticed: number
+  /** Builds, which are taken up again by themselves. */
+  skipped: number
+  settled: number
+  /** Their chats are gone. */
+  silent: number
+}
+
+/** Says once, in its chat, what the closed app has left unfinished. */
+export async function checkSurvivingSubagentJobs132(): Promise<Survivors> {
+  const found: Survivors = { noticed: 0, skipped: 0, settled: 0, silent: 0 }
+  for (const job of [...jobs()]) await guard('Settling what broke off', () => settleFormer(job, found), undefined)
+  return found
+}
+
+async function settleFormer(job: SubagentJob, found: Survivors): Promise<void> {
+  if (!job?.id || job.state !== 'running' || running.has(job.id)) return
+  if (await runsElsewhere(job.id, () => void checkSurvivingSubagentJobs132())) return
+  const chatId = textOf(job.metadata?.chatId)
+  if (['building', 'planning', 'verifying'].includes(state.chats[chatId]?.buildJob?.status ?? '')) {
+    found.skipped += 1
+    return
+  }
+  const chat = await wholeChat(chatId)
+  if (!r6SettleSubJob20(job.id, 'cancelled')) return
+  found.settled += 1
+  if (!chat) {
+    found.silent += 1
+    return
+  }
+  tell(chat, noticeOf(job, chat))
+  found.noticed += 1
+}
+
+function noticeOf({ type, title }: SubagentJob, { buildJob }: Chat): string {
+  const notice = `“${title || 'Subagent job'}” was still running when the app closed — it didn’t finish.`
+  if (type !== 'build') return `${notice} It can’t resume from here — nothing was saved to continue from.`
+  const canGoOn = ['paused', 'idle'].includes(buildJob?.status ?? '')
+  return canGoOn ? `${notice} Say continue in this chat to pick it up.` : notice
+}
