@@ -8,7 +8,7 @@ import { forgetPlanLeft20, r6PlanText20 } from '#agents/runtime-state'
 import { selfChatPlace160 } from '#agents/self-chat-place'
 import { r6ChannelBlock20 } from '#agents/step-set-up'
 import { offer, onFirstCall } from '#core/late'
-import type { Chat, Message } from '#core/records'
+import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 
@@ -64,6 +64,14 @@ const agents = {
   ...onFirstCall(() => import('#agents/export'), 'exportChat129', 'exportChatCsv', 'exportChatMarkdown159'),
   ...onFirstCall(() => import('#agents/sent'), 'showSent132'),
   ...onFirstCall(() => import('#agents/agent-model'), 'r6ResolveModel20'),
+  /** Only a chat that builds keeps messages waiting. */
+  async r6DrainInbox20(chatId: string, scope: 'input' | 'steer'): Promise<void> {
+    if (state.chats[chatId]?.buildJob) await (await import('#agents/steering')).r6DrainInbox20(chatId, scope)
+  },
+  ...onFirstCall(
+    () => import('#agents/revert-sheets'),
+    ...(['revertStage132', 'restoreBuild', 'openDiffReview132', 'openPartDelete132'] as const),
+  ),
   /** Puts on record what runs apart from the user's turns, so that a restart can tell what never finished. */
   ...onFirstCall(() => import('#agents/jobs'), 'r6StartSubJob20', 'r6SettleSubJob20'),
   /** What a model is told that works on such a record. */
@@ -83,15 +91,6 @@ type Agents = typeof agents
 
 declare module '#core/late' {
   interface Offers extends Agents {}
-
-  interface Wishes {
-    r6DrainInbox20(chatId: string, scope: 'input' | 'steer'): Promise<unknown>
-    /** The build's files as they were before the message's turn: all or some of them, and back again. */
-    revertStage132(chat: Chat, message: Message): void
-    unrevertMessage131(chat: Chat, message: Message): object | null
-    openDiffReview132(chat: Chat, message: Message): void
-    openPartDelete132(chat: Chat, message: Message): void
-  }
 }
 
 offer(agents)

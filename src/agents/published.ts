@@ -3,10 +3,14 @@ import { r6MergedDecision131 } from '#agents/denials'
 import { compactionDue131, runCompactionFold132 } from '#agents/fold'
 import { compactionNote131, compactionThinking131 } from '#agents/fold-note'
 import { isIgnored131, readIgnore131 } from '#agents/ignore'
+import { checkSurvivingSubagentJobs132 } from '#agents/jobs'
 import { recordLastSent132 } from '#agents/last-sent'
 import * as records from '#agents/records'
+import * as revert from '#agents/revert'
+import * as sheets from '#agents/revert-sheets'
 import { showSent132 } from '#agents/sent'
 import * as settings from '#agents/settings-file'
+import { rehydrateInbox132 } from '#agents/steering'
 import { agentSteps131, stepCap131, windDownBuild131 } from '#agents/wind-down'
 import { filterModelPicker132 } from '#assistant/model-picker'
 import { confirmDlg132, toast132 } from '#kit/dialogs'
@@ -41,6 +45,8 @@ export const Vexora131 = {
   migrationBackupKey: settings.migrationBackupKey131,
   restoreMigrationBackup: settings.restoreMigrationBackup131,
   retryLine: retryLine131,
+  revertMessage: revert.revertMessage131,
+  unrevertMessage: revert.unrevertMessage131,
 }
 
 export const Vexora132 = {
@@ -55,4 +61,12 @@ export const Vexora132 = {
   sessionsActiveGet: events.sessionsActiveGet132,
   waitJobStatus: events.waitJobStatus132,
   runCompactionFold: runCompactionFold132,
+  revertStage: sheets.revertStage132,
+  revertMessageStaged: revert.revertMessageStaged132,
+  openDiffReview: sheets.openDiffReview132,
+  renderDiffReview: sheets.renderDiffReview132,
+  openPartDelete: sheets.openPartDelete132,
+  deleteMessagePart: revert.deleteMessagePart132,
+  rehydrateInbox: rehydrateInbox132,
+  checkSurvivingSubagentJobs: checkSurvivingSubagentJobs132,
 }

@@ -27,7 +27,7 @@ export function r6OutboxFor20(): ReportOutbox {
 /** Lets in what waits for a chat. While it builds that stays outside: the end of the run rings again. */
 export function r6DoorbellDrain20(chatId: string, scope: Scope = 'input'): void {
   if (r6Flow20.get(chatId)?.buildBusy !== false) return
-  void guard('Letting in what waits', async () => late.r6DrainInbox20?.(chatId, scope), undefined)
+  void guard('Letting in what waits', async () => late.r6DrainInbox20(chatId, scope), undefined)
 }
 
 /** The file that was put aside is done, and whoever waits for it hears so. Null where nothing ever was. */

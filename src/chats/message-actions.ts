@@ -152,19 +152,16 @@ addControls({
     icon: 'undo',
     rows: ['assistant'],
     in: 'bar',
-    when: (message) => canRevert(message) && late.revertStage132,
-    press: ({ message, chat }) => {
-      if (!isReverted(message)) late.revertStage132?.(chat, message)
-      else if (late.unrevertMessage131?.(chat, message)) changed(chat)
-    },
+    when: canRevert,
+    press: ({ message, chat }) => (isReverted(message) ? late.restoreBuild : late.revertStage132)(chat, message),
   },
   'data-review132': {
     title: 'Review changes',
     icon: 'review',
     rows: ['assistant'],
     in: 'bar',
-    when: (message) => canRevert(message) && late.openDiffReview132,
-    press: ({ message, chat }) => late.openDiffReview132?.(chat, message),
+    when: canRevert,
+    press: ({ message, chat }) => late.openDiffReview132(chat, message),
   },
   'data-quote': {
     title: 'Quote selection',
@@ -178,9 +175,9 @@ addControls({
     title: 'Delete one step',
     icon: 'delete-step',
     rows: ['assistant'],
-    in: 'bar',
-    when: ({ steps }) => steps?.length && late.openPartDelete132,
-    press: ({ message, chat }) => late.openPartDelete132?.(chat, message),
+    in: 'menu',
+    when: ({ steps }) => steps?.length,
+    press: ({ message, chat }) => late.openPartDelete132(chat, message),
   },
 
   'data-more-report68': {

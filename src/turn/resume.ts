@@ -20,7 +20,7 @@ export function resumePending57(): void {
   guard('Taking up builds', () => late.resumeBuilds?.(), undefined)
   resumeTurns()
   void guard('Settling former work', () => late.settleFormerWork(), undefined)
-  if (state.currentChatId) void late.r6DrainInbox20?.(state.currentChatId, 'input')
+  if (state.currentChatId) void late.r6DrainInbox20(state.currentChatId, 'input')
 }
 
 export function watchForResumes(): void {

@@ -1,0 +1,64 @@
+import { beforeEach, expect, test } from 'vitest'
+import * as changes from '#agents/file-changes'
+import type { BuildJob } from '#builder/offers'
+import { newChat } from '#chats/new-chat'
+import { late } from '#core/late'
+import { freshState } from '../../tests/support/fresh-state'
+
+beforeEach(() => {
+  freshState()
+  late.assertBuildWriteAllowed20 = (_chat, _job, path) => {
+    if (path.startsWith('locked')) throw new Error('Not part of this build')
+  }
+})
+
+const files = { 'a.js': 'one\ntwo\nthree\n', 'b.js': 'one “two”\n' }
+
+test('a patch lands whole or not at all', () => {
+  const cases: [patch: string, expected: object][] = [
+    ['Here it is:\n```\n--- a.js\n@@ update\n one\n-two\n+2\n```', { ok: true, content: 'one\n2\nthree\n' }],
+    ['--- b.js\n@@ update\n-one "two"\n+one', { ok: true, retried: true }],
+    ['--- a.js\n@@ update\n-two\n+2\n--- b.js\n@@ update\n-nowhere at all\n+x', { reason: 'edit-miss', path: 'b.js' }],
+    ['--- a.js\n@@ update\n-nowhere\n+2\n--- c.js\n@@ add\n+x', { reason: 'partial-patch', path: 'c.js' }],
+    ['--- a.js\n@@ add\n+x', { reason: 'add-exists' }],
+    ['--- a.js\n@@ update\n-two\n+2\n--- ../c.js\n@@ add\n+x', { reason: 'path-not-allowed', path: '../c.js' }],
+    ['--- a.js\n@@ move C:/c.js', { reason: 'path-not-allowed', path: 'C:/c.js' }],
+    ['--- locked.js\n@@ add\n+x', { reason: 'path-not-allowed', path: 'locked.js' }],
+    ['--- a.js\none', { reason: 'parse-failed' }],
+    ['I can’t do that.', { reason: 'no-patch' }],
+  ]
+  for (const [patch, expected] of cases) {
+    const job: BuildJob = { files: { ...files } }
+    const result = changes.r6ApplyPatchToJob20(newChat(), job, patch, 'a.js')
+    expect(result, patch).toMatchObject(expected)
+    if (!result.ok) expect(job.files).toEqual(files)
+  }
+})
+
+test('the line on what a build has changed counts a move as one', () => {
+  const line = (now: Record<string, string>, moves130: BuildJob['moves130'] = []) =>
+    changes.r6TurnDiffLine20({ files: now, moves130, r6TurnStart20: { at: 1, files } })
+  expect(line(files)).toBeNull()
+  expect(line({ 'a.js': 'one', 'c.js': files['b.js'], 'd.js': '' }, [{ from: 'b.js', to: 'c.js' }])).toBe(
+    'Changed in this build: +1 new, 1 changed, 1 moved — a.js, d.js, M c.js',
+  )
+  expect(line({ 'a.js': files['a.js'] })).toBe('Changed in this build: -1 removed — b.js')
+})
+
+test('each planned file is a task, which begins anew only when the plan has changed', () => {
+  const job: BuildJob = { manifest: [{ path: 'a.js' }, { path: 'b.js' }] }
+  changes.r6TodoInit20(job)
+  changes.r6TodoSet20(job, 'a.js', 'completed')
+  changes.r6TodoSet20(job, 'b.js', 'in_progress')
+  changes.r6TodoInit20(job)
+  expect(changes.r6TodoSummary20(job)).toBe('1/2 done, 1 in progress')
+  job.manifest!.push({ path: 'c.js' })
+  changes.r6TodoInit20(job)
+  expect([changes.r6TodoSummary20(job), changes.r6TodoSummary20({})]).toEqual(['0/3 done', ''])
+})
+
+test('an undo names what stood there before, and all that was touched', () => {
+  const undo = { kind: 'job', files: { 'a.js': 'old', 'new.js': null } }
+  expect(changes.r6UndoFiles20(undo)).toEqual({ prev: { 'a.js': 'old' }, paths: ['a.js', 'new.js'] })
+  expect(changes.r6UndoFiles20(undefined)).toBeNull()
+})

@@ -1,0 +1,176 @@
+import { type DiffEntry, turnDiff } from '#agents/runtime/diffs'
+import { applyEdit } from '#agents/runtime/edit-match'
+import type { Snapshot } from '#agents/runtime/files'
+import { createParkedSteps, type ParkedStep } from '#agents/runtime/jobs'
+import { applyPatch, type Hunk, hunkLines, parsePatch, sideOf } from '#agents/runtime/patch'
+import { createTodoList, type TodoItem, type TodoStatus } from '#agents/runtime/todo-list'
+import { r6FlowFor20 } from '#agents/steering'
+import type { BuildJob } from '#builder/offers'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { isRecord, recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
+
+declare module '#builder/offers' {
+  interface BuildJob {
+    /** What is being written at the moment. */
+    current?: string
+    /** The files as they were when the run began. */
+    r6TurnStart20?: Snapshot
+    moves130?: { from: string; to: string }[]
+    r6Todos20?: TodoItem[]
+  }
+}
+
+export type JobPatch =
+  | { ok: true; content: string | null; diffs: DiffEntry[]; retried?: true }
+  | { ok: false; reason: string; path?: string; hint?: string; errors?: string[] }
+
+/**
+ * Applies what a model has answered in place of a whole file: all of it or nothing. Where a place is not found to the
+ * letter, the looser ways of an edit are tried, if the patch does nothing but edit.
+ */
+export function r6ApplyPatchToJob20(chat: Chat, job: BuildJob, answer: string, path?: string): JobPatch {
+  const patch = patchIn(answer)
+  if (!patch) return { ok: false, reason: 'no-patch' }
+  const { ok, hunks, errors } = parsePatch(patch)
+  if (!ok) return { ok: false, reason: 'parse-failed', errors }
+  const paths = hunks.flatMap(({ path: from, target }) => (target === undefined ? [from] : [from, target]))
+  const forbidden = paths.find((each) => !mayWrite(chat, job, each, hunks))
+  if (forbidden) return { ok: false, reason: 'path-not-allowed', path: forbidden }
+  const applied = applyPatch(job.files, patch)
+  if (applied.ok) return land(job, applied.files, hunks, applied.diffs, path)
+  if (applied.reason === 'parse-failed') return { ok: false, reason: applied.reason, errors: applied.errors }
+  if (applied.reason !== 'update-context-missing') return { ok: false, reason: applied.reason, path: applied.path }
+  const other = hunks.find(({ op }) => op !== 'update')
+  if (other) return { ok: false, reason: 'partial-patch', path: other.path }
+  return editInstead(job, hunks, path)
+}
+
+/** From its first file on; what a model says before that is no part of it. */
+function patchIn(answer: string): string | null {
+  const lines = textOf(answer).split('\n')
+  const start = lines.findIndex((line) => /^---\s+\S+\s*$/.test(line))
+  return start < 0
+    ? null
+    : lines
+        .slice(start)
+        .join('\n')
+        .replace(/\n```\s*$/, '')
+}
+
+/** A file may go wherever it is moved from: the plan takes its new place. */
+function mayWrite(chat: Chat, job: BuildJob, path: string, hunks: readonly Hunk[]): boolean {
+  if (!isSafePath(path)) return false
+  const source = hunks.find(({ target }) => target === path)?.path
+  try {
+    if (!late.assertBuildWriteAllowed20) return false
+    late.assertBuildWriteAllowed20(chat, job, source ?? path)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** It stays inside the project, on every system. */
+export function isSafePath(given: string): boolean {
+  const path = given.trim().replaceAll('\\', '/').replace(/^\.\//, '')
+  if (/^(?:\/|[a-z]:)|\0/i.test(path)) return false
+  return path.split('/').every((part) => part !== '' && part !== '.' && part !== '..')
+}
+
+function land(
+  job: BuildJob,
+  files: Record<string, string>,
+  hunks: readonly Hunk[],
+  diffs: DiffEntry[],
+  path?: string,
+): JobPatch {
+  job.files = files
+  for (const hunk of hunks) if (hunk.op === 'add' || hunk.op === 'update') r6TodoSet20(job, hunk.path, 'completed')
+  return { ok: true, content: (path !== undefined && files[path]) || null, diffs }
+}
+
+function editInstead(job: BuildJob, hunks: readonly Hunk[], path?: string): JobPatch {
+  const files = new Map(Object.entries(recordOf(job.files)).map(([name, text]) => [name, textOf(text)]))
+  const diffs: DiffEntry[] = []
+  for (const hunk of hunks) {
+    const lines = hunkLines(hunk)
+    const [old, now] = [sideOf(lines, '+'), sideOf(lines, '-')]
+    if (old.length === 0 && now.length === 0) continue
+    const edit = applyEdit(files.get(hunk.path) ?? '', old.join('\n'), now.join('\n'))
+    if (!edit.ok) {
+      const hint = 'hint' in edit ? edit.hint : edit.reason
+      return { ok: false, reason: 'edit-miss', path: hunk.path, hint }
+    }
+    const [before, after] = [files.get(hunk.path), edit.content]
+    files.set(hunk.path, after)
+    diffs.push(...turnDiff({ [hunk.path]: before }, { [hunk.path]: after }).files)
+  }
+  const result = land(job, Object.fromEntries(files), hunks, diffs, path)
+  return result.ok ? { ...result, retried: true } : result
+}
+
+/** One line on what the run has changed so far. */
+export function r6TurnDiffLine20(job: BuildJob): string | null {
+  if (!job.r6TurnStart20) return null
+  let files = turnDiff(job.r6TurnStart20.files, job.files).files
+  const moved: string[] = []
+  for (const { from, to } of job.moves130 ?? []) {
+    const isMove = [
+      files.some(({ path, kind }) => path === from && kind === 'deleted'),
+      files.some(({ path, kind }) => path === to && kind === 'added'),
+    ]
+    if (isMove.includes(false)) continue
+    files = files.filter(({ path }) => path !== from && path !== to)
+    moved.push(`M ${to}`)
+  }
+  const paths = [...files.map(({ path }) => path), ...moved]
+  if (paths.length === 0) return null
+  const count = (kind: DiffEntry['kind']) => files.filter((file) => file.kind === kind).length
+  const counts = [
+    count('added') > 0 && `+${count('added')} new`,
+    count('changed') > 0 && `${count('changed')} changed`,
+    count('deleted') > 0 && `-${count('deleted')} removed`,
+    moved.length > 0 && `${moved.length} moved`,
+  ]
+  return `Changed in this build: ${counts.filter(Boolean).join(', ')} — ${paths.join(', ')}`
+}
+
+/** A task for each planned file. Those that are there already keep what has become of them. */
+export function r6TodoInit20(job: BuildJob): void {
+  if (!Array.isArray(job.manifest)) return
+  const paths = job.manifest.map((entry) => textOf(recordOf(entry).path)).filter(Boolean)
+  const there = new Set(job.r6Todos20?.map(({ text }) => text))
+  if (job.r6Todos20?.length === paths.length && paths.every((path) => there.has(path))) return
+  const list = createTodoList()
+  for (const path of paths) list.add(path)
+  job.r6Todos20 = [...list.items]
+}
+
+export function r6TodoSet20({ r6Todos20 = [] }: BuildJob, path: string, status: TodoStatus): void {
+  const item = r6Todos20.find(({ text }) => text === path)
+  if (item) item.status = status
+}
+
+/** "1/3 done, 1 in progress" */
+export function r6TodoSummary20({ r6Todos20 = [] }: BuildJob): string {
+  const list = createTodoList()
+  for (const { text, status } of r6Todos20) if (text) list.setStatus(list.add(text).id, status)
+  return list.items.length > 0 ? list.summary() : ''
+}
+
+/** The run has not come to this file. Whoever waits for it hears when it is there. */
+export function r6ParkedPark20(chatId: string, path: string, notify?: ParkedStep['notify']): ParkedStep | null {
+  const flow = r6FlowFor20(chatId)
+  if (!flow) return null
+  flow.parked ??= createParkedSteps()
+  return flow.parked.park(path, { path }, notify)
+}
+
+/** What a build has overwritten, and all that it has touched: what is in the second alone was new. */
+export function r6UndoFiles20(undo: BuildJob['undo20']): { prev: Record<string, string>; paths: string[] } | null {
+  if (!isRecord(undo?.files)) return null
+  const old = Object.entries(undo.files).flatMap(([path, text]) => (text === null ? [] : [[path, text] as const]))
+  return { prev: Object.fromEntries(old), paths: Object.keys(undo.files) }
+}

@@ -1,0 +1,93 @@
+import type { DiffEntry, TurnDiff } from '#agents/runtime/diffs'
+import { captureSnapshot, diffSnapshots, type Snapshot } from '#agents/runtime/files'
+import type { Chat, Message } from '#core/records'
+import { save } from '#core/storage'
+import { isRecord, recordOf } from '#rules/record'
+
+declare module '#core/records' {
+  interface Message {
+    /** A build has ended here; `start` are its files from before. */
+    buildUndo131?: { start?: Snapshot; at?: number }
+    /** While the files are as they were before the build; `buildRedo131` holds those it had made. */
+    reverted131?: boolean
+    buildRedo131?: Snapshot
+    buildRevertDiff132?: TurnDiff
+    diffReviewed132?: { at: number }
+  }
+}
+
+export interface RevertResult {
+  ok: true
+  changed: number
+  /** Files that the build had made, which are gone now. */
+  dropped: number
+}
+
+/** What going back would do, file by file. Null where the message ends no build, or the chat has none any more. */
+export function revertFiles(chat: Chat, message: Message): DiffEntry[] | null {
+  const start = message.buildUndo131?.start
+  return start && chat.buildJob ? diffSnapshots(captureSnapshot(chat.buildJob.files), start).files : null
+}
+
+/** What has changed since the build began, by later ones too. */
+export function reviewFiles(chat: Chat, message: Message): DiffEntry[] | null {
+  const start = message.buildUndo131?.start
+  return start && chat.buildJob ? diffSnapshots(start, captureSnapshot(chat.buildJob.files)).files : null
+}
+
+/** The files named go back to how they were before the build; the others stay. */
+export function revertMessageStaged132(chat: Chat, message: Message, paths: Iterable<string>): RevertResult | null {
+  const start = message.buildUndo131?.start
+  const job = chat.buildJob
+  if (!isRecord(start?.files) || !job) return null
+  const before = captureSnapshot(job.files)
+  const files = new Map(Object.entries(before.files))
+  for (const path of paths) {
+    if (Object.hasOwn(start.files, path)) files.set(path, start.files[path]!)
+    else files.delete(path)
+  }
+  const after = captureSnapshot(Object.fromEntries(files))
+  job.files = after.files
+  const diff = diffSnapshots(before, after)
+  Object.assign(message, { reverted131: true, buildRedo131: before, buildRevertDiff132: diff })
+  save(chat)
+  return { ok: true, changed: diff.changedFiles, dropped: goneFrom(before, after) }
+}
+
+const goneFrom = (before: Snapshot, after: Snapshot) =>
+  Object.keys(before.files).filter((path) => !Object.hasOwn(after.files, path)).length
+
+export function revertMessage131(chat: Chat, message: Message): RevertResult | null {
+  const paths = revertFiles(chat, message)?.map(({ path }) => path)
+  return paths ? revertMessageStaged132(chat, message, paths) : null
+}
+
+/** The files are again as the build had left them. */
+export function unrevertMessage131(chat: Chat, message: Message): { ok: true; dropped: number } | null {
+  const { buildRedo131: redo } = message
+  const job = chat.buildJob
+  if (!isRecord(redo?.files) || !job) return null
+  const [before, after] = [captureSnapshot(job.files), captureSnapshot(redo.files)]
+  job.files = after.files
+  delete message.reverted131
+  delete message.buildRedo131
+  save(chat)
+  return { ok: true, dropped: goneFrom(before, after) }
+}
+
+/** A step goes for good, and with it what the chat's log says of it; the rest of the message stays. */
+export function deleteMessagePart132(chat: Chat, message: Message, place: number): boolean {
+  const { steps, runId83 } = message
+  const step = steps?.[place]
+  if (!steps || step === undefined) return false
+  steps.splice(place, 1)
+  const log = chat.eventLog20
+  if (log) {
+    log.records = log.records.filter(({ type, data }) => {
+      const { title, runId } = recordOf(data)
+      return type !== 'message.part.delta' || title !== step || (runId83 && runId !== runId83)
+    })
+  }
+  save(chat)
+  return true
+}

@@ -1,0 +1,75 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { InboxRows } from '#agents/runtime/claims'
+import { r6Flow20 } from '#agents/runtime-state'
+import { r6DrainInbox20, r6FlowFor20, r6IsSteer20 } from '#agents/steering'
+import { newChat } from '#chats/new-chat'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { freshState } from '../../tests/support/fresh-state'
+
+const sent = vi.fn(() => true)
+
+beforeEach(() => {
+  freshState()
+  r6Flow20.clear()
+  sent.mockClear()
+  late.sendBackground81 = sent
+})
+
+/** With a message for each text, as it is sent during a build. */
+function chatWith(...texts: string[]): Chat {
+  const messages = texts.map((content, place) => ({ role: 'user' as const, content, ts: place, id20: `m${place}` }))
+  const chat = Object.assign(newChat(), { messages, buildJob: { status: 'done' } })
+  state.chats[chat.id] = chat
+  state.currentChatId = chat.id
+  return chat
+}
+
+test('a correction opens like one, or names a file of the build', () => {
+  const job = { current: 'src/app.js', manifest: [{ path: 'style.css' }] }
+  const steers = ['Actually, make it blue', 'no, the other one', 'the button in STYLE.css is too big', 'hold on']
+  const requests = ['', 'no idea yet', 'Fixture list please', 'write me a poem']
+  expect(steers.filter((text) => !r6IsSteer20(text, job))).toEqual([])
+  expect(requests.filter((text) => r6IsSteer20(text, job))).toEqual([])
+})
+
+test('one message at a time runs as a turn, corrections first, and the others wait', async () => {
+  const chat = chatWith('A poem', 'A song', 'Make it blue')
+  const { inbox } = r6FlowFor20(chat.id)!
+  inbox.enqueue('A poem', { msgId20: 'm0' })
+  inbox.enqueue('A song', { msgId20: 'm1' })
+  inbox.steer('Make it blue', { msgId20: 'm2' })
+  // The page is left and opened anew.
+  await vi.waitFor(async () => expect(await InboxRows.list(chat.id)).toHaveLength(3))
+  r6Flow20.clear()
+  for (const [kind, text, id] of [
+    ['steer', 'Make it blue', 'm2'],
+    ['input', 'A poem', 'm0'],
+  ]) {
+    expect(await r6DrainInbox20(chat.id, 'input')).toEqual({ drained: true, kind })
+    expect(sent).toHaveBeenLastCalledWith(chat.id, text, id)
+  }
+  chat.messages = []
+  await r6DrainInbox20(chat.id, 'input')
+  expect(sent).toHaveBeenCalledTimes(2)
+  expect(await r6DrainInbox20(chat.id, 'input')).toEqual({ drained: false, reason: 'empty' })
+})
+
+test('nothing is let in while the chat builds, is paused, or is not open', async () => {
+  const chat = chatWith('A poem')
+  const reason = async () => r6DrainInbox20(chat.id, 'input')
+  r6FlowFor20(chat.id)!.inbox.enqueue('A poem', { msgId20: 'm0' })
+  for (const [status, expected] of [
+    ['building', 'build-running'],
+    ['paused', 'build-stopped'],
+  ]) {
+    chat.buildJob = { status: status! }
+    expect(await reason()).toEqual({ drained: false, reason: expected })
+  }
+  chat.buildJob = { status: 'done' }
+  state.currentChatId = 'other'
+  expect(await reason()).toEqual({ drained: false, reason: 'other-chat' })
+  expect(await r6DrainInbox20('unknown', 'input')).toEqual({ drained: false, reason: 'no-chat' })
+  expect(sent).not.toHaveBeenCalled()
+})
