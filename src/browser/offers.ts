@@ -1,5 +1,5 @@
 import { lvVaultId5, vaultAuth76 } from '#browser/logins/identity'
-import { hasTaskLeft, lvTaskReopenable32, lvTaskWorking33, taskAtWork } from '#browser/task/latest'
+import { hasTaskLeft, lvAskWaitForChat76, lvTaskReopenable32, lvTaskWorking33, taskAtWork } from '#browser/task/latest'
 import type { BrowserTask } from '#chats/browser-cards'
 import { addPresses } from '#chats/row-parts'
 import { late, offer, onFirstCall } from '#core/late'
@@ -45,6 +45,7 @@ const browser = {
   VexoraBrowserCard,
   lvVaultId5,
   vaultAuth76,
+  lvAskWaitForChat76,
   lvTaskReopenable32,
   lvTaskWorking33,
   taskAtWork,
@@ -52,7 +53,7 @@ const browser = {
   async resumeChatTasks76(): Promise<void> {
     if (hasTaskLeft()) (await import('#browser/run/end')).goOnAfterReload()
   },
-  ...onFirstCall(() => import('#browser/run/end'), 'lvEndTask13'),
+  ...onFirstCall(() => import('#browser/run/end'), 'lvEndTask13', 'lvFeedAnswer76'),
   ...onFirstCall(() => import('#browser/task/start'), 'lvStartTask5'),
   ...onFirstCall(() => import('#browser/workspace/view'), 'ensureWorkspace'),
   ...onFirstCall(() => import('#browser/deep-read'), 'browseDeep88'),
@@ -95,15 +96,9 @@ declare module '#core/late' {
     newestLiveBrowserMsg20(chat: Chat): Message | null
     /** Tells a model that some task waits for a sign-in code, and for which site; never the code. */
     lvCodeWaitMarker107(): string
-    /** The chat's task message, while its question waits for an answer. */
-    lvAskWaitForChat76(
-      chatId: string,
-    ): { ask76?: { question: string; choices?: { id: string; label: string }[] } } | null
     /** What is open in the user's own browser, and what was opened there for this chat. */
     myChromeContextLine143(): string
     myChromeHistoryContext143(): string
-    /** True once the task has taken the answer and run on. */
-    lvFeedAnswer76(chatId: string, answer: string, choice: string | null): Promise<boolean>
     /** The sites with a saved login, for a model: empty when there are none, null when they can't be read. */
     vaultHostsContext74(): Promise<string | null>
     /** Names sites and accounts, never a password. */

@@ -11,6 +11,8 @@ declare module '#core/records' {
   interface Message {
     lvTask?: BrowserTask
     lvCard2?: OpenedBrowser
+    /** What its task wants to know of the user. */
+    ask76?: TaskQuestion
   }
 }
 
@@ -34,6 +36,15 @@ export interface BrowserTask {
   /** What it waits before. */
   wallKind77?: TaskWall | ''
   wallHost?: string
+}
+
+export interface TaskQuestion {
+  id: string
+  question: string
+  /** None: any answer will do. */
+  choices: { id: string; label: string }[]
+  at: number
+  done: boolean
 }
 
 export type TaskWall =

@@ -36,7 +36,9 @@ test('a message is shown with its place in the chat', () => {
   chat.messages[3]!.hidden71 = true
   chat.messages[5]!.role = 'assistant'
   state.goals104.list = [{ ...emptyGoal(), title: 'Learn Spanish', timeframe: '2026-09-01' }]
-  late.lvAskWaitForChat76 = () => ({ ask76: { question: 'Which\nseat?', choices: [{ id: 'w', label: 'Window' }] } })
+  const choices = [{ id: 'w', label: 'Window' }]
+  const ask76 = { id: 'a', question: 'Which\nseat?', choices, at: 1, done: false }
+  late.lvAskWaitForChat76 = () => ({ ...said('h'), ask76 })
   const failures = vi.spyOn(failureLog, 'report').mockReturnValue()
   late.apiVaultWaitForChat88 = () => {
     throw new Error('not there')

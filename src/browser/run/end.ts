@@ -3,8 +3,9 @@ import { lv102 } from '#browser/live/record'
 import { lvUnlockLiveSession40 } from '#browser/run/input'
 import { goOnWith } from '#browser/run/loop'
 import { forgetPages } from '#browser/task/ask-goals'
-import { isAtWork } from '#browser/task/latest'
+import { isAtWork, lvAskWaitForChat76 } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
+import { takeAnswer } from '#browser/task/questions'
 import { handTo, invalidateLiveviewTask20, lvRt5, lvStatusFinish30, lvTaskSave5 } from '#browser/task/record'
 import { runTask } from '#browser/task/start'
 import { lvTaskRecord78 } from '#browser/task-list'
@@ -50,6 +51,18 @@ export function lvToggleDrive5(): void {
 /** "I've done it — continue". */
 export function continueTask(message: Message): void {
   if (!goOnWith(message) && isAtWork(message.lvTask)) runTask(message)
+}
+
+/** The user has answered in the chat what the task wanted to know. True once it has gone on. */
+export async function lvFeedAnswer76(chatId: string, answer: string, choice: string | null): Promise<boolean> {
+  const message = lvAskWaitForChat76(chatId)
+  if (!message || !takeAnswer(message, answer, choice)) return false
+  const run = lvRt5.get(message)
+  const hadControl = run?.userReturnedControl
+  continueTask(message)
+  // Whoever answers has done nothing in the page.
+  if (run) run.userReturnedControl = hadControl
+  return true
 }
 
 /** After a reload: what was under way goes on where it was. */

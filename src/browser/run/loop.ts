@@ -1,5 +1,6 @@
 import { lv102 } from '#browser/live/record'
 import { pageOf } from '#browser/live/session'
+import { lvClose102 } from '#browser/live/view'
 import { whyOf } from '#browser/live/worker'
 import { lvAct102 } from '#browser/run/act'
 import { lvDoAction76, type StepFailure } from '#browser/run/actions'
@@ -15,6 +16,7 @@ import { lvRememberSnap21 } from '#browser/task/ask-goals'
 import { lvAutoGate5, lvDetStep10 } from '#browser/task/autopilot'
 import { lvElByRef5, lvPlanGoals5 } from '#browser/task/checklist'
 import { lvLine5 } from '#browser/task/narration'
+import { asksForSecret, lvAskUser76 } from '#browser/task/questions'
 import {
   chatOf,
   handTo,
@@ -33,6 +35,7 @@ import { bwPublish27 } from '#browser/workspace/publish'
 import type { BrowserTask, TaskWall } from '#chats/browser-cards'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { matches, widths } from '#kit/media'
 import { lvHost102 } from '#rules/browser-address'
 import type { PageElement, SnapshotTaken } from '#rules/live-view-routes'
 import { PATIENCE } from '#rules/patience'
@@ -136,13 +139,14 @@ async function makeGoals({ message, task, run }: Job): Promise<Ending | null> {
   return null
 }
 
-const most = { plans: 14, failures: 5, presses: 3, sameStep: 3, silences: 2 }
+const most = { plans: 14, failures: 5, presses: 3, sameStep: 3, silences: 2, questions: 3 }
 
 async function doSteps(job: Job): Promise<Ending | null> {
   const { message, task, run } = job
   let plans = 0
   let failures = 0
   let silences = 0
+  let questions = 0
   while (plans < most.plans && failures < most.failures) {
     await untilOurs(run)
     if (run.stopped) return null
@@ -186,7 +190,19 @@ async function doSteps(job: Job): Promise<Ending | null> {
       job.note = `"done" was not accepted: no words of the page prove the open goals. Go on, quote such words exactly, or be stuck.`
       continue
     }
-    if (first!.action === 'stuck') {
+    if (first!.action === 'ask' && first!.why && questions < most.questions) {
+      questions += 1
+      job.note = ''
+      if (asksForSecret(first!.why)) {
+        if (parkBefore(job, page, 'sign-in')) continue
+      } else {
+        // There the browser lies over the chat, and nobody would see the question.
+        if (lv102.taskMsg === message && !matches(`(min-width: ${widths.lists}px)`)) lvClose102()
+        lvAskUser76(message, first!.why)
+        continue
+      }
+    }
+    if (first!.action === 'stuck' || first!.action === 'ask') {
       const why = cut(first!.why ?? '', 200)
       if (why) task.invalidCompletionReason14 = why
       return why ? { failReason: why, line: `Couldn't go on: ${why}` } : null
@@ -293,7 +309,7 @@ async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]): Prom
     job.note = [...done, more].filter(Boolean).join('\n')
   }
   for (const step of steps) {
-    if (step.action === 'done' || step.action === 'stuck') break
+    if (step.action === 'done' || step.action === 'ask' || step.action === 'stuck') break
     const isTaken = run.owner === 'user'
     await untilOurs(run)
     // Whoever had the page has done something there. And a planner may have taken minutes.

@@ -1,7 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, inject, test, vi } from 'vitest'
 import { lv102 } from '#browser/live/record'
-import { continueTask, lvEndTask13 } from '#browser/run/end'
+import { continueTask, lvEndTask13, lvFeedAnswer76 } from '#browser/run/end'
 import { listLiveSessions } from '#browser/sessions'
+import { lvAskWaitForChat76 } from '#browser/task/latest'
 import type { PlannedStep } from '#browser/task/record'
 import { lvStartTask5 } from '#browser/task/start'
 import { resolveAsk74 } from '#chats/ask-once'
@@ -181,6 +182,22 @@ test('a question is answered from the page, and each goal proved by words that s
   await vi.waitUntil(() => chat.messages.length > 1)
   expect([task.status, task.found14, plans]).toEqual(['completed', [quote], 1])
   expect(chat.messages.at(-1)!.content).toMatch(/^Montags bis freitags von 9 bis 17 Uhr\.\n\n\(Source: orders\.example/)
+})
+
+test('what only the user knows is asked, and the task goes on with the answer', async () => {
+  const ask: PlannedStep = { action: 'ask', why: 'For how many guests?' }
+  const task = await begin({ at: 'http://lamps.example/', goals: [text('39.90 euros')], plan: { 'Blue lamp': [ask] } })
+  await vi.waitUntil(() => task.status === 'needs-you', { timeout: 20_000 })
+  expect(lvAskWaitForChat76(chat.id)).toBe(message)
+  expect(await lvFeedAnswer76(chat.id, '', 'none')).toBe(false)
+  const planned = late.auxCall79!
+  late.auxCall79 = async (prompt, system) =>
+    prompt.includes('For how many guests? — Three')
+      ? JSON.stringify(prompt.includes('Blue lamp') ? press('Red lamp') : { action: 'done' })
+      : planned(prompt, system)
+  expect(await lvFeedAnswer76(chat.id, 'Three', null)).toBe(true)
+  await answering(task, 'allow')
+  expect([task.status, await lvFeedAnswer76(chat.id, 'Four', null)]).toEqual(['completed', false])
 })
 
 test('done is only what the page proves, whatever the model says', async () => {

@@ -41,6 +41,12 @@ export function taskAtWork(chatId: string): Message | null {
   return message && isAtWork(message.lvTask) ? message : null
 }
 
+/** The chat's task, while it waits for an answer in words. */
+export function lvAskWaitForChat76(chatId: string): Message | null {
+  const message = taskAtWork(chatId)
+  return message?.lvTask?.status === 'needs-you' && message.ask76?.done === false ? message : null
+}
+
 /** Something was under way when the page was left. */
 export function hasTaskLeft(): boolean {
   return Object.values(state.chats).some(({ messages }) => messages.some(({ lvTask }) => isAtWork(lvTask)))

@@ -132,6 +132,7 @@ export interface PlannedStep {
     | 'setfile'
     | 'runcode'
     | 'done'
+    | 'ask'
     | 'stuck'
   /** The number of a control in the page as it was read, or its label. */
   element?: number | string
