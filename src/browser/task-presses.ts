@@ -1,15 +1,18 @@
-import { continueTask, lvEndTask13 } from '#browser/run/end'
+import { continueTask, lvEndTask13, lvFeedAnswer76 } from '#browser/run/end'
 import { openFromCard } from '#browser/task-card'
+import { vexoChatOfMsg70 } from '#chats/message'
 import type { Message } from '#core/records'
 
-const presses: Record<string, (message: Message) => unknown> = {
+const presses: Record<string, (message: Message, more: string) => unknown> = {
   open: (message) => openFromCard(message.lvTask?.finalSnapUrl21 || message.lvTask?.url || '', message),
   continue: continueTask,
+  answer: (message, choice) => lvFeedAnswer76(vexoChatOfMsg70(message) ?? '', '', choice),
   stop: (message) => lvEndTask13(message, 'stop'),
   close: (message) => lvEndTask13(message),
 }
 
-/** A button on the card of a task. */
-export function pressOnTask(name: string, message: Message): unknown {
-  return presses[name]?.(message)
+/** A button on the card of a task: "stop", or "answer a" for one of several. */
+export function pressOnTask(button: string, message: Message): unknown {
+  const [, name = '', more = ''] = /^(\S+) ?(.*)$/s.exec(button) ?? []
+  return presses[name]?.(message, more)
 }

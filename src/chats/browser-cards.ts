@@ -104,9 +104,10 @@ addPieces({
     if (role !== 'assistant' || !task?.host) return null
     const card = late.VexoraBrowserCard?.cardHtml(message) ?? plainCard(message, task)
     // Its goals tell of themselves.
-    const told = task.lines?.filter((line) => !line.startsWith('✓ '))
+    const ask = openQuestion(message)
+    const told = task.lines?.filter((line) => !line.startsWith('✓ ') && !(ask && line.startsWith(ask.question)))
     const lines = told?.slice(-6).map((line) => html`<div class="trail-line">${line}</div>`)
-    return html`${card}<div class="bw-task-trail">${resultLine(task)}${goalRows(task)}${lines}${secureStore(message, task)}${taskButtons(message, task)}</div>`
+    return html`${card}${ask && questionCard(message, ask)}<div class="bw-task-trail">${resultLine(task)}${goalRows(task)}${lines}${secureStore(message, task)}${taskButtons(message, task)}</div>`
   },
 })
 
@@ -120,6 +121,20 @@ const walls: Record<string, string> = {
 /** A picture of a page was made here or on the relay. Any other address would be a stranger's. */
 function isShown(shot?: string): boolean {
   return Boolean(shot && loadsByItself(shot, {}))
+}
+
+function openQuestion({ ask76: ask, lvTask: task }: Message): TaskQuestion | null {
+  return ask && !ask.done && task?.status === 'needs-you' && !task.ended ? ask : null
+}
+
+/** Nothing goes on before it is answered, so it must not be overlooked. */
+function questionCard(message: Message, { question, choices: given }: TaskQuestion): Markup {
+  const choices = given.map(({ id, label }) => action(message, `answer ${id}`, label))
+  return html`<div class="card task-question"><strong dir="auto">${question}</strong>${
+    choices.length > 0
+      ? html`<div class="card-buttons">${choices}</div>`
+      : html`<span class="card-note">Write your answer here in the chat.</span>`
+  }</div>`
 }
 
 function plainCard(message: Message, task: BrowserTask): Markup {
@@ -183,7 +198,7 @@ function taskButtons(message: Message, task: BrowserTask): Markup | null {
       html`<button type="button" class="icon-button" title="More actions" aria-label="More actions" data-lv-menu13>…</button>`,
     isOpen && needsUser && canVault && !mcMode19 && action(message, 'vault', 'Sign in with saved login'),
     isOpen && needsUser && wallKind77 !== 'question' && action(message, 'continue', "I've done it — continue"),
-    task.jobId107 && status === 'working' && !task.ended && action(message, 'stop', 'Stop'),
+    task.jobId107 && (status === 'working' || needsUser) && !task.ended && action(message, 'stop', 'Stop'),
     mcFailed19 && action(message, 'switch-cloud', 'Switch to Cloud browser'),
     isDone && late.lvSeedBuild77 && action(message, 'seed-build', 'Build from this'),
     isDone && late.lvSeedDoc77 && action(message, 'seed-doc', 'Save as document'),

@@ -30,6 +30,7 @@ import { type Situation, understandPrompt } from '#understand/prompt'
 import type { Reading, UnderstandDiagnostics } from '#understand/reading'
 import { recordTurn } from '#understand/record-words'
 import { reminderTurn } from '#understand/reminder-words'
+import { answerToTask, likelyAnswer } from '#understand/task-answer'
 import { logDescribeFirstTrace35, newTrace } from '#understand/trace'
 import { intentTextOf, withoutGreeting } from '#understand/turn-text'
 
@@ -101,6 +102,8 @@ function readAlone(now: Situation, generation: Generation): Reading | null {
   // Reminders come first: "Tell me every Sunday how much I spent" is no question of now.
   const kept = guard('Looking for something to remind of or to keep', wish, null)
   if (kept) return as(kept.intent, kept)
+  const answer = guard('Looking for an answer to a task', () => answerToTask(now), null)
+  if (answer) return as('chat', answer)
   const made = guard('Looking for something to make', () => madeAsk(own) ?? codePicture(now.text, own), null)
   if (made) return as(made.intent, { tool: toolArguments.read(made) ?? null })
   const browser = now.chat.build || now.files.length > 0 ? null : lvTurnResolve2(own, now.chat)
@@ -151,6 +154,16 @@ async function askModels(
   if (result.ok && mayHaveMissedService(result.understanding, text) && !generation.stopped) {
     const second = await guard('Looking again for a service', () => attempt(`${prompt}\n${VAULT_FOCUS}`), failed)
     if (second.ok && (second.understanding.modelAsk87 || second.understanding.apiAsk88)) result = second
+  }
+  const answer = result.ok || generation.stopped ? null : likelyAnswer(now)
+  if (answer) {
+    const understanding: Understanding = {
+      intent: 'chat',
+      what_user_wants: text.trim(),
+      requirements: [],
+      ...answer,
+    }
+    return { status: 'OK', understanding, dropped: [] }
   }
   if (!result.ok) return { status: 'FAILED', reason: result.failReason, candidate76: result.candidate76, dropped: [] }
   const { understanding, dropped } = result

@@ -1,4 +1,5 @@
 import type { Generation } from '#core/generation'
+import { late } from '#core/late'
 import { isRecord } from '#core/readers'
 import type { Chat } from '#core/records'
 import { adapters } from '#models/adapters'
@@ -174,7 +175,8 @@ async function askRouter(race: Race): Promise<'asked' | 'too slow'> {
   try {
     const proposal = await untilStopped(race.services.route(race.text, limit.signal), limit.signal)
     if (isOver(race)) return 'asked'
-    if (!proposal) note('ROUTER_UNSURE')
+    // It sees the message alone, and an answer to something looks like small talk.
+    if (!proposal || isAwaited(race.chat)) note('ROUTER_UNSURE')
     else note(check(race, proposal) === 'OK' ? 'ROUTER_OK' : 'ROUTER_REJECTED')
   } catch (error) {
     note('ROUTER_ERROR', signsOf(error))
@@ -184,6 +186,8 @@ async function askRouter(race: Race): Promise<'asked' | 'too slow'> {
   }
   return 'asked'
 }
+
+const isAwaited = ({ id }: Chat) => Boolean(late.lvAskWaitForChat76?.(id) || late.lvCodeWaitMarker107?.())
 
 async function runSecondChain(race: Race): Promise<void> {
   // Whoever has a single model would only wait here for nobody.

@@ -1,0 +1,66 @@
+import { beforeEach, expect, test } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { answerToTask, likelyAnswer } from '#understand/task-answer'
+
+let chat: Chat
+let choices: { id: string; label: string }[]
+
+beforeEach(() => {
+  choices = []
+  chat = newChat('Chat', { id: 'a' })
+  late.lvAskWaitForChat76 = () => ({
+    ...{ role: 'assistant', content: '', ts: 1 },
+    ask76: { id: 'q', question: 'Which one?', choices, at: 1, done: false },
+  })
+})
+
+function says(text: string) {
+  chat.messages.push({ role: 'user', content: text, ts: 2 })
+  return { text, chat, files: [], messageId: 'm' }
+}
+
+test.each([
+  'Ann Lee',
+  'ann@lee.example',
+  'for three people, please',
+  'the blue one',
+  'No',
+  'Für drei Personen',
+  'am Fenster bitte',
+  'Mañana a las ocho',
+  '三个人',
+  '明天晚上七点',
+])('“%s” is an answer that needs no model', (text) => {
+  expect(answerToTask(says(text))).toEqual({ askAnswer: text, askChoice: null })
+})
+
+test.each([
+  'Which ones are there?',
+  'what did you type so far',
+  'stop',
+  'Open youtube.com',
+  'never mind',
+  'Welche gibt es denn',
+  'Brich das ab',
+  '¿Cuáles hay?',
+  '有什么？',
+  '取消',
+])('“%s” is none', (text) => {
+  const now = says(text)
+  expect([answerToTask(now), likelyAnswer(now)]).toEqual([null, null])
+})
+
+test('a choice is picked by its name, and other words need a model, or none being there, the task itself', () => {
+  choices = [{ id: 'w', label: 'Window seat' }]
+  expect(answerToTask(says('window seat!'))).toEqual({ askAnswer: '', askChoice: 'w' })
+  const now = says('somewhere with a view')
+  expect(answerToTask(now)).toBeNull()
+  expect(likelyAnswer(now)).toEqual({ askAnswer: 'somewhere with a view', askChoice: null })
+})
+
+test('what comes after other messages may belong to the talk', () => {
+  says('What is a brioche?')
+  expect(answerToTask(says('sounds good'))).toBeNull()
+})
