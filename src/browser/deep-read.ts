@@ -13,13 +13,18 @@ const patience = { limits: 10_000, opening: 30_000, settling: 6000, reading: 15_
 /** Without anybody's sign-ins: what is read here is told to models, also for addresses that the user has not named. */
 const profile = 'reading'
 
+/** Whether this server has one, and there is something left of its day. */
+export async function isBrowserReady(): Promise<boolean> {
+  const limits = await lvPost5<Limits>('/limits', null, patience.limits).catch(() => null)
+  return Boolean(limits?.browser?.ready && !spentToday(limits))
+}
+
 /** Reads a page that shows itself to browsers alone. Nobody sees it open, and what the user has open stays as it is. */
 export async function browseDeep88(address: string): Promise<BrowserRead | null> {
   const url = lvNormUrl102(address)
   if (!url || left <= 0) return null
   left -= 1
-  const limits = await lvPost5<Limits>('/limits', null, patience.limits).catch(() => null)
-  if (!limits?.browser?.ready || spentToday(limits)) {
+  if (!(await isBrowserReady())) {
     left = 0
     return null
   }

@@ -56,7 +56,7 @@ const browser = {
   ...onFirstCall(() => import('#browser/run/end'), 'lvEndTask13', 'lvFeedAnswer76'),
   ...onFirstCall(() => import('#browser/task/start'), 'lvStartTask5'),
   ...onFirstCall(() => import('#browser/workspace/view'), 'ensureWorkspace'),
-  ...onFirstCall(() => import('#browser/deep-read'), 'browseDeep88'),
+  ...onFirstCall(() => import('#browser/deep-read'), 'browseDeep88', 'isBrowserReady'),
   ...onFirstCall(() => import('#browser/task-list'), 'lvRenameBrowserTask107'),
 }
 type Browser = typeof browser

@@ -1,10 +1,11 @@
 import { anyOf } from '#rules/phrases'
+import { amountOf } from '#rules/product-pages'
 import { timeIn } from '#rules/reminder-asks'
 import type { RuleArguments } from '#rules/schedule'
 import { ruleArgumentsOf } from '#rules/spoken-time'
 import { oneLine } from '#rules/text'
 import { extractUrls } from '#rules/urls'
-import { amountOf, type WatchWish, watchUrlFromText106 } from '#rules/watches'
+import { type WatchWish, watchUrlFromText106 } from '#rules/watches'
 
 /** A page that is to be looked at again and again, as a message plainly orders it. */
 export interface WatchAsk {

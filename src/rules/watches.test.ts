@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { extractOffer106 } from '#rules/offer'
 import {
-  amountOf,
   lookAgain,
   type PageSeen,
   validateQuietHours106,
@@ -26,15 +25,6 @@ test('a look at a product says its price and stock, and whether they have moved'
   expect(watchGate106(page('$9.99'), wanted)).toMatchObject({ fallback: true, reason: 'no-stock' })
   expect(watchGate106({ text: '', state: 'login_wall' }, wanted)).toMatchObject({ reason: 'login_wall' })
 })
-
-test.each([
-  ['1.299,00 €', 1299],
-  ['$1,299.00', 1299],
-  ['€ 49,–', 49],
-  ['1.299 €', 1299],
-  ['12,5 EUR', 12.5],
-  ['CHF 80', 80],
-])('%s is worth %d', (text, worth) => expect(amountOf(text)).toBe(worth))
 
 test('an address and hours of silence are taken as they are written', () => {
   expect(watchUrlFromText106('Watch https://Shop.example/a?b=1, please.')).toBe('https://shop.example/a?b=1')

@@ -1,7 +1,6 @@
-import { numberOf } from '#rules/amounts'
 import type { ProductOffer } from '#rules/offer'
 import { type PageState, pageStateLabel } from '#rules/page-state'
-import { escapePattern } from '#rules/phrases'
+import { amountOf, priceOn, stockOn } from '#rules/product-pages'
 import { parseHhmm } from '#rules/schedule'
 import { cut, oneLine, safely } from '#rules/text'
 import { extractUrls } from '#rules/urls'
@@ -57,21 +56,6 @@ export function validateQuietHours106(text: string): { start: number; end: numbe
   return typeof start === 'number' && typeof end === 'number' && start !== end ? { start, end } : null
 }
 
-const sum = String.raw`\d[\d.,]*\d|\d`
-const currencies = 'USD|EUR|GBP|CHF|KSh|KES|INR|NGN|ZAR|PLN|SEK|NOK|DKK|CAD|AUD'
-/** Half of the world writes the sign behind the number. */
-const price = new RegExp(
-  String.raw`[$£€¥₹]\s?(?:${sum})|(?:${sum}|\d+,[-–—])\s?(?:[€£$¥₹]|(?:${currencies})\b)|\b(?:${currencies})\s(?:${sum})`,
-)
-const stock =
-  /(?<!\p{L})(?:in stock|out of stock|unavailable|available|only \d+ left|low stock|back in stock|pre-?order|sold out|nicht verfügbar|nicht lieferbar|nicht auf lager|ausverkauft|vergriffen|auf lager|lieferbar|verfügbar|nur noch \d+|vorbestellen|agotado|en stock|disponible|épuisé|rupture de stock)(?!\p{L})/iu
-
-/** The worth of "1.299,00 €" and of "$1,299.00". */
-export function amountOf(text: string): number | null {
-  const digits = /\d(?:[\d.,]*\d)?/.exec(text)?.[0]
-  return digits ? numberOf(digits) : null
-}
-
 export interface WatchValue {
   price: string
   stock: string
@@ -94,7 +78,7 @@ export function watchGate106(page: PageSeen, { wantPrice, wantStock, store, prev
   if (page.state === 'wrong_product')
     return unsettled('wrong-product', 'The page that opened is not the product the watch is for.')
   if (page.state !== 'ok') return unsettled(page.state || 'empty', 'The page could not be read just now.')
-  const found = { price: priceOf(page), stock: stock.exec(page.text)?.[0] ?? '' }
+  const found = { price: priceOn(page), stock: stockOn(page.text) }
   if (wantPrice && !found.price) return unsettled('no-price', 'The page read fine, but it shows no price.')
   if (wantStock && !found.stock) return unsettled('no-stock', 'The page read fine, but it shows no stock state.')
   const answer = [
@@ -109,14 +93,6 @@ export function watchGate106(page: PageSeen, { wantPrice, wantStock, store, prev
     ...{ settle: true, fallback: false, reason: 'settled' },
     ...{ answer: answer.filter(Boolean).join(' '), value147: found, changed },
   }
-}
-
-/** A banner may name another sum first, so what the shop says for machines counts, then what stands below the heading. */
-function priceOf({ text, title = '', offer }: PageSeen): string {
-  if (offer) return `${offer.price.toFixed(2)} ${offer.priceCurrency}`.trim()
-  const name = title.split(/\s[|–—-]\s/)[0]!.trim()
-  const heading = name ? new RegExp(`^#*\\s*${escapePattern(name)}\\s*$`, 'm').exec(text)?.index : 0
-  return (price.exec(text.slice(heading ?? 0)) ?? price.exec(text))?.[0] ?? ''
 }
 
 /** What a page has said at one time. */

@@ -6,8 +6,11 @@ import { pinnedModel76 } from '#models/catalogue'
 import { pickedModel76 } from '#models/picked-model'
 import { roomForFiles } from '#models/talk-room'
 import { untrusted } from '#rules/model-calls'
-import { pageStateLabel } from '#rules/page-state'
+import { type PageState, pageStateLabel } from '#rules/page-state'
+import { leavesOpen, offerLine106, offerVsPage106, productAsk, wrongProduct106 } from '#rules/product-pages'
+import { cut } from '#rules/text'
 import { extractUrls, isBareUrlTurn } from '#rules/urls'
+import { storeName106 } from '#rules/watches'
 import type { Findings } from '#tools/kinds'
 import { fetchPageRich88, type PageRead, pageFromBefore, selectPagePassages20 } from '#tools/search/pages'
 
@@ -58,6 +61,8 @@ interface Answerable {
   handled: boolean
   findings?: Findings
   note?: string
+  /** The page could be read only in a browser that the user sees and can sign in with. */
+  forBrowser?: string
 }
 
 /** A page is read for one question: more of it would cost a model at home a minute. */
@@ -75,19 +80,27 @@ export async function readUrlDeterministic20(
   { product, productCheck, signal }: Wanted = {},
 ): Promise<Answerable> {
   const addresses = [...new Set([address, ...extractUrls(question)])].slice(0, mostPages)
-  const reads = await Promise.all(addresses.map(async (url) => ({ url, read: await fetchPageRich88(url, { signal }) })))
+  const asks = productCheck ? (productAsk(question) ?? { price: true, stock: true }) : undefined
+  const reads = await Promise.all(
+    addresses.map(async (url) => ({ url, read: await fetchPageRich88(url, { signal, product: asks }) })),
+  )
   const found = reads.filter(({ read }) => read.text)
   const missing = reads.filter(({ read }) => !read.text)
   const room = Math.min(mostOfPages, roomForFiles(pinnedModel76() || pickedModel76(chat))) / Math.max(1, found.length)
   const pages = found.map(async ({ url, read }, at) => {
     const text = await passagesFor(read.fullText ?? read.text, question, Math.floor(room))
-    return `[PAGE ${at + 1}] ${read.pageUrl ?? url}\n${untrusted(`${titleOf(read)}${text}`, 'page')}`
+    return `[PAGE ${at + 1}] ${read.pageUrl ?? url}\n${untrusted(`${titleOf(read)}${offerOf(read)}${text}`, 'page')}`
   })
   const steps = reads.map(
     ({ url, read }) => `${read.text ? '✓' : '✕'} ${read.text ? 'Read' : 'Could not read'} ${shown(url)}`,
   )
+  const [{ read: only }, ...more] = reads as [(typeof reads)[0], ...typeof reads]
+  const isOther = Boolean(product && only.text && wrongProduct106(only, product))
+  const isOpen = Boolean(asks && only.text && leavesOpen(only, asks))
+  const forBrowser = more.length > 0 ? '' : isOther ? otherProduct(product!) : isOpen ? noPrice : whyBrowser(only)
   return {
     handled: false,
+    ...(forBrowser && { forBrowser }),
     findings: {
       text: (await Promise.all(pages)).join('\n\n'),
       sources: found.map(({ url, read }, at): Source => {
@@ -97,7 +110,7 @@ export async function readUrlDeterministic20(
     },
     note: [
       (isBareUrlTurn(question) || !/\s/.test(question.trim())) && 'Summarise this page.',
-      found.length > 0 && howToAnswer(found.length > 1, productCheck),
+      found.length > 0 && howToAnswer(found.length > 1, productCheck ? storeName106(address) : ''),
       ...missing.map(({ url, read }) => notRead(url, read)),
       missing.length > 0 && productCheck && notSoldOut,
       product && found.length > 0 && `The page is meant to show this product: ${product}. If it shows another, say so.`,
@@ -126,12 +139,33 @@ export async function answerFromPage(
   }
 }
 
-function howToAnswer(areSeveral: boolean, productCheck?: boolean): string {
+function howToAnswer(areSeveral: boolean, shop: string = ''): string {
   const whose = areSeveral
     ? 'the pages above say; put the number of its page behind each statement, as in [1]'
     : 'the page above says'
-  const store = productCheck ? ' Name the store, and say that you have read its product page.' : ''
+  const store = shop && ` Name the store (${shop}), and say that you have read its product page.`
   return `[State only what ${whose}. If the question isn't covered there, say so plainly.${store}]`
+}
+
+const noPrice = 'The page read fine, but it shows no price or stock state — checking in the browser instead.'
+const otherProduct = (product: string) =>
+  `The page that opened is not the product asked for (${cut(product, 80)}) — checking in the browser instead.`
+/** The user can pass these, and nobody else. */
+const walls: readonly PageState[] = ['login_wall', 'blocked', 'consent_wall', 'loading_shell']
+
+function whyBrowser({ text, state, via, error = '' }: PageRead): string {
+  const isWall = !text && via !== 'gate' && walls.includes(state) && !error?.startsWith('blocked')
+  return isWall
+    ? `The page could not be read just now: it ${pageStateLabel(state)}. Checking in the browser instead.`
+    : ''
+}
+
+/** Shops say the price for machines, also where the text leaves it to a script. */
+function offerOf({ offer, text, title }: PageRead): string {
+  if (!offer) return ''
+  const shown = offerVsPage106(offer, text, title)
+  const note = shown && ` Note: the page itself shows ${shown}, and the page text wins.`
+  return `${offerLine106(offer)}${note}\n\n`
 }
 
 const notSoldOut =

@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { late } from '#core/late'
 import { openChat } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isLearning, isSuggesting } from '../../tests/support/model-server'
@@ -66,6 +67,46 @@ test.each(questions)('%s', async (question, told, source) => {
   expect(asked[0]?.question).toMatch(told)
   const [first] = answer.sources ?? []
   expect(first ? new URL(first.url).hostname : null).toEqual(source && expect.stringContaining(source))
+})
+
+const lamp = 'https://lamps.example/desk'
+const offer = {
+  name: 'Desk lamp',
+  offers: { price: '49.90', priceCurrency: 'EUR', availability: 'https://schema.org/InStock' },
+}
+const shopPage = (more = '') =>
+  `<title>Desk lamp</title>${more}<article>${'This desk lamp gives a warm light. '.repeat(9)}</article>`
+
+test.each([`How much is this lamp? ${lamp}`, `Ist die Lampe lieferbar? ${lamp}`, `这个多少钱？${lamp}`])(
+  '%s',
+  async (question) => {
+    const { world, models, say } = around
+    world.page(lamp, shopPage(`<script type="application/ld+json">${JSON.stringify(offer)}</script>`))
+    await say(question)
+    const told = models.asked[0]?.question
+    expect(told).toContain('Product offer for Desk lamp: EUR 49.90 — InStock.')
+    expect(told).toContain('Name the store (Lamps)')
+  },
+)
+
+test('what a page shows to nobody but the user is looked up in the browser, where there is one', async () => {
+  const { world, models, say } = around
+  const started = vi.fn<typeof late.lvStartTask5>(async () => undefined)
+  Object.assign(late, { lvStartTask5: started, isBrowserReady: async () => true })
+  world.page(lamp, shopPage())
+  await say(`How much is this lamp? ${lamp}`)
+  const wall = 'https://members.example/'
+  world.page(wall, '<p>Log in to go on. Forgot your password?</p>')
+  await say(`What does this article say? ${wall}`)
+  expect(started.mock.calls.map(([url, , instruction, { liveCheck }]) => [url, instruction, liveCheck])).toEqual([
+    [lamp, `Check the price and stock for: How much is this lamp? ${lamp}`, true],
+    [wall, `What does this article say? ${wall}`, undefined],
+  ])
+  expect(models.asked).toEqual([])
+  // Without one the answer says how it is.
+  late.isBrowserReady = async () => false
+  await say(`What does this article say? ${wall}`)
+  expect(models.asked[0]?.question).toContain('it needs a sign-in to be read. Say that plainly first')
 })
 
 test('a service that is down is told as that, and nothing is made up', async () => {

@@ -11,6 +11,7 @@ import { type LiveAsk, liveFollowUp } from '#rules/live-asks'
 import { serviceAsks } from '#rules/look-up-asks'
 import { codePicture, madeAsk } from '#rules/made-asks'
 import { pageToRead } from '#rules/page-asks'
+import { productAsk } from '#rules/product-pages'
 import { researchOrder } from '#rules/research-asks'
 import { respelled } from '#rules/spelling'
 import { cut, oneLine } from '#rules/text'
@@ -114,7 +115,7 @@ function readAlone(now: Situation, generation: Generation): Reading | null {
   }
   const mayLookUp = !now.chat.build && now.files.length === 0
   const url = mayLookUp && pageToRead(own)
-  if (url) return as('url_read', { url })
+  if (url) return as('url_read', { url, ...(productAsk(own) && { browser: { productCheck: true } }) })
   if (mayLookUp && wantsResearch(own, now.chat)) return as('question', { research: true })
   const maySearch = mayLookUp && !refusesWeb(own)
   const meant = maySearch ? respelled(own) : ''

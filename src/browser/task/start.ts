@@ -29,6 +29,10 @@ interface Options {
   /** No address was named: this one was chosen. */
   fallbackStart?: boolean
   browserChoice?: 'mychrome' | 'cloud'
+  /** Why the browser is asked, as the card tells it first. */
+  because?: string
+  /** It's about the price of a product, or whether it can be had. */
+  liveCheck?: boolean
 }
 
 /**
@@ -39,7 +43,7 @@ export async function lvStartTask5(
   addresses: string | readonly string[],
   message: Message,
   instruction: string,
-  { chat, fallbackStart = false, browserChoice }: Options,
+  { chat, fallbackStart = false, browserChoice, because, liveCheck }: Options,
 ): Promise<void> {
   const named = [addresses].flat().flatMap((address) => lvNormUrl102(address) || [])
   const urls170 = named.filter((address) => gateOpen20(address).decision !== 'BLOCK')
@@ -63,12 +67,19 @@ export async function lvStartTask5(
   message.lvTask = {
     ...{ status: 'working', url, host, urls170, instruction: cut(instruction, 300), startPage143: fallbackStart },
     failedUrls170: named.filter((address) => !urls170.includes(address)),
-    ...{ goals: [], lines: ['Opening the browser…'], sessionId: null, startedAt: Date.now(), origin107: 'user' },
+    ...{
+      goals: [],
+      lines: [because, 'Opening the browser…'].filter((line) => line !== undefined),
+      sessionId: null,
+      startedAt: Date.now(),
+      origin107: 'user',
+    },
     ...{
       jobId107: newJobId107(),
       displayTitle107: displayTitle107(instruction),
       browserChoice19: browserChoice ?? null,
     },
+    ...(liveCheck && { liveCheck106: true }),
   }
   lvTaskSave5(message)
   const { gen32 } = message.lvTask

@@ -1,9 +1,11 @@
 import { late } from '#core/late'
 import { state } from '#core/state'
 import type { PageState } from '#rules/page-state'
+import { offerLine106, offerVsPage106 } from '#rules/product-pages'
 import { isRecord } from '#rules/record'
 import type { AddressChecked, JsonFetched } from '#rules/relay-routes'
 import { cut } from '#rules/text'
+import { storeName106 } from '#rules/watches'
 import { apiPost } from '#tools/outside/site'
 import { fetchPageRich88, gateRefused88 } from '#tools/search/pages'
 
@@ -89,10 +91,14 @@ export async function toolFetchText(url: string, signal?: AbortSignal): Promise<
   const chosen = state.providersConfig20?.webFetch.provider === 'deepseek'
   const fetched = chosen ? await late.deepseekFetch?.(url, { signal }).catch(() => null) : null
   if (fetched?.text.trim()) return pageText(`${url} was read live just now (DeepSeek fetch)`, fetched.text)
-  const { state: found, text, title, via, error } = await fetchPageRich88(url, { signal })
+  const { state: found, text, title, via, error, offer } = await fetchPageRich88(url, { signal })
   if (text) {
     const inBrowser = via === 'browser' ? ' in a real browser' : ''
-    return pageText(`${url} was read live just now${inBrowser}${title && ` (page title: ${title})`}`, text)
+    const shown = offer && offerVsPage106(offer, text, title)
+    const conflict =
+      shown && `\nNote: the offer says ${offer.price}, but the page itself shows ${shown}: the page text wins.`
+    const told = offer ? `Store: ${storeName106(url)}. ${offerLine106(offer)}${conflict}\n${text}` : text
+    return pageText(`${url} was read live just now${inBrowser}${title && ` (page title: ${title})`}`, told)
   }
   const wall = error && found === 'empty' ? undefined : walls[found]
   if (wall) {

@@ -4,7 +4,9 @@ import { termsOf } from '#files/passages'
 import { extractPdfText } from '#files/pdf'
 import { deadline } from '#relay/deadline'
 import { deepseekFetch76, relayHeaders65 } from '#relay/request'
+import type { ProductOffer } from '#rules/offer'
 import { type PageState, pageState88 } from '#rules/page-state'
+import { leavesOpen, type ProductAsk } from '#rules/product-pages'
 import { recordOf } from '#rules/record'
 import type { TextFetched } from '#rules/relay-routes'
 import { cut } from '#rules/text'
@@ -20,6 +22,8 @@ export interface ReadOptions {
   format?: 'markdown' | 'text' | 'html'
   /** False: no remote browser is started for it. */
   allowBrowseDeep?: boolean
+  /** What is to be known of a product. A page that leaves it open may show it to a browser. */
+  product?: ProductAsk
 }
 
 export interface PageRead {
@@ -34,6 +38,8 @@ export interface PageRead {
   shot?: string
   error?: string
   isPdf?: true
+  /** What a shop says of its product for machines. */
+  offer?: ProductOffer | null
 }
 
 /** What the remote browser says of a page that it has opened. */
@@ -48,12 +54,15 @@ export interface BrowserRead {
 const longestText = 12_000
 const shortest = 60
 
-const recent = new Map<string, PageRead>()
+const recent = new Map<string, { read: PageRead; at: number }>()
 const mostRecent = 10
+/** Prices and news go on meanwhile. */
+const recentMs = 15 * 60_000
 
 /** A page that has just been talked about is at hand for the next question. */
 export async function pageFromBefore(address: string, options: ReadOptions): Promise<PageRead> {
-  return recent.get(address) ?? (await fetchPageRich88(address, options))
+  const known = recent.get(address)
+  return known && Date.now() - known.at < recentMs ? known.read : fetchPageRich88(address, options)
 }
 
 /** Reads a page for the assistant, and says honestly what was found there. It never throws. */
@@ -62,7 +71,7 @@ export async function fetchPageRich88(address: string, options: ReadOptions = {}
   if (!read.text) return read
   for (const url of new Set([address, read.pageUrl ?? address])) {
     recent.delete(url)
-    recent.set(url, read)
+    recent.set(url, { read, at: Date.now() })
   }
   for (const url of [...recent.keys()].slice(0, -mostRecent)) recent.delete(url)
   return read
@@ -84,14 +93,18 @@ async function readPage(address: string, options: ReadOptions): Promise<PageRead
   if (read.via === 'reader' && !isWhole(read)) {
     const direct = await ask(true)
     if (isWhole(direct) || !['error_page', 'empty'].includes(direct.state)) read = direct
-  }
-  if (isWhole(read) || options.allowBrowseDeep === false || options.signal?.aborted || !mayShowMore(read)) return read
-  return (await readInBrowser(address)) ?? read
+  } else if (read.via === 'reader' && options.product) read.offer = (await ask(true)).offer
+  const isOpen = options.product && read.text && leavesOpen(read, options.product)
+  if ((isWhole(read) && !isOpen) || options.allowBrowseDeep === false || options.signal?.aborted) return read
+  const seen = mayShowMore(read) ? await readInBrowser(address) : null
+  return seen && (seen.text || !read.text) ? { ...seen, offer: read.offer } : read
 }
 
 /** A site that has answered may show a browser what it shows nobody else. One that is not there does not. */
 const mayShowMore = ({ state, error }: PageRead) =>
-  ['blocked', 'loading_shell', 'consent_wall', 'empty'].includes(state) && (!error || error.startsWith('upstream'))
+  /^upstream status (?:401|503)$/.test(error ?? '') ||
+  (['ok', 'blocked', 'loading_shell', 'consent_wall', 'empty'].includes(state) &&
+    (!error || error.startsWith('upstream')))
 
 const isWhole = ({ state, text }: PageRead) => state === 'ok' && text.trim().length >= shortest
 
@@ -109,13 +122,14 @@ function readAnswer(answer: unknown): PageRead {
     url,
     via,
     content_type: type,
+    offer,
   } = recordOf(answer) as Partial<TextFetched>
   const way = via === 'reader' ? 'reader' : 'direct'
   if (!ok && status === 200 && type?.includes('pdf')) return { ...nothing('empty', way), isPdf: true }
   if (!ok || !text) return nothing(stateOf(status ?? 0, error), way, error ?? 'no answer')
   const state = pageState88(text)
   if (state !== 'ok') return nothing(state, way)
-  return { text: cut(text, longestText), fullText: text, state, via: way, title, pageUrl: url }
+  return { text: cut(text, longestText), fullText: text, state, via: way, title, pageUrl: url, ...(offer && { offer }) }
 }
 
 function stateOf(status: number, error?: string | null): PageState {

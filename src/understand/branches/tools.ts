@@ -1,9 +1,12 @@
+import { postAssistant20 } from '#chats/post'
+import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { parseRename103 } from '#memory/identity'
 import { saidOutright } from '#memory/learn'
 import { hostOf } from '#render/links'
+import { cut } from '#rules/text'
 import { classifyUrlIntent, extractUrls, isBareUrlTurn, normalizeUrl } from '#rules/urls'
 import { runToolFeature724 } from '#turn/tool-features'
 import type { Asked, Outcome } from '#understand/asked'
@@ -24,7 +27,8 @@ export async function answerLogins(asked: Asked): Promise<Outcome> {
 }
 
 /** The answer comes from what the page says, or says why it couldn't be read. */
-export async function readPage({ text, chat, understanding, generation }: Asked): Promise<Outcome> {
+export async function readPage(asked: Asked): Promise<Outcome> {
+  const { text, chat, understanding, generation } = asked
   const address = extractUrls(text)[0] ?? understanding.url
   if (!address || !late.readUrlDeterministic20) return { handled: false }
   const url = normalizeUrl(address)
@@ -32,8 +36,28 @@ export async function readPage({ text, chat, understanding, generation }: Asked)
   generation.doing = `Reading ${hostOf(url)}…`
   const { signal } = generation.controller
   const read = await late.readUrlDeterministic20(chat, url, text, { product, productCheck, signal })
+  const { forBrowser } = read
+  const isHanded = forBrowser && !generation.stopped && (await handToBrowser(asked, url, forBrowser))
   generation.doing = undefined
-  return read
+  return isHanded ? { handled: true } : read
+}
+
+/** There the user can sign in, or show that they are human. False where nobody could, and the answer says how it is. */
+async function handToBrowser(asked: Asked, url: string, because: string): Promise<boolean> {
+  const { text, chat, understanding, background, fromUser, generation } = asked
+  const isSeen = fromUser && !background && state.currentChatId === chat.id
+  if (!isSeen || late.taskAtWork?.(chat.id) || !(await late.isBrowserReady?.()) || generation.stopped) return false
+  const { product, productCheck: liveCheck } = understanding.browser ?? {}
+  const wish = isBareUrlTurn(text) ? 'Summarise this page.' : text
+  const instruction = liveCheck ? `Check the price and stock for: ${cut(wish || product || url, 200)}` : wish
+  const card = await postAssistant20(chat, '')
+  // It goes on by itself, and tells on its card how it ends.
+  void guard(
+    'Reading a page in the browser',
+    () => late.lvStartTask5(url, card, instruction, { chat, because, liveCheck }),
+    undefined,
+  )
+  return true
 }
 
 export async function renameAssistant({ text, chat, understanding }: Asked): Promise<Outcome> {
