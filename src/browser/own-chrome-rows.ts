@@ -17,10 +17,12 @@ export function ownChromeRows(): Markup | null {
   const about =
     'Vexora works in the Chrome that you have open, with your tabs and sign-ins, when you ask for “my Chrome”.'
   if (state.myChromeExtId19) {
-    const check = actionRow({ title: 'Check the connection', about: view.line, press: 'checkChrome' })
     return settingGroup(
       'My Chrome',
-      [check, actionRow({ title: 'Unlink', press: 'unlinkChrome', isDanger: true })],
+      [
+        textRow({ title: 'Linked', about: view.line }),
+        actionRow({ title: 'Unlink', press: 'unlinkChrome', isDanger: true }),
+      ],
       about,
     )
   }
@@ -54,7 +56,6 @@ export const ownChromePresses = {
     if (id) await link(id)
   },
   unlinkChrome: () => link(''),
-  checkChrome: askOwnChrome,
 }
 
 async function link(id: string): Promise<void> {

@@ -1,3 +1,4 @@
+import { checkRow, runBrowserCheck22 } from '#browser/check'
 import { lvProfile77 } from '#browser/live/view'
 import { askOwnChrome, ownChromePresses, ownChromeRows } from '#browser/own-chrome-rows'
 import { forgetSignIns, makeProfile, removeProfile, renameProfile } from '#browser/profiles'
@@ -36,7 +37,8 @@ export function draw(): Markup {
       [actionRow({ title: 'Forget all sign-ins', press: 'forget', isDanger: true })],
       'Clears the cookies of all websites and profiles in the browser beside your chats.',
     )}
-    ${ownChromeRows()}`
+    ${ownChromeRows()}
+    ${settingGroup('Connection', [checkRow()])}`
 }
 
 type Permission = ReturnType<typeof browserPermsList107>[number]
@@ -100,6 +102,7 @@ export const presses = {
     })
   },
   forget: forgetSignIns,
+  check: runBrowserCheck22,
 }
 
 export const opened = (): Promise<void> => askOwnChrome()

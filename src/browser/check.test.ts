@@ -1,0 +1,68 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { type BrowserCheck, runBrowserCheck22 } from '#browser/check'
+import * as chrome from '#browser/chrome/transport'
+import { late } from '#core/late'
+import * as notices from '#kit/notices'
+import * as worker from '#relay/live-view'
+
+let told: unknown[]
+
+beforeEach(() => {
+  told = []
+  vi.spyOn(notices, 'notify20').mockImplementation((...notice: unknown[]) => {
+    told = notice
+    return null
+  })
+  late.syncMyChrome19 = () => {}
+})
+
+type Answer = object | Error
+const passed = 'Browser check passed — My Chrome and the cloud browser are both connected.'
+
+test.each<[string, chrome.ChromeState, Answer, BrowserCheck['state'], string, unknown[]]>([
+  ['both', 'connected', { limits: {} }, 'connected', 'Cloud browser: available', ['done', passed]],
+  [
+    'a Chrome that is paused',
+    'paused',
+    { limits: { usedBrowserTimeSeconds: 37.6 } },
+    'disconnected',
+    'Cloud browser: available — 38 of 600 seconds used today',
+    ['action', expect.stringContaining('one side is connected. My Chrome is paused')],
+  ],
+  [
+    'a server without a browser',
+    'connected',
+    { browser: { ready: false, reason: 'Install Chromium.' } },
+    'error',
+    'Cloud browser: Install Chromium.',
+    ['action', 'Browser check: one side is connected. Cloud browser: Install Chromium.'],
+  ],
+  [
+    'neither',
+    'timeout',
+    new Error('timeout'),
+    'error',
+    expect.stringContaining('Cloud browser: check'),
+    [
+      'fail',
+      expect.stringMatching(/^Browser check failed — My Chrome took too long to answer — try again\. Cloud.*\.$/),
+    ],
+  ],
+])('%s', async (_, state, answer, both, cloud, notice) => {
+  vi.spyOn(chrome, 'isConfigured').mockReturnValue(true)
+  vi.spyOn(chrome, 'getConnectionState').mockResolvedValue(state)
+  vi.spyOn(worker, 'lvPost5').mockImplementation(async () => {
+    if (answer instanceof Error) throw answer
+    return answer as never
+  })
+  const found = await runBrowserCheck22()
+  expect([found.state, found.cloud.line, told]).toEqual([both, cloud, notice])
+})
+
+test('an extension that was never linked is not called connected', async () => {
+  vi.spyOn(worker, 'lvPost5').mockResolvedValue({ ok: true })
+  expect(await runBrowserCheck22()).toMatchObject({
+    state: 'unavailable',
+    myChrome: { line: 'My Chrome: not configured' },
+  })
+})
