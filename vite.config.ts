@@ -27,7 +27,9 @@ export default defineConfig({
     // What the first screen may weigh is measured by `npm run bench`; the rest comes when it is needed.
     chunkSizeWarningLimit: 5000,
     rolldownOptions: {
-      input: ['index', 'privacy', 'terms'].map((name) => resolve(import.meta.dirname, `web/${name}.html`)),
+      input: ['index', 'privacy', 'terms', 'test-page', 'test-target'].map((name) =>
+        resolve(import.meta.dirname, `web/${name}.html`),
+      ),
       output: {
         codeSplitting: { groups: [{ name: startFile(main), debugName: 'start' }] },
         chunkFileNames,

@@ -132,6 +132,7 @@ async function pack(folder) {
 function removeOldBuilds() {
   mkdirSync(builds, { recursive: true })
   const old = readdirSync(builds)
+    .filter((name) => /^[\da-f]{12}(?:\.|$)/.test(name))
     .map((name) => ({ folder: join(builds, name), changed: statSync(join(builds, name)).mtimeMs }))
     .sort((a, b) => b.changed - a.changed)
     .slice(4)

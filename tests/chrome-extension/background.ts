@@ -1,0 +1,449 @@
+import {
+  type ActionName,
+  type AnswerOf,
+  isAction,
+  type ParamsOf,
+  readParams,
+  streamActions,
+} from '#browser/chrome/actions'
+import { changeLeave, heldTabs, hold, type Leave, leaveNow, letGo, watchTabs } from './leave'
+import type { PageDeeds } from './page'
+
+/** Answers the page of Vexora that the user has connected, and does in their tabs what it asks for. */
+type OneShot = Exclude<ActionName, 'getStatus' | 'startStream' | 'stopStream' | 'pauseStream' | 'resumeStream'>
+type Handlers = {
+  [Name in OneShot]: (params: ParamsOf<Name>, around: Around) => Promise<Omit<AnswerOf<Name>, 'ok'>>
+}
+interface Around {
+  leave: Leave
+  signal: AbortSignal
+  raw: Record<string, unknown>
+  run(action: string, params: unknown): Promise<object>
+  /** The window of the page that asks. */
+  windowId?: number
+}
+
+interface Line {
+  level: string
+  text: string
+  at: number
+}
+
+const refusal = (error: string, detail: string) => Object.assign(new Error(detail), { code: error })
+
+/** At work just now, by the task that they belong to. */
+const running = new Set<{ taskId: string; stop: AbortController }>()
+
+const loadingMs = 60_000
+
+async function until<Found>(
+  look: () => Promise<Found | null>,
+  ms: number,
+  signal?: AbortSignal,
+): Promise<Found | null> {
+  for (const end = Date.now() + ms; ; ) {
+    if (signal?.aborted) throw refusal('action_failed', 'The action was stopped while it was running.')
+    const found = await look()
+    if (found !== null || Date.now() > end) return found
+    await new Promise((goOn) => setTimeout(goOn, 100))
+  }
+}
+
+/** A tab that the user has given away, or that was opened for Vexora. */
+async function tabOf(tabId: number | undefined, { leave }: Pick<Around, 'leave'>): Promise<chrome.tabs.Tab> {
+  if (tabId === undefined) throw refusal('bad_tab', 'A tab number is needed for that action.')
+  const tab = await chrome.tabs.get(tabId).catch(() => null)
+  if (!tab) throw refusal('no_such_tab', 'That tab is closed.')
+  if (!(tabId in leave.held)) throw refusal('user_declined', 'The user has not given that tab to Vexora.')
+  if (!/^https?:/.test(tab.url || tab.pendingUrl || '')) throw refusal('not_scriptable', 'That page is Chrome’s own.')
+  return tab
+}
+
+/** True once the page is there and can be used. What Chrome shows in place of a page can't. */
+async function loaded(tabId: number, signal?: AbortSignal): Promise<boolean> {
+  const isDone = async () => ((await chrome.tabs.get(tabId)).status === 'complete' ? true : null)
+  if (!(await until(isDone, loadingMs, signal))) return false
+  return chrome.scripting.executeScript({ target: { tabId }, func: () => true }).then(
+    () => true,
+    () => false,
+  )
+}
+
+async function inPage(name: string, tabId: number | undefined, given: object, around: Around): Promise<never> {
+  const { id } = await tabOf(tabId, around)
+  if (!(await loaded(id!, around.signal))) throw refusal('tab_loading', 'That page is not there yet, or can’t be used.')
+  const target = { tabId: id! }
+  await chrome.scripting.executeScript({ target, files: ['page.js'] })
+  const [answer] = await chrome.scripting.executeScript({
+    target,
+    func: (name: string, given: object) => (globalThis as { vexoraDeeds?: PageDeeds }).vexoraDeeds?.[name]?.(given),
+    args: [name, given],
+  })
+  const told = answer?.result as { ok?: boolean; error?: string; detail?: string } | undefined
+  if (!told) throw refusal('no_content_reply', 'The page gave no answer.')
+  if (!told.ok) throw refusal(told.error!, told.detail!)
+  return told as never
+}
+
+const inThatPage = (name: OneShot) => (params: object, around: Around) =>
+  inPage(name, (params as { tabId?: number }).tabId, { ...around.raw, ...params }, around)
+
+const siteOf = (url = '') => (URL.canParse(url) ? new URL(url).hostname.replace(/^www\./, '') : '')
+
+async function arrived(tabId: number, asked: string, signal: AbortSignal) {
+  // The old page is still complete for a moment.
+  await new Promise((goOn) => setTimeout(goOn, 100))
+  const complete = await loaded(tabId, signal)
+  const { url = asked, title = '' } = await chrome.tabs.get(tabId)
+  return {
+    complete,
+    verified: siteOf(url) === siteOf(asked),
+    finalUrl: url,
+    landedUrl: url,
+    tab: { id: tabId, url, title },
+  }
+}
+
+async function open(url: string, active: boolean, { signal, windowId }: Around) {
+  const tab = await chrome.tabs.create({ url, active, windowId })
+  await hold(tab.id!)
+  return arrived(tab.id!, url, signal)
+}
+
+/** From within the page: Chrome's own Back leaves out pages on which nobody has clicked. */
+async function through(tabId: number | undefined, steps: number, around: Around) {
+  const { id, url } = await tabOf(tabId, around)
+  await chrome.scripting.executeScript({
+    target: { tabId: id! },
+    func: (steps: number) => history.go(steps),
+    args: [steps],
+  })
+  const now = await arrived(id!, url!, around.signal)
+  return { url: now.finalUrl, verified: now.finalUrl !== url, tab: now.tab }
+}
+
+async function picture(windowId: number, params: ParamsOf<'screenshot'>): Promise<string> {
+  const quality = Math.round((params.quality ?? 0.7) * 100)
+  const whole = await chrome.tabs.captureVisibleTab(windowId, { format: 'jpeg', quality })
+  if (!params.maxWidth && !params.clip) return whole
+  const image = await createImageBitmap(await (await fetch(whole)).blob())
+  const { x = 0, y = 0, width = image.width, height = image.height } = params.clip ?? {}
+  const scale = Math.min(1, (params.maxWidth ?? width) / width)
+  const canvas = new OffscreenCanvas(width * scale, height * scale)
+  canvas.getContext('2d')!.drawImage(image, x, y, width, height, 0, 0, canvas.width, canvas.height)
+  const blob = await canvas.convertToBlob({ type: 'image/jpeg', quality: quality / 100 })
+  return `data:image/jpeg;base64,${btoa(Array.from(new Uint8Array(await blob.arrayBuffer()), (byte) => String.fromCharCode(byte)).join(''))}`
+}
+
+const handlers: Handlers = {
+  async getCurrentTab(_, around) {
+    const [front] = await chrome.tabs.query({ active: true, lastFocusedWindow: true })
+    if (!front) throw refusal('no_active_tab', 'No tab is in front.')
+    const { id, url = '', title = '' } = await tabOf(front.id, around)
+    return { tab: { id, url, title } }
+  },
+  async listTabs(_, { leave }) {
+    const tabs = await heldTabs(leave)
+    return { tabs: tabs.map(({ id, url = '', title = '' }) => ({ id, url, title })) }
+  },
+  async openTab({ url }, around) {
+    if (!url) throw refusal('bad_url', 'That address needs to be a public http(s) page.')
+    return open(url, true, around)
+  },
+  async openTabs({ urls = [] }, around) {
+    const tabs = await Promise.all(
+      urls.map(async (url, place) => {
+        const { complete, verified, finalUrl, tab } = await open(url, place === 0, around)
+        return { id: tab.id, url, finalUrl, verified, complete }
+      }),
+    )
+    const isThere = ({ complete }: { complete: boolean }) => complete
+    const failed = tabs.filter((tab) => !isThere(tab))
+    await Promise.all(failed.map(({ id }) => chrome.tabs.remove(id)))
+    return {
+      tabs: tabs.filter(isThere),
+      failed: failed.map(({ url }) => ({
+        url,
+        error: 'navigation_timeout',
+        detail: 'The page did not finish loading',
+      })),
+    }
+  },
+  async navigate({ tabId, url }, around) {
+    const { id } = await tabOf(tabId, around)
+    if (!url) throw refusal('bad_url', 'That address needs to be a public http(s) page.')
+    await chrome.tabs.update(id!, { url })
+    return arrived(id!, url, around.signal)
+  },
+  goBack: ({ tabId }, around) => through(tabId, -1, around),
+  goForward: ({ tabId }, around) => through(tabId, 1, around),
+  async duplicateTab({ tabId }, around) {
+    const { id, url = '' } = await tabOf(tabId, around)
+    const copy = await chrome.tabs.duplicate(id!)
+    await hold(copy!.id!)
+    return { tab: { id: copy!.id, url }, url }
+  },
+  async closeTab({ tabId }, around) {
+    const { id } = await tabOf(tabId, around)
+    await chrome.tabs.remove(id!)
+    await letGo([id!])
+    return {}
+  },
+  async pointTab({ tabId }, around) {
+    // Only the user gives a tab away, in the popup.
+    const { id } = await tabOf(tabId, around)
+    await changeLeave(() => ({ lastTabId: id }))
+    return {}
+  },
+  async listWindows(_, { leave }) {
+    const windows = await chrome.windows.getAll({ populate: true })
+    const heldIn = (tabs: chrome.tabs.Tab[] = []) =>
+      tabs.flatMap(({ id }) => (id !== undefined && id in leave.held ? [id] : []))
+    return { windows: windows.map(({ id, focused, tabs }) => ({ id, focused, tabIds: heldIn(tabs) })) }
+  },
+  async groupTabs({ tabIds = [], title }, around) {
+    for (const tabId of tabIds) await hold((await tabOf(tabId, around)).id!, title)
+    return {}
+  },
+  async ungroupTabs({ tabIds = [] }) {
+    await letGo(tabIds)
+    return {}
+  },
+
+  async readText(params, around) {
+    const answer: AnswerOf<'readText'> = await inThatPage('readText')(params, around)
+    if (!params.includeFrames) return answer
+    return { ...answer, ...(await handlers.readFrames({ tabId: params.tabId }, around)) }
+  },
+  state: inThatPage('state'),
+  findInPage: inThatPage('findInPage'),
+  async readFrames({ tabId }, around) {
+    const { id } = await tabOf(tabId, around)
+    const read = () => ({
+      url: location.href,
+      title: document.title,
+      // biome-ignore lint/performance/useDomNodeTextContent: what is hidden is no part of what a page says.
+      text: document.body?.innerText.slice(0, 20_000) ?? '',
+    })
+    const frames = await chrome.scripting.executeScript({ target: { tabId: id!, allFrames: true }, func: read })
+    return { frames: frames.flatMap(({ frameId, result }) => (frameId && result ? [result] : [])) }
+  },
+  async screenshot(params, around) {
+    const { active, windowId } = await tabOf(params.tabId, around)
+    if (!active) throw refusal('tab_hidden', 'Only the tab in front can be seen.')
+    const dataUrl = await picture(windowId, params)
+    const { quality = 0.7, clip } = params
+    const how = { format: 'jpeg', fullPage: false, clipped: Boolean(clip), method: 'capture', quality }
+    return { dataUrl, blank: false, verified: true, ...how }
+  },
+  async console({ tabId, since = 0, limit = 100 }, around) {
+    const { id, url } = await tabOf(tabId, around)
+    // From the first question on.
+    const read = () => {
+      const page = globalThis as { vexoraLines?: Line[] }
+      const known = page.vexoraLines
+      if (known) return known
+      const lines: Line[] = []
+      page.vexoraLines = lines
+      for (const level of ['error', 'warn', 'info', 'log'] as const) {
+        const own = console[level]
+        console[level] = (...told: unknown[]) => {
+          lines.push({ level, text: told.map(String).join(' ').slice(0, 1000), at: Date.now() })
+          own.apply(console, told)
+        }
+      }
+      return lines
+    }
+    const [answer] = await chrome.scripting.executeScript({ target: { tabId: id! }, world: 'MAIN', func: read })
+    return { entries: (answer?.result ?? []).filter(({ at }) => at > since).slice(-limit), url }
+  },
+  network: inThatPage('network'),
+  /** Their names, never what they hold: whoever has that is signed in as the user. */
+  async cookies({ tabId, action, name = '', value }, around) {
+    const { url = '' } = await tabOf(tabId, around)
+    if (action === 'set') await chrome.cookies.set({ url, name, value })
+    if (action === 'remove') await chrome.cookies.remove({ url, name })
+    const all = await chrome.cookies.getAll({ url })
+    if (action === 'clear') for (const { name } of all) await chrome.cookies.remove({ url, name })
+    const left = action === 'clear' ? [] : all.map(({ name, domain, path, secure }) => ({ name, domain, path, secure }))
+    return { cookies: left, count: left.length, url }
+  },
+  async evaluate({ tabId, expression = '' }, around) {
+    const { id, url } = await tabOf(tabId, around)
+    const run = (code: string) => {
+      try {
+        // biome-ignore lint/security/noGlobalEval: that is what is asked for. Pages that forbid it refuse.
+        return { value: globalThis.eval(code) }
+      } catch (problem) {
+        return { problem: String(problem) }
+      }
+    }
+    const [answer] = await chrome.scripting.executeScript({
+      target: { tabId: id! },
+      world: 'MAIN',
+      func: run,
+      args: [expression],
+    })
+    const { value, problem } = answer?.result ?? {}
+    if (problem) throw refusal('action_failed', problem)
+    return { result: value, url, verified: true }
+  },
+
+  click: inThatPage('click'),
+  hover: inThatPage('hover'),
+  doubleClick: inThatPage('doubleClick'),
+  rightClick: inThatPage('rightClick'),
+  type: inThatPage('type'),
+  fill: inThatPage('fill'),
+  submit: inThatPage('submit'),
+  scroll: inThatPage('scroll'),
+  drag: inThatPage('drag'),
+  dropFile: inThatPage('dropFile'),
+  selectOption: inThatPage('selectOption'),
+  toggle: inThatPage('toggle'),
+  key: inThatPage('key'),
+  async waitFor(params, around) {
+    const look = async () => {
+      const answer: AnswerOf<'waitFor'> = await inThatPage('waitFor')(params, around)
+      return answer.found ? answer : null
+    }
+    const { url } = await tabOf(params.tabId, around)
+    return (await until(look, Math.min(params.timeoutMs ?? 10_000, 30_000), around.signal)) ?? { found: false, url }
+  },
+
+  async batch({ steps = [], parallel, stopOnError = true }, { run }) {
+    const batchId = crypto.randomUUID()
+    if (parallel) {
+      const results = await Promise.all(steps.map(({ action = '', params }) => run(action, params)))
+      return { completed: results.length, batchId, remaining: [], results }
+    }
+    const results: object[] = []
+    for (const { action = '', params } of steps) {
+      const answer = await run(action, params)
+      results.push(answer)
+      if (stopOnError && !(answer as { ok?: boolean }).ok) break
+    }
+    const completed = results.filter((answer) => (answer as { ok?: boolean }).ok).length
+    return { completed, batchId, remaining: stopOnError ? steps.slice(completed) : [], results }
+  },
+  async resumeBatch({ batchId, steps }, around) {
+    return { ...(await handlers.batch({ steps }, around)), batchId }
+  },
+  async cancelTask({ taskId }) {
+    for (const one of running) if (taskId === null || taskId === undefined || one.taskId === taskId) one.stop.abort()
+    return {}
+  },
+}
+
+type Sender = chrome.runtime.MessageSender
+interface Message {
+  type?: unknown
+  action?: unknown
+  params?: unknown
+  requestId?: unknown
+}
+
+/** The page itself, and no frame in it. */
+const originOf = ({ origin, frameId, tab }: Sender) => (tab && frameId === 0 && origin ? origin : null)
+
+async function hear(message: Message, sender: Sender): Promise<object> {
+  const { type, action, params, requestId } = message ?? {}
+  if (type !== 'vexora-command' || typeof action !== 'string') return no('bad_message', 'That is no command.')
+  const origin = originOf(sender)
+  if (!origin) return no('not_connected', 'Only a page may ask.')
+  const leave = await leaveNow()
+  const isOurs = leave.origin === origin
+  if (action === 'getStatus') {
+    if (!leave.origin) await changeLeave(() => ({ asker: origin }))
+    const { since, paused, lastTabId } = leave
+    const status = isOurs
+      ? { connected: true, paused, connectedOrigin: origin, connectedAt: since, lastTabId }
+      : { connected: false, paused: false, connectedOrigin: null, connectedAt: null, lastTabId: null }
+    return { ok: true, status, extensionId: chrome.runtime.id, version: chrome.runtime.getManifest().version }
+  }
+  if (!isOurs) return no('not_connected', 'The user has not connected this page.')
+  if (leave.paused) return no('paused', 'The user has paused My Chrome.')
+  if (streamActions.has(action)) return no('stream_needs_port', 'Pictures come over a lasting connection.')
+  return carryOut(action, params, { taskId: String(requestId ?? ''), windowId: sender.tab?.windowId })
+}
+
+const no = (error: string, detail: string) => ({ ok: false, error, detail })
+
+async function carryOut(
+  action: string,
+  params: unknown,
+  whose: { taskId: string; windowId?: number },
+): Promise<object> {
+  if (!isAction(action) || !Object.hasOwn(handlers, action))
+    return no('unknown_action', `There is no action ${action}.`)
+  const mine = { taskId: whose.taskId, stop: new AbortController() }
+  running.add(mine)
+  const around: Around = {
+    leave: await leaveNow(),
+    signal: mine.stop.signal,
+    raw: (params ?? {}) as Record<string, unknown>,
+    windowId: whose.windowId,
+    run: (other, given) => carryOut(other, given, whose),
+  }
+  try {
+    const handle = handlers[action as OneShot] as (params: object, around: Around) => Promise<object>
+    return { ok: true, ...(await handle(readParams(action, params), around)) }
+  } catch (problem) {
+    const { code = 'action_failed', message } = problem as Error & { code?: string }
+    return no(code, message)
+  } finally {
+    running.delete(mine)
+  }
+}
+
+chrome.runtime.onMessageExternal.addListener((message, sender, answer) => {
+  void hear(message, sender).then(answer)
+  return true
+})
+
+/** The moving picture. Chrome gives two a second at most. */
+chrome.runtime.onConnectExternal.addListener((port) => {
+  let timer: ReturnType<typeof setInterval> | undefined
+  let paused = false
+  port.onDisconnect.addListener(() => clearInterval(timer))
+  const start = (tabId: number, params: ParamsOf<'startStream'>) => {
+    clearInterval(timer)
+    const fps = Math.max(0.2, Math.min(params.fps ?? 1, 2))
+    timer = setInterval(async () => {
+      if (paused) return
+      try {
+        const { active, windowId } = await tabOf(tabId, { leave: await leaveNow() })
+        if (active)
+          port.postMessage({ type: 'vexora-frame', tabId, dataUrl: await picture(windowId, params), at: Date.now() })
+        else port.postMessage({ type: 'vexora-stream-status', state: 'tab_hidden' })
+      } catch (problem) {
+        port.postMessage({ type: 'vexora-stream-status', state: 'error', detail: String(problem) })
+      }
+    }, 1000 / fps)
+    return { fps }
+  }
+  port.onMessage.addListener(async (message: Message) => {
+    const tell = (answer: object) =>
+      port.postMessage({ type: 'vexora-result', requestId: message.requestId, ...answer })
+    const leave = await leaveNow()
+    if (leave.origin !== originOf(port.sender!))
+      return tell(no('not_connected', 'The user has not connected this page.'))
+    if (leave.paused) return tell(no('paused', 'The user has paused My Chrome.'))
+    const { action } = message
+    if (typeof action !== 'string' || !streamActions.has(action))
+      return tell(no('unknown_action', 'That is no action of a stream.'))
+    const params = readParams('startStream', message.params)
+    try {
+      const { id } = await tabOf(params.tabId, { leave })
+      if (action === 'startStream') return tell({ ok: true, ...start(id!, params) })
+      if (action === 'stopStream') clearInterval(timer)
+      paused = action === 'pauseStream'
+      tell({ ok: true, paused })
+    } catch (problem) {
+      const { code = 'action_failed', message } = problem as Error & { code?: string }
+      tell(no(code, message))
+    }
+  })
+})
+
+watchTabs()

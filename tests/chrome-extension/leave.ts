@@ -1,0 +1,79 @@
+/**
+ * What the user has allowed. It changes by what they press in Chrome alone, never by a message: a page, and any other
+ * extension in it, can say what it likes. It is forgotten when Chrome closes.
+ */
+export interface Leave {
+  /** The one page that may speak, by its whole origin. */
+  origin: string | null
+  since: number | null
+  paused: boolean
+  /** The tabs that it may use, by their numbers, and the group in which the user sees them. */
+  held: Record<string, { at: number; group?: number }>
+  /** Who has asked last, so that the popup can name them. */
+  asker: string | null
+  lastTabId: number | null
+}
+
+const nothing: Leave = { origin: null, since: null, paused: false, held: {}, asker: null, lastTabId: null }
+const GROUP = { title: 'Vexora', color: 'blue' } as const
+
+export async function leaveNow(): Promise<Leave> {
+  const { leave } = await chrome.storage.session.get('leave')
+  return { ...nothing, ...(leave as Partial<Leave> | undefined) }
+}
+
+let turn: Promise<unknown> = Promise.resolve()
+
+/** The latest to be given comes last. */
+export async function heldTabs({ held }: Leave): Promise<chrome.tabs.Tab[]> {
+  const ids = Object.entries(held).sort(([, one], [, other]) => one.at - other.at)
+  const tabs = await Promise.all(ids.map(([id]) => chrome.tabs.get(Number(id)).catch(() => null)))
+  return tabs.filter((tab) => tab !== null)
+}
+
+/** One change after another, or the later one would undo the one before. */
+export function changeLeave(change: (leave: Leave) => Partial<Leave>): Promise<void> {
+  const mine = turn.then(async () => {
+    const leave = await leaveNow()
+    await chrome.storage.session.set({ leave: { ...leave, ...change(leave) } })
+  })
+  turn = mine.catch(() => undefined)
+  return mine
+}
+
+export const connect = (origin: string) => changeLeave(() => ({ origin, since: Date.now(), paused: false }))
+export const setPaused = (paused: boolean) => changeLeave(() => ({ paused }))
+
+/** Everything is the user's again. */
+export async function disconnect(): Promise<void> {
+  const { held } = await leaveNow()
+  await letGo(Object.keys(held).map(Number))
+  await changeLeave(() => ({ origin: null, since: null, paused: false }))
+}
+
+export async function hold(tabId: number, title: string = GROUP.title): Promise<void> {
+  await changeLeave(({ held }) => ({ held: { ...held, [tabId]: { at: Date.now() } }, lastTabId: tabId }))
+  const { windowId } = await chrome.tabs.get(tabId)
+  const [known] = await chrome.tabGroups.query({ windowId, title })
+  const group = await chrome.tabs.group({ tabIds: [tabId], ...(known && { groupId: known.id }) })
+  if (!known) await chrome.tabGroups.update(group, { ...GROUP, title })
+  await changeLeave(({ held }) => ({ held: held[tabId] ? { ...held, [tabId]: { ...held[tabId], group } } : held }))
+}
+
+/** The tabs stay open. */
+export async function letGo(tabIds: number[]): Promise<void> {
+  await changeLeave(({ held }) => ({
+    held: Object.fromEntries(Object.entries(held).filter(([id]) => !tabIds.includes(Number(id)))),
+  }))
+  for (const tabId of tabIds) await chrome.tabs.ungroup(tabId).catch(() => undefined)
+}
+
+/** Dragging a tab out of the group, or closing it, takes it back. */
+export function watchTabs(): void {
+  chrome.tabs.onRemoved.addListener((tabId) => void letGo([tabId]))
+  chrome.tabs.onUpdated.addListener(async (tabId, { groupId }) => {
+    if (groupId === undefined) return
+    const group = (await leaveNow()).held[tabId]?.group
+    if (group !== undefined && group !== groupId) await letGo([tabId])
+  })
+}

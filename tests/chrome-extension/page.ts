@@ -1,0 +1,342 @@
+import { controlNamed } from '#rules/page-controls'
+import { type Look, type LookedElement, look } from '../../server/live-view/look'
+
+/** Runs in the page, apart from its own scripts, and finds there what a message means. */
+interface Where {
+  x?: number
+  y?: number
+  selector?: string
+  text?: string
+  snapshotVersion?: number
+}
+type Given = Where & Record<string, unknown>
+type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
+
+class Refusal extends Error {
+  constructor(
+    readonly error: string,
+    readonly detail: string,
+  ) {
+    super(detail)
+  }
+}
+
+const most = { chars: 200_000, elements: 400 }
+/** The page as it was read last: places mean something only there. */
+let last: { version: number; elements: LookedElement[] } | null = null
+
+const lookNow = (chars = most.chars, elements = most.elements) => look({ chars, elements }) as Look
+const elementAt = (place: number) => look({ chars: 0, elements: 0, only: place }) as HTMLElement | null
+
+/** The control that stood at a place when the page was read, wherever it is now. */
+function fromReading({ x, y }: Where): HTMLElement | null {
+  const distance = (one: LookedElement) => Math.hypot(one.x - x!, one.y - y!)
+  const isHit = (one: LookedElement) => Math.abs(one.x - x!) <= one.w / 2 + 1 && Math.abs(one.y - y!) <= one.h / 2 + 1
+  const [meant] = (last?.elements ?? []).filter(isHit).sort((one, other) => distance(one) - distance(other))
+  if (!meant) return document.elementFromPoint(x!, y!) as HTMLElement | null
+  const { elements } = lookNow(0)
+  const alike = elements
+    .map((element, place) => ({ element, place }))
+    .filter(({ element: { tag, text, type } }) => tag === meant.tag && type === meant.type && text === meant.text)
+    .sort((one, other) => distance(one.element) - distance(other.element))
+  return alike[0] ? elementAt(alike[0].place) : null
+}
+
+function find(given: Where): HTMLElement {
+  const { x, y, selector, text, snapshotVersion } = given
+  if (snapshotVersion !== undefined && snapshotVersion !== last?.version)
+    throw new Refusal('stale_snapshot', 'The page has changed since it was read.')
+  let found: Element | null | undefined
+  if (x !== undefined && y !== undefined) found = fromReading(given)
+  else if (selector !== undefined) {
+    try {
+      found = document.querySelector(selector)
+    } catch {
+      throw new Refusal('bad_selector', `"${selector}" is no selector.`)
+    }
+  } else if (text !== undefined) {
+    const elements = lookNow(0).elements.map((element, i) => ({ ...element, i, interactable: !element.disabled }))
+    const named = controlNamed({ elements }, text)
+    found = named && elementAt(named.i)
+  }
+  if (!(found instanceof HTMLElement || found instanceof SVGElement))
+    throw new Refusal('bad_target', 'That is not on the page any more.')
+  found.scrollIntoView({ block: 'center', behavior: 'instant' })
+  return found as HTMLElement
+}
+
+function fieldIn(element: Element | null): Field | HTMLElement {
+  const own = element?.matches('input, textarea, select, [contenteditable=""], [contenteditable=true]')
+  const field = own
+    ? element
+    : ((element as HTMLLabelElement | null)?.control ?? element?.querySelector('input, textarea, select'))
+  if (!field) throw new Refusal('not_fillable', 'Nothing can be written there.')
+  // Passwords are the user's alone.
+  if ((field as HTMLInputElement).type === 'password')
+    throw new Refusal('password_refused', 'Passwords are typed by the user.')
+  return field as Field
+}
+
+/** As if it had been typed: pages that keep the value themselves hear of it. */
+function write(field: Field | HTMLElement, value: string): string {
+  field.focus()
+  if (!('value' in field)) {
+    field.textContent = value
+    field.dispatchEvent(new InputEvent('input', { bubbles: true, data: value, inputType: 'insertText' }))
+    return field.textContent ?? ''
+  }
+  if (field instanceof HTMLSelectElement) {
+    const wanted = value.trim().toLowerCase()
+    const options = [...field.options]
+    const option =
+      options.find((one) => one.value === value || one.text.trim().toLowerCase() === wanted) ??
+      options.find((one) => one.text.toLowerCase().includes(wanted))
+    if (!option)
+      throw new Refusal(
+        'not_found',
+        `There is only: ${options
+          .map(({ text }) => text)
+          .join(', ')
+          .slice(0, 500)}`,
+      )
+    option.selected = true
+  } else {
+    const own = field instanceof HTMLTextAreaElement ? HTMLTextAreaElement : HTMLInputElement
+    Object.getOwnPropertyDescriptor(own.prototype, 'value')!.set!.call(field, value)
+  }
+  field.dispatchEvent(new InputEvent('input', { bubbles: true, data: value, inputType: 'insertText' }))
+  field.dispatchEvent(new Event('change', { bubbles: true }))
+  return field.value
+}
+
+function mouse(element: Element, kinds: string[], more: MouseEventInit = {}): void {
+  const box = element.getBoundingClientRect()
+  const at = { clientX: box.x + box.width / 2, clientY: box.y + box.height / 2 }
+  for (const kind of kinds) {
+    const Kind = kind.startsWith('pointer') ? PointerEvent : MouseEvent
+    element.dispatchEvent(new Kind(kind, { bubbles: true, cancelable: true, composed: true, ...at, ...more }))
+  }
+}
+
+function press(element: HTMLElement): void {
+  mouse(element, ['pointerover', 'mouseover', 'pointerdown', 'mousedown'])
+  if (element.matches('input, textarea, select, a, button, [tabindex], [contenteditable]')) element.focus()
+  mouse(element, ['pointerup', 'mouseup'])
+  // A new window would be stopped as one that nobody has asked for.
+  const link = element.closest<HTMLAnchorElement>('a[target][href^="http"]')
+  if (link) link.target = '_self'
+  if (typeof element.click === 'function') element.click()
+  else mouse(element, ['click'])
+}
+
+function submit(form: HTMLFormElement | null | undefined): void {
+  if (!form) throw new Refusal('bad_target', 'There is no form to send.')
+  form.requestSubmit()
+}
+
+const moved = (verified = true) => ({ url: location.href, verified })
+const text = (value: unknown) => (typeof value === 'string' ? value : '')
+
+function key(given: Given): object {
+  const name = text(given.key)
+  const isTarget = given.x !== undefined || given.selector !== undefined || given.text !== undefined
+  const element = (isTarget ? find(given) : document.activeElement) as HTMLElement
+  if (isTarget) element.focus()
+  const { ctrl, control, shift, alt, meta } = (given.modifiers ?? {}) as Record<string, boolean>
+  const event = {
+    key: name,
+    bubbles: true,
+    cancelable: true,
+    ctrlKey: ctrl ?? control,
+    shiftKey: shift,
+    altKey: alt,
+    metaKey: meta,
+  }
+  const goesOn = element.dispatchEvent(new KeyboardEvent('keydown', event))
+  const field = element as HTMLInputElement
+  // What Chrome does by itself for keys of the user alone.
+  if (goesOn && name === 'Enter') {
+    if (element.matches('a[href], button, summary')) element.click()
+    else if (element.matches('input') && field.form) submit(field.form)
+    else if (element.matches('textarea')) write(field, `${field.value}\n`)
+  } else if (goesOn && name === 'Backspace' && element.matches('input, textarea')) {
+    write(fieldIn(element), field.value.slice(0, -1))
+  } else if (goesOn && name.length === 1 && !event.ctrlKey && !event.metaKey && element.matches('input, textarea')) {
+    write(fieldIn(element), field.value + name)
+  } else if (goesOn && /^(?:Page|Arrow)(?:Down|Up)$/.test(name)) {
+    scrollBy(0, (name.endsWith('Down') ? 1 : -1) * (name.startsWith('Page') ? innerHeight * 0.9 : 60))
+  }
+  element.dispatchEvent(new KeyboardEvent('keyup', event))
+  return moved()
+}
+
+function fileOf({ name, type, base64 }: Given): DataTransfer {
+  const bytes = Uint8Array.from(atob(text(base64)), (sign) => sign.charCodeAt(0))
+  const carried = new DataTransfer()
+  carried.items.add(new File([bytes], text(name), { type: text(type) }))
+  return carried
+}
+
+const deeds: Record<string, (given: Given) => object> = {
+  readText({ maxChars, maxElements, includeText }) {
+    const chars = Math.min(Number(maxChars ?? 20_000), most.chars)
+    const {
+      title,
+      text,
+      chars: textChars,
+      headings,
+      walls,
+      elements,
+      total,
+    } = lookNow(chars, Number(maxElements ?? most.elements))
+    last = { version: Date.now() + Math.random(), elements }
+    return {
+      ...{
+        url: location.href,
+        title,
+        text: includeText === false ? '' : text,
+        textChars,
+        textTruncated: textChars > chars,
+      },
+      ...{ headings, walls, elements, totalElements: total, elementsTruncated: total > elements.length },
+      links: elements.filter(({ href }) => href).map(({ text, href }) => ({ text, href })),
+      ...{ viewport: { w: innerWidth, h: innerHeight }, snapshotVersion: last.version },
+    }
+  },
+  state: () => ({
+    ...{ url: location.href, readyState: document.readyState, scroll: { x: scrollX, y: scrollY } },
+    focused: document.activeElement?.localName ?? '',
+    formDirty: [...document.querySelectorAll<HTMLInputElement>('input, textarea')].some(
+      (one) => one.value !== one.defaultValue,
+    ),
+    media: [...document.querySelectorAll('video, audio')].map((one) => ({
+      playing: !(one as HTMLMediaElement).paused,
+    })),
+    ...(last && { snapshotVersion: last.version }),
+  }),
+  findInPage({ query, matchIndex }) {
+    const words = text(query).toLowerCase()
+    const lines = lookNow()
+      .text.split('\n')
+      .filter((line) => words && line.toLowerCase().includes(words))
+    const place = Math.max(0, Math.min(Number(matchIndex ?? 0), lines.length - 1))
+    return { matches: lines.length, matchIndex: place, context: lines[place]?.slice(0, 300) ?? '', url: location.href }
+  },
+  click(given) {
+    press(find(given))
+    return moved()
+  },
+  hover(given) {
+    mouse(find(given), ['pointerover', 'pointerenter', 'mouseover', 'mouseenter', 'mousemove'])
+    return moved()
+  },
+  doubleClick(given) {
+    const element = find(given)
+    press(element)
+    press(element)
+    mouse(element, ['dblclick'], { detail: 2 })
+    return moved()
+  },
+  rightClick(given) {
+    mouse(find(given), ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'contextmenu'], { button: 2 })
+    return moved()
+  },
+  type(given) {
+    const { text: words, ...where } = given
+    const isPlaced = where.x !== undefined || where.selector !== undefined
+    const field = fieldIn(isPlaced ? find(where) : document.activeElement)
+    const before =
+      given.clearFirst || field instanceof HTMLSelectElement
+        ? ''
+        : 'value' in field
+          ? field.value
+          : (field.textContent ?? '')
+    const value = write(field, before + text(words))
+    return { ...moved(value.includes(text(words))), value }
+  },
+  fill(given) {
+    const value = write(fieldIn(find(given)), text(given.value))
+    return { ...moved(), value }
+  },
+  submit(given) {
+    const isPlaced = given.x !== undefined || given.selector !== undefined || given.text !== undefined
+    submit(isPlaced ? find(given).closest('form') : document.forms.length === 1 ? document.forms[0] : null)
+    return { url: location.href }
+  },
+  scroll({ x, y, top, selector, dy, dx }) {
+    if (selector !== undefined) {
+      const element = document.querySelector(text(selector))
+      if (!element) throw new Refusal('scroll_target_missing', 'That part of the page is not there.')
+      element.scrollIntoView({ behavior: 'instant' })
+    } else if (dy !== undefined || dx !== undefined)
+      scrollBy({ top: Number(dy ?? 0), left: Number(dx ?? 0), behavior: 'instant' })
+    else scrollTo({ top: Number(top ?? y ?? scrollY), left: Number(x ?? scrollX), behavior: 'instant' })
+    return { ...moved(), scrollY }
+  },
+  drag(given) {
+    const from = find(given)
+    const to = document.elementFromPoint(Number(given.toX), Number(given.toY)) ?? document.body
+    const at = { clientX: Number(given.toX), clientY: Number(given.toY) }
+    mouse(from, ['pointerdown', 'mousedown'])
+    mouse(to, ['pointermove', 'mousemove', 'pointerup', 'mouseup'], at)
+    const dataTransfer = new DataTransfer()
+    from.dispatchEvent(new DragEvent('dragstart', { bubbles: true, dataTransfer }))
+    for (const kind of ['dragenter', 'dragover', 'drop'])
+      to.dispatchEvent(new DragEvent(kind, { bubbles: true, cancelable: true, dataTransfer, ...at }))
+    from.dispatchEvent(new DragEvent('dragend', { bubbles: true, dataTransfer }))
+    return moved()
+  },
+  dropFile(given) {
+    const element = find(given)
+    const carried = fileOf(given)
+    const field = element.matches('input[type=file]') ? element : element.querySelector('input[type=file]')
+    if (field) {
+      ;(field as HTMLInputElement).files = carried.files
+      field.dispatchEvent(new Event('input', { bubbles: true }))
+      field.dispatchEvent(new Event('change', { bubbles: true }))
+    } else
+      for (const kind of ['dragenter', 'dragover', 'drop'])
+        element.dispatchEvent(new DragEvent(kind, { bubbles: true, cancelable: true, dataTransfer: carried }))
+    return {}
+  },
+  selectOption(given) {
+    write(fieldIn(find(given)), text(given.option))
+    return moved()
+  },
+  toggle(given) {
+    const box = fieldIn(find(given)) as HTMLInputElement
+    const wanted = given.checked ?? !box.checked
+    if (box.checked !== wanted) press(box)
+    return moved(box.checked === wanted)
+  },
+  key,
+  /** Asked again and again by the one who waits. */
+  waitFor({ selector, text: words }) {
+    const isThere =
+      selector !== undefined ? document.querySelector(text(selector)) : lookNow().text.includes(text(words))
+    return { found: Boolean(isThere), url: location.href }
+  },
+  network: ({ since, limit }) => ({
+    entries: performance
+      .getEntriesByType('resource')
+      .map(({ name, startTime, duration }) => ({ url: name, at: performance.timeOrigin + startTime, duration }))
+      .filter(({ at }) => at > Number(since ?? 0))
+      .slice(-Number(limit ?? 100)),
+    url: location.href,
+  }),
+}
+
+export type PageDeeds = { [name: string]: (given: object) => object }
+
+const guarded = (deed: (given: Given) => object) => (given: object) => {
+  try {
+    return { ok: true, ...deed(given as Given) }
+  } catch (problem) {
+    const { error = 'action_failed', detail = String(problem) } = problem as Partial<Refusal>
+    return { ok: false, error, detail }
+  }
+}
+
+// A second time it would forget what was read.
+const page = globalThis as { vexoraDeeds?: PageDeeds }
+page.vexoraDeeds ??= Object.fromEntries(Object.entries(deeds).map(([name, deed]) => [name, guarded(deed)]))

@@ -1,0 +1,116 @@
+import { expect } from 'vitest'
+import { testOutside } from './support/app-outside'
+import { openOwnChrome, type Page } from './support/own-chrome'
+
+testOutside('the extension passes its checklist with real tabs', async ({ app, world, onTestFinished }) => {
+  world.page('http://example.com/', '<title>Example</title><h1>Example Domain</h1>')
+  const chrome = await openOwnChrome(Number(world.settings.OUTSIDE_PORT))
+  onTestFinished(() => chrome.close())
+  const page = await chrome.context.newPage()
+  await page.goto(`${app.address}/test-page.html`)
+  await page.getByLabel('Extension ID').fill(chrome.extensionId)
+  await page.getByRole('button', { name: 'Run full checklist' }).first().click()
+  for (const button of ['Connect', 'Pause', 'Resume']) {
+    const step = page.getByRole('button', { name: 'Continue' })
+    await step.waitFor()
+    await chrome.press(button)
+    await step.click()
+  }
+  const summary = page.locator('#summary')
+  await summary.filter({ hasText: 'Done' }).waitFor()
+  expect(await page.locator('tr:has(.fail)').allTextContents()).toEqual([])
+  expect(await summary.textContent()).toBe('Done: 17 passed, 0 failed, 0 skipped.')
+})
+
+const form = `<title>Form</title><h1>Table</h1>
+  <form action="/sent"><label>Name <input name="name"></label>
+    <label>Guests <select name="guests"><option>One<option>Two</select></label>
+    <label><input type="checkbox" name="quiet"> Quiet</label><label>Password <input type="password" name="word"></label>
+    <button>Book</button></form>
+  <button ondblclick="this.textContent = 'Twice'">Once</button><p id="later"></p>
+  <script>console.log('ready'); setTimeout(() => { later.textContent = 'Here at last' }, 1000)</script>`
+
+testOutside(
+  'tabs are used as far as the user has given them, by the page that they have connected, also after a rest',
+  async ({ app, world, onTestFinished }) => {
+    world.page('http://form.example/', form)
+    world.page('http://form.example/sent?name=Ann&guests=Two&quiet=on&word=', '<h1>Booked</h1>')
+    world.page('http://bank.example/', '<h1>Your money</h1>')
+    const chrome = await openOwnChrome(Number(world.settings.OUTSIDE_PORT))
+    onTestFinished(() => chrome.close())
+    const ask = (page: Page) => (action: string, params: object) =>
+      page.evaluate(
+        ([id, action, params]) =>
+          new Promise<Record<string, unknown>>((answer) => {
+            const { runtime } = (
+              globalThis as unknown as { chrome: { runtime?: { sendMessage(...given: unknown[]): void } } }
+            ).chrome
+            if (runtime) runtime.sendMessage(id, { type: 'vexora-command', action, params }, answer)
+            else answer({ error: 'nobody there' })
+          }),
+        [chrome.extensionId, action, params] as const,
+      )
+    const { context } = chrome
+    const page = await context.newPage()
+    await page.goto(`${app.address}/test-target.html`)
+    const send = ask(page)
+    await send('getStatus', {})
+    await chrome.press('Connect')
+
+    // Whoever else asks gets nothing: a page of the web, and another one of this computer.
+    const bank = await context.newPage()
+    await bank.goto('http://bank.example/')
+    expect(await ask(bank)('listTabs', {})).toEqual({ error: 'nobody there' })
+    const other = await context.newPage()
+    await other.goto(`${app.address.replace('127.0.0.1', 'localhost')}/test-target.html`)
+    expect(await ask(other)('openTab', { url: 'http://form.example/' })).toMatchObject({ error: 'not_connected' })
+    await other.close()
+
+    const opened = await send('openTab', { url: 'http://form.example/' })
+    expect(opened).toMatchObject({ ok: true, complete: true, verified: true })
+    const tabId = (opened.tab as { id: number }).id
+    const inTab = (action: string, params: object = {}) => send(action, { tabId, ...params })
+    expect(await inTab('waitFor', { text: 'Here at last' })).toMatchObject({ found: true })
+    const read = await inTab('readText', { maxChars: 5000 })
+    expect(read).toMatchObject({ ok: true, title: 'Form', walls: { password: true } })
+    const [name] = read.elements as { x: number; y: number }[]
+    const { snapshotVersion } = read
+    expect(await inTab('type', { x: name!.x, y: name!.y, text: 'Ann', snapshotVersion })).toMatchObject({
+      value: 'Ann',
+    })
+    expect(await inTab('click', { x: 1, y: 1, snapshotVersion: 1 })).toMatchObject({ error: 'stale_snapshot' })
+    expect(await inTab('type', { selector: '[name=word]', text: 'x' })).toMatchObject({ error: 'password_refused' })
+    expect(await inTab('selectOption', { text: 'Guests', option: 'two' })).toMatchObject({ ok: true })
+    expect(await inTab('toggle', { text: 'Quiet', checked: true })).toMatchObject({ verified: true })
+    expect(await inTab('doubleClick', { text: 'Once' })).toMatchObject({ ok: true })
+    expect(await inTab('evaluate', { expression: 'document.forms[0].guests.value' })).toMatchObject({ result: 'Two' })
+    expect(await inTab('findInPage', { query: 'twice' })).toMatchObject({ matches: 1 })
+    const steps = [
+      { action: 'state', params: { tabId } },
+      { action: 'nothing', params: {} },
+    ]
+    expect(await send('batch', { steps })).toMatchObject({ ok: true, completed: 1, remaining: [steps[1]] })
+
+    // The worker of an extension ends after half a minute without work.
+    const session = await context.newCDPSession(page)
+    await session.send('ServiceWorker.enable')
+    await session.send('ServiceWorker.stopAllWorkers')
+    expect(await inTab('key', { key: 'Enter', selector: '[name=name]' })).toMatchObject({ ok: true })
+    expect(await inTab('waitFor', { text: 'Booked' })).toMatchObject({ found: true })
+    expect(world.asked.filter(({ path }) => path === '/sent')).toHaveLength(1)
+    expect(await inTab('goBack')).toMatchObject({ url: 'http://form.example/' })
+
+    // A tab that was open before becomes one of Vexora's in the popup alone.
+    await bank.bringToFront()
+    expect(await send('getCurrentTab', {})).toMatchObject({ error: 'user_declined' })
+    expect(await send('pointTab', { tabId: tabId - 1 })).toMatchObject({ ok: false })
+    await chrome.press('Let Vexora use this tab')
+    expect(await send('listTabs', {})).toMatchObject({
+      tabs: [{ url: 'http://form.example/' }, { url: 'http://bank.example/' }],
+    })
+    expect(await send('ungroupTabs', { tabIds: [tabId] })).toEqual({ ok: true })
+    expect(await inTab('readText')).toMatchObject({ error: 'user_declined' })
+    await chrome.press('Disconnect')
+    expect(await send('listTabs', {})).toMatchObject({ error: 'not_connected' })
+  },
+)

@@ -1,0 +1,63 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type BrowserContext, chromium, type Page, type Worker } from 'playwright-core'
+import { inject } from 'vitest'
+// @ts-expect-error a plain script without types
+import { buildExtension } from '../../scripts/build-extension.mjs'
+import { desktop } from './app'
+
+/** The Chrome of a user, with the extension in it. */
+export interface OwnChrome {
+  context: BrowserContext
+  extensionId: string
+  /** As the user does in the extension's popup, while the page in front stays there. */
+  press(button: string): Promise<void>
+  worker(): Promise<Worker>
+  close(): Promise<void>
+}
+
+/** Names of the web lead to this port, as in `OutsideWorld`. */
+export async function openOwnChrome(webPort?: number): Promise<OwnChrome> {
+  const folder = mkdtempSync(join(tmpdir(), 'vexora-chrome-'))
+  const extension = join(folder, 'extension')
+  await buildExtension(extension)
+  const context = await chromium.launchPersistentContext(join(folder, 'profile'), {
+    ...desktop,
+    executablePath: inject('chromium'),
+    ignoreDefaultArgs: ['--disable-extensions'],
+    args: [
+      `--disable-extensions-except=${extension}`,
+      `--load-extension=${extension}`,
+      '--disable-features=HttpsUpgrades,HttpsFirstBalancedModeAutoEnable',
+      ...(webPort
+        ? [`--host-resolver-rules=MAP *.example 127.0.0.1:${webPort},MAP example.com 127.0.0.1:${webPort}`]
+        : []),
+    ],
+  })
+  const worker = async () => context.serviceWorkers()[0] ?? (await context.waitForEvent('serviceworker'))
+  const extensionId = new URL((await worker()).url()).host
+  return {
+    context,
+    extensionId,
+    worker,
+    async press(button) {
+      const opened = context.waitForEvent('page')
+      await (await worker()).evaluate(() => {
+        const { tabs } = (globalThis as unknown as { chrome: { tabs: { create(tab: object): void } } }).chrome
+        tabs.create({ url: 'popup.html', active: false })
+      })
+      const popup = await opened
+      const control = popup.getByRole('button', { name: button, exact: true })
+      await control.click()
+      await control.waitFor({ state: 'hidden' })
+      await popup.close()
+    },
+    async close() {
+      await context.close()
+      rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+    },
+  }
+}
+
+export type { Page }
