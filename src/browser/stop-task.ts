@@ -1,5 +1,6 @@
 import { isAtWork } from '#browser/task/latest'
-import { handTo, lvRt5 } from '#browser/task/record'
+import { handTo } from '#browser/task/record'
+import { lvRt5 } from '#browser/task/runs'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { confirmDlg132 } from '#kit/dialogs'

@@ -1,8 +1,9 @@
 import './task-card.late.css'
 import { lv102 } from '#browser/live/record'
-import { isOpenFor } from '#browser/live/session'
+import { isOpenFor, tabBehind } from '#browser/live/session'
 import { lvOpen102 } from '#browser/live/view'
 import { bwPublish27, onWorkspace } from '#browser/workspace/publish'
+import { command } from '#browser/workspace/send'
 import type { WorkspaceState } from '#browser/workspace/state'
 import type { BrowserTask, OpenedBrowser } from '#chats/browser-cards'
 import { messageKey } from '#chats/message'
@@ -95,7 +96,12 @@ function showLive(state: WorkspaceState): void {
 
 /** What is open goes on where the user has left it. */
 export async function openFromCard(url: string, message: Message): Promise<void> {
-  if (isOpenFor(message)) return void lvOpen102()
+  if (isOpenFor(message)) {
+    await lvOpen102()
+    const tab = tabBehind(message)
+    if (tab) command('switch-session', { which: tab === lv102.sessions77.a ? 'a' : 'b' })
+    return
+  }
   if (!(await lvOpen102(url)) || !message.lvCard2) return
   lv102.cardMsg = message
   Object.assign(message.lvCard2, { state: 'live', note: undefined } satisfies Partial<OpenedBrowser>)

@@ -1,10 +1,12 @@
 import { lvRecordHistory13 } from '#browser/history'
 import { type Heading, lv102 } from '#browser/live/record'
+import { slotOf } from '#browser/live/session'
 import { lvAct, type Patience, tabOnScreen } from '#browser/live/worker'
 import type { Deed } from '#browser/run/act'
 import { bwPublish27 } from '#browser/workspace/publish'
 import { bw27 } from '#browser/workspace/record'
 import { bwRecordVisit27, stepTo } from '#browser/workspace/state'
+import { messageKey } from '#chats/message'
 import { late } from '#core/late'
 import { lvIsRealUrl102 } from '#rules/browser-address'
 import { lvScrub14 } from '#rules/engine-names'
@@ -32,7 +34,6 @@ export function lvPaintStatus13(): void {
 
 export async function lvShow102(): Promise<void> {
   lv102.open = true
-  if (!lv102.taskMsg) lv102.userDriving = true
   bwPublish27()
   await late.ensureWorkspace?.()
 }
@@ -40,7 +41,7 @@ export async function lvShow102(): Promise<void> {
 /** After the page has changed, or whose it is. */
 export function lvPaint102(): void {
   const { taskMsg, url } = lv102
-  if (taskMsg?.lvTask) Object.assign(bw27, { task: taskMsg.lvTask, taskMsgId: taskMsg.id20 ?? taskMsg.id ?? null })
+  if (taskMsg?.lvTask) Object.assign(bw27, { task: taskMsg.lvTask, taskMsgId: messageKey(taskMsg) })
   lvRecordHistory13(url)
   bw27.visited = bwRecordVisit27(bw27.visited, url)
   Object.assign(bw27, stepTo(bw27, url))
@@ -70,9 +71,11 @@ export async function actOnScreen<Answer extends Acted = Acted>(deed: Deed, pati
 
 /** The list that Back and Forward go through moves along with the page. */
 export async function stepOnScreen(action: 'back' | 'forward' | 'reload'): Promise<void> {
+  const { hist, histIdx, isAnew } = bw27
+  const url = isAnew && action !== 'reload' && hist[histIdx + (action === 'back' ? -1 : 1)]
   bw27.navPending = action === 'reload' ? null : action
   try {
-    await actOnScreen({ action })
+    await actOnScreen(url ? { action: 'navigate', url } : { action })
   } finally {
     bw27.navPending = null
   }
@@ -86,6 +89,12 @@ export function lvNotePage(
 ): void {
   const wantsFile = wanted ?? null
   const before = lv102.url
+  // A task goes on in the tab behind.
+  const behind = sessionId === lv102.sessionId ? null : slotOf(sessionId)
+  if (behind && behind.url !== url && lvIsRealUrl102(url)) {
+    Object.assign(behind, { url, title })
+    bwPublish27()
+  }
   if (!lvAcceptStateUrl102(url, sessionId, heading)) return
   const isSame = lv102.title === title && lv102.downloaded === downloaded
   if (isSame && Boolean(lv102.wantsFile) === Boolean(wantsFile)) return

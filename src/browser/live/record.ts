@@ -24,9 +24,22 @@ export interface Point {
 
 export type SlotName = 'a' | 'b'
 
-/** A tab that belongs to a task names its message. */
-export interface Slot extends LiveSession {
-  taskMsgId?: string
+/** Whose the page is. */
+export interface Whose {
+  /** The message whose task is followed; null for a page that the user has opened. */
+  taskMsg: Message | null
+  /** The message that carries the card of a page opened from the chat. */
+  cardMsg: Message | null
+}
+
+/** Of the tab on screen `lv102` knows it better: here it's written when another one takes its place. */
+export interface Slot extends LiveSession, Whose {}
+
+/** The pages of one chat. */
+export interface Strip {
+  a: Slot | null
+  b: Slot | null
+  active: SlotName
 }
 
 /** An address on its way: until the page is there nothing else may say where it is. */
@@ -34,15 +47,11 @@ export interface Heading {
   url: string
 }
 
-export interface LiveView extends Omit<LiveSession, 'sessionId'> {
+export interface LiveView extends Omit<LiveSession, 'sessionId'>, Whose {
   /** Null while nothing is open. Set through `putOnScreen` and `takeOffScreen` alone, which keep the rest in step. */
   sessionId: string | null
   /** The chat that the session belongs to. */
   chatId: string | null
-  /** The message whose task is followed; null for a page that the user has opened. */
-  taskMsg: Message | null
-  /** The message that carries the card of a page opened from the chat. */
-  cardMsg: Message | null
   /** The workspace is shown. The session lives on without it. */
   open: boolean
   /** A page is being opened. */
@@ -53,8 +62,6 @@ export interface LiveView extends Omit<LiveSession, 'sessionId'> {
   heading: Heading | null
   /** In pixels of the page, as are the sizes below. */
   lastTap: Point | null
-  /** The page is the user's to click and type in. One that no task works in is so from the start. */
-  userDriving: boolean
   /** What is written in: the kind of the page's field that has the keys, as in "email". Null when there is none. */
   fieldType: string | null
   /** How many files its pages have sent. */
@@ -69,7 +76,12 @@ export interface LiveView extends Omit<LiveSession, 'sessionId'> {
   shotH: number
   /** No picture has come for a while. */
   lost: boolean
-  sessions77: { a: Slot | null; b: Slot | null; active: SlotName }
+  sessions77: Strip
+  /**
+   * The server has ended the page on screen, since nobody had used it for a while: "new" until somebody has begun to
+   * bring it back.
+   */
+  gone: 'new' | 'known' | null
 }
 
 /** Nothing of it is stored. */
@@ -91,7 +103,6 @@ export const lv102: LiveView = {
   lastOpenFailed181: false,
   heading: null,
   lastTap: null,
-  userDriving: false,
   fieldType: null,
   wantsFile: null,
   downloaded: 0,
@@ -101,6 +112,7 @@ export const lv102: LiveView = {
   shotH: 0,
   lost: false,
   sessions77: { a: null, b: null, active: 'a' },
+  gone: null,
 }
 
 /** The session on screen as a record of its own. */

@@ -1,6 +1,15 @@
-import { type LiveSession, lv102, type Slot, type SlotName, sessionOnScreen } from '#browser/live/record'
+import {
+  type LiveSession,
+  lv102,
+  type Slot,
+  type SlotName,
+  type Strip,
+  sessionOnScreen,
+  type Whose,
+} from '#browser/live/record'
 import { pageSize } from '#browser/live/size'
 import { closeSession, getSession, trackSession } from '#browser/sessions'
+import { isAtWork } from '#browser/task/latest'
 import { bw27 } from '#browser/workspace/record'
 import { messageKey } from '#chats/message'
 import { late } from '#core/late'
@@ -12,19 +21,11 @@ import type { SessionOpened } from '#rules/live-view-routes'
 
 /**
  * What is on screen, what waits for its chat and what stands in the two tabs change together here. The browser itself
- * keeps a session until `endSession`.
+ * keeps a session until `endSession`. By chat.
  */
-interface PutAside {
-  session: LiveSession
-  taskMsg: Message | null
-  cardMsg: Message | null
-  sessions77: typeof lv102.sessions77
-}
-
-/** By chat. */
-const putAside = new Map<string, PutAside>()
+const putAside = new Map<string, Strip>()
 /** What Back and Forward go through, for each session. */
-const trails = new Map<string, Pick<typeof bw27, 'hist' | 'histIdx'>>()
+const trails = new Map<string, Pick<typeof bw27, 'hist' | 'histIdx' | 'isAnew'>>()
 
 let stay = new AbortController()
 
@@ -33,61 +34,53 @@ export function whileOnScreen(): AbortSignal {
   return stay.signal
 }
 
-interface Whose {
-  chatId?: string | null
-  taskMsg?: Message | null
-  cardMsg?: Message | null
-}
-
 /** Shows a session: a new one, or that of the other tab. Whose it is stays as it was unless it is said. */
-export function putOnScreen(session: LiveSession, whose: Whose = {}): void {
-  const isNew = session.sessionId !== lv102.sessionId
-  if (isNew) {
+export function putOnScreen(session: LiveSession, whose: Partial<Whose> & { chatId?: string | null } = {}): void {
+  const { sessionId, targetId, engine, url, title, viewUrl, mintedAt, profile } = session
+  if (sessionId !== lv102.sessionId) {
+    // One that comes back is where it was, though the browser knows nothing of the pages before.
+    const isBack = lv102.gone !== null && url === lv102.url
     leave()
     // A tap on the picture of the page before would land somewhere on this one.
-    Object.assign(lv102, { shotW: 0, shotH: 0 })
-    Object.assign(bw27, { shot: '', cursor: null, hist: [], histIdx: -1, ...trails.get(session.sessionId) })
+    Object.assign(lv102, { shotW: 0, shotH: 0, gone: null, ...(slotOf(sessionId) ?? nobodys) })
+    const trail = isBack ? { isAnew: true } : { hist: [], histIdx: -1, isAnew: false, ...trails.get(sessionId) }
+    Object.assign(bw27, { shot: isBack ? bw27.shot : '', cursor: null, ...trail })
   }
-  const { sessionId, targetId, engine, url, title, viewUrl, mintedAt, profile } = session
   const shown = { sessionId, targetId, engine, url, title, viewUrl, mintedAt, profile }
   Object.assign(lv102, shown, whose)
-  if (isNew) lv102.userDriving = !lv102.taskMsg
-  if (!lv102.taskMsg) Object.assign(bw27, { task: null, taskMsgId: null })
+  const { taskMsg, sessions77: strip } = lv102
+  Object.assign(bw27, { task: taskMsg?.lvTask ?? null, taskMsgId: taskMsg && messageKey(taskMsg) })
   trackSession({ id: sessionId, url })
-  const slot = slotFor(sessionId)
-  const taskMsgId = lv102.sessions77[slot]?.sessionId === sessionId ? lv102.sessions77[slot].taskMsgId : undefined
-  lv102.sessions77[slot] = { ...shown, ...(taskMsgId && { taskMsgId }) }
-  lv102.sessions77.active = slot
+  strip.active = slotFor(sessionId, strip)
+  strip[strip.active] = { ...shown, ...nobodys }
 }
+
+const nobodys: Whose = { taskMsg: null, cardMsg: null }
 
 /** The address stays, so that the user sees what it was. The session lives on. */
 export function takeOffScreen(): void {
   leave()
   Object.assign(lv102, {
-    sessionId: null,
-    targetId: null,
-    engine: '',
-    viewUrl: '',
-    mintedAt: 0,
-    chatId: null,
-    taskMsg: null,
-    cardMsg: null,
+    ...{ sessionId: null, targetId: null, engine: '', viewUrl: '', mintedAt: 0, chatId: null },
+    ...nobodys,
   })
 }
 
 /** The tab remembers how far its session has come. */
 function leave(): void {
   const session = sessionOnScreen()
-  const { sessions77: strip } = lv102
+  const { sessions77: strip, taskMsg, cardMsg } = lv102
   const slot = strip[strip.active]
-  if (session) trails.set(session.sessionId, { hist: bw27.hist, histIdx: bw27.histIdx })
-  if (session && slot?.sessionId === session.sessionId) Object.assign(slot, session)
+  if (session) {
+    const { hist, histIdx, isAnew } = bw27
+    trails.set(session.sessionId, { hist, histIdx, isAnew })
+  }
+  if (session && slot?.sessionId === session.sessionId) Object.assign(slot, session, { taskMsg, cardMsg })
   stay.abort()
   stay = new AbortController()
   Object.assign(lv102, {
     lastTap: null,
     lost: false,
-    userDriving: false,
     fieldType: null,
     wantsFile: null,
     downloaded: 0,
@@ -95,47 +88,56 @@ function leave(): void {
   })
 }
 
+const tabsOf = ({ a, b }: Strip): Slot[] => [a, b].filter((slot) => slot !== null)
+
+/** A tab of the chat on screen. */
+export function slotOf(sessionId: string): Slot | null {
+  return tabsOf(lv102.sessions77).find((slot) => slot.sessionId === sessionId) ?? null
+}
+
 /** The session's own tab, else one that is free. A page that somebody opens never covers another one while it can be helped. */
-function slotFor(sessionId: string): SlotName {
-  const { active } = lv102.sessions77
-  const inOrder: SlotName[] = [active, active === 'a' ? 'b' : 'a']
+function slotFor(sessionId: string, strip: Strip): SlotName {
+  const inOrder: SlotName[] = strip.active === 'a' ? ['a', 'b'] : ['b', 'a']
   return (
-    inOrder.find((name) => lv102.sessions77[name]?.sessionId === sessionId) ??
-    inOrder.find(lvStripSlotClosed98) ??
-    active
+    inOrder.find((name) => strip[name]?.sessionId === sessionId) ??
+    inOrder.find((name) => isFree(strip[name])) ??
+    strip.active
   )
 }
 
-/** Whether the tab is free: empty, or its session has ended. */
-export function lvStripSlotClosed98(name: SlotName): boolean {
-  const slot: Slot | null = lv102.sessions77[name]
+/** An empty tab, or one whose session has ended. */
+function isFree(slot: Slot | null): boolean {
   return !slot || getSession(slot.sessionId)?.state === 'closed'
 }
 
 /** Makes room for another chat's pages. These come back with `bringBack`. */
 export function putAsideForChat(): void {
-  const session = sessionOnScreen()
-  const { chatId, taskMsg, cardMsg, sessions77 } = lv102
+  const { chatId, sessions77: strip } = lv102
   takeOffScreen()
-  if (session && chatId) putAside.set(chatId, { session, taskMsg, cardMsg, sessions77 })
+  if (chatId) putAside.set(chatId, strip)
   lv102.sessions77 = { a: null, b: null, active: 'a' }
 }
 
 /** For a task of a chat that the user doesn't look at: its page waits there for them. */
 export function keepForChat(chatId: string, session: LiveSession, taskMsg: Message): void {
-  trackSession({ id: session.sessionId, url: session.url })
-  const kept = putAside.get(chatId)
-  const sessions77 = kept?.sessions77 ?? ({ a: { ...session }, b: null, active: 'a' } as const)
-  putAside.set(chatId, { cardMsg: null, ...kept, session, taskMsg, sessions77: { ...sessions77 } })
+  const { sessionId, url } = session
+  trackSession({ id: sessionId, url })
+  const strip: Strip = putAside.get(chatId) ?? { a: null, b: null, active: 'a' }
+  const name = slotFor(sessionId, strip)
+  strip[name] = { ...session, taskMsg, cardMsg: strip[name]?.cardMsg ?? null }
+  strip.active = name
+  putAside.set(chatId, strip)
 }
 
 /** The page that the user of a chat means: the one that stands beside it, else the chat's own, be it put aside. */
 export function pageOf(chatId: string): LiveSession | null {
   const isBeside = lv102.open && state.currentChatId === chatId
   const isShown = lv102.sessionId && (isBeside || (lv102.chatId ?? chatId) === chatId)
-  const session = isShown ? sessionOnScreen() : (putAside.get(chatId)?.session ?? null)
+  const session = isShown ? sessionOnScreen() : latestIn(putAside.get(chatId))
   return session && getSession(session.sessionId)?.state !== 'closed' ? session : null
 }
+
+const latestIn = (strip?: Strip): Slot | null => strip?.[strip.active] ?? strip?.a ?? strip?.b ?? null
 
 /** What is used from another chat belongs to that one from then on. */
 export function takeOver(chatId: string): void {
@@ -143,19 +145,28 @@ export function takeOver(chatId: string): void {
   Object.assign(lv102, { chatId, cardMsg: null })
 }
 
+const isAbout = (message: Message) => (page: Whose | null) =>
+  [page?.cardMsg, page?.taskMsg].some((card) => card && messageKey(card) === messageKey(message))
+
 /** Whether the page that was opened with this message is still there. */
 export function isOpenFor(message: Message): boolean {
-  const cards = [lv102, ...putAside.values()].flatMap(({ cardMsg, taskMsg }) => [cardMsg, taskMsg])
-  return cards.some((card) => card && messageKey(card) === messageKey(message))
+  const tabs = [lv102.sessions77, ...putAside.values()].flatMap(tabsOf)
+  return [lv102, ...tabs].some(isAbout(message))
+}
+
+/** The tab in which that is, when it isn't the one on screen. */
+export function tabBehind(message: Message): Slot | null {
+  return isAbout(message)(lv102) ? null : (tabsOf(lv102.sessions77).find(isAbout(message)) ?? null)
 }
 
 /** False when the chat has no page, or it has ended meanwhile. */
 export function bringBack(chatId: string): boolean {
-  const kept = putAside.get(chatId)
+  const strip = putAside.get(chatId)
+  const slot = latestIn(strip)
   putAside.delete(chatId)
-  if (!kept || getSession(kept.session.sessionId)?.state === 'closed') return false
-  lv102.sessions77 = kept.sessions77
-  putOnScreen(kept.session, { chatId, taskMsg: kept.taskMsg, cardMsg: kept.cardMsg })
+  if (!strip || !slot || getSession(slot.sessionId)?.state === 'closed') return false
+  lv102.sessions77 = strip
+  putOnScreen(slot, { chatId })
   return true
 }
 
@@ -171,24 +182,41 @@ const closingMs = 20_000
 
 /** Ends a session everywhere. Nobody waits for the worker, which also ends what is left alone. */
 export function endSession(sessionId: string, why: string | null = null): void {
-  forgetSession(sessionId, why)
+  letGo(sessionId, why)
   lvPost5('/close', { sessionId }, closingMs).catch(() => undefined)
 }
 
-/** For a session that has ended by itself. */
+/** One that is gone so soon would be gone again. */
+const steadyMs = 60_000
+
+/** For a session that has ended by itself. The page comes back as soon as the user looks at it. */
 export function forgetSession(sessionId: string, why: string | null = null): void {
+  const { mintedAt, taskMsg } = lv102
+  const isMissed = lv102.sessionId === sessionId && Date.now() - mintedAt > steadyMs && !isAtWork(taskMsg?.lvTask)
+  letGo(sessionId, why)
+  if (isMissed && !lv102.sessionId) lv102.gone = 'new'
+}
+
+function letGo(sessionId: string, why: string | null): void {
   closeSession(sessionId, why)
-  const shown = lv102.sessionId === sessionId ? lv102 : null
-  const kept = [...putAside.values()].find(({ session }) => session.sessionId === sessionId)
-  endCard((shown ?? kept)?.cardMsg)
-  if (shown) takeOffScreen()
+  const { chatId, sessions77: shown } = lv102
+  const wasShown = lv102.sessionId === sessionId
+  if (wasShown) takeOffScreen()
   trails.delete(sessionId)
-  for (const name of ['a', 'b'] as const)
-    if (lv102.sessions77[name]?.sessionId === sessionId) lv102.sessions77[name] = null
+  for (const strip of [shown, ...putAside.values()]) {
+    for (const name of ['a', 'b'] as const) {
+      if (strip[name]?.sessionId !== sessionId) continue
+      endCard(strip[name].cardMsg)
+      strip[name] = null
+    }
+  }
+  // The other tab comes forward.
+  const other = wasShown && latestIn(shown)
+  if (other) putOnScreen(other, { chatId })
 }
 
 /** The card in the chat no longer offers what is gone. */
-function endCard(message?: Message | null): void {
+function endCard(message: Message | null): void {
   if (!message?.lvCard2 || message.lvCard2.state === 'ended') return
   message.lvCard2.state = 'ended'
   save()

@@ -1,10 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { lvNotePage, lvPaint102, stepOnScreen } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
-import { endSession } from '#browser/live/session'
+import { endSession, forgetSession } from '#browser/live/session'
 import { lvClose102, lvGo102, lvOpen102, lvStopTask13 } from '#browser/live/view'
 import { listLiveSessions, lockSession, releaseLock } from '#browser/sessions'
-import { onWorkspace } from '#browser/workspace/publish'
+import { newRun } from '#browser/task/record'
+import { lvRt5 } from '#browser/task/runs'
+import { bwPublish27, onWorkspace } from '#browser/workspace/publish'
 import type { WorkspaceState } from '#browser/workspace/state'
+import { lvCloseSession77, lvNewSession77, lvSwitchSession77 } from '#browser/workspace/strip'
+import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { untilStopped } from '#relay/deadline'
 import { lvPost5 } from '#relay/live-view'
@@ -156,6 +161,46 @@ test('a page that was closed behind our back is opened anew', async () => {
   worker.pages.clear()
   expect(await lvOpen102('news.example')).toBe(true)
   expect(asked().slice(-2)).toEqual(['/limits', '/session https://news.example/'])
+})
+
+test('a page that the server has ended comes back with the way that led there, once', async () => {
+  await lvOpen102('shop.example')
+  await lvOpen102('shop.example/lamps')
+  lv102.mintedAt = Date.now() - 600_000
+  worker.pages.clear()
+  forgetSession('s1', 'This page was closed.')
+  bwPublish27()
+  expect(shown).toMatchObject({ isGone: true, hasLiveSession: false })
+  lv102.gone = 'known'
+  await lvOpen102(lv102.url)
+  expect(shown).toMatchObject({ isGone: false, currentUrl: 'https://shop.example/lamps', canGoBack: true })
+  asked()
+  await stepOnScreen('back')
+  expect(asked()).toEqual(['navigate https://shop.example/'])
+  expect(shown).toMatchObject({ canGoBack: false, canGoForward: true })
+  // One that is gone again at once stays so.
+  forgetSession(lv102.sessionId!)
+  expect(lv102.gone).toBeNull()
+})
+
+test("the tab beside that of a task is the user's, and comes forward when the other is closed", async () => {
+  await lvOpen102('shop.example')
+  const message = { role: 'assistant', content: '', id: 'm1', lvTask: { status: 'working' } } as Message
+  const run = newRun()
+  lvRt5.set(message, run)
+  lv102.taskMsg = message
+  lvPaint102()
+  expect(shown).toMatchObject({ owner: 'ai', taskId: 'm1' })
+  await lvNewSession77()
+  expect(shown).toMatchObject({ owner: 'user', taskId: null, browserTabs: [{ id: 'a' }, { id: 'b', active: true }] })
+  // What the task does meanwhile shows in its tab alone.
+  lvNotePage({ url: 'https://shop.example/cart', title: 'Cart' }, 's1')
+  expect(shown).toMatchObject({ currentUrl: 'https://shop.example/', browserTabs: [{ title: 'Cart' }, {}] })
+  lvSwitchSession77('a')
+  expect(shown).toMatchObject({ owner: 'ai', taskId: 'm1', currentUrl: 'https://shop.example/cart' })
+  lvCloseSession77('a')
+  expect(shown).toMatchObject({ owner: 'user', taskId: null, browserTabs: [{ id: 'b', active: true }] })
+  lvRt5.delete(message)
 })
 
 test('each chat has its own page', async () => {

@@ -222,7 +222,7 @@ export function lvStopTask13(): void {
   const { taskMsg, sessionId } = lv102
   if (taskMsg && late.lvEndTask13) late.lvEndTask13(taskMsg, 'stop')
   else if (sessionId) endSession(sessionId)
-  Object.assign(lv102, { userDriving: false, frameMode: true })
+  lv102.frameMode = true
   lvPaintStatus13()
 }
 

@@ -6,7 +6,8 @@ import { forgetPages } from '#browser/task/ask-goals'
 import { isAtWork, lvAskWaitForChat76 } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import { takeAnswer } from '#browser/task/questions'
-import { handTo, invalidateLiveviewTask20, lvRt5, lvStatusFinish30, lvTaskSave5 } from '#browser/task/record'
+import { handTo, invalidateLiveviewTask20, lvStatusFinish30, lvTaskSave5 } from '#browser/task/record'
+import { lvRt5 } from '#browser/task/runs'
 import { runTask } from '#browser/task/start'
 import { lvTaskRecord78 } from '#browser/task-list'
 import { cancelPendingAsks74 } from '#chats/ask-once'
@@ -33,11 +34,9 @@ export function lvEndTask13(message: Message, reason?: 'stop'): void {
 export function lvToggleDrive5(): void {
   const message = lv102.taskMsg
   const run = message && lvRt5.get(message)
-  const isTaken = !lv102.userDriving
-  lv102.userDriving = isTaken
-  if (isTaken) lvUnlockLiveSession40()
   if (message && run && isAtWork(message.lvTask)) {
-    if (isTaken) {
+    if (run.owner !== 'user') {
+      lvUnlockLiveSession40()
       handTo(run, 'user')
       lvLine5(
         message,

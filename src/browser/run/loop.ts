@@ -21,7 +21,6 @@ import {
   chatOf,
   handTo,
   keepPicture,
-  lvRt5,
   lvStatusFinish30,
   lvTaskSave5,
   type PlannedStep,
@@ -30,6 +29,7 @@ import {
   untilOurs,
 } from '#browser/task/record'
 import { lvReportResult14 } from '#browser/task/report'
+import { lvRt5 } from '#browser/task/runs'
 import { lvWallLine107 } from '#browser/task/titles'
 import { bwPublish27 } from '#browser/workspace/publish'
 import type { BrowserTask, TaskWall } from '#chats/browser-cards'
@@ -98,8 +98,6 @@ async function close({ message, task }: Job, ending: Ending | null): Promise<voi
   task.endedAt14 = Date.now()
   lvStatusFinish30(task)
   keepPicture(message)
-  // The page stays, and is the user's.
-  if (lv102.taskMsg === message) lv102.userDriving = true
   lvTaskSave5(message)
   await lvReportResult14(message)
 }
@@ -278,7 +276,6 @@ function parkBefore(job: Job, page: Snapshot, wall = wallIn(page)): boolean {
   const more = isSecond ? ' It is still there: if the rest can be done without it, just continue.' : ''
   lvWallLine107(message, wall, line + more)
   handTo(run, 'user')
-  if (lv102.taskMsg === message) lv102.userDriving = true
   bwPublish27()
   return true
 }
@@ -425,7 +422,6 @@ export function goOnWith(message: Message): boolean {
   if (!run || run.stopped || !task) return false
   Object.assign(task, { status: 'working', wallKind77: '' })
   run.userReturnedControl = true
-  if (lv102.taskMsg === message) lv102.userDriving = false
   handTo(run, 'ai')
   lvTaskSave5(message)
   return true

@@ -90,7 +90,7 @@ function takeOver(message: Message): void {
 }
 
 function follow(message: Message): void {
-  Object.assign(lv102, { taskMsg: message, userDriving: false })
+  lv102.taskMsg = message
   Object.assign(bw27, { task: message.lvTask, taskMsgId: messageKey(message) })
 }
 

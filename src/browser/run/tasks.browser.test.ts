@@ -1,9 +1,9 @@
 import { afterAll, beforeAll, beforeEach, expect, inject, test, vi } from 'vitest'
-import { lv102 } from '#browser/live/record'
 import { continueTask, lvEndTask13, lvFeedAnswer76 } from '#browser/run/end'
 import { listLiveSessions } from '#browser/sessions'
 import { lvAskWaitForChat76 } from '#browser/task/latest'
 import type { PlannedStep } from '#browser/task/record'
+import { lvIsDriving13 } from '#browser/task/runs'
 import { lvStartTask5 } from '#browser/task/start'
 import { resolveAsk74 } from '#chats/ask-once'
 import type { BrowserTask, TaskGoal } from '#chats/browser-cards'
@@ -214,7 +214,7 @@ test('done is only what the page proves, whatever the model says', async () => {
 test('where a password is wanted, the user has the page, and the task goes on after them', async () => {
   const task = await begin({ at: 'http://members.example/', goals: [text('120 points')], plan: {} })
   await vi.waitUntil(() => task.status === 'needs-you', { timeout: 20_000 })
-  expect([task.wallKind77, lv102.userDriving, plans]).toEqual(['sign-in', true, 0])
+  expect([task.wallKind77, lvIsDriving13(), plans]).toEqual(['sign-in', true, 0])
   // Who says so too early has the page back.
   continueTask(message)
   await vi.waitUntil(() => task.lines!.at(-1)!.includes('It is still there'), { timeout: 20_000 })

@@ -1,5 +1,6 @@
 import { lvLine5 } from '#browser/task/narration'
-import { handTo, lvRt5, lvTaskSave5 } from '#browser/task/record'
+import { handTo, lvTaskSave5 } from '#browser/task/record'
+import { lvRt5 } from '#browser/task/runs'
 import type { TaskQuestion } from '#chats/browser-cards'
 import type { Message } from '#core/records'
 import { cut, oneLine } from '#rules/text'

@@ -4,6 +4,7 @@ import { smallPicture } from '#browser/run/picture'
 import { finishTask } from '#browser/status'
 import { forgetPages } from '#browser/task/ask-goals'
 import { isLive, lvActive32 } from '#browser/task/latest'
+import { lvRt5 } from '#browser/task/runs'
 import { createTask, getTask, startTask, type TaskEnd } from '#browser/tasks'
 import { bwPublish27 } from '#browser/workspace/publish'
 import type { BrowserTask, TaskGoal } from '#chats/browser-cards'
@@ -194,9 +195,6 @@ export interface Run {
   settledPoll76?: boolean
   verifyWaited19?: boolean
 }
-
-/** The run of each task that is under way, by its message. Empty after a reload. */
-export const lvRt5 = new Map<Message, Run>()
 
 export function newRun(owner: Run['owner'] = 'ai'): Run {
   return { owner, stopped: false, stop: new AbortController(), performed: [], detUsed: {} }

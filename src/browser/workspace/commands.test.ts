@@ -1,9 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { lv102 } from '#browser/live/record'
 import { endSession, putOnScreen } from '#browser/live/session'
+import { newRun } from '#browser/task/record'
+import { lvRt5 } from '#browser/task/runs'
 import { bwOnCommand27 } from '#browser/workspace/commands'
 import { command } from '#browser/workspace/send'
 import { ensureWorkspace } from '#browser/workspace/view'
+import type { Message } from '#core/records'
 import { lvPost5 } from '#relay/live-view'
 import { openPage } from '../../../tests/support/page'
 
@@ -103,9 +106,13 @@ test('after a failure nothing that was meant to follow goes astray', async () =>
 })
 
 test('while the assistant is driving, or taps are off, the page is left alone', async () => {
-  command('return-control')
+  const message = { role: 'assistant', content: '', lvTask: { status: 'working', jobId107: 'j1' } } as Message
+  const run = newRun()
+  lvRt5.set(message, run)
+  lv102.taskMsg = message
   command('viewport-click', { fx: 0.5, fy: 0.5 })
   command('take-control')
+  expect(run.owner).toBe('user')
   command('tool-hand')
   command('viewport-click', { fx: 0.5, fy: 0.5 })
   command('tool-hand')

@@ -2,7 +2,7 @@ import { lvPaintStatus13, lvSetStatus102, lvShow102, stepOnScreen } from '#brows
 import { lv102, type SlotName } from '#browser/live/record'
 import { sentences } from '#browser/live/sentences'
 import { pageSize } from '#browser/live/size'
-import { lvClose102, lvGo102, lvRemint102, lvStopTask13 } from '#browser/live/view'
+import { lvClose102, lvGo102, lvOpen102, lvRemint102, lvStopTask13 } from '#browser/live/view'
 import { lvAct, tabOnScreen, whyOf } from '#browser/live/worker'
 import { inPieces } from '#browser/run/act'
 import { lvToggleDrive5 } from '#browser/run/end'
@@ -10,6 +10,7 @@ import { followPicture, lvMarkCursor13 } from '#browser/run/picture'
 import { isSessionLocked } from '#browser/sessions'
 import { askToStop } from '#browser/stop-task'
 import { isAtWork } from '#browser/task/latest'
+import { lvIsDriving13 } from '#browser/task/runs'
 import { lvFeedInstruction145 } from '#browser/task/steering'
 import { dropDownload, giveFile, noticeDownload, saveDownload } from '#browser/workspace/file-field'
 import { doInPage } from '#browser/workspace/hands'
@@ -71,6 +72,8 @@ export interface Commands {
   'new-session': Nothing
   'switch-session': { which: SlotName }
   'close-session': { which: SlotName }
+  /** The page that the server has ended meanwhile. */
+  'bring-back': Nothing
   compare: Nothing
   'compare-end': Nothing
   reconnect: Nothing
@@ -128,7 +131,7 @@ const handlers: { [Action in keyof Commands]: (fields: Commands[Action]) => unkn
     doInPage({ action: 'scroll', dy: Math.round(dyFrac * (lv102.shotH || 600)), dx: Math.round(dx), ...place })
   },
   'viewport-pointer': (pointer) => {
-    if (!lv102.userDriving || !lv102.tapMode13) return
+    if (!lvIsDriving13() || !lv102.tapMode13) return
     doInPage({ action: 'pointer', ...pointer }, ({ cursor = '' }) => {
       byId('bwSnapshot').style.cursor = cursor
     })
@@ -146,6 +149,10 @@ const handlers: { [Action in keyof Commands]: (fields: Commands[Action]) => unkn
   'new-session': lvNewSession77,
   'switch-session': ({ which }) => lvSwitchSession77(which),
   'close-session': ({ which }) => lvCloseSession77(which),
+  'bring-back': () => {
+    lv102.gone = 'known'
+    return lvOpen102(lv102.url, { profile: lv102.profile })
+  },
   compare: lvCompare77,
   'compare-end': () => {
     bw27.compare77 = null
@@ -216,12 +223,12 @@ function bwTypeSend27(text: string): void {
   if (!text) return
   if (!sessionId) return void lvSetStatus102(sentences.noPage)
   const task = lv102.taskMsg
-  if (task && isAtWork(task.lvTask) && !lv102.userDriving) {
+  if (task && isAtWork(task.lvTask) && !lvIsDriving13()) {
     // What is said to whoever drives is no text for the page.
     if (lvFeedInstruction145(task, text)) byId<HTMLInputElement>('bwTypeInput').value = ''
     return
   }
-  if (isSessionLocked(sessionId) && !lv102.userDriving) return
+  if (isSessionLocked(sessionId) && !lvIsDriving13()) return
   if (!lastTap && fieldType === null) return void lvSetStatus102('Tap the field on the page first, then type.')
   lvSetStatus102('Typing...')
   typeInPieces(text, lastTap, ({ focused }) => {
@@ -239,8 +246,8 @@ function isTextField(field: Typed['focused']): boolean {
 }
 
 function bwViewportClick27({ fx, fy }: Commands['viewport-click']): void {
-  const { sessionId, shotW, shotH, userDriving, tapMode13 } = lv102
-  if (!sessionId || !userDriving || !tapMode13 || !shotW || !shotH) return
+  const { sessionId, shotW, shotH, tapMode13 } = lv102
+  if (!sessionId || !lvIsDriving13() || !tapMode13 || !shotW || !shotH) return
   if (!(fx >= 0 && fx <= 1 && fy >= 0 && fy <= 1)) return
   const point = { x: Math.round(fx * shotW), y: Math.round(fy * shotH) }
   lv102.lastTap = point

@@ -3,7 +3,6 @@ import { lv102 } from '#browser/live/record'
 import { forgetSession, whileOnScreen } from '#browser/live/session'
 import { codeOf, tabOnScreen, whyOf } from '#browser/live/worker'
 import type { Deed } from '#browser/run/act'
-import { bwPublish27 } from '#browser/workspace/publish'
 import { guard } from '#core/guard'
 import type { Pointed, Typed } from '#rules/live-view-routes'
 
@@ -73,12 +72,12 @@ async function act({ deed, left, done }: Waiting): Promise<void> {
   } catch (error) {
     if (left.aborted) return
     const why = whyOf(error).replace(/\.$/, '')
-    if (codeOf(error) === 'SESSION_GONE') {
-      forgetSession(sessionId, why)
-      bwPublish27()
-    }
+    const isGone = codeOf(error) === 'SESSION_GONE'
     // What was meant to follow would go astray.
     waiting.length = 0
-    lvSetStatus102(failures[deed.action](why))
+    if (isGone) forgetSession(sessionId, why)
+    lvSetStatus102(
+      isGone && lv102.gone ? 'The page was closed meanwhile. Opening it again…' : failures[deed.action](why),
+    )
   }
 }

@@ -1,5 +1,6 @@
 import { lv102 } from '#browser/live/record'
 import { isSessionLocked } from '#browser/sessions'
+import { lvIsDriving13 } from '#browser/task/runs'
 import { bw27 } from '#browser/workspace/record'
 import { type WorkspaceState, workspaceState } from '#browser/workspace/state'
 import { guard } from '#core/guard'
@@ -23,7 +24,7 @@ export function bwPublish27(): void {
 }
 
 function workspaceNow(): WorkspaceState {
-  const { sessionId, userDriving: isDriven } = lv102
+  const { sessionId } = lv102
   const isLocked = sessionId !== null && isSessionLocked(sessionId)
-  return workspaceState(lv102, bw27, { isDriven, isLocked, now: Date.now() })
+  return workspaceState(lv102, bw27, { isDriven: lvIsDriving13(), isLocked, now: Date.now() })
 }

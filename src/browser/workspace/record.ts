@@ -30,6 +30,8 @@ export interface Workspace {
   hist: string[]
   histIdx: number
   navPending: 'back' | 'forward' | null
+  /** The page has come back: the browser knows only where it has been since, and not this list. */
+  isAnew: boolean
   /** The latest picture: a long text, passed on and never copied into anything that is kept. */
   shot: string
   /** Raised with each picture: only a newer one is painted. */
@@ -53,6 +55,7 @@ export const bw27: Workspace = {
   hist: [],
   histIdx: -1,
   navPending: null,
+  isAnew: false,
   shot: '',
   shotGen: 0,
   cursor: null,

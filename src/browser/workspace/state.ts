@@ -39,6 +39,8 @@ export interface WorkspaceState
   hasLiveSession: boolean
   /** The small page to show in a frame. Empty while pictures are shown instead. */
   frameUrl: string
+  /** The server has ended the page, and nobody has begun to bring it back. */
+  isGone: boolean
   /** The latest picture. */
   snapshot: string
   /** The sites that were visited. */
@@ -95,6 +97,7 @@ export function workspaceState(view: LiveView, workspace: Workspace, around: Cir
     owner: isDriven ? 'user' : 'ai',
     hasLiveSession,
     frameUrl: view.frameMode ? '' : view.viewUrl,
+    isGone: view.gone === 'new',
     snapshot: workspace.shot || task?.shot || '',
     tabs: workspace.visited.map((url) => ({ ...siteOf(lvHost102(url)), url, active: lvHost102(url) === host })),
     browserTabs: (['a', 'b'] as const).flatMap((id) => {

@@ -5,7 +5,6 @@ import { endSession, newSession, putOnScreen } from '#browser/live/session'
 import { whyOf } from '#browser/live/worker'
 import { followPicture } from '#browser/run/picture'
 import { isAtWork } from '#browser/task/latest'
-import { bwPublish27 } from '#browser/workspace/publish'
 import { bw27, type ComparedTab } from '#browser/workspace/record'
 import { late } from '#core/late'
 import { lvPost5 } from '#relay/live-view'
@@ -40,24 +39,17 @@ export function lvSwitchSession77(name: SlotName): void {
 export function lvCloseSession77(name: SlotName): void {
   const slot = lv102.sessions77[name]
   if (!slot) return
-  const wasShown = slot.sessionId === lv102.sessionId
-  const { chatId } = lv102
-  const other = lv102.sessions77[name === 'a' ? 'b' : 'a']
   bw27.compare77 = null
   // Otherwise it would open the page again.
-  const { taskMsg } = lv102
-  if (taskMsg?.lvTask?.sessionId === slot.sessionId && isAtWork(taskMsg.lvTask))
-    void late.lvEndTask13?.(taskMsg, 'stop')
+  const { taskMsg } = slot.sessionId === lv102.sessionId ? lv102 : slot
+  if (isAtWork(taskMsg?.lvTask)) void late.lvEndTask13?.(taskMsg!, 'stop')
   endSession(slot.sessionId)
-  if (wasShown && other) {
-    putOnScreen(other, { chatId })
-    showPage()
-  } else bwPublish27()
+  showPage()
 }
 
 function showPage(): void {
   followPicture()
-  lvPaint102()
+  if (lv102.sessionId) lvPaint102()
   lvPaintStatus13()
 }
 

@@ -115,7 +115,7 @@ function leaveBrowserView(): boolean {
   if (closePageText()) return true
   if (latest.history78.open) command('history-back')
   else if (latest.compare77) command('compare-end')
-  else if (latest.taskId && latest.owner === 'user') command('return-control')
+  else if (latest.taskId && latest.statusKey === 'working' && latest.owner === 'user') command('return-control')
   else command('workspace-closed')
   return true
 }
@@ -165,6 +165,8 @@ function update(state: WorkspaceState): void {
     if (!state.open && hadFocus) goBackTo(cameFrom)
   }
   if (!state.open) return
+  // Whoever comes back to it finds it as it was.
+  if (state.isGone && !document.hidden) command('bring-back')
 
   const isUsers = state.owner === 'user'
   const { hasLiveSession } = state

@@ -1,0 +1,12 @@
+import { lv102 } from '#browser/live/record'
+import type { Run } from '#browser/task/record'
+import type { Message } from '#core/records'
+
+/** The run of each task that is under way, by its message. Empty after a reload. */
+export const lvRt5 = new Map<Message, Run>()
+
+/** The page on screen is the user's to click and type in, unless a task works there and has not handed it over. */
+export function lvIsDriving13(): boolean {
+  const run = lv102.taskMsg && lvRt5.get(lv102.taskMsg)
+  return !run || run.owner === 'user'
+}
