@@ -3,13 +3,41 @@ import { addToast } from '#kit/toasts'
 
 const shownFor = 10_000
 
-/** Says what was done, with the way back beside it. `over` is called once it can't be taken back any more. */
-export function offerUndo(words: string, goBack: () => unknown, over?: () => void): void {
-  offerDeed(words, 'Undo', goBack, over)
+interface Undoable {
+  at: number
+  words: string
+  goBack(): void
 }
 
-/** A notice with a button, for a while. */
-export function offerDeed(words: string, label: string, act: () => unknown, over?: () => void): void {
+/** What "undo that" in a chat means. It outlasts its notice, unless it can't be taken back any more. */
+let latest: Undoable | null = null
+
+export function latestUndo(): Undoable | null {
+  return latest
+}
+
+/** Says what was done, with the way back beside it. `over` is called once it can't be taken back any more. */
+export function offerUndo(words: string, goBack: () => unknown, over?: () => void): void {
+  const forget = () => {
+    if (latest === own) latest = null
+  }
+  const act = () => {
+    forget()
+    goBack()
+  }
+  const end =
+    over &&
+    (() => {
+      forget()
+      over()
+    })
+  const press = offerDeed(words, 'Undo', act, end)
+  const own = { at: Date.now(), words, goBack: press }
+  latest = own
+}
+
+/** A notice with a button, for a while. The answer does as a press on it does, also later. */
+export function offerDeed(words: string, label: string, act: () => unknown, over?: () => void): () => void {
   const notice = document.createElement('div')
   notice.className = 'notice'
   notice.setAttribute('role', 'status')
@@ -18,10 +46,12 @@ export function offerDeed(words: string, label: string, act: () => unknown, over
     notice.remove()
     over?.()
   }, shownFor)
-  notice.querySelector('button')!.addEventListener('click', () => {
+  const press = () => {
     clearTimeout(timer)
     notice.remove()
     act()
-  })
+  }
+  notice.querySelector('button')!.addEventListener('click', press)
   addToast(notice)
+  return press
 }

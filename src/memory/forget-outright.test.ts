@@ -13,6 +13,8 @@ const known = [
   'Die Schwester des Nutzers heißt Ida',
   'El perro del usuario se llama Toby',
   '用户住在北京',
+  'The user lives in Graz',
+  'Der Nutzer wohnt in Linz',
 ]
 
 beforeEach(() => {
@@ -27,6 +29,8 @@ test.each([
   ['Vergiss das mit meiner Schwester.', [known[2]]],
   ['Olvida lo de mi perro', [known[3]]],
   ['忘记我住在北京', [known[4]]],
+  ['forget that I live in Graz', [known[5]]],
+  ['Vergiss, dass ich in Linz wohne', [known[6]]],
   ['Forget it', []],
   ['Forget about dinner', []],
   ['Forget my last question about the dog', []],

@@ -50,9 +50,15 @@ function namedToForget(text: string): Known[] {
 /** Each telling word has to be there, so that "forget my last question about the dog" costs nobody the dog. */
 function isNamed(known: string, wanted: readonly string[]): boolean {
   const there = telling(known)
-  return wanted.every((word) =>
-    there.some((one) => one.startsWith(word.slice(0, 5)) && word.startsWith(one.slice(0, 5))),
-  )
+  return wanted.every((word) => there.some((one) => isOneWord(one, word)))
+}
+
+/** "Live" and "lives", "wohne" and "wohnt", "allergic" and "allergy". */
+function isOneWord(one: string, other: string): boolean {
+  const short = Math.min(one.length, other.length)
+  let same = 0
+  while (same < short && one[same] === other[same]) same += 1
+  return one === other || same >= 5 || same >= Math.max(3, short - 1)
 }
 
 const little = new Set(

@@ -77,7 +77,17 @@ export function recapSkeleton105(transcript: string): Recap {
     }),
   }
   // Whoever tells what was decided rarely says so in each line.
-  return isEmptyRecap(recap) ? { ...recap, decisions: lines.slice(0, mostLines) } : recap
+  if (isEmptyRecap(recap)) return { ...recap, decisions: lines.slice(0, mostLines) }
+  const { decisions, proposals, openQuestions, disagreements, actions } = recap
+  const told = new Set([
+    ...decisions,
+    ...proposals,
+    ...openQuestions,
+    ...disagreements,
+    ...actions.map(({ quote }) => quote),
+  ])
+  // Of short notes nothing is left out; a whole transcript would hide what counts.
+  return lines.length > mostLines ? recap : { ...recap, background: lines.filter((line) => !told.has(line)) }
 }
 
 /** In a chat, all is often said in one line. */

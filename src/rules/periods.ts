@@ -49,6 +49,12 @@ function allNames(): Named[] {
   return [...others, ...found].filter(({ text }) => text.trim() && !/\d/.test(text))
 }
 
+/** With a blank on both sides, in lower case. */
+export function monthNames(): readonly { text: string; mo: number }[] {
+  months ??= allMonths()
+  return months
+}
+
 function allMonths(): { text: string; mo: number }[] {
   return languages.flatMap((language) =>
     Array.from({ length: 12 }, (_, place) => {

@@ -1,11 +1,13 @@
 import { late } from '#core/late'
 import { state } from '#core/state'
+import { latestUndo } from '#kit/undo'
 import { setFeedLive83 } from '#turn/progress'
 import { type Asked, type Branch, is } from '#understand/asked'
 import { remember, settleIntent } from '#understand/branches/early'
 import { approvals } from '#understand/intents'
-import { recordTurn } from '#understand/record-words'
-import { nothingDone } from '#understand/say'
+import { logWithoutModel } from '#understand/record-words'
+import { nothingDone, say } from '#understand/say'
+import { undoTurn } from '#understand/undo-words'
 
 const riders = () => import('#understand/branches/riders')
 const tools = () => import('#understand/branches/tools')
@@ -75,6 +77,15 @@ export const branches: Branch[] = [
     when: ({ understanding }) => understanding.vaultDowngraded74,
     act: async () => (await riders()).tellLogins(),
     optional: true,
+  },
+  {
+    name: 'taking back what was kept',
+    when: (asked) => is('undo')(asked) && undoTurn(asked.text, asked.chat),
+    act: ({ chat }) => {
+      const undo = latestUndo()!
+      undo.goBack()
+      return say(chat, `Taken back: “${undo.words}”`)
+    },
   },
   {
     name: 'undo',
@@ -150,10 +161,8 @@ export const branches: Branch[] = [
   },
 ]
 
-/** "Log it" is an order also where a model took it for talk. */
+/** "Log it" is an order also where a model took it for talk, or found no goal that it belongs to. */
 function countsSomething(asked: Asked): boolean {
   if (is('log_action')(asked)) return true
-  return (
-    is('chat', 'question', 'general_task')(asked) && asked.fromUser && recordTurn(asked.text)?.intent === 'log_action'
-  )
+  return is('chat', 'question', 'general_task')(asked) && asked.fromUser && logWithoutModel(asked.text) !== null
 }

@@ -34,6 +34,7 @@ import { reminderTurn } from '#understand/reminder-words'
 import { answerToTask, likelyAnswer } from '#understand/task-answer'
 import { logDescribeFirstTrace35, newTrace } from '#understand/trace'
 import { intentTextOf, withoutGreeting } from '#understand/turn-text'
+import { undoTurn } from '#understand/undo-words'
 
 /**
  * Finds out what a message asks for, once in a turn and before anything is done about it. Where the words leave no
@@ -99,7 +100,9 @@ function readAlone(now: Situation, generation: Generation): Reading | null {
   if (command) return as(command.intent, command)
   const own = withoutGreeting(intentTextOf(now.text))
   const wish = () =>
-    now.files.length > 0 ? null : (reminderTurn(own, now.chat) ?? recordTurn(own) ?? feedTurn(own, now.chat))
+    now.files.length > 0
+      ? null
+      : (undoTurn(own, now.chat) ?? reminderTurn(own, now.chat) ?? recordTurn(own) ?? feedTurn(own, now.chat))
   // Reminders come first: "Tell me every Sunday how much I spent" is no question of now.
   const kept = guard('Looking for something to remind of or to keep', wish, null)
   if (kept) return as(kept.intent, kept)

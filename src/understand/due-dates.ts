@@ -60,7 +60,10 @@ export function parseDuePhrase191(title: string, now: number = Date.now(), zone:
     if (found === false) break
     if (!found) continue
     if (!('month' in found)) return { date: dayText(found), ambiguous: null }
-    return { date: '', ambiguous: { candidate: dayText(found.month), label: spoken(found.month), month: found.name } }
+    return {
+      date: '',
+      ambiguous: { candidate: dayText(found.month), label: spokenDay(found.month), month: found.name },
+    }
   }
   return { date: '', ambiguous: null }
 }
@@ -101,7 +104,7 @@ function comingWeekday({ next, weekday }: Groups, today: Day): Day {
 const endOf = (y: number, mo: number): Day => ({ y, mo, d: daysInMonth(y, mo) })
 const capital = (word: string) => word.charAt(0).toUpperCase() + word.slice(1)
 
-function spoken({ y, mo, d }: Day): string {
+export function spokenDay({ y, mo, d }: Day): string {
   const options = { day: 'numeric', month: 'long', year: 'numeric', timeZone: 'UTC' } as const
   return safely(
     () => new Intl.DateTimeFormat('en-GB', options).format(Date.UTC(y, mo - 1, d)),

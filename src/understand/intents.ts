@@ -301,7 +301,7 @@ export const fields = {
   },
   tracked104: {
     kind: record({
-      action: choice('create', 'list', 'review', 'log', 'complete', 'reopen', 'blocked', 'delete'),
+      action: choice('create', 'list', 'review', 'log', 'complete', 'reopen', 'blocked', 'reschedule', 'delete'),
       item: words(),
       force: flag,
       due: words(),

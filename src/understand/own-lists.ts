@@ -77,7 +77,10 @@ export function listTurn(text: string): Wish | null {
   if (task) return { intent: 'tracked_action', tracked104: { action: 'create', ...dated(task) } }
   if (what && list) {
     const note = noteNamed(list)?.title ?? begunLarge(list)
-    return { intent: 'note_action', note105: { action: 'create', note, text: `- ${what}` } }
+    const text = thingsIn(what)
+      .map((thing) => `- ${thing}`)
+      .join('\n')
+    return { intent: 'note_action', note105: { action: 'create', note, text } }
   }
   const asked = groupsOf(reading, said).list
   if (asked && isOfTasks(asked)) return { intent: 'tracked_action', tracked104: { action: 'list' } }
@@ -90,6 +93,17 @@ export function listTurn(text: string): Wish | null {
   if (!note || left.length === lines.length) return null
   const rest = left.join('\n').trim()
   return { intent: 'note_action', note105: { action: 'update', note: note.id, text: rest } }
+}
+
+const and = /\s+(?:and|und|y|e|et)\s+|和/iu
+
+/** "Milk, eggs and bread" are three things, each with its own line; "a cake with cream and cherries" is one. */
+function thingsIn(what: string): string[] {
+  const parts = what.split(/,\s+|[，、]/).map((part) => part.replace(/^(?:and|und|y|e|et)\s+/i, '').trim())
+  const last = parts.pop() ?? ''
+  const ends = last.split(and).map((part) => part.trim())
+  const isList = parts.length > 0 || ends.every((part) => !/\s/.test(part))
+  return [...parts, ...(isList ? ends : [last])].filter(Boolean)
 }
 
 /** Whoever has made a note of that name goes on with it. */

@@ -1,6 +1,7 @@
 import type { Chat } from '#core/records'
 import { validDay } from '#memory/days'
 import { isSure } from '#understand/branches/records'
+import { dayAheadIn } from '#understand/days-ahead'
 import { parseDuePhrase191 } from '#understand/due-dates'
 
 /**
@@ -14,9 +15,10 @@ export async function dueIn(
   proposed: string | undefined,
   what: { kind: string; thing: string },
 ): Promise<string> {
-  const said = parseDuePhrase191(message).date || validDay(proposed ?? '') || parseDuePhrase191(title).date
+  const ahead = dayAheadIn(message)
+  const said = ahead.date || validDay(proposed ?? '') || parseDuePhrase191(title).date
   if (said) return said
-  const { ambiguous } = parseDuePhrase191(title)
+  const ambiguous = ahead.ambiguous ?? parseDuePhrase191(title).ambiguous
   if (!ambiguous) return ''
   const { month, label, candidate } = ambiguous
   const question = `You mentioned "${month}" — shall I set the ${what.thing} to ${label}?`

@@ -19,6 +19,7 @@ import type { Dispatch } from '#turn/context'
 import type { Asked } from '#understand/asked'
 import { dueIn } from '#understand/branches/due'
 import { isSure, keep, listing, offer, refuseInTemporary, theOne, trueTo } from '#understand/branches/records'
+import { dayAheadIn } from '#understand/days-ahead'
 import type { Understanding } from '#understand/intents'
 import { say } from '#understand/say'
 
@@ -132,8 +133,12 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
     done(chat, 'Goal opened again', `Done — "${goal.title}" is open again.`, () =>
       updateGoal104(goal, { status: 'active' }, Date.now()),
     ),
-  extend(goal, { period = '' }, { chat }) {
-    const timeframe = daysAfter(validDay(goal.timeframe) || todayKey104(), period.toLowerCase() === 'month' ? 30 : 7)
+  extend(goal, { period = '', timeframe: proposed = '' }, { chat, text }) {
+    // A title may name a day of its own.
+    const { date, ambiguous } = dayAheadIn(text.replace(goal.title, ' '))
+    const named = date || ambiguous?.candidate || validDay(proposed)
+    const later = daysAfter(validDay(goal.timeframe) || todayKey104(), period.toLowerCase() === 'month' ? 30 : 7)
+    const timeframe = named || later
     return done(chat, 'Goal extended', `Extended — "${goal.title}" is now due ${timeframe}.`, () =>
       updateGoal104(goal, { timeframe }, Date.now()),
     )

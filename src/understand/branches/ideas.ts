@@ -4,7 +4,7 @@ import { change } from '#memory/changes'
 import { composeBuild105, createIdea105, deleteIdea105, markRead105 } from '#memory/ideas'
 import type { Dispatch } from '#turn/context'
 import type { Asked } from '#understand/asked'
-import { isSure, keep, listing, refuseInTemporary, theOne, trueTo } from '#understand/branches/records'
+import { behindOrder, isSure, keep, listing, ownWords, refuseInTemporary, theOne } from '#understand/branches/records'
 import type { Understanding } from '#understand/intents'
 import { say } from '#understand/say'
 
@@ -19,7 +19,10 @@ export async function tendIdeas(asked: Asked): Promise<Dispatch> {
   const { action = 'list', idea: name = '' } = wish
   const refused = await refuseInTemporary(asked, action, ['list', 'read', 'build'])
   if (refused) return refused
-  if (action === 'create') return create(chat, trueTo(asked, wish.text || name))
+  if (action === 'create') {
+    const said = wish.text || name || behindOrder(asked.text)
+    return create(chat, said && ownWords(asked, said))
+  }
   const { list } = state.ideas105
   if (action === 'list') {
     if (list.length === 0) return say(chat, 'No ideas saved yet — tell me one and I will keep it.')

@@ -9,7 +9,7 @@ import { dayOf, dayText } from '#rules/calendar'
 import { pastDayIn } from '#rules/spoken-days'
 import type { Dispatch } from '#turn/context'
 import type { Asked, Outcome } from '#understand/asked'
-import { listing, refuseInTemporary, theOne } from '#understand/branches/records'
+import { behindOrder, listing, refuseInTemporary, theOne } from '#understand/branches/records'
 import type { Understanding } from '#understand/intents'
 import { say } from '#understand/say'
 
@@ -54,7 +54,8 @@ function onThatDay(message: string, name: string): Meeting[] {
 
 /** In the words of the user: what a model makes of them may be shorter than what was decided. */
 async function record({ chat, text: message }: Asked, { meeting = '', text = '' }: Wish): Promise<Dispatch> {
-  const said = text && folded(message).includes(folded(text)) ? text : message.trim()
+  const isVerbatim = text && folded(message).includes(folded(text))
+  const said = behindOrder(message) || (isVerbatim ? text : message.trim())
   const today = todayKey104()
   const known = findRecords(state.meetings105.list, meeting)
   const title = known.length === 1 ? known[0]!.title : meeting || `Meeting ${dayInWords(today)}`

@@ -6,7 +6,7 @@ import { addCourse, addToCourse, courseNamed } from '#memory/study'
 import { cut } from '#rules/text'
 import type { Dispatch } from '#turn/context'
 import type { Asked } from '#understand/asked'
-import { isSure, keep, listing, refuseInTemporary, theOne, trueTo } from '#understand/branches/records'
+import { isSure, keep, listing, ownWords, refuseInTemporary, theOne } from '#understand/branches/records'
 import type { Understanding } from '#understand/intents'
 import { say } from '#understand/say'
 
@@ -37,17 +37,6 @@ export async function tendNotes(asked: Asked): Promise<Dispatch> {
   }
   const found = await theOne(asked, live, name, words)
   return 'asked' in found ? found.asked : actions[action](found.record, wish, chat)
-}
-
-const longText = 200
-
-/** A model that repeats a long text leaves things out, so what stands behind the order is taken as it was written. */
-function ownWords(asked: Asked, repeated: string): string {
-  const message = asked.text.trim()
-  const written = /^[^:：\n]{1,100}[:：\n]\s*(\S[\s\S]*)$/.exec(message)?.[1] ?? ''
-  const text = repeated && trueTo(asked, repeated)
-  if (written.length > longText || (written && text !== repeated)) return written
-  return text || message
 }
 
 /** "My biology notes" are those of the course Biology. */

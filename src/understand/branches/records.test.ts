@@ -54,6 +54,8 @@ test('a goal is made, worked on, extended and reached by talking, and each step 
   undo()
   expect(goals()[0]!.entries).toEqual([])
   expect(await goal('a week more', { action: 'extend', goal: 'Learn Swahili' })).toContain('now due 2026-07-07')
+  expect(await goal('Schieb es auf Ende August', { action: 'extend', goal: 'Learn Swahili' })).toContain('2026-08-31')
+  expect(await tell('mach das rückgängig', { intent: 'undo' })).toBe('Taken back: “Goal extended”')
   expect(await goal('done!', { action: 'complete', goal: 'Learn Swahili' })).toBe(
     'Done — "Learn Swahili" is marked done.',
   )
@@ -103,10 +105,14 @@ test('a tracked item keeps the day that the user named, whatever a model reckone
   )
   expect(state.tracked104.list[0]!.source).toEqual({ chatId: chat.id, msgId: 'm0' })
   expect(await item('what needs me?', { action: 'review' })).toBe('Due soon: "Passport renewal" (2026-03-13)')
+  const moved = { action: 'reschedule', item: 'passport' } as const
+  expect(await item('verschieb den Pass auf Montag', moved)).toBe('Done — "Passport renewal" is now due 2026-03-16.')
+  expect(await item('put it off', moved)).toBe('When is "Passport renewal" due now?')
   expect(await item('it came, close it', { action: 'complete', item: 'passport', entry: 'It came' })).toBe(
     'Done — "Passport renewal" is closed.',
   )
   expect(await item('and now?', { action: 'list' })).toContain('Nothing tracked right now')
+  expect(await item('log it', { action: 'log', item: 'passport', entry: 'In the drawer' })).toContain('Logged')
   expect(await item('open it again', { action: 'reopen', item: 'passport' })).toContain('is open again')
 })
 
@@ -137,7 +143,7 @@ test('a number that nobody has said is never written down', async () => {
   expect([state.notes74[0]!.text, goals()[0]!.entries[0]!.text, state.ideas105.list[0]!.title]).toEqual([
     'my locker is 14',
     'I read twelve pages',
-    'keep it: a shop with 3 rooms',
+    'a shop with 3 rooms',
   ])
 })
 
@@ -165,7 +171,14 @@ test('what was decided on a day is found by that day, in the words of the user',
     'Recorded — "Sync"',
   )
   vi.setSystemTime(new Date(2026, 2, 10, 12))
-  await meeting('Record the review: the colour is green', { action: 'record', meeting: 'Review' })
+  await meeting('Record the review: we agreed on green. Bo paints at 10:30. Who helps?', {
+    action: 'record',
+    meeting: 'Review',
+  })
+  expect(state.meetings105.list[0]!.recap).toMatchObject({
+    decisions: ['we agreed on green.'],
+    background: ['Bo paints at 10:30.'],
+  })
   const recap = await meeting('Was haben wir am Freitag beschlossen?', { action: 'recap', meeting: 'Freitag' })
   expect(recap).toContain('Decisions\n- “We agreed to ship in May”')
   expect(recap).toContain('Actions\n- book the room (Bo)')

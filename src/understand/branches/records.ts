@@ -82,6 +82,21 @@ export function trueTo({ chat, text }: Asked, proposed: string): string {
   return numbersIn(proposed).every((number) => said.has(number)) ? proposed : text.trim().replace(/ — I mean ".*"$/, '')
 }
 
+/** What stands behind an order: "Record the meeting Project sync: …". The colon of "10:30" is none. */
+export function behindOrder(message: string): string {
+  return /^(?:[^:：\n]|(?<=\d):(?=\d)){1,100}(?:[:：]|\n)\s*(\S[\s\S]*)$/.exec(message.trim())?.[1] ?? ''
+}
+
+const longText = 200
+
+/** A model that repeats a long text leaves things out, so what stands behind the order is taken as it was written. */
+export function ownWords(asked: Asked, repeated: string): string {
+  const written = behindOrder(asked.text)
+  const text = repeated && trueTo(asked, repeated)
+  if (written.length > longText || (written && text !== repeated)) return written
+  return text || asked.text.trim()
+}
+
 /** Says it with buttons, each of which sends its text. */
 export function offer(chat: Chat, line: string, ways: readonly ReplyOption[]): Promise<Dispatch> {
   const { options104 } = createOptions104(ways)

@@ -2,6 +2,8 @@ import { late } from '#core/late'
 import type { TrackedItem } from '#core/records'
 import { state } from '#core/state'
 import { change } from '#memory/changes'
+import { validDay } from '#memory/days'
+import { findRecords } from '#memory/find-record'
 import {
   completeTracked104,
   createTracked104,
@@ -9,6 +11,7 @@ import {
   findSimilarTracked104,
   isOpen,
   logProgress104,
+  planTracked,
   reopenTracked104,
   reviewTracked104,
   setBlocked104,
@@ -19,6 +22,7 @@ import type { Dispatch } from '#turn/context'
 import type { Asked } from '#understand/asked'
 import { dueIn } from '#understand/branches/due'
 import { isSure, keep, listing, offer, quoted, refuseInTemporary, theOne, trueTo } from '#understand/branches/records'
+import { dayAheadIn } from '#understand/days-ahead'
 import type { Understanding } from '#understand/intents'
 import { say } from '#understand/say'
 
@@ -39,10 +43,10 @@ export async function tendTracked(asked: Asked): Promise<Dispatch> {
   const { list: all } = state.tracked104
   const open = all.filter(isOpen)
   // What is done is meant only where nothing open is.
-  const isAboutDone = action === 'reopen'
+  const isAboutDone = action === 'reopen' || (findRecords(open, name).length === 0 && findRecords(all, name).length > 0)
   const found = await theOne(asked, isAboutDone ? all : open, name, words)
   if ('asked' in found) return found.asked
-  return actions[action](found.record, trueTo(asked, wish.entry ?? ''), chat)
+  return actions[action](found.record, trueTo(asked, wish.entry ?? ''), chat, asked)
 }
 
 function list({ chat }: Asked): Promise<Dispatch> {
@@ -82,7 +86,7 @@ async function create({ chat, text }: Asked, wish: Wish): Promise<Dispatch> {
   return say(chat, `Tracking "${saved.title}" (${saved.type}${until}). You can see it in Settings under Tasks.`)
 }
 
-type Act = (item: TrackedItem, entry: string, chat: Asked['chat']) => Promise<Dispatch>
+type Act = (item: TrackedItem, entry: string, chat: Asked['chat'], asked: Asked) => Promise<Dispatch>
 
 const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list' | 'review'>, Act> = {
   log(item, entry, chat) {
@@ -101,6 +105,14 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list' | '
     done(chat, 'Marked as blocked', `Noted — "${item.title}" is blocked${entry && `: ${entry}`}.`, () =>
       setBlocked104(item, entry, Date.now()),
     ),
+  reschedule(item, _, chat, { text, understanding }) {
+    const { date, ambiguous } = dayAheadIn(text.replace(item.title, ' '))
+    const due = date || ambiguous?.candidate || validDay(understanding.tracked104?.due ?? '')
+    if (!due) return say(chat, `When is "${item.title}" due now?`)
+    return done(chat, 'Date changed', `Done — "${item.title}" is now due ${due}.`, () =>
+      planTracked(item, { due }, Date.now()),
+    )
+  },
   async delete(item, _, chat) {
     const question = `Stop tracking "${item.title}"?`
     if (!(await isSure(chat, 'tracked-delete', question, 'Yes, delete it')))

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { dayAheadIn } from '#understand/days-ahead'
+
+// A Wednesday, late in the evening.
+const now = Date.UTC(2026, 11, 23, 21)
+
+test.each([
+  ['Verfolge meinen Flug am Freitag', '2026-12-25'],
+  ['Schwedisch lernen bis 30. Juni', '2027-06-30'],
+  ['Neues Ziel: bis Ende Juni Schwedisch lernen', '2027-06-30'],
+  ['extend the Swahili goal to 30 July', '2027-07-30'],
+  ['done by the end of the month', '2026-12-31'],
+  ['Das Zimmer streichen, Ende Februar 2028', '2028-02-29'],
+  ['antes de finales de marzo', '2027-03-31'],
+  ['周五之前交报告', '2026-12-25'],
+  ['六月底前学会游泳', '2027-06-30'],
+  ['年底前存一千块', '2026-12-31'],
+  ['I want to learn Swahili by June, make it a goal', 'June: 2027-06-30'],
+  ['Schwedisch lernen bis Juni', 'Juni: 2027-06-30'],
+  ['12月前交税', '12月: 2026-12-31'],
+  ['run 10 km at 7', ''],
+  ['Read 20 books', ''],
+  ['A trip in a camper van, maybe', ''],
+  ['Im Garten helfen', ''],
+])('"%s" names %j', (message, named) => {
+  const { date, ambiguous } = dayAheadIn(message, now, 'Europe/Vienna')
+  expect(date || (ambiguous ? `${ambiguous.month}: ${ambiguous.candidate}` : '')).toBe(named)
+})

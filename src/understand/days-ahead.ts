@@ -1,0 +1,63 @@
+import { userZone } from '#core/zone'
+import { type Day, daysInMonth, dayText, partsIn } from '#rules/calendar'
+import { monthNames } from '#rules/periods'
+import { timeIn } from '#rules/reminder-asks'
+import { ruleArgumentsOf } from '#rules/spoken-time'
+import { textOf } from '#rules/text'
+import { type DuePhrase, parseDuePhrase191, spokenDay } from '#understand/due-dates'
+
+/** The day by which something is to be done, in whatever language a message names it: "am Freitag", "bis Ende Juni". */
+export function dayAheadIn(message: string, now: number = Date.now(), zone: string = userZone()): DuePhrase {
+  const { date } = parseDuePhrase191(message, now, zone)
+  const exact = date || spokenIn(message, now, zone)
+  return exact ? { date: exact, ambiguous: null } : endIn(message, partsIn(now, zone))
+}
+
+/** "At seven" alone is an hour, and "every Monday" is no single day. */
+function spokenIn(message: string, now: number, zone: string): string {
+  const time = timeIn(message)
+  if (!time) return ''
+  const { clock: _, part: __, ...day } = time.said
+  return Object.keys(day).length > 0 ? textOf(ruleArgumentsOf(time, now, zone)?.at).slice(0, 10) : ''
+}
+
+const ofMonth =
+  /(?<!\p{L})(?:end of (?:the|this) month|ende (?:des|dieses) monats|monatsende|(?:fin|finales|fines) de(?: este)? mes|fin du mois)(?!\p{L})|(?<![一二三四五六七八九十\d])月[底末]/iu
+const ofYear =
+  /(?<!\p{L})(?:end of (?:the|this) year|ende (?:des|dieses) jahres|jahresende|(?:fin|finales) de(?: este)? año|fin de l['’]année)(?!\p{L})|年[底末]/iu
+
+let pattern: RegExp | undefined
+
+/** A month with "end of" or "by" before it, or with 底 or 前 behind it. */
+function monthPattern(): RegExp {
+  const names = [...new Set(monthNames().map(({ text }) => text.trim()))].sort((one, two) => two.length - one.length)
+  const isHan = (name: string) => /\p{Script=Han}/u.test(name)
+  const latin = names.filter((name) => !isHan(name)).join('|')
+  const end = 'end of|ende|fin de|finales de|fines de|fin|fine di|fine|fim de'
+  const lead = "by|before|until|till|in|bis|vor|im|para|en|antes de|hasta|pour|avant|d'ici|entro|até"
+  return new RegExp(
+    `(?<!\\p{L})(?:(?<end>${end})|${lead}) (?<name>${latin})(?: (?<year>\\d{4}))?(?!\\p{L}| ?\\d)|(?<han>${names.filter(isHan).join('|')}|1?\\d月)(?:(?<bottom>[底末])|之?前|以前)`,
+    'iu',
+  )
+}
+
+function endIn(message: string, today: Day): DuePhrase {
+  if (ofYear.test(message)) return { date: dayText({ y: today.y, mo: 12, d: 31 }), ambiguous: null }
+  if (ofMonth.test(message)) return { date: dayText(lastOf(today.mo, today)), ambiguous: null }
+  pattern ??= monthPattern()
+  const { end, name, year, han, bottom } = pattern.exec(message.replaceAll('’', "'"))?.groups ?? {}
+  const month = name ?? han
+  const mo =
+    month &&
+    (Number(/^\d+/.exec(month)?.[0]) || monthNames().find(({ text }) => text.trim() === month.toLowerCase())?.mo)
+  if (!month || !mo || mo > 12) return { date: '', ambiguous: null }
+  const day = lastOf(mo, today, Number(year))
+  if (end || bottom) return { date: dayText(day), ambiguous: null }
+  return { date: '', ambiguous: { candidate: dayText(day), label: spokenDay(day), month } }
+}
+
+/** Without a year it's the month that comes next. */
+function lastOf(mo: number, today: Day, year?: number): Day {
+  const y = year || today.y + (mo < today.mo ? 1 : 0)
+  return { y, mo, d: daysInMonth(y, mo) }
+}

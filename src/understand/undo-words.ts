@@ -1,0 +1,14 @@
+import type { Chat } from '#core/records'
+import { latestUndo } from '#kit/undo'
+import type { Understanding } from '#understand/intents'
+
+/** The whole message: among other words, "undo" may be anything. */
+const bareUndo =
+  /^(?:(?:please|bitte|por favor|请|請)[\s,]*)?(?:(?:undo|revert|put\s+(?:it|that)\s+back|take\s+(?:it|that)\s+back)(?:\s+(?:that|it|this))?|(?:mach|mache|nimm)\s+(?:das|es)\s+(?:wieder\s+)?(?:rückgängig|zurück)|rückgängig(?:\s+machen)?|deshaz(?:lo|\s+eso)|deshacer|annule(?:\s+ça)?|撤销|撤回|取消刚才的(?:操作)?)(?:\s+(?:please|bitte|por favor))?[\s.!。！]*$/i
+
+/** "Undo that" takes back what was kept, changed or forgotten since the message before it. */
+export function undoTurn(text: string, { messages }: Chat): Pick<Understanding, 'intent'> | null {
+  const undo = bareUndo.test(text) ? latestUndo() : null
+  const [before] = messages.filter(({ role }) => role === 'user').slice(-2, -1)
+  return undo && undo.at >= (before?.ts ?? 0) ? { intent: 'undo' } : null
+}
