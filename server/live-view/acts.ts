@@ -1,12 +1,14 @@
 import { readFile } from 'node:fs/promises'
 import { Script } from 'node:vm'
-import type { ElementHandle, Page } from 'playwright-core'
+import type { ElementHandle, JSHandle, Page } from 'playwright-core'
 import type { PageElement, PageSnapshot } from '#rules/live-view-routes'
 import { messageOf, textOf } from '#rules/text'
 import type { Parked } from './parked'
 import { Refusal } from './refusal'
-import { findAgain, takeSnapshot } from './snapshot'
+import { signIn } from './sign-in'
+import { addressOf, findAgain, inTime, takeSnapshot } from './snapshot'
 import type { Size, Tab } from './tab'
+import type { Login } from './vault'
 import type { Session, Worker } from './worker'
 
 export interface Surroundings {
@@ -14,6 +16,8 @@ export interface Surroundings {
   parked: Parked
   /** Where a parked file is found. */
   linkTo(file: { id: string; name: string }): string
+  /** The login that the one who asks has saved for the page at this address. */
+  loginFor(address: string): Login
 }
 
 /** Null for one that no page can have. */
@@ -167,6 +171,8 @@ export const acts: Readonly<Record<string, Act>> = {
     const body = isExpression ? `return (\n${text}\n)` : text
     const call = `(async (input) => {\n${body}\n})(${JSON.stringify(textOf(input).slice(0, 20_000))})`
     const script = `${call}.then((value) => typeof value === 'string' ? value : JSON.stringify(value) ?? '')`
+    // Nobody waits for it: the code is meant for the page as it is now.
+    void leaveMark(tab.top())
     const result = await tab.during((page) =>
       page.evaluate(script).catch((error) => {
         throw new Refusal(
@@ -180,6 +186,15 @@ export const acts: Readonly<Record<string, Act>> = {
       }),
     )
     return { result: textOf(result).slice(0, 100_000) }
+  },
+  async login({ tab, unsaid }, _, { loginFor }) {
+    // Whoever has none for this page learns it before anything moves.
+    loginFor(addressOf(tab.top()))
+    await withoutForeignCode(tab)
+    const loggedIn = await signIn(tab, loginFor(addressOf(tab.top())), unsaid)
+    const { page, snapshot } = await read(tab)
+    tab.elements.set(page, snapshot.elements)
+    return { snapshot, loggedIn }
   },
   async downloads({ downloads }) {
     return { downloads: downloads.list() }
@@ -202,6 +217,26 @@ export const acts: Readonly<Record<string, Act>> = {
     )
     return {}
   },
+}
+
+/** For each page, something that lives as long as the document in which code was run. */
+const marks = new WeakMap<Page, JSHandle>()
+
+async function leaveMark(page: Page): Promise<void> {
+  const mark = await inTime(page.evaluateHandle('document'), 2000)
+  if (mark) marks.set(page, mark)
+}
+
+/** What was run in a page may still listen there, and would hear each letter that is filled in. */
+async function withoutForeignCode(tab: Tab): Promise<void> {
+  const mark = marks.get(tab.top())
+  const isThere =
+    mark &&
+    (await inTime(
+      mark.evaluate(() => true),
+      2000,
+    ))
+  if (isThere) await tab.go(addressOf(tab.top()))
 }
 
 /** As a browser shows it, which says "auto" for much of it. */
