@@ -1,5 +1,12 @@
 import { lvVaultId5, vaultAuth76 } from '#browser/logins/identity'
-import { hasTaskLeft, lvAskWaitForChat76, lvTaskReopenable32, lvTaskWorking33, taskAtWork } from '#browser/task/latest'
+import {
+  hasTaskLeft,
+  lvAskWaitForChat76,
+  lvCodeWaitForChat74,
+  lvTaskReopenable32,
+  lvTaskWorking33,
+  taskAtWork,
+} from '#browser/task/latest'
 import type { BrowserTask } from '#chats/browser-cards'
 import { addPresses } from '#chats/row-parts'
 import { late, offer, onFirstCall } from '#core/late'
@@ -46,6 +53,7 @@ const browser = {
   lvVaultId5,
   vaultAuth76,
   lvAskWaitForChat76,
+  lvCodeWaitForChat74,
   lvTaskReopenable32,
   lvTaskWorking33,
   taskAtWork,
@@ -53,7 +61,8 @@ const browser = {
   async resumeChatTasks76(): Promise<void> {
     if (hasTaskLeft()) (await import('#browser/run/end')).goOnAfterReload()
   },
-  ...onFirstCall(() => import('#browser/run/end'), 'lvEndTask13', 'lvFeedAnswer76'),
+  ...onFirstCall(() => import('#browser/run/end'), 'lvEndTask13'),
+  ...onFirstCall(() => import('#browser/run/answers'), 'lvFeedAnswer76', 'lvFeedCode74'),
   ...onFirstCall(() => import('#browser/task/start'), 'lvStartTask5'),
   ...onFirstCall(() => import('#browser/workspace/view'), 'ensureWorkspace'),
   ...onFirstCall(() => import('#browser/deep-read'), 'browseDeep88', 'isBrowserReady'),
@@ -65,6 +74,8 @@ declare module '#core/late' {
   interface Offers extends Browser {
     /** How the browser and its tasks stand, as a model is told. Not there before a browser was used. */
     buildStatusForModel?(): object | null
+    /** Tells a model that some task waits for a sign-in code, and for which site; never the code. */
+    lvCodeWaitMarker107?(): string
     /** Goes back one step in the browser beside the chat, at last out of it. False when it isn't open. */
     leaveBrowserView?(): boolean
   }
@@ -90,12 +101,8 @@ declare module '#core/late' {
     lvMcOpen19(target: string): Promise<string | null>
     mcCheckInstalled19(): void
     resumeLongJobs45(): void
-    /** Hands a code that the user was sent to the task that waits for it. */
-    lvFeedCode74(chatId: string, code: string): Promise<boolean>
     /** The newest message whose browser task still has its session. */
     newestLiveBrowserMsg20(chat: Chat): Message | null
-    /** Tells a model that some task waits for a sign-in code, and for which site; never the code. */
-    lvCodeWaitMarker107(): string
     /** What is open in the user's own browser, and what was opened there for this chat. */
     myChromeContextLine143(): string
     myChromeHistoryContext143(): string

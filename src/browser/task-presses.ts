@@ -1,4 +1,5 @@
-import { continueTask, lvEndTask13, lvFeedAnswer76 } from '#browser/run/end'
+import { lvFeedAnswer76 } from '#browser/run/answers'
+import { continueTask, lvEndTask13 } from '#browser/run/end'
 import { openFromCard } from '#browser/task-card'
 import { vexoChatOfMsg70 } from '#chats/message'
 import type { Message } from '#core/records'

@@ -3,9 +3,8 @@ import { lv102 } from '#browser/live/record'
 import { lvUnlockLiveSession40 } from '#browser/run/input'
 import { goOnWith } from '#browser/run/loop'
 import { forgetPages } from '#browser/task/ask-goals'
-import { isAtWork, lvAskWaitForChat76 } from '#browser/task/latest'
+import { isAtWork } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
-import { takeAnswer } from '#browser/task/questions'
 import { handTo, invalidateLiveviewTask20, lvStatusFinish30, lvTaskSave5 } from '#browser/task/record'
 import { lvRt5 } from '#browser/task/runs'
 import { runTask } from '#browser/task/start'
@@ -50,18 +49,6 @@ export function lvToggleDrive5(): void {
 /** "I've done it — continue". */
 export function continueTask(message: Message): void {
   if (!goOnWith(message) && isAtWork(message.lvTask)) runTask(message)
-}
-
-/** The user has answered in the chat what the task wanted to know. True once it has gone on. */
-export async function lvFeedAnswer76(chatId: string, answer: string, choice: string | null): Promise<boolean> {
-  const message = lvAskWaitForChat76(chatId)
-  if (!message || !takeAnswer(message, answer, choice)) return false
-  const run = lvRt5.get(message)
-  const hadControl = run?.userReturnedControl
-  continueTask(message)
-  // Whoever answers has done nothing in the page.
-  if (run) run.userReturnedControl = hadControl
-  return true
 }
 
 /** After a reload: what was under way goes on where it was. */

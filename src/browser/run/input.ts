@@ -21,12 +21,18 @@ export function lvClickTool40(task: BrowserTask, target: Target): Promise<ToolRe
   return use(task, 'click', [{ action: 'click', x, y, ...named }], `Clicked "${nameOf(target)}".`)
 }
 
-export async function lvTypeTool40(task: BrowserTask, text: string, field?: Target | null): Promise<ToolResult> {
+/** `told` stands in what is kept of it, in place of a text that nobody else may know. */
+export async function lvTypeTool40(
+  task: BrowserTask,
+  text: string,
+  field?: Target | null,
+  told: string = text,
+): Promise<ToolResult> {
   if (!text) return refuse(task, 'Nothing to type.')
   if (field?.type?.toLowerCase() === 'password')
     return refuse(task, 'Passwords are typed by the user.', 'password_refused')
   const into = field ? ` into ${nameOf(field)}` : ''
-  const summary = `Typed "${cut(text, 40)}"${into}.`
+  const summary = `Typed "${cut(told, 40)}"${into}.`
   if (field?.i === undefined) {
     const place = field ? { x: field.x, y: field.y } : {}
     return use(task, 'type', [{ action: 'type', text, ...place }], summary)
