@@ -64,20 +64,8 @@ export const acts: Readonly<Record<string, Act>> = {
   },
   async click({ tab }, { x, y, element, elementText }) {
     if (isNumber(element)) {
-      const known = knownIn(tab, element)
-      const found = await findAgain(tab.top(), element, known, textOf(elementText))
-      if (!found) throw new Refusal('ELEMENT', "That control isn't on the page any more.")
-      await tab.touch(async () => {
-        await found.scrollIntoViewIfNeeded({ timeout: 3000 }).catch(() => undefined)
-        await found.click({ timeout: 5000, noWaitAfter: true }).catch((error) => {
-          // The click itself has ended its page.
-          if (/has been closed|detached/.test(messageOf(error))) return
-          const why = /intercepts pointer events/.test(messageOf(error))
-            ? 'Something else lies over'
-            : "The page doesn't let anybody click"
-          throw new Refusal('ELEMENT', `${why} that control.`)
-        })
-      })
+      const control = await controlIn(tab, element, elementText)
+      await tab.touch(() => press(control))
       return {}
     }
     const point = pointOf(x, y)
@@ -108,15 +96,18 @@ export const acts: Readonly<Record<string, Act>> = {
     const cursor = await tab.during((page) => page.evaluate(cursorAt, point), 500).catch(() => '')
     return { cursor: textOf(cursor) }
   },
-  async type({ tab }, { text, x, y }) {
+  async type({ tab }, { text, x, y, element, elementText, clearFirst }) {
     const words = textOf(text)
     if (words.length > longestText) throw new Refusal('BAD_REQUEST', 'That is too much text at once.')
+    const field = isNumber(element) ? await controlIn(tab, element, elementText) : null
     const point = pointOf(x, y)
     // Whoever is typing sees each letter at once.
-    if (!point) await tab.during((page) => insert(page, words))
+    if (!field && !point) await tab.during((page) => insert(page, words))
     else
       await tab.touch(async (page) => {
-        await page.mouse.click(...point)
+        if (field) await press(field)
+        else await page.mouse.click(...point!)
+        if (clearFirst === true) await page.keyboard.press('ControlOrMeta+A')
         await insert(page, words)
       })
     return { focused: (await tab.during(focusOf, 3000)) ?? null }
@@ -237,6 +228,25 @@ async function withoutForeignCode(tab: Tab): Promise<void> {
       2000,
     ))
   if (isThere) await tab.go(addressOf(tab.top()))
+}
+
+/** The control that a snapshot has named, wherever it is now. */
+async function controlIn(tab: Tab, element: number, label: unknown): Promise<ElementHandle<HTMLElement>> {
+  const found = await findAgain(tab.top(), element, knownIn(tab, element), textOf(label))
+  if (!found) throw new Refusal('ELEMENT', "That control isn't on the page any more.")
+  return found
+}
+
+async function press(control: ElementHandle<HTMLElement>): Promise<void> {
+  await control.scrollIntoViewIfNeeded({ timeout: 3000 }).catch(() => undefined)
+  await control.click({ timeout: 5000, noWaitAfter: true }).catch((error) => {
+    // The click itself has ended its page.
+    if (/has been closed|detached/.test(messageOf(error))) return
+    const why = /intercepts pointer events/.test(messageOf(error))
+      ? 'Something else lies over'
+      : "The page doesn't let anybody click"
+    throw new Refusal('ELEMENT', `${why} that control.`)
+  })
 }
 
 /** As a browser shows it, which says "auto" for much of it. */

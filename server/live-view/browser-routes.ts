@@ -123,11 +123,12 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
 
   liveView.post(
     '/failover',
-    route(async (context, { fromSessionId, url }) => {
+    route(async (context, { fromSessionId, url, profile }) => {
       const old = worker.get(owner(context), textOf(fromSessionId))
-      const opened = await openSession(context, { url: textOf(url), profile: old?.profile ?? '' })
+      const whose = old?.profile ?? textOf(profile)
+      const opened = await openSession(context, { url: textOf(url), profile: whose })
       if (old) await worker.end(old)
-      return { ...opened, stateRestored: old !== null } satisfies SessionReplaced
+      return { ...opened, stateRestored: whose !== '' } satisfies SessionReplaced
     }),
   )
 

@@ -82,6 +82,8 @@ export interface SessionOpened {
 export interface SessionToReplace {
   fromSessionId: string
   url: string
+  /** Whose sign-ins the fresh one has, where the old session is not known any more. */
+  profile?: string
 }
 export interface SessionReplaced extends SessionOpened {
   /** The sign-ins of the same profile were there. */
@@ -128,8 +130,16 @@ export type BrowserAct = TabNamed &
     | { action: 'click'; x?: number; y?: number; element?: number; elementText?: string }
     /** A mouse over the page, with its button or without: for what shows under it, for dragging, and for double clicks. */
     | { action: 'pointer'; kind: 'move' | 'down' | 'up'; x: number; y: number; count?: number; button?: 'right' }
-    /** At most 4,000 characters. With `x` and `y` the field there is clicked first. */
-    | { action: 'type'; text: string; x?: number; y?: number }
+    /** At most 4,000 characters. With a point or an `element`, that field is clicked first, and with `clearFirst` emptied. */
+    | {
+        action: 'type'
+        text: string
+        x?: number
+        y?: number
+        element?: number
+        elementText?: string
+        clearFirst?: boolean
+      }
     /** Enter, Tab, Backspace, ArrowDown, Control+A … */
     | { action: 'key'; key: string }
     /** In pixels, down when positive. At `x` and `y` where something smaller than the page is to be scrolled. */

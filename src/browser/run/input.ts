@@ -1,15 +1,18 @@
 import { type Action, type Done, runBrowserAction, runBrowserActionBusyRetry38, type ToolResult } from '#browser/driver'
 import { lv102 } from '#browser/live/record'
-import { codeOf, whyOf } from '#browser/live/worker'
+import { codeOf, isCutOff, whyOf } from '#browser/live/worker'
 import { type Deed, lvAct102 } from '#browser/run/act'
 import { getSession, unlockSession } from '#browser/sessions'
 import type { BrowserTask } from '#chats/browser-cards'
-import type { Acted, PageElement, SnapshotTaken } from '#rules/live-view-routes'
+import type { PageElement, SnapshotTaken } from '#rules/live-view-routes'
 import { controlNamed } from '#rules/page-controls'
 import { cut } from '#rules/text'
 
 /** What a task does in its page, one thing at a time. Failures stand in the result. */
 type Target = Pick<PageElement, 'x' | 'y'> & Partial<PageElement>
+
+/** The word for it in a result. */
+export const OUT_OF_REACH = 'OUT_OF_REACH'
 
 const actMs = 60_000
 const usualScroll = 600
@@ -18,7 +21,7 @@ export function lvClickTool40(task: BrowserTask, target: Target): Promise<ToolRe
   const { x, y, i: element, text: elementText } = target
   // With its number the worker looks for the control where it is now.
   const named = { ...(element !== undefined && { element }), ...(elementText && { elementText }) }
-  return use(task, 'click', [{ action: 'click', x, y, ...named }], `Clicked "${nameOf(target)}".`)
+  return use(task, 'click', { action: 'click', x, y, ...named }, `Clicked "${nameOf(target)}".`)
 }
 
 /** `told` stands in what is kept of it, in place of a text that nobody else may know. */
@@ -33,15 +36,12 @@ export async function lvTypeTool40(
     return refuse(task, 'Passwords are typed by the user.', 'password_refused')
   const into = field ? ` into ${nameOf(field)}` : ''
   const summary = `Typed "${cut(told, 40)}"${into}.`
-  if (field?.i === undefined) {
-    const place = field ? { x: field.x, y: field.y } : {}
-    return use(task, 'type', [{ action: 'type', text, ...place }], summary)
-  }
-  if (field.tag === 'select') return choose(task, text, field)
-  const { i: element, text: elementText } = field
-  const reach: Deed = { action: 'click', element, ...(elementText && { elementText }) }
+  if (field?.tag === 'select') return choose(task, text, field)
+  if (!field) return use(task, 'type', { action: 'type', text }, summary)
+  const { x, y, i: element, text: elementText } = field
   // The worker finds the field wherever it is now, and what stood there makes room.
-  return use(task, 'type', [reach, { action: 'key', key: 'Control+A' }, { action: 'type', text }], summary)
+  const named = element === undefined ? {} : { element, ...(elementText && { elementText }), clearFirst: true }
+  return use(task, 'type', { action: 'type', text, x, y, ...named }, summary)
 }
 
 /** One of a list is chosen as people do it: the list is opened, and the entry clicked. */
@@ -71,7 +71,7 @@ function choose(task: BrowserTask, wanted: string, list: Target): Promise<ToolRe
 
 export function lvScrollTool40(task: BrowserTask, distance?: number | null): Promise<ToolResult> {
   const dy = distance ?? usualScroll
-  return use(task, 'scroll', [{ action: 'scroll', dy }], dy < 0 ? 'Scrolled up.' : 'Scrolled down.')
+  return use(task, 'scroll', { action: 'scroll', dy }, dy < 0 ? 'Scrolled up.' : 'Scrolled down.')
 }
 
 /** Does something with the page to itself. */
@@ -89,19 +89,14 @@ function nameOf({ text, tag }: Target): string {
   return text || tag || ''
 }
 
-function use(
-  task: BrowserTask,
-  action: 'click' | 'type' | 'scroll',
-  deeds: readonly Deed[],
-  summary: string,
-): Promise<ToolResult> {
+function use(task: BrowserTask, action: 'click' | 'type' | 'scroll', deed: Deed, summary: string): Promise<ToolResult> {
   return alone(task, action, async () => {
     try {
-      let answer: Acted | undefined
-      for (const deed of deeds) answer = await lvAct102(task, deed, { ms: actMs })
-      return { url: answer!.state.url, summary }
+      const { state } = await lvAct102(task, deed, { ms: actMs })
+      return { url: state.url, summary }
     } catch (error) {
-      return { url: getSession(task.sessionId ?? '')?.url || task.url || '', error: whyOf(error), code: codeOf(error) }
+      const url = getSession(task.sessionId ?? '')?.url || task.url || ''
+      return { url, error: whyOf(error), code: isCutOff(error) ? OUT_OF_REACH : codeOf(error) }
     }
   })
 }

@@ -190,6 +190,10 @@ export interface Run {
   /** What the user has shared here. It is hidden in all that is read of a page from then on. */
   codes?: string[]
   failoverTried?: boolean
+  /** It stands in the chat, and nothing goes on before it is answered. */
+  question?: string
+  /** The user has just given the page back. */
+  isBack?: boolean
   /** What the worker said of the page last. */
   pageState?: PageState
   remints76?: number
