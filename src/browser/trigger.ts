@@ -211,7 +211,7 @@ function inPage(text: string, chat: Chat): BrowserIntent | null {
     if (source) return intent('open', { url: source.url })
   }
   // "Next!" may be meant for a quiz, unless the page was spoken of just now.
-  const isOneWord = !bare(text).includes(' ')
+  const isOneWord = !/\s|[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]{4}/.test(bare(text))
   const isKnown = recent || (!isOneWord && (page || chat.messages.slice(-10).some(({ lvCard2 }) => lvCard2)))
   if (order && (isKnown || /browser|navegador|navigateur|浏览器/i.test(text))) return intent('use', { order })
   if (page && recent && takesSteps.test(bare(text))) return intent('use', { rest: text })
