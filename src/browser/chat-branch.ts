@@ -2,7 +2,6 @@ import { lv102 } from '#browser/live/record'
 import { pageOf, takeOver } from '#browser/live/session'
 import { lvOpen102, searchInBrowser } from '#browser/live/view'
 import { usePage } from '#browser/page-deeds'
-import { connectionNow } from '#browser/status'
 import { taskAtWork } from '#browser/task/latest'
 import { lvFeedInstruction145 } from '#browser/task/steering'
 import { type BrowserIntent, lvSetPendingAsk20, noteBrowserUse } from '#browser/trigger'
@@ -101,7 +100,7 @@ async function open({ url, urls = [], search, inNewTab, order, rest }: BrowserIn
     await lvOpen102('', { isFromChat: true })
     await lvNewSession77()
   }
-  const isOpen = await (search ? searchInBrowser(search, { isFromChat: true }) : openTyped(url))
+  const isOpen = await (search ? searchInBrowser(search, { isFromChat: true }) : lvOpen102(url, { isFromChat: true }))
   if (!isOpen) {
     const meant = lvCommaDomain143(url)
     if (meant) lvSetPendingAsk20(chat, `https://${meant}`, lv102.lastOpenError42)
@@ -124,19 +123,3 @@ function whereAsked(url: string): string {
   const asked = lvNormUrl102(url)
   return asked ? asked.replace(/^https?:/, new URL(lv102.url).protocol) : lv102.url
 }
-
-/** Who writes "shop.example" means the site, with or without encryption: some have none. */
-async function openTyped(url: string): Promise<boolean> {
-  const start = Date.now()
-  if (await lvOpen102(url, { isFromChat: true })) return true
-  const why = lv102.lastOpenError42
-  const hasBrowser = ['connected', 'disconnected'].includes(connectionNow().state)
-  const isWorthTrying = hasBrowser && !/^https?:/i.test(url) && lvNormUrl102(url)
-  if (!isWorthTrying || Date.now() - start > quickly) return false
-  if (await lvOpen102(`http://${url}`, { isFromChat: true })) return true
-  lv102.lastOpenError42 = why
-  return false
-}
-
-/** A site that takes longer has not refused the one way. */
-const quickly = 25_000

@@ -142,6 +142,19 @@ test('a page that stays behind is told of, and still there', async () => {
   expect(shown).toMatchObject({ hasLiveSession: true, currentUrl: 'https://shop.example/' })
 })
 
+test('a site without encryption opens too, unless that was asked for', async () => {
+  await lvOpen102('shop.example')
+  const refuseOnce = () => {
+    delete worker.says.navigate
+    return Promise.reject(fail('PAGE', 'old.example has no secure connection.'))
+  }
+  worker.says.navigate = refuseOnce
+  await lvGo102('old.example')
+  expect(shown.currentUrl).toBe('http://old.example/')
+  worker.says.navigate = refuseOnce
+  expect(await lvOpen102('https://old.example/lamps')).toBe(false)
+})
+
 test('a page in use, and one that comes back blank, leave the user where they are', async () => {
   await lvOpen102('shop.example')
   const lock = lockSession('s1')!
