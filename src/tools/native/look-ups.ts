@@ -108,7 +108,8 @@ async function searchWeb(given: Record<string, unknown>, run: ToolCallRun): Prom
   const { prefer_host: host, type, livecrawl, contextMaxCharacters } = given
   const search = { host: textOf(host) || undefined, type, livecrawl, contextMaxCharacters }
   const { found, status, body, text: results, sources } = await look('web_search', { q: query, search }, run)
-  const outcome = found ? `${sources.length} ${sources.length === 1 ? 'result' : 'results'}` : misses[status]
+  const missed = body.includes('free allowance') ? 'its free allowance is used up for now' : misses[status]
+  const outcome = found ? `${sources.length} ${sources.length === 1 ? 'result' : 'results'}` : missed
   const done = found || status === 'empty' ? '✓ Searched the web' : '✕ Could not search the web'
   return {
     step: `${done}: ${cut(query, 60)} — ${outcome}`,
