@@ -4,6 +4,7 @@ import type { ElementHandle, JSHandle, Page } from 'playwright-core'
 import type { PageElement, PageSnapshot } from '#rules/live-view-routes'
 import { messageOf, textOf } from '#rules/text'
 import type { Parked } from './parked'
+import { press } from './press'
 import { Refusal } from './refusal'
 import { signIn } from './sign-in'
 import { addressOf, findAgain, inTime, takeSnapshot } from './snapshot'
@@ -65,7 +66,7 @@ export const acts: Readonly<Record<string, Act>> = {
   async click({ tab }, { x, y, element, elementText }) {
     if (isNumber(element)) {
       const control = await controlIn(tab, element, elementText)
-      await tab.touch(() => press(control))
+      await tab.touch((page) => press(page, control))
       return {}
     }
     const point = pointOf(x, y)
@@ -105,7 +106,7 @@ export const acts: Readonly<Record<string, Act>> = {
     if (!field && !point) await tab.during((page) => insert(page, words))
     else
       await tab.touch(async (page) => {
-        if (field) await press(field)
+        if (field) await press(page, field)
         else await page.mouse.click(...point!)
         if (clearFirst === true) await page.keyboard.press('ControlOrMeta+A')
         await insert(page, words)
@@ -235,18 +236,6 @@ async function controlIn(tab: Tab, element: number, label: unknown): Promise<Ele
   const found = await findAgain(tab.top(), element, knownIn(tab, element), textOf(label))
   if (!found) throw new Refusal('ELEMENT', "That control isn't on the page any more.")
   return found
-}
-
-async function press(control: ElementHandle<HTMLElement>): Promise<void> {
-  await control.scrollIntoViewIfNeeded({ timeout: 3000 }).catch(() => undefined)
-  await control.click({ timeout: 5000, noWaitAfter: true }).catch((error) => {
-    // The click itself has ended its page.
-    if (/has been closed|detached/.test(messageOf(error))) return
-    const why = /intercepts pointer events/.test(messageOf(error))
-      ? 'Something else lies over'
-      : "The page doesn't let anybody click"
-    throw new Refusal('ELEMENT', `${why} that control.`)
-  })
 }
 
 /** As a browser shows it, which says "auto" for much of it. */
