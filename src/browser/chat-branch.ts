@@ -21,8 +21,8 @@ import { permsLoad6 } from '#tools/permission-store'
 interface Told {
   content: string
   opened?: OpenedBrowser
-  /** What was asked for takes several steps, beginning there. */
-  errandAt?: string
+  /** What was asked for takes several steps, beginning at the first of these addresses. */
+  errandAt?: string[]
 }
 
 const whichSite = 'Which site should I open? Send me the address and I will open it.'
@@ -75,11 +75,15 @@ async function carryOut(intent: BrowserIntent, chat: Chat): Promise<Told> {
     lvSetPendingAsk20(chat, url, question)
     return { content: question }
   }
-  if (state.currentChatId !== chat.id) return { content: elsewhere }
+  const isHere = state.currentChatId === chat.id
+  const { urls = [], rest } = intent
+  // A page is nothing for whoever doesn't see it. What is to be done there can be done all the same.
+  if (!isHere && (order || !rest || search)) return { content: elsewhere }
   const task = taskAtWork(chat.id)?.lvTask
   if (task && !besideTask.has(order?.does ?? '')) return { content: atWork(task) }
   const page = pageOf(chat.id)
-  if (action === 'use' && !order && page) return { content: '', errandAt: page.url }
+  if (action === 'use' && !order && page) return { content: '', errandAt: [page.url] }
+  if (!isHere && url) return { content: '', errandAt: [url, ...urls.slice(1)] }
   if (action === 'use' && order) {
     if (page || order.does !== 'show') return { content: await usePage(order, chat) }
   }
@@ -106,7 +110,7 @@ async function open({ url, urls = [], search, inNewTab, order, rest }: BrowserIn
     if (meant) lvSetPendingAsk20(chat, `https://${meant}`, lv102.lastOpenError42)
     return { content: lv102.lastOpenError42 || 'I could not open that page just now.' }
   }
-  if (rest) return { content: '', errandAt: whereAsked(url) }
+  if (rest) return { content: '', errandAt: [whereAsked(url), ...urls.slice(1)] }
   const opened: OpenedBrowser = { url: lv102.url, host: lvHost102(lv102.url), state: 'live' }
   const said = [
     search

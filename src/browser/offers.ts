@@ -64,6 +64,7 @@ const browser = {
   ...onFirstCall(() => import('#browser/run/end'), 'lvEndTask13'),
   ...onFirstCall(() => import('#browser/run/answers'), 'lvFeedAnswer76', 'lvFeedCode74'),
   ...onFirstCall(() => import('#browser/task/start'), 'lvStartTask5'),
+  ...onFirstCall(() => import('#browser/run/seed'), 'lvSeedBuild77', 'lvSeedDoc77'),
   ...onFirstCall(() => import('#browser/workspace/view'), 'ensureWorkspace'),
   ...onFirstCall(() => import('#browser/deep-read'), 'browseDeep88', 'isBrowserReady'),
   ...onFirstCall(() => import('#browser/task-list'), 'lvRenameBrowserTask107'),
@@ -81,9 +82,6 @@ declare module '#core/late' {
   }
 
   interface Wishes {
-    /** Turn what a task has found into a build or a document. */
-    lvSeedBuild77(message: Message): void
-    lvSeedDoc77(message: Message): void
     /** Where logins are kept for the browser. */
     lvSecureStoreOpen170(message: Message): void
     /** One thing done in the user's own Chrome, for a task that runs there. */
