@@ -4,7 +4,7 @@ import { regionOf, usesFahrenheit } from '#rules/region'
 import { textOf } from '#rules/text'
 import type { ToolAnswer } from '#tools/kinds'
 import { jsonText } from '#tools/live/json-text'
-import { alsoCalledSo, findPlace, homeTown, type Located, type Place } from '#tools/live/places'
+import { alsoCalledSo, findPlace, homeTown, type Located, type Place, whichTown } from '#tools/live/places'
 import {
   alertText,
   currentText,
@@ -22,7 +22,6 @@ export type WeatherKind = 'now' | 'forecast' | 'hourly' | 'alerts'
 
 export const weatherDown = 'Weather providers are unreachable right now. Try again in a minute.'
 export const weatherUsedUp = 'The weather service has used up its free allowance for now.'
-export const whichTown = 'It is not known where the user is.'
 export const noSuchPlace = 'No place was found with the name'
 
 /** What the weather is at a place, and will be. Without one it is where the user lives. */
