@@ -14,7 +14,6 @@ import type { Chat, Message } from '#core/records'
 import type { Markup } from '#kit/markup'
 import { nowDoes } from '#models/abilities'
 import type { Acted } from '#rules/live-view-routes'
-import type { AnsweringTurn } from '#turn/context'
 import type { VaultQuestion } from '#understand/intents'
 
 let card: typeof import('#browser/task-card') | undefined
@@ -88,8 +87,6 @@ declare module '#core/late' {
     mcAct19(task: BrowserTask, deed: object): Promise<Acted>
     /** Hides the browser beside the chat. */
     bpHide95(): void
-    /** Puts the page that the turn has read beside its answer. */
-    addBrowserCard(turn: AnsweringTurn): Promise<void>
     hasBrowserTask(message: Message): boolean
     /** Takes over the extension's id from the state: after a start, and whenever it has changed. */
     syncMyChrome19(): void

@@ -12,7 +12,7 @@ import { cut } from '#rules/text'
 import { extractUrls, isBareUrlTurn } from '#rules/urls'
 import { storeName106 } from '#rules/watches'
 import type { Findings } from '#tools/kinds'
-import { fetchPageRich88, type PageRead, pageFromBefore, selectPagePassages20 } from '#tools/search/pages'
+import { cardOf, fetchPageRich88, type PageRead, pageFromBefore, selectPagePassages20 } from '#tools/search/pages'
 
 /**
  * What the pages of the answer before say on the next question. Nothing when the question has nothing to do with them:
@@ -107,6 +107,7 @@ export async function readUrlDeterministic20(
         return { n: at + 1, url: read.pageUrl ?? url, title: read.title || shown(url) }
       }),
       steps,
+      seen: found.map(({ read }) => cardOf(read)).find(Boolean),
     },
     note: [
       (isBareUrlTurn(question) || !/\s/.test(question.trim())) && 'Summarise this page.',

@@ -9,7 +9,7 @@ import { type ToolInputs, type ToolStatus, toolKinds } from '#tools/kinds'
 import type { NativeTool, ToolCallRun, ToolOutcome } from '#tools/native'
 import { hasService } from '#tools/outside/sources'
 import { runTools, type ToolsRun } from '#tools/run'
-import { fetchPageRich88, gateRefused88, selectPagePassages20 } from '#tools/search/pages'
+import { cardOf, fetchPageRich88, gateRefused88, selectPagePassages20 } from '#tools/search/pages'
 import { VERTICALS106, type VerticalSources, verticalSearch106 } from '#tools/search/verticals'
 
 const text = (description: string) => ({ type: 'string', description })
@@ -129,13 +129,8 @@ async function fetchUrl(given: Record<string, unknown>, run: ToolCallRun): Promi
     const output = 'Not run: only addresses that the user has named, or that were found, are opened from here on.'
     return { step: `✕ Did not open ${host}`, output: block(header, output) }
   }
-  const {
-    text: page,
-    fullText,
-    state,
-    title,
-    pageUrl = url,
-  } = await fetchPageRich88(url, { signal: run.controller.signal })
+  const read = await fetchPageRich88(url, { signal: run.controller.signal })
+  const { text: page, fullText, state, title, pageUrl = url } = read
   const row = { input: host, outcome: page ? 'fetched' : 'could not fetch' }
   if (!page) {
     const why = `it ${pageStateLabel(state)}`
@@ -153,7 +148,7 @@ async function fetchUrl(given: Record<string, unknown>, run: ToolCallRun): Promi
     row,
     sources: [{ n, url: pageUrl, title: title || host }],
     // The next question may be about it as well.
-    ...(n === 1 && { shows: { pagesRead: 1 } }),
+    shows: { ...(n === 1 && { pagesRead: 1 }), ...(read.via === 'browser' && { browse91: cardOf(read) }) },
   }
 }
 
