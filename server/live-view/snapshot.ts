@@ -103,8 +103,7 @@ async function lookAt(frame: Frame, milliseconds: number): Promise<Look | null> 
   return answer && readLook(answer)
 }
 
-/** Null when it fails, or takes longer. */
-export function inTime<T>(work: Promise<T>, milliseconds: number): Promise<T | null> {
+function inTime<T>(work: Promise<T>, milliseconds: number): Promise<T | null> {
   return new Promise((done) => {
     const timer = setTimeout(done, milliseconds, null)
     const end = (value: T | null) => {
