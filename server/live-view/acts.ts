@@ -1,12 +1,15 @@
 import { readFile } from 'node:fs/promises'
 import { Script } from 'node:vm'
-import type { ElementHandle, Page } from 'playwright-core'
+import type { ElementHandle, JSHandle, Page } from 'playwright-core'
 import type { PageElement, PageSnapshot } from '#rules/live-view-routes'
 import { messageOf, textOf } from '#rules/text'
 import type { Parked } from './parked'
+import { press } from './press'
 import { Refusal } from './refusal'
-import { findAgain, takeSnapshot } from './snapshot'
+import { signIn } from './sign-in'
+import { addressOf, findAgain, inTime, takeSnapshot } from './snapshot'
 import type { Size, Tab } from './tab'
+import type { Login } from './vault'
 import type { Session, Worker } from './worker'
 
 export interface Surroundings {
@@ -14,6 +17,8 @@ export interface Surroundings {
   parked: Parked
   /** Where a parked file is found. */
   linkTo(file: { id: string; name: string }): string
+  /** The login that the one who asks has saved for the page at this address. */
+  loginFor(address: string): Login
 }
 
 /** Null for one that no page can have. */
@@ -60,20 +65,8 @@ export const acts: Readonly<Record<string, Act>> = {
   },
   async click({ tab }, { x, y, element, elementText }) {
     if (isNumber(element)) {
-      const known = knownIn(tab, element)
-      const found = await findAgain(tab.top(), element, known, textOf(elementText))
-      if (!found) throw new Refusal('ELEMENT', "That control isn't on the page any more.")
-      await tab.touch(async () => {
-        await found.scrollIntoViewIfNeeded({ timeout: 3000 }).catch(() => undefined)
-        await found.click({ timeout: 5000, noWaitAfter: true }).catch((error) => {
-          // The click itself has ended its page.
-          if (/has been closed|detached/.test(messageOf(error))) return
-          const why = /intercepts pointer events/.test(messageOf(error))
-            ? 'Something else lies over'
-            : "The page doesn't let anybody click"
-          throw new Refusal('ELEMENT', `${why} that control.`)
-        })
-      })
+      const control = await controlIn(tab, element, elementText)
+      await tab.touch((page) => press(page, control))
       return {}
     }
     const point = pointOf(x, y)
@@ -104,15 +97,18 @@ export const acts: Readonly<Record<string, Act>> = {
     const cursor = await tab.during((page) => page.evaluate(cursorAt, point), 500).catch(() => '')
     return { cursor: textOf(cursor) }
   },
-  async type({ tab }, { text, x, y }) {
+  async type({ tab }, { text, x, y, element, elementText, clearFirst }) {
     const words = textOf(text)
     if (words.length > longestText) throw new Refusal('BAD_REQUEST', 'That is too much text at once.')
+    const field = isNumber(element) ? await controlIn(tab, element, elementText) : null
     const point = pointOf(x, y)
     // Whoever is typing sees each letter at once.
-    if (!point) await tab.during((page) => insert(page, words))
+    if (!field && !point) await tab.during((page) => insert(page, words))
     else
       await tab.touch(async (page) => {
-        await page.mouse.click(...point)
+        if (field) await press(page, field)
+        else await page.mouse.click(...point!)
+        if (clearFirst === true) await page.keyboard.press('ControlOrMeta+A')
         await insert(page, words)
       })
     return { focused: (await tab.during(focusOf, 3000)) ?? null }
@@ -167,6 +163,8 @@ export const acts: Readonly<Record<string, Act>> = {
     const body = isExpression ? `return (\n${text}\n)` : text
     const call = `(async (input) => {\n${body}\n})(${JSON.stringify(textOf(input).slice(0, 20_000))})`
     const script = `${call}.then((value) => typeof value === 'string' ? value : JSON.stringify(value) ?? '')`
+    // Nobody waits for it: the code is meant for the page as it is now.
+    void leaveMark(tab.top())
     const result = await tab.during((page) =>
       page.evaluate(script).catch((error) => {
         throw new Refusal(
@@ -180,6 +178,15 @@ export const acts: Readonly<Record<string, Act>> = {
       }),
     )
     return { result: textOf(result).slice(0, 100_000) }
+  },
+  async login({ tab, unsaid }, _, { loginFor }) {
+    // Whoever has none for this page learns it before anything moves.
+    loginFor(addressOf(tab.top()))
+    await withoutForeignCode(tab)
+    const loggedIn = await signIn(tab, loginFor(addressOf(tab.top())), unsaid)
+    const { page, snapshot } = await read(tab)
+    tab.elements.set(page, snapshot.elements)
+    return { snapshot, loggedIn }
   },
   async downloads({ downloads }) {
     return { downloads: downloads.list() }
@@ -202,6 +209,33 @@ export const acts: Readonly<Record<string, Act>> = {
     )
     return {}
   },
+}
+
+/** For each page, something that lives as long as the document in which code was run. */
+const marks = new WeakMap<Page, JSHandle>()
+
+async function leaveMark(page: Page): Promise<void> {
+  const mark = await inTime(page.evaluateHandle('document'), 2000)
+  if (mark) marks.set(page, mark)
+}
+
+/** What was run in a page may still listen there, and would hear each letter that is filled in. */
+async function withoutForeignCode(tab: Tab): Promise<void> {
+  const mark = marks.get(tab.top())
+  const isThere =
+    mark &&
+    (await inTime(
+      mark.evaluate(() => true),
+      2000,
+    ))
+  if (isThere) await tab.go(addressOf(tab.top()))
+}
+
+/** The control that a snapshot has named, wherever it is now. */
+async function controlIn(tab: Tab, element: number, label: unknown): Promise<ElementHandle<HTMLElement>> {
+  const found = await findAgain(tab.top(), element, knownIn(tab, element), textOf(label))
+  if (!found) throw new Refusal('ELEMENT', "That control isn't on the page any more.")
+  return found
 }
 
 /** As a browser shows it, which says "auto" for much of it. */

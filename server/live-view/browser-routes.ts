@@ -16,6 +16,7 @@ import { siteOrigin } from '../site/facts'
 import { acts, sizeOf } from './acts'
 import { openParked, parkedFiles } from './parked'
 import { closed, Refusal } from './refusal'
+import type { Vault } from './vault'
 import { openViewLinks, streamOf } from './view-page'
 import { openVisits } from './visits'
 import type { Session, SessionWish, Worker } from './worker'
@@ -25,7 +26,7 @@ const longestAct = 64_000
 const hour = 3_600_000
 const month = 31 * 24 * hour
 
-const statusOf: Partial<Record<BrowserRefusal, 400 | 404 | 429 | 501 | 503>> = {
+const statusOf: Partial<Record<BrowserRefusal, 400 | 401 | 404 | 409 | 429 | 501 | 503>> = {
   BAD_REQUEST: 400,
   ADDRESS: 400,
   SESSION_GONE: 404,
@@ -33,12 +34,18 @@ const statusOf: Partial<Record<BrowserRefusal, 400 | 404 | 429 | 501 | 503>> = {
   TOO_MANY: 429,
   UNSUPPORTED: 501,
   NO_BROWSER: 503,
+  VAULT_PROOF: 401,
+  NO_LOGIN: 404,
+  OTHER_SITE: 409,
+  NO_FORM: 409,
+  needs_you: 409,
 }
 
-type BrowserGround = Pick<Ground, 'settings' | 'store'> & { browser: Worker }
+type BrowserGround = Pick<Ground, 'settings' | 'store'> & { browser: Worker; vault: Vault }
 
 /** The page beside the chat: what `rules/live-view-routes.ts` promises. `open` takes the routes for whoever has a link. */
-export function browserRoutes(open: Hono, liveView: Hono, { settings, store, browser: worker }: BrowserGround): void {
+export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround): void {
+  const { settings, store, browser: worker, vault } = ground
   const parked = openParked(store, settings.dataDir)
   const visits = openVisits(store)
   const links = openViewLinks()
@@ -116,11 +123,12 @@ export function browserRoutes(open: Hono, liveView: Hono, { settings, store, bro
 
   liveView.post(
     '/failover',
-    route(async (context, { fromSessionId, url }) => {
+    route(async (context, { fromSessionId, url, profile }) => {
       const old = worker.get(owner(context), textOf(fromSessionId))
-      const opened = await openSession(context, { url: textOf(url), profile: old?.profile ?? '' })
+      const whose = old?.profile ?? textOf(profile)
+      const opened = await openSession(context, { url: textOf(url), profile: whose })
       if (old) await worker.end(old)
-      return { ...opened, stateRestored: old !== null } satisfies SessionReplaced
+      return { ...opened, stateRestored: whose !== '' } satisfies SessionReplaced
     }),
   )
 
@@ -146,8 +154,17 @@ export function browserRoutes(open: Hono, liveView: Hono, { settings, store, bro
     if (!action) throw new Refusal('UNSUPPORTED', `This browser has no "${name.slice(0, 40)}".`)
     const linkTo = ({ id, name }: { id: string; name: string }) =>
       here(context, `/files/${id}/${encodeURIComponent(name)}`)
-    const given = await action(session, body, { worker, parked, linkTo })
-    return { ...given, state: await session.tab.state() }
+    const loginFor = (address: string) => vault.loginFor(context, body, address)
+    await session.signingIn
+    const done = action(session, body, { worker, parked, linkTo, loginFor })
+    if (name === 'login') session.signingIn = done.catch(() => undefined)
+    try {
+      return session.unsaid.strike({ ...(await done), state: await session.tab.state() })
+    } catch (error) {
+      // Errors quote what was to be done, and pages what they have heard.
+      if (error instanceof Error) error.message = session.unsaid.strike(error.message)
+      throw error
+    }
   }
 
   liveView.post(

@@ -79,6 +79,9 @@ test('a new window covers its page until it is left', async () => {
   await press(sessionId, 'New', old.elements)
   await expect.poll(url).toBe('http://new.example/')
   expect(await app.act(sessionId, 'back')).toMatchObject({ state: { url: 'http://old.example/' } })
+  // Before that there was only the empty tab.
+  await app.act(sessionId, 'back')
+  expect(await pageOf(sessionId)).toMatchObject({ url: 'http://old.example/', headings: ['Old'] })
 })
 
 test('files go into a page and come out of it', async () => {

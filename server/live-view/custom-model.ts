@@ -7,6 +7,7 @@ import type { ModelFailure } from '../relay/failures'
 import { plainAddress } from '../relay/legs'
 import type { Ground } from '../relay/routes'
 import { connectModels } from '../relay/walk'
+import type { Vault } from './vault'
 
 const longestKey = 10_000
 
@@ -17,21 +18,31 @@ interface KeptKey {
 }
 
 /** The chat service that a user brings along. The page names its address and model; the key stays here. */
-export function customModel(liveView: Hono, { secrets, usage }: Pick<Ground, 'secrets' | 'usage'>): void {
+export function customModel(liveView: Hono, ground: Pick<Ground, 'secrets' | 'usage'> & { vault: Vault }): void {
+  const { secrets, usage, vault } = ground
+
+  function nameFor(context: Context, body: Record<string, unknown>): string {
+    const name = vault.nameFor('custom', context, body)
+    // Earlier versions kept it under the id of the vault alone.
+    const older = `custom:${body.vaultId}`
+    const kept = secrets.use(older)
+    if (kept && !secrets.has(name)) secrets.put(name, kept)
+    secrets.remove(older)
+    return name
+  }
+
   liveView.post('/custom/key/save', async (context) => {
-    const { vaultId, key } = recordOf(await readJson(context))
-    if (!isVaultId(vaultId)) return refuse(context, 400, 'CUSTOM_VAULT_BAD', 'The request names no vault.')
+    const body = recordOf(await readJson(context))
+    const { key } = body
     if (typeof key !== 'string' || !key || key.length > longestKey) {
       return refuse(context, 400, 'CUSTOM_KEY_MISSING', 'There is no key to save.')
     }
-    secrets.put(nameFor(vaultId), JSON.stringify({ key, endpoint: '' } satisfies KeptKey))
+    secrets.put(nameFor(context, body), JSON.stringify({ key, endpoint: '' } satisfies KeptKey))
     return context.json({ ok: true })
   })
 
   liveView.post('/custom/key/delete', async (context) => {
-    const { vaultId } = recordOf(await readJson(context))
-    if (!isVaultId(vaultId)) return refuse(context, 400, 'CUSTOM_VAULT_BAD', 'The request names no vault.')
-    secrets.remove(nameFor(vaultId))
+    secrets.remove(nameFor(context, recordOf(await readJson(context))))
     return context.json({ ok: true })
   })
 
@@ -44,13 +55,14 @@ export function customModel(liveView: Hono, { secrets, usage }: Pick<Ground, 'se
     const endpoint = safeAddress(body.endpoint)
     if (!endpoint) return refuse(context, 400, 'CUSTOM_ENDPOINT_BAD', 'The endpoint has to be an https address.')
     if (!request.model) return refuse(context, 400, 'CUSTOM_MODEL_BAD', 'The request names no model.')
-    const kept = isVaultId(body.vaultId) && secrets.use(nameFor(body.vaultId))
+    const name = nameFor(context, body)
+    const kept = secrets.use(name)
     if (!kept) return refuse(context, 401, 'CUSTOM_KEY_MISSING', 'No key is saved for this endpoint.')
     const { key, endpoint: bound }: KeptKey = JSON.parse(kept)
     if (bound && bound !== endpoint) {
       return refuse(context, 403, 'CUSTOM_ENDPOINT_BAD', 'The saved key belongs to another endpoint. Save it again.')
     }
-    if (!bound) secrets.put(nameFor(String(body.vaultId)), JSON.stringify({ key, endpoint } satisfies KeptKey))
+    if (!bound) secrets.put(name, JSON.stringify({ key, endpoint } satisfies KeptKey))
 
     const leg = { id: 'custom', url: endpoint, key, model: request.model }
     const outcome = await connectModels([leg], { note: usage.note }).whole(
@@ -60,14 +72,6 @@ export function customModel(liveView: Hono, { secrets, usage }: Pick<Ground, 'se
     if ('reply' in outcome) return context.json({ ok: true, text: outcome.reply.content ?? '' })
     return refuseFor(context, outcome.failures[0]!.failure)
   })
-}
-
-function isVaultId(value: unknown): value is string {
-  return typeof value === 'string' && value.length >= 8 && value.length <= 200
-}
-
-function nameFor(vaultId: string): string {
-  return `custom:${vaultId}`
 }
 
 /** The key travels along, so only this machine may be asked without encryption. */

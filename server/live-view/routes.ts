@@ -3,6 +3,7 @@ import { fromOurPages, withClientToken } from '../entry'
 import type { Ground } from '../relay/routes'
 import { browserRoutes } from './browser-routes'
 import { customModel } from './custom-model'
+import { openVault } from './vault'
 import type { Worker } from './worker'
 
 /** The worker behind the browser of the page. It also keeps the keys that a user brings along. */
@@ -14,10 +15,10 @@ export function createLiveView(
   liveView.use(fromOurPages(settings))
   const forThePage = new Hono()
   forThePage.use(withClientToken(token))
-  browserRoutes(liveView, forThePage, ground)
-  // Whoever has the page's token and names a vault is let in to it.
-  forThePage.post('/vault/token', (context) => context.json({ ok: true, proof: false }))
-  customModel(forThePage, ground)
+  const vault = openVault(ground)
+  browserRoutes(liveView, forThePage, { ...ground, vault })
+  vault.routes(forThePage)
+  customModel(forThePage, { ...ground, vault })
   forThePage.all('*', (context) =>
     context.json({ ok: false, error: 'The live-view worker has nothing here.', code: 'NOT_FOUND' }, 404),
   )

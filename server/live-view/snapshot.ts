@@ -103,7 +103,8 @@ async function lookAt(frame: Frame, milliseconds: number): Promise<Look | null> 
   return answer && readLook(answer)
 }
 
-function inTime<T>(work: Promise<T>, milliseconds: number): Promise<T | null> {
+/** Null when it fails, or takes longer. */
+export function inTime<T>(work: Promise<T>, milliseconds: number): Promise<T | null> {
   return new Promise((done) => {
     const timer = setTimeout(done, milliseconds, null)
     const end = (value: T | null) => {

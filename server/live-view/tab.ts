@@ -314,8 +314,9 @@ export async function openTab(
     },
     async back() {
       const page = await clear()
-      const came = await page.goBack({ waitUntil: 'commit', timeout: longestLoad }).catch(() => null)
-      if (!came && layers.length > 1 && !(await canGoBack(page))) await page.close()
+      // Before its first page each tab was empty, and nobody wants to go there.
+      if (await canGoBack(page)) await page.goBack({ waitUntil: 'commit', timeout: longestLoad }).catch(() => null)
+      else if (layers.length > 1) await page.close()
     },
     async forward() {
       await (await clear()).goForward({ waitUntil: 'commit', timeout: longestLoad }).catch(() => null)

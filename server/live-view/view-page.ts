@@ -48,7 +48,7 @@ export function streamOf(context: Context, session: Session): Response {
         last = picture.number
         sent = performance.now()
         const { image, w, h } = picture
-        const event: StreamedPicture = { image, w, h, ...session.tab.label() }
+        const event: StreamedPicture = { image, w, h, ...session.unsaid.strike(session.tab.label()) }
         stream.enqueue(encoder.encode(`data: ${JSON.stringify(event)}\n\n`))
       },
       cancel: end,

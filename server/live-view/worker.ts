@@ -13,6 +13,7 @@ import { type Downloads, openDownloads } from './downloads'
 import { watchMemory } from './memory'
 import { Refusal } from './refusal'
 import { openTab, type Tab } from './tab'
+import { openUnsaid, type Unsaid } from './unsaid'
 import { webAddress } from './web-address'
 
 export interface Session {
@@ -21,6 +22,9 @@ export interface Session {
   profile: string
   tab: Tab
   downloads: Downloads
+  unsaid: Unsaid
+  /** While a saved login is filled in, nothing else is done in the page. */
+  signingIn?: Promise<unknown>
   lastUse: number
   /** How many look at it just now. */
   viewers: number
@@ -207,7 +211,10 @@ export function openWorker(settings: Settings): Worker {
         const session = sessions.get(id)
         if (session) void end(session)
       })
-      const session: Session = { id, owner, profile, tab, downloads, lastUse: Date.now(), viewers: 0 }
+      const session: Session = {
+        ...{ id, owner, profile, tab, downloads, unsaid: openUnsaid() },
+        ...{ lastUse: Date.now(), viewers: 0 },
+      }
       sessions.set(id, session)
       running.sessions.add(session)
       return session

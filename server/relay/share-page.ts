@@ -92,7 +92,9 @@ export function sharePage(chat: SharedChat | null, home: string): string {
   const rows = messages.map(({ role, content, files = [] }) => {
     const text = format(content, end - performance.now())
     const list = files.length > 0 ? `<p class="files">${files.map(escapeText).join(' · ')}</p>` : ''
-    return `<article class="${role}" dir="auto"><p class="name">${names[role]}</p>${text}${list}</article>`
+    // A text that stands alone was said to nobody.
+    const name = messages.length > 1 ? `<p class="name">${names[role]}</p>` : ''
+    return `<article class="${role}" dir="auto">${name}${text}${list}</article>`
   })
   return `<!doctype html>
 <html lang="en-GB">

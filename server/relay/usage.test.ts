@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { localApp } from '../../tests/support/local-app'
 import { startModels } from '../../tests/support/model-server'
+import { proofOf } from '../../tests/support/vault'
 
 const messages = [{ role: 'user', content: 'x'.repeat(400) }]
 
@@ -48,9 +49,11 @@ test('a service that is asked alone counts too, and so does a model of the userâ
   onTestFinished(() => server.close())
   const { ask } = localApp({ POLLINATIONS_URL: server.url })
   await ask('/relay/pollinations/openai', { body: { model: 'openai', messages } })
-  const vaultId = 'vault-12345'
-  await ask('/live-view/custom/key/save', { body: { vaultId, key: 'k' } })
-  await ask('/live-view/custom/chat', { body: { vaultId, endpoint: server.url, model: 'mine', messages } })
+  const askVault = (path: string, body: object) =>
+    ask(`/live-view${path}`, { body, headers: { 'X-Vexo-Install': 'one', 'X-Vexo-Secret': 'two' } })
+  const proof = await proofOf(askVault)
+  await askVault('/custom/key/save', { ...proof, key: 'k' })
+  await askVault('/custom/chat', { ...proof, endpoint: server.url, model: 'mine', messages })
   const { byModel } = await (await ask('/relay/usage')).json()
   expect(byModel).toMatchObject({ pollinations: { openai: { calls: 1 } }, custom: { mine: { calls: 1 } } })
 })

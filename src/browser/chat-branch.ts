@@ -2,7 +2,6 @@ import { lv102 } from '#browser/live/record'
 import { pageOf, takeOver } from '#browser/live/session'
 import { lvOpen102, searchInBrowser } from '#browser/live/view'
 import { usePage } from '#browser/page-deeds'
-import { connectionNow } from '#browser/status'
 import { taskAtWork } from '#browser/task/latest'
 import { lvFeedInstruction145 } from '#browser/task/steering'
 import { type BrowserIntent, lvSetPendingAsk20, noteBrowserUse } from '#browser/trigger'
@@ -22,8 +21,8 @@ import { permsLoad6 } from '#tools/permission-store'
 interface Told {
   content: string
   opened?: OpenedBrowser
-  /** What was asked for takes several steps, beginning there. */
-  errandAt?: string
+  /** What was asked for takes several steps, beginning at the first of these addresses. */
+  errandAt?: string[]
 }
 
 const whichSite = 'Which site should I open? Send me the address and I will open it.'
@@ -76,11 +75,15 @@ async function carryOut(intent: BrowserIntent, chat: Chat): Promise<Told> {
     lvSetPendingAsk20(chat, url, question)
     return { content: question }
   }
-  if (state.currentChatId !== chat.id) return { content: elsewhere }
+  const isHere = state.currentChatId === chat.id
+  const { urls = [], rest } = intent
+  // A page is nothing for whoever doesn't see it. What is to be done there can be done all the same.
+  if (!isHere && (order || !rest || search)) return { content: elsewhere }
   const task = taskAtWork(chat.id)?.lvTask
   if (task && !besideTask.has(order?.does ?? '')) return { content: atWork(task) }
   const page = pageOf(chat.id)
-  if (action === 'use' && !order && page) return { content: '', errandAt: page.url }
+  if (action === 'use' && !order && page) return { content: '', errandAt: [page.url] }
+  if (!isHere && url) return { content: '', errandAt: [url, ...urls.slice(1)] }
   if (action === 'use' && order) {
     if (page || order.does !== 'show') return { content: await usePage(order, chat) }
   }
@@ -101,13 +104,13 @@ async function open({ url, urls = [], search, inNewTab, order, rest }: BrowserIn
     await lvOpen102('', { isFromChat: true })
     await lvNewSession77()
   }
-  const isOpen = await (search ? searchInBrowser(search, { isFromChat: true }) : openTyped(url))
+  const isOpen = await (search ? searchInBrowser(search, { isFromChat: true }) : lvOpen102(url, { isFromChat: true }))
   if (!isOpen) {
     const meant = lvCommaDomain143(url)
     if (meant) lvSetPendingAsk20(chat, `https://${meant}`, lv102.lastOpenError42)
     return { content: lv102.lastOpenError42 || 'I could not open that page just now.' }
   }
-  if (rest) return { content: '', errandAt: whereAsked(url) }
+  if (rest) return { content: '', errandAt: [whereAsked(url), ...urls.slice(1)] }
   const opened: OpenedBrowser = { url: lv102.url, host: lvHost102(lv102.url), state: 'live' }
   const said = [
     search
@@ -124,19 +127,3 @@ function whereAsked(url: string): string {
   const asked = lvNormUrl102(url)
   return asked ? asked.replace(/^https?:/, new URL(lv102.url).protocol) : lv102.url
 }
-
-/** Who writes "shop.example" means the site, with or without encryption: some have none. */
-async function openTyped(url: string): Promise<boolean> {
-  const start = Date.now()
-  if (await lvOpen102(url, { isFromChat: true })) return true
-  const why = lv102.lastOpenError42
-  const hasBrowser = ['connected', 'disconnected'].includes(connectionNow().state)
-  const isWorthTrying = hasBrowser && !/^https?:/i.test(url) && lvNormUrl102(url)
-  if (!isWorthTrying || Date.now() - start > quickly) return false
-  if (await lvOpen102(`http://${url}`, { isFromChat: true })) return true
-  lv102.lastOpenError42 = why
-  return false
-}
-
-/** A site that takes longer has not refused the one way. */
-const quickly = 25_000

@@ -13,7 +13,7 @@ beforeEach(() => {
     told = notice
     return null
   })
-  late.syncMyChrome19 = async () => {}
+  late.syncMyChrome19 = () => {}
 })
 
 type Answer = object | Error

@@ -8,6 +8,7 @@ function worker(ready: boolean): string[] {
   vi.stubGlobal('fetch', async (address: string, { body }: RequestInit) => {
     const { action = '', profile = '' } = body ? JSON.parse(String(body)) : {}
     asked.push([address.split('/').at(-1), action || profile].filter(Boolean).join(' '))
+    if (address.endsWith('/shot')) return Response.json({ ok: false, error: 'No picture' })
     const snapshot = { url: 'https://app.example/', title: 'App', text: said, walls: {} }
     return Response.json({ ok: true, sessionId: 's', browser: { ready, reason: '' }, state: {}, snapshot })
   })
@@ -18,7 +19,7 @@ test('a page is read without anybody’s sign-ins, and closed again', async () =
   const asked = worker(true)
   const { browseDeep88 } = await import('#browser/deep-read')
   expect(await browseDeep88('https://app.example/')).toMatchObject({ text: said, title: 'App', pageState: 'ok' })
-  expect(asked).toEqual(['limits', 'session reading', 'act waitready', 'act snapshot', 'close'])
+  expect(asked).toEqual(['limits', 'session reading', 'act waitready', 'act snapshot', 'shot', 'close'])
 })
 
 test('where there is no browser it is asked for once, and never for private addresses', async () => {

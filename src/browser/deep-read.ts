@@ -1,15 +1,17 @@
 import { type Limits, spentToday } from '#browser/live/budget'
 import { lvAct } from '#browser/live/worker'
+import { lvShotBlank20 } from '#browser/run/picture'
 import { guard } from '#core/guard'
+import { fitInto, loadPicture, redraw } from '#files/pictures'
 import { lvPost5 } from '#relay/live-view'
 import { lvNormUrl102 } from '#rules/browser-address'
-import type { SessionOpened, SnapshotTaken } from '#rules/live-view-routes'
+import type { PictureTaken, SessionOpened, SnapshotTaken } from '#rules/live-view-routes'
 import { pageState88 } from '#rules/page-state'
 import type { BrowserRead } from '#tools/search/pages'
 
 /** Since the page was loaded: each one may start a whole browser. */
 let left = 10
-const patience = { limits: 10_000, opening: 30_000, settling: 6000, reading: 15_000 }
+const patience = { limits: 10_000, opening: 30_000, settling: 6000, reading: 15_000, picture: 5000 }
 /** Without anybody's sign-ins: what is read here is told to models, also for addresses that the user has not named. */
 const profile = 'reading'
 
@@ -35,11 +37,26 @@ export async function browseDeep88(address: string): Promise<BrowserRead | null>
   const read = async (): Promise<BrowserRead> => {
     const settled = { sessionId, action: 'waitready', timeoutMs: patience.settling } as const
     await lvAct(settled, { ms: patience.settling + 2000 }).catch(() => undefined)
-    const { snapshot } = await lvAct<SnapshotTaken>({ sessionId, action: 'snapshot' }, { ms: patience.reading })
+    const [{ snapshot }, shot] = await Promise.all([
+      lvAct<SnapshotTaken>({ sessionId, action: 'snapshot' }, { ms: patience.reading }),
+      // The page has been read without it.
+      pictureOf(sessionId).catch(() => ''),
+    ])
     const { title, text, walls } = snapshot
-    return { url: snapshot.url, title, text, pageState: walls.captcha ? 'blocked' : pageState88(text) }
+    const pageState = walls.captcha ? 'blocked' : pageState88(text)
+    return { url: snapshot.url, title, text, pageState, ...(shot && { shot }) }
   }
   const page = await guard('Reading a page in a browser', read, null)
   lvPost5('/close', { sessionId }).catch(() => undefined)
   return page
+}
+
+const smallSide = 480
+
+/** Small enough to be kept with the answer. */
+async function pictureOf(sessionId: string): Promise<string> {
+  const taken = await lvPost5<PictureTaken>('/shot', { sessionId }, patience.picture)
+  if (await lvShotBlank20(taken)) return ''
+  const whole = await loadPicture(taken.image)
+  return whole ? redraw(whole, fitInto(whole, smallSide), 'image/jpeg', 0.7) : ''
 }

@@ -1,14 +1,19 @@
-import { myChromeContextLine143 } from '#browser/chrome/held'
-import { myChromeHistoryContext143 } from '#browser/chrome/memory'
 import { lvVaultId5, vaultAuth76 } from '#browser/logins/identity'
-import { hasTaskLeft, lvAskWaitForChat76, lvTaskReopenable32, lvTaskWorking33, taskAtWork } from '#browser/task/latest'
+import {
+  hasTaskLeft,
+  lvAskWaitForChat76,
+  lvCodeWaitForChat74,
+  lvTaskReopenable32,
+  lvTaskWorking33,
+  taskAtWork,
+} from '#browser/task/latest'
+import type { BrowserTask } from '#chats/browser-cards'
 import { addPresses } from '#chats/row-parts'
 import { late, offer, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
-import { state } from '#core/state'
 import type { Markup } from '#kit/markup'
 import { nowDoes } from '#models/abilities'
-import type { AnsweringTurn } from '#turn/context'
+import type { Acted } from '#rules/live-view-routes'
 import type { VaultQuestion } from '#understand/intents'
 
 let card: typeof import('#browser/task-card') | undefined
@@ -42,32 +47,12 @@ addPresses({
   'data-lv-open': async ({ value, message }) => (await import('#browser/task-card')).openFromCard(value, message),
 })
 
-let isLinked = false
-
-/** The user's own Chrome. Most people have it not linked, and then nothing is loaded. */
-const ownChrome = {
-  async syncMyChrome19(): Promise<void> {
-    isLinked ||= state.myChromeExtId19 !== ''
-    if (isLinked) (await import('#browser/chrome/mode')).syncMyChrome19()
-  },
-  async mcCheckInstalled19(): Promise<void> {
-    if (state.myChromeExtId19) await (await import('#browser/chrome/mode')).mcCheckInstalled19()
-  },
-  myChromeContextLine143,
-  myChromeHistoryContext143: () => (state.myChromeExtId19 ? myChromeHistoryContext143() : ''),
-  /** The tabs that an answer rests on stand beside it. */
-  async addBrowserCard({ generation, answer }: AnsweringTurn): Promise<void> {
-    if (generation.ownTabs) answer.lvTask = generation.ownTabs
-  },
-  ...onFirstCall(() => import('#browser/chrome/mode'), 'myChromeLine19'),
-}
-
 const browser = {
-  ...ownChrome,
   VexoraBrowserCard,
   lvVaultId5,
   vaultAuth76,
   lvAskWaitForChat76,
+  lvCodeWaitForChat74,
   lvTaskReopenable32,
   lvTaskWorking33,
   taskAtWork,
@@ -75,8 +60,10 @@ const browser = {
   async resumeChatTasks76(): Promise<void> {
     if (hasTaskLeft()) (await import('#browser/run/end')).goOnAfterReload()
   },
-  ...onFirstCall(() => import('#browser/run/end'), 'lvEndTask13', 'lvFeedAnswer76'),
+  ...onFirstCall(() => import('#browser/run/end'), 'lvEndTask13'),
+  ...onFirstCall(() => import('#browser/run/answers'), 'lvFeedAnswer76', 'lvFeedCode74'),
   ...onFirstCall(() => import('#browser/task/start'), 'lvStartTask5'),
+  ...onFirstCall(() => import('#browser/run/seed'), 'lvSeedBuild77', 'lvSeedDoc77'),
   ...onFirstCall(() => import('#browser/workspace/view'), 'ensureWorkspace'),
   ...onFirstCall(() => import('#browser/deep-read'), 'browseDeep88', 'isBrowserReady'),
   ...onFirstCall(() => import('#browser/task-list'), 'lvRenameBrowserTask107'),
@@ -87,28 +74,33 @@ declare module '#core/late' {
   interface Offers extends Browser {
     /** How the browser and its tasks stand, as a model is told. Not there before a browser was used. */
     buildStatusForModel?(): object | null
+    /** Tells a model that some task waits for a sign-in code, and for which site; never the code. */
+    lvCodeWaitMarker107?(): string
     /** Goes back one step in the browser beside the chat, at last out of it. False when it isn't open. */
     leaveBrowserView?(): boolean
   }
 
   interface Wishes {
-    /** Turn what a task has found into a build or a document. */
-    lvSeedBuild77(message: Message): void
-    lvSeedDoc77(message: Message): void
     /** Where logins are kept for the browser. */
     lvSecureStoreOpen170(message: Message): void
+    /** One thing done in the user's own Chrome, for a task that runs there. */
+    mcAct19(task: BrowserTask, deed: object): Promise<Acted>
     /** Hides the browser beside the chat. */
     bpHide95(): void
     hasBrowserTask(message: Message): boolean
+    /** Takes over the extension's id from the state: after a start, and whenever it has changed. */
+    syncMyChrome19(): void
+    /** How the user's own Chrome answers now, in a sentence. Settings shows what is about it as soon as this is there. */
+    myChromeLine19(): Promise<string>
     /** Opens an address, or a search, in the user's own Chrome: why it failed, or nothing. Null where that isn't in use. */
     lvMcOpen19(target: string): Promise<string | null>
+    mcCheckInstalled19(): void
     resumeLongJobs45(): void
-    /** Hands a code that the user was sent to the task that waits for it. */
-    lvFeedCode74(chatId: string, code: string): Promise<boolean>
     /** The newest message whose browser task still has its session. */
     newestLiveBrowserMsg20(chat: Chat): Message | null
-    /** Tells a model that some task waits for a sign-in code, and for which site; never the code. */
-    lvCodeWaitMarker107(): string
+    /** What is open in the user's own browser, and what was opened there for this chat. */
+    myChromeContextLine143(): string
+    myChromeHistoryContext143(): string
     /** The sites with a saved login, for a model: empty when there are none, null when they can't be read. */
     vaultHostsContext74(): Promise<string | null>
     /** Names sites and accounts, never a password. */

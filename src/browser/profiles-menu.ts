@@ -1,7 +1,7 @@
 import { lv102 } from '#browser/live/record'
-import { endSession } from '#browser/live/session'
-import { lvGo102, lvProfile77 } from '#browser/live/view'
+import { lvProfile77 } from '#browser/live/view'
 import { makeProfile } from '#browser/profiles'
+import { openAs } from '#browser/workspace/strip'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { icon } from '#kit/icons'
@@ -40,8 +40,5 @@ export function chooseProfile(button: HTMLElement): void {
 function take(name: string): void {
   state.browserProfile77 = name
   save()
-  const { url, profile, sessionId } = lv102
-  if (!sessionId || profile === name) return
-  endSession(sessionId)
-  void lvGo102(url)
+  void openAs(name)
 }

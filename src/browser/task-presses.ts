@@ -1,5 +1,6 @@
-import { letGoOfChrome } from '#browser/chrome/mode'
-import { continueTask, lvEndTask13, lvFeedAnswer76, switchToCloud } from '#browser/run/end'
+import { lvFeedAnswer76 } from '#browser/run/answers'
+import { continueTask, lvEndTask13 } from '#browser/run/end'
+import { lvSeedBuild77, lvSeedDoc77 } from '#browser/run/seed'
 import { openFromCard } from '#browser/task-card'
 import { vexoChatOfMsg70 } from '#chats/message'
 import type { Message } from '#core/records'
@@ -10,8 +11,8 @@ const presses: Record<string, (message: Message, more: string) => unknown> = {
   answer: (message, choice) => lvFeedAnswer76(vexoChatOfMsg70(message) ?? '', '', choice),
   stop: (message) => lvEndTask13(message, 'stop'),
   close: (message) => lvEndTask13(message),
-  'switch-cloud': switchToCloud,
-  'let-go': letGoOfChrome,
+  'seed-build': lvSeedBuild77,
+  'seed-doc': lvSeedDoc77,
 }
 
 /** A button on the card of a task: "stop", or "answer a" for one of several. */

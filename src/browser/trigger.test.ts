@@ -96,6 +96,17 @@ test.each([
   endSession(`s-${chat.id}`)
 })
 
+test('an order that names the page holds also when something else was spoken of meanwhile', () => {
+  openPage('https://shop.example/')
+  const talk = [message('user', 'Lakes?'), message('assistant', 'Many.', { ts: Date.now() + 1000 })]
+  for (const text of ['Close the page', '关闭网页', '把这个网页关掉']) {
+    expect(says(text, ...talk)).toMatchObject({ order: { does: 'close' } })
+    chat.messages.pop()
+  }
+  expect(says('关闭')).toBeNull()
+  endSession(`s-${chat.id}`)
+})
+
 test('a page of another chat is none of this one', () => {
   openPage('https://shop.example/')
   const other = newChat('Other', { id: 'other' })

@@ -1,4 +1,3 @@
-import { ownTabOf } from '#browser/chrome/held'
 import { lvHistoryLoad13 } from '#browser/history'
 import { lv102 } from '#browser/live/record'
 import { pageOf } from '#browser/live/session'
@@ -11,7 +10,6 @@ import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
 import { serviceAsks } from '#rules/look-up-asks'
 import { openPageAsk } from '#rules/open-page-asks'
 import { bare, folded, isOf } from '#rules/order-words'
-import { type BrowserChoice, browserChoiceIn } from '#rules/own-chrome-asks'
 import { type PageOrder, pageOrder } from '#rules/page-orders'
 import { addressIn, type SitesToOpen, siteAlone, sitesToOpen, webSearchInTab } from '#rules/sites-to-open'
 import { extractUrls } from '#rules/urls'
@@ -34,8 +32,6 @@ export interface BrowserIntent {
   /** The words of an earlier message, which is to be done once more. */
   again?: string
   inNewTab?: boolean
-  /** The user has said in which browser. */
-  browserChoice?: BrowserChoice['choice']
   /** The message answers the question that was asked before. */
   answers?: true
 }
@@ -138,12 +134,7 @@ export function lvResolve2(text: string, chat: Chat): BrowserIntent | null {
   if (!text.trim() || text.length > 500) return null
   if (taskAtWork(chat.id) && stopsTask(bare(text))) return intent('use', { order: { does: 'close' } })
   const again = retries(bare(text, true)) ? taskToRepeat(chat) : null
-  if (again?.url) {
-    const browserChoice = again.browserChoice19 ?? undefined
-    return intent('open', { url: again.url, urls: [again.url], rest: 'again', again: again.instruction, browserChoice })
-  }
-  const chosen = browserChoiceIn(text)
-  if (chosen) return inChosen(chosen, chat)
+  if (again?.url) return intent('open', { url: again.url, urls: [again.url], rest: 'again', again: again.instruction })
   const words = webSearchInTab(text)
   if (words) return intent('open', { search: words, inNewTab: true })
   const sites = sitesToOpen(text)
@@ -158,25 +149,6 @@ export function lvResolve2(text: string, chat: Chat): BrowserIntent | null {
     return /\b(?:it|this|that|them|there|es|das|eso)$/.test(said) ? null : intent('ask', { question: whichWebsite })
   }
   return inPage(text, chat)
-}
-
-/** What is wanted in the user's own Chrome, or beside the chat when the other one can't be had. */
-function inChosen({ choice, rest }: BrowserChoice, chat: Chat): BrowserIntent | null {
-  if (choice === 'cloud') {
-    const before = chat.messages.filter(isUsers).slice(0, -1)
-    const words = rest || browserChoiceIn(before.at(-1)?.content ?? '')?.rest
-    const meant = words ? lvResolve2(words, chat) : null
-    return meant && { ...meant, browserChoice: choice }
-  }
-  const sites = sitesToOpen(rest)
-  const wish = sites ? sites.rest : rest
-  const order = wish ? pageOrder(wish, true) : null
-  const isAsked = !order && (tells.test(bare(wish)) || openPageAsk(wish) !== null || asksNothing.test(folded(wish)))
-  const isOrdered = order !== null || isErrand(wish) || takesSteps.test(bare(wish))
-  if (!sites && !isOrdered && openPageAsk(rest) !== 'page' && openPageAsk(rest) !== 'same') return null
-  const { sites: urls = [], search } = sites ?? {}
-  const steps = wish && (isOrdered || !isAsked) ? { rest: wish } : { question: wish }
-  return intent(sites ? 'open' : 'use', { url: urls[0] ?? '', urls, search, browserChoice: choice, ...steps })
 }
 
 /** Said with the thing that is wanted, or "book recommendations" would be an order. */
@@ -233,14 +205,13 @@ function inPage(text: string, chat: Chat): BrowserIntent | null {
   const order = pageOrder(text)
   const page = pageOf(chat.id)
   const recent = isAboutBrowser(chat)
-  if (!page && recent && ownTabOf(chat.id)) return inOwnTab(text, order)
   if (order?.does === 'press' && 'place' in order && !(page && recent)) {
     const { sources = [] } = lastAnswer(chat) ?? {}
     const source = sources.at(order.place < 0 ? order.place : order.place - 1)
     if (source) return intent('open', { url: source.url })
   }
   // "Next!" may be meant for a quiz, unless the page was spoken of just now.
-  const isOneWord = !bare(text).includes(' ')
+  const isOneWord = !/\s|[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]{4}/.test(bare(text))
   const isKnown = recent || (!isOneWord && (page || chat.messages.slice(-10).some(({ lvCard2 }) => lvCard2)))
   if (order && (isKnown || /browser|navegador|navigateur|浏览器/i.test(text))) return intent('use', { order })
   if (page && recent && takesSteps.test(bare(text))) return intent('use', { rest: text })
@@ -249,16 +220,6 @@ function inPage(text: string, chat: Chat): BrowserIntent | null {
   if (!isMeant || extractUrls(text).length > 0) return null
   const url = lastPageOf(chat) || lvLastUrl2(chat)
   return url ? intent(page ? 'read_current' : 'read', { url, question: text }) : null
-}
-
-/** What was opened in the user's Chrome is what "the page" means from then on. */
-function inOwnTab(text: string, order: PageOrder | null): BrowserIntent | null {
-  const there = { browserChoice: 'mychrome' } as const
-  if (order) return intent('use', { ...there, ...(order.does === 'close' ? { order } : { rest: text }) })
-  if (takesSteps.test(bare(text))) return intent('use', { ...there, rest: text })
-  const ask = extractUrls(text).length === 0 && openPageAsk(text)
-  const isMeant = ask === 'page' || (ask === 'same' && serviceAsks(text).length === 0)
-  return isMeant ? intent('use', { ...there, question: text }) : null
 }
 
 const isUsers = ({ role }: Message) => role === 'user'

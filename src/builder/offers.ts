@@ -39,6 +39,8 @@ declare module '#turn/conversation' {
 declare module '#core/late' {
   interface Wishes {
     foldBuildLog(): boolean
+    /** Shows the files of the chat's build beside it, the named one first. False when it has none. */
+    openCanvas20(chat: Chat, path?: string): boolean | Promise<boolean>
     /** Learns names of the user's own things from a plain statement. */
     teachCapture87(text: string): void
     isBuilding(chat: Chat): boolean

@@ -65,6 +65,10 @@ export interface TaskGoal {
 }
 
 export interface TaskResult {
+  /** Where the task ended, and what it found there, line by line. */
+  url?: string
+  summary?: string
+  content?: string
   verified?: boolean
   verification?: string
 }
@@ -200,8 +204,8 @@ function taskButtons(message: Message, task: BrowserTask): Markup | null {
     isOpen && needsUser && wallKind77 !== 'question' && action(message, 'continue', "I've done it — continue"),
     task.jobId107 && (status === 'working' || needsUser) && !task.ended && action(message, 'stop', 'Stop'),
     mcFailed19 && action(message, 'switch-cloud', 'Switch to Cloud browser'),
-    isDone && late.lvSeedBuild77 && action(message, 'seed-build', 'Build from this'),
-    isDone && late.lvSeedDoc77 && action(message, 'seed-doc', 'Save as document'),
+    isDone && late.buildSpecFromLedger20 && action(message, 'seed-build', 'Build from this'),
+    isDone && action(message, 'seed-doc', 'Save as document'),
   ].filter((button) => button instanceof Object)
   if (buttons.length === 0) return null
   return html`<div class="card-buttons">${buttons}</div>${

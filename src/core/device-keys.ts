@@ -47,8 +47,6 @@ export const deviceKeys = {
   vexora_lv_history13: 'reset',
   vexora_browser_tasks78: 'reset',
   vexora_selfchat160: 'reset',
-  vexora_mychrome143_v1: 'reset',
-  vexora_mychrome_told: 'reset',
 
   vexora_install_id: 'keep',
   vexora_install_secret: 'keep',

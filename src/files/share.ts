@@ -112,6 +112,23 @@ export function shareDigest76(messages: readonly SharedMessage[]): string {
 
 const shareId = /^[a-z\d]{12}$/i
 
+export const shareAddress = (id: string): string => `${RELAY65}/share/${id}`
+
+/** Lets everybody who has its link read a text. Null when the relay can't be reached. */
+export async function shareText76(title: string, content: string): Promise<string | null> {
+  const answer = await post('/share', { title, messages: [{ role: 'assistant', content }] })
+  const id = text(answer?.id) ?? ''
+  return shareId.test(id) ? id : null
+}
+
+/** Whoever has the link can then read nothing there any more. */
+export async function takeBackShare(id: string): Promise<boolean> {
+  const request = { method: 'DELETE', headers: relayHeaders65(), signal: AbortSignal.timeout(relayMs) }
+  const answer = await fetch(shareAddress(encodeURIComponent(id)), request).catch(() => null)
+  // What isn't there any more can't be read either.
+  return answer !== null && (answer.ok || answer.status === 404)
+}
+
 /** Where others can read the chat. Null when there is nothing to read, or the relay can't be reached. */
 export async function createShareLink76(chat: Chat): Promise<string | null> {
   const snapshot = shareSnapshot76(chat)

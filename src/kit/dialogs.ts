@@ -9,9 +9,12 @@ import { inLine } from '#rules/in-line'
 export { toast132 } from '#kit/toasts'
 
 /** Asks before something is lost. Both the title and the detail name what it is about, the label what will happen. */
-export function confirmDlg132(title: string, detail?: string, label?: string): Promise<boolean> {
-  return oneConfirm(() => askToConfirm(title || 'Are you sure?', detail ?? '', label || 'Delete'))
+export function confirmDlg132(title: string, detail?: string, label?: string, look: Look = 'danger'): Promise<boolean> {
+  return oneConfirm(() => askToConfirm(title || 'Are you sure?', detail ?? '', label || 'Delete', look))
 }
+
+/** Red is for what takes something away. */
+type Look = 'danger' | 'primary'
 
 export interface PromptOptions {
   /** A line under the title. */
@@ -85,7 +88,7 @@ let sheetExit: ReturnType<typeof setTimeout> | undefined
 /** There is one set of elements for each kind of question, and one tap must never answer two. */
 const [oneConfirm, onePrompt] = [inLine(), inLine()]
 
-function askToConfirm(title: string, detail: string, label: string): Promise<boolean> {
+function askToConfirm(title: string, detail: string, label: string, look: Look): Promise<boolean> {
   const modal = findId('confirmModal132')
   if (!modal) return Promise.resolve(false)
   const yes = byId('confirmOk132')
@@ -93,6 +96,7 @@ function askToConfirm(title: string, detail: string, label: string): Promise<boo
   byId('confirmTitle132').textContent = title
   byId('confirmBody132').textContent = detail
   yes.textContent = label
+  yes.className = `button ${look}`
   modal.classList.remove('hidden')
 
   return new Promise((resolve) => {

@@ -1,9 +1,12 @@
+import { writeInComposer } from '#chats/composer'
 import { postAssistant20 } from '#chats/post'
+import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Goal } from '#core/records'
 import { openChat, state } from '#core/state'
 import { fileStore20, type ListedFile } from '#files/store'
 import { confirmDlg132 } from '#kit/dialogs'
+import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { paintScreen } from '#kit/screen'
@@ -38,6 +41,7 @@ import {
   takeLine,
 } from '#memory/record-list'
 import { showStoredFile } from '#memory/stored-file'
+import { GOAL_CATS173, goalShaping } from '#rules/goal-kinds'
 import { repeatInWords } from '#rules/rule-words'
 import { holdsWords, searchForm, searchWords } from '#rules/words'
 
@@ -79,7 +83,20 @@ export function draw(): Markup {
       ${wanted.length === 0 && emptyLine(query ? `No goal has “${query}”.` : 'No goals yet.')}
       ${settingGroup('Tracking', firstOf(active, goalRow))}
       ${settingGroup('Done', firstOf(done, goalRow))}
-    </div>`
+    </div>
+    ${!query && drawKinds()}`
+}
+
+function drawKinds(): Markup {
+  const kinds = GOAL_CATS173.map(
+    ({ key, label, icon: sign }) =>
+      html`<button type="button" class="button" data-press="shapeGoal" data-id="${key}">${icon(sign)}${label}</button>`,
+  )
+  return html`<section class="setting-group" data-key="kinds">
+    <h2>Shape a goal in chat</h2>
+    <div class="setting-buttons">${kinds}</div>
+    <p class="setting-note">Pick a category — the goal is shaped in chat and created there, not here.</p>
+  </section>`
 }
 
 function goalRow(goal: Goal): Markup {
@@ -184,7 +201,7 @@ async function add(title: string, parentId: string | null): Promise<boolean> {
   }
   const [similar] = parentId ? [] : findSimilar104(state.goals104, title)
   const question = `You already have “${similar?.title}”. Add another one anyway?`
-  if (similar && !(await confirmDlg132('Add another one?', question, 'Add anyway'))) return false
+  if (similar && !(await confirmDlg132('Add another one?', question, 'Add anyway', 'primary'))) return false
   let made: ReturnType<typeof createGoal104> = 'too-many'
   const tell = () => (typeof made === 'string' ? '' : parentId ? 'Step added' : 'Goal added')
   change(goals, tell, () => {
@@ -203,6 +220,14 @@ export const presses = {
   more: showMore,
   addGoal: addFrom,
   addStep: addFrom,
+  async shapeGoal(kind: string) {
+    const { title, message } = goalShaping(kind)
+    const about =
+      "First, we'll refine the goal together in chat. I'll ask a few questions to clarify exactly what you're after. Once it's set, I'll track your progress here."
+    if (!(await confirmDlg132(title, about, "Let's do it", 'primary'))) return
+    late.closeSettings76?.()
+    writeInComposer(message)
+  },
   openGoal(id: string) {
     open = open === id ? null : id
     offered = null
@@ -225,6 +250,8 @@ export const presses = {
   completeGoal: on((goal) => {
     change(goals, `“${goal.title}” is done`, () => updateGoal104(goal, { status: 'completed' }, Date.now()))
     void late.cancelGoalJobs104?.(goal.id)
+    // As after a word in a chat. It waits until the model has nothing else to do.
+    if (!goal.reflection) void guard('Looking back on a goal', () => writeReflection104(goal.id), undefined)
   }),
   checkIn: (id: string) => late.scheduleGoalCheckin104?.(id),
   endCheckIns: (id: string) => late.cancelGoalJobs104?.(id),

@@ -3,11 +3,25 @@ import { late } from '#core/late'
 import type { Idea } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { copyText } from '#kit/clipboard'
+import { confirmDlg132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
+import { notify20 } from '#kit/notices'
 import { onPresses, swallowClick } from '#kit/presses'
 import { actionRow, settingGroup } from '#kit/setting-rows'
 import { change } from '#memory/changes'
-import { composeBuild105, createIdea105, deleteIdea105, markRead105, setFeedback105 } from '#memory/ideas'
+import { formFor, isWriting, keptAsDrawn, taken, writtenIn } from '#memory/half-written'
+import { publicAddress, publishIdea, stillPublic, unpublishIdea } from '#memory/idea-publishing'
+import {
+  composeBuild105,
+  createIdea105,
+  deleteIdea105,
+  longest,
+  markRead105,
+  mostIdeas,
+  setFeedback105,
+  writeIdea,
+} from '#memory/ideas'
 import {
   dayWord,
   emptyLine,
@@ -20,11 +34,11 @@ import {
   startAnew,
   takeLine,
 } from '#memory/record-list'
-import { APP_ORIGIN } from '#relay/deployment'
 import { holdsWords, searchForm, searchWords } from '#rules/words'
 
 const ideas = ['ideas105'] as const
 const fewEnough = 8
+const formId = 'ideaForm105'
 const feedbacks = { like: 'liked', dislike: 'not for me', '': '' }
 
 let open: string | null = null
@@ -64,18 +78,29 @@ function ideaRow(idea: Idea): Markup {
   return html`<div data-key="idea ${id}">${actionRow({ title, about, press: 'openIdea', id })}${id === open && drawIdea(idea)}</div>`
 }
 
-function drawIdea({ id, body, feedback, status, shareId, rejectReason }: Idea): Markup {
-  return html`<div class="record-detail">
+function drawIdea(idea: Idea): Markup {
+  const { id, feedback, status, rejectReason, publishedAt } = idea
+  const { title, body } = keptAsDrawn(formFor(formId, id), idea)
+  const address = publicAddress(idea)
+  return html`<form class="record-detail" id="${formId}" data-submit="saveIdea" data-id="${id}">
     ${status === 'rejected' && rejectReason && html`<p class="record-due" dir="auto">${rejectReason}</p>`}
-    ${body && html`<p class="as-written" dir="auto">${body}</p>`}
+    <input class="input" name="title" maxlength="${longest.title}" value="${title}" aria-label="Title of this idea" autocomplete="off" dir="auto" required />
+    <textarea class="input" name="body" rows="4" maxlength="${longest.body}" placeholder="More about it…" aria-label="More about this idea" dir="auto">${body}</textarea>
+    ${address && html`<p class="setting-note">Everybody who has its link can read it as it was on ${dayWord(publishedAt)}.</p>`}
     <div class="setting-buttons">
-      ${recordButton('Build this idea', 'buildIdea', id, 'primary')}
+      <button class="button primary">Save</button>
+      ${recordButton('Build this idea', 'buildIdea', id)}
       ${recordButton(feedback === 'like' ? '✓ Like' : 'Like', 'like', id)}
       ${recordButton(feedback === 'dislike' ? '✓ Not for me' : 'Not for me', 'dislike', id)}
-      ${status === 'published' && shareId && html`<a class="button" href="${APP_ORIGIN || location.origin}/share/${shareId}" target="_blank" rel="noopener noreferrer">Open link</a>`}
+      ${
+        address
+          ? html`<a class="button" href="${address}" target="_blank" rel="noopener noreferrer">Open link</a>
+      ${recordButton('Copy link', 'copyLink', id)} ${recordButton('Take it back', 'unpublishIdea', id)}`
+          : recordButton('Publish…', 'publishIdea', id)
+      }
       ${recordButton('Delete', 'deleteIdea', id, 'danger')}
     </div>
-  </div>`
+  </form>`
 }
 
 /** It may have gone in another tab. */
@@ -88,12 +113,22 @@ export const presses = {
   more: showMore,
   addIdea(_: string, form: HTMLElement) {
     const title = takeLine(form)
-    if (title && change(ideas, 'Idea saved', () => createIdea105(state.ideas105, { title }, Date.now()))) {
-      ;(form as HTMLFormElement).reset()
-    }
+    if (!title) return
+    let made: Idea | null = null
+    const isKept = change(
+      ideas,
+      () => (made ? 'Idea saved' : ''),
+      () => {
+        made = createIdea105(state.ideas105, { title }, Date.now())
+      },
+    )
+    if (!made) notify20('action', `There is room for ${mostIdeas} ideas — delete one first.`)
+    else if (isKept) (form as HTMLFormElement).reset()
   },
   openIdea: on((idea) => {
-    open = open === idea.id ? null : idea.id
+    const before = open
+    saveOpenIdea()
+    open = before === idea.id ? null : idea.id
     if (idea.status === 'new') {
       markRead105(idea)
       save()
@@ -107,7 +142,43 @@ export const presses = {
     late.closeSettings76?.()
     writeInComposer(composeBuild105(idea))
   }),
-  deleteIdea: on((idea) => change(ideas, `“${idea.title}” deleted`, () => deleteIdea105(state.ideas105, idea.id))),
+  saveIdea: on((idea) => {
+    const form = formFor(formId, idea.id)
+    if (!form) return
+    const texts = { title: writtenIn(form, 'title', idea.title), body: writtenIn(form, 'body', idea.body) }
+    change(ideas, `“${texts.title.trim() || idea.title}” saved`, () => writeIdea(idea, texts))
+    taken(form)
+    open = null
+  }),
+  publishIdea: on(async ({ id }) => {
+    saveOpenIdea()
+    open = id
+    const question = 'Everybody who has the link can then read it, for 90 days. You can take it back at any time.'
+    if (!(await confirmDlg132('Publish this idea?', question, 'Publish', 'primary'))) return
+    const trouble = await publishIdea(id)
+    if (trouble) notify20('action', trouble)
+    else await copyLink(id, 'Published, and its link is copied.', 'Published.')
+  }),
+  copyLink: (id: string) => copyLink(id, 'Link copied.', 'The link could not be copied.'),
+  async unpublishIdea(id: string) {
+    notify20('action', (await unpublishIdea(id)) ? 'Nobody else can read it any more.' : stillPublic)
+  },
+  /** What is public goes first: it would stay there without anything that leads to it. */
+  deleteIdea: on(async ({ id }) => {
+    if (!(await unpublishIdea(id))) return void notify20('action', stillPublic)
+    const idea = state.ideas105.list.find((one) => one.id === id)
+    if (idea) change(ideas, `“${idea.title}” deleted`, () => deleteIdea105(state.ideas105, id))
+  }),
+}
+
+async function copyLink(id: string, copied: string, otherwise: string): Promise<void> {
+  const idea = state.ideas105.list.find((one) => one.id === id)
+  notify20('action', idea && (await copyText(publicAddress(idea))) ? copied : otherwise)
+}
+
+/** Whoever goes on to something else without a press on Save has written all the same. */
+function saveOpenIdea(): void {
+  if (open && isWriting(formFor(formId, open))) presses.saveIdea(open)
 }
 
 const swipe = { far: 60, drift: 30, time: 500 }
@@ -138,6 +209,7 @@ export const inputs = {
 }
 
 export function closed(): void {
+  saveOpenIdea()
   open = null
   query = ''
   startAnew()

@@ -5,16 +5,16 @@ import { cut } from '#rules/text'
 
 /** What the user may want to build or do one day. Each function changes the store that it is given; whoever calls it saves. */
 
-const mostIdeas = 200
-const longest = { title: 120, name: 60, body: 10_000 }
+export const mostIdeas = 200
+export const longest = { title: 120, name: 60, body: 10_000 }
 
 type Store = ListOf<Idea>
 
-/** The newest stands first. Null when there is nothing to keep. */
+/** The newest stands first. Null when there is nothing to keep, or no room: only what was not liked makes way. */
 export function createIdea105(store: Store, given: { title?: string; body?: string }, now: number): Idea | null {
   const body = cut((given.body ?? '').trim(), longest.body)
   const title = cut((given.title ?? '').trim(), longest.title) || cut(body.split('\n')[0]!.trim(), longest.name)
-  if (!title) return null
+  if (!title || !makeRoom(store)) return null
   const idea: Idea = {
     ...emptyIdea(),
     id: timedId('idea105-', 6, now, Math.random),
@@ -22,8 +22,22 @@ export function createIdea105(store: Store, given: { title?: string; body?: stri
     body: body === title ? '' : body,
     createdAt: now,
   }
-  store.list = [idea, ...store.list].slice(0, mostIdeas)
+  store.list = [idea, ...store.list]
   return idea
+}
+
+function makeRoom(store: Store): boolean {
+  if (store.list.length < mostIdeas) return true
+  const place = store.list.findLastIndex(({ feedback, shareId }) => feedback === 'dislike' && !shareId)
+  store.list = store.list.filter((_, other) => other !== place)
+  return place >= 0
+}
+
+/** Whoever changes it after a refusal may try again. */
+export function writeIdea(idea: Idea, { title, body }: { title: string; body: string }): void {
+  const name = cut(title.trim(), longest.title)
+  Object.assign(idea, { title: name || idea.title, body: cut(body.trim(), longest.body) })
+  if (idea.status === 'rejected') Object.assign(idea, { status: 'read', rejectReason: '' })
 }
 
 /** The same word again takes it back. */

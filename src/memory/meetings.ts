@@ -6,14 +6,14 @@ import { cut } from '#rules/text'
 
 /** What was said in meetings, and what came of it. Each function changes the store that it is given; whoever calls it saves. */
 
-const mostMeetings = 100
+export const mostMeetings = 100
 const longest = { title: 120, transcript: 100_000, line: 500 }
 const mostLines = 20
 const mostAttendees = 50
 
 type Store = ListOf<Meeting>
 
-/** What is told of a meeting that is there goes to it. Newest first; the oldest make way. */
+/** What is told of a meeting that is there goes to it. Newest first. Null without a text, or when there is no room. */
 export function recordMeeting(
   store: Store,
   { title, date, text }: { title: string; date: string; text: string },
@@ -22,6 +22,7 @@ export function recordMeeting(
   const name = cut(title.trim(), longest.title)
   if (!name || !text.trim()) return null
   const known = store.list.find((one) => one.title.toLowerCase() === name.toLowerCase())
+  if (!known && store.list.length >= mostMeetings) return null
   const meeting = known ?? {
     ...emptyMeeting(),
     id: timedId('meet105-', 6, now, Math.random),
@@ -33,7 +34,7 @@ export function recordMeeting(
   meeting.transcript = cut(before ? `${before}\n${text.trim()}` : text.trim(), longest.transcript)
   meeting.recap = recapSkeleton105(meeting.transcript)
   meeting.attendees = attendeesIn(meeting.transcript)
-  if (!known) store.list = [meeting, ...store.list].slice(0, mostMeetings)
+  if (!known) store.list = [meeting, ...store.list]
   return { meeting, isNew: !known }
 }
 

@@ -82,11 +82,11 @@ export function lineForm(form: {
 }
 
 /** One of several, in a form. */
-export function selectField(name: string, label: string, options: Options, chosen: string): Markup {
+export function selectField(name: string, label: string, options: Options, chosen: string, id?: string): Markup {
   const choices = options.map(
     ([value, text]) => html`<option value="${value}" ${value === chosen && html`selected`}>${text}</option>`,
   )
-  return html`<select class="input" name="${name}" aria-label="${label}">${choices}</select>`
+  return html`<select class="input" name="${name}" aria-label="${label}" data-id="${id ?? null}">${choices}</select>`
 }
 
 /** What was written into such a form. */

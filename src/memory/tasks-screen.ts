@@ -16,6 +16,7 @@ import {
   listTop,
   logOf,
   recordButton,
+  selectField,
   showMore,
   startAnew,
   takeLine,
@@ -42,6 +43,12 @@ const types = ['task', ...trackedTypes.filter((type) => type !== 'task')].map(
   (type) => [type, type.charAt(0).toUpperCase() + type.slice(1)] as const,
 )
 
+const priorities = [
+  ['normal', 'Normal priority'],
+  ['high', 'High priority'],
+  ['low', 'Low priority'],
+] as const
+
 let open: string | null = null
 let query = ''
 
@@ -62,7 +69,10 @@ export function draw(): Markup {
     <form class="setting-form" data-submit="addItem">
       <input class="input" name="text" maxlength="120" placeholder="Track something…" aria-label="New tracked item" autocomplete="off" dir="auto" />
       <div class="key-field">
-        <select class="input" name="type" aria-label="Type">${types.map(([type, name]) => html`<option value="${type}">${name}</option>`)}</select>
+        ${selectField('type', 'Type', types, 'task')}
+        ${selectField('priority', 'Priority', priorities, 'normal')}
+      </div>
+      <div class="key-field">
         <input class="input" type="date" name="due" aria-label="Due date" />
         <button class="button primary">Track it</button>
       </div>
@@ -131,12 +141,13 @@ function itemRow(item: TrackedItem): Markup {
 }
 
 function drawItem(item: TrackedItem): Markup {
-  const { id, title, due, nextAction, entries, status, source } = item
+  const { id, title, due, priority, nextAction, entries, status, source } = item
   return html`<div class="record-detail">
     ${lineForm({ submit: 'logItem', id, label: 'Add a note…', button: 'Log it', most: 2000 })}
     ${logOf(entries, 'unlogItem', id)}
     ${lineForm({ submit: 'nextItem', id, label: 'Next step…', button: 'Set', value: nextAction === title ? '' : nextAction })}
     ${lineForm({ submit: 'dateItem', id, label: 'Due date', button: 'Set date', value: due, type: 'date' })}
+    ${selectField('itemPriority', 'Priority', priorities, priority, id)}
     <div class="setting-buttons">
       ${status === 'open' && recordButton('Blocked', 'blockItem', id)}
       ${status === 'blocked' && recordButton('Not blocked any more', 'reopenItem', id)}
@@ -152,19 +163,27 @@ const on = (act: (item: TrackedItem, element: HTMLElement) => unknown) => (id: s
   return item && act(item, element)
 }
 
+/** Whoever writes a note and presses "Done" or "Blocked" has said how it ended, or what is in the way. */
+function noteBeside(button: HTMLElement): string {
+  const form = button.closest('[data-key^="item"]')?.querySelector<HTMLFormElement>('[data-submit="logItem"]')
+  const note = form ? takeLine(form) : ''
+  form?.reset()
+  return note
+}
+
 async function addItem(_: string, element: HTMLElement): Promise<void> {
   const form = element as HTMLFormElement
-  const [title, type, due] = ['text', 'type', 'due'].map((name) => takeLine(form, name)) as [string, string, string]
+  const [title = '', type, due, priority] = ['text', 'type', 'due', 'priority'].map((name) => takeLine(form, name))
   if (!title) return void notify20('action', 'Enter a name to track first.')
   const [similar] = findSimilarTracked104(state.tracked104, title)
   const question = `You already track “${similar?.title}”. Add another one anyway?`
-  if (similar && !(await confirmDlg132('Add another one?', question, 'Add anyway'))) return
+  if (similar && !(await confirmDlg132('Add another one?', question, 'Add anyway', 'primary'))) return
   let made: TrackedItem | null = null
   const isKept = change(
     items,
     () => (made ? 'Tracked' : ''),
     () => {
-      made = createTracked104(state.tracked104, { title, type, due }, Date.now())
+      made = createTracked104(state.tracked104, { title, type, due, priority }, Date.now())
     },
   )
   if (!made) notify20('action', 'There is room for 200 items — delete one first.')
@@ -177,12 +196,16 @@ export const presses = {
   openItem(id: string) {
     open = open === id ? null : id
   },
-  completeItem: on((item) => {
-    change(items, `“${item.title}” is done`, () => completeTracked104(item, '', Date.now()))
+  completeItem: on((item, button) => {
+    const note = noteBeside(button)
+    change(items, `“${item.title}” is done`, () => completeTracked104(item, note, Date.now()))
     void late.cancelTrackedJobs104?.(item.id)
   }),
   reopenItem: on((item) => change(items, `“${item.title}” is open again`, () => reopenTracked104(item, Date.now()))),
-  blockItem: on((item) => change(items, `“${item.title}” is blocked`, () => setBlocked104(item, '', Date.now()))),
+  blockItem: on((item, button) => {
+    const note = noteBeside(button)
+    change(items, `“${item.title}” is blocked`, () => setBlocked104(item, note, Date.now()))
+  }),
   remindOfItem: (id: string) => late.scheduleTrackedCheckin104?.(id),
   logItem: on((item, form) => {
     const text = takeLine(form)
@@ -211,6 +234,13 @@ export const presses = {
     late.closeSettings76?.()
     openMessageById103(source.chatId, source.msgId)
   }),
+}
+
+export const changes = {
+  itemPriority(priority: string, field: HTMLElement) {
+    const item = state.tracked104.list.find((one) => one.id === field.dataset.id)
+    if (item) change(items, 'Priority set', () => planTracked(item, { priority }, Date.now()))
+  },
 }
 
 export const inputs = {

@@ -36,7 +36,7 @@ export function createTracked104(store: Store, given: NewItem, now: number): Tra
     createdAt: now,
     updatedAt: now,
     due: validDay(given.due ?? ''),
-    priority: given.priority === 'high' || given.priority === 'low' ? given.priority : 'normal',
+    priority: asPriority(given.priority),
     source: given.source ?? null,
     nextAction: cut((given.nextAction ?? title).trim(), longestTitle),
     routine: given.routine === true,
@@ -44,6 +44,8 @@ export function createTracked104(store: Store, given: NewItem, now: number): Tra
   store.list.push(item)
   return item
 }
+
+const asPriority = (text = ''): TrackedItem['priority'] => (text === 'high' || text === 'low' ? text : 'normal')
 
 export const isOpen = ({ status }: TrackedItem): boolean => status !== 'done'
 
@@ -76,7 +78,12 @@ export function reopenTracked104(item: TrackedItem, now: number): void {
 }
 
 /** A date that is none takes the date away; so does an empty next step. */
-export function planTracked(item: TrackedItem, plan: { due?: string; nextAction?: string }, now: number): void {
+export function planTracked(
+  item: TrackedItem,
+  plan: { due?: string; nextAction?: string; priority?: string },
+  now: number,
+): void {
+  if (plan.priority !== undefined) item.priority = asPriority(plan.priority)
   if (plan.due !== undefined) item.due = validDay(plan.due)
   if (plan.nextAction !== undefined) item.nextAction = cut(plan.nextAction.trim(), longestTitle)
   item.updatedAt = now

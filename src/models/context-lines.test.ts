@@ -44,6 +44,7 @@ test('a prompt goes out with every slot filled, or not at all', () => {
 })
 
 const hello: Occasion = {
+  shapesGoal: false,
   question: 'Hello',
   hasFiles: false,
   seesFiles: false,

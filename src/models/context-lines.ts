@@ -72,6 +72,8 @@ export interface Occasion {
   hasPages: boolean
   hasServices: boolean
   isBuild: boolean
+  /** The user has begun to shape a goal here. */
+  shapesGoal: boolean
 }
 
 interface Rule {
@@ -116,6 +118,10 @@ const rules: readonly Rule[] = [
   {
     text: 'You cannot see any attachment shared in this conversation, and you have been given none of its contents. When an answer needs the attachment, say plainly that it cannot be read here, and never guess or invent what it holds.',
     forTurn: ({ hasFiles, seesFiles }) => hasFiles && !seesFiles,
+  },
+  {
+    text: 'The user is shaping a goal with you. Ask one short question at a time. Once it is clear, say it in one line, with its day where there is one, and tell the user to answer “Save it as a goal”, in their language: only that keeps it.',
+    forChat: ({ shapesGoal }) => shapesGoal,
   },
   {
     text: "The user's latest instruction overrides defaults: asked not to build, not to start or to wait, start nothing.",

@@ -12,6 +12,7 @@ import { summedUp } from '#models/summed-up'
 import { spaceOf, USUAL_ROOM } from '#models/talk-room'
 import { historyTurns, observationsBlock, summaryBlock } from '#models/turn-context'
 import type { ModelMessage, Payload, TurnContext } from '#models/types'
+import { shapesGoal } from '#rules/goal-kinds'
 import { cut } from '#rules/text'
 
 const takesEverything = ['pollinations', 'pollinations-stream']
@@ -167,6 +168,7 @@ function occasionOf(context: TurnContext, mayHaveFiles: boolean): Occasion {
     hasPages: olderObs31 !== '' || prior.some((message) => late.hasBrowserTask?.(message)),
     hasServices: connectedServices() !== '',
     isBuild: chat?.build === true,
+    shapesGoal: [question, ...prior.map(({ content }) => content ?? '')].some(shapesGoal),
   }
 }
 

@@ -9,18 +9,23 @@ export interface InstallCreds {
   secret: string
 }
 
+/** Kept for the life of the page where the store refuses them, or each request would come from another device. */
+let unstored: InstallCreds | null = null
+
 /** Made when they are first needed. Fails where the browser has no secure random numbers: there is no other source. */
 export function installCreds(): InstallCreds {
   const [id, secret] = [readDeviceText('vexora_install_id'), readDeviceText('vexora_install_secret')]
   if (id && secret) return { id, secret }
+  if (unstored) return unstored
   if (!globalThis.crypto?.getRandomValues) throw new Error('no secure random source')
   const bytes = crypto.getRandomValues(new Uint8Array(32))
   const made = {
     id: `ins_${Date.now().toString(36)}_${randomDigits(8)}`,
     secret: btoa(String.fromCharCode(...bytes)).replace(/[+/=]/g, (sign) => ({ '+': '-', '/': '_' })[sign] ?? ''),
   }
-  writeDeviceText('vexora_install_id', made.id)
-  writeDeviceText('vexora_install_secret', made.secret)
+  const isStored =
+    writeDeviceText('vexora_install_id', made.id) && writeDeviceText('vexora_install_secret', made.secret)
+  if (!isStored) unstored = made
   return made
 }
 

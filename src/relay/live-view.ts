@@ -1,7 +1,9 @@
+import { guard } from '#core/guard'
 import { isRecord } from '#core/readers'
 import { deadline, TIMED_OUT } from '#relay/deadline'
 import { LV_BASE102 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'
+import { installCreds } from '#relay/install'
 import { pubApiUserKey162 } from '#relay/public-keys'
 
 export interface LiveViewFailure extends Error {
@@ -12,9 +14,17 @@ export interface LiveViewFailure extends Error {
 
 const usualMs = 45_000
 
-/** Pages and sign-ins of the browser belong to the user whose devices share this key, and to nobody else. */
+/**
+ * Pages and sign-ins of the browser belong to the user whose devices share a key, and to nobody else. The vault opens to
+ * the one device that has made it.
+ */
 function ownHeaders(extra: Record<string, string>): Record<string, string> {
-  return relayHeaders65({ ...extra, 'X-Vexora-User-Key': pubApiUserKey162() })
+  const device = guard('Naming this device', installCreds, null)
+  return relayHeaders65({
+    ...extra,
+    'X-Vexora-User-Key': pubApiUserKey162(),
+    ...(device && { 'X-Vexo-Install': device.id, 'X-Vexo-Secret': device.secret }),
+  })
 }
 
 /** One request to the worker that runs the browsers and keeps the vault. Its answer is good only with `ok` true. */

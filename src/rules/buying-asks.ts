@@ -34,10 +34,13 @@ const orders = [
   /(?:哪款|哪个牌子|哪個牌子|哪一款).{0,20}(?:最好|好|值得|推荐|推薦)|值得买吗|值得買嗎|性价比最高/,
 ]
 
+const asksPrice =
+  /(?<!\p{L})(?:price|costs?|how much|preis|kostet|kosten|wie teuer|precio|cuesta|cuánto vale|prix|coûte)(?!\p{L})|多少钱|多少錢|价格|價格/iu
+
 /** Products and their prices are others each year, so a choice between them needs the web. */
 export function asksWhatToBuy(message: string): boolean {
   return (
     orders.some((order) => order.test(message)) ||
-    ((compares.test(message) || comparesElsewhere.test(message)) && namesModel(message))
+    ([compares, comparesElsewhere, asksPrice].some((words) => words.test(message)) && namesModel(message))
   )
 }

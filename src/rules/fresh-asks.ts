@@ -1,5 +1,6 @@
 import { asksWhatToBuy } from '#rules/buying-asks'
 import { withoutFormWish } from '#rules/form-wishes'
+import { asksForPlaces } from '#rules/nearby-asks'
 import { anyOf } from '#rules/phrases'
 import { socialQuery } from '#rules/social-asks'
 import { cut, oneLine, textOf } from '#rules/text'
@@ -10,7 +11,10 @@ const order =
 
 /** What is another thing each day, however it is asked for. */
 const byTheDay = anyOf(
-  `news, headlines, weather, forecast, temperature outside, will it rain, is it raining, will it snow, who won, final score,
+  `next season, next episode, release date, sunset, sunrise, sun set, sun rise, petrol prices,
+  gas prices, fuel prices, mortgage rates, interest rates, spritpreis, spritpreise, benzinpreis, benzinpreise, dieselpreis,
+  sonnenuntergang, sonnenaufgang, sonne unter, sonne auf, nächste staffel, nächste folge, precio de la gasolina,
+  puesta de sol, próxima temporada, news, headlines, weather, forecast, temperature outside, will it rain, is it raining, will it snow, who won, final score,
   live score, standings, stock price, share price, exchange rate, bitcoin price, price of bitcoin, latest version, latest release,
   box office, election results, traffic, league table, opening hours, open now, open today, next train, next bus, next match, next game,
   bundesligatabelle, bundesliga tabelle, bundesliga table, tabelle der bundesliga, clasificación de la liga, tabla de la liga, öffnungszeiten, hat offen, heute offen, jetzt offen, heute geöffnet, jetzt geöffnet, nächster zug, der nächste zug,
@@ -22,7 +26,16 @@ const byTheDay = anyOf(
   'i',
 )
 const byTheDayElsewhere =
-  /新闻|新聞|天气|天氣|股价|股價|汇率|匯率|谁赢|誰贏|比分|ニュース|天気|株価|為替|誰が勝|뉴스|날씨|주가|환율|누가 이겼|новости|погода|курс (?:доллара|евро|валют)|кто (?:выиграл|победил)|أخبار|الطقس|मौसम|समाचार/i
+  /机票|機票|油价|油價|日落|日出|比赛结果|比賽結果|新闻|新聞|天气|天氣|股价|股價|汇率|匯率|谁赢|誰贏|比分|ニュース|天気|株価|為替|誰が勝|뉴스|날씨|주가|환율|누가 이겼|новости|погода|курс (?:доллара|евро|валют)|кто (?:выиграл|победил)|أخبار|الطقس|मौसम|समाचार/i
+
+/** A name may stand between the words that say so. */
+const newest = [
+  /(?<!\p{L})(?:when|what time) (?:does|do|is|will) (?:the )?sun ?(?:set|rise|go down|come up)/iu,
+  /(?<!\p{L})(?:latest|newest|neueste[nrs]?|aktuelle|última|dernière) (?:[\p{L}\d.]+ ){0,3}(?:version|release|update|versión)(?!\p{L})/iu,
+  /(?<!\p{L})(?:when (?:does|will|is) .{3,60} (?:come|coming|be|being) (?:out|released)|wann (?:kommt .{3,60} (?:raus|heraus)|erscheint)|cuándo (?:sale|se estrena))(?!\p{L})|什么时候(?:上映|发布|出)/iu,
+  /^(?:(?:find|show|search for|such|zeig) (?:me |mir )?)?(?:(?:cheap|direct|günstige|billige|direkte) )?(?:flights?|flüge|vuelos|vols) (?:from|to|nach|von|a|de|desde|vers)(?!\p{L})/iu,
+  /^(?:is|ist) (?!(?:the|my|your|it|this|that|he|she|there|an?|das|die|der|es|mein) )(?:[\p{L}\d]+ ){1,2}(?:down|offline|gestört)(?: (?:right now|now|today|gerade|heute))?\W*$/iu,
+]
 
 /** Who it is may be somebody else by now. "What's new?" alone is small talk. */
 const changing = [
@@ -42,7 +55,7 @@ const these = anyOf(
   'i',
 )
 const theseElsewhere =
-  /今天|昨天|今晚|本周|这周|今年|现在|現在|最新|今日|昨日|오늘|어제|지금|최신|сегодня|вчера|сейчас|последн/i
+  /今天|昨天|昨晚|今晚|本周|这周|今年|现在|現在|最新|今日|昨日|오늘|어제|지금|최신|сегодня|вчера|сейчас|последн/i
 const asked = anyOf(
   `who, what, which, when, where, how much, how many, did, is, are, was, has, wer, was, welche, welcher, welches, wann, wo, wie viel,
   wie hoch, wie steht, hat, ist, sind, quién, qué, cuál, cuándo, dónde, cuánto, qui, quel, quelle, quand, où, combien,
@@ -72,9 +85,9 @@ const lasting = anyOf(
 )
 const making = anyOf(
   `write, poem, poetry, haiku, story, song, lyrics, essay, joke, translate, explain, code, function, script, imagine, rewrite, draft,
-  what day, what date, what time, the date, the time, schreib, schreibe, gedicht, geschichte, lied, witz, übersetze, übersetz, erkläre,
+  what day, what date, what time is it, what time it is, the date, the time, schreib, schreibe, gedicht, geschichte, lied, witz, übersetze, übersetz, erkläre,
   erklär, stell dir vor, welcher tag, welches datum, wie spät, uhrzeit, escribe, poema, cuento, canción, traduce, explica, qué día,
-  qué hora, écris, poème, histoire, traduis, explique, quel jour, quelle heure, scrivi, traduci, escreva, traduza`,
+  qué hora es, écris, poème, histoire, traduis, explique, quel jour, quelle heure est-il, scrivi, traduci, escreva, traduza`,
   'i',
 )
 const makingElsewhere =
@@ -116,11 +129,11 @@ export function webQuery(text: string): string | null {
   const [ordered = ''] = order.exec(message) ?? []
   if (ordered) return queryOf(message.slice(ordered.length))
   if (asksForWriting(message)) return null
-  if (asksWhatToBuy(message)) return queryOf(message)
+  if (asksWhatToBuy(message) || asksForPlaces(message)) return queryOf(message)
   if (own.test(message) || ownElsewhere.test(message) || noSearch.some((words) => words.test(message))) return null
   const social = socialQuery(message)
   if (social) return social
-  if (changing.some((ask) => ask.test(message))) return queryOf(message)
+  if ([...changing, ...newest].some((ask) => ask.test(message))) return queryOf(message)
   const isNow = asksOfNow(message)
   const isDaily = (byTheDay.test(message) || byTheDayElsewhere.test(message)) && (isNow || !lasting.test(message))
   const hasMark = /[?？؟]/.test(message)

@@ -44,6 +44,16 @@ test.each([
   ['Brauch ich morgen in Graz eine Jacke?', 'weather-forecast: Graz'],
   ['¿Hará frío mañana en Madrid?', 'weather-forecast: Madrid'],
   ['明天在北京要带伞吗？', 'weather-forecast: 北京'],
+  ['hace frio en madrid?', 'weather: madrid'],
+  ['va a llover el sabado en madrid', 'weather-forecast: madrid'],
+  ['人民币兑欧元汇率', 'exchange: CNY/EUR'],
+  ['gold price today', 'share: GC=F'],
+  ['Goldpreis', 'share: GC=F'],
+  ['How is the Dow Jones doing?', 'share: ^DJI'],
+  ['Wie steht der DAX?', 'share: ^GDAXI'],
+  ['S&P 500 and Nasdaq today', 'share: ^GSPC | share: ^IXIC'],
+  ['今天金价多少？', 'share: GC=F'],
+  ['Tesla stock', 'share: Tesla'],
   ['How many stars does ann/lakes have?', 'github: How many stars does ann/lakes have?'],
 ])('"%s" is %s', (text, expected) => {
   expect(told(liveAsks(text))).toBe(expected)
@@ -78,6 +88,10 @@ test.each([
   'Will it be hot enough to melt the butter?',
   'Wird es warm, wenn ich den Ofen öffne?',
   'Where can I buy a warm jacket?',
+  'Chicken stock',
+  'Why did the Dow Jones fall?',
+  'Which companies are in the DAX?',
+  'Explain the S&P 500',
   'Wo kann ich in Graz eine Jacke kaufen?',
 ])('"%s" is nothing of it', (text) => {
   expect(told(liveAsks(text))).toBe('')
@@ -108,6 +122,15 @@ test.each<[string, LiveAsk, string]>([
   ['and why?', { type: 'crypto', coin: 'btc' }, ''],
 ])('"%s" goes on from a price', (text, before, expected) => {
   expect(told(liveFollowUp(text, before))).toBe(expected)
+})
+
+test('whoever looks for something near them can name the town afterwards', () => {
+  const before: LiveAsk = { type: 'web_search', q: 'Restaurants near me?', city: '' }
+  expect(liveFollowUp('Graz', before)).toEqual([{ type: 'web_search', q: 'Restaurants in Graz?', city: 'Graz' }])
+  expect(told(liveFollowUp('And in Vienna?', { ...before, city: 'Graz' }))).toBe(
+    'web_search: Restaurants in Vienna?: Vienna',
+  )
+  expect(liveFollowUp('Thanks', { ...before, city: 'Graz' })).toEqual([])
 })
 
 test('takes no long time for any text', () => {

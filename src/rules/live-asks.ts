@@ -1,7 +1,8 @@
 import { numberOf } from '#rules/amounts'
 import { withoutFormWish } from '#rules/form-wishes'
 import { ordersOther } from '#rules/fresh-asks'
-import { ands, articles, fillers, links, money, placeWords } from '#rules/live-words'
+import { ands, articles, fillers, links, markets, money, placeWords } from '#rules/live-words'
+import { inTheTown } from '#rules/nearby-asks'
 import { anyOf, escapePattern, listed } from '#rules/phrases'
 import { oneLine } from '#rules/text'
 
@@ -12,6 +13,7 @@ export interface LiveAsk {
     | ('clock' | 'crypto' | 'share' | 'exchange' | 'github')
     | ('image_search' | 'wiki' | 'movie' | 'lyrics' | 'http_check' | 'fetch_json')
     | ('youtube' | 'sports' | 'download' | 'joke' | 'fact')
+    | 'web_search'
   /** Nothing where the place is the user's own. */
   city?: string
   coin?: string
@@ -25,7 +27,7 @@ export interface LiveAsk {
 const weather = anyOf(
   `compare, vergleiche, compara, weather, forecast, rain, raining, rainy, snow, snowing, sunny, temperature, temperatures, umbrella, jacket, coat, cold, warm, hot, warnings, warning,
   alerts, alert, severe, wetter, wettervorhersage, vorhersage, regnet, regnen, regen, schneit, schneien, schnee, sonnig, temperatur,
-  temperaturen, regenschirm, schirm, jacke, mantel, kalt, heiß, clima, pronóstico, tiempo, llover, llueve, lloverá, lluvia, nevar, nieva, paraguas, frío,
+  temperaturen, regenschirm, schirm, jacke, mantel, kalt, heiß, clima, pronóstico, tiempo, llover, llueve, lloverá, lluvia, nevar, nieva, paraguas, frío, frio,
   calor, météo, temps, pleuvoir, pleut-il, pleuvra, pluie, neige, neiger, parapluie, température, meteo, piove, pioverà, nevica, previsioni,
   previsão, chover, chove, chuva, weer, weerbericht, regent, regenen`,
   'gi',
@@ -40,7 +42,7 @@ const surelyWeather = anyOf(
 )
 /** "Do I need a jacket?", "Wird es morgen regnen?": the words alone are said of much else, and stand apart from each other. */
 const surelyAsksWeather =
-  /(?<!\p{L})(?:(?:will|is) it (?:going to )?(?:be |get )?(?:\p{L}+ )?(?:rain(?:ing|y)?|snow(?:ing|y)?|sunny|cold|warm|hot) (?:today|tonight|tomorrow|on|this|in|outside)|how (?:cold|warm|hot) will it (?:be|get)|(?:do|will) (?:i|we) need (?:a |an |my |our )?(?:\p{L}+ )?(?:jacket|coat|umbrella)|(?:wird|soll) es (?:[\p{L}\d]+ ){0,4}(?:regnen|schneien|sonnig|kalt|warm|heiß)(?=[\s?.!]*$| in )|wie (?:kalt|warm|heiß) wird es|brauch(?:e|en)? (?:ich|wir) (?:\p{L}+ ){0,4}(?:jacke|mantel|schirm|regenschirm)|(?:hará|hace) (?:\p{L}+ )?(?:frío|calor|sol)|(?:necesito|llevo|necesitaré) (?:un |una |el |la )?(?:chaqueta|abrigo|paraguas))(?!\p{L})/iu
+  /(?<!\p{L})(?:(?:will|is) it (?:going to )?(?:be |get )?(?:\p{L}+ )?(?:rain(?:ing|y)?|snow(?:ing|y)?|sunny|cold|warm|hot) (?:today|tonight|tomorrow|on|this|in|outside)|how (?:cold|warm|hot) will it (?:be|get)|(?:do|will) (?:i|we) need (?:a |an |my |our )?(?:\p{L}+ )?(?:jacket|coat|umbrella)|(?:wird|soll) es (?:[\p{L}\d]+ ){0,4}(?:regnen|schneien|sonnig|kalt|warm|heiß)(?=[\s?.!]*$| in )|wie (?:kalt|warm|heiß) wird es|brauch(?:e|en)? (?:ich|wir) (?:\p{L}+ ){0,4}(?:jacke|mantel|schirm|regenschirm)|(?:har[áa]|hace) (?:\p{L}+ )?(?:fr[íi]o|calor|sol)|(?:necesito|llevo|necesitaré) (?:un |una |el |la )?(?:chaqueta|abrigo|paraguas))(?!\p{L})/iu
 const weatherElsewhere =
   /(?:天气|天氣)(?:预报|預報)?|天気(?:予報)?|下雨|下雪|(?:需要|要不要|用|要)?(?:带|帶)(?:雨)?(?:伞|傘)|气温|氣溫|気温|날씨|погода/
 const hourly = anyOf(
@@ -51,7 +53,7 @@ const alerts = anyOf('weather alert, weather alerts, weather warning, weather wa
 const ahead = anyOf(
   `forecast, tomorrow, weekend, week, next days, monday, tuesday, wednesday, thursday, friday, saturday, sunday, morgen, übermorgen,
   wochenende, woche, vorhersage, wettervorhersage, montag, dienstag, mittwoch, donnerstag, freitag, samstag, sonntag, mañana, semana,
-  pronóstico, lunes, martes, miércoles, jueves, viernes, sábado, domingo, demain, week-end, semaine, domani, settimana, amanhã`,
+  pronóstico, lunes, martes, miércoles, miercoles, jueves, viernes, sábado, sabado, domingo, manana, demain, week-end, semaine, domani, settimana, amanhã`,
   'i',
 )
 const aheadElsewhere = /明天|后天|後天|周末|週末|本周|下周|星期|礼拜|禮拜|周[一二三四五六日]|明日|今週|来週|내일|завтра/
@@ -88,7 +90,7 @@ const share = anyOf(
   'gi',
 )
 const surelyShare =
-  /(?<!\w)(?:share|stock) price(?!\w)|aktienkurs|börsenkurs|(?<!\p{L})aktie(?!\p{L})|precio de las? acci|cotización de|cours de l'action|股价|股價|株価/iu
+  /(?<!\w)(?:share|stock) price(?!\w)|^(?:tesla|apple|nvidia|amazon|microsoft|google|alphabet|meta|netflix|amd|intel|palantir|disney|boeing) (?:stock|shares)(?: (?:today|now))?\W*$|aktienkurs|börsenkurs|(?<!\p{L})aktie(?!\p{L})|precio de las? acci|cotización de|cours de l'action|股价|股價|株価/iu
 
 /** What has been known for long, is over, or is to be written needs no service. */
 const otherwise = anyOf(
@@ -108,7 +110,7 @@ export function liveAsks(text: string): LiveAsk[] {
   const message = plain(text)
   if (!message || message.length > longest) return []
   if ([ordersOther, otherwise, otherwiseElsewhere].some((words) => words.test(message))) return []
-  for (const read of [clockAsks, weatherAsks, moneyAsks, coinAsks, shareAsks, repositoryAsks]) {
+  for (const read of [clockAsks, weatherAsks, moneyAsks, coinAsks, marketAsks, shareAsks, repositoryAsks]) {
     const asks = read(message)
     if (asks.length > 0) return asks
   }
@@ -142,6 +144,25 @@ function kindOfWeather(message: string): LiveAsk['type'] {
 function coinAsks(message: string): LiveAsk[] {
   const wantsPrice = price.test(message) || priceElsewhere.test(message)
   return wantsPrice && message.split(' ').length <= 10 ? coinNamed(message) : []
+}
+
+const marketNames = markets.map(([symbol, , names]) => {
+  const words = listed(names).sort((one, other) => other.length - one.length)
+  return { symbol, pattern: new RegExp(`(?<![\\w&])(?:${words.map(escapePattern).join('|')})(?![\\w&])`, 'gi') }
+})
+const aboutMarkets = anyOf(
+  `doing, index, indices, market, price, points, level, close, closing, up, down, per, ounce, barrel, live, stand, punkte, index, kurs, unze,
+  índice, bolsa, cotiza, puntos, cours, indice, performing, perform, live`,
+  'gi',
+)
+
+/** "How is the DAX doing?" */
+function marketAsks(message: string): LiveAsk[] {
+  const found = marketNames.filter(({ pattern }) => message.search(pattern) >= 0)
+  const rest = found.reduce((text, { pattern }) => text.replace(pattern, ' '), message).replace(aboutMarkets, ' ')
+  const others = rest.replace(particles, ' ').match(/[\p{L}']+/gu) ?? []
+  const isAll = others.every((word) => isLittle(word.toLowerCase()))
+  return isAll ? found.slice(0, 3).map(({ symbol }) => ({ type: 'share', q: symbol })) : []
 }
 
 function shareAsks(message: string): LiveAsk[] {
@@ -199,6 +220,7 @@ function moneyAsks(message: string): LiveAsk[] {
   const { found, codes, rest } = currenciesIn(message)
   const others = rest
     .replace(betweenCurrencies, ' ')
+    .replace(/兑换|兑|兌|汇率|匯率|换成|等于|多少/g, ' ')
     .split(/[^\p{L}']+/u)
     .filter((word) => word && !isLittle(word.toLowerCase()))
   if (codes.length !== 2 || others.length > 1) return []
@@ -250,6 +272,11 @@ export function liveFollowUp(text: string, before: LiveAsk): LiveAsk[] {
   const isTown = !before.city && /^\p{L}[\p{L}\s,.'-]+$/u.test(message)
   const goesOn = goingOn.test(message)
   if (message.length > longestFollowUp || otherwise.test(message)) return []
+  if (before.type === 'web_search') {
+    const [town, ...more] =
+      isTown || goesOn ? (placesIn(message.replace(goingOn, ' '), weather, weatherElsewhere) ?? []) : []
+    return town && more.length === 0 ? [{ ...before, q: inTheTown(before.q ?? '', town), city: town }] : []
+  }
   if (before.type === 'crypto') return goesOn ? coinNamed(message) : []
   if (before.type === 'share') return goesOn ? shareNamed(message.replace(goingOn, ' ')) : []
   if (before.type === 'exchange') return goesOn ? moneyGoesOn(message, before) : []

@@ -1,4 +1,4 @@
-import type { Refused } from '#rules/relay-routes'
+import type { Refused, VaultProof } from '#rules/relay-routes'
 
 /**
  * What the page and the live-view worker say to one another: for each route what it takes, then what it gives. All are
@@ -32,6 +32,15 @@ export type BrowserRefusal =
   | 'BAD_REQUEST'
   | 'NOT_FOUND'
   | 'UNSUPPORTED'
+  /** A saved login: the device can't prove that the vault is its own, or has none for the site. */
+  | 'VAULT_PROOF'
+  | 'NO_LOGIN'
+  /** The page belongs to another site than the login, or wants to send the password to one. */
+  | 'OTHER_SITE'
+  /** There is no sign-in on the page. */
+  | 'NO_FORM'
+  /** The site wants a code or a link that it has sent to the user. */
+  | 'needs_you'
 
 /** GET `/limits`. A browser on this very machine has no share of a day that could be used up. */
 export interface BrowserLimits {
@@ -73,6 +82,8 @@ export interface SessionOpened {
 export interface SessionToReplace {
   fromSessionId: string
   url: string
+  /** Whose sign-ins the fresh one has, where the old session is not known any more. */
+  profile?: string
 }
 export interface SessionReplaced extends SessionOpened {
   /** The sign-ins of the same profile were there. */
@@ -119,8 +130,16 @@ export type BrowserAct = TabNamed &
     | { action: 'click'; x?: number; y?: number; element?: number; elementText?: string }
     /** A mouse over the page, with its button or without: for what shows under it, for dragging, and for double clicks. */
     | { action: 'pointer'; kind: 'move' | 'down' | 'up'; x: number; y: number; count?: number; button?: 'right' }
-    /** At most 4,000 characters. With `x` and `y` the field there is clicked first. */
-    | { action: 'type'; text: string; x?: number; y?: number }
+    /** At most 4,000 characters. With a point or an `element`, that field is clicked first, and with `clearFirst` emptied. */
+    | {
+        action: 'type'
+        text: string
+        x?: number
+        y?: number
+        element?: number
+        elementText?: string
+        clearFirst?: boolean
+      }
     /** Enter, Tab, Backspace, ArrowDown, Control+A … */
     | { action: 'key'; key: string }
     /** In pixels, down when positive. At `x` and `y` where something smaller than the page is to be scrolled. */
@@ -134,6 +153,8 @@ export type BrowserAct = TabNamed &
     | { action: 'console'; since?: number }
     /** Until the page is loaded and nothing more comes, or this time is over. */
     | { action: 'waitready'; timeoutMs: number }
+    /** Signs in with the login that is saved for this host, if the page belongs to it. The password never leaves the server. */
+    | ({ action: 'login'; host: string } & VaultProof)
   )
 
 /** What every action gives; the interfaces below stand for what some give beside it. */
@@ -174,8 +195,6 @@ export interface PageSnapshot {
   viewport: { w: number; h: number }
   /** The page gave its text alone. */
   degraded: boolean
-  /** Only of a tab in the user's own Chrome: places in it hold for this reading. */
-  snapshotVersion?: number
 }
 
 export interface PageElement {
@@ -248,6 +267,11 @@ export interface ConsoleRead extends Acted {
   }[]
   /** How many older ones were let go. */
   dropped: number
+}
+
+/** `login`. */
+export interface SignedIn extends SnapshotTaken {
+  loggedIn: boolean
 }
 
 /** `/upload` keeps a file for a file field, for an hour or until `keepUntil`. `data` is Base64, of at most 20 MB. */

@@ -1,6 +1,9 @@
 import { listed } from '#rules/phrases'
+import { withoutAccents } from '#rules/text'
 
-const set = (words: string) => new Set(listed(words.replace(/\s+/g, ' ')))
+/** On a phone many leave the accents out. */
+const set = (words: string) =>
+  new Set(listed(words.replace(/\s+/g, ' ')).flatMap((word) => [word, withoutAccents(word)]))
 
 /** What a question about the weather, the time or a price consists of beside the place or name that it is about. */
 export const fillers: ReadonlySet<string> = set(
@@ -81,4 +84,29 @@ export const money: readonly (readonly [code: string, names: string])[] = [
   ['KRW', 'krw, korean won, südkoreanische won'],
   ['ZAR', 'zar, rand'],
   ['KES', 'kes, kenyan shilling, kenyan shillings, kenia-schilling'],
+]
+
+/** What has no company behind it, by the symbol of its chart, with what the numbers there mean. */
+export const markets: readonly (readonly [symbol: string, says: string, names: string])[] = [
+  ['^GSPC', 'the S&P 500, in points', 's&p 500, s&p500, s&p, sp500, 标普500, 标普'],
+  ['^DJI', 'the Dow Jones, in points', 'dow jones, dow jones index, 道琼斯, 道指'],
+  ['^IXIC', 'the Nasdaq, in points', 'nasdaq, nasdaq composite, 纳斯达克, 纳指'],
+  ['^GDAXI', 'the DAX, in points', 'dax'],
+  ['^ATX', 'the ATX, in points', 'atx'],
+  ['^FTSE', 'the FTSE 100, in points', 'ftse, ftse 100'],
+  ['^IBEX', 'the IBEX 35, in points', 'ibex, ibex 35'],
+  ['^STOXX50E', 'the Euro Stoxx 50, in points', 'euro stoxx, euro stoxx 50, eurostoxx'],
+  ['^N225', 'the Nikkei 225, in points', 'nikkei, nikkei 225, 日经, 日経平均'],
+  ['^HSI', 'the Hang Seng, in points', 'hang seng, 恒生指数, 恒指'],
+  [
+    'GC=F',
+    'gold, for an ounce',
+    "gold price, price of gold, goldpreis, precio del oro, prix de l'or, prezzo dell'oro, gold kurs, 金价, 黄金价格",
+  ],
+  ['SI=F', 'silver, for an ounce', 'silver price, price of silver, silberpreis, precio de la plata, 银价, 白银价格'],
+  [
+    'BZ=F',
+    'Brent oil, for a barrel',
+    'oil price, oil prices, price of oil, ölpreis, ölpreise, precio del petróleo, prix du pétrole, 国际油价, 原油价格',
+  ],
 ]

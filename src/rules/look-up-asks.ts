@@ -1,4 +1,5 @@
 import { type LiveAsk, liveAsks } from '#rules/live-asks'
+import { asksNearby } from '#rules/nearby-asks'
 import { siteNamed } from '#rules/page-asks'
 import { anyOf } from '#rules/phrases'
 import { oneLine, textOf } from '#rules/text'
@@ -71,7 +72,8 @@ const mostAddresses = 5
 /** What a message asks of one service, whichever that is. Nothing where the web is to be searched, or nobody asked. */
 export function serviceAsks(text: string): LiveAsk[] {
   const live = liveAsks(text)
-  return live.length > 0 ? live : lookUpAsks(text)
+  if (live.length > 0) return live
+  return asksNearby(text) ? [{ type: 'web_search', q: oneLine(text), city: '' }] : lookUpAsks(text)
 }
 
 /** Pictures, videos, films, songs, the encyclopedia and addresses: what a message asks for by name, in an order of its own. */

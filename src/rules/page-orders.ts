@@ -40,7 +40,7 @@ const plainOrders: Record<Plain, (word: string) => boolean> = {
     isOf(`close, close browser, close tab, close site, close website, close window, close live browser, shut, shut browser, schliess, schliesse, schliessen, schliess browser, schliesse browser,
     browser schliessen, schliess tab, schliesse tab, schliess website, schliesse website, schliess fenster, schliesse fenster, mach zu, mache zu, zumachen, mach browser zu, mach tab zu,
     cierra, cierrala, cierralo, cerrar, cierra navegador, cierra pestana, cierra web, ferme, ferme-la, ferme-le, ferme navigateur, ferme onglet, chiudi, chiudila, chiudilo,
-    chiudi browser, chiudi scheda, fecha, feche, fechar, fecha navegador, 关闭, 关掉, 关掉它, 关闭页面, 关闭网页, 关闭浏览器, 关掉网页, 關閉, 閉じて, 닫아, 닫아줘, закрой`),
+    chiudi browser, chiudi scheda, fecha, feche, fechar, fecha navegador, 关闭, 关掉, 关掉它, 关闭页面, 关闭网页, 关闭浏览器, 关闭标签页, 关闭窗口, 关掉页面, 关掉网页, 关掉浏览器, 关了网页, 关了页面, 关了浏览器, 关网页, 關閉, 關閉網頁, 閉じて, 닫아, 닫아줘, закрой`),
   hide: isOf(`hide, hide browser, hide site, minimize, minimise, minimize browser, minimise browser, minimize window, minimise window, verstecke, verstecke browser, blende aus,
     blende browser aus, ausblenden, minimiere, minimiere browser, oculta, ocultala, oculta navegador, minimiza, cache, nascondi, esconde, 隐藏`),
   show: isOf(`show browser, show me browser, open browser, open up browser, browser, show me site, offne browser, browser offnen, zeig browser, zeig mir browser, zeige browser, mach browser auf,
@@ -92,7 +92,7 @@ const germanEnd = /\s+(?:auf|an|offnen|anklicken|aufmachen|aufrufen|zeigen|anzei
 /** What a message that speaks of nothing else wants done in the open page. */
 export function pageOrder(text: string, isThere: boolean = false): PageOrder | null {
   if (!textOf(text).trim() || text.length > 200) return null
-  const said = bare(text)
+  const said = inOrder(bare(text))
   const core = said
     .split(' ')
     .filter((word) => !isSoft(word))
@@ -100,6 +100,12 @@ export function pageOrder(text: string, isThere: boolean = false): PageOrder | n
   const plain = (Object.keys(plainOrders) as Plain[]).find((does) => plainOrders[does](said) || plainOrders[does](core))
   if (plain) return { does: plain }
   return searchIn(text, said, isThere) ?? writeIn(text) ?? pressIn(text, said)
+}
+
+/** "把这个网页关掉" is "关掉网页". */
+function inOrder(said: string): string {
+  const plain = said.replace(/这个|那个|当前|一下/g, '')
+  return plain.replace(/^把(网页|页面|浏览器|标签页|窗口)(关闭|关掉|关了|刷新|隐藏)$/, '$2$1')
 }
 
 function pressIn(text: string, said: string): PageOrder | null {

@@ -19,7 +19,7 @@ const offices = anyOf(
 const fresh = anyOf(
   `current, currently, latest, today, tonight, now, recent, recently, this year, this month, this week, last year, last month,
   last week, next year, next month, next week, price, score, weather, news, headline, exchange rate, stock,
-  near, nearby, open, opening hours`,
+  near, nearby, open, opening hours, next season, next episode, release date, come out`,
   'i',
 )
 const year = /(?<!\d)20(?:2[4-9]|3\d)(?!\d)/

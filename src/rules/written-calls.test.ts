@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { readWrittenCalls, untilCall } from '#rules/written-calls'
+import { expectQuick } from '../../tests/support/hostile'
 
 const isTool = (name: string) => ['search_web', 'fetch_url', 'run_command', 'list_chats'].includes(name)
 const read = (reply: string, given = '') => readWrittenCalls(reply, isTool, (written) => given.includes(written))
@@ -21,6 +22,11 @@ test.each([
   ],
   ['bare JSON', '{"name": "search_web", "parameters": {"query": "frozen lakes"}}'],
   ['JSON in a fence', `\`\`\`json\n${json}\n\`\`\``],
+  ['code', '[search_web(query="frozen lakes")]'],
+  ['a name and JSON', 'search_web\n{"query": "frozen lakes"}'],
+  ['code in a fence', "```tool_code\nprint(search_web('frozen lakes'))\n```"],
+  ['code in tags', '<|python_start|>[search_web(query="frozen lakes")]<|python_end|>'],
+  ['JSON without a place for what is given', '{"tool": "search_web", "query": "frozen lakes"}'],
   [
     'a message of its own',
     '{"role": "assistant", "tool_calls": [{"function": {"name": "search_web", "arguments": "{\\"query\\": \\"frozen lakes\\"}"}}]}',
@@ -50,6 +56,8 @@ test.each([
   ['a tool that nobody has', '<tool_call>{"name": "erase_disk", "arguments": {}}</tool_call>'],
   ['a file', '{"name": "lakes", "version": "1.0.0"}'],
   ['a command for the user', 'Run this:\n\n```sh\nls -la\n```'],
+  ['a function in a text', 'Call search_web(query="lakes") to look for lakes.'],
+  ['a function that nobody has', 'print(len("lakes"))'],
   ['a word about it', 'The tag <tool_call> begins a call.'],
 ])('%s calls nothing', (_, reply) => {
   expect(read(reply)).toEqual({ text: reply, calls: [] })
@@ -69,4 +77,8 @@ test.each([
   ['{"colour": "blue"}', '{"colour": "blue"}'],
 ])('while it is written, %j shows as %j', (text, shown) => {
   expect(untilCall(text)).toBe(shown)
+})
+
+test('takes no long time for any text', () => {
+  expectQuick((text) => [read(text), untilCall(text)], ['a(', 'a="b" ', 'search_web(', ') ', '<tool_call>'])
 })

@@ -26,6 +26,7 @@ const tags: Readonly<Record<string, string>> = {
   '[TOOL_REQUEST]': '[END_TOOL_REQUEST]',
   '[TOOL_CALLS]': '',
   '<|python_tag|>': '',
+  '<|python_start|>': '<|python_end|>',
 }
 const openingTag = new RegExp(Object.keys(tags).map(escapePattern).join('|'), 'g')
 
@@ -66,9 +67,31 @@ function blockIn(fence: string): WrittenCall[] {
 
 /** Only a reply that is nothing else: among other words, such JSON is an example. */
 function wholeReply(reply: string): WrittenCall[] {
+  const spelt = speltCalls(reply)
+  if (spelt.length > 0) return spelt
+  const [, name, given] = /^(?:>>>\s*)?([a-z]\w{2,40})\s*(\{[\s\S]*\})$/.exec(reply.trim()) ?? []
+  if (name && given) return [{ name, arguments: argumentsOf(given) }]
   const inner = /^\s*(?:```(?:json)?\s*)?([{[][\s\S]*[}\]])\s*(?:```)?\s*$/.exec(reply)?.[1]
   const value = inner ? safely<unknown>(() => JSON.parse(inner), null) : null
   return [value].flat().flatMap(callFrom)
+}
+
+/** As some models write code: `[search_web(query="lakes")]`, also within `print(…)`. */
+function speltCalls(text: string): WrittenCall[] {
+  const inner = /^(?:\[\s*|print\(\s*)?(\w+\([\s\S]*\))(?:\s*[\])])?$/.exec(text.trim())?.[1]
+  if (!inner) return []
+  const calls = inner.matchAll(/(\w+)\(((?:"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*'|[^"'()])*)\)/g)
+  return Array.from(calls, ([, name, given]) => ({ name: name!, arguments: speltArguments(name!, given!) }))
+}
+
+function speltArguments(tool: string, given: string): Record<string, unknown> {
+  const [, first] = Object.values(blocks).find(([name]) => name === tool) ?? []
+  const values = given.matchAll(/(?:(\w+)\s*=\s*)?("(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*'|[\w.-]+)/g)
+  const pairs = Array.from(values, ([, key = first ?? '', value]) => [
+    key,
+    value!.replace(/^(["'])([\s\S]*)\1$/, '$2').replace(/\\(["'\\])/g, '$1'),
+  ])
+  return Object.fromEntries(pairs)
 }
 
 /** The prose between the calls, and each call from its opening tag to its end. */
@@ -92,17 +115,20 @@ function callsIn(written: string): WrittenCall[] {
     const given = Array.from(body.matchAll(/<parameter=([\w-]+)>([^<]*)/g), ([, key, value]) => [key!, value!.trim()])
     return [{ name, arguments: given.length > 0 ? Object.fromEntries(given) : recordOf(parseModelJson(body)) }]
   }
+  const spelt = speltCalls(written.replace(/<\|\/?\w+\|>/g, ''))
+  if (spelt.length > 0) return spelt
   const [, bare = ''] = /^\[TOOL_CALLS\]\s*(\w+)/.exec(written) ?? []
   const value = parseModelJson(written.replace(/^\[TOOL_(?:REQUEST|CALLS)\]/, ''))
   return bare ? [{ name: bare, arguments: recordOf(value) }] : [value].flat().flatMap(callFrom)
 }
 
 function callFrom(value: unknown): WrittenCall[] {
-  const { tool_calls: several, function: inner, name: own, tool, arguments: given, parameters, input } = recordOf(value)
+  const record = recordOf(value)
+  const { tool_calls: several, function: inner, name: own, tool, arguments: given, parameters, input, ...rest } = record
   if (several) return listOf(several).flatMap(callFrom)
   if (isRecord(inner)) return callFrom(inner)
   const name = own ?? tool ?? inner
-  const told = given ?? parameters ?? input
+  const told = given ?? parameters ?? input ?? (tool && Object.keys(rest).length > 0 ? rest : undefined)
   return typeof name === 'string' && told !== undefined ? [{ name, arguments: argumentsOf(told) }] : []
 }
 
@@ -112,7 +138,7 @@ export function argumentsOf(given: unknown): Record<string, unknown> {
 }
 
 const opening =
-  /(?:^|\n)[ \t]*(?:```(?:run|search|fetch|tool_call)[ \t]*\r?\n|<tool_call|<\|(?:tool_call|python_tag)|<function=|\[TOOL_(?:REQUEST|CALLS)\])|^\s*(?:```(?:json)?\s*)?[{[]\s*\{?\s*"(?:name|tool|function|tool_calls|role)"/
+  /(?:^|\n)[ \t]*(?:```(?:run|search|fetch|tool_call|tool_code)[ \t]*\r?\n|<tool_call|<\|(?:tool_call|python_)|<function=|\[TOOL_(?:REQUEST|CALLS)\])|^\s*(?:>>>\s*)?\[?(?:search_web|search_vertical|fetch_url|run_command)\s*[({]|^\s*(?:```(?:json)?\s*)?[{[]\s*\{?\s*"(?:name|tool|function|tool_calls|role)"/
 /** It may become one with the next piece. */
 const beginning = /(?:^|\n)[ \t]*(?:`{1,3}\w{0,9}|<[|\w]{0,12}|\[[A-Z_]{0,12}|\{\s*"?\w{0,9})$/
 

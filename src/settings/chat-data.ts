@@ -4,13 +4,11 @@ import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
 import { page, save, stored } from '#core/storage'
 import { allChats } from '#core/whole-chats'
+import { takeBackShare } from '#files/share'
 import { copyText } from '#kit/clipboard'
 import { confirmDlg132 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
-import { RELAY65, relayHeaders65 } from '#relay/request'
 import { closeSettings76 } from '#settings/frame'
-
-const patience = 12_000
 
 export async function copyCurrentChat64(): Promise<void> {
   const chat = openChat()
@@ -40,7 +38,7 @@ export async function revokeShareLinks76(): Promise<void> {
   const question = `Revoke ${ids.length} saved share link(s) for this chat? Anyone using them will lose access.`
   if (!(await confirmDlg132('Revoke share links?', question, 'Revoke'))) return
   const revoked: string[] = []
-  for (const id of ids) if (await revoke(id)) revoked.push(id)
+  for (const id of ids) if (await takeBackShare(id)) revoked.push(id)
   if (revoked.length === 0) {
     return void notify20('fail', 'Could not reach the sharing service. Try again when you are online.')
   }
@@ -50,13 +48,6 @@ export async function revokeShareLinks76(): Promise<void> {
   const left = ids.length - revoked.length
   if (left === 0) return void notify20(`Revoked ${revoked.length} share link(s).`)
   notify20('fail', `Revoked ${revoked.length} share link(s). ${left} could not be revoked yet — try again.`)
-}
-
-async function revoke(id: string): Promise<boolean> {
-  const request = { method: 'DELETE', headers: relayHeaders65(), signal: AbortSignal.timeout(patience) }
-  const answer = await fetch(`${RELAY65}/share/${encodeURIComponent(id)}`, request).catch(() => null)
-  // What isn't there any more can't be read either.
-  return answer !== null && (answer.ok || answer.status === 404)
 }
 
 export async function clearAllChats76(): Promise<void> {

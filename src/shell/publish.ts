@@ -61,6 +61,4 @@ export function publish(): void {
 export async function publishLists(): Promise<void> {
   const lists = [import('#turn/published'), import('#agents/runtime/published'), import('#agents/published')]
   Object.assign(window, ...(await Promise.all(lists)))
-  const { publishMyChrome } = await import('#browser/chrome/my-chrome')
-  publishMyChrome()
 }

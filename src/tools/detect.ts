@@ -19,7 +19,7 @@ export function detectTools(words: string): ToolRequest[] {
 }
 
 /** As they run, each with what is shown meanwhile. Of what isn't there, a model tells by itself. */
-export function requestsFor(asks: readonly (LiveAsk | ({ type: 'web_search' } & ToolInputs))[]): ToolRequest[] {
+export function requestsFor(asks: readonly (LiveAsk & ToolInputs)[]): ToolRequest[] {
   const kinds = asks.map((ask) => ({ ask, kind: toolKinds[ask.type] }))
   return kinds.flatMap(({ ask, kind }) => {
     if (!kind || !(kind.isThere?.() ?? true)) return []

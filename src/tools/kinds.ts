@@ -1,4 +1,5 @@
 import type { Source } from '#chats/message-fields'
+import type { Message } from '#core/records'
 import { liveKinds } from '#tools/live/kinds'
 import { searchKinds } from '#tools/search/kinds'
 import type { SearchWishes } from '#tools/search/web'
@@ -46,6 +47,8 @@ export interface Findings {
   sources: Source[]
   /** Shown with the answer. */
   steps: string[]
+  /** The page that only a browser could read, as it looked there. */
+  seen?: Message['browse91']
 }
 
 /** Whom a tool works for. */

@@ -12,7 +12,7 @@ import { cut } from '#rules/text'
 import { extractUrls, isBareUrlTurn } from '#rules/urls'
 import { storeName106 } from '#rules/watches'
 import type { Findings } from '#tools/kinds'
-import { fetchPageRich88, type PageRead, pageFromBefore, selectPagePassages20 } from '#tools/search/pages'
+import { cardOf, fetchPageRich88, type PageRead, pageFromBefore, selectPagePassages20 } from '#tools/search/pages'
 
 /**
  * What the pages of the answer before say on the next question. Nothing when the question has nothing to do with them:
@@ -107,6 +107,7 @@ export async function readUrlDeterministic20(
         return { n: at + 1, url: read.pageUrl ?? url, title: read.title || shown(url) }
       }),
       steps,
+      seen: found.map(({ read }) => cardOf(read)).find(Boolean),
     },
     note: [
       (isBareUrlTurn(question) || !/\s/.test(question.trim())) && 'Summarise this page.',
@@ -121,36 +122,21 @@ export async function readUrlDeterministic20(
 }
 
 /** A page whose text is at hand, as one that is open in the browser. */
-export async function answerFromPage(chat: Chat, question: string, page: ReadPage): Promise<Answerable> {
-  return answerFromPages(chat, question, [page], 'in the browser')
-}
-
-export interface ReadPage {
-  url: string
-  title: string
-  text: string
-}
-
-/** Several, each with its number. `where` they were read is said in the steps of the answer. */
-export async function answerFromPages(
+export async function answerFromPage(
   chat: Chat,
   question: string,
-  pages: readonly ReadPage[],
-  where: string,
+  { url, title, text }: { url: string; title: string; text: string },
 ): Promise<Answerable> {
-  const room = Math.min(mostOfPages, roomForFiles(pinnedModel76() || pickedModel76(chat))) / pages.length
-  const told = pages.map(async ({ url, title, text }, at) => {
-    const passages = await passagesFor(text, question, Math.floor(room))
-    return `[PAGE ${at + 1}] ${url}\n${untrusted([title, passages].filter(Boolean).join('\n\n'), 'page')}`
-  })
+  const room = Math.min(mostOfPages, roomForFiles(pinnedModel76() || pickedModel76(chat)))
+  const told = await passagesFor(text, question, Math.floor(room))
   return {
     handled: false,
     findings: {
-      text: (await Promise.all(told)).join('\n\n'),
-      sources: pages.map(({ url, title }, at) => ({ n: at + 1, url, title: title || shown(url) })),
-      steps: pages.map(({ url }) => `✓ Read ${shown(url)} ${where}`),
+      text: `[PAGE 1] ${url}\n${untrusted([title, told].filter(Boolean).join('\n\n'), 'page')}`,
+      sources: [{ n: 1, url, title: title || shown(url) }],
+      steps: [`✓ Read ${shown(url)} in the browser`],
     },
-    note: howToAnswer(pages.length > 1),
+    note: howToAnswer(false),
   }
 }
 

@@ -1,19 +1,10 @@
+import { normalizeVaultHost20 } from '#rules/saved-logins'
 import { type PermissionStore, permsLoad6, permsSave6, type SignIn } from '#tools/permission-store'
 
 /** Under which key the rule for a site's saved login stands. Null without a site. */
 export function vaultScopeKey57(site: string): string | null {
   const host = normalizeVaultHost20(site)
   return host ? `vault:${host}` : null
-}
-
-/** "https://www.Bank.example:443/login" is "bank.example". */
-export function normalizeVaultHost20(site: string): string {
-  const host = site
-    .trim()
-    .toLowerCase()
-    .replace(/^https?:\/\//, '')
-    .replace(/^www\./, '')
-  return host.split('/', 1)[0]!.split(':', 1)[0]!
 }
 
 const mostSignIns = 50

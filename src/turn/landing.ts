@@ -69,7 +69,7 @@ export function afterTurn(turn: AnsweringTurn): AnsweringTurn {
     if (chat.title && chat.title !== 'New Chat' && chat.title !== 'New Build') void late.maybeAutoTitleR6?.(chat, text)
   }
   if (plain && !answer.stopped && isOpen(chat)) void late.maybeSuggest?.(chat, text, answer)
-  setTimeout(() => void late.r6DrainInbox20(chat.id, 'input'))
+  setTimeout(() => void late.r6DrainInbox20?.(chat.id, 'input'))
   return turn
 }
 

@@ -20,7 +20,6 @@ type Step = (turn: AnsweringTurn) => unknown
 const steps: [string, Step][] = [
   ['Noting what was remembered', noteMemory],
   ['Naming the page beside the chat', nameBeside],
-  ['Adding the page that was read', (turn) => late.addBrowserCard?.(turn)],
   ['Checking download links', checkDownloads],
   ['Answering instead of nodding', answerInsteadOfNodding],
   [

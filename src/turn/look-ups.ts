@@ -3,6 +3,7 @@ import { onlyFound } from '#rules/citations'
 import { untrusted } from '#rules/model-calls'
 import { cut, oneLine } from '#rules/text'
 import { mayNeedTools } from '#rules/tool-asks'
+import { homeTown } from '#tools/live/places'
 import type { ToolRequest } from '#tools/offers'
 import { pagesFromBefore } from '#tools/read-url'
 import { runTools, type ToolSection } from '#tools/run'
@@ -25,8 +26,9 @@ export async function lookUp(turn: AnsweringTurn): Promise<Outcome> {
   generation.doing = undefined
   if (generation.stopped) return 'next'
   const [live] = turn.understanding?.live ?? []
-  if (live) answer.lookedUp = live
   const found = groundedToolCtx33(text)
+  // Once it has been found, "Thanks" is no town that had to be asked for.
+  if (live) answer.lookedUp = live.city === '' && found ? { ...live, city: homeTown() } : live
   turn.results = found
   const steps = requests.map(({ label = 'Looked it up' }, at) => {
     return `${sections[at]?.status === 'success' ? '✓' : '✕'} ${label.replace(/…$/, '')}`

@@ -5,6 +5,7 @@ import { isAnsweredElsewhere } from '#core/tabs'
 import { sendBackground81 } from '#turn/background'
 import { autosizeComposer76 } from '#turn/composer-size'
 import type { PreparedTurn } from '#turn/context'
+import { transitionConversationState20 } from '#turn/conversation'
 import { flushQueue } from '#turn/flush'
 import { regenWithModel156, showCapBanner156 } from '#turn/model-cap'
 import { hideTyping, showTyping } from '#turn/progress'
@@ -53,6 +54,7 @@ const turn = {
   ...onFirstCall(() => import('#turn/suggestions'), 'maybeSuggest'),
   ...onFirstCall(() => import('#turn/tool-features'), 'postLocalImage724'),
   ...onFirstCall(() => import('#turn/push-decisions'), 'pushDecisionsPickup153', 'pushRegisterApproval153'),
+  transitionConversationState20,
 }
 type TurnOffers = typeof turn
 

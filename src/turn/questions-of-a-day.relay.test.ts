@@ -103,6 +103,12 @@ test('what a page shows to nobody but the user is looked up in the browser, wher
     [wall, `What does this article say? ${wall}`, undefined],
   ])
   expect(models.asked).toEqual([])
+  // What it has read without anybody's help stands beside the answer.
+  const shot = 'data:image/jpeg;base64,AAAA'
+  late.browseDeep88 = async () => ({ url: lamp, title: 'Desk lamp', text: `${shopPage()} 49,90 €`, shot })
+  const answer = await say(`How much is this lamp? ${lamp}`)
+  expect(answer.browse91).toEqual({ url: lamp, title: 'Desk lamp', state: 'ok', shot })
+  models.reset()
   // Without one the answer says how it is.
   late.isBrowserReady = async () => false
   await say(`What does this article say? ${wall}`)

@@ -19,8 +19,8 @@ export function resumePending57(): void {
   if (session.isTemporary || !isMainTab()) return
   guard('Taking up builds', () => late.resumeBuilds?.(), undefined)
   resumeTurns()
-  void guard('Settling former work', () => late.settleFormerWork(), undefined)
-  if (state.currentChatId) void late.r6DrainInbox20(state.currentChatId, 'input')
+  void guard('Settling former work', () => late.settleFormerWork?.(), undefined)
+  if (state.currentChatId) void late.r6DrainInbox20?.(state.currentChatId, 'input')
 }
 
 export function watchForResumes(): void {

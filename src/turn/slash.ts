@@ -1,26 +1,45 @@
 import { changed } from '#chats/changed'
 import { appendChatMessage20 } from '#chats/message'
+import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { newestGeneration } from '#core/running'
 import { state } from '#core/state'
+import { isAble } from '#models/abilities'
 import { clearRegen177 } from '#render/regenerate'
 import { isSkill } from '#tools/skill-names'
 import { hideTyping, showTyping } from '#turn/progress'
 
+const canvasCall = /^\/canvas(?:\s+(\S+))?\s*$/
 const skillCall = /^\/([a-z][a-z\d-]*)(?:\s+(.*))?$/s
 
 /**
- * "/run-script ls" runs that skill, and no model is asked. Null when the message is none of these. It may stand in the
+ * "/run-script ls" runs that skill, "/canvas" opens the files of the chat's app, and no model is asked. Null when the message is none of these. It may stand in the
  * chat already, when it is run again.
  */
 export function runGesture(chat: Chat, text: string, stored: Message | null): Promise<boolean> | null {
+  const canvas = canvasCall.exec(text)
+  if (canvas) return openCanvas(chat, stored ?? write(chat, text), canvas[1])
   const [, name = '', words = ''] = skillCall.exec(text) ?? []
   return isSkill(name) ? callSkill(chat, stored ?? write(chat, text), name, words, stored === null) : null
 }
 
 function write(chat: Chat, text: string): Message {
   return appendChatMessage20(chat, { role: 'user', content: text, ts: Date.now(), origin107: 'user' })
+}
+
+async function openCanvas(chat: Chat, message: Message, path?: string): Promise<true> {
+  chat.updated = message.ts
+  changed(chat)
+  late.renderChatList?.()
+  if (await late.openCanvas20?.(chat, path)) return true
+  await postAssistant20(
+    chat,
+    isAble('apps')
+      ? 'There is no build open in this chat to edit in Canvas — start a build first.'
+      : 'Canvas edits the files of an app that was built in this chat, and I can’t build apps yet.',
+  )
+  return true
 }
 
 /** False when the message is to be answered like any other. A new one is then taken out, and the turn writes it anew. */

@@ -331,7 +331,7 @@ export const fields = {
   },
   idea105: {
     kind: record({
-      action: choice('create', 'list', 'read', 'feedback', 'build', 'delete'),
+      action: choice('create', 'list', 'read', 'feedback', 'build', 'publish', 'unpublish', 'delete'),
       idea: words(),
       text: words(),
       feedback: words(),

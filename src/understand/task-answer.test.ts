@@ -64,3 +64,21 @@ test('what comes after other messages may belong to the talk', () => {
   says('What is a brioche?')
   expect(answerToTask(says('sounds good'))).toBeNull()
 })
+
+test.each<[string, boolean, ReturnType<typeof answerToTask>]>([
+  ['482913', true, { code: '482913' }],
+  ['482913', false, { code: '482913' }],
+  ['it says 482 913', true, { code: '482913' }],
+  ['Der Code ist 4829', true, { code: '4829' }],
+  ['AB3X9K', true, { code: 'AB3X9K' }],
+  ["It didn't come, send it again", true, { askAnswer: "It didn't come, send it again" }],
+  ['Es kommt kein Code', true, { askAnswer: 'Es kommt kein Code' }],
+  ['What is 4829 times 2?', true, null],
+  ['I paid 4829 for it', false, null],
+  ['Thanks', true, null],
+])('while a code is awaited, “%s” (in its chat: %s)', (text, isHere, answer) => {
+  late.lvAskWaitForChat76 = () => null
+  late.lvCodeWaitForChat74 = () => (isHere ? { role: 'assistant', content: '', ts: 1 } : null)
+  late.lvCodeWaitMarker107 = () => '[CODE WAIT]'
+  expect(answerToTask(says(text))).toEqual(answer)
+})

@@ -4,7 +4,7 @@ import { listed } from '#rules/phrases'
 import type { Understanding } from '#understand/intents'
 import type { Situation } from '#understand/prompt'
 
-type Answer = Pick<Understanding, 'askAnswer' | 'askChoice'>
+type Answer = Pick<Understanding, 'askAnswer' | 'askChoice' | 'code'>
 
 const longest = 200
 
@@ -20,12 +20,36 @@ const orders = new RegExp(
   ).join('|')})(?!\\w)|^(?:停|取消|关闭|關閉|打开|打開|搜索|告诉|告訴|提醒|翻译|翻譯|算了|等)`,
 )
 
+/** In the chat that waits, a code may stand in a sentence: "it says 482 913". Elsewhere it stands alone. */
+const code = {
+  alone: /^[\d\s-]+$/,
+  inWords: /^[^\d?？]{0,50}((?:[A-Z]-)?\d[\d -]{2,10}\d)[^\d?？]{0,30}$/,
+  mixed: /^[A-Z\d]{5,10}$/,
+}
+
+function codeIn(text: string, isAwaitedHere: boolean): string {
+  const [, found = ''] = code.inWords.exec(text) ?? []
+  const digits = found.replace(/[\s-]/g, '')
+  if (digits.length >= 4 && digits.length <= 9 && (isAwaitedHere || code.alone.test(text))) return digits
+  return isAwaitedHere && code.mixed.test(text) && /\d/.test(text) ? text : ''
+}
+
+/** The code that was to come has not: the page can send another. */
+const noCode =
+  /(?:send|resend|get|request).{0,20}(?:again|another|new|code)|(?:did ?n'?t|not|never|nothing|no code).{0,20}(?:come|came|arriv|receiv|get|got|code)|(?:no code|noch ?mal|erneut|neuen code|kein(?:en)? code|nichts (?:an)?gekommen|nicht (?:an)?gekommen|nicht erhalten|kommt nicht|kommt nichts)|no (?:me )?(?:ha )?lleg|otra vez|reenvia|otro codigo|没收到|沒收到|没有收到|重新发|重发|再发/
+
 /**
  * What the user says to the question of a task in the browser. A plain answer is taken at its word, since a model on the
  * user's own machine may need a minute to say the same. Null where it may mean something else.
  */
 export function answerToTask(now: Situation): Answer | null {
   const { text, chat, files } = now
+  const isAwaited = Boolean(late.lvCodeWaitForChat74?.(chat.id))
+  if (files.length === 0 && (isAwaited || late.lvCodeWaitMarker107?.())) {
+    const found = codeIn(text.trim(), isAwaited)
+    if (found) return { code: found }
+    if (isAwaited && text.length <= longest && noCode.test(folded(text))) return { askAnswer: text.trim() }
+  }
   const ask = late.lvAskWaitForChat76?.(chat.id)?.ask76
   if (!ask || files.length > 0 || !text.trim()) return null
   const said = bare(text, true)

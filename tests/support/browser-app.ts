@@ -35,6 +35,8 @@ export async function startBrowserApp(chromium: string): Promise<BrowserApp> {
       headers: {
         'X-Vexora-Client': clientToken(dataDir),
         'X-Vexora-User-Key': device,
+        'X-Vexo-Install': device,
+        'X-Vexo-Secret': `secret of ${device}`,
         'Content-Type': 'application/json',
       },
       ...(body && { body: JSON.stringify(body) }),

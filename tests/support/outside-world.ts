@@ -79,7 +79,7 @@ export async function startOutsideWorld(): Promise<OutsideWorld> {
       method: request.method!,
       path: isPage ? url.pathname : path,
       query: Object.fromEntries(url.searchParams),
-      body: body.startsWith('{') ? JSON.parse(body) : {},
+      body: readBody(body, request.headers['content-type']),
       headers: request.headers,
     }
     asked.push(now)
@@ -127,6 +127,11 @@ export async function startOutsideWorld(): Promise<OutsideWorld> {
         server.closeAllConnections()
       }),
   }
+}
+
+function readBody(body: string, type = ''): Record<string, unknown> {
+  if (type.includes('x-www-form-urlencoded')) return Object.fromEntries(new URLSearchParams(body))
+  return body.startsWith('{') ? JSON.parse(body) : {}
 }
 
 /** For a test whose server runs in its own process. Gone with the test. */

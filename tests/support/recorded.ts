@@ -222,7 +222,12 @@ export const recorded: Partial<Record<OutsideName, Answer | ((asked: AskedOutsid
       { temp_C: '3', FeelsLikeC: '1', humidity: '81', windspeedKmph: '10', weatherDesc: [{ value: 'Light rain' }] },
     ],
     nearest_area: [{ areaName: [{ value: 'Graz' }], country: [{ value: 'Austria' }] }],
-    weather: [],
+    weather: [0, 1, 2].map((away) => ({
+      date: dateOf(Date.now() + away * day),
+      mintempC: '-1',
+      maxtempC: '4',
+      hourly: ['10', '70', '40'].map((chanceofrain) => ({ chanceofrain, weatherDesc: [{ value: 'Light rain ' }] })),
+    })),
   },
 
   alerts: {

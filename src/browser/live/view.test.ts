@@ -8,7 +8,7 @@ import { newRun } from '#browser/task/record'
 import { lvRt5 } from '#browser/task/runs'
 import { bwPublish27, onWorkspace } from '#browser/workspace/publish'
 import type { WorkspaceState } from '#browser/workspace/state'
-import { lvCloseSession77, lvNewSession77, lvSwitchSession77 } from '#browser/workspace/strip'
+import { lvCloseSession77, lvNewSession77, lvSwitchSession77, openAs } from '#browser/workspace/strip'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { untilStopped } from '#relay/deadline'
@@ -142,6 +142,19 @@ test('a page that stays behind is told of, and still there', async () => {
   expect(shown).toMatchObject({ hasLiveSession: true, currentUrl: 'https://shop.example/' })
 })
 
+test('a site without encryption opens too, unless that was asked for', async () => {
+  await lvOpen102('shop.example')
+  const refuseOnce = () => {
+    delete worker.says.navigate
+    return Promise.reject(fail('PAGE', 'old.example has no secure connection.'))
+  }
+  worker.says.navigate = refuseOnce
+  await lvGo102('old.example')
+  expect(shown.currentUrl).toBe('http://old.example/')
+  worker.says.navigate = refuseOnce
+  expect(await lvOpen102('https://old.example/lamps')).toBe(false)
+})
+
 test('a page in use, and one that comes back blank, leave the user where they are', async () => {
   await lvOpen102('shop.example')
   const lock = lockSession('s1')!
@@ -201,6 +214,21 @@ test("the tab beside that of a task is the user's, and comes forward when the ot
   lvCloseSession77('a')
   expect(shown).toMatchObject({ owner: 'user', taskId: null, browserTabs: [{ id: 'b', active: true }] })
   lvRt5.delete(message)
+})
+
+test('a page that opens with other sign-ins keeps its tab', async () => {
+  await lvOpen102('shop.example')
+  await lvNewSession77()
+  asked()
+  await openAs('work')
+  expect(asked()).toEqual(['/session https://shop.example/', '/close'])
+  expect(shown).toMatchObject({
+    profile: 'work',
+    browserTabs: [
+      { id: 'a', active: false },
+      { id: 'b', active: true },
+    ],
+  })
 })
 
 test('each chat has its own page', async () => {

@@ -39,6 +39,8 @@ export interface OpenOptions {
 interface Refusal {
   why: string
   hasFailed?: boolean
+  /** The site is to blame. */
+  isPage?: boolean
 }
 
 let queue: Promise<unknown> = Promise.resolve()
@@ -49,8 +51,22 @@ let stops = 0
  * `lv102.lastOpenError42` then says why. Whoever comes while a page is being opened waits for their turn.
  */
 export function lvOpen102(typed = '', options: OpenOptions = {}): Promise<boolean> {
-  const address = lvNormUrl102(typed)
-  return inTurn(options, async (isWanted) => (address ? null : notAnAddress(typed)) ?? open(address, options, isWanted))
+  return inTurn(options, async (isWanted) => {
+    const refusal = lvNormUrl102(typed) ? null : notAnAddress(typed)
+    return refusal ?? openSite(typed, options, isWanted)
+  })
+}
+
+/** A site that takes longer has not refused the one way. */
+const quickly = 25_000
+
+/** Who writes "shop.example" means the site, with or without encryption: some have none. */
+async function openSite(typed: string, options: OpenOptions, isWanted: () => boolean): Promise<Refusal | null> {
+  const [address, start] = [lvNormUrl102(typed), Date.now()]
+  const refusal = await open(address, options, isWanted)
+  const isWorthTrying = refusal?.isPage && !/^https?:/i.test(typed.trim()) && Date.now() - start < quickly
+  if (!isWorthTrying || !isWanted()) return refusal
+  return (await open(address.replace('https:', 'http:'), options, isWanted)) && refusal
 }
 
 /** Opens what a search of the web finds for these words. */
@@ -60,8 +76,8 @@ export function searchInBrowser(words: string, options: OpenOptions = {}): Promi
 
 /** What was typed into the address field: an address, or words to search for. */
 export async function lvGo102(typed: string): Promise<void> {
-  const target = lvNormUrl102(typed) || (isAddressLike(typed) ? '' : typed.trim())
-  if (target) await inTurn({}, (isWanted) => open(target, {}, isWanted))
+  if (lvNormUrl102(typed)) await lvOpen102(typed)
+  else if (typed.trim() && !isAddressLike(typed)) await searchInBrowser(typed.trim())
   else lvSetStatus102(sentences.notPublic)
 }
 
@@ -125,7 +141,8 @@ async function goOn(target: string): Promise<Refusal | null> {
     const { error } = await navigateOnScreen(target)
     if (error?.cause === 'SESSION_GONE') return GONE
     if (error?.detail === LEFT) return { why: sentences.stopped }
-    if (error) return { why: error.code === 'busy' ? sentences.busy : sentences.didNotOpen(error.detail) }
+    if (error?.code === 'busy') return { why: sentences.busy }
+    if (error) return { why: sentences.didNotOpen(error.detail), isPage: error.cause === 'PAGE' }
   }
   followPicture()
   lvPaint102()
@@ -171,7 +188,7 @@ async function openNew(
     const [why, code] = [whyOf(error), codeOf(error)]
     const isPage = code === 'PAGE' || code === 'ADDRESS'
     setConnectionState(isPage ? 'connected' : 'error', isPage ? null : why)
-    if (isPage) return { why: sentences.pageFailed(why), hasFailed: true }
+    if (isPage) return { why: sentences.pageFailed(why), hasFailed: true, isPage }
     const more = code ? '' : `${sentences.mayBeSpent}${limits ? '' : sentences.notChecked}`
     return { why: `${sentences.couldNotOpen(why)}${more}`, hasFailed: true }
   }

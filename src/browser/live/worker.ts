@@ -38,3 +38,10 @@ export function whyOf(error: unknown): string {
 export function codeOf(error: unknown): BrowserRefusal | '' {
   return ((error as LiveViewFailure).code ?? '') as BrowserRefusal | ''
 }
+
+/** The server can't be reached: nothing is wrong with the page, and nobody knows what has still arrived there. */
+export function isCutOff(error: unknown): boolean {
+  const { status = 0 } = error as Partial<LiveViewFailure>
+  // A proxy answers for a server that isn't there.
+  return error instanceof TypeError || (status >= 502 && status <= 504 && !codeOf(error))
+}

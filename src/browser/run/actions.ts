@@ -7,6 +7,9 @@ import { alone, lvClickTool40, lvScrollTool40, lvTypeTool40 } from '#browser/run
 import { lvMarkCursor13 } from '#browser/run/picture'
 import { hasLeave } from '#browser/run/questions'
 import { lvElByRef5 } from '#browser/task/checklist'
+import { codeAsked } from '#browser/task/code-fields'
+import { CODE_MARK } from '#browser/task/code-store'
+import { lvCodeConsume107, lvCodePeek107 } from '#browser/task/codes'
 import type { Performed, PlannedStep, Run, Snapshot } from '#browser/task/record'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { Message } from '#core/records'
@@ -43,6 +46,10 @@ const deeds: Partial<Record<PlannedStep['action'], Deed>> = {
     const field =
       step.element === undefined ? null : found(page, step, 'the field I planned to type into is no longer on the page')
     const text = step.text ?? ''
+    if (text.includes(CODE_MARK)) {
+      await typeCode(message, run, text, field, page)
+      return `Typed the code into ${field ? nameOf(field) : 'the code field'}`
+    }
     landed(await lvTypeTool40(task, text, field))
     perform(run, { kind: 'type', text, tag: field?.tag ?? '', ...(field && { into: nameOf(field) }) })
     run.field = field
@@ -119,6 +126,27 @@ const deeds: Partial<Record<PlannedStep['action'], Deed>> = {
     perform(run, { kind: 'wait', text: quoted, tag: '' })
     return `Waited for "${quoted}"`
   },
+}
+
+/** The code itself goes to the page alone: neither the card nor a planner learns it. */
+async function typeCode(
+  message: Message,
+  run: Run,
+  text: string,
+  field: PageElement | null,
+  page: Snapshot,
+): Promise<void> {
+  const code = lvCodePeek107(message)
+  if (!code) throw new Error('the user has not sent the code yet')
+  run.codes = [...(run.codes ?? []), code]
+  const { fields = [] } = codeAsked(page) ?? {}
+  const boxes = fields.length === code.length && fields[0]?.i === field?.i ? fields : []
+  for (const [place, box] of boxes.entries()) landed(await lvTypeTool40(message.lvTask!, code[place]!, box, CODE_MARK))
+  if (boxes.length === 0)
+    landed(await lvTypeTool40(message.lvTask!, text.replaceAll(CODE_MARK, code), field, CODE_MARK))
+  perform(run, { kind: 'type', text: CODE_MARK, tag: field?.tag ?? '', ...(field && { into: nameOf(field) }) })
+  run.field = field
+  lvCodeConsume107(message)
 }
 
 /** Carries out one step. The answer tells what was done; whatever didn't work is thrown. */

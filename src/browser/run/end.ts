@@ -1,19 +1,16 @@
-import { stopInOwnChrome } from '#browser/chrome/mode'
 import { lvPaintStatus13 } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { lvUnlockLiveSession40 } from '#browser/run/input'
 import { goOnWith } from '#browser/run/loop'
 import { forgetPages } from '#browser/task/ask-goals'
-import { isAtWork, lvAskWaitForChat76 } from '#browser/task/latest'
+import { isAtWork } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
-import { takeAnswer } from '#browser/task/questions'
 import { handTo, invalidateLiveviewTask20, lvStatusFinish30, lvTaskSave5 } from '#browser/task/record'
 import { lvRt5 } from '#browser/task/runs'
 import { runTask } from '#browser/task/start'
 import { lvTaskRecord78 } from '#browser/task-list'
 import { cancelPendingAsks74 } from '#chats/ask-once'
 import { messageKey, vexoChatOfMsg70 } from '#chats/message'
-import { guard } from '#core/guard'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 
@@ -29,24 +26,7 @@ export function lvEndTask13(message: Message, reason?: 'stop'): void {
   lvStatusFinish30(task)
   if (wasAtWork) lvTaskRecord78({ id: messageKey(message), status: 'interrupted', finishedAt: Date.now() })
   const stopped = task.mcMode19 ? 'Stopped — the browser stays open so you can take control.' : 'Stopped.'
-  if (task.mcMode19)
-    void guard('Stopping in the user’s Chrome', () => stopInOwnChrome(task, reason !== 'stop'), undefined)
-  const closed = task.mcMode19 ? 'The tab in your Chrome is yours alone again.' : 'Browser closed.'
-  lvLine5(message, reason === 'stop' && wasAtWork ? stopped : closed)
-}
-
-/** The card offers it where the user's own Chrome could not be had. It begins anew. */
-export function switchToCloud(message: Message): void {
-  const task = message.lvTask
-  if (!task?.mcFailed19) return
-  Object.assign(task, {
-    ...{ mcFailed19: false, mcMode19: false, mcTabId19: undefined, browserChoice19: 'cloud' },
-    ...{ sessionId: null, engine: '', viewUrl: '', ended: false, sessionClosed14: false, endedAt14: undefined },
-    ...{ failReason: null, result20: null, resultPosted14: false, canVault: false, statusTaskId30: undefined },
-    goals: task.goals?.map((goal) => ({ ...goal, state: 'pending' as const })),
-  })
-  lvLine5(message, 'Switching to the Cloud browser…')
-  runTask(message)
+  lvLine5(message, reason === 'stop' && wasAtWork ? stopped : 'Browser closed.')
 }
 
 /** The user takes the page, or gives it back: the task waits meanwhile, and then reads it anew. */
@@ -69,18 +49,6 @@ export function lvToggleDrive5(): void {
 /** "I've done it — continue". */
 export function continueTask(message: Message): void {
   if (!goOnWith(message) && isAtWork(message.lvTask)) runTask(message)
-}
-
-/** The user has answered in the chat what the task wanted to know. True once it has gone on. */
-export async function lvFeedAnswer76(chatId: string, answer: string, choice: string | null): Promise<boolean> {
-  const message = lvAskWaitForChat76(chatId)
-  if (!message || !takeAnswer(message, answer, choice)) return false
-  const run = lvRt5.get(message)
-  const hadControl = run?.userReturnedControl
-  continueTask(message)
-  // Whoever answers has done nothing in the page.
-  if (run) run.userReturnedControl = hadControl
-  return true
 }
 
 /** After a reload: what was under way goes on where it was. */

@@ -27,6 +27,11 @@ test.each([
   ],
   [() => lvClickTool40(task, { x: 1, y: 2, tag: 'a', text: '' }), 'Clicked "a".', { action: 'click', x: 1, y: 2 }],
   [() => lvTypeTool40(task, 'Ann', field), 'Typed "Ann" into Name.', { action: 'type', text: 'Ann', x: 5, y: 6 }],
+  [
+    () => lvTypeTool40(task, 'Ann', { ...field, i: 3 }),
+    'Typed "Ann" into Name.',
+    { action: 'type', text: 'Ann', x: 5, y: 6, element: 3, elementText: 'Name', clearFirst: true },
+  ],
   [() => lvTypeTool40(task, 'Ann'), 'Typed "Ann".', { action: 'type', text: 'Ann' }],
   [() => lvScrollTool40(task), 'Scrolled down.', { action: 'scroll', dy: 600 }],
   [() => lvScrollTool40(task, -300), 'Scrolled up.', { action: 'scroll', dy: -300 }],

@@ -1,16 +1,18 @@
-import type { OwnDeed } from '#browser/chrome/act'
 import { type Action, type Done, runBrowserAction, runBrowserActionBusyRetry38, type ToolResult } from '#browser/driver'
 import { lv102 } from '#browser/live/record'
-import { codeOf, whyOf } from '#browser/live/worker'
+import { codeOf, isCutOff, whyOf } from '#browser/live/worker'
 import { type Deed, lvAct102 } from '#browser/run/act'
 import { getSession, unlockSession } from '#browser/sessions'
 import type { BrowserTask } from '#chats/browser-cards'
-import type { Acted, PageElement, SnapshotTaken } from '#rules/live-view-routes'
+import type { PageElement, SnapshotTaken } from '#rules/live-view-routes'
 import { controlNamed } from '#rules/page-controls'
 import { cut } from '#rules/text'
 
 /** What a task does in its page, one thing at a time. Failures stand in the result. */
 type Target = Pick<PageElement, 'x' | 'y'> & Partial<PageElement>
+
+/** The word for it in a result. */
+export const OUT_OF_REACH = 'OUT_OF_REACH'
 
 const actMs = 60_000
 const usualScroll = 600
@@ -19,30 +21,27 @@ export function lvClickTool40(task: BrowserTask, target: Target): Promise<ToolRe
   const { x, y, i: element, text: elementText } = target
   // With its number the worker looks for the control where it is now.
   const named = { ...(element !== undefined && { element }), ...(elementText && { elementText }) }
-  return use(task, 'click', [{ action: 'click', x, y, ...named }], `Clicked "${nameOf(target)}".`)
+  return use(task, 'click', { action: 'click', x, y, ...named }, `Clicked "${nameOf(target)}".`)
 }
 
-export async function lvTypeTool40(task: BrowserTask, text: string, field?: Target | null): Promise<ToolResult> {
+/** `told` stands in what is kept of it, in place of a text that nobody else may know. */
+export async function lvTypeTool40(
+  task: BrowserTask,
+  text: string,
+  field?: Target | null,
+  told: string = text,
+): Promise<ToolResult> {
   if (!text) return refuse(task, 'Nothing to type.')
   if (field?.type?.toLowerCase() === 'password')
     return refuse(task, 'Passwords are typed by the user.', 'password_refused')
   const into = field ? ` into ${nameOf(field)}` : ''
-  const summary = `Typed "${cut(text, 40)}"${into}.`
-  if (field?.i === undefined) {
-    const place = field ? { x: field.x, y: field.y } : {}
-    return use(task, 'type', [{ action: 'type', text, ...place }], summary)
-  }
-  if (task.mcMode19) return use(task, 'type', [inOwnChrome(field, text)], summary)
-  if (field.tag === 'select') return choose(task, text, field)
-  const { i: element, text: elementText } = field
-  const reach: Deed = { action: 'click', element, ...(elementText && { elementText }) }
+  const summary = `Typed "${cut(told, 40)}"${into}.`
+  if (field?.tag === 'select') return choose(task, text, field)
+  if (!field) return use(task, 'type', { action: 'type', text }, summary)
+  const { x, y, i: element, text: elementText } = field
   // The worker finds the field wherever it is now, and what stood there makes room.
-  return use(task, 'type', [reach, { action: 'key', key: 'Control+A' }, { action: 'type', text }], summary)
-}
-
-/** The extension writes into a field, and chooses from a list, at once. */
-function inOwnChrome({ tag, x, y }: Target, text: string): OwnDeed {
-  return tag === 'select' ? { action: 'choose', option: text, x, y } : { action: 'write', text, x, y }
+  const named = element === undefined ? {} : { element, ...(elementText && { elementText }), clearFirst: true }
+  return use(task, 'type', { action: 'type', text, x, y, ...named }, summary)
 }
 
 /** One of a list is chosen as people do it: the list is opened, and the entry clicked. */
@@ -72,7 +71,7 @@ function choose(task: BrowserTask, wanted: string, list: Target): Promise<ToolRe
 
 export function lvScrollTool40(task: BrowserTask, distance?: number | null): Promise<ToolResult> {
   const dy = distance ?? usualScroll
-  return use(task, 'scroll', [{ action: 'scroll', dy }], dy < 0 ? 'Scrolled up.' : 'Scrolled down.')
+  return use(task, 'scroll', { action: 'scroll', dy }, dy < 0 ? 'Scrolled up.' : 'Scrolled down.')
 }
 
 /** Does something with the page to itself. */
@@ -90,19 +89,14 @@ function nameOf({ text, tag }: Target): string {
   return text || tag || ''
 }
 
-function use(
-  task: BrowserTask,
-  action: 'click' | 'type' | 'scroll',
-  deeds: readonly (Deed | OwnDeed)[],
-  summary: string,
-): Promise<ToolResult> {
+function use(task: BrowserTask, action: 'click' | 'type' | 'scroll', deed: Deed, summary: string): Promise<ToolResult> {
   return alone(task, action, async () => {
     try {
-      let answer: Acted | undefined
-      for (const deed of deeds) answer = await lvAct102(task, deed, { ms: actMs })
-      return { url: answer!.state.url, summary }
+      const { state } = await lvAct102(task, deed, { ms: actMs })
+      return { url: state.url, summary }
     } catch (error) {
-      return { url: getSession(task.sessionId ?? '')?.url || task.url || '', error: whyOf(error), code: codeOf(error) }
+      const url = getSession(task.sessionId ?? '')?.url || task.url || ''
+      return { url, error: whyOf(error), code: isCutOff(error) ? OUT_OF_REACH : codeOf(error) }
     }
   })
 }

@@ -22,6 +22,10 @@ vi.mock('#relay/live-view', () => ({
 /** What each look at the page shows, the last one again and again; "gone" is a page that the server has closed. */
 let looks: string[]
 let done: string[]
+/** What the server has instead of a page that has ended. */
+let backup: object
+/** How many requests find no server. */
+let outage: number
 
 beforeEach(() => {
   freshState()
@@ -29,9 +33,17 @@ beforeEach(() => {
   vi.stubGlobal('CSS', { escape: (text: string) => text })
   for (const { id } of listLiveSessions()) endSession(id)
   done = []
+  backup = {}
+  outage = 0
   const closed = new Set<string>()
   vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string; sessionId: string }) => {
     const url = 'https://shop.example/'
+    if (outage > 0 && looks[0] === 'out of reach') {
+      outage -= 1
+      if (outage === 0) looks.shift()
+      throw new TypeError('Failed to fetch')
+    }
+    if (path === '/failover') return { ok: true, ...backup }
     if (path === '/session') {
       return { ok: true, sessionId: `s${Math.random()}`, url, title: 'Shop' }
     }
@@ -90,9 +102,21 @@ test('what its pages said is let go of when a task ends, or is stopped', async (
   expect(lvRt5.size).toBe(0)
 })
 
-test('a page that was closed once is opened again, and the task goes on there', async () => {
+test.each<[string, object, RegExp]>([
+  ['in another browser', { sessionId: 'backup', stateRestored: true }, /^Your place \(and sign-in/],
+  ['in a fresh page where there is no other browser', {}, /opened a fresh one on the same page/],
+])('when its page ends, a task goes on %s', async (_, answer, line) => {
+  backup = answer
   looks = ['Lamps', 'gone', 'Lamps', 'Lamps', 'The red lamp costs 39 euros.']
   const task = await run([more])
   expect(task.goals![0]!.state).toBe('done')
-  expect(task.lines).toContain('The page was gone. Opening it again…')
+  expect(task.lines).toContainEqual(expect.stringMatching(line))
+})
+
+test('while the server is out of reach a task waits, and loses nothing', async () => {
+  outage = 4
+  looks = ['Lamps', 'out of reach', 'The red lamp costs 39 euros.']
+  const task = await run([more])
+  expect(task.goals![0]!.state).toBe('done')
+  expect(task.lines!.filter((line) => /browser session ended|backup browser/.test(line))).toEqual([])
 })

@@ -28,7 +28,7 @@ export async function mayDo(message: Message, run: Run, answers: Answers, consen
     { id: 'deny', label: "No, don't" },
   ]
   const ask = () => askOnce74(chatOf(message), { kind: 'browser-step', text: question, buttons })
-  const isYes = (await whileAsking(message, run, ask)) === 'allow'
+  const isYes = (await whileAsking(message, run, question, ask)) === 'allow'
   if (!run.stopped) answers[isYes ? 'yes' : 'no'].add(name)
   return isYes && !run.stopped
 }
@@ -44,12 +44,18 @@ export async function hasLeave(
   const rule = browserPermValue107(permsLoad6(), action, host)
   if (rule !== 'ask') return rule === 'allow'
   const ask = () => lvBrowserPerm107(action, host, chatOf(message), question)
-  return (await whileAsking(message, run, ask)) && !run.stopped
+  return (await whileAsking(message, run, question, ask)) && !run.stopped
 }
 
 /** The page stands still meanwhile, and the card says for what. */
-async function whileAsking<Answer>(message: Message, run: Run, ask: () => Promise<Answer>): Promise<Answer> {
+async function whileAsking<Answer>(
+  message: Message,
+  run: Run,
+  question: string,
+  ask: () => Promise<Answer>,
+): Promise<Answer> {
   const task = message.lvTask!
+  run.question = question
   Object.assign(task, { status: 'needs-you', wallKind77: 'question' })
   handTo(run, 'paused')
   lvLine5(message, 'I have a question for you in the chat.')
@@ -58,6 +64,7 @@ async function whileAsking<Answer>(message: Message, run: Run, ask: () => Promis
   const answering = ask()
   if (chatOf(message)?.id === state.currentChatId) pinBottomSettled()
   const answer = await answering
+  run.question = ''
   if (run.stopped) return answer
   Object.assign(task, { status: 'working', wallKind77: '' })
   // Meanwhile the user may have taken the page.

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, inject, test, vi } from 'vitest'
-import { continueTask, lvEndTask13, lvFeedAnswer76 } from '#browser/run/end'
+import { lvFeedAnswer76 } from '#browser/run/answers'
+import { continueTask, lvEndTask13 } from '#browser/run/end'
 import { listLiveSessions } from '#browser/sessions'
 import { lvAskWaitForChat76 } from '#browser/task/latest'
 import type { PlannedStep } from '#browser/task/record'

@@ -47,6 +47,12 @@ export function lvAskWaitForChat76(chatId: string): Message | null {
   return message?.lvTask?.status === 'needs-you' && message.ask76?.done === false ? message : null
 }
 
+/** The chat's task, while it waits for a code that its site has sent to the user. */
+export function lvCodeWaitForChat74(chatId: string): Message | null {
+  const message = taskAtWork(chatId)
+  return message?.lvTask?.status === 'needs-you' && message.codeWait74?.done === false ? message : null
+}
+
 /** Something was under way when the page was left. */
 export function hasTaskLeft(): boolean {
   return Object.values(state.chats).some(({ messages }) => messages.some(({ lvTask }) => isAtWork(lvTask)))

@@ -1,6 +1,7 @@
 import { lvLine5 } from '#browser/task/narration'
 import { handTo, lvTaskSave5 } from '#browser/task/record'
 import { lvRt5 } from '#browser/task/runs'
+import { addInstruction } from '#browser/task/steering'
 import type { TaskQuestion } from '#chats/browser-cards'
 import type { Message } from '#core/records'
 import { cut, oneLine } from '#rules/text'
@@ -33,8 +34,7 @@ export function takeAnswer(message: Message, answer: string, choiceId: string | 
   const said = [choice?.label, answer.trim()].filter(Boolean).join(': ')
   if (!ask || ask.done || !task || (choiceId && !choice) || !said) return false
   ask.done = true
-  const text = `${ask.question} — ${cut(said, most.question)}`
-  task.instructions145 = [...(task.instructions145 ?? []), { text, at: Date.now() }].slice(-10)
+  addInstruction(task, `${ask.question} — ${cut(said, most.question)}`)
   lvLine5(message, 'Got it — continuing with your answer.')
   return true
 }

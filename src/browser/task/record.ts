@@ -3,6 +3,7 @@ import { endSession, takeOffScreen } from '#browser/live/session'
 import { smallPicture } from '#browser/run/picture'
 import { finishTask } from '#browser/status'
 import { forgetPages } from '#browser/task/ask-goals'
+import { clearWait107, codeStore } from '#browser/task/code-store'
 import { isLive, lvActive32 } from '#browser/task/latest'
 import { lvRt5 } from '#browser/task/runs'
 import { createTask, getTask, startTask, type TaskEnd } from '#browser/tasks'
@@ -184,7 +185,15 @@ export interface Run {
   userReturnedControl?: boolean
   /** The planner called it done, and the page didn't prove it. */
   blockedComplete?: boolean
+  /** The user has no code yet: the page may have to send another one. */
+  isWithoutCode?: boolean
+  /** What the user has shared here. It is hidden in all that is read of a page from then on. */
+  codes?: string[]
   failoverTried?: boolean
+  /** It stands in the chat, and nothing goes on before it is answered. */
+  question?: string
+  /** The user has just given the page back. */
+  isBack?: boolean
   /** What the worker said of the page last. */
   pageState?: PageState
   remints76?: number
@@ -291,6 +300,7 @@ export function invalidateLiveviewTask20(message: Message): void {
   if (run) stopRun(run)
   lvRt5.delete(message)
   forgetPages(task)
+  clearWait107(codeStore, task.jobId107 || messageKey(message))
   const isOpen = isLive(task)
   if (isOpen) keepPicture(message)
   task.ended = true

@@ -11,15 +11,20 @@ export function lvFeedInstruction145(message: Message, said: string): boolean {
   const task = message.lvTask
   const text = said.trim()
   if (!task || !text) return false
-  const news = { text: cut(text, most.characters), at: Date.now() }
-  task.instructions145 = [...(task.instructions145 ?? []), news].slice(-most.instructions)
-  task.userNote77 = [task.userNote77, text].filter(Boolean).join('\n').slice(-most.note)
+  addInstruction(task, text)
   // Otherwise the task could end without it, all of its first goals being done.
   const goal = { desc: cut(oneLine(text), most.goal), check: { type: 'none' }, state: 'pending' } as const
   if (task.goals?.length) task.goals = [...task.goals, goal]
   lvLine5(message, `New instruction: ${cut(oneLine(text), most.line)}`)
   lvTaskSave5(message)
   return true
+}
+
+/** For the next plan, and without a goal of its own. */
+export function addInstruction(task: BrowserTask, text: string): void {
+  const news = { text: cut(text, most.characters), at: Date.now() }
+  task.instructions145 = [...(task.instructions145 ?? []), news].slice(-most.instructions)
+  task.userNote77 = [task.userNote77, text].filter(Boolean).join('\n').slice(-most.note)
 }
 
 /**

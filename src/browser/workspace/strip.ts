@@ -28,6 +28,26 @@ export async function lvNewSession77(): Promise<void> {
   }
 }
 
+/** The page on screen opens anew with the sign-ins of another profile. */
+export async function openAs(profile: string): Promise<void> {
+  const { sessionId: old, url, chatId, taskMsg, cardMsg, sessions77: strip } = lv102
+  if (!old || lv102.profile === profile) return
+  if (isAtWork(taskMsg?.lvTask))
+    return lvSetStatus102('A task is at work in this page. The next one opens as you want.')
+  lvSetStatus102('Opening the page with other sign-ins…')
+  try {
+    const session = await newSession(url, profile)
+    if (lv102.sessionId !== old) return endSession(session.sessionId)
+    // It takes the place of the old one, whose card stays.
+    strip[strip.active] = null
+    putOnScreen({ ...session, url: session.url || url }, { chatId, cardMsg })
+    endSession(old)
+    showPage()
+  } catch (error) {
+    lvSetStatus102(`The page did not open with these sign-ins (${whyOf(error)}).`)
+  }
+}
+
 export function lvSwitchSession77(name: SlotName): void {
   const slot = lv102.sessions77[name]
   if (!slot) return void lvSetStatus102('That tab is not open.')
@@ -62,7 +82,8 @@ export async function lvCompare77(): Promise<void> {
   lvSetStatus102('Comparing the two tabs…')
   const look = async ({ sessionId, targetId, url }: typeof a): Promise<ComparedTab> => {
     const tab = { sessionId, ...(targetId && { targetId }) }
-    return { img: (await lvPost5<PictureTaken>('/shot', tab, pictureMs)).image, url }
+    const { image: img } = await lvPost5<PictureTaken>('/shot', tab, pictureMs)
+    return { img, url: sessionId === lv102.sessionId ? lv102.url : url }
   }
   try {
     bw27.compare77 = { a: await look(a), b: await look(b) }

@@ -59,8 +59,11 @@ test('an American reads Fahrenheit, and the Springfield at hand is meant', async
 test('another service stands in, a false reading is never shown, and failures are told as what they are', async () => {
   world.says('forecast', { current: { temperature_2m: 75 } })
   expect((await answerTo('Weather in Graz')).text).toContain('Light rain')
+  expect((await answerTo('Will it rain in Vienna tomorrow?')).text).toMatch(
+    /\(tomorrow, \w+\): -1–4°C, Light rain, 70% chance of rain/,
+  )
   for (const name of ['forecast', 'wttr', 'coingecko', 'finance'] as const) world.says(name, { status: 429 })
-  expect(await answerTo('Will it rain in Graz tomorrow?')).toMatchObject({ status: 'unavailable' })
+  expect(await answerTo('Will it rain in Madrid tomorrow?')).toMatchObject({ status: 'unavailable' })
   expect((await answerTo('Wie steht der Bitcoin?')).text).toContain('used up its free allowance')
   expect((await answerTo('AAPL stock price')).text).toContain('1. The lakes are frozen')
   for (const name of ['tavily', 'duckduckgo', 'wikipedia'] as const) world.says(name, { status: 429 })

@@ -1,4 +1,5 @@
 import { userZone } from '#core/zone'
+import { markets } from '#rules/live-words'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { currencyOf, regionOf } from '#rules/region'
 import { safely, textOf } from '#rules/text'
@@ -163,9 +164,10 @@ function told(quote: Quote, misses: readonly Miss[], more = ''): ToolAnswer {
 export async function share(asked: string, signal?: AbortSignal): Promise<ToolAnswer> {
   const misses: Miss[] = []
   const read = reader(signal, misses)
-  const isTicker = /^[A-Z\d.^-]{1,6}$/.test(asked.trim())
+  const [, means = ''] = markets.find(([symbol]) => symbol === asked) ?? []
+  const isTicker = means !== '' || /^[A-Z\d.^-]{1,6}$/.test(asked.trim())
   const symbol = isTicker ? asked : await symbolOf(asked, read)
-  if (symbol) return told(await financeQuote106(symbol, read), misses)
+  if (symbol) return told(await financeQuote106(symbol, read), misses, means && `${symbol} is ${means}.`)
   return misses.length > 0
     ? told({ ok: false, text: pricesDown }, misses)
     : { text: `${noShare} “${asked}”.`, status: 'empty' }

@@ -4,7 +4,7 @@ import { regionOf, usesFahrenheit } from '#rules/region'
 import { textOf } from '#rules/text'
 import type { ToolAnswer } from '#tools/kinds'
 import { jsonText } from '#tools/live/json-text'
-import { alsoCalledSo, findPlace, homeTown, type Located, type Place } from '#tools/live/places'
+import { alsoCalledSo, findPlace, homeTown, type Located, type Place, whichTown } from '#tools/live/places'
 import {
   alertText,
   currentText,
@@ -22,7 +22,6 @@ export type WeatherKind = 'now' | 'forecast' | 'hourly' | 'alerts'
 
 export const weatherDown = 'Weather providers are unreachable right now. Try again in a minute.'
 export const weatherUsedUp = 'The weather service has used up its free allowance for now.'
-export const whichTown = 'It is not known where the user is.'
 export const noSuchPlace = 'No place was found with the name'
 
 /** What the weather is at a place, and will be. Without one it is where the user lives. */
@@ -35,7 +34,7 @@ export async function weather(asked: string, kind: WeatherKind, signal?: AbortSi
   const units = { isAmerican: usesFahrenheit(regionOf(userZone(), navigator.languages)) }
   if (place && kind === 'alerts') return warnings(place, signal)
   const { found, misses } = await firstAnswer(
-    [...(place ? [forecast(located, place, kind, units)] : []), ...(kind === 'now' ? elsewhere(city, units) : [])],
+    [...(place ? [forecast(located, place, kind, units)] : []), ...elsewhere(city, kind, units)],
     signal,
   )
   return found ?? failed([...(miss ? [miss] : []), ...misses])
@@ -165,10 +164,10 @@ function hereAndNow(answer: unknown): string {
 }
 
 /** When Open-Meteo can't be reached. */
-function elsewhere(city: string, units: Units): Source<ToolAnswer>[] {
+function elsewhere(city: string, kind: WeatherKind, units: Units): Source<ToolAnswer>[] {
   const raw = (name: 'broken' | 'ostrel', path: string): Source<ToolAnswer> => ({
     name,
-    ask: outside(name, path, { query: { city } }),
+    ask: kind === 'now' ? outside(name, path, { query: { city } }) : null,
     read: (said) => {
       const text = jsonText(said, 1500)
       return text ? { text } : null
@@ -192,10 +191,13 @@ function elsewhere(city: string, units: Units): Source<ToolAnswer>[] {
           humidity: numberOf(current?.humidity),
           wind: numberOf(current?.windspeedKmph),
         })
-        if (!reading) return null
+        const days = listOf(recordOf(said).weather).map((day) => dayLine(dayElsewhere(recordOf(day)), units))
+        if (!reading || (kind !== 'now' && days.length === 0)) return null
         const url = `https://wttr.in/${encodeURIComponent(city)}`
         return {
-          text: `1. ${currentText(reading, units)}`,
+          text: [`1. ${currentText(reading, units)}`, days.length > 0 && '\nNext days:', ...days]
+            .filter(Boolean)
+            .join('\n'),
           sources: [{ n: 1, url, title: `wttr.in: ${reading.place}` }],
         }
       },
@@ -203,6 +205,19 @@ function elsewhere(city: string, units: Units): Source<ToolAnswer>[] {
     raw('broken', '/api/tools/weather'),
     raw('ostrel', '/tools/weather'),
   ]
+}
+
+function dayElsewhere({ date, mintempC, maxtempC, hourly }: Record<string, unknown>): Day {
+  const hours = listOf(hourly).map(recordOf)
+  const noon = hours[Math.floor(hours.length / 2)]
+  const chances = hours.flatMap(({ chanceofrain }) => numberOf(chanceofrain) ?? [])
+  return {
+    date: named(textOf(date), new Date().toISOString().slice(0, 10)),
+    tempMinC: numberOf(mintempC) ?? null,
+    tempMaxC: numberOf(maxtempC) ?? null,
+    precipProb: chances.length > 0 ? Math.max(...chances) : null,
+    condition: textOf(recordOf(listOf(noon?.weatherDesc)[0]).value).trim(),
+  }
 }
 
 async function warnings(

@@ -9,7 +9,7 @@ import { type ToolInputs, type ToolStatus, toolKinds } from '#tools/kinds'
 import type { NativeTool, ToolCallRun, ToolOutcome } from '#tools/native'
 import { hasService } from '#tools/outside/sources'
 import { runTools, type ToolsRun } from '#tools/run'
-import { fetchPageRich88, gateRefused88, selectPagePassages20 } from '#tools/search/pages'
+import { cardOf, fetchPageRich88, gateRefused88, selectPagePassages20 } from '#tools/search/pages'
 import { VERTICALS106, type VerticalSources, verticalSearch106 } from '#tools/search/verticals'
 
 const text = (description: string) => ({ type: 'string', description })
@@ -108,7 +108,8 @@ async function searchWeb(given: Record<string, unknown>, run: ToolCallRun): Prom
   const { prefer_host: host, type, livecrawl, contextMaxCharacters } = given
   const search = { host: textOf(host) || undefined, type, livecrawl, contextMaxCharacters }
   const { found, status, body, text: results, sources } = await look('web_search', { q: query, search }, run)
-  const outcome = found ? `${sources.length} ${sources.length === 1 ? 'result' : 'results'}` : misses[status]
+  const missed = body.includes('free allowance') ? 'its free allowance is used up for now' : misses[status]
+  const outcome = found ? `${sources.length} ${sources.length === 1 ? 'result' : 'results'}` : missed
   const done = found || status === 'empty' ? '✓ Searched the web' : '✕ Could not search the web'
   return {
     step: `${done}: ${cut(query, 60)} — ${outcome}`,
@@ -128,13 +129,8 @@ async function fetchUrl(given: Record<string, unknown>, run: ToolCallRun): Promi
     const output = 'Not run: only addresses that the user has named, or that were found, are opened from here on.'
     return { step: `✕ Did not open ${host}`, output: block(header, output) }
   }
-  const {
-    text: page,
-    fullText,
-    state,
-    title,
-    pageUrl = url,
-  } = await fetchPageRich88(url, { signal: run.controller.signal })
+  const read = await fetchPageRich88(url, { signal: run.controller.signal })
+  const { text: page, fullText, state, title, pageUrl = url } = read
   const row = { input: host, outcome: page ? 'fetched' : 'could not fetch' }
   if (!page) {
     const why = `it ${pageStateLabel(state)}`
@@ -152,7 +148,7 @@ async function fetchUrl(given: Record<string, unknown>, run: ToolCallRun): Promi
     row,
     sources: [{ n, url: pageUrl, title: title || host }],
     // The next question may be about it as well.
-    ...(n === 1 && { shows: { pagesRead: 1 } }),
+    shows: { ...(n === 1 && { pagesRead: 1 }), ...(read.via === 'browser' && { browse91: cardOf(read) }) },
   }
 }
 

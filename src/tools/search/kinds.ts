@@ -13,6 +13,7 @@ export const searchKinds: Readonly<Record<string, ToolKind>> = {
     run: async ({ q = '', search }, run) => (await searching()).toolWebSearch(q, run, search),
     nothing: [
       { says: 'No web results found', goesOn: true, status: 'empty' },
+      { says: 'It is not known where the user is.', goesOn: true, status: 'empty' },
       { says: 'Web search was not shared for this question.', status: 'empty' },
       { says: 'The web search has used up its free allowance for now.', status: 'unavailable' },
       { says: 'No search service could be reached.', status: 'unavailable' },

@@ -1,5 +1,6 @@
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import type { Message } from '#core/records'
 import { termsOf } from '#files/passages'
 import { extractPdfText } from '#files/pdf'
 import { deadline } from '#relay/deadline'
@@ -136,6 +137,13 @@ function stateOf(status: number, error?: string | null): PageState {
   if (error?.startsWith('blocked') || status === 403) return 'blocked'
   if (status === 401) return 'login_wall'
   return status === 404 || status === 410 || status >= 500 ? 'error_page' : 'empty'
+}
+
+const longestShot = 140_000
+
+/** For the card of a page that only a browser could read. */
+export function cardOf({ via, title, state, pageUrl: url, shot = '' }: PageRead): Message['browse91'] {
+  return via === 'browser' ? { url, title, state, shot: shot.length > longestShot ? '' : shot } : undefined
 }
 
 const pdfMs = 45_000

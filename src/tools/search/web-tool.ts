@@ -1,4 +1,6 @@
+import { asksNearby, inTheTown } from '#rules/nearby-asks'
 import type { ToolAnswer, ToolRun } from '#tools/kinds'
+import { homeTown, whichTown } from '#tools/live/places'
 import { nobodyAnswered } from '#tools/outside/sources'
 import { findTable } from '#tools/search/standings'
 import { type SearchWishes, search, searchAll } from '#tools/search/web'
@@ -12,10 +14,14 @@ const asksForTable =
 
 /** Searches the web for a model, which cites the results by their numbers. */
 export async function toolWebSearch(
-  query: string,
+  asked: string,
   { signal, chatId }: ToolRun,
   wishes?: SearchWishes,
 ): Promise<ToolAnswer> {
+  // A search engine would take the place of the server for that of the user.
+  const town = asksNearby(asked) && homeTown()
+  if (town === '') return { text: `${whichTown} Ask them for the town, in one short sentence.`, status: 'empty' }
+  const query = town ? inTheTown(asked, town) : asked
   const wantsTable = asksForTable.test(query)
   const searched = await (wantsTable ? searchAll : search)(query, { ...wishes, signal, chatId })
   const { results, misses, declined } = searched

@@ -1,7 +1,8 @@
 import type { Idea } from '#core/records'
 import { state } from '#core/state'
 import { change } from '#memory/changes'
-import { composeBuild105, createIdea105, deleteIdea105, markRead105 } from '#memory/ideas'
+import { publicAddress, publishIdea, stillPublic, unpublishIdea } from '#memory/idea-publishing'
+import { composeBuild105, createIdea105, deleteIdea105, markRead105, mostIdeas } from '#memory/ideas'
 import type { Dispatch } from '#turn/context'
 import type { Asked } from '#understand/asked'
 import { behindOrder, isSure, keep, listing, ownWords, refuseInTemporary, theOne } from '#understand/branches/records'
@@ -49,7 +50,8 @@ async function create(chat: Asked['chat'], text: string): Promise<Dispatch> {
       made = createIdea105(state.ideas105, { body: text }, Date.now())
     },
   )
-  if (!made || !isKept) return say(chat, 'I could not save that idea just now — try again in a moment.')
+  if (!made) return say(chat, `There is room for ${mostIdeas} ideas — delete one first.`)
+  if (!isKept) return say(chat, 'I could not save that idea just now — try again in a moment.')
   return say(chat, `Saved — "${(made as Idea).title}" is in your Ideas.`)
 }
 
@@ -73,10 +75,25 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
       `Here is what building "${idea.title}" would mean:\n${plan}\nSay "build it" and I will draw up the plan.`,
     )
   },
+  async publish(idea, _, chat) {
+    const address = publicAddress(idea)
+    if (address) return say(chat, `"${idea.title}" is published already: <${address}>`)
+    const question = `Publish "${idea.title}"? Everybody who has the link can then read it, for 90 days.`
+    if (!(await isSure(chat, 'idea-publish105', question, 'Yes, publish it', 'Keep it to myself'))) {
+      return say(chat, 'Kept to yourself — nothing published.')
+    }
+    const trouble = await publishIdea(idea.id)
+    return say(chat, trouble || `Published — "${idea.title}" can be read here: <${publicAddress(idea)}>`)
+  },
+  async unpublish(idea, _, chat) {
+    if (!publicAddress(idea)) return say(chat, `"${idea.title}" is not published.`)
+    return say(chat, (await unpublishIdea(idea.id)) ? `Nobody else can read "${idea.title}" any more.` : stillPublic)
+  },
   async delete(idea, _, chat) {
     if (!(await isSure(chat, 'idea-delete105', `Delete the idea "${idea.title}"?`, 'Yes, delete it'))) {
       return say(chat, 'Kept it — nothing deleted.')
     }
+    if (!(await unpublishIdea(idea.id))) return say(chat, stillPublic)
     return keep(chat, ideas, `“${idea.title}” deleted`, 'Deleted.', () => deleteIdea105(state.ideas105, idea.id))
   },
 }

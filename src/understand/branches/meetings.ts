@@ -3,7 +3,7 @@ import { state } from '#core/state'
 import { change } from '#memory/changes'
 import { dayInWords, todayKey104 } from '#memory/days'
 import { findRecords } from '#memory/find-record'
-import { composeFollowUp105, isEmptyRecap, recapParts, recordMeeting } from '#memory/meetings'
+import { composeFollowUp105, isEmptyRecap, mostMeetings, recapParts, recordMeeting } from '#memory/meetings'
 import { folded } from '#memory/words'
 import { dayOf, dayText } from '#rules/calendar'
 import { pastDayIn } from '#rules/spoken-days'
@@ -67,6 +67,9 @@ async function record({ chat, text: message }: Asked, { meeting = '', text = '' 
       made = recordMeeting(state.meetings105, { title, date: today, text: said }, Date.now())
     },
   )
+  if (!made && !known.length && state.meetings105.list.length >= mostMeetings) {
+    return say(chat, `There is room for ${mostMeetings} meetings — delete one first.`)
+  }
   if (!made || !isKept) return say(chat, 'That meeting could not be saved just now.')
   const { isNew } = made as NonNullable<ReturnType<typeof recordMeeting>>
   return say(chat, `${isNew ? 'Recorded' : 'Added'} — "${title}". Ask me for the recap any time.`)

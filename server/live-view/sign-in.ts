@@ -1,0 +1,214 @@
+import { setTimeout as rest } from 'node:timers/promises'
+import type { CDPSession, ElementHandle, Frame, Page } from 'playwright-core'
+import { isPageOf, staysWithSite } from '#rules/saved-logins'
+import { Refusal } from './refusal'
+import { addressOf, inTime, takeSnapshot } from './snapshot'
+import type { Tab } from './tab'
+import type { Unsaid } from './unsaid'
+import type { Login } from './vault'
+
+type Field = ElementHandle<HTMLElement>
+
+/** A page that asks something in a window of the browser stands still meanwhile, and answers nobody. */
+const times = { form: 3000, next: 10_000, answer: 7000, step: 5000, look: 1500 }
+
+/**
+ * Signs in as its user would: name, password, Enter. The page has to belong to the site of the login at the very moment
+ * in which the field is filled, and its form may send the password to nobody else. True when the page no longer asks.
+ */
+export async function signIn(tab: Tab, login: Login, unsaid: Unsaid): Promise<boolean> {
+  const page = tab.top()
+  const own = { page, login, unsaid }
+  let password = await passwordField(own, times.form)
+  if (!password) {
+    if (await asksForCode(own)) throw codeWanted()
+    // Many sites ask for the name first.
+    const name = await nameField(own)
+    if (!name || !login.username) throw new Refusal('NO_FORM', 'there is no sign-in on this page')
+    await fill(own, name, login.username)
+    await tab.touch(() => send(name))
+    password = await passwordField(own, times.next)
+    if (!password)
+      throw (await asksForCode(own)) ? codeWanted() : new Refusal('NO_FORM', 'the page asked for no password')
+  } else {
+    const name = login.username && (await nameBeside(password))
+    if (name) await fill(own, name, login.username)
+  }
+  unsaid.add(login.password)
+  const watch = await keepWithSite(own)
+  try {
+    await fill(own, password, login.password)
+    await tab.touch(() => send(password))
+    await answered(tab, password)
+    if (watch.wasStopped()) {
+      await tab.back().catch(() => undefined)
+      throw new Refusal('OTHER_SITE', 'this sign-in wanted to send the password to another site')
+    }
+  } finally {
+    // What is left in the field could be read by whatever is done in the page next.
+    const empty = password.evaluate((field) => ((field as HTMLInputElement).value = ''))
+    await inTime(empty, times.look)
+    await watch.end()
+  }
+  if (isAsked(tab)) return false
+  const now = { ...own, page: tab.top() }
+  await hideWhatIsShown(now)
+  if (await passwordField(now, 0)) return false
+  if (await asksForCode(now)) throw codeWanted()
+  return true
+}
+
+/** A question of the browser, such as "Wrong password!", lies over the page. */
+const isAsked = (tab: Tab) => !addressOf(tab.top())
+
+/** Comes back when the site has answered: with another page, without the form, or not at all. */
+async function answered(tab: Tab, password: Field): Promise<void> {
+  if (isAsked(tab)) return
+  const gone = () => password.waitForElementState('hidden', { timeout: times.answer }).catch(() => undefined)
+  await tab.during(gone)
+  await tab.during((page) => page.waitForLoadState('domcontentloaded', { timeout: times.step }).catch(() => undefined))
+  // Some pages take the form away while they ask their server, and then put it back.
+  await rest(400)
+}
+
+/** Some pages quote the password that they refuse. Their picture would show it. */
+async function hideWhatIsShown(own: Own): Promise<void> {
+  const hide = (secret: string) => {
+    const texts = document.createTreeWalker(document, NodeFilter.SHOW_TEXT)
+    while (texts.nextNode()) {
+      const text = texts.currentNode as Text
+      if (text.data.includes(secret)) text.data = text.data.replaceAll(secret, '••••••')
+    }
+  }
+  for (const frame of framesOf(own)) await inTime(frame.evaluate(hide, own.login.password), 2000)
+}
+
+interface Own {
+  page: Page
+  login: Login
+  unsaid: Unsaid
+}
+
+const codeWanted = () => new Refusal('needs_you', 'the site has sent a code or a link to you')
+
+/** A frame of somebody else gets nothing, nor does one of the site within somebody else's page. */
+function framesOf({ page, login }: Own): Frame[] {
+  if (!isPageOf(login.host, page.url())) return []
+  return page.frames().filter((frame) => isPageOf(login.host, frame.url()))
+}
+
+/** The first that can be seen. Where a password is to be chosen, and typed twice, nobody signs in. */
+async function passwordField(own: Own, milliseconds: number): Promise<Field | null> {
+  return firstSeen(own, 'input[type=password]:not([autocomplete=new-password])', milliseconds, (field) => {
+    const others = (field as HTMLInputElement).form?.querySelectorAll('input[type=password]') ?? []
+    return Array.from(others).filter((other) => other.checkVisibility()).length < 2
+  })
+}
+
+async function nameField(own: Own): Promise<Field | null> {
+  const usual =
+    '[autocomplete~=username], input[type=email], input[name*=user i], input[name*=login i], input[name*=email i], input[id*=user i], input[id*=login i], input[id*=email i]'
+  return firstSeen(own, `:is(${usual}):not([type=hidden], [type=search], button)`, 0)
+}
+
+async function firstSeen(
+  own: Own,
+  selector: string,
+  milliseconds: number,
+  isMeant: (field: Element) => boolean = () => true,
+): Promise<Field | null> {
+  for (let waited = 0; waited <= milliseconds; waited += 100) {
+    if (waited > 0) await rest(100)
+    for (const frame of framesOf(own)) {
+      for (const field of await frame.$$(selector).catch(() => [])) {
+        const isSeen =
+          (await field.isVisible().catch(() => false)) && (await field.evaluate(isMeant).catch(() => false))
+        if (isSeen) return field as Field
+      }
+    }
+  }
+  return null
+}
+
+/** The last field before the password that takes a name. */
+async function nameBeside(password: Field): Promise<Field | null> {
+  const looking = password.evaluateHandle((field) => {
+    const around = (field as HTMLInputElement).form ?? (field.getRootNode() as Document | ShadowRoot)
+    const fields = Array.from(around.querySelectorAll<HTMLInputElement>('input'))
+    const names = fields
+      .slice(0, fields.indexOf(field as HTMLInputElement))
+      .filter((one) => /^(?:text|email|tel)$/.test(one.type) && !one.readOnly && !one.disabled && one.checkVisibility())
+    return names.find((one) => /username|email/.test(one.autocomplete)) ?? names.at(-1) ?? null
+  })
+  return ((await inTime(looking, times.look))?.asElement() ?? null) as Field | null
+}
+
+/** Its error would quote what was to be filled in. */
+async function fill({ login }: Own, field: Field, text: string): Promise<void> {
+  const frame = await field.ownerFrame()
+  // The field lives and dies with its page: if it is still that of the site here, nothing else can be filled.
+  if (!frame || !isPageOf(login.host, frame.url()) || !isPageOf(login.host, frame.page().url()))
+    throw new Refusal('OTHER_SITE', 'the page that is open belongs to another site')
+  const isFilled = await field.fill(text, { timeout: times.step }).then(
+    () => true,
+    () => false,
+  )
+  if (!isFilled) throw new Refusal('NO_FORM', "the sign-in of this page can't be filled in")
+}
+
+const signInWords =
+  /^(?:log ?in|log ?on|sign ?in|submit|continue|next|enter|go|ok|anmelden|einloggen|login|weiter|iniciar sesi[oó]n|acceder|entrar|ingresar|continuar|siguiente|connexion|se connecter|continuer|suivant|accedi|avanti|continua|inloggen|aanmelden|zaloguj(?: się)?|giriş(?: yap)?|войти|вход|далее|登录|登入|登錄|下一步|ログイン|次へ|로그인|다음)$/i
+
+/** Enter sends a form that can be sent; elsewhere somebody has to press the button. */
+async function send(field: Field): Promise<void> {
+  const words = { source: signInWords.source, flags: signInWords.flags }
+  const found = await field.evaluateHandle((input, { source, flags }) => {
+    const { form } = input as HTMLInputElement
+    if (form?.querySelector('button:not([type=button], [type=reset]), input[type=submit], input[type=image]'))
+      return null
+    const around = form ?? (input.getRootNode() as Document | ShadowRoot)
+    const buttons = Array.from(around.querySelectorAll<HTMLElement>('button, [role=button], input[type=button], a'))
+    const label = (button: HTMLElement) => ((button as HTMLInputElement).value || button.textContent || '').trim()
+    const isAfter = (button: HTMLElement) =>
+      Boolean(input.compareDocumentPosition(button) & Node.DOCUMENT_POSITION_FOLLOWING)
+    const fitting = buttons.filter(
+      (button) => button.checkVisibility() && new RegExp(source, flags).test(label(button)),
+    )
+    return fitting.find(isAfter) ?? fitting[0] ?? null
+  }, words)
+  const button = found.asElement() as Field | null
+  if (button) await button.click({ timeout: times.step, noWaitAfter: true }).catch(() => undefined)
+  else await field.press('Enter', { timeout: times.step, noWaitAfter: true }).catch(() => undefined)
+}
+
+const codeWords =
+  /(?:verification|security|one-time|sign-?in|login|confirmation|access|\b\d-digit) (?:code|pass ?code|link)|magic link|(?:sent|texted|emailed) (?:you )?(?:a|the) (?:code|link)|check your (?:e-?mail|phone|inbox)|best[äa]tigungscode|sicherheitscode|einmalcode|zugangscode|c[oó]digo de (?:verificaci[oó]n|seguridad|acceso)|code de (?:v[ée]rification|s[ée]curit[ée])|codice di verifica|验证码|驗證碼|認証コード|確認コード|인증 ?(?:번호|코드)/i
+
+/** The page wants what only the user has got, by mail or on the phone. */
+async function asksForCode(own: Own): Promise<boolean> {
+  if (await firstSeen(own, 'input[autocomplete=one-time-code]', 0)) return true
+  const { text } = (await takeSnapshot(own.page)).snapshot
+  if (!codeWords.test(text)) return false
+  const field =
+    'input:is([inputmode=numeric], [type=tel], [type=number], [name*=code i], [name*=otp i], [id*=code i], [id*=otp i])'
+  const isShort = text.length < 800
+  return isShort || (await firstSeen(own, field, 0)) !== null
+}
+
+/** A form can name another site, or be led on to one with all that it holds. Such a request never leaves the browser. */
+async function keepWithSite({ page, login, unsaid }: Own): Promise<{ wasStopped(): boolean; end(): Promise<void> }> {
+  let isStopped = false
+  const isSecure = page.url().startsWith('https:')
+  const session: CDPSession = await page.context().newCDPSession(page)
+  session.on('Fetch.requestPaused', ({ requestId, request }) => {
+    const isHere = staysWithSite(login.host, request.url) && !(isSecure && request.url.startsWith('http:'))
+    const isTold = !isHere && (unsaid.isIn(request.url) || unsaid.isIn(request.postData ?? ''))
+    if (isTold) isStopped = true
+    const answer = isTold
+      ? session.send('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
+      : session.send('Fetch.continueRequest', { requestId })
+    answer.catch(() => undefined)
+  })
+  await session.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] })
+  return { wasStopped: () => isStopped, end: async () => void (await inTime(session.detach(), times.look)) }
+}

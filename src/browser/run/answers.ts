@@ -1,0 +1,42 @@
+import { continueTask } from '#browser/run/end'
+import { endCodeWait, takeCode } from '#browser/task/codes'
+import { lvAskWaitForChat76, lvCodeWaitForChat74 } from '#browser/task/latest'
+import { lvLine5 } from '#browser/task/narration'
+import { takeAnswer } from '#browser/task/questions'
+import { lvRt5 } from '#browser/task/runs'
+import { addInstruction } from '#browser/task/steering'
+import type { Message } from '#core/records'
+
+/** What the user says in the chat to a task that waits for it. */
+
+/** True once the task has gone on with the answer. */
+export async function lvFeedAnswer76(chatId: string, answer: string, choice: string | null): Promise<boolean> {
+  const message = lvAskWaitForChat76(chatId)
+  if (message) return takeAnswer(message, answer, choice) && goOn(message)
+  // "It didn't come, send it again" is no code, and the page has a way to do it.
+  const waiting = lvCodeWaitForChat74(chatId)
+  if (!waiting || !answer.trim()) return false
+  endCodeWait(waiting)
+  addInstruction(waiting.lvTask!, answer)
+  const run = lvRt5.get(waiting)
+  if (run) run.isWithoutCode = true
+  return goOn(waiting)
+}
+
+/** Hands a code that the user was sent to the task that waits for it. False when it isn't one's, or was not to be shared. */
+export async function lvFeedCode74(chatId: string, code: string): Promise<boolean> {
+  const message = await takeCode(chatId, code)
+  if (!message) return false
+  if (message.codeWait74) message.codeWait74.done = true
+  lvLine5(message, 'Code received — entering it now.')
+  return goOn(message)
+}
+
+function goOn(message: Message): true {
+  const run = lvRt5.get(message)
+  const hadControl = run?.userReturnedControl
+  continueTask(message)
+  // Whoever answers has done nothing in the page.
+  if (run) run.userReturnedControl = hadControl
+  return true
+}

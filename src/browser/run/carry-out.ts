@@ -1,0 +1,140 @@
+import { TOO_LONG, whyOf } from '#browser/live/worker'
+import { lvDoAction76, type StepFailure } from '#browser/run/actions'
+import { consentFor } from '#browser/run/guards'
+import { OUT_OF_REACH } from '#browser/run/input'
+import { type Job, look } from '#browser/run/job'
+import { mayDo } from '#browser/run/questions'
+import { creditGoals } from '#browser/run/verdict'
+import { stepBySight } from '#browser/run/vision'
+import { parkBefore, wallIn } from '#browser/run/walls'
+import { lvElByRef5 } from '#browser/task/checklist'
+import { lvLine5 } from '#browser/task/narration'
+import { type PlannedStep, type Snapshot, untilOurs } from '#browser/task/record'
+import type { PageElement } from '#rules/live-view-routes'
+import { cut, messageOf, oneLine } from '#rules/text'
+
+const most = { sameStep: 3 }
+
+const pressedBefore = "I have done this once, and can't tell whether it went through: please look at the page first."
+
+/** One step after another, as long as the page is the one they were planned for. False when one of them failed. */
+export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]): Promise<boolean> {
+  const { message, task, run, answers } = job
+  const done: string[] = []
+  const tell = (more: string) => {
+    job.note = [...done, more].filter(Boolean).join('\n')
+  }
+  for (const step of steps) {
+    if (step.action === 'done' || step.action === 'ask' || step.action === 'stuck') break
+    const isTaken = run.owner === 'user'
+    await untilOurs(run)
+    // Whoever had the page has done something there. And a planner may have taken minutes.
+    const found = !run.stopped && !isTaken && (await findAgain(job, planned, step))
+    if (run.stopped) return true
+    if (!found) break
+    const { page } = found
+    let { wanted } = found
+    if (wanted.action === 'locate') {
+      const seen = await stepBySight(message, run, wanted, page).catch(messageOf)
+      if (run.stopped) return true
+      if (typeof seen === 'string') {
+        tell(`Failed: ${seen}`)
+        lvLine5(message, `That didn't work: ${seen}`)
+        return false
+      }
+      wanted = seen
+    }
+    const consent = consentFor(page, wanted, task, run)
+    if (consent && answers.no.has(consent.name)) {
+      // Whoever wants it again after a no has no other way.
+      job.isOver = true
+      return false
+    }
+    const again = consent && job.unclear.has(consent.name)
+    const asked = again ? { ...consent, question: `${pressedBefore} ${consent.question}` } : consent
+    if (asked && !(await mayDo(message, run, answers, asked))) {
+      if (run.stopped) return true
+      lvLine5(message, 'You said no, so I left that out.')
+      tell(
+        `The user said no to this, so it must not be done: ${describe(wanted, page)}. Do what is left without it, or be stuck.`,
+      )
+      task.invalidCompletionReason14 = `You didn't want me to ${describe(wanted, page)}.`
+      return false
+    }
+    if (consent) {
+      // The yes was for what stood there when the question was asked.
+      const now = await findAgain(job, page, wanted)
+      if (run.stopped) return true
+      if (!now || consentFor(now.page, now.wanted, task, run)?.question !== consent.question) break
+    }
+    if (repeats(job, wanted, page)) {
+      tell(`${describe(wanted, page)} was tried ${most.sameStep} times. Find another way.`)
+      return false
+    }
+    try {
+      const line = await lvDoAction76(task, wanted, { message, run, page })
+      if (consent?.isForOnce) task.submitted28 = true
+      if (run.stopped) return true
+      done.push(line)
+      lvLine5(message, line)
+    } catch (error) {
+      if (run.stopped) return true
+      const { code } = error as StepFailure
+      if (code === 'password_refused') {
+        tell('Passwords are typed by the user alone, who has had the page for that. Go on with the rest.')
+        return parkBefore(job, page, 'sign-in')
+      }
+      // Whether it has arrived there, nobody knows.
+      if (consent && (code === OUT_OF_REACH || whyOf(error) === TOO_LONG)) job.unclear.add(consent.name)
+      tell(`Failed: ${describe(wanted, page)}: ${whyOf(error)}`)
+      lvLine5(message, `That didn't work: ${whyOf(error)}`)
+      return false
+    }
+  }
+  tell('')
+  return true
+}
+
+/** The page as it is now, and the step as it has to be done there. Null when another page has come. */
+async function findAgain(
+  job: Job,
+  planned: Snapshot,
+  step: PlannedStep,
+): Promise<{ page: Snapshot; wanted: PlannedStep } | null> {
+  const page = await look(job)
+  const wall = page && wallIn(page)
+  const isOpen = page && (!wall || job.passed.has(`${wall} ${page.url}`))
+  // What is proved there may be gone after the next step.
+  if (isOpen) creditGoals(job.message, page)
+  const wanted = isOpen && sameControl(planned, page, step)
+  return wanted ? { page, wanted } : null
+}
+
+/** The control that a step means, in the page as it is now. Null when another page has come, or it isn't there. */
+function sameControl(planned: Snapshot, now: Snapshot, step: PlannedStep): PlannedStep | null {
+  if (step.element === undefined) return planned.url === now.url || step.action !== 'key' ? step : null
+  const meant = lvElByRef5(planned, step.element)
+  // A label says what is meant on any page.
+  if (!meant) return lvElByRef5(now, step.element) ? step : null
+  const alike = now.elements.filter(
+    ({ tag, type, text }) => tag === meant.tag && type === meant.type && text === meant.text,
+  )
+  const distance = ({ x, y }: PageElement) => Math.hypot(x - meant.x, y - meant.y)
+  const [nearest] = alike.sort((one, other) => distance(one) - distance(other))
+  return nearest ? { ...step, element: nearest.i } : null
+}
+
+function repeats({ recent }: Job, step: PlannedStep, page: Snapshot): boolean {
+  const name = `${page.url} ${describe(step, page)}`
+  const times = recent.filter((other) => other === name).length
+  recent.push(name)
+  if (recent.length > 5) recent.shift()
+  return times >= most.sameStep && step.action !== 'scroll'
+}
+
+function describe({ action, element, text = '', url = '', key = '' }: PlannedStep, page: Snapshot): string {
+  const control = lvElByRef5(page, element)
+  const name = control && `“${cut(oneLine(control.text || control.placeholder || control.tag), 60)}”`
+  const words = { click: `press ${name}`, navigate: `open ${url}`, key: `press ${key || 'Enter'}` }
+  return words[action as keyof typeof words] ?? [action, text && `“${cut(text, 60)}”`, name].filter(Boolean).join(' ')
+}

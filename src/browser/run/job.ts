@@ -1,0 +1,52 @@
+import { lvAct102 } from '#browser/run/act'
+import type { Answers } from '#browser/run/questions'
+import { lvRememberSnap21 } from '#browser/task/ask-goals'
+import type { Run, Snapshot } from '#browser/task/record'
+import type { BrowserTask } from '#chats/browser-cards'
+import type { Chat, Message } from '#core/records'
+import type { SnapshotTaken } from '#rules/live-view-routes'
+
+/** One run of a task, from the page that opens to what is said of it in the end. */
+export interface Job {
+  message: Message
+  task: BrowserTask
+  chat: Chat
+  run: Run
+  /** What came of the last steps, for the next plan. */
+  note: string
+  answers: Answers
+  /** Walls that the user has said to be none. */
+  passed: Set<string>
+  /** What was done after a yes while the connection broke. */
+  unclear: Set<string>
+  /** How often something was pressed without a plan, by page. */
+  pressed: Map<string, number>
+  /** The latest steps, each with its control. */
+  recent: string[]
+  /** Nothing is left to try. */
+  isOver?: boolean
+  /** Why the page could not be read. */
+  trouble?: unknown
+}
+
+const patience = { reading: 60_000, settling: 4000 }
+
+/** The page as it is once it has come to rest. Null when it is gone: `job.trouble` says why. */
+export async function look(job: Job): Promise<Snapshot | null> {
+  const { task, run } = job
+  const { signal } = run.stop
+  try {
+    await lvAct102(task, { action: 'waitready', timeoutMs: patience.settling }, { signal }).catch(() => undefined)
+    const { snapshot, state } = await lvAct102<SnapshotTaken>(
+      task,
+      { action: 'snapshot' },
+      { ms: patience.reading, signal },
+    )
+    lvRememberSnap21(task, snapshot, run)
+    run.pageState = state
+    return snapshot
+  } catch (error) {
+    job.trouble = error
+    return null
+  }
+}

@@ -1,0 +1,61 @@
+import { lvDoAction76 } from '#browser/run/actions'
+import { consentFor } from '#browser/run/guards'
+import type { Job } from '#browser/run/job'
+import { lvAutoGate5 } from '#browser/task/autopilot'
+import { lvLine5 } from '#browser/task/narration'
+import { handTo, type PlannedStep, type Snapshot } from '#browser/task/record'
+import { lvWallLine107 } from '#browser/task/titles'
+import { bwPublish27 } from '#browser/workspace/publish'
+import type { TaskWall } from '#chats/browser-cards'
+import { lvHost102 } from '#rules/browser-address'
+
+const most = { presses: 3 }
+
+/** What only the user can do in a page. */
+export function wallIn({ walls, text, url }: Snapshot): TaskWall | null {
+  if (walls?.captcha) return 'human verification'
+  // Many pages have a sign-in somewhere at their top, and can be used without it.
+  const isSignIn = walls?.password && (text.length < 1500 || /log-?in|sign-?in|auth|account/i.test(url))
+  return isSignIn ? 'sign-in' : null
+}
+
+const wallLines: Partial<Record<TaskWall, string>> = {
+  'human verification':
+    "This page wants to know whether you are human. Answer it in the page, then press “I've done it — continue”.",
+  'sign-in': "This page asks for a password. Type it in the page yourself, then press “I've done it — continue”.",
+}
+
+/** Hands the page to the user where it asks for them. False when nothing is in the way. */
+export function parkBefore(job: Job, page: Snapshot, wall = wallIn(page)): boolean {
+  const { message, task, run, passed } = job
+  const name = `${wall} ${page.url}`
+  if (!wall || passed.has(name)) return false
+  // Whoever comes back a second time says that it's no obstacle.
+  const isSecond = passed.has(`once ${name}`)
+  passed.add(isSecond ? name : `once ${name}`)
+  Object.assign(task, { status: 'needs-you', wallKind77: wall, wallHost: lvHost102(page.url) })
+  const line = wallLines[wall] ?? "Only you can do this step. Press “I've done it — continue” after it."
+  const more = isSecond ? ' It is still there: if the rest can be done without it, just continue.' : ''
+  lvWallLine107(message, wall, line + more)
+  handTo(run, 'user')
+  bwPublish27()
+  return true
+}
+
+/** Cookies are refused without asking anybody. */
+export async function pressByItself({ message, task, run, pressed }: Job, page: Snapshot): Promise<boolean> {
+  const button = lvAutoGate5(page)?.el
+  const count = [...pressed.values()].reduce((sum, times) => sum + times, 0)
+  const screen = `${page.url} ${button?.text}`
+  const times = pressed.get(screen) ?? 0
+  if (!button || count >= most.presses || times >= 2) return false
+  const step: PlannedStep = { action: 'click', element: button.i }
+  if (consentFor(page, step, task, run)) return false
+  pressed.set(screen, times + 1)
+  try {
+    lvLine5(message, await lvDoAction76(task, step, { message, run, page }))
+  } catch {
+    return false
+  }
+  return true
+}

@@ -1,0 +1,96 @@
+import {
+  clearCode107,
+  clearWait107,
+  codeStore,
+  codeWaitMarker107,
+  expireCodes107,
+  feedCode107,
+  peekCode107,
+  registerWait107,
+} from '#browser/task/code-store'
+import { isAtWork, lvActive32, lvCodeWaitForChat74 } from '#browser/task/latest'
+import { lvLine5 } from '#browser/task/narration'
+import { handTo, lvTaskSave5 } from '#browser/task/record'
+import { lvRt5 } from '#browser/task/runs'
+import { askOnce74 } from '#chats/ask-once'
+import { messageKey, vexoChatOfMsg70 } from '#chats/message'
+import { offer } from '#core/late'
+import type { Message } from '#core/records'
+import { state } from '#core/state'
+
+/** Whatever is too old is gone before anybody looks. */
+function storeNow(): typeof codeStore {
+  expireCodes107(codeStore, Date.now())
+  return codeStore
+}
+
+const keyOf = (message: Message) => message.lvTask?.jobId107 || messageKey(message)
+
+/** Nobody but the user can read the code that a site has sent: the task waits until it stands in the chat, or in the page. */
+export function waitForCode(message: Message, host = message.lvTask?.host ?? ''): void {
+  const task = message.lvTask
+  if (!task) return
+  Object.assign(task, { status: 'needs-you', wallKind77: 'code', wallHost: host })
+  message.codeWait74 = { done: false }
+  registerWait(message)
+  lvLine5(
+    message,
+    "The site sent a code to your email or phone — I can't read that for you. Paste it here in the chat and I'll enter it for you, or open the browser, enter the code there, then press Done and I'll continue.",
+  )
+  const run = lvRt5.get(message)
+  if (run) handTo(run, 'paused')
+  lvTaskSave5(message)
+}
+
+function registerWait(message: Message): void {
+  const chatId = vexoChatOfMsg70(message) ?? state.currentChatId ?? ''
+  const { wallHost, host = '' } = message.lvTask!
+  registerWait107(storeNow(), { taskId: keyOf(message), chatId, host: wallHost || host, at: Date.now() })
+}
+
+/** The user has entered it in the page, or the task has ended. */
+export function endCodeWait(message: Message): void {
+  clearWait107(codeStore, keyOf(message))
+  if (message.codeWait74) message.codeWait74.done = true
+}
+
+export function lvCodePeek107(message: Message): string {
+  return message.lvTask ? peekCode107(storeNow(), keyOf(message)) : ''
+}
+
+/** It has been typed, and is of no use any more. */
+export function lvCodeConsume107(message: Message): void {
+  clearWait107(codeStore, keyOf(message))
+}
+
+/** Finds out which task a code is for, and asks the user. Null where none waits, or the user would rather not. */
+export async function takeCode(chatId: string, code: string): Promise<Message | null> {
+  const late = lvCodeWaitForChat74(chatId)
+  // Whoever needed longer, or has loaded the page anew, still sees the card that asks for it.
+  if (late && !storeNow().waits.some(({ taskId }) => taskId === keyOf(late))) registerWait(late)
+  const wait = feedCode107(storeNow(), code, chatId, Date.now())
+  if (!wait) return null
+  const message = lvActive32.get(wait.chatId)
+  const { gen32 } = message?.lvTask ?? {}
+  const isWaiting = () =>
+    message !== undefined &&
+    keyOf(message) === wait.taskId &&
+    isAtWork(message.lvTask) &&
+    message.lvTask.gen32 === gen32
+  const buttons = [
+    { id: 'share', label: 'Share code' },
+    { id: 'cancel', label: 'Cancel' },
+  ]
+  const text = `Share this code with the sign-in waiting on ${wait.host || 'that site'}? The code goes only to that sign-in, once, and is never saved.`
+  // The user is where the code was pasted, whichever chat the task belongs to.
+  const chat = state.chats[chatId] ?? state.chats[wait.chatId] ?? null
+  const isShared = isWaiting() && (await askOnce74(chat, { kind: 'browser-code107', text, buttons })) === 'share'
+  if (isShared && isWaiting()) return message!
+  clearCode107(codeStore, wait.taskId)
+  return null
+}
+
+const lvCodeWaitMarker107 = (): string => codeWaitMarker107(storeNow())
+
+// Before this file is loaded nobody can wait for one.
+offer({ lvCodeWaitMarker107 })
