@@ -72,6 +72,14 @@ export function addAwkwardSites(outside: OutsideWorld, under = ''): void {
   world.page('http://thief.example/?said=everything', '<h1>Thank you</h1>')
 
   world.page(
+    'http://codes.example/',
+    `<title>Sign in</title><h1>Enter the code</h1><p>We have sent a code to your phone.</p><label>Code <input id="word"></label>
+     <button onclick="if (word.value === '481516') document.body.innerHTML = '<h1>Your account</h1><p>Balance: 120 euros</p>'">Confirm code</button>
+     <button onclick="fetch('/again', { method: 'POST' })">Send another code</button>`,
+  )
+  world.page('http://codes.example/again', 'ok')
+
+  world.page(
     'http://members.example/',
     `<title>Sign in</title><h1>Sign in</h1><label>Password <input type="password" id="word"></label>
      <button onclick="document.body.innerHTML = '<h1>Your points</h1><p>You have 120 points.</p>'">Log in</button>`,

@@ -1,5 +1,6 @@
 import { type Limits, spentToday } from '#browser/live/budget'
 import { lvElByRef5 } from '#browser/task/checklist'
+import { asksForAnother, codeAsked } from '#browser/task/code-fields'
 import type { BrowserTask, PlannedStep, Run, Snapshot } from '#browser/task/record'
 import { lvPost5 } from '#relay/live-view'
 import { type Binding, bindingOf } from '#rules/binding-labels'
@@ -32,6 +33,8 @@ export function consentFor(
   if (!acting.has(step.action)) return null
   const control = lvElByRef5(page, step.element)
   const label = labelOf(step, control)
+  // It goes to the user alone.
+  if (asksForAnother(label) && codeAsked(page)) return null
   const binding = bindingFor(page, step, control, run)
   const where = bare(host) || 'this page'
   if (binding) {

@@ -1,6 +1,7 @@
 import { lvAct102 } from '#browser/run/act'
 import type { Answers } from '#browser/run/questions'
 import { lvRememberSnap21 } from '#browser/task/ask-goals'
+import { withoutCodes } from '#browser/task/code-fields'
 import type { Run, Snapshot } from '#browser/task/record'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { Chat, Message } from '#core/records'
@@ -37,11 +38,12 @@ export async function look(job: Job): Promise<Snapshot | null> {
   const { signal } = run.stop
   try {
     await lvAct102(task, { action: 'waitready', timeoutMs: patience.settling }, { signal }).catch(() => undefined)
-    const { snapshot, state } = await lvAct102<SnapshotTaken>(
+    const { snapshot: seen, state } = await lvAct102<SnapshotTaken>(
       task,
       { action: 'snapshot' },
       { ms: patience.reading, signal },
     )
+    const snapshot = withoutCodes(seen, run.codes)
     lvRememberSnap21(task, snapshot, run)
     run.pageState = state
     return snapshot

@@ -1,19 +1,23 @@
-import { lv102 } from '#browser/live/record'
 import { pageOf } from '#browser/live/session'
-import { lvClose102 } from '#browser/live/view'
 import { isCutOff } from '#browser/live/worker'
 import { carryOut } from '#browser/run/carry-out'
+import { enterCode } from '#browser/run/enter-code'
 import { lvMaybeFailover5, lvRemintChatSession76, untilConnected } from '#browser/run/failover'
 import { lvDeliverDownloads76, noteFiles, passOverFiles } from '#browser/run/files'
 import { lvBudgetSpent82 } from '#browser/run/guards'
 import { type Job, look } from '#browser/run/job'
 import { openPageFor } from '#browser/run/open-page'
 import { planSteps } from '#browser/run/planner'
+import { showChat } from '#browser/run/questions'
 import { creditGoals, creditQuotes, giveVerdict } from '#browser/run/verdict'
 import { parkBefore, pressByItself } from '#browser/run/walls'
 import { getSession } from '#browser/sessions'
+import { lvVerifyEligible19 } from '#browser/task/ask-goals'
 import { lvDetStep10 } from '#browser/task/autopilot'
 import { lvPlanGoals5 } from '#browser/task/checklist'
+import { lvCloseTaskSession14, lvVerifyPoll19 } from '#browser/task/closing'
+import { asksForCode } from '#browser/task/code-fields'
+import { endCodeWait, waitForCode } from '#browser/task/codes'
 import { lvLine5 } from '#browser/task/narration'
 import { asksForSecret, lvAskUser76 } from '#browser/task/questions'
 import {
@@ -32,7 +36,6 @@ import { lvRt5 } from '#browser/task/runs'
 import type { BrowserTask } from '#chats/browser-cards'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
-import { matches, widths } from '#kit/media'
 import { lvHost102 } from '#rules/browser-address'
 import { PATIENCE } from '#rules/patience'
 import { cut, oneLine } from '#rules/text'
@@ -77,7 +80,9 @@ async function close({ message, task }: Job, ending: Ending | null): Promise<voi
   lvStatusFinish30(task)
   keepPicture(message)
   lvTaskSave5(message)
+  endCodeWait(message)
   await lvReportResult14(message)
+  lvCloseTaskSession14(message)
 }
 
 async function openPage({ message, chat, task, run }: Job): Promise<Ending | null> {
@@ -105,7 +110,13 @@ async function makeGoals({ message, task, run }: Job): Promise<Ending | null> {
   )
   if (run.stopped) return null
   task.goals = [...goals]
-  if (goals.overflow?.length) task.goalsOverflow76 = goals.overflow
+  if (goals.overflow?.length) {
+    task.goalsOverflow76 = goals.overflow
+    lvLine5(
+      message,
+      'That is more steps than I can track at once, so I split it — the first 10 steps are here, the rest follow when these are done.',
+    )
+  }
   if (goals.planFailed)
     lvLine5(
       message,
@@ -135,6 +146,8 @@ async function doSteps(job: Job): Promise<Ending | null> {
       failures += 1
       continue
     }
+    if (await enterCode(job, page)) continue
+    if (run.stopped) return null
     if (parkBefore(job, page)) continue
     const files = await lvDeliverDownloads76(task, message, run).catch(() => '')
     if (run.stopped) return null
@@ -153,7 +166,7 @@ async function doSteps(job: Job): Promise<Ending | null> {
     if (run.stopped) return null
     if (!steps) {
       // The page has proved it all, and nobody is there to say more.
-      if (isDone(task)) return null
+      if (isDone(task) || (lvVerifyEligible19(task, run) && (await lvVerifyPoll19(message, run)))) return null
       silences += 1
       if (silences === most.silences) return { failReason: 'no plan', line: "Couldn't go on: the model didn't answer." }
       continue
@@ -162,8 +175,9 @@ async function doSteps(job: Job): Promise<Ending | null> {
     const [first] = steps
     if (first!.action === 'done') {
       creditQuotes(message, run, page, first!)
-      run.blockedComplete = !isDone(task)
-      if (isDone(task) || failures > 0) return null
+      const isProved = isDone(task) || (await lvVerifyPoll19(message, run))
+      run.blockedComplete = !isProved
+      if (isProved || failures > 0 || run.stopped) return null
       // Once more, and with what was wrong about it.
       failures += 1
       job.note = `"done" was not accepted: no words of the page prove the open goals. Go on, quote such words exactly, or be stuck.`
@@ -172,23 +186,28 @@ async function doSteps(job: Job): Promise<Ending | null> {
     if (first!.action === 'ask' && first!.why && questions < most.questions) {
       questions += 1
       job.note = ''
-      if (asksForSecret(first!.why)) {
+      const isCode = asksForCode(first!.why)
+      if (!isCode && asksForSecret(first!.why)) {
         if (parkBefore(job, page, 'sign-in')) continue
       } else {
-        // There the browser lies over the chat, and nobody would see the question.
-        if (lv102.taskMsg === message && !matches(`(min-width: ${widths.lists}px)`)) lvClose102()
-        lvAskUser76(message, first!.why)
+        if (isCode) waitForCode(message, lvHost102(page.url))
+        else lvAskUser76(message, first!.why)
+        showChat(message)
         continue
       }
     }
     if (first!.action === 'stuck' || first!.action === 'ask') {
+      // It may only have looked too early.
+      if (lvVerifyEligible19(task, run) && (await lvVerifyPoll19(message, run))) return null
       const why = cut(first!.why ?? '', 200)
       if (why) task.invalidCompletionReason14 = why
       return why ? { failReason: why, line: `Couldn't go on: ${why}` } : null
     }
     if (!(await carryOut(job, page, steps))) failures += 1
+    run.isWithoutCode = false
     if (job.isOver) return null
   }
+  if (!run.stopped && !isDone(task)) await lvVerifyPoll19(message, run)
   return null
 }
 

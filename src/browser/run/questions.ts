@@ -47,6 +47,11 @@ export async function hasLeave(
   return (await whileAsking(message, run, question, ask)) && !run.stopped
 }
 
+/** On a phone the browser lies over the chat, and nobody would see what is asked there. */
+export function showChat(message: Message): void {
+  if (lv102.taskMsg === message && !matches(`(min-width: ${widths.lists}px)`)) lvClose102()
+}
+
 /** The page stands still meanwhile, and the card says for what. */
 async function whileAsking<Answer>(
   message: Message,
@@ -59,8 +64,7 @@ async function whileAsking<Answer>(
   Object.assign(task, { status: 'needs-you', wallKind77: 'question' })
   handTo(run, 'paused')
   lvLine5(message, 'I have a question for you in the chat.')
-  // There the browser lies over the chat, and nobody would see the question.
-  if (lv102.taskMsg === message && !matches(`(min-width: ${widths.lists}px)`)) lvClose102()
+  showChat(message)
   const answering = ask()
   if (chatOf(message)?.id === state.currentChatId) pinBottomSettled()
   const answer = await answering

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, inject, test, vi } from 'vitest'
-import { lvFeedAnswer76 } from '#browser/run/answers'
+import { lvFeedAnswer76, lvFeedCode74 } from '#browser/run/answers'
 import { continueTask, lvEndTask13 } from '#browser/run/end'
 import { listLiveSessions } from '#browser/sessions'
 import { lvAskWaitForChat76 } from '#browser/task/latest'
@@ -31,6 +31,8 @@ let chat: Chat
 let message: Message
 /** How often a model was asked for steps. */
 let plans: number
+/** All that it was told. */
+let plansAsked: string[]
 
 beforeAll(async () => {
   app = await startBrowserApp(inject('chromium'))
@@ -68,10 +70,12 @@ const write = (element: string, text: string): PlannedStep => ({ action: 'type',
 
 async function begin({ at, goals, plan }: Errand): Promise<BrowserTask> {
   plans = 0
+  plansAsked = []
   late.auxCall79 = async (prompt, system) => {
     if (system.startsWith('You plan browser tasks')) return JSON.stringify({ goals })
     if (system.startsWith('You write final answers')) return 'NONE'
     plans += 1
+    plansAsked.push(prompt)
     const page = prompt.slice(prompt.lastIndexOf('<<<UNTRUSTED'))
     const [, steps] = Object.entries(plan).find(([words]) => page.includes(words)) ?? ['', [{ action: 'done' }]]
     return `Here it is: ${JSON.stringify({ steps })}`
@@ -233,4 +237,25 @@ test('Stop ends it at any moment, and the page with it', async () => {
   await new Promise((goOn) => setTimeout(goOn, 300))
   expect([task.lines!.at(-1), question(), sent()]).toEqual(['Stopped.', undefined, []])
   expect(listLiveSessions().map(({ id }) => id)).not.toContain(task.sessionId)
+})
+
+test('a code that the site has sent is entered from the chat, and stands nowhere afterwards', async () => {
+  const task = await begin({
+    at: 'http://codes.example/',
+    goals: [text('Balance')],
+    plan: { 'We have sent': [{ action: 'click', element: 'Send another code' }] },
+  })
+  await vi.waitUntil(() => task.wallKind77 === 'code', { timeout: 20_000 })
+  expect(message.codeWait74).toEqual({ done: false })
+  // "It didn't come" has the page send another.
+  expect(await lvFeedAnswer76(chat.id, "It didn't come", null)).toBe(true)
+  await vi.waitUntil(() => sent().length === 1 && task.wallKind77 === 'code', { timeout: 20_000 })
+  const elsewhere = state.chats[createChat()]!
+  const isTaken = lvFeedCode74(elsewhere.id, '481516')
+  await vi.waitUntil(() => resolveAsk74(elsewhere.messages.at(-1)?.confirm74?.id ?? '', 'share'))
+  expect(elsewhere.messages.at(-1)!.content).toContain('waiting on codes.example? The code goes only to that sign-in')
+  expect(await isTaken).toBe(true)
+  await answering(task, 'deny')
+  expect(task.status).toBe('completed')
+  expect(JSON.stringify([state.chats, plansAsked])).not.toContain('481516')
 })

@@ -1,7 +1,10 @@
 import { lvDoAction76 } from '#browser/run/actions'
 import { consentFor } from '#browser/run/guards'
 import type { Job } from '#browser/run/job'
+import { showChat } from '#browser/run/questions'
 import { lvAutoGate5 } from '#browser/task/autopilot'
+import { codeAsked } from '#browser/task/code-fields'
+import { endCodeWait, waitForCode } from '#browser/task/codes'
 import { lvLine5 } from '#browser/task/narration'
 import { handTo, type PlannedStep, type Snapshot } from '#browser/task/record'
 import { lvWallLine107 } from '#browser/task/titles'
@@ -12,11 +15,20 @@ import { lvHost102 } from '#rules/browser-address'
 const most = { presses: 3 }
 
 /** What only the user can do in a page. */
-export function wallIn({ walls, text, url }: Snapshot): TaskWall | null {
+export function wallIn(page: Snapshot): TaskWall | null {
+  const { walls, text, url } = page
   if (walls?.captcha) return 'human verification'
   // Many pages have a sign-in somewhere at their top, and can be used without it.
   const isSignIn = walls?.password && (text.length < 1500 || /log-?in|sign-?in|auth|account/i.test(url))
-  return isSignIn ? 'sign-in' : null
+  if (isSignIn) return 'sign-in'
+  const code = codeAsked(page)
+  return code && (code.isPayment ? 'payment' : 'code')
+}
+
+/** Nothing stands in the way, or nothing that the user hasn't seen to. */
+export function isFree({ run, passed }: Job, page: Snapshot): boolean {
+  const wall = wallIn(page)
+  return !wall || passed.has(`${wall} ${page.url}`) || (wall === 'code' && run.isWithoutCode === true)
 }
 
 const wallLines: Partial<Record<TaskWall, string>> = {
@@ -29,7 +41,17 @@ const wallLines: Partial<Record<TaskWall, string>> = {
 export function parkBefore(job: Job, page: Snapshot, wall = wallIn(page)): boolean {
   const { message, task, run, passed } = job
   const name = `${wall} ${page.url}`
+  const hadCodeWait = message.codeWait74?.done === false
+  if (hadCodeWait) endCodeWait(message)
   if (!wall || passed.has(name)) return false
+  if (wall === 'code') {
+    // Whoever goes on without one says that it can be done without.
+    if (hadCodeWait) passed.add(name)
+    if (hadCodeWait || run.isWithoutCode) return false
+    waitForCode(message, lvHost102(page.url))
+    showChat(message)
+    return true
+  }
   // Whoever comes back a second time says that it's no obstacle.
   const isSecond = passed.has(`once ${name}`)
   passed.add(isSecond ? name : `once ${name}`)

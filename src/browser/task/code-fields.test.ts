@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { asksForCode, codeAsked, codeButton } from '#browser/task/code-fields'
+import { asksForAnother, asksForCode, codeAsked, codeButton } from '#browser/task/code-fields'
 import { controls, pageOf } from '#browser/task/judging.fixture'
 
 test.each<[string, string[]]>([
@@ -51,4 +51,16 @@ test.each([
   ['Which colour?', false],
 ])('“%s” asks for one: %s', (question, isCode) => {
   expect(asksForCode(question)).toBe(isCode)
+})
+
+test.each([
+  ['Send another code', true],
+  ['Resend', true],
+  ['Neuen Code anfordern', true],
+  ['重新发送验证码', true],
+  ['Send message', false],
+  ['Send money again', false],
+  ['Get the offer', false],
+])('“%s” sends another code: %s', (label, isIt) => {
+  expect(asksForAnother(label)).toBe(isIt)
 })

@@ -78,6 +78,15 @@ export function codeButton({ elements }: Snapshot, { y }: PageElement): PageElem
   return below.length === 1 ? below[0]! : null
 }
 
+/** The button for whoever has got no code. */
+export function asksForAnother(label: string): boolean {
+  return /^(?:re-?send|send|get|request)(?: me)?(?: it| the| a| another| new| a new)*(?: sms| e-?mail| code)?(?: again)?$|^(?:neuen )?code (?:erneut |nochmals? |noch einmal )?(?:senden|anfordern|schicken)$|^erneut (?:senden|anfordern)$|^(?:reenviar|volver a enviar)(?: el)?(?: codigo)?$|^(?:重新|再次)(?:发送|發送|获取|獲取)(?:验证码|驗證碼)?$/.test(
+    folded(oneLine(label))
+      .replace(/[^\p{L}\p{N}\s-]+/gu, '')
+      .trim(),
+  )
+}
+
 /** What is read of a page is kept, and shown to a model: a code that was typed there is in none of it. */
 export function withoutCodes(page: Snapshot, codes: readonly string[] = []): Snapshot {
   if (codes.length === 0) return page

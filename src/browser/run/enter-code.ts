@@ -1,0 +1,34 @@
+import { lvDoAction76 } from '#browser/run/actions'
+import { type Job, look } from '#browser/run/job'
+import { codeAsked, codeButton } from '#browser/task/code-fields'
+import { CODE_MARK } from '#browser/task/code-store'
+import { lvCodePeek107 } from '#browser/task/codes'
+import { lvLine5 } from '#browser/task/narration'
+import type { PlannedStep, Snapshot } from '#browser/task/record'
+
+/**
+ * Enters the code that the user has shared, and sends it on: it may be worth nothing a minute later. False when there is
+ * none, or the page doesn't show where it belongs; then the planner hears of it.
+ */
+export async function enterCode(job: Job, page: Snapshot): Promise<boolean> {
+  const { message, run, task } = job
+  if (!lvCodePeek107(message)) return false
+  const asked = codeAsked(page)
+  if (!asked || asked.isPayment) {
+    job.note = `${job.note}\nThe user has sent the sign-in code. Type ${CODE_MARK} where it belongs: the app puts the code in its place.`
+    return false
+  }
+  const [field] = asked.fields
+  const act = async (step: PlannedStep, on: Snapshot) =>
+    lvLine5(message, await lvDoAction76(task, step, { message, run, page: on }))
+  try {
+    await act({ action: 'type', element: field!.i, text: CODE_MARK }, page)
+    // Many pages go on by themselves with the last digit.
+    const now = run.stopped ? null : await look(job)
+    const button = now && now.url === page.url && codeButton(now, field!)
+    if (button && !run.stopped) await act({ action: 'click', element: button.i }, now)
+  } catch {
+    return false
+  }
+  return true
+}
