@@ -154,6 +154,9 @@ export function lvResolve2(text: string, chat: Chat): BrowserIntent | null {
 /** Said with the thing that is wanted, or "book recommendations" would be an order. */
 const errand =
   /^(?:fill (?:in|out|it)|complete the form|(?:log|sign) (?:me )?(?:in|up) |(?:book|buy|order|reserve) (?:a|an|the|my|me|us|it|some|one|two|three|four|\d+) |(?:register|subscribe) me |full|trage? |melde mich |(?:buche?|kaufe?|bestelle?|reserviere?) (?:mir|uns|auf|bei|ein|eine|einen|das|die|den|zwei|drei|vier|\d+) |rellena |(?:reserva|compra|pide)(?:me|nos)? (?:en|un|una|el|la|dos|tres|\d+) |remplis |(?:reserve|achete|commande) (?:moi |nous )?(?:sur|un|une|le|la|deux|trois|\d+) )/
+/** Also done there, and nowhere else: "on" or "from" a site has to follow. */
+const errandThere =
+  /^(?:download|apply|cancel|delete|unsubscribe|lade?|bewirb|kundige?|storniere?|losche?|descarga|cancela|borra|solicita) .*(?<!\w)(?:on|at|from|auf|bei|von|en|de) (?:https?:\/\/)?[\w-]+\.[a-z]/
 const asksHan = /什么|甚麼|怎么|怎麼|如何|吗|嗎|多少|哪|为什么|為什麼/
 const errandHan = /(?:预订|預訂|购买|購買|订购|填写|填寫|注册|註冊|下单)/
 const clauses = /[,;.，。；]\s*|\s(?:and|then|und|dann|y|luego|et|puis)\s/
@@ -165,7 +168,8 @@ function isErrand(text: string): boolean {
     (errandHan.test(text) && !asksHan.test(text)) ||
     bare(text)
       .split(clauses)
-      .some((clause) => errand.test(`${clause.trim()} `))
+      .some((clause) => errand.test(`${clause.trim()} `)) ||
+    errandThere.test(bare(text))
   )
 }
 
@@ -187,10 +191,15 @@ function toOpen({ sites, search, rest, inNewTab, onlyLooks }: SitesToOpen): Brow
   const order = rest && pageOrder(rest, true)
   if (order && order.does === 'search' && goesOn.test(order.words)) return { ...opening, rest }
   if (order) return { ...opening, order }
+  // Only who is signed in sees that, and what stands on several sites is compared by going there.
+  if (rest && (sites.length > 1 || isOwn.test(folded(rest)))) return { ...opening, rest }
   if (onlyLooks || (rest && tells.test(bare(rest)))) return intent('ask', { url, question: lvAskText2(url) })
   if (rest && openPageAsk(rest)) return intent('read', { url: lvNormUrl102(url) || url })
   return rest && !asksNothing.test(folded(rest).replace(/[\s.!。！]+$/, '')) ? { ...opening, rest } : opening
 }
+
+const isOwn =
+  /(?<![a-z])(?:my|i have|i owe|mein(?:e[mnrs]?)?|ich habe?|mis?|tengo|mes|mon|ma|j'ai|meus?|minhas?)(?![a-z])|我的|我有/
 
 /** Why the user wants the page, or what else is said in passing: they do the rest themselves. */
 const asksNothing =

@@ -37,7 +37,7 @@ const speaksOfSite =
 const isOther =
   /(?<!\w)(?:my|mein\w*|mi|mon|ma|(?:on|from|auf|von|en|sur|sul|nel|no) (?:(?:the|this|that|der|dieser|la|esta|el|le|ce|o) )?(?:web|home|inter|sit|pag)\w*)(?!\w)/
 const connector =
-  /(?:,\s|;\s*|\s(?:and|then|so i can|so we can|so that|und|dann|damit|y|e|et|puis|luego|para)(?=\s)|，|然后|并且|並|并)\s*/
+  /(?:[,.!]\s|[;。！]\s*|\s(?:and|then|so i can|so we can|so that|und|dann|damit|y|e|et|puis|luego|para)(?=\s)|，|然后|并且|並|并)\s*/
 
 /** Files and names of programs look like addresses, and are none. */
 const isFile =
