@@ -1,5 +1,5 @@
 import type { Goal, ListOf } from '#core/records'
-import { todayKey104, validDay } from '#memory/days'
+import { dayInWords, todayKey104, validDay } from '#memory/days'
 import { addLine } from '#memory/log-lines'
 import { timedId } from '#rules/ids'
 import { emptyGoal, type Letter } from '#rules/life-records'
@@ -134,7 +134,7 @@ export function overlapOf(store: Store, goal: Goal): Goal | undefined {
 export function goalSummary104({ title, status, timeframe, entries }: Goal): string {
   const count = entries.length
   const notes = count > 0 && `${count} progress ${count === 1 ? 'note' : 'notes'}`
-  return [title, `(${status})`, timeframe && `by ${timeframe}`, notes].filter(Boolean).join(' ')
+  return [title, `(${status})`, timeframe && `by ${dayInWords(timeframe)}`, notes].filter(Boolean).join(' ')
 }
 
 const about = ({ description }: Goal) => `About: ${description || '(no description)'}`

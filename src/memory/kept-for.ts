@@ -5,7 +5,7 @@ import { recapParts } from '#memory/meetings'
 import { liveNotes, titleOf } from '#memory/notes'
 import { holdsSecret } from '#memory/words'
 import { fillers } from '#rules/live-words'
-import { anyOf } from '#rules/phrases'
+import { anyOf, listed } from '#rules/phrases'
 import { cut } from '#rules/text'
 import { excerpt103, holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/words'
 
@@ -44,6 +44,17 @@ function* records(): Generator<Kept> {
   }
 }
 
+/** They stand in nearly every sentence, and would bring along what nobody has asked for. */
+const little = new Set(
+  listed(`that, this, these, those, them, then, than, they, your, from, into, just, only, also, make, makes, made, want, wants, need, very, more,
+    most, such, each, every, forget, remember, know, think, thing, things, help, good, best, because, before, after, again, always, never, other,
+    should, could, would, while, where, whether, please, going, been, were, live, lives, work, works, write, read, today,
+    dass, nicht, kein, keine, keinen, haben, habe, hatte, kann, kannst, oder, auch, wenn, nach, über, mein, meine, meinen, meinem, meiner, dein, deine,
+    mich, dich, sich, sein, seine, sind, wurde, würde, möchte, will, dann, mehr, weil, damit, machen, mache, mach, vergiss, gibt, sehr, alle, alles,
+    para, pero, este, esto, eso, quiero, tengo, puedo, sobre, cuando, donde, porque, todo, todos, algo,
+    pour, avec, dans, cette, mais, nous, suis, veux, peux, tout, tous, être`),
+)
+
 /** The telling words of a question. Where no blanks part them, two signs at a time. */
 function tellingWords(question: string): string[] {
   const words = wordsOf103(question).flatMap((word) =>
@@ -51,7 +62,9 @@ function tellingWords(question: string): string[] {
       ? Array.from({ length: Math.max(0, word.length - 1) }, (_, at) => word.slice(at, at + 2))
       : word,
   )
-  return [...new Set(words)].filter((word) => (word.length >= 4 || isUnspaced.test(word)) && !fillers.has(word))
+  return [...new Set(words)].filter(
+    (word) => (word.length >= 4 || isUnspaced.test(word)) && !fillers.has(word) && !little.has(word),
+  )
 }
 
 const secretNote =

@@ -1,5 +1,5 @@
 import type { ListOf, TrackedItem } from '#core/records'
-import { daysAfter, todayKey104, validDay } from '#memory/days'
+import { dayInWords, daysAfter, todayKey104, validDay } from '#memory/days'
 import { addLine } from '#memory/log-lines'
 import { DAY_MS } from '#rules/calendar'
 import { timedId } from '#rules/ids'
@@ -148,5 +148,5 @@ export function lastEntryAt104({ entries, createdAt }: TrackedItem): number {
 
 export function trackedSummary104({ title, type, status, due, nextAction }: TrackedItem): string {
   const next = nextAction && nextAction !== title && `next: ${nextAction}`
-  return [title, `(${type}, ${status})`, due && `due ${due}`, next].filter(Boolean).join(' ')
+  return [title, `(${type}, ${status})`, due && `due ${dayInWords(due)}`, next].filter(Boolean).join(' ')
 }

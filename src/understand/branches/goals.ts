@@ -3,7 +3,7 @@ import { late } from '#core/late'
 import type { Goal } from '#core/records'
 import { state } from '#core/state'
 import { change } from '#memory/changes'
-import { daysAfter, todayKey104, validDay } from '#memory/days'
+import { dayInWords, daysAfter, todayKey104, validDay } from '#memory/days'
 import { writeBriefing104, writeReflection104 } from '#memory/goal-letters'
 import {
   createGoal104,
@@ -50,7 +50,8 @@ export async function tendGoals(asked: Asked): Promise<Dispatch> {
 }
 
 function list({ chat }: Asked): Promise<Dispatch> {
-  const lines = listGoals104(state.goals104).map(goalSummary104)
+  // Their steps are told with each of them.
+  const lines = listGoals104(state.goals104, { topOnly: true }).map(goalSummary104)
   if (lines.length === 0) return say(chat, 'No goals saved yet — tell me one and I will save it.')
   return say(chat, listing('Your goals:', lines, 'Settings under Goals'))
 }
@@ -83,7 +84,7 @@ async function create({ chat, text }: Asked, wish: Wish): Promise<Dispatch> {
   )
   if (typeof made === 'string' || !isKept) return say(chat, 'That goal could not be saved just now.')
   const saved = made as Goal
-  const by = saved.timeframe ? `, by ${saved.timeframe}` : ''
+  const by = saved.timeframe ? `, by ${dayInWords(saved.timeframe)}` : ''
   return say(chat, `Saved — "${saved.title}" is now a goal${by}. You can see it in Settings under Goals.`)
 }
 
@@ -96,7 +97,7 @@ const read: Act = (goal, _, { chat }) => {
     goalSummary104(goal),
     goal.description,
     steps.length > 0 && `Subgoals: ${steps.join(', ')}`,
-    ...goal.entries.slice(-5).map(({ at, text }) => `- ${todayKey104(at)}: ${text}`),
+    ...goal.entries.slice(-5).map(({ at, text }) => `- ${dayInWords(todayKey104(at))}: ${text}`),
     letters > 0 && `${letters} briefing ${letters === 1 ? 'letter' : 'letters'} saved`,
     goal.reflection && `Reflection: ${goal.reflection}`,
   ]
@@ -139,7 +140,7 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
     const named = date || ambiguous?.candidate || validDay(proposed)
     const later = daysAfter(validDay(goal.timeframe) || todayKey104(), period.toLowerCase() === 'month' ? 30 : 7)
     const timeframe = named || later
-    return done(chat, 'Goal extended', `Extended — "${goal.title}" is now due ${timeframe}.`, () =>
+    return done(chat, 'Goal extended', `Extended — "${goal.title}" is now due ${dayInWords(timeframe)}.`, () =>
       updateGoal104(goal, { timeframe }, Date.now()),
     )
   },

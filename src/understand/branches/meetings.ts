@@ -27,7 +27,7 @@ export async function tendMeetings(asked: Asked): Promise<Outcome> {
   if (action === 'record') return record(asked, wish)
   if (action === 'list') {
     if (list.length === 0) return say(chat, 'No meetings recorded yet.')
-    const lines = list.map(({ title, date }) => (date ? `${title} (${date})` : title))
+    const lines = list.map(({ title, date }) => (date ? `${title} (${dayInWords(date)})` : title))
     return say(chat, listing('Your meetings:', lines, 'Settings under Meetings'))
   }
   // Without any, "What did we decide?" is a question about this chat.

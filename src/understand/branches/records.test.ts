@@ -43,7 +43,7 @@ const undo = () => document.querySelector<HTMLElement>('#toastWrap132 > :last-ch
 
 test('a goal is made, worked on, extended and reached by talking, and each step can be taken back', async () => {
   expect(await goal('Make learning Swahili by 30 June a goal', { action: 'create', goal: 'Learn Swahili' })).toBe(
-    'Saved — "Learn Swahili" is now a goal, by 2026-06-30. You can see it in Settings under Goals.',
+    'Saved — "Learn Swahili" is now a goal, by Jun 30, 2026. You can see it in Settings under Goals.',
   )
   expect(await goal('learn swahili by June', { action: 'create', goal: 'Learn Swahili by June' })).toContain(
     'You already have "Learn Swahili" (active).',
@@ -53,9 +53,9 @@ test('a goal is made, worked on, extended and reached by talking, and each step 
   expect(goals()[0]!.entries).toMatchObject([{ text: 'Learnt 20 words' }])
   undo()
   expect(goals()[0]!.entries).toEqual([])
-  expect(await goal('a week more', { action: 'extend', goal: 'Learn Swahili' })).toContain('now due 2026-07-07')
-  expect(await goal('Schieb es auf Ende August', { action: 'extend', goal: 'Learn Swahili' })).toContain('2026-08-31')
-  expect(await tell('mach das rückgängig', { intent: 'undo' })).toBe('Taken back: “Goal extended”')
+  expect(await goal('a week more', { action: 'extend', goal: 'Learn Swahili' })).toContain('now due Jul 7, 2026')
+  expect(await goal('Schieb es auf Ende August', { action: 'extend', goal: 'Learn Swahili' })).toContain('Aug 31, 2026')
+  expect(await tell('mach das rückgängig', { intent: 'undo' })).toBe('Taken back — Goal extended')
   expect(await goal('done!', { action: 'complete', goal: 'Learn Swahili' })).toBe(
     'Done — "Learn Swahili" is marked done.',
   )
@@ -101,12 +101,12 @@ test('only a yes deletes, and Undo brings the goal back with its steps', async (
 test('a tracked item keeps the day that the user named, whatever a model reckoned', async () => {
   const wish = { action: 'create', item: 'Passport renewal', due: '2026-03-20', type: 'flight' } as const
   expect(await item('track the passport renewal, due Friday', wish)).toBe(
-    'Tracking "Passport renewal" (task, due 2026-03-13). You can see it in Settings under Tasks.',
+    'Tracking "Passport renewal" (task, due Mar 13, 2026). You can see it in Settings under Tasks.',
   )
   expect(state.tracked104.list[0]!.source).toEqual({ chatId: chat.id, msgId: 'm0' })
-  expect(await item('what needs me?', { action: 'review' })).toBe('Due soon: "Passport renewal" (2026-03-13)')
+  expect(await item('what needs me?', { action: 'review' })).toBe('Due soon: "Passport renewal" (Mar 13, 2026)')
   const moved = { action: 'reschedule', item: 'passport' } as const
-  expect(await item('verschieb den Pass auf Montag', moved)).toBe('Done — "Passport renewal" is now due 2026-03-16.')
+  expect(await item('verschieb den Pass auf Montag', moved)).toBe('Done — "Passport renewal" is now due Mar 16, 2026.')
   expect(await item('put it off', moved)).toBe('When is "Passport renewal" due now?')
   expect(await item('it came, close it', { action: 'complete', item: 'passport', entry: 'It came' })).toBe(
     'Done — "Passport renewal" is closed.',

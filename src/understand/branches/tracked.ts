@@ -2,7 +2,7 @@ import { late } from '#core/late'
 import type { TrackedItem } from '#core/records'
 import { state } from '#core/state'
 import { change } from '#memory/changes'
-import { validDay } from '#memory/days'
+import { dayInWords, validDay } from '#memory/days'
 import { findRecords } from '#memory/find-record'
 import {
   completeTracked104,
@@ -82,7 +82,7 @@ async function create({ chat, text }: Asked, wish: Wish): Promise<Dispatch> {
   )
   if (!made || !isKept) return say(chat, 'That could not be tracked just now.')
   const saved: TrackedItem = made
-  const until = saved.due ? `, due ${saved.due}` : ''
+  const until = saved.due ? `, due ${dayInWords(saved.due)}` : ''
   return say(chat, `Tracking "${saved.title}" (${saved.type}${until}). You can see it in Settings under Tasks.`)
 }
 
@@ -109,7 +109,7 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list' | '
     const { date, ambiguous } = dayAheadIn(text.replace(item.title, ' '))
     const due = date || ambiguous?.candidate || validDay(understanding.tracked104?.due ?? '')
     if (!due) return say(chat, `When is "${item.title}" due now?`)
-    return done(chat, 'Date changed', `Done — "${item.title}" is now due ${due}.`, () =>
+    return done(chat, 'Date changed', `Done — "${item.title}" is now due ${dayInWords(due)}.`, () =>
       planTracked(item, { due }, Date.now()),
     )
   },
@@ -136,7 +136,7 @@ function review({ chat }: Asked): Promise<Dispatch> {
       'Due soon',
       dueSoon
         .slice(0, 5)
-        .map(({ title, due }) => `"${title}" (${due})`)
+        .map(({ title, due }) => `"${title}" (${dayInWords(due)})`)
         .join(', '),
     ],
     ['Blocked', quoted(blocked.slice(0, 5))],
