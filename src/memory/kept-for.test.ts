@@ -13,7 +13,10 @@ beforeEach(() => {
     ['', 'the plumber comes on Tuesday'],
     ['Wifi', 'The wifi password is hunter22'],
     ['水管工', '水管工周二来'],
-    ['Trip', `${'Packing, tickets and so on. '.repeat(40)}The hotel that we take is called Seeblick. ${'More. '.repeat(50)}`],
+    [
+      'Trip',
+      `${'Packing, tickets and so on. '.repeat(40)}The hotel that we take is called Seeblick. ${'More. '.repeat(50)}`,
+    ],
   ] as const
   for (const [place, [title, text]] of notes.entries()) writeNote(state.notes74, { title, text }, place + 1)
   createTracked104(state.tracked104, { title: 'Passport renewal', due: '2026-03-20' }, 1)
