@@ -22,3 +22,8 @@ test.each([
 ])('"%s" leads to %s', (typed, address) => {
   expect(webAddress(typed, 'https://find.example')).toBe(address)
 })
+
+test('without a search page words lead nowhere', () => {
+  expect(webAddress('frozen lakes', 'off')).toBeNull()
+  expect(webAddress('lakes.example', 'off')).toBe('https://lakes.example/')
+})

@@ -1,8 +1,8 @@
 import { type Limits, spentToday } from '#browser/live/budget'
 import { lvAct } from '#browser/live/worker'
 import { lvShotBlank20 } from '#browser/run/picture'
+import { smallPicture } from '#browser/small-picture'
 import { guard } from '#core/guard'
-import { fitInto, loadPicture, redraw } from '#files/pictures'
 import { lvPost5 } from '#relay/live-view'
 import { lvNormUrl102 } from '#rules/browser-address'
 import type { PictureTaken, SessionOpened, SnapshotTaken } from '#rules/live-view-routes'
@@ -51,12 +51,8 @@ export async function browseDeep88(address: string): Promise<BrowserRead | null>
   return page
 }
 
-const smallSide = 480
-
 /** Small enough to be kept with the answer. */
 async function pictureOf(sessionId: string): Promise<string> {
   const taken = await lvPost5<PictureTaken>('/shot', { sessionId }, patience.picture)
-  if (await lvShotBlank20(taken)) return ''
-  const whole = await loadPicture(taken.image)
-  return whole ? redraw(whole, fitInto(whole, smallSide), 'image/jpeg', 0.7) : ''
+  return (await lvShotBlank20(taken)) ? '' : smallPicture(taken.image)
 }

@@ -32,7 +32,11 @@ test('what the browser may do is remembered, and only what the app can do is ask
   expect(browserPermValue107(permsLoad6(), 'visit')).toBe('deny')
   const main = document.querySelector('main')!
   paint(main, draw())
-  expect(Array.from(main.querySelectorAll('select'), ({ name, value }) => [name, value])).toEqual([['visit', 'deny']])
+  expect(Array.from(main.querySelectorAll('select'), ({ name, value }) => [name, value])).toEqual([
+    ['visit', 'deny'],
+    ['download', 'ask'],
+    ['upload', 'ask'],
+  ])
 })
 
 test('a profile goes with its sign-ins, and stays while these are not cleared', async () => {

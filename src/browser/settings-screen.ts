@@ -47,8 +47,8 @@ type Permission = ReturnType<typeof browserPermsList107>[number]
 const isInUse = ({ id }: Permission): boolean => uses[id]()
 const uses: Record<BrowserAction, () => boolean> = {
   visit: () => true,
-  download: () => false,
-  upload: () => false,
+  download: () => true,
+  upload: () => true,
   credentials: () => Boolean(late.vaultHostsContext74),
   devices: () => Boolean(late.myChromeLine19),
   sync: () => false,

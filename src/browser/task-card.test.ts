@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
 import { lv102 } from '#browser/live/record'
+import { noteSite } from '#browser/task/sites'
 import { cardHtml27, statusOf27 } from '#browser/task-card'
 import type { BrowserTask, OpenedBrowser } from '#chats/browser-cards'
 import type { Message } from '#core/records'
+import { paint } from '#kit/markup'
 
 const opened = (state: OpenedBrowser['state']): OpenedBrowser => ({ url: 'https://shop.example/', state })
 
@@ -25,4 +27,20 @@ test('a page is live only as long as it is open, whatever the saved message says
   lv102.cardMsg = { ...message }
   expect(cardHtml27(message)!.text).toContain('Live now')
   lv102.cardMsg = null
+})
+
+test('a task through several sites shows how far it has come', () => {
+  const urls170 = ['https://one.example/', 'https://two.example/', 'https://three.example/']
+  const task: BrowserTask = { jobId107: 'job107-a-1', status: 'working', urls170 }
+  noteSite(task, 'https://www.one.example/lamps')
+  noteSite(task, 'https://else.example/')
+  task.failedUrls170 = ['https://three.example/']
+  const shown = () => {
+    const place = document.createElement('div')
+    paint(place, cardHtml27({ role: 'assistant', content: '', ts: 1, id: 'm1', lvTask: task })!)
+    return Array.from(place.querySelectorAll('li'), ({ textContent }) => textContent!.replace(/\s+/g, ' ').trim())
+  }
+  expect(shown()).toEqual(['one.example Opened', 'two.example Opening…', 'three.example Couldn’t open'])
+  task.status = 'partly'
+  expect(shown()[1]).toBe('two.example')
 })

@@ -2,6 +2,8 @@ import './task-card.late.css'
 import { lv102 } from '#browser/live/record'
 import { isOpenFor, tabBehind } from '#browser/live/session'
 import { lvOpen102 } from '#browser/live/view'
+import { isAtWork } from '#browser/task/latest'
+import { sitesOf } from '#browser/task/sites'
 import { bwPublish27, onWorkspace } from '#browser/workspace/publish'
 import { command } from '#browser/workspace/send'
 import type { WorkspaceState } from '#browser/workspace/state'
@@ -66,8 +68,25 @@ export function cardHtml27(message: Message): Markup | null {
       <span class="bw-card-host">${opened?.host ?? task?.host}</span>
       <span class="bw-card-activity" data-bw-activity="1">${activity}</span>
     </div>
+    ${task && siteRows(task)}
     <button type="button" class="button bw-card-open" ${open}>Open browser</button>
   </div>`
+}
+
+const siteStates = {
+  opening: { dot: 'working', name: 'Opening…' },
+  opened: { dot: 'done', name: 'Opened' },
+  failed: { dot: 'stopped', name: 'Couldn’t open' },
+}
+
+/** How far a task through several sites has come. One that it has left out once it is over says nothing. */
+function siteRows(task: BrowserTask): Markup | null {
+  const rows = sitesOf(task).map(({ host, state }) => {
+    const { dot, name } = siteStates[state]
+    const isOpen = state !== 'opening' || isAtWork(task)
+    return html`<li data-state="${state}"><span class="bw-dot ${isOpen && dot}"></span> ${host} ${isOpen && html`<small>${name}</small>`}</li>`
+  })
+  return rows.length > 0 ? html`<ul class="bw-card-sites174">${rows}</ul>` : null
 }
 
 let latest: WorkspaceState | undefined

@@ -2,6 +2,7 @@ import { lvNotePage } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { forgetSession } from '#browser/live/session'
 import { codeOf, lvAct, type Patience, whyOf } from '#browser/live/worker'
+import { noteSite } from '#browser/task/sites'
 import type { BrowserTask } from '#chats/browser-cards'
 import { late } from '#core/late'
 import type { Acted, BrowserAct, TabNamed } from '#rules/live-view-routes'
@@ -27,6 +28,7 @@ export async function lvAct102<Answer extends Acted = Acted>(
       answer = await lvAct<Answer>({ sessionId, ...tab, ...piece } as BrowserAct, patience)
     }
     lvNotePage(answer!.state, sessionId)
+    noteSite(task, answer!.state.url)
     return answer!
   } catch (error) {
     if (codeOf(error) === 'SESSION_GONE') forgetSession(sessionId, whyOf(error))

@@ -3,8 +3,11 @@ import { lv102 } from '#browser/live/record'
 import { putOnScreen, takeOffScreen } from '#browser/live/session'
 import { followPicture, lvMarkCursor13 } from '#browser/run/picture'
 import { getSession } from '#browser/sessions'
-import { bwPublish27 } from '#browser/workspace/publish'
+import { type BrowserTask, newRun } from '#browser/task/record'
+import { lvRt5 } from '#browser/task/runs'
+import { bwPublish27, onWorkspace } from '#browser/workspace/publish'
 import { bw27 } from '#browser/workspace/record'
+import type { Message } from '#core/records'
 import { lvPost5, lvStreamFetch76 } from '#relay/live-view'
 
 vi.mock('#relay/live-view', () => ({ lvPost5: vi.fn(), lvStreamFetch76: vi.fn() }))
@@ -86,6 +89,30 @@ test('without a film one picture follows another; behind a closed workspace only
   expect(await pictures()).toBe(0)
   show(true)
   expect(await pictures()).toBeGreaterThan(1)
+})
+
+test('a picture that stays the same after a click of the task is told of once, until it moves again', async () => {
+  const task: BrowserTask = { jobId107: 'job107-a-1', status: 'working', lines: [] }
+  const message: Message = { role: 'assistant', content: '', ts: 1, lvTask: task }
+  const run = newRun()
+  lvRt5.set(message, run)
+  lv102.taskMsg = message
+  const said: string[] = []
+  const unhear = onWorkspace(({ statusText }) => void (said.at(-1) !== statusText && said.push(statusText)))
+  followPicture()
+  await vi.advanceTimersByTimeAsync(100)
+  run.performed.push({ kind: 'click', text: 'Next', tag: 'button' })
+  await vi.advanceTimersByTimeAsync(3 * 800)
+  expect(task.lines).toEqual([])
+  await vi.advanceTimersByTimeAsync(800)
+  const frozen = "The live picture has frozen — what you see isn't updating, though the browser may still be working."
+  expect([task.lines, said]).toEqual([[frozen], expect.arrayContaining([frozen])])
+  await vi.advanceTimersByTimeAsync(5 * 800)
+  shot.mockResolvedValue({ ok: true, ...picture('data:other') })
+  await vi.advanceTimersByTimeAsync(800)
+  expect([task.lines, said.at(-1)]).toEqual([[frozen], 'The live picture is moving again.'])
+  unhear()
+  lvRt5.delete(message)
 })
 
 test('after three failures the picture counts as lost, until the next one', async () => {

@@ -2,12 +2,12 @@ import { lvNotePage } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { forgetSession, whileOnScreen } from '#browser/live/session'
 import { codeOf, tabOnScreen, whyOf } from '#browser/live/worker'
+import { watchForFreeze } from '#browser/run/frozen'
 import { markHealthy } from '#browser/status'
 import { isAtWork } from '#browser/task/latest'
 import { bwPublish27, onWorkspace } from '#browser/workspace/publish'
 import { bw27 } from '#browser/workspace/record'
 import { guard } from '#core/guard'
-import { fitInto, loadPicture, redraw } from '#files/pictures'
 import { pause } from '#relay/deadline'
 import { lvPost5, lvStreamFetch76 } from '#relay/live-view'
 import type { PagePicture, PictureTaken, StreamedPicture } from '#rules/live-view-routes'
@@ -45,6 +45,7 @@ async function follow(left: AbortSignal): Promise<void> {
   let nextFilm = 0
   let hasFilm = true
   let failures = 0
+  const note = watchForFreeze()
   while (!left.aborted && isSeen()) {
     if (hasFilm && wantsFilm() && Date.now() >= nextFilm) {
       hasFilm = await film(left)
@@ -55,6 +56,8 @@ async function follow(left: AbortSignal): Promise<void> {
       const trouble = await takePicture(left)
       if (trouble === 'UNSUPPORTED') return showSmallPage()
       failures = trouble === null ? 0 : failures + 1
+      // A film tells of each change by itself.
+      if (!hasFilm && trouble === null) note(bw27.shot)
       if (failures === failuresUntilLost) setLost(true)
     }
     await pause(hasFilm ? times.between : times.withoutFilm, left).catch(() => undefined)
@@ -168,12 +171,4 @@ export async function lvShotBlank20({ image, w, h }: PagePicture): Promise<boole
   } catch {
     return false
   }
-}
-
-const smallSide = 480
-
-/** A small copy of the latest picture, which may be kept. Empty when there is none. */
-export async function smallPicture(): Promise<string> {
-  const whole = bw27.shot ? await loadPicture(bw27.shot) : null
-  return whole ? redraw(whole, fitInto(whole, smallSide), 'image/jpeg', 0.7) : ''
 }

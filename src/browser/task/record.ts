@@ -1,6 +1,6 @@
 import { lv102 } from '#browser/live/record'
 import { endSession, takeOffScreen } from '#browser/live/session'
-import { smallPicture } from '#browser/run/picture'
+import { smallPicture } from '#browser/small-picture'
 import { finishTask } from '#browser/status'
 import { forgetPages } from '#browser/task/ask-goals'
 import { clearWait107, codeStore } from '#browser/task/code-store'
@@ -8,6 +8,7 @@ import { isLive, lvActive32 } from '#browser/task/latest'
 import { lvRt5 } from '#browser/task/runs'
 import { createTask, getTask, startTask, type TaskEnd } from '#browser/tasks'
 import { bwPublish27 } from '#browser/workspace/publish'
+import { bw27 } from '#browser/workspace/record'
 import type { BrowserTask, TaskGoal } from '#chats/browser-cards'
 import { changed } from '#chats/changed'
 import { messageKey, vexoChatOfMsg70 } from '#chats/message'
@@ -282,7 +283,7 @@ function saveTask(message: Message): void {
 export function keepPicture(message: Message): void {
   if (lv102.taskMsg !== message) return
   const keep = async () => {
-    const shot = await smallPicture()
+    const shot = await smallPicture(bw27.shot)
     if (!shot || !message.lvTask) return
     message.lvTask.shot = shot
     lvTaskSave5(message)
