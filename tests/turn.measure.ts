@@ -67,9 +67,11 @@ measure('Enter, until the message is on the screen', { limit: 50, unit: 'ms' }, 
 })
 
 measure('Typing while an answer comes, the longest wait', { limit: 50, unit: 'ms' }, async ({ page, models }) => {
-  const line =
-    'A walk of **ten miles** around the lake, with a rest at the mill and [a boat](https://boat.example) back. '
-  models.when(({ question }) => question.endsWith('Go on.'), { text: `${line.repeat(4)}\n\n`.repeat(40), pace: 5 })
+  // An answer that repeats itself would be cut short.
+  const line = (day: number) =>
+    `On day ${day}, a walk of **${(day * 7) % 23} miles** around the lake, with a rest at the mill and [a boat](https://boat.example/${day}) back. `
+  const lines = Array.from({ length: 200 }, (_, day) => line(day + 1) + (day % 4 === 3 ? '\n\n' : ''))
+  models.when(({ question }) => question.endsWith('Go on.'), { text: lines.join(''), pace: 5 })
   await open(page)
   await page.keyboard.type('Go on.')
   await page.keyboard.press('Enter')

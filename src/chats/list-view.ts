@@ -98,6 +98,7 @@ function wayToMiddle(place: Element | Range, view: HTMLElement): number {
 
 /** In milliseconds: in this time, the view makes two thirds of its way to a new question. */
 const glide = 70
+const gapAbove = 12
 
 /**
  * Brings the question that was asked just now near the top, where it stands still while the answer grows beneath it, so
@@ -108,37 +109,74 @@ export function showQuestion(question: Message): void {
   const list = findId('messages')
   if (!view || !list) return
   asked = question.id20
-  const row = newestQuestion(list)
-  const isFirst = row && !row.previousElementSibling?.matches('.message')
-  above = isFirst ? wayFromTop(row, view) + view.scrollTop : 12
-  list.classList.add('asked')
-  list.style.setProperty('--above', `${above}px`)
-  keepRoom(view, list)
-  settle(view, () => wayToTop(view, list), wantsLessMotion() ? undefined : (ms) => 1 - Math.exp(-ms / glide))
+  above = undefined
+  keepRoom(list)
+  watchHeight(view, list)
+  pinSeq += 1
+  // The bubble of the answer is about to follow, and one layout serves both.
+  requestAnimationFrame(() => {
+    if (asked !== question.id20 || !list.isConnected) return
+    placeRoom(list, view)
+    settle(view, () => wayToTop(view, list), wantsLessMotion() ? undefined : (ms) => 1 - Math.exp(-ms / glide))
+  })
 }
 
 /** Where another question is the newest one, as in another chat or version, nothing keeps room. */
 export function leaveQuestion(newest: Message | undefined): void {
-  if (!newest || newest.id20 !== asked) findId('messages')?.classList.remove('asked')
+  if (!newest || newest.id20 !== asked) asked = undefined
 }
 
 let asked: string | undefined
 /** What is seen above the question: nothing but a gap, unless it begins the chat. */
-let above = 0
+let above: number | undefined
+let viewHeight = 0
 let watched: HTMLElement | undefined
 
-/** As much as the view is high, which changes with the composer and the keyboard. */
-function keepRoom(view: HTMLElement, list: HTMLElement): void {
-  const measure = () => list.style.setProperty('--view-height', `${view.clientHeight}px`)
-  measure()
+/** How many rows at the end have their height at once: see `.latest`. */
+const latest = 3
+
+/**
+ * Tells the styles which rows are the latest and where there has to be room. If they found out by themselves, each new
+ * row would have all rows styled anew. With `onlyEnd`, the former ones stay marked for the moment.
+ */
+export function markRows(list: HTMLElement, onlyEnd: boolean): void {
+  const rows = Array.from(list.children).filter((row) => row.matches('.message'))
+  for (const [place, row] of rows.entries()) {
+    const isLatest = place >= rows.length - latest
+    if (isLatest || !onlyEnd) row.classList.toggle('latest', isLatest)
+  }
+  keepRoom(list)
+}
+
+/** Below the newest question, as much as the view is high. On its row alone, since all that is in there is styled anew. */
+function keepRoom(list: HTMLElement): void {
+  const row = asked === undefined ? undefined : newestQuestion(list)
+  for (const former of list.querySelectorAll(':scope > .asked')) if (former !== row) former.classList.remove('asked')
+  if (!row) return
+  row.classList.add('asked')
+  row.style.setProperty('--above', `${above ?? gapAbove}px`)
+  row.style.setProperty('--view-height', `${viewHeight}px`)
+}
+
+/** With the height of the view, which changes with the composer and the keyboard. */
+function placeRoom(list: HTMLElement, view: HTMLElement): void {
+  viewHeight = view.clientHeight
+  const row = newestQuestion(list)
+  const isFirst = row && !row.previousElementSibling?.matches('.message')
+  above ??= isFirst ? wayFromTop(row, view) + view.scrollTop : gapAbove
+  keepRoom(list)
+}
+
+function watchHeight(view: HTMLElement, list: HTMLElement): void {
   if (watched === view || typeof ResizeObserver === 'undefined') return
   watched = view
   let top = 0
   view.addEventListener('scroll', () => (top = view.scrollTop), { passive: true })
   new ResizeObserver(() => {
-    measure()
+    viewHeight = view.clientHeight
+    keepRoom(list)
     // Where there was too little room for a moment, the browser has moved the view.
-    if (list.classList.contains('asked') && top > view.scrollTop) view.scrollTop = top
+    if (asked !== undefined && top > view.scrollTop) view.scrollTop = top
   }).observe(view)
 }
 
@@ -146,7 +184,10 @@ function keepRoom(view: HTMLElement, list: HTMLElement): void {
 function wayToTop(view: HTMLElement, list: HTMLElement): number {
   const question = newestQuestion(list)
   if (!question) return 0
-  return wayFromTop(question, view) - Math.min(above, view.clientHeight * 0.4 - question.getBoundingClientRect().height)
+  return (
+    wayFromTop(question, view) -
+    Math.min(above ?? gapAbove, view.clientHeight * 0.4 - question.getBoundingClientRect().height)
+  )
 }
 
 const newestQuestion = (list: HTMLElement) =>
@@ -161,7 +202,7 @@ export function followsEnd(): boolean {
   const list = findId('messages')
   if (!view || !list) return true
   const isNear = view.scrollHeight - view.scrollTop - view.clientHeight < nearEnd
-  return isNear && !(list.classList.contains('asked') && wayToTop(view, list) > -4)
+  return isNear && !(asked !== undefined && wayToTop(view, list) > -4)
 }
 
 /**

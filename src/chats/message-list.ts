@@ -7,7 +7,7 @@ import '#chats/message-media'
 import '#chats/row-controls'
 import '#chats/terminal-card'
 import { noteOpening } from '#chats/hung-chat'
-import { followsEnd, leaveQuestion, pinBottomSettled, repaintInPlace, showQuestion } from '#chats/list-view'
+import { followsEnd, leaveQuestion, markRows, pinBottomSettled, repaintInPlace, showQuestion } from '#chats/list-view'
 import { dayStamp, isSystemEntry, shownIn } from '#chats/message-row'
 import { finishNext, isFinished, notePress, rowOf, takeElement } from '#chats/painted-rows'
 import { renderQuestionChips130 } from '#chats/question-chips'
@@ -33,6 +33,8 @@ declare module '#core/records' {
 const step = 50
 /** How many of them are finished at a time, once the screen is full. */
 const inTurn = 8
+/** How many of the latest a new question changes at once: mostly the answer before it. */
+const touched = 4
 /** In milliseconds: after the frame that shows what has just changed. */
 const soon = 60
 
@@ -65,8 +67,8 @@ export function renderMessages(): void {
   if (isOpening) noteOpening(chat)
   if (!isAsked) leaveQuestion(isOpening ? undefined : question)
   if (isOpening) paintMessages(list, chat, shown)
-  else repaintInPlace(list, () => paintMessages(list, chat, shown), follows)
-  finishRest(list, chat, shown)
+  else repaintInPlace(list, () => paintMessages(list, chat, shown, { onlyEnd: isAsked }), follows)
+  finishRest(list, chat, shown, isAsked)
   if (isAsked && question) showQuestion(question)
   else if (follows) pinBottomSettled()
 }
@@ -109,13 +111,23 @@ function takeOverBubble(row: Element): Element {
   return bubble
 }
 
-function paintMessages(list: HTMLElement, chat: Chat, messages: Message[], near: number = onScreen(messages)): void {
-  const rows = messages.map((message, place): KeyedRow => rowOf(message, chat, place >= messages.length - near))
+/** `near` is how many can't wait for their form; with `onlyEnd`, the rows above the latest stay as they are. */
+function paintMessages(
+  list: HTMLElement,
+  chat: Chat,
+  messages: Message[],
+  { near = onScreen(messages), onlyEnd = false } = {},
+): void {
+  const rows = messages.map((message, place): KeyedRow => {
+    const fromEnd = messages.length - place
+    return rowOf(message, chat, fromEnd <= near, onlyEnd && fromEnd > touched)
+  })
   const markups = rows.map(([, markup]) => markup)
   const above = lead(chat)
   const first = messages.findIndex((message) => !isSystemEntry(message))
   if (first >= 0) rows.splice(first, 0, ['stamp', dayStamp(messages[first]!.ts || chat.created)])
   paintRows(list, [...above, ...rows], isGuest, takeOverBubble)
+  markRows(list, onlyEnd)
   closeMenuLeftOver()
   const elements = Array.from(list.children as HTMLCollectionOf<HTMLElement>).slice(above.length)
   if (first >= 0) elements.splice(first, 1)
@@ -136,14 +148,18 @@ function onScreen(messages: Message[]): number {
 
 let finishing: ReturnType<typeof setTimeout> | undefined
 
-/** The rows out of sight follow a few at a time, the nearest first, so that the page stays quick meanwhile. */
-function finishRest(list: HTMLElement, chat: Chat, messages: Message[]): void {
+/**
+ * The rows out of sight follow a few at a time, the nearest first, so that the page stays quick meanwhile. So do those
+ * that a new question may have changed.
+ */
+function finishRest(list: HTMLElement, chat: Chat, messages: Message[], isAsked = false): void {
   clearTimeout(finishing)
   const last = messages.findLastIndex((message) => !isFinished(message))
-  if (last < 0) return
+  if (last < 0 && !isAsked) return
   finishing = setTimeout(() => {
     if (!list.isConnected || openChat() !== chat) return
-    repaintInPlace(list, () => paintMessages(list, chat, messages, messages.length - last - 1 + inTurn))
+    const near = last < 0 ? messages.length : messages.length - last - 1 + inTurn
+    repaintInPlace(list, () => paintMessages(list, chat, messages, { near }))
     finishRest(list, chat, messages)
   }, soon)
 }

@@ -13,7 +13,7 @@ test('a row names its author, carries its message’s key, and holds its pieces 
   const row = showMessage(
     answer({ steps: ['✓ Read'], pagesRead: 1, thinking129: 'Hm', translation20: { error: 'No.' } }),
   )
-  expect(row.className).toBe('message assistant')
+  expect(row.className).toBe('message assistant latest')
   expect(wordsOf(row, '.content > .role')).toEqual(['Vexora'])
   const pieces = Array.from(row.querySelector('.content')!.children, ({ classList }) => classList[0])
   expect(pieces).toEqual(['role', 'steps-head', 'steps-log', 'badges', 'text', 'cards', 'actions'])

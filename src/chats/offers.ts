@@ -8,6 +8,7 @@ import { clearChatSearch } from '#chats/search-panel'
 import { maybeAutoTitleR6 } from '#chats/titles'
 import { clearChatNew76, markChatNew76 } from '#chats/unseen'
 import { offer, onFirstCall } from '#core/late'
+import { whenShown } from '#kit/page'
 
 const chats = {
   clearChatNew76,
@@ -15,7 +16,7 @@ const chats = {
   markChatNew76,
   maybeAutoTitleR6,
   // A message that was just sent is shown before the lists are.
-  paintChatBadge: (chatId: string) => void setTimeout(paintChatBadge, 0, chatId),
+  paintChatBadge: (chatId: string) => void whenShown().then(() => paintChatBadge(chatId)),
   postAssistant20,
   renderChatList,
   renderMessages,

@@ -21,14 +21,19 @@ let lastKey = 0
 
 /**
  * Formatting fifty long answers takes a phone a third of a second, and opening a chat shows five. So those out of sight
- * begin as plain text; `isNear` says that this one can't wait.
+ * begin as plain text; `isNear` says that this one can't wait. One that `isLater` stays as it is for the moment.
  */
-export function rowOf(message: Message, chat: Chat, isNear: boolean): readonly [key: string, markup: Markup] {
+export function rowOf(
+  message: Message,
+  chat: Chat,
+  isNear: boolean,
+  isLater: boolean,
+): readonly [key: string, markup: Markup] {
   const before = painted.get(message)
   const element = before?.element?.deref()
   const stays = before?.chat === chat && element?.isConnected
   const own = element && markups.get(element)
-  if (stays && own && element.matches('.editing')) return [before.key, own]
+  if (stays && own && (isLater || element.matches('.editing'))) return [before.key, own]
   // What was opened or revealed in a row lasts until the next change; an entry of the system is filled by others.
   const keepsKey = stays && !before.wasPressed && !isSystemEntry(message)
   const isFinished = isNear || Boolean(stays && before.isFinished)

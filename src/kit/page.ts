@@ -15,6 +15,15 @@ export function setText(id: string, text: string): void {
   for (const place of document.querySelectorAll(`[id="${id}"], [data-parity-id="${id}"]`)) place.textContent = text
 }
 
+/** Settles when the browser has shown what the page looks like now. */
+export function whenShown(): Promise<void> {
+  return new Promise((go) => {
+    requestAnimationFrame(() => setTimeout(go))
+    // No frame comes while the page is hidden.
+    setTimeout(go, 100)
+  })
+}
+
 type Press = (value: string, element: HTMLElement, event: MouseEvent) => void
 
 /**

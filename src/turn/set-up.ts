@@ -11,6 +11,7 @@ import { save } from '#core/storage'
 import { holdTurn } from '#core/tabs'
 import { type Attachment, reading } from '#files/attachment'
 import { sessionState20 } from '#kit/notices'
+import { whenShown } from '#kit/page'
 import { clearStaleHold, createRequest } from '#rules/requests'
 import { cut } from '#rules/text'
 import { emptyComposer, emptyText, refreshComposer } from '#turn/composer'
@@ -92,23 +93,14 @@ export function record(turn: RunningTurn): After<RunningTurn> {
     save()
     return turn
   }
-  // In this order: a row that is put between others has all of them styled anew.
   late.renderMessages?.()
-  showTyping()
-  return onceShown(save).then(() => turn)
-}
-
-/**
- * Storing and understanding keep the page busy, so the browser may show the message first. A page that is left or loaded
- * again before its next frame stores everything on its way out.
- */
-async function onceShown(work: () => void): Promise<void> {
-  await new Promise<void>((go) => {
-    requestAnimationFrame(() => setTimeout(go))
-    // No frame comes while the page is hidden.
-    setTimeout(go, 100)
+  // All else keeps the page busy, so the browser may show the message first. A page that is left or loaded again before
+  // its next frame stores everything on its way out.
+  return whenShown().then(() => {
+    if (state.currentChatId === chat.id && !generation.stopped) showTyping()
+    save()
+    return turn
   })
-  work()
 }
 
 /** What the message tells by itself: of the user, and that the user is here. */
