@@ -56,6 +56,11 @@ export function openModelPicker76(wanted?: string): void {
   setTimeout(refresh, knownModels().address ? risenAfter : 0)
 }
 
+/** In a quiet moment: a list that has never been asked for could show nothing at first. */
+export function getReady(): void {
+  if (!knownModels().address) void askForModels(() => undefined)
+}
+
 async function refresh(): Promise<void> {
   paintOpen()
   isSilent = !(await askForModels(paintOpen))

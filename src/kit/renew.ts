@@ -44,6 +44,7 @@ function renewNode(present: Node, wanted: Node): void {
     if (present.nodeValue !== wanted.nodeValue) present.nodeValue = wanted.nodeValue
     return
   }
+  if (present.isEqualNode(wanted) && !present.matches(fields) && !present.querySelector(fields)) return
   // A field may hold what is being written, which only another stored value replaces.
   const hadValue = storedValue(present)
   for (const { name } of Array.from(present.attributes)) if (!wanted.hasAttribute(name)) present.removeAttribute(name)
@@ -53,6 +54,8 @@ function renewNode(present: Node, wanted: Node): void {
   if (!present.hasAttribute('data-own')) renewChildren(present, wanted)
   showStored(present, hadValue)
 }
+
+const fields = 'input, select, textarea'
 
 /** Puts what is stored into a field that the user has just left. */
 export function settleField(field: Element): void {

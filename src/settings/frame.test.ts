@@ -73,7 +73,8 @@ test('a screen that was opened by itself leads back to the chats', async () => {
 test('one that was opened from the list leads back there, where its row shows what is set now', async () => {
   openSettings76()
   byId('settingsHomeFilter189').focus()
-  byId('goalsRow104').click()
+  const row = await vi.waitFor(() => byId('goalsRow104'))
+  row.click()
   await vi.waitFor(() => expect(texts()).toEqual(goals))
   byId('settings-goals104').querySelector<HTMLElement>('[data-id="Swim"]')!.click()
   await vi.waitFor(() => expect(texts()).toEqual(['Sing']))

@@ -19,8 +19,8 @@ import {
   settingsIn,
 } from '#kit/settings-table'
 import { syncAppearance76 } from '#settings/appearance'
-import { listenToRows, syncSettingsHome76 } from '#settings/home'
-import { endSearch, filterSettingsDesktop189, filterSettingsHome189, markFound, wireSearch } from '#settings/search'
+import { fillHome, listenToRows, syncSettingsHome76 } from '#settings/home'
+import { endSearch, filterSettingsDesktop189, markFound, wireSearch } from '#settings/search'
 
 /** What gives the keys back, for each part that is open. */
 const lowers = new Map<string, () => void>()
@@ -37,10 +37,14 @@ export function openSettings76(): void {
 
 function openPhoneList(): void {
   const list = byId('settings')
-  show(list, () => endSearch() || closeSettings76())
-  syncSettingsHome76()
-  filterSettingsHome189('')
+  const isNew = !isScreenShown('settings')
+  // The focus has the whole list laid out, so it comes when that is there.
+  markShown(list)
+  byId<HTMLInputElement>('settingsHomeFilter189').value = ''
+  if (isNew) fillHome()
+  else syncSettingsHome76()
   syncAppearance76()
+  show(list, () => endSearch() || closeSettings76())
   list.querySelector('.screen-body')!.scrollTop = 0
 }
 
@@ -204,9 +208,13 @@ function hideScreen(screen: ScreenRow): void {
   if (screen.dock) document.body.classList.remove(screen.dock)
 }
 
-function show(element: HTMLElement, close: () => unknown): void {
+function markShown(element: HTMLElement): void {
   element.classList.add('open')
   element.setAttribute('aria-hidden', 'false')
+}
+
+function show(element: HTMLElement, close: () => unknown): void {
+  markShown(element)
   if (!lowers.has(element.id))
     lowers.set(
       element.id,

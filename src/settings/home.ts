@@ -14,25 +14,49 @@ const groups = Object.entries(settingGroups) as [keyof typeof settingGroups, { p
 /** Every row in view shows what is set now. Whoever changes something that a row shows calls this. */
 export function syncSettingsHome76(): void {
   if (isScreenShown('settings')) {
-    renew(byId('settingsList'), homeGroups(groups.map(([key]) => settingsIn(key))))
+    drawHome()
     filterSettingsHome189(byId<HTMLInputElement>('settingsHomeFilter189').value)
   }
   paintScreen('settings-general')
+}
+
+/** As many as the window of a phone has room for. */
+const inView = 12
+/** In milliseconds: by then the list has come in. */
+const untilIn = 150
+
+/** The list is there at once, however long it has become: what is out of view follows. */
+export function fillHome(): void {
+  drawHome(inView)
+  setTimeout(syncSettingsHome76, untilIn)
+}
+
+function drawHome(most?: number): void {
+  renew(
+    byId('settingsList'),
+    homeGroups(
+      groups.map(([key]) => settingsIn(key)),
+      { most },
+    ),
+  )
 }
 
 /** On a desk the screens stand in the list at the side, so this is what is left. */
 export function drawControls(): Markup[] {
   return homeGroups(
     groups.map(([key]) => settingsIn(key).filter((row) => !isScreen(row))),
-    true,
+    { isCopy: true },
   )
 }
 
 /** Two of the groups are one on a phone. */
-function homeGroups(rows: Setting[][], isCopy = false): Markup[] {
+function homeGroups(rows: Setting[][], { isCopy = false, most = Number.POSITIVE_INFINITY } = {}): Markup[] {
   const headings = Array.from(new Set(groups.map(([, { phone }]) => phone)))
+  let left = most
   const drawn = headings.map((heading) => {
     const own = rows.filter((_, place) => groups[place]![1].phone === heading).flat()
+    own.splice(left)
+    left -= own.length
     return settingGroup(
       heading,
       own.map((row) => settingRow(row, isCopy)),

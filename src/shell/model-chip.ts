@@ -8,5 +8,6 @@ const quietAfter = 2500
 export function wireModelChip(): void {
   byId('modelBtn76').addEventListener('click', () => void late.openModelPicker76?.())
   syncModelChip76()
-  setTimeout(() => void import('#assistant/model-picker').catch(() => undefined), quietAfter)
+  const getReady = async () => (await import('#assistant/model-picker')).getReady()
+  setTimeout(() => void getReady().catch(() => undefined), quietAfter)
 }
