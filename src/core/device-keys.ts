@@ -45,6 +45,7 @@ export const deviceKeys = {
   vexora_vision_queue61: 'reset',
   vexora_smolvlm_ready: 'reset',
   vexora_lv_history13: 'reset',
+  vexora_verified_urls106_v1: 'reset',
   vexora_browser_tasks78: 'reset',
   vexora_selfchat160: 'reset',
 

@@ -13,6 +13,7 @@ import { extractUrls, isBareUrlTurn } from '#rules/urls'
 import { storeName106 } from '#rules/watches'
 import type { Findings } from '#tools/kinds'
 import { cardOf, fetchPageRich88, type PageRead, pageFromBefore, selectPagePassages20 } from '#tools/search/pages'
+import { verifiedRecord106 } from '#tools/search/verified-pages'
 
 /**
  * What the pages of the answer before say on the next question. Nothing when the question has nothing to do with them:
@@ -97,6 +98,8 @@ export async function readUrlDeterministic20(
   const [{ read: only }, ...more] = reads as [(typeof reads)[0], ...typeof reads]
   const isOther = Boolean(product && only.text && wrongProduct106(only, product))
   const isOpen = Boolean(asks && only.text && leavesOpen(only, asks))
+  if (asks && !chat.ephemeral && only.text && !isOther && !isOpen && more.length === 0)
+    verifiedRecord106(only.pageUrl ?? address, only.offer?.name || only.title || question)
   const forBrowser = more.length > 0 ? '' : isOther ? otherProduct(product!) : isOpen ? noPrice : whyBrowser(only)
   return {
     handled: false,

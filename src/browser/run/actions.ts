@@ -17,6 +17,7 @@ import { pause } from '#relay/deadline'
 import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
 import type { PageElement, SnapshotTaken } from '#rules/live-view-routes'
 import { cut, oneLine } from '#rules/text'
+import { verifiedLookup106 } from '#tools/search/verified-pages'
 
 /** Whatever a step needs to be carried out. */
 export interface Situation {
@@ -57,8 +58,11 @@ const deeds: Partial<Record<PlannedStep['action'], Deed>> = {
     return `Typed "${cut(oneLine(text), 40)}"${field ? ` into ${nameOf(field)}` : ''}`
   },
 
-  async navigate(task, { url = '' }, { message, run }) {
-    const address = lvNormUrl102(url)
+  async navigate(task, { url = '' }, { message, run, page }) {
+    const named = lvNormUrl102(url)
+    // A planner makes up where a product may stand. What no page has named gives way to what was read before.
+    const isKnown = !task.liveCheck106 || page.elements.some(({ href }) => href === named)
+    const address = (!isKnown && verifiedLookup106(named, task.instruction ?? '')) || named
     const host = lvHost102(address)
     if (!address) throw new Error("that address can't be opened")
     const question = `Open ${host} in the browser for this task?`

@@ -252,8 +252,9 @@ test('a code that the site has sent is entered from the chat, and stands nowhere
   await vi.waitUntil(() => sent().length === 1 && task.wallKind77 === 'code', { timeout: 20_000 })
   const elsewhere = state.chats[createChat()]!
   const isTaken = lvFeedCode74(elsewhere.id, '481516')
-  await vi.waitUntil(() => resolveAsk74(elsewhere.messages.at(-1)?.confirm74?.id ?? '', 'share'))
-  expect(elsewhere.messages.at(-1)!.content).toContain('waiting on codes.example? The code goes only to that sign-in')
+  await vi.waitUntil(() => resolveAsk74(question()?.confirm74?.id ?? '', 'share'))
+  expect(chat.messages.at(-1)!.content).toContain('waiting on codes.example? The code goes only to that sign-in')
+  expect(state.currentChatId).toBe(chat.id)
   expect(await isTaken).toBe(true)
   await answering(task, 'deny')
   expect(task.status).toBe('completed')

@@ -13,6 +13,7 @@ import { lvLine5 } from '#browser/task/narration'
 import { handTo, lvTaskSave5 } from '#browser/task/record'
 import { lvRt5 } from '#browser/task/runs'
 import { askOnce74 } from '#chats/ask-once'
+import { switchChat } from '#chats/chat'
 import { messageKey, vexoChatOfMsg70 } from '#chats/message'
 import { offer } from '#core/late'
 import type { Message } from '#core/records'
@@ -82,10 +83,12 @@ export async function takeCode(chatId: string, code: string): Promise<Message | 
     { id: 'cancel', label: 'Cancel' },
   ]
   const text = `Share this code with the sign-in waiting on ${wait.host || 'that site'}? The code goes only to that sign-in, once, and is never saved.`
-  // The user is where the code was pasted, whichever chat the task belongs to.
-  const chat = state.chats[chatId] ?? state.chats[wait.chatId] ?? null
-  const isShared = isWaiting() && (await askOnce74(chat, { kind: 'browser-code107', text, buttons })) === 'share'
-  if (isShared && isWaiting()) return message!
+  const ask = () => askOnce74(state.chats[wait.chatId] ?? null, { kind: 'browser-code107', text, buttons })
+  if (isWaiting()) {
+    // The question stands where the task does, and the user has to see it.
+    if (wait.chatId !== chatId && state.currentChatId === chatId) switchChat(wait.chatId)
+    if ((await ask()) === 'share' && isWaiting()) return message!
+  }
   clearCode107(codeStore, wait.taskId)
   return null
 }

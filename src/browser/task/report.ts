@@ -13,6 +13,7 @@ import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { browserResult } from '#rules/page-view'
+import { verifiedRecord106 } from '#tools/search/verified-pages'
 
 const ends: Partial<Record<NonNullable<BrowserTask['status']>, 'done' | 'partly' | 'failed'>> = {
   completed: 'done',
@@ -39,6 +40,8 @@ export async function lvReportResult14(message: Message, ask: AskModel = askMode
   if (task.status !== 'failed') task.result20 = resultOf(task, told, content)
   const status = ends[task.status]!
   forgetPages(task)
+  if (task.liveCheck106 && status === 'done' && task.finalSnapUrl21 && !chatOf(message)?.ephemeral)
+    verifiedRecord106(task.finalSnapUrl21, task.instruction ?? '')
   const { url, jobId107, displayTitle107, instruction } = task
   const title = displayTitle107 || instruction
   const entry = { id: messageKey(message), url, jobId107, displayTitle107, title, status, finishedAt: Date.now() }

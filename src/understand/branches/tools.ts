@@ -8,6 +8,7 @@ import { saidOutright } from '#memory/learn'
 import { hostOf } from '#render/links'
 import { cut } from '#rules/text'
 import { classifyUrlIntent, extractUrls, isBareUrlTurn, normalizeUrl } from '#rules/urls'
+import { verifiedLookup106 } from '#tools/search/verified-pages'
 import { runToolFeature724 } from '#turn/tool-features'
 import type { Asked, Outcome } from '#understand/asked'
 import { say } from '#understand/say'
@@ -31,8 +32,11 @@ export async function readPage(asked: Asked): Promise<Outcome> {
   const { text, chat, understanding, generation } = asked
   const address = extractUrls(text)[0] ?? understanding.url
   if (!address || !late.readUrlDeterministic20) return { handled: false }
-  const url = normalizeUrl(address)
   const { product, productCheck } = understanding.browser ?? {}
+  const named = normalizeUrl(address)
+  // Whoever names the shop alone means the product that was read there before.
+  const isShop = productCheck && URL.canParse(named) && new URL(named).pathname === '/'
+  const url = (isShop && verifiedLookup106(named, text)) || named
   generation.doing = `Reading ${hostOf(url)}…`
   const { signal } = generation.controller
   const read = await late.readUrlDeterministic20(chat, url, text, { product, productCheck, signal })
