@@ -60,9 +60,15 @@ const browser = {
   async resumeChatTasks76(): Promise<void> {
     if (hasTaskLeft()) (await import('#browser/run/end')).goOnAfterReload()
   },
+  /** Nearly nobody has any, and then nothing is loaded. */
+  async resumeLongJobs45(): Promise<void> {
+    const hasAny = Object.keys(localStorage).some((key) => key.startsWith('vexora-browser-job:'))
+    if (hasAny) (await import('#browser/run/long-jobs')).resumeLongJobs45()
+  },
   ...onFirstCall(() => import('#browser/run/end'), 'lvEndTask13'),
   ...onFirstCall(() => import('#browser/run/answers'), 'lvFeedAnswer76', 'lvFeedCode74'),
   ...onFirstCall(() => import('#browser/task/start'), 'lvStartTask5'),
+  ...onFirstCall(() => import('#browser/run/long-jobs'), 'startLongJob45'),
   ...onFirstCall(() => import('#browser/run/seed'), 'lvSeedBuild77', 'lvSeedDoc77'),
   ...onFirstCall(() => import('#browser/workspace/view'), 'ensureWorkspace'),
   ...onFirstCall(() => import('#browser/deep-read'), 'browseDeep88', 'isBrowserReady'),
@@ -95,7 +101,6 @@ declare module '#core/late' {
     /** Opens an address, or a search, in the user's own Chrome: why it failed, or nothing. Null where that isn't in use. */
     lvMcOpen19(target: string): Promise<string | null>
     mcCheckInstalled19(): void
-    resumeLongJobs45(): void
     /** The newest message whose browser task still has its session. */
     newestLiveBrowserMsg20(chat: Chat): Message | null
     /** What is open in the user's own browser, and what was opened there for this chat. */

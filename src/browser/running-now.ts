@@ -1,9 +1,26 @@
+import { runningJobs, stopLongJob } from '#browser/run/long-jobs'
 import { isAtWork, lvActive32 } from '#browser/task/latest'
 import { late } from '#core/late'
 import type { RunningWork } from '#core/running-work'
+import { lvHost102 } from '#rules/browser-address'
 
-/** Tasks in the browser, one for each chat at most. */
+/** Tasks in the browser, one for each chat at most, and jobs that need nobody. */
 export function runningNow(): RunningWork[] {
+  return [...tasksNow(), ...jobsNow()]
+}
+
+function jobsNow(): RunningWork[] {
+  return runningJobs().map(({ id, url, steps, currentStep, createdAt }) => ({
+    id: `browser:${id}`,
+    kind: 'browser',
+    title: `Working in the browser on ${lvHost102(url)}`,
+    about: `Step ${currentStep + 1} of ${steps.length}`,
+    startedAt: createdAt,
+    stop: () => stopLongJob(id),
+  }))
+}
+
+function tasksNow(): RunningWork[] {
   return [...lvActive32].flatMap(([chatId, message]) => {
     const task = message.lvTask
     if (!isAtWork(task)) return []

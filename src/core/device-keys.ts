@@ -18,6 +18,7 @@ export const deviceKeys = {
   'vexora-queued:': 'reset',
   'vexora-told:': 'reset',
   'vexora-job:': 'reset',
+  'vexora-browser-job:': 'reset',
   vexora_push_offered: 'reset',
   vexora_activity102_v1: 'reset',
   vexora_bgnotes103_v1: 'reset',

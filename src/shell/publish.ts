@@ -59,6 +59,11 @@ export function publish(): void {
 
 /** What nobody asks for while the page is coming up: whole lists of functions, and what only an answer needs otherwise. */
 export async function publishLists(): Promise<void> {
-  const lists = [import('#turn/published'), import('#agents/runtime/published'), import('#agents/published')]
+  const lists = [
+    import('#turn/published'),
+    import('#agents/runtime/published'),
+    import('#agents/published'),
+    import('#browser/panel'),
+  ]
   Object.assign(window, ...(await Promise.all(lists)))
 }

@@ -15,6 +15,7 @@ const lines = {
   started: "I'll keep working on this while you're away. I'll send the result here when it's done.",
   waits:
     "I can't reach the server right now — I'll start this as soon as you're back online, and send the result here when it's done.",
+  opens: "I'm opening it in the browser now, and tell you here how it went.",
   failed: "I couldn't start that just now. Please try again in a moment.",
   noPage:
     'Give me a page to open — /background browse needs the address after it, for example /background browse https://example.com',
@@ -71,14 +72,15 @@ function outcomeOf(submitted: Submitted | undefined): keyof typeof lines {
 }
 
 async function browse(chat: Chat, prompt: string): Promise<keyof typeof lines> {
-  const [address = ''] = prompt.split(/\s/)
+  const [address = '', ...more] = prompt.trim().split(/\s+/)
   if (!/^https?:\/\//i.test(address)) return 'noPage'
-  if (!late.startLongJob45) return submit('research', { prompt, search: true }, chat)
+  // Whoever wants to know something about it gets an answer, also while the app is closed.
+  if (more.length > 0) return submit('research', { prompt, search: true }, chat)
   const steps = [
     { id: 'navigate', action: 'navigate', url: address },
     { id: 'test', action: 'test' },
   ]
-  return (await late.startLongJob45?.(`browse ${address}`, steps, address, chat.id)) ? 'started' : 'failed'
+  return (await late.startLongJob45(`browse ${address}`, steps, address, chat.id)) ? 'opens' : 'failed'
 }
 
 const longestFile = 40_000

@@ -55,6 +55,7 @@ const turn = {
   ...onFirstCall(() => import('#turn/tool-features'), 'postLocalImage724'),
   ...onFirstCall(() => import('#turn/push-decisions'), 'pushDecisionsPickup153', 'pushRegisterApproval153'),
   transitionConversationState20,
+  ...onFirstCall(() => import('#turn/panel'), 'sendPanelText78'),
 }
 type TurnOffers = typeof turn
 
@@ -62,8 +63,6 @@ declare module '#core/late' {
   interface Offers extends TurnOffers {}
 
   interface Wishes {
-    /** Works in the browser step by step, also after a reload. Null when it could not begin. */
-    startLongJob45(goal: string, steps: readonly object[], address: string, chatId: string): Promise<object | null>
     blankReplyText(chat: Chat): string
   }
 }

@@ -1,0 +1,74 @@
+import { deviceList } from '#core/device-list'
+import { count, isRecord, text } from '#core/readers'
+
+/** A fixed list of steps in a page, which goes on after a reload where it was. */
+export interface LongJob {
+  id: string
+  goal: string
+  steps: LongStep[]
+  /** The place of the step that runs next. */
+  currentStep: number
+  errors: JobError[]
+  /** Of the whole job. */
+  attempts: number
+  sessionId: string | null
+  url: string
+  chatId: string | null
+  status: 'running' | 'budget_paused' | 'done' | 'failed'
+  createdAt: number
+  lastNavAt?: number
+}
+
+export interface LongStep {
+  /** Also what it does, where `action` says nothing. "fix" runs only when a check has failed. */
+  id: string
+  action?: string
+  url?: string
+  text?: string
+  element?: number
+  x?: number
+  y?: number
+  timeoutMs?: number
+  name?: string
+  type?: string
+  /** In Base64. */
+  data?: string
+  done?: boolean
+}
+
+export interface StepResult {
+  ok: boolean
+  summary?: string
+  error?: string
+  /** Where to go on after a failure. */
+  nextStep?: string
+}
+
+interface JobError {
+  step: string
+  error: string
+  at: number
+  /** It may have had its effect. */
+  effect?: 'unknown-effect'
+}
+
+const mostOver = 20
+
+export const longJobs = deviceList('vexora-browser-job:', readJob, (one, other) => one.createdAt - other.createdAt)
+
+export function saveLongJob(job: LongJob): void {
+  longJobs.put(job)
+  const over = longJobs.all().filter(({ status }) => status === 'done' || status === 'failed')
+  for (const { id } of over.slice(0, -mostOver)) longJobs.remove(id)
+}
+
+function readJob(value: unknown): LongJob | null {
+  if (!isRecord(value) || !text(value.id) || !Array.isArray(value.steps)) return null
+  const job = value as unknown as LongJob
+  return {
+    ...job,
+    currentStep: count(value.currentStep) ?? 0,
+    attempts: count(value.attempts) ?? 0,
+    errors: job.errors ?? [],
+  }
+}
