@@ -53,6 +53,13 @@ export function noteTooMuch(model: string): void {
   refused.set(model, Math.max(least, roomForTalk(model) / 2))
 }
 
+const few = 8192
+
+/** Each page of it costs the user seconds, or takes the room of the talk. */
+export function readsLittle(model: string): boolean {
+  return slow.has(model) || (modelMeta156(model).ctx ?? known()[model] ?? Number.POSITIVE_INFINITY) <= few
+}
+
 const longestWait = 20_000
 
 /** A model at home may take in much and read slowly: then less is better. */

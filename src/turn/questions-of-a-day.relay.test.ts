@@ -115,6 +115,19 @@ test('what a page shows to nobody but the user is looked up in the browser, wher
   expect(models.asked[0]?.question).toContain('it needs a sign-in to be read. Say that plainly first')
 })
 
+test('a model that takes in little gets fewer results', async () => {
+  const { world, models, say } = around
+  const content = 'All twelve lakes froze over. '.repeat(30)
+  const results = Array.from({ length: 8 }, (_, at) => ({ title: 'Ice', url: `https://lakes.example/${at}`, content }))
+  world.says('tavily', { results })
+  models.context = 4096
+  expect((await say('Who won the ski race yesterday?')).sources).toHaveLength(8)
+  // The server of the model has told how much it takes.
+  await say('Hello')
+  expect((await say('Who won the skating race yesterday?')).sources).toHaveLength(5)
+  expect(models.asked.at(-1)!.question.length).toBeLessThan(3000)
+})
+
 test('a service that is down is told as that, and nothing is made up', async () => {
   const { world, models, say } = around
   for (const name of ['tavily', 'duckduckgo', 'wikipedia', 'coingecko'] as const) world.says(name, { status: 503 })

@@ -1,3 +1,7 @@
+import { state } from '#core/state'
+import { pinnedModel76 } from '#models/catalogue'
+import { pickedModel76 } from '#models/picked-model'
+import { readsLittle } from '#models/talk-room'
 import { asksNearby, inTheTown } from '#rules/nearby-asks'
 import type { ToolAnswer, ToolRun } from '#tools/kinds'
 import { homeTown, whichTown } from '#tools/live/places'
@@ -5,8 +9,8 @@ import { nobodyAnswered } from '#tools/outside/sources'
 import { findTable } from '#tools/search/standings'
 import { type SearchWishes, search, searchAll } from '#tools/search/web'
 
-const mostResults = 8
-const longestSnippet = 500
+const usual = { results: 8, letters: 500 }
+const little = { results: 5, letters: 300 }
 
 /** A table may also be periodic, or stand in a kitchen. */
 const asksForTable =
@@ -32,9 +36,11 @@ export async function toolWebSearch(
     if (nobodyAnswered(searched)) return { text: 'No search service could be reached.', status: 'unavailable' }
     return { text: `No web results found for "${query}".` }
   }
-  const shown = results.slice(0, mostResults)
+  const chat = state.chats[chatId ?? '']
+  const most = chat && readsLittle(pinnedModel76() || pickedModel76(chat)) ? little : usual
+  const shown = results.slice(0, most.results)
   const entries = shown.map(({ title, url, snippet }, at) => {
-    return [`${at + 1}. ${title}`, url, snippet.slice(0, longestSnippet)].filter(Boolean).join('\n')
+    return [`${at + 1}. ${title}`, url, snippet.slice(0, most.letters)].filter(Boolean).join('\n')
   })
   const sources = shown.map(({ title, url, snippet }, at) => ({
     n: at + 1,
