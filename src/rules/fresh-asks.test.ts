@@ -53,6 +53,8 @@ test.each([
   ['上网查一下 冰湖', '冰湖'],
   ['Give me a briefing of the news', 'the news'],
   ['Sag mir die Nachrichten', 'die Nachrichten'],
+  ['Give me the news in 3 bullet points', 'the news'],
+  ['Fact check: the Great Wall is visible from space', 'the Great Wall is visible from space'],
   ['Gib mir eine kurze Zusammenfassung der Nachrichten', 'Nachrichten'],
 ])('"%s" looks for "%s"', (text, query) => {
   expect(webQuery(text)).toBe(query)

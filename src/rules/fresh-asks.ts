@@ -7,14 +7,14 @@ import { cut, oneLine, textOf } from '#rules/text'
 
 /** An order to search, in front of what is looked for. */
 const order =
-  /^(?:please\s+|bitte\s+|por favor,?\s+)?(?:can you\s+|could you\s+|kannst du\s+)?(?:search (?:the )?(?:web|internet|net)|search online|web search|google|look (?:it |this )?up online|suche? im (?:netz|internet|web)|such im (?:netz|internet|web)|google mal|busca en (?:internet|la web|línea)|cherche sur (?:internet|le web)|cerca su internet|pesquise na internet|上网查一?下?|网上搜索?一?下?|搜索一?下?|ネットで(?:検索|調べ)て?)(?![a-z])[\s,:：]*(?:for |about |nach |ob |por |über |sur )?/i
+  /^(?:please\s+|bitte\s+|por favor,?\s+)?(?:can you\s+|could you\s+|kannst du\s+)?(?:search (?:the )?(?:web|internet|net)|search online|web search|google|look (?:it |this )?up online|suche? im (?:netz|internet|web)|such im (?:netz|internet|web)|google mal|busca en (?:internet|la web|línea)|cherche sur (?:internet|le web)|cerca su internet|pesquise na internet|fact[- ]?check|上网查一?下?|网上搜索?一?下?|搜索一?下?|ネットで(?:検索|調べ)て?)(?![a-z])[\s,:：]*(?:for |about |nach |ob |por |über |sur )?/i
 
 /** What is another thing each day, however it is asked for. */
 const byTheDay = anyOf(
   `next season, next episode, release date, sunset, sunrise, sun set, sun rise, petrol prices,
   gas prices, fuel prices, mortgage rates, interest rates, spritpreis, spritpreise, benzinpreis, benzinpreise, dieselpreis,
   sonnenuntergang, sonnenaufgang, sonne unter, sonne auf, nächste staffel, nächste folge, precio de la gasolina,
-  puesta de sol, próxima temporada, news, headlines, weather, forecast, temperature outside, will it rain, is it raining, will it snow, who won, final score,
+  puesta de sol, próxima temporada, tour dates, concert dates, tickets for, earthquake, power outage, erdbeben, stromausfall, terremoto, news, headlines, weather, forecast, temperature outside, will it rain, is it raining, will it snow, who won, final score,
   live score, standings, stock price, share price, exchange rate, bitcoin price, price of bitcoin, latest version, latest release,
   box office, election results, traffic, league table, opening hours, open now, open today, next train, next bus, next match, next game,
   bundesligatabelle, bundesliga tabelle, bundesliga table, tabelle der bundesliga, clasificación de la liga, tabla de la liga, öffnungszeiten, hat offen, heute offen, jetzt offen, heute geöffnet, jetzt geöffnet, nächster zug, der nächste zug,
@@ -34,19 +34,20 @@ const newest = [
   /(?<!\p{L})(?:latest|newest|neueste[nrs]?|aktuelle|última|dernière) (?:[\p{L}\d.]+ ){0,3}(?:version|release|update|versión)(?!\p{L})/iu,
   /(?<!\p{L})(?:when (?:does|will|is) .{3,60} (?:come|coming|be|being) (?:out|released)|wann (?:kommt .{3,60} (?:raus|heraus)|erscheint)|cuándo (?:sale|se estrena))(?!\p{L})|什么时候(?:上映|发布|出)/iu,
   /^(?:(?:find|show|search for|such|zeig) (?:me |mir )?)?(?:(?:cheap|direct|günstige|billige|direkte) )?(?:flights?|flüge|vuelos|vols) (?:from|to|nach|von|a|de|desde|vers)(?!\p{L})/iu,
+  /^(?:[Tt]rains?|[Bb]us(?:es)?|[Zz]ug|[Zz]üge|[Tt]ren(?:es)?|[Bb]ahn) (?:from|to|nach|von|a|de|desde) \p{Lu}/u,
   /^(?:is|ist) (?!(?:the|my|your|it|this|that|he|she|there|an?|das|die|der|es|mein) )(?:[\p{L}\d]+ ){1,2}(?:down|offline|gestört)(?: (?:right now|now|today|gerade|heute))?\W*$/iu,
 ]
 
 /** Who it is may be somebody else by now. "What's new?" alone is small talk. */
 const changing = [
-  /(?<!\p{L})(?:who is|who's|how old is|wer ist|wie alt ist|quién es|qui est|chi è|quem é) (?:(?:the|der|die|el|la|le|il|o|a|current|aktuelle|actual) ){0,2}(?:president|prime minister|chancellor|ceo|mayor|pope|(?:bundes)?(?:kanzler|präsident)(?:in)?|bürgermeister(?:in)?|papst|presidente|presidenta|canciller|alcalde|papa|président|premier ministre|maire|sindaco)(?!\p{L})/iu,
+  /(?<!\p{L})(?:who is|who's|how old is|wer ist|wie alt ist|quién es|qui est|chi è|quem é) (?:(?:the|der|die|el|la|le|il|o|a|current|aktuelle|actual) ){0,2}(?:president|prime minister|chancellor|ceo|mayor|pope|(?:bundes)?(?:kanzler|präsident)(?:in)?|bürgermeister(?:in)?|papst|presidente|presidenta|canciller|alcalde|papa|président|premier ministre|maire|sindaco|(?:head )?coach of|manager of|trainer (?:von|des|der)|entrenador del?|entraîneur d[eu])(?!\p{L})/iu,
   /(?:总统|總統|总理|總理|首相|市长|市長)(?:是谁|是誰)|谁是.{0,12}(?:总统|总理|首相|市长)|(?:大統領|首相)は誰/,
   /^(?:what(?:'s| is) (?:new|happening)|was gibt(?:'s| es) (?:heute )?neues|was ist los|¿?qué hay de nuevo|quoi de neuf) (?:in|aus|en|à|au) \p{L}/iu,
 ]
 
 /** With one of these a question is about these days. */
 const these = anyOf(
-  `today, tonight, yesterday, last night, this week, this weekend, this month, this year, right now, currently, latest, newest,
+  `recently, today, tonight, yesterday, last night, this week, this weekend, this month, this year, right now, currently, latest, newest,
   heute, heute abend, gestern, diese woche, dieses jahr, gerade, aktuell, aktuelle, aktueller, aktuellen, derzeit, neueste, neuesten,
   hoy, ayer, esta semana, este año, ahora, actual, actualmente, último, última, aujourd'hui, cette semaine, cette année,
   actuellement, actuel, oggi, ieri, questa settimana, attuale, hoje, ontem, agora, atual, vandaag, gisteren,
@@ -98,6 +99,11 @@ export function asksForWriting(message: string): boolean {
   return making.test(message) || makingElsewhere.test(message)
 }
 
+/** Whoever speaks of themselves or to the assistant. */
+export function speaksOfSelf(message: string): boolean {
+  return own.test(message) || ownElsewhere.test(message)
+}
+
 /** It is about these days. */
 export function asksOfNow(message: string): boolean {
   return these.test(message) || theseElsewhere.test(message)
@@ -130,7 +136,7 @@ export function webQuery(text: string): string | null {
   if (ordered) return queryOf(message.slice(ordered.length))
   if (asksForWriting(message)) return null
   if (asksWhatToBuy(message) || asksForPlaces(message)) return queryOf(message)
-  if (own.test(message) || ownElsewhere.test(message) || noSearch.some((words) => words.test(message))) return null
+  if (speaksOfSelf(message) || noSearch.some((words) => words.test(message))) return null
   const social = socialQuery(message)
   if (social) return social
   if ([...changing, ...newest].some((ask) => ask.test(message))) return queryOf(message)
@@ -144,7 +150,12 @@ export function webQuery(text: string): string | null {
   return (isDaily && (isQuestion || isKeywords)) || isQuestionOfNow ? queryOf(message) : null
 }
 
-function queryOf(words: string): string | null {
+/** How the answer is to look says nothing of what to look for. */
+const asForm =
+  /,? (?:in|as|als|en) (?:(?:\d+|a few|one|two|three|five|einem|zwei|drei|fünf|una|dos|tres|cinco) )?(?:short )?(?:bullet points?|bullets|points|sentences?|words|stichpunkten?|punkten|sätzen|satz|worten|puntos|frases?|palabras)[.!?]*$/i
+
+function queryOf(asked: string): string | null {
+  const words = asked.replace(asForm, '')
   // "Can you search the web?" names nothing to search for.
   if (!/[\p{L}\p{N}]/u.test(words)) return null
   return cut(words.trim(), longestQuery) || null

@@ -193,8 +193,11 @@ const currencies = money
   })
 
 const taken = '_'
+/** "How is the dollar doing?" asks for its worth in the money of the user. */
+const asksRate =
+  /(?<!\p{L})(?:how(?:'s| is)|worth|price|rate|at|kurs|wie (?:steht|hoch)|precio|cotización|cu[áa]nto|a c[óo]mo|cours|combien)(?!\p{L})|汇率|匯率|多少/iu
 const betweenCurrencies = anyOf(
-  'exchange, rate, worth, convert, wechselkurs, kurs, umgerechnet, cambio, tipo, taux, change',
+  'exchange, rate, worth, convert, wechselkurs, kurs, umgerechnet, cambio, tipo, taux, change, price, precio, preis, doing',
   'gi',
 )
 
@@ -223,6 +226,9 @@ function moneyAsks(message: string): LiveAsk[] {
     .replace(/兑换|兑|兌|汇率|匯率|换成|等于|多少/g, ' ')
     .split(/[^\p{L}']+/u)
     .filter((word) => word && !isLittle(word.toLowerCase()))
+  if (codes.length === 1 && others.length === 0 && !/\d/.test(rest) && asksRate.test(message)) {
+    return [{ type: 'exchange', q: `${codes[0]}/` }]
+  }
   if (codes.length !== 2 || others.length > 1) return []
   const number = /\d(?:[\d.,']*\d)?/.exec(rest)
   const end = number ? number.index + number[0].length : 0
@@ -261,7 +267,8 @@ function placesIn(message: string, words: RegExp, elsewhere: RegExp): string[] |
   return isTooMuch ? null : names.map((name) => name.join(' ').replaceAll(' ,', ','))
 }
 
-const goingOn =
+/** The message goes on from the one before. */
+export const goingOn: RegExp =
   /^[\s¿¡]*(?:and|und|y|et|e|en|what about|how about|was ist mit|wie ist es|wie sieht es|qué tal)(?!\p{L})|呢[？?\s]*$/iu
 
 const longestFollowUp = 50
@@ -273,6 +280,7 @@ export function liveFollowUp(text: string, before: LiveAsk): LiveAsk[] {
   const goesOn = goingOn.test(message)
   if (message.length > longestFollowUp || otherwise.test(message)) return []
   if (before.type === 'web_search') {
+    if (before.city === undefined) return []
     const [town, ...more] =
       isTown || goesOn ? (placesIn(message.replace(goingOn, ' '), weather, weatherElsewhere) ?? []) : []
     return town && more.length === 0 ? [{ ...before, q: inTheTown(before.q ?? '', town), city: town }] : []

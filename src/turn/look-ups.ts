@@ -1,5 +1,6 @@
 import type { Message } from '#core/records'
 import { onlyFound } from '#rules/citations'
+import type { LiveAsk } from '#rules/live-asks'
 import { untrusted } from '#rules/model-calls'
 import { cut, oneLine } from '#rules/text'
 import { mayNeedTools } from '#rules/tool-asks'
@@ -25,7 +26,7 @@ export async function lookUp(turn: AnsweringTurn): Promise<Outcome> {
   })
   generation.doing = undefined
   if (generation.stopped) return 'next'
-  const [live] = turn.understanding?.live ?? []
+  const [live] = turn.understanding?.live ?? searched(requests)
   const found = groundedToolCtx33(text)
   // Once it has been found, "Thanks" is no town that had to be asked for.
   if (live) answer.lookedUp = live.city === '' && found ? { ...live, city: homeTown() } : live
@@ -46,6 +47,11 @@ export async function lookUp(turn: AnsweringTurn): Promise<Outcome> {
 }
 
 const longestSong = 3500
+
+/** The next question may go on from it. */
+function searched(requests: readonly ToolRequest[]): LiveAsk[] {
+  return requests.flatMap(({ type, q }) => (type === 'web_search' ? { type, q } : []))
+}
 
 /** A song is shown as it was found: a model would make up half of it. */
 function showSong(turn: AnsweringTurn, requests: readonly ToolRequest[], sections: readonly ToolSection[]): boolean {

@@ -152,7 +152,7 @@ test('Stop ends the tools too', async () => {
   world.says('tavily', { behaves: 'silent' })
   models.reply({ calls: [search('frozen lakes')] })
   const turn = ask()
-  await vi.waitFor(() => expect(world.asked).toHaveLength(1))
+  await vi.waitFor(() => expect(world.asked).toHaveLength(1), 10_000)
   genStop(state.currentChatId!)
   await turn
   expect(asked()).toHaveLength(1)

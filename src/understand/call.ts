@@ -6,6 +6,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import type { Attachment } from '#files/attachment'
 import { researchBypass80 } from '#memory/questions'
+import { searchOn } from '#rules/follow-ups'
 import { webQuery } from '#rules/fresh-asks'
 import { type LiveAsk, liveFollowUp } from '#rules/live-asks'
 import { serviceAsks } from '#rules/look-up-asks'
@@ -141,7 +142,9 @@ function wantsResearch(text: string, { mode }: Chat): boolean {
 function liveAsksIn(text: string, { messages }: Chat): LiveAsk[] {
   const asks = serviceAsks(text)
   const before = messages.findLast(({ role }) => role === 'assistant')?.lookedUp
-  return asks.length === 0 && before ? liveFollowUp(text, before) : asks
+  if (asks.length > 0 || !before) return asks
+  const next = liveFollowUp(text, before)
+  return next.length > 0 ? next : [searchOn(text, before)].flatMap((ask) => ask ?? [])
 }
 
 async function askModels(

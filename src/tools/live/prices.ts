@@ -184,8 +184,10 @@ async function symbolOf(company: string, read: ReadText): Promise<string> {
 
 export async function exchange(pair: string, amount: string, signal?: AbortSignal): Promise<ToolAnswer> {
   const misses: Miss[] = []
-  const quote = await financeQuote106(pair, reader(signal, misses))
-  const [from, to] = pair.split('/')
+  const [from, named] = pair.split('/')
+  const own = currencyOf(regionOf(userZone(), navigator.languages))
+  const to = named || (from !== own ? own : from === 'USD' ? 'EUR' : 'USD')
+  const quote = await financeQuote106(`${from}/${to}`, reader(signal, misses))
   const many = Number(amount) || 1
   const sum = quote.price === undefined ? '' : `${shown(many)} ${from} = ${shown(many * quote.price)} ${to}.`
   return told(quote, misses, sum)

@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { searchOn } from '#rules/follow-ups'
+import type { LiveAsk } from '#rules/live-asks'
+import { expectQuick } from '../../tests/support/hostile'
+
+const final: LiveAsk = { type: 'web_search', q: 'Who won the Champions League final?' }
+
+test.each<[string, LiveAsk, string]>([
+  ['And the year before?', final, 'Who won the Champions League final: And the year before?'],
+  ['Who scored in it?', final, 'Who won the Champions League final: Who scored in it?'],
+  ['Und im Jahr davor?', final, 'Who won the Champions League final: Und im Jahr davor?'],
+  ['前年呢？', final, 'Who won the Champions League final: 前年呢？'],
+  ['Is that up or down this week?', { type: 'share', q: 'Tesla' }, 'Tesla share price: Is that up or down this week?'],
+  ['Is that normal?', { type: 'weather', city: 'Graz' }, 'weather in Graz: Is that normal?'],
+])('"%s" goes on', (text, before, query) => expect(searchOn(text, before)?.q).toBe(query))
+
+test('what is asked next goes on from the first question, and not from all of them', () => {
+  const next = searchOn('And the year before?', final)!
+  expect(searchOn('And in Madrid?', next)?.q).toBe('Who won the Champions League final: And in Madrid?')
+})
+
+test.each([
+  'Thanks!',
+  'source?',
+  'Why is that?',
+  'What does that mean?',
+  'Translate it into German',
+  'Who won the World Cup in 2014?',
+  'Is it raining in Vienna?',
+  'Can you help me with this?',
+  'I like it',
+])('"%s" does not', (text) => expect(searchOn(text, final)).toBeNull())
+
+test('takes no long time for any text', () => {
+  expectQuick((text) => searchOn(text, final), ['and ', 'it? '])
+})
