@@ -114,6 +114,8 @@ async function settled(): Promise<PageState> {
 async function go(where: 'back' | 'forward' | 'reload'): Promise<string> {
   const before = lv102.url
   await stepOnScreen(where)
+  // A page tells its name only once it is there.
+  await settled()
   if (where === 'reload') return `Loaded ${nameOfPage()} again.`
   return lv102.url === before ? `There is no page to go ${where} to.` : `Went ${where} to ${nameOfPage()}.`
 }

@@ -79,6 +79,8 @@ test.each([
 
 test('a search in a new tab', () => {
   expect(webSearchInTab('Open a new tab and search for cheap Flights')).toBe('cheap Flights')
+  expect(webSearchInTab('Abre una pestaña nueva y busca vuelos baratos')).toBe('vuelos baratos')
+  expect(webSearchInTab('打开一个新标签，搜索一下图书馆')).toBe('图书馆')
   expect(webSearchInTab('open a new tab and search for ab')).toBe('')
   expect(webSearchInTab('in a new tab search for cheap flights')).toBe('')
 })

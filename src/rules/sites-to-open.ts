@@ -30,7 +30,7 @@ const isSoftForSites = isOf(
   scheda, nuova, no, na, do, da, nova, aba, guia`,
 )
 const newTab =
-  /\b(?:new|another|second) tab\b|\bneuen? tab\b|\bneuem tab\b|\bnueva pestana\b|\bnouvel onglet\b|\bnuova scheda\b|\bnova (?:aba|guia)\b|新标签/
+  /\b(?:new|another|second) tab\b|\bneuen? tab\b|\bneuem tab\b|\bnueva pestana\b|\bpestana nueva\b|\bnouvel onglet\b|\bnuova scheda\b|\bnova (?:aba|guia)\b|新标签/
 const speaksOfSite =
   /(?<!\w)(?:website|web ?site|homepage|home page|web ?page|official site|site of|webseite|internetseite|startseite|pagina web|sitio web|site web|sito web)(?!\w)|官网|网站|サイト|홈페이지|сайт/
 /** Something on a site is meant, or the user's own one. */
@@ -114,6 +114,8 @@ export function webSearchInTab(text: string): string {
   const said = bare(text)
   if (!openVerbs.test(said) || !newTab.test(said)) return ''
   const [, words = ''] =
-    /(?:search|look up|find|suche?|busca|cherche|cerca)\s+(?:for |nach )?(?!for |nach )(.{3,200})$/.exec(said) ?? []
+    /(?:search|look up|find|suche?|busca|cherche|cerca)\s+(?:for |nach )?(?!for |nach )(.{3,200})$/.exec(said) ??
+    /(?:搜索|搜尋|搜|查找|找)一?下?\s*(.{2,200})$/.exec(said) ??
+    []
   return words && asWritten(text, words.trim())
 }
