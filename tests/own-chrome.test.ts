@@ -114,3 +114,50 @@ testOutside(
     expect(await send('listTabs', {})).toMatchObject({ error: 'not_connected' })
   },
 )
+
+testOutside(
+  'a page is opened in the Chrome that the user has, told of, worked in, and let go',
+  async ({ app, world, models, onTestFinished }) => {
+    world.page('http://form.example/', form.replace(/<label>Password.*?<\/label>/, ''))
+    world.page('http://form.example/sent?name=Ann+Lee&guests=Two', '<h1>Booked: number 4711</h1>')
+    models.when(({ question }) => question.includes('what can I book'), 'You can book a table there.')
+    const goals = [{ desc: 'Book the table', check: { type: 'text', pattern: 'Booked' } }]
+    models.when(({ system }) => system.includes('You plan browser tasks'), { json: { goals } })
+    const plan = (words: string, ...steps: object[]) =>
+      models.when(
+        ({ system, question }) =>
+          system.includes('You drive a browser') && question.split('URL: ').at(-1)!.includes(words),
+        { json: { steps } },
+      )
+    plan('', { action: 'done', answer: 'Your table is booked: number 4711.' })
+    const write = (element: string, text: string) => ({ action: 'type', element, text })
+    plan('Guests', write('Name', 'Ann Lee'), write('Guests', 'Two'), { action: 'click', element: 'Book' })
+
+    const chrome = await openOwnChrome(Number(world.settings.OUTSIDE_PORT))
+    onTestFinished(() => chrome.close())
+    const page = await chrome.context.newPage()
+    await page.goto(app.address)
+    const say = async (text: string) => {
+      await page.getByRole('textbox').first().fill(text)
+      await page.getByRole('button', { name: 'Send', exact: true }).click()
+    }
+    await say('In my Chrome, open http://form.example and tell me what can I book there')
+    await page.getByText("My Chrome isn't set up yet").waitFor()
+
+    await page.getByRole('button', { name: 'Settings', exact: true }).first().click()
+    await page.getByRole('button', { name: /^Browser/ }).click()
+    await page.getByLabel('Extension ID').fill(chrome.extensionId)
+    await page.getByRole('button', { name: 'Link', exact: true }).click()
+    await page.getByText("My Chrome isn't connected yet").waitFor()
+    await chrome.press('Connect')
+    await page.goto(app.address)
+
+    await say('In my Chrome, open http://form.example and tell me what can I book there')
+    await page.getByText('You can book a table there.').waitFor()
+    await say('In my Chrome, open http://form.example and book a table for Ann Lee')
+    await page.getByRole('button', { name: 'Yes, do it' }).click()
+    await page.getByText('Your table is booked: number 4711.').waitFor()
+    await page.getByRole('status').getByRole('button', { name: 'Let go' }).click()
+    await page.getByRole('button', { name: 'Let go' }).first().waitFor({ state: 'hidden' })
+  },
+)

@@ -13,7 +13,7 @@ beforeEach(() => {
     told = notice
     return null
   })
-  late.syncMyChrome19 = () => {}
+  late.syncMyChrome19 = async () => {}
 })
 
 type Answer = object | Error

@@ -1,3 +1,5 @@
+import { myChromeContextLine143 } from '#browser/chrome/held'
+import { myChromeHistoryContext143 } from '#browser/chrome/memory'
 import { lvVaultId5, vaultAuth76 } from '#browser/logins/identity'
 import {
   hasTaskLeft,
@@ -7,13 +9,12 @@ import {
   lvTaskWorking33,
   taskAtWork,
 } from '#browser/task/latest'
-import type { BrowserTask } from '#chats/browser-cards'
 import { addPresses } from '#chats/row-parts'
 import { late, offer, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
 import type { Markup } from '#kit/markup'
 import { nowDoes } from '#models/abilities'
-import type { Acted } from '#rules/live-view-routes'
 import type { VaultQuestion } from '#understand/intents'
 
 let card: typeof import('#browser/task-card') | undefined
@@ -47,7 +48,25 @@ addPresses({
   'data-lv-open': async ({ value, message }) => (await import('#browser/task-card')).openFromCard(value, message),
 })
 
+let isLinked = false
+
+/** The user's own Chrome. Most people have it not linked, and then nothing is loaded. */
+const ownChrome = {
+  /** Takes over the extension's id from the state: after a start, and whenever it has changed. */
+  async syncMyChrome19(): Promise<void> {
+    isLinked ||= state.myChromeExtId19 !== ''
+    if (isLinked) (await import('#browser/chrome/mode')).syncMyChrome19()
+  },
+  async mcCheckInstalled19(): Promise<void> {
+    if (state.myChromeExtId19) await (await import('#browser/chrome/mode')).mcCheckInstalled19()
+  },
+  myChromeContextLine143,
+  myChromeHistoryContext143: () => (state.myChromeExtId19 ? myChromeHistoryContext143() : ''),
+  ...onFirstCall(() => import('#browser/chrome/mode'), 'myChromeLine19'),
+}
+
 const browser = {
+  ...ownChrome,
   VexoraBrowserCard,
   lvVaultId5,
   vaultAuth76,
@@ -89,23 +108,13 @@ declare module '#core/late' {
   interface Wishes {
     /** Where logins are kept for the browser. */
     lvSecureStoreOpen170(message: Message): void
-    /** One thing done in the user's own Chrome, for a task that runs there. */
-    mcAct19(task: BrowserTask, deed: object): Promise<Acted>
     /** Hides the browser beside the chat. */
     bpHide95(): void
     hasBrowserTask(message: Message): boolean
-    /** Takes over the extension's id from the state: after a start, and whenever it has changed. */
-    syncMyChrome19(): void
-    /** How the user's own Chrome answers now, in a sentence. Settings shows what is about it as soon as this is there. */
-    myChromeLine19(): Promise<string>
     /** Opens an address, or a search, in the user's own Chrome: why it failed, or nothing. Null where that isn't in use. */
     lvMcOpen19(target: string): Promise<string | null>
-    mcCheckInstalled19(): void
     /** The newest message whose browser task still has its session. */
     newestLiveBrowserMsg20(chat: Chat): Message | null
-    /** What is open in the user's own browser, and what was opened there for this chat. */
-    myChromeContextLine143(): string
-    myChromeHistoryContext143(): string
     /** The sites with a saved login, for a model: empty when there are none, null when they can't be read. */
     vaultHostsContext74(): Promise<string | null>
     /** Names sites and accounts, never a password. */

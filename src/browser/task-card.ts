@@ -1,4 +1,5 @@
 import './task-card.late.css'
+import { held } from '#browser/chrome/held'
 import { lv102 } from '#browser/live/record'
 import { isOpenFor, tabBehind } from '#browser/live/session'
 import { lvOpen102 } from '#browser/live/view'
@@ -15,6 +16,7 @@ import { save } from '#core/storage'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { loadsByItself } from '#render/links'
+import { lvHost102 } from '#rules/browser-address'
 
 /** How the browser stands with a message: its card is drawn from that, and its picture moves while the page is open. */
 interface CardState {
@@ -52,6 +54,7 @@ const globe = html`<span class="bw-card-empty" aria-hidden="true">${icon('web')}
 export function cardHtml27(message: Message): Markup | null {
   const { lvTask: task, lvCard2: opened } = message
   if (!task && !opened) return null
+  if (task?.mcMode19) return ownChromeCard(message, task)
   const key = messageKey(message)
   const isOver = !task && opened?.state === 'live' && !isOpenFor(message)
   const { dot, activity } = statusOf27(task, isOver ? { ...opened, state: 'ended', note: ENDED } : opened)
@@ -87,6 +90,24 @@ function siteRows(task: BrowserTask): Markup | null {
     return html`<li data-state="${state}"><span class="bw-dot ${isOpen && dot}"></span> ${host} ${isOpen && html`<small>${name}</small>`}</li>`
   })
   return rows.length > 0 ? html`<ul class="bw-card-sites174">${rows}</ul>` : null
+}
+
+/** The page is in front of the user, so that there is nothing to show but whose it is. */
+function ownChromeCard(message: Message, task: BrowserTask): Markup {
+  const { completedUrls170: urls = [], mcTabIds170, mcTabId19, host, jobId107 } = task
+  const tabIds = mcTabIds170 ?? [mcTabId19]
+  const isHeld = held.tabs.some(({ id }) => tabIds.includes(id))
+  const hosts = jobId107 ? [] : [...new Set(urls.map(lvHost102))]
+  const own = isHeld ? 'Open in your Chrome' : 'No longer in use by Vexora'
+  const { dot, activity } = jobId107 ? statusOf27(task) : { dot: isHeld ? 'done' : 'closed', activity: own }
+  return html`<div class="card browser-card" data-bw-msg="${messageKey(message)}">
+    <div class="bw-card-head">
+      <strong class="bw-card-title">${icon('web')} My Chrome <span class="bw-dot ${dot}"></span></strong>
+      <span class="bw-card-host">${hosts.join(', ') || host}</span>
+      <span class="bw-card-activity">${activity}</span>
+    </div>
+    ${isHeld && html`<button type="button" class="button bw-card-open" data-lv-task="let-go" data-lv-msg="${messageKey(message)}">Let go</button>`}
+  </div>`
 }
 
 let latest: WorkspaceState | undefined

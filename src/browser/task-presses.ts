@@ -1,5 +1,6 @@
+import { letGoOfChrome } from '#browser/chrome/mode'
 import { lvFeedAnswer76 } from '#browser/run/answers'
-import { continueTask, lvEndTask13 } from '#browser/run/end'
+import { continueTask, lvEndTask13, switchToCloud } from '#browser/run/end'
 import { lvSeedBuild77, lvSeedDoc77 } from '#browser/run/seed'
 import { openFromCard } from '#browser/task-card'
 import { vexoChatOfMsg70 } from '#chats/message'
@@ -11,6 +12,8 @@ const presses: Record<string, (message: Message, more: string) => unknown> = {
   answer: (message, choice) => lvFeedAnswer76(vexoChatOfMsg70(message) ?? '', '', choice),
   stop: (message) => lvEndTask13(message, 'stop'),
   close: (message) => lvEndTask13(message),
+  'switch-cloud': switchToCloud,
+  'let-go': letGoOfChrome,
   'seed-build': lvSeedBuild77,
   'seed-doc': lvSeedDoc77,
 }

@@ -1,3 +1,4 @@
+import { ownTabOf } from '#browser/chrome/held'
 import { lvHistoryLoad13 } from '#browser/history'
 import { lv102 } from '#browser/live/record'
 import { pageOf } from '#browser/live/session'
@@ -10,6 +11,7 @@ import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
 import { serviceAsks } from '#rules/look-up-asks'
 import { openPageAsk } from '#rules/open-page-asks'
 import { bare, folded, isOf } from '#rules/order-words'
+import { type BrowserChoice, browserChoiceIn } from '#rules/own-chrome-asks'
 import { type PageOrder, pageOrder } from '#rules/page-orders'
 import { addressIn, type SitesToOpen, siteAlone, sitesToOpen, webSearchInTab } from '#rules/sites-to-open'
 import { extractUrls } from '#rules/urls'
@@ -32,6 +34,8 @@ export interface BrowserIntent {
   /** The words of an earlier message, which is to be done once more. */
   again?: string
   inNewTab?: boolean
+  /** The user has said in which browser. */
+  browserChoice?: BrowserChoice['choice']
   /** The message answers the question that was asked before. */
   answers?: true
 }
@@ -134,7 +138,12 @@ export function lvResolve2(text: string, chat: Chat): BrowserIntent | null {
   if (!text.trim() || text.length > 500) return null
   if (taskAtWork(chat.id) && stopsTask(bare(text))) return intent('use', { order: { does: 'close' } })
   const again = retries(bare(text, true)) ? taskToRepeat(chat) : null
-  if (again?.url) return intent('open', { url: again.url, urls: [again.url], rest: 'again', again: again.instruction })
+  if (again?.url) {
+    const browserChoice = again.browserChoice19 ?? undefined
+    return intent('open', { url: again.url, urls: [again.url], rest: 'again', again: again.instruction, browserChoice })
+  }
+  const chosen = browserChoiceIn(text)
+  if (chosen) return inChosen(chosen, chat)
   const words = webSearchInTab(text)
   if (words) return intent('open', { search: words, inNewTab: true })
   const sites = sitesToOpen(text)
@@ -149,6 +158,25 @@ export function lvResolve2(text: string, chat: Chat): BrowserIntent | null {
     return /\b(?:it|this|that|them|there|es|das|eso)$/.test(said) ? null : intent('ask', { question: whichWebsite })
   }
   return inPage(text, chat)
+}
+
+/** What is wanted in the user's own Chrome, or beside the chat when the other one can't be had. */
+function inChosen({ choice, rest }: BrowserChoice, chat: Chat): BrowserIntent | null {
+  if (choice === 'cloud') {
+    const before = chat.messages.filter(isUsers).slice(0, -1)
+    const words = rest || browserChoiceIn(before.at(-1)?.content ?? '')?.rest
+    const meant = words ? lvResolve2(words, chat) : null
+    return meant && { ...meant, browserChoice: choice }
+  }
+  const sites = sitesToOpen(rest)
+  const wish = sites ? sites.rest : rest
+  const order = wish ? pageOrder(wish, true) : null
+  const isAsked = !order && (tells.test(bare(wish)) || openPageAsk(wish) !== null || asksNothing.test(folded(wish)))
+  const isOrdered = order !== null || isErrand(wish) || takesSteps.test(bare(wish))
+  if (!sites && !isOrdered && openPageAsk(rest) !== 'page' && openPageAsk(rest) !== 'same') return null
+  const { sites: urls = [], search } = sites ?? {}
+  const steps = wish && (isOrdered || !isAsked) ? { rest: wish } : { question: wish }
+  return intent(sites ? 'open' : 'use', { url: urls[0] ?? '', urls, search, browserChoice: choice, ...steps })
 }
 
 /** Said with the thing that is wanted, or "book recommendations" would be an order. */
@@ -214,6 +242,7 @@ function inPage(text: string, chat: Chat): BrowserIntent | null {
   const order = pageOrder(text)
   const page = pageOf(chat.id)
   const recent = isAboutBrowser(chat)
+  if (!page && recent && ownTabOf(chat.id)) return inOwnTab(text, order)
   if (order?.does === 'press' && 'place' in order && !(page && recent)) {
     const { sources = [] } = lastAnswer(chat) ?? {}
     const source = sources.at(order.place < 0 ? order.place : order.place - 1)
@@ -229,6 +258,16 @@ function inPage(text: string, chat: Chat): BrowserIntent | null {
   if (!isMeant || extractUrls(text).length > 0) return null
   const url = lastPageOf(chat) || lvLastUrl2(chat)
   return url ? intent(page ? 'read_current' : 'read', { url, question: text }) : null
+}
+
+/** What was opened in the user's Chrome is what "the page" means from then on. */
+function inOwnTab(text: string, order: PageOrder | null): BrowserIntent | null {
+  const there = { browserChoice: 'mychrome' } as const
+  if (order) return intent('use', { ...there, ...(order.does === 'close' ? { order } : { rest: text }) })
+  if (takesSteps.test(bare(text))) return intent('use', { ...there, rest: text })
+  const ask = extractUrls(text).length === 0 && openPageAsk(text)
+  const isMeant = ask === 'page' || (ask === 'same' && serviceAsks(text).length === 0)
+  return isMeant ? intent('use', { ...there, question: text }) : null
 }
 
 const isUsers = ({ role }: Message) => role === 'user'

@@ -49,6 +49,8 @@ export const deviceKeys = {
   vexora_verified_urls106_v1: 'reset',
   vexora_browser_tasks78: 'reset',
   vexora_selfchat160: 'reset',
+  vexora_mychrome143_v1: 'reset',
+  vexora_mychrome_told: 'reset',
 
   vexora_install_id: 'keep',
   vexora_install_secret: 'keep',

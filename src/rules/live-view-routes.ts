@@ -195,6 +195,8 @@ export interface PageSnapshot {
   viewport: { w: number; h: number }
   /** The page gave its text alone. */
   degraded: boolean
+  /** Only of a tab in the user's own Chrome: places in it hold for this reading. */
+  snapshotVersion?: number
 }
 
 export interface PageElement {

@@ -66,4 +66,6 @@ export async function publishLists(): Promise<void> {
     import('#browser/panel'),
   ]
   Object.assign(window, ...(await Promise.all(lists)))
+  const { publishMyChrome } = await import('#browser/chrome/my-chrome')
+  publishMyChrome()
 }

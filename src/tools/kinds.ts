@@ -49,6 +49,8 @@ export interface Findings {
   steps: string[]
   /** The page that only a browser could read, as it looked there. */
   seen?: Message['browse91']
+  /** The tabs in the user's own Chrome that were opened for it. */
+  ownTabs?: Message['lvTask']
 }
 
 /** Whom a tool works for. */

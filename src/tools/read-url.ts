@@ -125,21 +125,36 @@ export async function readUrlDeterministic20(
 }
 
 /** A page whose text is at hand, as one that is open in the browser. */
-export async function answerFromPage(
+export async function answerFromPage(chat: Chat, question: string, page: ReadPage): Promise<Answerable> {
+  return answerFromPages(chat, question, [page], 'in the browser')
+}
+
+export interface ReadPage {
+  url: string
+  title: string
+  text: string
+}
+
+/** Several, each with its number. `where` they were read is said in the steps of the answer. */
+export async function answerFromPages(
   chat: Chat,
   question: string,
-  { url, title, text }: { url: string; title: string; text: string },
+  pages: readonly ReadPage[],
+  where: string,
 ): Promise<Answerable> {
-  const room = Math.min(mostOfPages, roomForFiles(pinnedModel76() || pickedModel76(chat)))
-  const told = await passagesFor(text, question, Math.floor(room))
+  const room = Math.min(mostOfPages, roomForFiles(pinnedModel76() || pickedModel76(chat))) / pages.length
+  const told = pages.map(async ({ url, title, text }, at) => {
+    const passages = await passagesFor(text, question, Math.floor(room))
+    return `[PAGE ${at + 1}] ${url}\n${untrusted([title, passages].filter(Boolean).join('\n\n'), 'page')}`
+  })
   return {
     handled: false,
     findings: {
-      text: `[PAGE 1] ${url}\n${untrusted([title, told].filter(Boolean).join('\n\n'), 'page')}`,
-      sources: [{ n: 1, url, title: title || shown(url) }],
-      steps: [`✓ Read ${shown(url)} in the browser`],
+      text: (await Promise.all(told)).join('\n\n'),
+      sources: pages.map(({ url, title }, at) => ({ n: at + 1, url, title: title || shown(url) })),
+      steps: pages.map(({ url }) => `✓ Read ${shown(url)} ${where}`),
     },
-    note: howToAnswer(false),
+    note: howToAnswer(pages.length > 1),
   }
 }
 

@@ -69,13 +69,14 @@ const broken: Partial<Message> = {
 /** Makes the reply and checks it. Whatever goes wrong on the way, the turn still ends with an answer or an honest line. */
 export async function answer(understood: UnderstoodTurn): Promise<AnsweringTurn | 'ended'> {
   const { generation, runId, startedAt, text, dispatch } = understood
-  const { text: toolContext = '', sources = [], steps = [], seen } = dispatch.findings ?? {}
+  const { text: toolContext = '', sources = [], steps = [], seen, ownTabs } = dispatch.findings ?? {}
   const reply: Message = {
     role: 'assistant',
     content: '',
     steps,
     ...(sources.length > 0 && { sources, pagesRead: sources.length }),
     ...(seen && { browse91: seen }),
+    ...(ownTabs && { lvTask: ownTabs }),
     ts: Date.now(),
     runId83: runId,
     startedAt83: startedAt,

@@ -1,10 +1,10 @@
+import { mcAct19, type OwnDeed } from '#browser/chrome/act'
 import { lvNotePage } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { forgetSession } from '#browser/live/session'
 import { codeOf, lvAct, type Patience, whyOf } from '#browser/live/worker'
 import { noteSite } from '#browser/task/sites'
 import type { BrowserTask } from '#chats/browser-cards'
-import { late } from '#core/late'
 import type { Acted, BrowserAct, TabNamed } from '#rules/live-view-routes'
 
 /** Something to be done in the page of a task, wherever that is open. */
@@ -13,18 +13,15 @@ export type Deed = BrowserAct extends infer Act ? (Act extends unknown ? Omit<Ac
 /** The one way to a task's page: that of the server's browser, or of the user's own Chrome. */
 export async function lvAct102<Answer extends Acted = Acted>(
   task: BrowserTask,
-  deed: Deed,
+  deed: Deed | OwnDeed,
   patience: Patience = {},
 ): Promise<Answer> {
-  if (task.mcMode19) {
-    if (!late.mcAct19) throw new Error('Your own Chrome is not available here.')
-    return (await late.mcAct19(task, deed)) as Answer
-  }
+  if (task.mcMode19) return (await mcAct19(task, deed, patience)) as Answer
   const sessionId = task.sessionId ?? ''
   const tab = lv102.sessionId === sessionId && lv102.targetId ? { targetId: lv102.targetId } : {}
   try {
     let answer: Answer | undefined
-    for (const piece of eachPiece(deed)) {
+    for (const piece of eachPiece(deed as Deed)) {
       answer = await lvAct<Answer>({ sessionId, ...tab, ...piece } as BrowserAct, patience)
     }
     lvNotePage(answer!.state, sessionId)

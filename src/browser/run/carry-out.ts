@@ -1,3 +1,4 @@
+import { mayHaveLanded } from '#browser/chrome/trouble'
 import { TOO_LONG, whyOf } from '#browser/live/worker'
 import { lvDoAction76, type StepFailure } from '#browser/run/actions'
 import { consentFor } from '#browser/run/guards'
@@ -85,7 +86,8 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
         return parkBefore(job, page, 'sign-in')
       }
       // Whether it has arrived there, nobody knows.
-      if (consent && (code === OUT_OF_REACH || whyOf(error) === TOO_LONG)) job.unclear.add(consent.name)
+      if (consent && (code === OUT_OF_REACH || whyOf(error) === TOO_LONG || mayHaveLanded(code)))
+        job.unclear.add(consent.name)
       tell(`Failed: ${describe(wanted, page)}: ${whyOf(error)}`)
       lvLine5(message, `That didn't work: ${whyOf(error)}`)
       return false

@@ -1,3 +1,4 @@
+import { stopInOwnChrome } from '#browser/chrome/mode'
 import { lvPaintStatus13 } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { lvUnlockLiveSession40 } from '#browser/run/input'
@@ -11,6 +12,7 @@ import { runTask } from '#browser/task/start'
 import { lvTaskRecord78 } from '#browser/task-list'
 import { cancelPendingAsks74 } from '#chats/ask-once'
 import { messageKey, vexoChatOfMsg70 } from '#chats/message'
+import { guard } from '#core/guard'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 
@@ -26,7 +28,24 @@ export function lvEndTask13(message: Message, reason?: 'stop'): void {
   lvStatusFinish30(task)
   if (wasAtWork) lvTaskRecord78({ id: messageKey(message), status: 'interrupted', finishedAt: Date.now() })
   const stopped = task.mcMode19 ? 'Stopped — the browser stays open so you can take control.' : 'Stopped.'
-  lvLine5(message, reason === 'stop' && wasAtWork ? stopped : 'Browser closed.')
+  if (task.mcMode19)
+    void guard('Stopping in the user’s Chrome', () => stopInOwnChrome(task, reason !== 'stop'), undefined)
+  const closed = task.mcMode19 ? 'The tab in your Chrome is yours alone again.' : 'Browser closed.'
+  lvLine5(message, reason === 'stop' && wasAtWork ? stopped : closed)
+}
+
+/** The card offers it where the user's own Chrome could not be had. It begins anew. */
+export function switchToCloud(message: Message): void {
+  const task = message.lvTask
+  if (!task?.mcFailed19) return
+  Object.assign(task, {
+    ...{ mcFailed19: false, mcMode19: false, mcTabId19: undefined, browserChoice19: 'cloud' },
+    ...{ sessionId: null, engine: '', viewUrl: '', ended: false, sessionClosed14: false, endedAt14: undefined },
+    ...{ failReason: null, result20: null, resultPosted14: false, canVault: false, statusTaskId30: undefined },
+    goals: task.goals?.map((goal) => ({ ...goal, state: 'pending' as const })),
+  })
+  lvLine5(message, 'Switching to the Cloud browser…')
+  runTask(message)
 }
 
 /** The user takes the page, or gives it back: the task waits meanwhile, and then reads it anew. */

@@ -1,7 +1,8 @@
+import type { OwnDeed } from '#browser/chrome/act'
 import { type Action, type Done, runBrowserAction, runBrowserActionBusyRetry38, type ToolResult } from '#browser/driver'
 import { lv102 } from '#browser/live/record'
 import { codeOf, isCutOff, whyOf } from '#browser/live/worker'
-import { type Deed, lvAct102 } from '#browser/run/act'
+import { lvAct102 } from '#browser/run/act'
 import { getSession, unlockSession } from '#browser/sessions'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { PageElement, SnapshotTaken } from '#rules/live-view-routes'
@@ -36,6 +37,10 @@ export async function lvTypeTool40(
     return refuse(task, 'Passwords are typed by the user.', 'password_refused')
   const into = field ? ` into ${nameOf(field)}` : ''
   const summary = `Typed "${cut(told, 40)}"${into}.`
+  if (field?.tag === 'select' && task.mcMode19) {
+    // The extension chooses from a list at once.
+    return use(task, 'type', { action: 'choose', option: text, x: field.x, y: field.y }, summary)
+  }
   if (field?.tag === 'select') return choose(task, text, field)
   if (!field) return use(task, 'type', { action: 'type', text }, summary)
   const { x, y, i: element, text: elementText } = field
@@ -89,7 +94,12 @@ function nameOf({ text, tag }: Target): string {
   return text || tag || ''
 }
 
-function use(task: BrowserTask, action: 'click' | 'type' | 'scroll', deed: Deed, summary: string): Promise<ToolResult> {
+function use(
+  task: BrowserTask,
+  action: 'click' | 'type' | 'scroll',
+  deed: OwnDeed,
+  summary: string,
+): Promise<ToolResult> {
   return alone(task, action, async () => {
     try {
       const { state } = await lvAct102(task, deed, { ms: actMs })

@@ -1,3 +1,4 @@
+import { mcTrouble } from '#browser/chrome/trouble'
 import { pageOf } from '#browser/live/session'
 import { isCutOff } from '#browser/live/worker'
 import { carryOut } from '#browser/run/carry-out'
@@ -10,7 +11,7 @@ import { openPageFor } from '#browser/run/open-page'
 import { planSteps } from '#browser/run/planner'
 import { showChat } from '#browser/run/questions'
 import { creditGoals, creditQuotes, giveVerdict } from '#browser/run/verdict'
-import { parkBefore, pressByItself } from '#browser/run/walls'
+import { parkBefore, pressByItself, waitForUser } from '#browser/run/walls'
 import { getSession } from '#browser/sessions'
 import { lvVerifyEligible19 } from '#browser/task/ask-goals'
 import { lvDetStep10 } from '#browser/task/autopilot'
@@ -90,7 +91,7 @@ async function openPage({ message, chat, task, run }: Job): Promise<Ending | nul
   if (kept) await passOverFiles(kept.sessionId)
   const why = await openPageFor(message, chat)
   if (run.stopped) return null
-  if (why) return { failReason: 'no session', line: `Couldn't finish: ${why}` }
+  if (why) return { failReason: task.mcFailed19 ? 'mychrome' : 'no session', line: `Couldn't finish: ${why}` }
   lvLine5(message, `Opened ${lvHost102(getSession(task.sessionId ?? '')?.url ?? '') || task.host}`)
   const sites = [...new Set(task.urls170?.map(lvHost102))]
   if (sites.length > 1) lvLine5(message, `Opening ${sites.length} sites for this task: ${sites.join(', ')}.`)
@@ -142,6 +143,12 @@ async function doSteps(job: Job): Promise<Ending | null> {
     const page = await look(job)
     if (run.stopped) return null
     if (!page) {
+      const own = task.mcMode19 ? mcTrouble(job.trouble) : null
+      if (own?.ending) return { failReason: own.ending, line: own.ending }
+      if (own?.wall) {
+        waitForUser(job, own.wall, own.line)
+        continue
+      }
       if (!(await reopen(job))) return { failReason: 'no session', line: "Couldn't finish: the page is gone." }
       failures += 1
       continue
@@ -233,7 +240,12 @@ const isDone = ({ goals = [] }: BrowserTask) => goals.length > 0 && goals.every(
  * The server ends pages that nobody has used for a while, such as while the user was asked something; it may itself be
  * started anew, or be out of reach. False when there is no way to go on.
  */
-async function reopen({ message, task, run, trouble }: Job): Promise<boolean> {
+async function reopen({ message, chat, task, run, trouble }: Job): Promise<boolean> {
+  if (task.mcMode19) {
+    run.remints76 = (run.remints76 ?? 0) + 1
+    lvLine5(message, 'The tab in your Chrome was closed. Opening the page again…')
+    return run.remints76 <= 2 && !(await openPageFor(message, chat))
+  }
   if (isCutOff(trouble)) return untilConnected(message, run)
   task.sessionClosed14 = true
   const address = task.finalSnapUrl21 || task.url || ''

@@ -1,3 +1,5 @@
+import { mcExplain19 } from '#browser/chrome/explain'
+import { mcOpenSession19 } from '#browser/chrome/mode'
 import { lvPaint102, lvShow102 } from '#browser/live/panel'
 import { type LiveSession, lv102, sessionOnScreen } from '#browser/live/record'
 import { keepForChat, newSession, pageOf, putAsideForChat, putOnScreen } from '#browser/live/session'
@@ -20,12 +22,27 @@ const patience = { ping: 20_000, page: 75_000 }
 /** Gives the task a page: its own when it is still there, else that of its chat, else a new one. Why not, or nothing. */
 export async function openPageFor(message: Message, chat: Chat): Promise<string> {
   const task = message.lvTask!
+  if (task.browserChoice19 === 'mychrome') return openInOwnChrome(message, chat)
   const alive = isLive(task) ? await lvAct102(task, { action: 'ping' }, { ms: patience.ping }).catch(() => null) : null
   const given = await (state.currentChatId === chat.id ? onScreen : behind)(message, chat, alive?.state)
   if (typeof given === 'string') return given
   useSession(message, given)
   task.navVerified20 ??= arrived(task.url ?? '', given.url, given.title)
   return ''
+}
+
+/** Nothing goes to the other browser by itself: the card offers that. */
+async function openInOwnChrome(message: Message, chat: Chat): Promise<string> {
+  const task = message.lvTask!
+  try {
+    const { url, title } = await mcOpenSession19(task, addressOf(message), chat.id)
+    Object.assign(task, { mcFailed19: false, sessionClosed14: false })
+    task.navVerified20 ??= arrived(task.url ?? '', url, title)
+    return ''
+  } catch (error) {
+    task.mcFailed19 = true
+    return mcExplain19(error)
+  }
 }
 
 /** From now on the task is at work there, and whoever looks at its chat sees it. */

@@ -55,13 +55,19 @@ export function parkBefore(job: Job, page: Snapshot, wall = wallIn(page)): boole
   // Whoever comes back a second time says that it's no obstacle.
   const isSecond = passed.has(`once ${name}`)
   passed.add(isSecond ? name : `once ${name}`)
-  Object.assign(task, { status: 'needs-you', wallKind77: wall, wallHost: lvHost102(page.url) })
+  task.wallHost = lvHost102(page.url)
   const line = wallLines[wall] ?? "Only you can do this step. Press “I've done it — continue” after it."
   const more = isSecond ? ' It is still there: if the rest can be done without it, just continue.' : ''
-  lvWallLine107(message, wall, line + more)
+  waitForUser(job, wall, line + more)
+  return true
+}
+
+/** The page is theirs until they say that they are done. */
+export function waitForUser({ message, task, run }: Job, wall: TaskWall, line: string): void {
+  Object.assign(task, { status: 'needs-you', wallKind77: wall })
+  lvWallLine107(message, wall, line)
   handTo(run, 'user')
   bwPublish27()
-  return true
 }
 
 /** Cookies are refused without asking anybody. */

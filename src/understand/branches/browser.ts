@@ -1,4 +1,6 @@
 import { lvBranch2 } from '#browser/chat-branch'
+import { ownTabOf } from '#browser/chrome/held'
+import { pageOf } from '#browser/live/session'
 import { readCurrentBrowserPage20 } from '#browser/read-open'
 import { type BrowserIntent, lvDest2, noteBrowserUse } from '#browser/trigger'
 import { late } from '#core/late'
@@ -14,9 +16,22 @@ export async function useBrowser(asked: Asked): Promise<Outcome> {
   if (!fromUser) return nothingDone
   const intent = generation.browserIntent ?? ofUnderstanding(asked)
   generation.doing = doingOf(intent)
+  if (isForOwnChrome(intent, chat.id)) {
+    const { useOwnChrome } = await import('#browser/chrome/drive')
+    const outcome = await useOwnChrome(intent, chat, asked.text, generation.controller.signal)
+    noteBrowserUse(chat)
+    generation.doing = undefined
+    return outcome
+  }
   await lvBranch2(intent, chat)
   generation.doing = undefined
   return { handled: true }
+}
+
+/** Whoever is at work there goes on there, unless they say otherwise. */
+function isForOwnChrome({ browserChoice, action, again }: BrowserIntent, chatId: string): boolean {
+  if (browserChoice || again) return browserChoice === 'mychrome'
+  return action === 'open' && ownTabOf(chatId) !== null && pageOf(chatId) === null
 }
 
 function doingOf({ action, url, search }: BrowserIntent): string {

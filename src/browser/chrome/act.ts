@@ -1,0 +1,211 @@
+import { type AnswerOf, ChromeError, type Target } from '#browser/chrome/actions'
+import { mcExplain19 } from '#browser/chrome/explain'
+import { type Calls, callsThrough } from '#browser/chrome/my-chrome'
+import { send } from '#browser/chrome/transport'
+import type { Patience } from '#browser/live/worker'
+import type { Deed } from '#browser/run/act'
+import { updateSession } from '#browser/sessions'
+import type { BrowserTask } from '#chats/browser-cards'
+import { pause } from '#relay/deadline'
+import { lvIsRealUrl102, lvNormUrl102 } from '#rules/browser-address'
+import type { Acted, PageElement, PageSnapshot } from '#rules/live-view-routes'
+import { gateOpen20 } from '#tools/gate'
+
+/** What a task does in a tab of the user's own Chrome: the same things as in the server's browser, with the same answers. */
+export type OwnDeed = Deed | { action: 'choose'; option: string; x: number; y: number }
+
+/** What cannot be said in a code of the worker. */
+export interface OwnFailure extends Error {
+  code: string
+  mcCode: string
+  approvalId?: string
+}
+
+interface Around {
+  chrome: Calls
+  tabId: number
+  task: BrowserTask
+  signal?: AbortSignal
+}
+type Answer = { url?: string; title?: string; snapshot?: PageSnapshot }
+type Handler<Name extends OwnDeed['action']> = (
+  given: Extract<OwnDeed, { action: Name }>,
+  around: Around,
+) => Promise<Answer>
+
+const pieceLength = 10_000
+const restful = { every: 300, usual: 4000 }
+
+const deeds: { [Name in OwnDeed['action']]?: Handler<Name> } = {
+  async snapshot(_, { chrome, tabId, task }) {
+    const snapshot = mcSnapFromRead19(
+      await chrome.readText(tabId, { maxChars: 200_000, includeFrames: true }),
+      task.url,
+    )
+    seen.set(task, snapshot)
+    return { url: snapshot.url, title: snapshot.title, snapshot }
+  },
+  /** The page is there, and stays where it is. */
+  async waitready({ timeoutMs = restful.usual }, { chrome, tabId, signal }) {
+    let before = ''
+    for (const end = Date.now() + timeoutMs; Date.now() < end; ) {
+      const { url = '', readyState } = await chrome.state(tabId)
+      if (readyState === 'complete' && url === before) break
+      before = url
+      await pause(restful.every, signal ?? new AbortController().signal)
+    }
+    return { url: before }
+  },
+  ping: async (_, { chrome, tabId }) => chrome.state(tabId),
+  click: async (given, { chrome, tabId }) => landed('click', await chrome.click(tabId, placeOf(given))),
+  async type({ text, x, y, clearFirst = false }, { chrome, tabId }) {
+    const place = x === undefined || y === undefined ? { text: '' } : { x, y }
+    return inPieces(text, (piece, isFirst) => {
+      return chrome.type(tabId, { ...place, clearFirst: clearFirst && isFirst }, piece)
+    })
+  },
+  choose: async ({ option, x, y }, { chrome, tabId }) =>
+    landed('select', await chrome.selectOption(tabId, { x, y }, option)),
+  key: async ({ key }, { chrome, tabId }) => chrome.key(tabId, key),
+  scroll: async ({ dy, dx }, { chrome, tabId }) => landed('scroll', await chrome.scroll(tabId, { dy, dx })),
+  async navigate({ url }, { chrome, tabId }) {
+    const address = lvNormUrl102(url)
+    if (!address) throw new Error("that address can't be opened")
+    insistOnGate(address)
+    const { complete, verified, landedUrl, finalUrl, tab } = await chrome.navigate(tabId, address)
+    if (complete === false) throw new ChromeError('navigation_incomplete', 'The page did not finish loading.')
+    const where = landedUrl || finalUrl || 'unknown'
+    if (verified === false) throw new ChromeError('wrong_page', `The page opened at a different address: ${where}.`)
+    return { url: tab?.url ?? address }
+  },
+  back: async (_, { chrome, tabId }) => chrome.goBack(tabId),
+  forward: async (_, { chrome, tabId }) => chrome.goForward(tabId),
+}
+
+function handlerOf({ action }: OwnDeed) {
+  return deeds[action] as unknown as ((given: OwnDeed, around: Around) => Promise<Answer>) | undefined
+}
+
+/** The page that a step was made from, by the task. Whole pages of the user's never go into the saved record. */
+const seen = new WeakMap<BrowserTask, PageSnapshot>()
+
+export function insistOnGate(address: string): void {
+  const { decision, reason } = gateOpen20(address)
+  if (decision === 'BLOCK')
+    throw new ChromeError('bad_url', `I won't open that address - ${reason || 'the safety gate refused it'}.`)
+}
+
+function placeOf({ x, y, elementText }: { x?: number; y?: number; elementText?: string }): Target {
+  return x !== undefined && y !== undefined ? { x, y } : { text: elementText }
+}
+
+function landed<Told extends { verified?: boolean; url?: string }>(name: string, answer: Told): Told {
+  if (answer.verified !== false) return answer
+  const why = `The ${name} ran in your Chrome but the page did not change the way it should have.`
+  throw new ChromeError('not_verified', why)
+}
+
+async function inPieces(
+  text: string,
+  type: (piece: string, isFirst: boolean) => Promise<AnswerOf<'type'>>,
+): Promise<Answer> {
+  if (!text) throw new ChromeError('bad_text', 'Type needs text to type.')
+  let answer: Answer = {}
+  for (let at = 0; at < text.length; at += pieceLength)
+    answer = landed('type', await type(text.slice(at, at + pieceLength), at === 0))
+  return answer
+}
+
+/** Passwords are the user's alone, wherever somebody wants to have one written. */
+export function mcIsPasswordTarget19({ elements }: Pick<PageSnapshot, 'elements'>, deed: OwnDeed): boolean {
+  if (!('x' in deed) || deed.x === undefined || deed.y === undefined) return false
+  const { x, y } = deed
+  return elements.some(
+    (one) =>
+      one.type?.toLowerCase() === 'password' && Math.abs(one.x - x) <= one.w / 2 && Math.abs(one.y - y!) <= one.h / 2,
+  )
+}
+
+/** One thing done in the task's tab. */
+export async function mcAct19(task: BrowserTask, deed: OwnDeed, { signal }: Patience = {}): Promise<Acted> {
+  const handle = handlerOf(deed)
+  const taskId = task.sessionId ?? ''
+  try {
+    if (!handle) {
+      const valid = Object.keys(deeds).join(', ')
+      throw new ChromeError('unknown_action', `unknown action ${deed.action} (valid: ${valid})`)
+    }
+    const tabId = task.mcTabId19
+    if (tabId === undefined) throw new ChromeError('no_such_tab', 'No Chrome tab for this task.')
+    const page = seen.get(task)
+    if (deed.action === 'type' && page && mcIsPasswordTarget19(page, deed)) throw new ChromeError('password_refused')
+    const chrome = callsThrough((action, params) => {
+      const snapshotVersion = page?.snapshotVersion
+      return send(action, { ...(isPlaced(params) && { snapshotVersion }), ...params }, { signal, taskId })
+    })
+    const around = { chrome, tabId, task, signal }
+    const answer = await handle(deed, around).catch((error) => onceMore(error, deed, around, page))
+    const { url = '', title = '', snapshot } = answer
+    if (lvIsRealUrl102(url)) updateSession(taskId, { url })
+    return { ok: true, state: { url, title }, ...(snapshot && { snapshot }) } as Acted
+  } catch (error) {
+    // The extension goes on with what nobody waits for any more.
+    if (signal?.aborted) void send('cancelTask', { taskId }).catch(() => undefined)
+    const { mcCode = '', approvalId } = error as ChromeError
+    if (!mcCode) throw error
+    throw Object.assign(new Error(mcExplain19(error), { cause: error }), {
+      ...{ code: mcCode, mcCode },
+      ...(approvalId && { approvalId }),
+    } satisfies Omit<OwnFailure, keyof Error>)
+  }
+}
+
+const isPlaced = (params: object) => 'x' in params && (params as Target).x !== undefined
+
+/** The page has changed since it was read. The control that was meant is looked for, and not the place where it stood. */
+async function onceMore(error: ChromeError, deed: OwnDeed, around: Around, before?: PageSnapshot): Promise<Answer> {
+  const isStale = error.mcCode === 'stale_snapshot' && before && 'x' in deed && deed.x !== undefined
+  if (!isStale) throw error
+  const { snapshot } = await deeds.snapshot!({ action: 'snapshot' }, around)
+  const again = controlNow(before, snapshot!, deed as { x: number; y: number })
+  if (!again) throw error
+  const fresh = callsThrough((action, params) => {
+    const { snapshotVersion } = snapshot!
+    const whose = { signal: around.signal, taskId: around.task.sessionId ?? '' }
+    return send(action, { ...(isPlaced(params) && { snapshotVersion }), ...params }, whose)
+  })
+  return handlerOf(deed)!({ ...deed, x: again.x, y: again.y } as OwnDeed, { ...around, chrome: fresh })
+}
+
+export function controlNow(
+  before: Pick<PageSnapshot, 'elements'>,
+  now: Pick<PageSnapshot, 'elements'>,
+  { x, y }: { x: number; y: number },
+): PageElement | undefined {
+  const holds = (one: PageElement) => Math.abs(one.x - x) <= one.w / 2 && Math.abs(one.y - y) <= one.h / 2
+  const meant = before.elements.find(holds)
+  const alike = now.elements.filter(({ tag, text }) => tag === meant?.tag && text === meant.text)
+  return alike.find(holds) ?? (alike.length === 1 ? alike[0] : undefined)
+}
+
+/** A page as the planner knows it. */
+export function mcSnapFromRead19(read: Partial<AnswerOf<'readText'>>, otherwise = ''): PageSnapshot {
+  const { url, title = '', text = '', textTruncated = false, textChars = 0, headings = [], elements = [] } = read
+  const { walls, totalElements = elements.length, elementsTruncated = false, viewport, snapshotVersion } = read
+  const framed = (read.frames ?? []).flatMap((frame) => (frame as { text?: string })?.text || [])
+  const { password = false, login = false, captcha = false, payment = false } = walls ?? {}
+  return {
+    ...{ url: url || otherwise, title, text: [text, ...framed].join('\n'), textTruncated, textChars },
+    headings: headings.map(String),
+    walls: { password, login, captcha, payment },
+    elements: elements.map(({ tag = '', text = '', x = 0, y = 0, w = 0, h = 0, disabled = false, ...more }, i) => ({
+      ...{ i, tag, text, x, y, w, h, disabled },
+      ...{ type: more.type, role: more.role, ariaLabel: more.ariaLabel, placeholder: more.placeholder },
+      ...{ href: more.href, value: more.value },
+      interactable: !disabled && (more.type === 'file' || (w > 0 && h > 0)),
+    })),
+    ...{ totalElements, elementsTruncated, degraded: false },
+    viewport: { w: viewport?.w ?? 1280, h: viewport?.h ?? 800 },
+    ...(snapshotVersion !== undefined && { snapshotVersion }),
+  }
+}

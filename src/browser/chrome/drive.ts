@@ -1,0 +1,196 @@
+import { insistOnGate, mcSnapFromRead19 } from '#browser/chrome/act'
+import { ChromeError } from '#browser/chrome/actions'
+import { mcExplain19 } from '#browser/chrome/explain'
+import { held } from '#browser/chrome/held'
+import { mcSaveSession143 } from '#browser/chrome/memory'
+import { myChromeLine19, openOwnTab, refreshHeld, useTab } from '#browser/chrome/mode'
+import { myChrome } from '#browser/chrome/my-chrome'
+import type { BrowserIntent } from '#browser/trigger'
+import type { BrowserTask } from '#chats/browser-cards'
+import { postAssistant20 } from '#chats/post'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { isDesktop19 } from '#kit/media'
+import { pause } from '#relay/deadline'
+import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
+import { answerFromPages, type ReadPage } from '#tools/read-url'
+
+/**
+ * What a message wants in the user's own Chrome. Reading is done here, in tabs that are opened for it or that the user
+ * has given, and the model answers from what stands there; what takes several steps becomes a task. Whatever fails is
+ * said, and nothing goes to the other browser by itself.
+ */
+type Answerable = Awaited<ReturnType<typeof answerFromPages>>
+/** Either all is said, or the model answers from what was found. */
+type Driven = { handled: true } | Answerable
+
+const cloudOffer = ` Say "in the cloud browser" and I'll do it there instead.`
+const noPhones = `My Chrome needs desktop Chrome — Chrome on phones can't run extensions, so I can't drive your Chrome from here. Say "in the cloud browser" and I'll do it there.`
+const badAddress = "That address can't be opened in the real browser — use a public http(s) address."
+const noTab =
+  'You have not given me a tab of your Chrome yet. Go to the page there, press the Vexora button in Chrome’s toolbar and “Let Vexora use this tab”, then ask me again. Or name a site, and I open it.'
+
+export async function useOwnChrome(
+  intent: BrowserIntent,
+  chat: Chat,
+  text: string,
+  signal: AbortSignal,
+): Promise<Driven> {
+  const say = async (content: string): Promise<Driven> => {
+    await postAssistant20(chat, content)
+    return { handled: true }
+  }
+  if (!isDesktop19()) return say(noPhones)
+  const line = await myChromeLine19()
+  if (held.mcState19 !== 'connected') return say(line + cloudOffer)
+  const { order, rest, url, urls = [], search } = intent
+  const named = search ? [`https://duckduckgo.com/?q=${encodeURIComponent(search)}`] : urls.length > 0 ? urls : [url]
+  const addresses = named.map((address) => address.trim()).filter(Boolean)
+  if (rest || (order && order.does !== 'close')) {
+    const at = addresses[0] || (await refreshHeld()).at(-1)?.url
+    if (!at) return say(noTab)
+    const card = await postAssistant20(chat, '')
+    await late.lvStartTask5(addresses.length > 0 ? addresses : at, card, text, { chat, browserChoice: 'mychrome' })
+    return { handled: true }
+  }
+  try {
+    if (order) return await say(await closeTab())
+    return addresses.length > 0
+      ? await lvMcChatDrive19(addresses, intent.question, chat, signal)
+      : await readGiven(intent.question, chat, signal)
+  } catch (error) {
+    if (signal.aborted) throw error
+    return say(mcExplain19(error) + cloudOffer)
+  }
+}
+
+async function closeTab(): Promise<string> {
+  const tab = held.tabs.find(({ id }) => id === held.mcTabId19) ?? held.tabs.at(-1)
+  if (tab?.id === undefined) return 'I use no tab in your Chrome just now.'
+  await myChrome.closeTab(tab.id)
+  await refreshHeld()
+  return `Closed ${lvHost102(tab.url ?? '') || 'the tab'} in your Chrome.`
+}
+
+interface OpenSite extends ReadPage {
+  tabId: number
+}
+interface Failed {
+  url: string
+  error: string
+}
+
+/** Opens what was named, one tab for each, reads them and hands all that together to the model. */
+async function lvMcChatDrive19(asked: string[], question: string, chat: Chat, signal: AbortSignal): Promise<Driven> {
+  const { sites, failed } = await openAll(asked)
+  const [first] = sites
+  if (!first) {
+    const which = failed.length === 1 ? 'that page' : 'any of those pages'
+    const why = (failed[0]?.error || 'the tabs did not open').replace(/\.$/, '')
+    await postAssistant20(chat, `I could not open ${which} in your Chrome just now — ${why}.${cloudOffer}`)
+    return { handled: true }
+  }
+  useTab(first, chat.id)
+  void refreshHeld()
+  const destinations = [
+    ...sites.map(({ url }) => ({ url, ok: true })),
+    ...failed.map(({ url }) => ({ url, ok: false })),
+  ]
+  mcSaveSession143({ chatId: chat.id, lastUrl: first.url, tabId: first.tabId, destinations })
+  // No run stands behind it: whatever is over can't be taken for one that is under way.
+  const ownTabs: BrowserTask = {
+    ...{ host: lvHost102(first.url), url: first.url, status: 'completed', ended: true },
+    sessionId: `mc-${first.tabId}`,
+    ...{ engine: 'mychrome', viewUrl: '', mcTabId19: first.tabId, mcMode19: true, lines: [], goals: [] },
+    instruction: `Open ${asked.map((url) => lvHost102(lvNormUrl102(url)) || url).join(', ')}`,
+    ...{ urls170: asked, completedUrls170: sites.map(({ url }) => url), failedUrls170: failed.map(({ url }) => url) },
+    mcTabIds170: sites.map(({ tabId }) => tabId),
+  }
+  const pages = await readAll(sites, signal)
+  if (pages.length === 0) {
+    const [s, its] = sites.length > 1 ? ['s', 'their'] : ['', 'its']
+    const content = `I opened the page${s} in your Chrome but could not read ${its} text — the page may still be loading. Ask me again in a moment.`
+    await postAssistant20(chat, content, { lvTask: ownTabs })
+    return { handled: true }
+  }
+  const answer = await answerFromPages(chat, question || 'What does this page say?', pages, 'in your Chrome')
+  const missing = failed.map(({ url }) => url).join(', ')
+  const notes = [
+    answer.note,
+    !question && 'Say in a sentence or two what the page shows.',
+    missing && `Note: I could not open ${missing} — say so in the answer.`,
+  ]
+  return { ...answer, findings: { ...answer.findings!, ownTabs }, note: notes.filter(Boolean).join(' ') }
+}
+
+async function openAll(asked: string[]): Promise<{ sites: OpenSite[]; failed: Failed[] }> {
+  const failed: Failed[] = []
+  const wanted = asked.flatMap((typed) => {
+    const url = lvNormUrl102(typed)
+    try {
+      if (!url) throw new ChromeError('bad_url', badAddress)
+      insistOnGate(url)
+      return url
+    } catch (error) {
+      failed.push({ url: typed, error: (error as ChromeError).mcDetail })
+      return []
+    }
+  })
+  if (wanted.length === 0) return { sites: [], failed }
+  if (wanted.length === 1) {
+    const { tabId, url, title } = await openOwnTab(wanted[0]!)
+    return { sites: [{ tabId, url, title, text: '' }], failed }
+  }
+  const answer = await myChrome.openTabs(wanted)
+  const sites = (answer.tabs ?? []).flatMap(({ id, url = '', finalUrl, complete }) => {
+    if (id === undefined || complete === false) return []
+    return { tabId: id, asked: url, url: finalUrl || url, title: '', text: '' }
+  })
+  for (const { url = '', detail, error } of answer.failed ?? [])
+    failed.push({ url, error: detail || error || 'it did not open' })
+  const isTold = (url: string) => sites.some(({ asked }) => asked === url) || failed.some((one) => one.url === url)
+  for (const url of wanted) if (!isTold(url)) failed.push({ url, error: 'The tab did not open.' })
+  return { sites, failed }
+}
+
+const untilText = 1500
+
+/** One after another. A page that has just opened may not have its text yet. */
+async function readAll(sites: OpenSite[], signal: AbortSignal): Promise<ReadPage[]> {
+  const pages: ReadPage[] = []
+  for (const site of sites) {
+    let page = await read(site.tabId, site.url)
+    if (!page) {
+      await pause(untilText, signal)
+      page = await read(site.tabId, site.url)
+    }
+    if (page) pages.push(page)
+  }
+  return pages
+}
+
+/** Null when it can't be read, or has no text. */
+async function read(tabId: number, otherwise: string): Promise<ReadPage | null> {
+  const answer = await myChrome.readText(tabId, { includeFrames: true }).catch(() => null)
+  if (!answer) return null
+  const { url, title, text } = mcSnapFromRead19(answer, otherwise)
+  return text.trim() ? { url, title, text } : null
+}
+
+/** The tab that this chat has used last, else the one that the user has given last. */
+async function readGiven(question: string, chat: Chat, signal: AbortSignal): Promise<Driven> {
+  const tabs = await refreshHeld()
+  const tab = (held.chatId === chat.id && tabs.find(({ id }) => id === held.mcTabId19)) || tabs.at(-1)
+  const say = async (content: string): Promise<Driven> => {
+    await postAssistant20(chat, content)
+    return { handled: true }
+  }
+  if (tab?.id === undefined) return say(noTab)
+  const { id: tabId, url = '', title = '' } = tab
+  useTab({ tabId, url, title }, chat.id)
+  const [page] = await readAll([{ tabId, url, title, text: '' }], signal)
+  if (!page)
+    return say('I could not read that page in your Chrome — it may still be loading. Ask me again in a moment.')
+  mcSaveSession143({ chatId: chat.id, lastUrl: page.url, tabId })
+  return answerFromPages(chat, question, [page], 'in your Chrome')
+}

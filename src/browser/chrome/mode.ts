@@ -1,0 +1,213 @@
+import { insistOnGate } from '#browser/chrome/act'
+import type { ChromeTab } from '#browser/chrome/actions'
+import { ChromeError } from '#browser/chrome/actions'
+import { mcExplain19 } from '#browser/chrome/explain'
+import { held } from '#browser/chrome/held'
+import { mcSaveSession143 } from '#browser/chrome/memory'
+import { myChrome } from '#browser/chrome/my-chrome'
+import { getConnectionState, isAvailable, isConfigured, statusLine } from '#browser/chrome/transport'
+import { runBrowserAction } from '#browser/driver'
+import { attachSessionToTask, closeSession, trackSession } from '#browser/sessions'
+import { setBrowserMode } from '#browser/status'
+import { isAtWork } from '#browser/task/latest'
+import type { BrowserTask } from '#chats/browser-cards'
+import { readDeviceText, writeDeviceText } from '#core/device-store'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { hideBanner, showBanner } from '#kit/banners'
+import { isDesktop19 } from '#kit/media'
+import { notify20 } from '#kit/notices'
+import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
+import { cut } from '#rules/text'
+
+/** Opens tabs in the user's own Chrome, shows which of them are in use, and lets go of them. */
+
+declare module '#chats/browser-cards' {
+  interface BrowserTask {
+    /** The number of its tab in the user's Chrome, and of all that it has opened. */
+    mcTabId19?: number
+    mcTabIds170?: number[]
+  }
+}
+
+/** Whether a task could run there. Whether the extension answers is asked when it begins. */
+export function mcDriveAvailable143(): boolean {
+  return isDesktop19() && isAvailable() && isConfigured()
+}
+
+/** Takes over the id that is saved. Without one there is nothing to hold. */
+export function syncMyChrome19(): void {
+  myChrome.configure(state.myChromeExtId19)
+  if (!watches) {
+    watches = true
+    // Whoever comes back has been in those tabs, and may have closed one, or taken it back.
+    document.addEventListener('visibilitychange', () => void (document.hidden || refreshHeld()))
+  }
+  void refreshHeld()
+}
+let watches = false
+
+export async function myChromeLine19(): Promise<string> {
+  myChrome.configure(state.myChromeExtId19)
+  const now = await getConnectionState()
+  Object.assign(held, { mcState19: now, mcStatusLine19: statusLine(now) })
+  return statusLine(now)
+}
+
+/** Tells once that it works. */
+export async function mcCheckInstalled19(): Promise<void> {
+  if (!mcDriveAvailable143() || readDeviceText(TOLD)) return
+  await myChromeLine19()
+  if (held.mcState19 !== 'connected' || !writeDeviceText(TOLD, '1')) return
+  notify20('done', 'Your Chrome is linked. Say “in my Chrome, open …” to have something done there.')
+}
+const TOLD = 'vexora_mychrome_told'
+
+/** Asks which tabs may be used, and shows them above the chat. */
+export async function refreshHeld(): Promise<ChromeTab[]> {
+  const tabs = mcDriveAvailable143()
+    ? await myChrome.listTabs().then(
+        ({ tabs = [] }) => tabs.filter(({ id }) => id !== undefined),
+        () => [],
+      )
+    : []
+  const isGone = held.mcTabId19 !== null && !tabs.some(({ id }) => id === held.mcTabId19)
+  if (isGone) {
+    closeSession(`mc-${held.mcTabId19}`, 'tab closed')
+    Object.assign(held, { mcTabId19: null, chatId: null, url: '' })
+  }
+  const before = held.tabs.map(({ id, url }) => `${id} ${url}`).join()
+  held.tabs = tabs
+  if (before !== tabs.map(({ id, url }) => `${id} ${url}`).join()) guard('Showing the tabs in use', showHeld, undefined)
+  return tabs
+}
+
+const BANNER = 'ownChromeTabs'
+
+function showHeld(): void {
+  late.renderMessages?.()
+  if (held.tabs.length === 0) {
+    hideBanner(BANNER)
+    return
+  }
+  const sites = [
+    ...new Set(held.tabs.map(({ url = '', title = '' }) => lvHost102(url) || cut(title, 40) || 'a new tab')),
+  ]
+  const named = sites.length > 3 ? `${sites.slice(0, 3).join(', ')} and ${sites.length - 3} more` : sites.join(', ')
+  const text = `Vexora is using ${held.tabs.length === 1 ? 'a tab' : `${held.tabs.length} tabs`} in your Chrome: ${named}`
+  showBanner({ id: BANNER, text, buttons: [{ label: 'Let go', press: letGoOfChrome }] })
+}
+
+/** All tabs are the user's alone again. They stay open, and whatever was under way in them ends. */
+export async function letGoOfChrome(): Promise<void> {
+  for (const { messages } of Object.values(state.chats)) {
+    const message = messages.findLast(({ lvTask }) => lvTask?.mcMode19 && isAtWork(lvTask))
+    if (message) await late.lvEndTask13?.(message, 'stop')
+  }
+  const tabIds = held.tabs.flatMap(({ id }) => id ?? [])
+  try {
+    await myChrome.cancelTask()
+    if (tabIds.length > 0) await myChrome.ungroupTabs(tabIds)
+  } catch (error) {
+    notify20('fail', mcExplain19(error))
+  }
+  await refreshHeld()
+}
+
+/** What is under way there for a task ends. With its end the tab is the user's alone again. */
+export async function stopInOwnChrome({ sessionId, mcTabId19: tabId }: BrowserTask, isOver: boolean): Promise<void> {
+  if (!mcDriveAvailable143()) return
+  await myChrome.cancelTask(sessionId).catch(() => undefined)
+  if (isOver && tabId !== undefined) await myChrome.ungroupTabs([tabId]).catch(() => undefined)
+  await refreshHeld()
+}
+
+interface Opened {
+  tabId: number
+  url: string
+  title: string
+}
+
+/** The tab that is in use from now on, also by what is asked next in this chat. */
+export function useTab({ tabId, url }: Opened, chatId: string | null): void {
+  Object.assign(held, { mcTabId19: tabId, url, chatId })
+  trackSession({ id: `mc-${tabId}`, url, origin: 'mychrome' })
+  setBrowserMode('mychrome')
+}
+
+/** A new tab at an address that may be opened. A page that never came is no tab to work in. */
+export async function openOwnTab(address: string): Promise<Opened> {
+  const url = lvNormUrl102(address)
+  if (!url) throw new ChromeError('bad_url')
+  insistOnGate(url)
+  const { tab, complete, finalUrl } = await myChrome.openTab(url)
+  if (complete === false) throw new ChromeError('navigation_incomplete', 'The page did not finish loading.')
+  const tabId = tab?.id ?? (await tabInFront())
+  return { tabId, url: tab?.url || finalUrl || url, title: tab?.title ?? '' }
+}
+
+/** Where an extension doesn't say which tab it has opened. */
+async function tabInFront(): Promise<number> {
+  const answer = await myChrome.getCurrentTab().catch(() => null)
+  const tabId = answer?.tab?.id ?? answer?.id
+  if (tabId === undefined) throw new ChromeError('action_failed', 'My Chrome did not open a tab.')
+  await myChrome.pointTab(tabId).catch(() => undefined)
+  return tabId
+}
+
+const failedAs: Record<string, string> = {
+  not_configured: 'extension_id_missing',
+  unavailable: 'extension_unavailable',
+}
+
+/** Gives a task its tab: the one that it had, or one that already shows its page, else a new one. */
+export async function mcOpenSession19(task: BrowserTask, address: string, chatId: string | null): Promise<Opened> {
+  const now = await getConnectionState()
+  if (now !== 'connected') throw new ChromeError(failedAs[now] ?? now, `My Chrome is ${now}.`)
+  const tabs = await refreshHeld()
+  const isMeant = ({ id, url = '' }: ChromeTab) => id === task.mcTabId19 || lvNormUrl102(url) === lvNormUrl102(address)
+  const there = tabs.findLast(isMeant)
+  const opened = there
+    ? { tabId: there.id!, url: there.url ?? '', title: there.title ?? '' }
+    : await openOwnTab(address)
+  const sessionId = `mc-${opened.tabId}`
+  Object.assign(task, { mcTabId19: opened.tabId, mcMode19: true, sessionId, engine: 'mychrome', viewUrl: '' })
+  useTab(opened, chatId)
+  if (task.statusTaskId30) attachSessionToTask(sessionId, task.statusTaskId30)
+  void refreshHeld()
+  return opened
+}
+
+/** Goes to another address in the tab that is in use. */
+export async function lvMcNavigate19(address: string): Promise<void> {
+  const url = lvNormUrl102(address)
+  if (!url)
+    throw new ChromeError('bad_url', "That address can't be opened in the real browser — use a public http(s) address.")
+  insistOnGate(url)
+  const tabId = held.mcTabId19
+  if (tabId === null) {
+    useTab(await openOwnTab(url), state.currentChatId)
+    mcSaveSession143({ lastUrl: held.url })
+    return void refreshHeld()
+  }
+  let failure: unknown
+  const result = await runBrowserAction({
+    action: 'navigate',
+    sessionId: trackSession({ id: `mc-${tabId}`, url: held.url || url, origin: 'mychrome' }),
+    async run() {
+      try {
+        const { complete, finalUrl, tab } = await myChrome.navigate(tabId, url)
+        if (complete === false) throw new ChromeError('navigation_incomplete', 'The page did not finish loading.')
+        held.url = tab?.url || finalUrl || url
+        return { url: held.url, summary: `Went to ${lvHost102(held.url)}` }
+      } catch (error) {
+        failure = error
+        return { error: mcExplain19(error) }
+      }
+    },
+  })
+  if (!result.ok) throw failure ?? new Error(result.error?.detail || result.message || 'Navigation failed.')
+  mcSaveSession143({ lastUrl: held.url })
+  void refreshHeld()
+}

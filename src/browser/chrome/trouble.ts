@@ -1,0 +1,30 @@
+import { mcExplain19 } from '#browser/chrome/explain'
+import type { TaskWall } from '#chats/browser-cards'
+
+/** What a task does when it can no longer see its page in the user's Chrome. */
+interface Trouble {
+  /** It waits there until the user has done what the line says. */
+  wall?: TaskWall
+  line: string
+  /** It ends, for this reason. */
+  ending?: string
+}
+
+const codeOf = (error: unknown): string => (error as { mcCode?: string } | undefined)?.mcCode ?? ''
+
+/** Null when the page is merely gone, and may be opened again. */
+export function mcTrouble(error: unknown): Trouble | null {
+  const code = codeOf(error)
+  const line = mcExplain19((error as Error | undefined)?.cause ?? error)
+  if (code === 'paused' || code === 'not_connected')
+    return { wall: code, line: `${line} Then press “I've done it — continue”.` }
+  if (code === 'no_such_tab' || code === 'tab_disappeared') return null
+  if (code === 'user_declined')
+    return { line, ending: 'You have taken the tab in your Chrome back, so I stopped there.' }
+  return { line, ending: `Couldn't finish: ${line}` }
+}
+
+/** Nothing has answered: it may be done all the same. */
+export function mayHaveLanded(code = ''): boolean {
+  return ['action_timeout', 'extension_unreachable', 'not_verified', 'content_timeout'].includes(code)
+}
