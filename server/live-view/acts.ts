@@ -110,6 +110,9 @@ export const acts: Readonly<Record<string, Act>> = {
         else await page.mouse.click(...point!)
         if (clearFirst === true) await page.keyboard.press('ControlOrMeta+A')
         await insert(page, words)
+        const holdsNothing = (input: HTMLElement) => 'value' in input && input.value === ''
+        const isEmpty = field && words && (await field.evaluate(holdsNothing).catch(() => false))
+        if (isEmpty) throw new Refusal('ELEMENT', 'The field stayed empty: it wants something else.')
       })
     return { focused: (await tab.during(focusOf, 3000)) ?? null }
   },

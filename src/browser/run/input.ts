@@ -49,25 +49,30 @@ export async function lvTypeTool40(
   return use(task, 'type', { action: 'type', text, x, y, ...named }, summary)
 }
 
-/** One of a list is chosen as people do it: the list is opened, and the entry clicked. */
+/** One of a list is chosen as people do it: the list is opened, and the entry clicked. Then it has to stand there. */
 function choose(task: BrowserTask, wanted: string, list: Target): Promise<ToolResult> {
+  const press = (control: Target) =>
+    lvAct102(task, { action: 'click', element: control.i, elementText: control.text }, { ms: actMs })
+  const read = async () =>
+    (await lvAct102<SnapshotTaken>(task, { action: 'snapshot' }, { ms: actMs })).snapshot.elements
   return alone(task, 'type', async () => {
     try {
-      await lvAct102(task, { action: 'click', element: list.i, elementText: list.text }, { ms: actMs })
-      const { snapshot } = await lvAct102<SnapshotTaken>(task, { action: 'snapshot' }, { ms: actMs })
-      const entries = snapshot.elements.filter(({ tag }) => tag === 'option')
-      const entry = controlNamed({ elements: entries }, wanted)
-      if (!entry) {
-        await lvAct102(task, { action: 'key', key: 'Escape' }, { ms: actMs })
-        const names = entries.slice(0, 40).map(({ text }) => cut(text, 40))
-        return { error: `the list "${nameOf(list)}" has no "${cut(wanted, 40)}", only: ${names.join(', ')}` }
+      for (let times = 0; times < 2; times += 1) {
+        await press(list)
+        const entries = (await read()).filter(({ tag }) => tag === 'option')
+        const entry = controlNamed({ elements: entries }, wanted)
+        if (!entry) {
+          await lvAct102(task, { action: 'key', key: 'Escape' }, { ms: actMs })
+          const names = entries.slice(0, 40).map(({ text }) => cut(text, 40))
+          return { error: `the list "${nameOf(list)}" has no "${cut(wanted, 40)}", only: ${names.join(', ')}` }
+        }
+        const { state } = await press(entry)
+        const now = (await read()).find(({ tag, text }) => tag === 'select' && text === list.text)
+        // A list that has gone with its choice has led on.
+        if (!now || now.value === entry.text)
+          return { url: state.url, summary: `Chose "${cut(entry.text, 40)}" in ${nameOf(list)}.` }
       }
-      const { state } = await lvAct102(
-        task,
-        { action: 'click', element: entry.i, elementText: entry.text },
-        { ms: actMs },
-      )
-      return { url: state.url, summary: `Chose "${cut(entry.text, 40)}" in ${nameOf(list)}.` }
+      return { error: `the list "${nameOf(list)}" didn't take "${cut(wanted, 40)}"` }
     } catch (error) {
       return { error: whyOf(error), code: codeOf(error) }
     }

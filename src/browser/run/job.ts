@@ -5,6 +5,7 @@ import { withoutCodes } from '#browser/task/code-fields'
 import type { Run, Snapshot } from '#browser/task/record'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { Chat, Message } from '#core/records'
+import { pause } from '#relay/deadline'
 import type { SnapshotTaken } from '#rules/live-view-routes'
 
 /** One run of a task, from the page that opens to what is said of it in the end. */
@@ -30,19 +31,23 @@ export interface Job {
   trouble?: unknown
 }
 
-const patience = { reading: 60_000, settling: 4000 }
+const patience = { reading: 60_000, settling: 4000, blanks: 8, betweenBlanks: 400 }
 
 /** The page as it is once it has come to rest. Null when it is gone: `job.trouble` says why. */
 export async function look(job: Job): Promise<Snapshot | null> {
   const { task, run } = job
   const { signal } = run.stop
   try {
-    await lvAct102(task, { action: 'waitready', timeoutMs: patience.settling }, { signal }).catch(() => undefined)
-    const { snapshot: seen, state } = await lvAct102<SnapshotTaken>(
-      task,
-      { action: 'snapshot' },
-      { ms: patience.reading, signal },
-    )
+    const read = async () => {
+      await lvAct102(task, { action: 'waitready', timeoutMs: patience.settling }, { signal }).catch(() => undefined)
+      return lvAct102<SnapshotTaken>(task, { action: 'snapshot' }, { ms: patience.reading, signal })
+    }
+    let { snapshot: seen, state } = await read()
+    // One page has gone, and the next one is only coming.
+    for (let times = 0; times < patience.blanks && !seen.text && seen.elements.length === 0; times += 1) {
+      await pause(patience.betweenBlanks, signal)
+      ;({ snapshot: seen, state } = await read())
+    }
     const snapshot = withoutCodes(seen, run.codes)
     lvRememberSnap21(task, snapshot, run)
     run.pageState = state
