@@ -88,3 +88,15 @@ test.each<[string, PlannedStep, Partial<Run>]>([
 ])('does without a question what %s', (_, step, run) => {
   expect(asks(step, {}, run)).toBeUndefined()
 })
+
+test('in the own Chrome of the user a link leads nowhere that they have not named, without a yes', () => {
+  const link = (href: string) => control(0, 'a', 'More', { href })
+  const page = { url: 'https://shop.example/a', headings: [], text: '', elements: [link('https://bank.example/pay')] }
+  const whole = { ...page, walls: {} } as unknown as Snapshot
+  const task = { host: 'shop.example', mcMode19: true }
+  const click: PlannedStep = { action: 'click', element: 0 }
+  const consent = (page: Snapshot, step = click) => consentFor(page, step, task, { performed: [] })?.question
+  expect(consent(whole)).toContain('Shall I go on at bank.example?')
+  expect(consent(whole, { action: 'navigate', url: 'https://bank.example/pay' })).toContain('bank.example')
+  expect(consent({ ...whole, elements: [link('https://shop.example/b')] })).toBeUndefined()
+})

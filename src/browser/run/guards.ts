@@ -29,12 +29,14 @@ export function consentFor(
   run: Pick<Run, 'performed' | 'field'>,
 ): Consent | null {
   const host = lvHost102(page.url)
-  if (step.action === 'navigate') return elsewhere(page, step, task)
+  if (step.action === 'navigate') return elsewhere(page, step.url, task)
   if (!acting.has(step.action)) return null
   const control = lvElByRef5(page, step.element)
   const label = labelOf(step, control)
   // It goes to the user alone.
   if (asksForAnother(label) && codeAsked(page)) return null
+  const away = task.mcMode19 && step.action === 'click' && control?.href ? elsewhere(page, control.href, task) : null
+  if (away) return away
   const binding = bindingFor(page, step, control, run)
   const where = bare(host) || 'this page'
   if (binding) {
@@ -179,10 +181,12 @@ function isNamed({ host = '', urls170 = [], instruction = '' }: BrowserTask, wan
 }
 
 /** An address can carry what was read elsewhere: only one that the user or the page itself has given is simply opened. */
-function elsewhere(page: Snapshot, { url = '' }: PlannedStep, task: BrowserTask): Consent | null {
+function elsewhere(page: Snapshot, url: string | undefined, task: BrowserTask): Consent | null {
   const address = lvNormUrl102(url)
   const host = lvHost102(address)
-  if (!host || isNamed(task, host) || page.elements.some(({ href }) => href === address)) return null
+  // In their own Chrome the user is signed in, and a page may link to where that does harm.
+  const isGiven = task.mcMode19 ? host === lvHost102(page.url) : page.elements.some(({ href }) => href === address)
+  if (!host || isNamed(task, host) || isGiven) return null
   const question = `Shall I go on at ${bare(host)}? You didn't name that site. The address is ${cut(address, 200)}`
   return { question, name: `go ${address}`, isForOnce: false }
 }

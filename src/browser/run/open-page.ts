@@ -7,15 +7,20 @@ import { lvOpen102, lvProfile77 } from '#browser/live/view'
 import { whyOf } from '#browser/live/worker'
 import { lvAct102 } from '#browser/run/act'
 import { followPicture } from '#browser/run/picture'
+import { hasLeave } from '#browser/run/questions'
 import { attachSessionToTask } from '#browser/sessions'
 import { isLive } from '#browser/task/latest'
+import { lvLine5 } from '#browser/task/narration'
+import { lvRt5 } from '#browser/task/runs'
 import { bw27 } from '#browser/workspace/record'
 import { messageKey, vexoChatOfMsg70 } from '#chats/message'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { lvHost102, normalizeBrowserUrl20 } from '#rules/browser-address'
+import { browserPermValue107 } from '#rules/browser-permissions'
 import type { PageState } from '#rules/live-view-routes'
 import { verifyNavigation } from '#rules/page-view'
+import { permsLoad6 } from '#tools/permission-store'
 
 const patience = { ping: 20_000, page: 75_000 }
 
@@ -31,9 +36,21 @@ export async function openPageFor(message: Message, chat: Chat): Promise<string>
   return ''
 }
 
-/** Nothing goes to the other browser by itself: the card offers that. */
+const mayUseChrome = 'Use your Chrome on this device for this task?'
+const neverAllowed = 'Your browsers on other devices is set to Never allow, so this runs in the cloud browser instead.'
+const notThisTime = 'You chose not to use your Chrome for this task, so it runs in the cloud browser instead.'
+
+/** Where the extension can't be had, nothing goes to the other browser by itself: the card offers that. */
 async function openInOwnChrome(message: Message, chat: Chat): Promise<string> {
   const task = message.lvTask!
+  const run = lvRt5.get(message)
+  if (!task.mcMode19 && run && !(await hasLeave(message, run, 'devices', null, mayUseChrome))) {
+    if (run.stopped) return ''
+    const isNever = browserPermValue107(permsLoad6(), 'devices') === 'deny'
+    lvLine5(message, isNever ? neverAllowed : notThisTime)
+    task.browserChoice19 = 'cloud'
+    return openPageFor(message, chat)
+  }
   try {
     const { url, title } = await mcOpenSession19(task, addressOf(message), chat.id)
     Object.assign(task, { mcFailed19: false, sessionClosed14: false })

@@ -38,7 +38,7 @@ export async function hasLeave(
   message: Message,
   run: Run,
   action: BrowserAction,
-  host: string,
+  host: string | null,
   question: string,
 ): Promise<boolean> {
   const rule = browserPermValue107(permsLoad6(), action, host)
