@@ -15,7 +15,6 @@ import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import type { Markup } from '#kit/markup'
 import { nowDoes } from '#models/abilities'
-import type { VaultQuestion } from '#understand/intents'
 
 let card: typeof import('#browser/task-card') | undefined
 
@@ -89,6 +88,8 @@ const browser = {
   ...onFirstCall(() => import('#browser/task/start'), 'lvStartTask5'),
   ...onFirstCall(() => import('#browser/run/long-jobs'), 'startLongJob45'),
   ...onFirstCall(() => import('#browser/run/seed'), 'lvSeedBuild77', 'lvSeedDoc77'),
+  ...onFirstCall(() => import('#browser/logins/store-dialog'), 'lvSecureStoreOpen170'),
+  ...onFirstCall(() => import('#browser/logins/chat'), 'vaultHostsContext74', 'answerVaultQuery20'),
   ...onFirstCall(() => import('#browser/workspace/view'), 'ensureWorkspace'),
   ...onFirstCall(() => import('#browser/deep-read'), 'browseDeep88', 'isBrowserReady'),
   ...onFirstCall(() => import('#browser/task-list'), 'lvRenameBrowserTask107'),
@@ -106,8 +107,6 @@ declare module '#core/late' {
   }
 
   interface Wishes {
-    /** Where logins are kept for the browser. */
-    lvSecureStoreOpen170(message: Message): void
     /** Hides the browser beside the chat. */
     bpHide95(): void
     hasBrowserTask(message: Message): boolean
@@ -115,10 +114,6 @@ declare module '#core/late' {
     lvMcOpen19(target: string): Promise<string | null>
     /** The newest message whose browser task still has its session. */
     newestLiveBrowserMsg20(chat: Chat): Message | null
-    /** The sites with a saved login, for a model: empty when there are none, null when they can't be read. */
-    vaultHostsContext74(): Promise<string | null>
-    /** Names sites and accounts, never a password. */
-    answerVaultQuery20(chat: Chat, question: VaultQuestion): Promise<string>
   }
 }
 

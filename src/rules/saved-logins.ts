@@ -2,6 +2,13 @@ import { safely, textOf } from '#rules/text'
 
 /** What a saved login and a page have to have in common. The app and the server that fills it in must agree on it. */
 
+/** What a message may ask of the saved logins. */
+export interface VaultQuestion {
+  operation: 'LIST' | 'CHECK_ACCOUNT' | 'CHECK_HOST' | 'AUDIT'
+  asks_for_secret: boolean
+  host?: string | null
+}
+
 /** "https://www.Bank.example:443/login" is "bank.example". */
 export function normalizeVaultHost20(site: string): string {
   const host = textOf(site)

@@ -2,6 +2,7 @@ import { isRecord } from '#core/readers'
 import type { Requirement } from '#memory/ledger'
 import type { LiveAsk } from '#rules/live-asks'
 import { listed } from '#rules/phrases'
+import type { VaultQuestion } from '#rules/saved-logins'
 import {
   anything,
   choice,
@@ -116,12 +117,6 @@ export const toolArguments = values({
   symbols: usually(flag, true),
   image_ref: usually(choice('current', 'latest', 'none'), 'none'),
 })
-
-export interface VaultQuestion {
-  operation: 'LIST' | 'CHECK_ACCOUNT' | 'CHECK_HOST' | 'AUDIT'
-  asks_for_secret: boolean
-  host?: string | null
-}
 
 const vaultOperation = choice('LIST', 'CHECK_ACCOUNT', 'CHECK_HOST', 'AUDIT')
 

@@ -1,8 +1,12 @@
 import { readDeviceText, writeDeviceText } from '#core/device-store'
-import { lvPost5 } from '#relay/live-view'
+import { type LiveViewFailure, lvPost5 } from '#relay/live-view'
+import { listOf, recordOf } from '#rules/record'
+import type { LoginsListed } from '#rules/relay-routes'
+import { isSameSite } from '#rules/saved-logins'
+import { textOf } from '#rules/text'
 
 const stored = 'vexora_vault_id_v1'
-const tokenMs = 20_000
+const vaultMs = 20_000
 const soon = 30_000
 
 let madeHere = ''
@@ -37,12 +41,31 @@ export function vaultProof76(): boolean | null {
   return proof
 }
 
+/** One request to the vault of this device. */
+export async function askVault<T extends object>(path: string, more: object = {}): Promise<T> {
+  const ask = async () => lvPost5<T>(path, { vaultId: lvVaultId5(), ...more, ...(await vaultAuth76()) }, vaultMs)
+  try {
+    return await ask()
+  } catch (error) {
+    // The server may have been set up anew since it gave out the token.
+    if (!cached || codeOf(error) !== 'VAULT_PROOF') throw error
+    cached = null
+    return ask()
+  }
+}
+
+/** Whether a login is saved for the site. False also when nobody can say. */
+export async function lvVaultHas5(host: string): Promise<boolean> {
+  const list = await askVault<LoginsListed>('/vault/list').catch(() => null)
+  return listOf(list?.entries).some((entry) => isSameSite(textOf(recordOf(entry).host), host))
+}
+
 async function vaultToken76(): Promise<string> {
   if (cached && cached.expiresAt > Date.now() + soon) return cached.token
   cached = null
   const request = { vaultId: lvVaultId5(), vaultSession: vaultSessionId76() }
   try {
-    const answer = await lvPost5('/vault/token', request, tokenMs)
+    const answer = await lvPost5('/vault/token', request, vaultMs)
     if (answer.proof === false) proof = false
     else if (typeof answer.token === 'string' && answer.token) {
       proof = true
@@ -50,10 +73,12 @@ async function vaultToken76(): Promise<string> {
       return answer.token
     }
   } catch (error) {
-    if ((error as { code?: string }).code === 'NO_PROOF_SECRET') proof = false
+    if (codeOf(error) === 'NO_PROOF_SECRET') proof = false
   }
   return ''
 }
+
+const codeOf = (error: unknown) => (error as Partial<LiveViewFailure>).code
 
 function hexDigits(bytes: number): string {
   const drawn = crypto.getRandomValues(new Uint8Array(bytes))

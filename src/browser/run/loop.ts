@@ -271,7 +271,7 @@ export function goOnWith(message: Message): boolean {
     return true
   }
   run.isBack = run.owner === 'user'
-  Object.assign(task, { status: 'working', wallKind77: '' })
+  Object.assign(task, { status: 'working', wallKind77: '', canVault: false })
   run.userReturnedControl = true
   handTo(run, 'ai')
   lvTaskSave5(message)

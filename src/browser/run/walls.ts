@@ -1,3 +1,4 @@
+import { offerSavedLogin } from '#browser/logins/known'
 import { lvDoAction76 } from '#browser/run/actions'
 import { consentFor } from '#browser/run/guards'
 import type { Job } from '#browser/run/job'
@@ -18,8 +19,9 @@ const most = { presses: 3 }
 export function wallIn(page: Snapshot): TaskWall | null {
   const { walls, text, url } = page
   if (walls?.captcha) return 'human verification'
-  // Many pages have a sign-in somewhere at their top, and can be used without it.
-  const isSignIn = walls?.password && (text.length < 1500 || /log-?in|sign-?in|auth|account/i.test(url))
+  // Many pages have a sign-in somewhere at their top, and can be used without it. Others ask for the name first.
+  const isSignIn =
+    (walls?.password || walls?.login) && (text.length < 1500 || /log-?in|sign-?in|auth|account/i.test(url))
   if (isSignIn) return 'sign-in'
   const code = codeAsked(page)
   return code && (code.isPayment ? 'payment' : 'code')
@@ -66,6 +68,7 @@ export function parkBefore(job: Job, page: Snapshot, wall = wallIn(page)): boole
 export function waitForUser({ message, task, run }: Job, wall: TaskWall, line: string): void {
   Object.assign(task, { status: 'needs-you', wallKind77: wall })
   lvWallLine107(message, wall, line)
+  if (wall === 'sign-in') void offerSavedLogin(message)
   handTo(run, 'user')
   bwPublish27()
 }

@@ -1,0 +1,77 @@
+import { askVault } from '#browser/logins/identity'
+import type { Chat } from '#core/records'
+import { listOf, recordOf } from '#rules/record'
+import type { LoginsListed } from '#rules/relay-routes'
+import { isSameSite, normalizeVaultHost20, type VaultQuestion } from '#rules/saved-logins'
+import { textOf } from '#rules/text'
+import { vaultAuditList57 } from '#tools/sign-ins'
+
+/** What is asked of the saved logins is answered from the vault itself: a model would guess. */
+
+type Entry = LoginsListed['entries'][number]
+
+const unreachable = 'I could not reach your saved-login vault just now - please try again in a moment.'
+
+export async function fetchVaultEntries20(): Promise<Entry[]> {
+  const { entries } = await askVault<LoginsListed>('/vault/list')
+  // Nothing but these two leaves this place, whatever the vault has sent.
+  return listOf(entries).flatMap((entry) => {
+    const { host, username } = recordOf(entry)
+    return host ? { host: textOf(host), username: textOf(username) } : []
+  })
+}
+
+const named = ({ host, username }: Entry) => (username ? `${host} · ${username}` : host)
+
+export function vaultListAnswer20(entries: readonly Entry[]): string {
+  if (entries.length === 0)
+    return 'Your saved-login vault is empty - no logins saved yet. Add one in Settings → Saved Website Logins (for other sites) and I can sign you in on that site while browsing for you.'
+  const lines = entries.map((entry) => `- ${named(entry)}`).join('\n')
+  return `Here are the logins saved in your vault:\n\n${lines}\n\nPasswords are never shown - I only use them to sign you in on the site itself.`
+}
+
+/** For a model that answers instead. Empty when there are none, null when nobody can say. */
+export async function vaultHostsContext74(): Promise<string | null> {
+  const entries = await fetchVaultEntries20().catch(() => null)
+  if (!entries?.length) return entries && ''
+  const lines = entries.map((entry) => `- ${named(entry)}`)
+  return [
+    '[Saved logins in the vault (hosts only — passwords are never shown):',
+    ...lines,
+    'Answer from this list only. Never invent a saved login that is not listed here.]',
+  ].join('\n')
+}
+
+export async function answerVaultQuery20(
+  _: Chat,
+  { operation, asks_for_secret, host }: VaultQuestion,
+): Promise<string> {
+  const entries = await fetchVaultEntries20().catch(() => null)
+  if (!entries) return unreachable
+  const isAboutOne = operation === 'CHECK_HOST' || operation === 'CHECK_ACCOUNT'
+  const hit = host ? entries.find((entry) => isSameSite(entry.host, host)) : undefined
+  const site = normalizeVaultHost20(host ?? '') || 'that site'
+  if (isAboutOne && asks_for_secret)
+    return hit
+      ? `Yes - there is a saved login for ${hit.host}${hit.username && ` (${hit.username})`}. I can sign you in on the site itself, but I never show passwords in chat.`
+      : `There is no saved login for ${site} in your vault, so there is no password I could show.`
+  if (isAboutOne)
+    return hit
+      ? `Yes - you have a saved login for ${named(hit)}. Passwords are never shown.`
+      : `No - there is no saved login for ${site} in your vault.`
+  if (asks_for_secret)
+    return `I never show passwords in chat. Your vault holds ${entries.length} saved login${entries.length === 1 ? '' : 's'} - I only use them to sign you in on the site itself.`
+  return operation === 'AUDIT' ? signInsAnswer(entries) : vaultListAnswer20(entries)
+}
+
+function signInsAnswer(entries: readonly Entry[]): string {
+  const lines = vaultAuditList57().map(({ host, at, via }) => {
+    const username = entries.find((entry) => isSameSite(entry.host, host))?.username
+    const time = new Date(at)
+    const when = at && !Number.isNaN(time.getTime()) ? time.toLocaleString() : ''
+    return `- ${[host, username, when].filter(Boolean).join(' · ')}${via === 'always' ? ' (always for this site)' : ''}`
+  })
+  if (lines.length === 0)
+    return 'I have not signed you into any site with a saved login yet. When I do, I record it here — ask me any time.'
+  return `Here are the sites I have signed you into with a saved login:\n\n${lines.join('\n')}\n\nYou can change any of these in Settings → Permissions.`
+}

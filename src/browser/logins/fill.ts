@@ -1,0 +1,116 @@
+import { codeOf, whyOf } from '#browser/live/worker'
+import { lvVaultId5, vaultAuth76 } from '#browser/logins/identity'
+import { siteOfWall } from '#browser/logins/known'
+import { lvAct102 } from '#browser/run/act'
+import { continueTask } from '#browser/run/end'
+import { creditGoals } from '#browser/run/verdict'
+import { lvRememberSnap21 } from '#browser/task/ask-goals'
+import { waitForCode } from '#browser/task/codes'
+import { lvLine5 } from '#browser/task/narration'
+import { handTo } from '#browser/task/record'
+import { lvRt5 } from '#browser/task/runs'
+import type { BrowserTask } from '#chats/browser-cards'
+import { vexoChatOfMsg70 } from '#chats/message'
+import type { Message } from '#core/records'
+import { lvBankHost13 } from '#rules/browser-address'
+import { browserPermValue107 } from '#rules/browser-permissions'
+import { SHARED } from '#rules/browser-profiles'
+import type { PageSnapshot, SignedIn } from '#rules/live-view-routes'
+import { normalizeVaultHost20 } from '#rules/saved-logins'
+import { permsLoad6 } from '#tools/permission-store'
+import { permAsk6 } from '#tools/permissions'
+
+const signingInMs = 60_000
+
+/** Signs in with the saved login. The server fills it in: the password never comes here. */
+export async function lvVaultLogin5(message: Message): Promise<void> {
+  const task = message.lvTask
+  if (task?.status !== 'needs-you') return
+  const host = siteOfWall(task)
+  const tell = (line: string) => lvLine5(message, line)
+  if (lvBankHost13(host)) return tell(sentences.bank)
+  if (task.mcMode19) {
+    task.mcFailed19 = true
+    return tell(sentences.ownChrome)
+  }
+  const rule = browserPermValue107(permsLoad6(), 'credentials', host)
+  if (rule === 'deny') return tell(sentences.never)
+
+  const { gen32 } = task
+  const run = lvRt5.get(message)
+  // The user may stop the task, or go on by hand, while it waits for something here.
+  const isOver = () => task.ended || task.gen32 !== gen32 || run?.stopped || task.status !== 'needs-you'
+  const scope = normalizeVaultHost20(host)
+  const isAllowed = await permAsk6('vault', `Share your saved login with ${host}?`, detailFor(task), scope, {
+    forceAsk: rule === 'ask',
+    chatId: vexoChatOfMsg70(message) ?? undefined,
+    signal: run?.stop.signal,
+  })
+  if (isOver()) return
+  if (!isAllowed) return tell(sentences.declined)
+
+  tell('Signing in with your saved login…')
+  if (run) handTo(run, 'paused')
+  const trouble = await fillIn(message, host, isOver)
+  if (!trouble || isOver()) return
+  // The page is the user's again.
+  if (run) handTo(run, 'user')
+  tell(`${trouble} You can take over and sign in yourself.`)
+}
+
+/** Why it didn't work, for people. Nothing when the task goes on, or waits for something else. */
+async function fillIn(message: Message, host: string, isOver: () => unknown): Promise<string | undefined> {
+  const task = message.lvTask!
+  const run = lvRt5.get(message)
+  let answer: SignedIn
+  try {
+    const login = { action: 'login', vaultId: lvVaultId5(), host, ...(await vaultAuth76()) } as const
+    answer = await lvAct102<SignedIn>(task, login, { ms: signingInMs, signal: run?.stop.signal })
+  } catch (error) {
+    if (isOver()) return undefined
+    if (codeOf(error) === 'needs_you') {
+      waitForCode(message, host)
+      return undefined
+    }
+    if (codeOf(error) !== 'SESSION_GONE')
+      return `The saved login couldn't be used (${whyOf(error).replace(/\.$/, '')}).`
+    // The server ends pages that nobody has used for a while. The task opens its own anew, and stands there again.
+    lvLine5(message, 'The page was closed meanwhile. I open it again: press the button once more then.')
+    continueTask(message)
+    return undefined
+  }
+  if (isOver()) return undefined
+  const { snapshot, loggedIn } = answer
+  if (!snapshot) return 'I could not read the page after signing in — the browser did not answer.'
+  if (run) lvRememberSnap21(task, snapshot, run)
+  if (loggedIn === false || isRefused(snapshot))
+    return "The saved login didn't get you in — the site may have changed its form."
+  lvLine5(message, 'Signed in — continuing.')
+  creditGoals(message, snapshot)
+  continueTask(message)
+  return undefined
+}
+
+const sentences = {
+  bank: "I won't fill the saved login on a bank or financial site — but the site itself is open: you can read it and move around in the browser. Sign in yourself there, then press Done and I'll continue.",
+  ownChrome:
+    'I won\'t fill passwords into your Chrome. I can open this page in the cloud browser instead and sign in there with your saved login — tap "Switch to Cloud browser" and I\'ll start over there.',
+  never:
+    "Saved logins are set to Never allow for the browser, so I won't fill one here — take over and sign in yourself instead.",
+  declined: 'You chose not to use the saved login — take over and sign in yourself instead.',
+}
+
+function detailFor({ profile107: profile }: BrowserTask): string {
+  const own =
+    profile && profile !== SHARED
+      ? ` (in your "${profile}" browser profile — profiles are separate from this device and from your connected accounts, so a sign-in in one profile never carries into another)`
+      : ''
+  return `Vexora wants to share the login you saved for this site with the site itself: it fills the real sign-in form from the secure store. The password goes straight into the site — it is never shown and never sent to the AI.${own}`
+}
+
+const refusals =
+  /incorrect (?:password|username|email|credentials)|wrong (?:password|username|email)|invalid (?:password|username|credentials)|password (?:is )?incorrect|sign[ -]in failed|failed to sign in/i
+
+function isRefused({ walls, text }: PageSnapshot): boolean {
+  return walls?.password || refusals.test(text)
+}

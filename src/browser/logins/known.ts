@@ -1,0 +1,26 @@
+import { lvVaultHas5 } from '#browser/logins/identity'
+import { showChat } from '#browser/run/questions'
+import { lvLine5 } from '#browser/task/narration'
+import { lvTaskSave5 } from '#browser/task/record'
+import type { BrowserTask } from '#chats/browser-cards'
+import type { Message } from '#core/records'
+import { lvHost102 } from '#rules/browser-address'
+
+/** The site that wants to know who comes. */
+export function siteOfWall({ wallHost, host, url = '' }: BrowserTask): string {
+  return wallHost || host || lvHost102(url)
+}
+
+/** A task stands before a sign-in: its card offers the login that is saved for the site, where there is one. */
+export async function offerSavedLogin(message: Message): Promise<void> {
+  const task = message.lvTask
+  if (!task || task.mcMode19) return
+  const [site, { gen32 }] = [siteOfWall(task), task]
+  const isKnown = await lvVaultHas5(site)
+  const isStillThere = task.wallKind77 === 'sign-in' && siteOfWall(task) === site && task.gen32 === gen32
+  if (!isKnown || !isStillThere || task.ended) return
+  task.canVault = true
+  lvLine5(message, 'Or press “Sign in with saved login”, and I fill in the one that you have saved for this site.')
+  lvTaskSave5(message)
+  showChat(message)
+}
