@@ -86,6 +86,7 @@ const onceOpen: [string, (chat: Chat) => unknown][] = [
   ['Bringing back PDF downloads', rehydratePdfCards185],
   ['Showing the chat’s model', () => late.syncModelChip76?.()],
   ['Searching in it', () => late.findAnew?.()],
+  ['Showing its page', (chat) => late.showPageOf?.(chat.id)],
   ['Showing that a reply is being made', (chat) => late.isAnswering?.(chat.id) && late.showTyping?.()],
   ['Showing where a shared chat came from', () => late.maybeShowSharedBanner159?.()],
   // What was left unfinished is taken up after the chat has been painted.

@@ -139,6 +139,12 @@ export function pageOf(chatId: string): LiveSession | null {
 
 const latestIn = (strip?: Strip): Slot | null => strip?.[strip.active] ?? strip?.a ?? strip?.b ?? null
 
+/** Whether pages of the chat have been put aside. */
+export function waitsFor(chatId: string): boolean {
+  const slot = latestIn(putAside.get(chatId))
+  return slot !== null && getSession(slot.sessionId)?.state !== 'closed'
+}
+
 /** What is used from another chat belongs to that one from then on. */
 export function takeOver(chatId: string): void {
   if (!lv102.chatId || lv102.chatId === chatId || pageOf(chatId)?.sessionId !== lv102.sessionId) return

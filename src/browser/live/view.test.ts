@@ -8,7 +8,7 @@ import { newRun } from '#browser/task/record'
 import { lvRt5 } from '#browser/task/runs'
 import { bwPublish27, onWorkspace } from '#browser/workspace/publish'
 import type { WorkspaceState } from '#browser/workspace/state'
-import { lvCloseSession77, lvNewSession77, lvSwitchSession77, openAs } from '#browser/workspace/strip'
+import { lvCloseSession77, lvNewSession77, lvSwitchSession77, openAs, showPageOf } from '#browser/workspace/strip'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { untilStopped } from '#relay/deadline'
@@ -240,6 +240,15 @@ test('each chat has its own page', async () => {
   expect(await lvOpen102()).toBe(true)
   expect(lv102).toMatchObject({ sessionId: 's1', url: 'https://shop.example/' })
   expect(worker.pages.size).toBe(2)
+  for (const [chat, host] of [
+    ['two', 'news.example'],
+    ['none', 'news.example'],
+    ['one', 'shop.example'],
+  ] as const) {
+    state.currentChatId = chat
+    showPageOf(chat)
+    expect(shown).toMatchObject({ title: host, hasLiveSession: true })
+  }
 })
 
 test('what is stopped while it opens is closed as soon as it is there', async () => {

@@ -1,7 +1,7 @@
 import { lvPaint102, lvPaintStatus13, lvSetStatus102 } from '#browser/live/panel'
 import { lv102, type SlotName } from '#browser/live/record'
 import { sentences } from '#browser/live/sentences'
-import { endSession, newSession, putOnScreen } from '#browser/live/session'
+import { bringBack, endSession, newSession, putAsideForChat, putOnScreen, waitsFor } from '#browser/live/session'
 import { whyOf } from '#browser/live/worker'
 import { followPicture } from '#browser/run/picture'
 import { isAtWork } from '#browser/task/latest'
@@ -65,6 +65,14 @@ export function lvCloseSession77(name: SlotName): void {
   if (isAtWork(taskMsg?.lvTask)) void late.lvEndTask13?.(taskMsg!, 'stop')
   endSession(slot.sessionId)
   showPage()
+}
+
+/** Beside a chat that has pages of its own stand these; beside any other the one that is there stays. */
+export function showPageOf(chatId: string): void {
+  const isThere = lv102.sessionId && (lv102.chatId ?? chatId) === chatId
+  if (!lv102.open || isThere || !waitsFor(chatId)) return
+  if (lv102.sessionId) putAsideForChat()
+  if (bringBack(chatId)) showPage()
 }
 
 function showPage(): void {

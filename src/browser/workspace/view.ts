@@ -9,6 +9,7 @@ import { closePageText } from '#browser/workspace/page-text'
 import { onWorkspace } from '#browser/workspace/publish'
 import { command } from '#browser/workspace/send'
 import type { WorkspaceState } from '#browser/workspace/state'
+import { showPageOf } from '#browser/workspace/strip'
 import { wireAddress } from '#browser/workspace/suggestions'
 import { tile } from '#browser/workspace/tile'
 import { focusComposer } from '#chats/composer'
@@ -120,7 +121,7 @@ function leaveBrowserView(): boolean {
   return true
 }
 
-offer({ leaveBrowserView })
+offer({ leaveBrowserView, showPageOf })
 
 /** By the class too, since other parts of the app read either. */
 export function show(element: HTMLElement, isShown: boolean): void {
