@@ -28,14 +28,14 @@ testOutside('a question about a page is answered from what it says', async ({ pa
 })
 
 testOutside('a page that can’t be read is never guessed', async ({ page, models, world }) => {
-  world.page('https://bank.example/mine', '<p>Sign in to go on. Forgot your password?</p>')
-  models.reply('That page needs a sign-in, so I could not read it.')
+  world.page('https://bank.example/mine', { status: 410, text: '<p>Your savings have moved.</p>' })
+  models.reply('That page is an error page, so I could not read it.')
   await page.goto('/')
   await isConnected(page)
   await ask(page, 'https://bank.example/mine')
-  await answer(page, 'needs a sign-in')
-  expect(models.asked[0]?.question).toContain('could not be read just now: it needs a sign-in to be read')
-  expect(models.asked[0]?.question).not.toContain('Forgot your password')
+  await answer(page, 'is an error page')
+  expect(models.asked[0]?.question).toContain('could not be read just now: it is an error page')
+  expect(models.asked[0]?.question).not.toContain('savings')
 })
 
 testOutside(
