@@ -41,7 +41,7 @@ test.for(sizes)(
     const places = await film(page)
     for (const goal of ['Corfu', 'Naxos']) {
       const isThinking = goal === 'Naxos'
-      models.reply({ text: plan(goal), pace: 6, ...(isThinking && { thoughts: 'An island.' }) })
+      models.reply({ text: plan(goal), pace: 12, ...(isThinking && { thoughts: 'An island.' }) })
       await page.locator('#promptInput').fill(`Plan two months with a boat to ${goal}`)
       await page.locator('#sendBtn').click()
       await page.locator('#typing', { hasText: 'Day 9' }).waitFor()

@@ -139,7 +139,7 @@ function show(id: string, rows: LazyRow[]): void {
   if (!list) return
   // What comes with the next frames would push down whatever stands below.
   const isLast = id === panel.side || id === drawer.side
-  if (isLast) paintLongList(list, rows)
+  if (isLast) paintLongList(list, rows, chatSearch())
   else
     paintRows(
       list,

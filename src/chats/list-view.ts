@@ -139,10 +139,10 @@ const latest = 3
  * Tells the styles which rows are the latest and where there has to be room. If they found out by themselves, each new
  * row would have all rows styled anew. With `onlyEnd`, the former ones stay marked for the moment.
  */
-export function markRows(list: HTMLElement, onlyEnd: boolean): void {
+export function markRows(list: HTMLElement, { onlyEnd = false, count = latest }): void {
   const rows = Array.from(list.children).filter((row) => row.matches('.message'))
   for (const [place, row] of rows.entries()) {
-    const isLatest = place >= rows.length - latest
+    const isLatest = place >= rows.length - Math.max(count, latest)
     if (isLatest || !onlyEnd) row.classList.toggle('latest', isLatest)
   }
   keepRoom(list)
@@ -215,6 +215,7 @@ export function repaintInPlace(list: HTMLElement, repaint: () => void, follows =
   const active = list.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null
   const anchor = (active && placeOf(active)) || follows ? active : firstInView(list, view)
   const place = anchor && placeOf(anchor)
+  const focused = active ? Array.from(list.children).findIndex((row) => row.contains(active)) : -1
   const top = follows ? 0 : (anchor?.getBoundingClientRect().top ?? 0)
   const scrolled = view?.scrollTop ?? 0
   const typed = typedIn(list)
@@ -228,7 +229,12 @@ export function repaintInPlace(list: HTMLElement, repaint: () => void, follows =
   }
   for (const picture of pictures) reuse(list, picture)
   const found = place && find(list, place)
-  if (active) (active.isConnected ? active : found)?.focus({ preventScroll: true })
+  if (active && active !== document.activeElement) {
+    // Where its row is gone, the one that has taken its place.
+    const next = () => (list.children[focused] ?? list.lastElementChild)?.querySelector('button')
+    const again = active.isConnected ? active : ((placeOf(active) && found) ?? next())
+    again?.focus({ preventScroll: true })
+  }
   if (!view) return
   view.scrollTop = scrolled
   // What is hidden now stands nowhere.

@@ -21,6 +21,8 @@ const talk = (length: number) =>
 
 test('a long chat opens with its newest messages, and earlier ones come on request and stay', () => {
   const chat = showChat(talk(120))
+  expect(rows()).toBeLessThan(30)
+  vi.runAllTimers()
   expect([rows(), lead()]).toEqual([50, ['Load earlier messages (70 more)']])
   press(list(), '[data-load-earlier]')
   expect([rows(), lead()]).toEqual([100, ['Load earlier messages (20 more)']])
@@ -36,15 +38,17 @@ test('a long chat opens with its newest messages, and earlier ones come on reque
   ] as const) {
     state.currentChatId = id
     renderMessages()
+    vi.runAllTimers()
     expect(rows()).toBe(count)
   }
 })
 
-test('rows out of sight have their text at once and their markup soon after', () => {
+test('rows out of sight follow soon after, first with their text and then with their markup', () => {
   const messages = talk(40)
   showChat(messages)
   const bold = () => list().querySelectorAll('.text strong').length
   expect(bold()).toBeLessThan(20)
+  vi.advanceTimersByTime(70)
   expect(list().textContent).toContain('Word **0**')
   vi.runAllTimers()
   expect([bold(), wordsOf(rowOf(messages[0]!), '.text')]).toEqual([40, ['Word 0']])

@@ -33,6 +33,8 @@ declare module '#core/records' {
 const step = 50
 /** How many of them are finished at a time, once the screen is full. */
 const inTurn = 8
+/** Of which each fills a window. */
+const mostLines = 100
 /** How many of the latest a new question changes at once: mostly the answer before it. */
 const touched = 4
 /** In milliseconds: after the frame that shows what has just changed. */
@@ -66,7 +68,7 @@ export function renderMessages(): void {
   const shown = chat.messages.slice(-windowOf(chat, isOpening)).filter((message) => message && !message.hidden71)
   if (isOpening) noteOpening(chat)
   if (!isAsked) leaveQuestion(isOpening ? undefined : question)
-  if (isOpening) paintMessages(list, chat, shown)
+  if (isOpening) paintMessages(list, chat, shown.slice(-onScreen(shown) - inTurn), { isOpening })
   else repaintInPlace(list, () => paintMessages(list, chat, shown, { onlyEnd: isAsked }), follows)
   finishRest(list, chat, shown, isAsked)
   if (isAsked && question) showQuestion(question)
@@ -116,7 +118,7 @@ function paintMessages(
   list: HTMLElement,
   chat: Chat,
   messages: Message[],
-  { near = onScreen(messages), onlyEnd = false } = {},
+  { near = onScreen(messages), onlyEnd = false, isOpening = false } = {},
 ): void {
   const rows = messages.map((message, place): KeyedRow => {
     const fromEnd = messages.length - place
@@ -126,8 +128,8 @@ function paintMessages(
   const above = lead(chat)
   const first = messages.findIndex((message) => !isSystemEntry(message))
   if (first >= 0) rows.splice(first, 0, ['stamp', dayStamp(messages[first]!.ts || chat.created)])
-  paintRows(list, [...above, ...rows], isGuest, takeOverBubble)
-  markRows(list, onlyEnd)
+  paintRows(list, [...above, ...rows], { isGuest, takeOver: takeOverBubble, findsFocus: !isOpening })
+  markRows(list, { onlyEnd, count: isOpening ? near : undefined })
   closeMenuLeftOver()
   const elements = Array.from(list.children as HTMLCollectionOf<HTMLElement>).slice(above.length)
   if (first >= 0) elements.splice(first, 1)
@@ -136,11 +138,12 @@ function paintMessages(
   late.renderBuildPanel?.()
 }
 
-/** How many of the newest fill the window. A row is at least so high; lists, tables and narrow windows make it higher. */
+/** How many of the newest fill the window. A row is at least so high; tables and narrow windows make it higher. */
 function onScreen(messages: Message[]): number {
   let left = window.innerHeight * 1.2
   const last = messages.findLastIndex(({ content }) => {
-    left -= 70 + (content ?? '').length / 4
+    const text = content ?? ''
+    left -= 70 + Math.max(text.length / 4, text.split('\n', mostLines).length * 16)
     return left < 0
   })
   return messages.length - Math.max(0, last)

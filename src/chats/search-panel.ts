@@ -58,7 +58,7 @@ function searchChats(text: string, show: () => void): void {
 
 function showBeside(): void {
   const { messages, messageCount } = chatHits()
-  paintLongList(byId('chatsPanelHits'), results(messages, messageCount))
+  paintLongList(byId('chatsPanelHits'), results(messages, messageCount), chatSearch())
 }
 
 /** In the drawer the results take the place of the lists, so the titles stand among them. */
@@ -68,7 +68,7 @@ function renderChatSearch74(): void {
   // When no title holds it either, the lists say so.
   const isMissed = chatSearch() && all.length === 0 && railPanelChats175().some(titleHolds)
   const missed = html`<p class="cp-empty175">No messages match "${chatSearch()}".</p>`
-  paintLongList(byId('chatSearchResults'), isMissed ? [() => ['none', missed]] : all)
+  paintLongList(byId('chatSearchResults'), isMissed ? [() => ['none', missed]] : all, chatSearch())
 }
 
 function results(hits: Hit[], count: number): LazyRow[] {

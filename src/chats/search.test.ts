@@ -1,8 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
+import { chatHits, setChatSearch } from '#chats/search'
 import { clearChatSearch, wireSearch } from '#chats/search-panel'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { wordMatch103 } from '#rules/words'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
@@ -91,6 +93,17 @@ test('a message that was edited is found by what it says now', () => {
   chat.messages[0]!.content = 'three'
   search('three')
   expect(found()).toEqual(['1 result', 'athree'])
+})
+
+test('with letters that are added, changed and taken away, the same is found as in one go', () => {
+  const texts = ['a plan', 'planes and boats', 'the boat plan', 'xa京都', 'a京', 'plain', '東京都 plan b']
+  addChat('q', texts)
+  const queries = 'p|pl|pla|plan|plan b|plan bo|pla bo|plan bo|boat|plan |plan|a|a京|京|京都|a|b p|b pl'
+  for (const query of queries.split('|')) {
+    setChatSearch(query)
+    const expected = texts.filter((text) => wordMatch103(text, query.trim()))
+    expect([query, chatHits().messageCount]).toEqual([query, expected.length])
+  }
 })
 
 test('the text of a message stays text', () => {

@@ -64,8 +64,8 @@ function findHits(): Hits {
       found.titles.push({ chat, messageId: '', time: chat.updated || 0 })
       continue
     }
-    for (const { message, text, form } of formsOf(chat, words)) {
-      if (!holdsWords(form, words) || !isSearchable103(message)) continue
+    for (const { message, text } of holding(chat, words)) {
+      if (!isSearchable103(message)) continue
       found.messageCount += 1
       const time = message.ts || chat.updated || 0
       if (found.messages.length === mostShown && time <= found.messages.at(-1)!.time) continue
@@ -106,6 +106,27 @@ export function prepareSearch(chats: Chat[] = Object.values(state.chats)): void 
   if (chats.length > 0) setTimeout(() => prepareSearch(chats))
 }
 
+/** With each letter that is added, only what held the text before can still hold it. */
+function holding(chat: Chat, words: readonly SearchWord[]): Form[] {
+  const forms = formsOf(chat, words)
+  const before = forms.held && narrows(words, forms.held.words) ? forms.held : { words: [], forms }
+  const changed = words.filter(({ text, as }, place) => {
+    const former = before.words[place]
+    return former?.text !== text || former.as !== as
+  })
+  const found = changed.length > 0 ? before.forms.filter(({ form }) => holdsWords(form, changed)) : before.forms
+  forms.held = { words, forms: found }
+  return found
+}
+
+function narrows(words: readonly SearchWord[], before: readonly SearchWord[]): boolean {
+  return before.every(({ text, as }, place) => {
+    const now = words[place]
+    if (as === 'word' || !now) return now?.text === text && now.as === as
+    return now.text.startsWith(text) && (now.as === 'part') === (as === 'part')
+  })
+}
+
 interface Form {
   message: Message
   /** Told apart from what it says now without reading it. */
@@ -115,7 +136,13 @@ interface Form {
 }
 
 /** Once it is known which words they hold, chats without the wanted ones need no reading. */
-type Forms = Form[] & { words?: string | undefined }
+type Forms = Form[] & { words?: string | undefined; held?: Held | undefined }
+
+/** Those that held the words when they were last looked for. */
+interface Held {
+  words: readonly SearchWord[]
+  forms: Form[]
+}
 
 const known = new WeakMap<Chat, Forms>()
 
@@ -124,6 +151,7 @@ function formsOf(chat: Chat, wanted: readonly SearchWord[] = []): Forms {
   const forms: Forms = known.get(chat) ?? []
   known.set(chat, forms)
   const { messages } = chat
+  if (forms.length !== messages.length) forms.held = undefined
   forms.length = messages.length
   for (let place = 0; place < messages.length; place++) {
     const message = messages[place]!
@@ -133,6 +161,7 @@ function formsOf(chat: Chat, wanted: readonly SearchWord[] = []): Forms {
     const text = messageText103(message)
     forms[place] = { message, content, text, form: searchForm(text) }
     forms.words = undefined
+    forms.held = undefined
   }
   const { words } = forms
   return words !== undefined && wanted.length > 0 && !holdsWords(words, wanted) ? [] : forms

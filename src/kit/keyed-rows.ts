@@ -10,19 +10,25 @@ interface Shown {
 
 const lists = new WeakMap<Element, Map<string, Shown>>()
 
+interface ListOptions {
+  /** What others have put behind the rows. It isn't touched, unless `takeOver` makes it the new row. */
+  isGuest?: (child: Element) => boolean
+  takeOver?: (row: Element) => Element
+  /** The caller brings the focus back itself, when all its work on the list is done. */
+  findsFocus?: boolean
+}
+
 /**
  * Brings a list up to date. Only rows that changed are made anew: a long list can be painted at every change of one of
- * its records, and the focus, the scrolling and whatever is about to be pressed stay where they are. Guests are what
- * others have put behind the rows: they aren't touched, unless `takeOver` makes one of them the new row.
+ * its records, and the focus, the scrolling and whatever is about to be pressed stay where they are.
  */
 export function paintRows(
   list: Element,
   rows: readonly KeyedRow[],
-  isGuest: (child: Element) => boolean = () => false,
-  takeOver: (row: Element) => Element = (row) => row,
+  { isGuest = () => false, takeOver = (row) => row, findsFocus = false }: ListOptions = {},
 ): void {
   const before = lists.get(list) ?? new Map<string, Shown>()
-  const putFocusBack = keepFocus(list, before)
+  const putFocusBack = findsFocus ? () => undefined : keepFocus(list, before)
   const changed = rows.filter(([key, markup]) => before.get(key)?.markup.text !== markup.text)
   const holder = document.createElement('template')
   paint(

@@ -8,14 +8,18 @@ const more = 24
 /** Made only when it is built. */
 export type LazyRow = () => KeyedRow
 
-const lists = new WeakMap<Element, { rows: readonly LazyRow[]; count: number }>()
+const lists = new WeakMap<Element, { rows: readonly LazyRow[]; count: number; of: string }>()
 const end: KeyedRow = ['end of what is built', html`<div class="more-follows"></div>`]
 
-/** Like `paintRows`, for a list that may be hundreds of rows long: the others follow when the reader comes near them. */
-export function paintLongList(list: Element, rows: readonly LazyRow[]): void {
-  // A list that was short for a while begins anew.
-  const count = Math.max(atOnce, Math.min(lists.get(list)?.count ?? 0, rows.length))
-  lists.set(list, { rows, count })
+/**
+ * Like `paintRows`, for a list that may be hundreds of rows long: the others follow when the reader comes near them.
+ * With something else to show, as for another search, it begins anew.
+ */
+export function paintLongList(list: Element, rows: readonly LazyRow[], of = ''): void {
+  const before = lists.get(list)
+  // So does a list that was short for a while.
+  const count = Math.max(atOnce, before?.of === of ? Math.min(before.count, rows.length) : 0)
+  lists.set(list, { rows, count, of })
   const isCut = rows.length > count && typeof IntersectionObserver !== 'undefined'
   const built = (isCut ? rows.slice(0, count) : rows).map((row) => row())
   paintRows(list, isCut ? [...built, end] : built)
@@ -34,6 +38,6 @@ function showMore(entries: IntersectionObserverEntry[]): void {
     shown.count += more
     // Where the end is still in view afterwards, only a new look tells so.
     watch?.unobserve(target)
-    paintLongList(list, shown.rows)
+    paintLongList(list, shown.rows, shown.of)
   }
 }

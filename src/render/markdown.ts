@@ -13,6 +13,7 @@ import { textOf } from '#rules/text'
 
 /** Each change of a chat repaints some fifty messages, so their markup is made once. */
 const finished = new Kept(8_000_000)
+const redacted = new Kept(4_000_000)
 
 /**
  * The one way from a text to markup. Texts of models, pages, shared and imported chats are hostile: none of their markup
@@ -70,7 +71,8 @@ export function fmtBig(message: Pick<Message, 'role' | 'content'> & Partial<Mess
   const text = textOf(message.content)
   if (message.role === 'user' && text.length > longestFormatted) return html`<pre class="paste-view">${text}</pre>`
   const { sources, imageUrls95: pictures, outsideText } = message
-  return fmt(message.role === 'assistant' ? redactReply(text) : text, { sources, pictures, outsideText })
+  const safe = message.role === 'assistant' ? (redacted.get(text) ?? redacted.set(text, redactReply(text))) : text
+  return fmt(safe, { sources, pictures, outsideText })
 }
 
 /** For text beside markup that is put together by hand; `html` escapes by itself. */

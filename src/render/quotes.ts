@@ -55,7 +55,11 @@ export function createQuoteSelection(options: QuoteOptions = {}): QuoteSelection
       }
       const listening = new AbortController()
       const { signal } = listening
-      page.addEventListener('selectionchange', tryToCapture, { signal })
+      const follow = ({ target }: Event) => {
+        // Each letter that is typed into a field moves the selection there, and to look at it has the page laid out.
+        if (target === page) tryToCapture()
+      }
+      page.addEventListener('selectionchange', follow, { signal })
       for (const type of ['pointerup', 'mouseup']) root.addEventListener(type, tryToCapture, { signal, capture: true })
       return () => listening.abort()
     },

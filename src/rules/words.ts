@@ -46,7 +46,8 @@ export function searchWords(query: string): SearchWord[] {
 
 /** Looks at the places where the words occur, which is many times faster than splitting the text. */
 export function holdsWords(form: string, words: readonly SearchWord[]): boolean {
-  return words.length > 0 && words.every((one) => holdsWord(form, one))
+  for (const one of words) if (!holdsWord(form, one)) return false
+  return words.length > 0
 }
 
 function holdsWord(form: string, { text, as }: SearchWord): boolean {

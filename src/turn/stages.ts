@@ -1,4 +1,6 @@
 import { onFirstCall } from '#core/late'
+import { nextTurn } from '#core/next-turn'
+import { fmtPart } from '#render/markdown'
 import { type Stage, type Turn, Way } from '#turn/context'
 import { begin, gestures, record, takeFiles, takeNote } from '#turn/set-up'
 
@@ -35,4 +37,13 @@ export const stages: Stage[] = new Way<Turn>()
 /** Before the first message, so that nobody waits for it after Send, and an answer lands though the connection has gone. */
 export async function prepareToAnswer(): Promise<void> {
   await Promise.allSettled(Object.values(loads).map((load) => load()))
+  // The browser gets its patterns ready at their first and second use, which would hold up the first word of an answer.
+  for (let use = 0; use < 3; use += 1) {
+    await nextTurn()
+    fmtPart(sample)
+  }
 }
+
+/** With what most answers have. */
+const sample =
+  '## Lakes\n\nA **walk** to [one](https://lake.example):\n\n1. Go\n- Stay\n\n| Lake | Depth |\n|---|---|\n| Mill | 3 m |\n\n```\nend\n```'
