@@ -24,6 +24,9 @@ let looks: string[]
 let done: string[]
 /** What the server has instead of a page that has ended. */
 let backup: object
+/** What the server says of its day, and why it opens no page at first. */
+let limits: object
+let refusals: string[]
 /** How many requests find no server. */
 let outage: number
 
@@ -35,6 +38,8 @@ beforeEach(() => {
   done = []
   backup = {}
   outage = 0
+  limits = { browser: { ready: true } }
+  refusals = []
   const closed = new Set<string>()
   vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string; sessionId: string }) => {
     const url = 'https://shop.example/'
@@ -44,7 +49,10 @@ beforeEach(() => {
       throw new TypeError('Failed to fetch')
     }
     if (path === '/failover') return { ok: true, ...backup }
+    if (path === '/limits') return { ok: true, ...limits }
     if (path === '/session') {
+      const why = refusals.shift()
+      if (why) throw new Error(why)
       return { ok: true, sessionId: `s${Math.random()}`, url, title: 'Shop' }
     }
     if (path !== '/act') return { ok: true, image: 'data:,', w: 1, h: 1, browser: { ready: true } }
@@ -119,4 +127,33 @@ test('while the server is out of reach a task waits, and loses nothing', async (
   const task = await run([more])
   expect(task.goals![0]!.state).toBe('done')
   expect(task.lines!.filter((line) => /browser session ended|backup browser/.test(line))).toEqual([])
+})
+
+test.each<[number, string, RegExp | null]>([
+  [899, 'failed', /^Browser budget today: 899 of 1000 actions used — 101 left\. It resets at 03:00\.$/],
+  [900, 'failed', null],
+  [0, 'failed', null],
+])('with %i actions used today the user hears of it in time', async (used, status, line) => {
+  limits = { budgetUsed77: used, budget: { cap: 1000 }, browser: { ready: true } }
+  looks = ['Lamps']
+  const task = await run([{ action: 'stuck', why: 'Which lamp?' }])
+  expect(task.status).toBe(status)
+  expect(task.lines!.find((text) => text.startsWith('Browser budget'))).toEqual(
+    line ? expect.stringMatching(line) : undefined,
+  )
+  if (used < 900) return
+  expect([task.failReason, task.sessionId]).toEqual(['browser budget spent', null])
+  const { messages } = Object.values(state.chats).at(-1)!
+  await vi.waitUntil(() => messages.length > 1)
+  expect(messages.at(-1)!.content).toBe(
+    'I couldn\'t finish "Find the price of the lamp". Couldn\'t start: today\'s browser budget is almost used up (900 of 1000 actions). It resets at 03:00. The Browser card above shows how far I got. The browser budget resets at 03:00 — say "try again" after then.',
+  )
+})
+
+test('where all browsers are busy, a task waits a little and tries once more', async () => {
+  refusals = ['rate limit, retryAfter: 100']
+  looks = ['The red lamp costs 39 euros.']
+  const task = await run([more])
+  expect(task.lines).toContain('The browsers are busy right now (rate limit) - waiting 3 seconds and trying once more.')
+  expect(task.goals![0]!.state).toBe('done')
 })

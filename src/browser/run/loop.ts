@@ -1,6 +1,7 @@
 import { mcTrouble } from '#browser/chrome/trouble'
 import { pageOf } from '#browser/live/session'
 import { isCutOff } from '#browser/live/worker'
+import { tellBudget, waitForPlace } from '#browser/run/budget'
 import { carryOut } from '#browser/run/carry-out'
 import { enterCode } from '#browser/run/enter-code'
 import { lvMaybeFailover5, lvRemintChatSession76, untilConnected } from '#browser/run/failover'
@@ -19,6 +20,7 @@ import { lvPlanGoals5 } from '#browser/task/checklist'
 import { lvCloseTaskSession14, lvVerifyPoll19 } from '#browser/task/closing'
 import { asksForCode } from '#browser/task/code-fields'
 import { endCodeWait, waitForCode } from '#browser/task/codes'
+import { isLive } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import { asksForSecret, lvAskUser76 } from '#browser/task/questions'
 import {
@@ -89,7 +91,10 @@ async function close({ message, task }: Job, ending: Ending | null): Promise<voi
 async function openPage({ message, chat, task, run }: Job): Promise<Ending | null> {
   const kept = pageOf(chat.id)
   if (kept) await passOverFiles(kept.sessionId)
-  const why = await openPageFor(message, chat)
+  const spent = task.browserChoice19 === 'mychrome' || kept || isLive(task) ? '' : await tellBudget(message)
+  if (spent) return { failReason: 'browser budget spent', line: spent }
+  let why = await openPageFor(message, chat)
+  if (why && !run.stopped && (await waitForPlace(message, run, why))) why = await openPageFor(message, chat)
   if (run.stopped) return null
   if (why) return { failReason: task.mcFailed19 ? 'mychrome' : 'no session', line: `Couldn't finish: ${why}` }
   lvLine5(message, `Opened ${lvHost102(getSession(task.sessionId ?? '')?.url ?? '') || task.host}`)

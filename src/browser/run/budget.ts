@@ -1,0 +1,42 @@
+import { type Limits, spentToday } from '#browser/live/budget'
+import { lvLine5 } from '#browser/task/narration'
+import type { Run } from '#browser/task/record'
+import type { Message } from '#core/records'
+import { pause } from '#relay/deadline'
+import { lvPost5 } from '#relay/live-view'
+
+/** Hosted browsers have a share for each day, and places for so many pages at once. */
+
+const usual = { cap: 1000, wait: 45_000 }
+const longest = { limits: 10_000, wait: 60_000 }
+const shortestWait = 3000
+
+/** Told before anything is opened, where some of it is used. Why nothing may be opened any more, or nothing. */
+export async function tellBudget(message: Message): Promise<string> {
+  const limits = await lvPost5<Limits>('/limits', null, longest.limits).catch(() => null)
+  if (!limits) return ''
+  const { budgetUsed77: used = 0, budget, limits: time } = limits
+  const cap = budget?.cap ?? usual.cap
+  if (spentToday(limits))
+    return budget
+      ? `Couldn't start: today's browser budget is almost used up (${used} of ${cap} actions). It resets at 03:00.`
+      : `Couldn't start: today's free browser time is almost used up (${Math.round(time?.usedBrowserTimeSeconds ?? 0)} of 600 seconds). It resets at 03:00.`
+  if (budget && used > 0) {
+    const left = Math.max(0, cap - used)
+    lvLine5(message, `Browser budget today: ${used} of ${cap} actions used — ${left} left. It resets at 03:00.`)
+  }
+  return ''
+}
+
+/** Another page may close soon. False where the reason is another one. */
+export async function waitForPlace(message: Message, run: Run, why: string): Promise<boolean> {
+  if (!/429|rate limit|no browser engine|as many pages open/i.test(why)) return false
+  const told = Number(/retryAfter\s*[=:]?\s*(\d+)/i.exec(why)?.[1])
+  const wait = told ? Math.min(Math.max(told, shortestWait), longest.wait) : usual.wait
+  lvLine5(
+    message,
+    `The browsers are busy right now (rate limit) - waiting ${Math.round(wait / 1000)} seconds and trying once more.`,
+  )
+  await pause(wait, run.stop.signal).catch(() => undefined)
+  return !run.stopped
+}
