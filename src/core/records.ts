@@ -89,8 +89,6 @@ export interface FormerFact {
   s: string
   /** The fact that took its place. */
   by?: string
-  /** The user wanted it forgotten: it answers no question about the past either. */
-  forgotten?: true
 }
 
 /** A message that nobody has learnt from yet, because no model had time for it. */

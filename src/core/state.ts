@@ -116,6 +116,11 @@ const sentences: Field<never[]> = {
   first: () => [],
   read: listWhere<never>((row) => isRecord(row) && typeof row.t === 'string'),
 }
+/** Earlier versions only hid what was to be forgotten. */
+const former: Field<never[]> = {
+  first: () => [],
+  read: listWhere<never>((row) => isRecord(row) && typeof row.t === 'string' && !row.forgotten),
+}
 const words: Field<string[]> = { first: () => [], read: listWhere<string>((word) => typeof word === 'string') }
 
 /** One row a field: its order is the order of writing, and `save`, `load` and the reset have no list of their own. */
@@ -125,7 +130,7 @@ export const fields: { [Name in keyof State]: Field<State[Name]> } = {
   longTerm: { ...record({ identity: '', preferences: '', relationships: '', notes: '' }), reset: true },
   facts: { ...words, reset: true },
   factMeta72: { first: () => readFactSources({}), read: readFactSources, reset: true },
-  formerFacts85: { ...sentences, reset: true },
+  formerFacts85: { ...former, reset: true },
   pendingFacts87: { ...sentences, reset: true },
   notes74: { first: () => [], read: rowsLike(emptyNote) },
   studyShelf91: listed({ courses: [], activeId: '' }, 'courses', emptyCourse),

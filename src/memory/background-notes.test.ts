@@ -37,8 +37,11 @@ test('nothing is taken from a chat that leaves no trace, from somebody else, or 
   said(['remember my locker is 14'], { ephemeral: true })
   said(['my name is Eve Adams'], { imported129: true })
   said(['I am Groot today', 'call me Ishmael'])
-  const chat = said(['remember my boat is called Lumen'])
+  const chat = said(['remember my boat is called Lumen', 'remember my cat is called Ida'])
+  localStorage.setItem('vexora_bgnotes103_v1', JSON.stringify([`${chat.id}#1:remember my cat is called Ida`]))
   noteLearnt(chat, chat.messages[0]!)
   runBackgroundNotes103()
   expect(memory()).toEqual(['A sailor', '', []])
+  // Nothing that was said lies there.
+  expect(localStorage.getItem('vexora_bgnotes103_v1')).not.toMatch(/Lumen|Ida/)
 })

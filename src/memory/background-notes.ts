@@ -56,7 +56,20 @@ function keep(text: string, chat: Chat): boolean {
 }
 
 function messageId103(chat: Chat, message: Message): string {
-  return `${chat.id}#${chat.messages.indexOf(message)}:${cut(message.content ?? '', 40)}`
+  return `${chat.id}#${chat.messages.indexOf(message)}:${markOf(cut(message.content ?? '', 40))}`
+}
+
+/** Tells a text again without holding a word of it: whoever deletes a chat wants nothing of it left. */
+function markOf(text: string): string {
+  let mark = 0x811c9dc5
+  for (let place = 0; place < text.length; place += 1) mark = Math.imul(mark ^ text.charCodeAt(place), 0x01000193)
+  return `~${(mark >>> 0).toString(36)}`
+}
+
+/** Earlier versions kept the words themselves. */
+function marked(id: string): string {
+  const [, place = '', text = ''] = /^([^#]*#-?\d+:)([\s\S]*)$/.exec(id) ?? []
+  return !place || /^~[a-z\d]+$/.test(text) ? id : place + markOf(text)
 }
 
 /** Messages move up when one before them is deleted. */
@@ -65,7 +78,9 @@ function withoutPlace(id: string): string {
 }
 
 function readDone(): string[] {
-  return readDevice(key, (value) => (Array.isArray(value) ? value.filter((id) => typeof id === 'string') : []))
+  return readDevice(key, (value) =>
+    Array.isArray(value) ? value.filter((id) => typeof id === 'string').map(marked) : [],
+  )
 }
 
 function writeDone(ids: string[]): void {

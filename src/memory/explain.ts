@@ -40,7 +40,7 @@ export function confidence103(tag: FactSource | undefined): Explained['confidenc
 
 export function explainFact103(fact: string): Explained {
   const tag = state.factMeta72[fact]
-  const replaced = state.formerFacts85.filter(({ by, forgotten }) => by === fact && !forgotten)
+  const replaced = state.formerFacts85.filter(({ by }) => by === fact)
   const former = state.formerFacts85.findLast(({ t }) => t === fact)
   return {
     source: tag?.s ?? 'unknown',

@@ -41,7 +41,7 @@ export function drawFacts({ query, holds }: Search): (Markup | null)[] {
     .filter(({ text }) => holds(text))
     .reverse()
   const pieces = piecesAboutUser().filter(({ text }) => holds(text))
-  const former = state.formerFacts85.filter(({ t, forgotten }) => !forgotten && !state.facts.includes(t) && holds(t))
+  const former = state.formerFacts85.filter(({ t }) => !state.facts.includes(t) && holds(t))
   const isEmpty = facts.length + pieces.length + former.length === 0
   const rows = firstOf(facts, ({ text, source, date }) => {
     const row = actionRow({

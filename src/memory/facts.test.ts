@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { state } from '#core/state'
 import { load, save } from '#core/storage'
-import { addFact, factSource72, mayPresentAsFact20, type Origin, restore, retire } from '#memory/facts'
+import { addFact, factSource72, forgetFact, mayPresentAsFact20, type Origin, retire } from '#memory/facts'
 import { factTokens } from '#memory/words'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -21,13 +21,16 @@ test.each([
   expect(state.facts).toHaveLength(count)
 })
 
-test('a fact that was hidden comes back with its source', () => {
-  addFact('The user is vegetarian', user)
-  retire('The user is vegetarian', undefined, true)
-  expect([state.facts, state.formerFacts85]).toMatchObject([[], [{ t: 'The user is vegetarian', forgotten: true }]])
-  restore('The user is vegetarian')
-  expect([state.facts, state.formerFacts85]).toEqual([['The user is vegetarian'], []])
-  expect(factSource72('The user is vegetarian')).toBe('user')
+test('what is forgotten leaves no trace, and comes back whole', () => {
+  addFact('The user lives in Oslo', user)
+  retire('The user lives in Oslo', 'The user lives in Bergen')
+  addFact('The user lives in Bergen', user)
+  const before = structuredClone([state.facts, state.factMeta72, state.formerFacts85])
+  const goBack = forgetFact('The user lives in Bergen')
+  expect(JSON.stringify(state)).not.toContain('Bergen')
+  expect(state.formerFacts85).toMatchObject([{ t: 'The user lives in Oslo' }])
+  goBack()
+  expect([state.facts, state.factMeta72, state.formerFacts85]).toEqual(before)
 })
 
 test('a fact that is told again stays as it was, and its source can only become more trusted', () => {

@@ -56,11 +56,29 @@ export function drop(fact: string): void {
   pruneFactMeta72(fact)
 }
 
-/** It is no longer true, or no longer to be known. The way back is `restore`. */
-export function retire(fact: string, replacement?: string, isForgotten?: true): void {
+/** Nothing tells of it any more, not even what it has replaced. Only the answer still knows it, and brings it back. */
+export function forgetFact(fact: string): () => void {
+  const { facts, factMeta72, formerFacts85: former } = state
+  const place = facts.indexOf(fact)
+  const tag = factMeta72[fact]
+  const itself = former.filter(({ t }) => t === fact)
+  const replaced = former.filter(({ t, by }) => t !== fact && by === fact)
+  drop(fact)
+  state.formerFacts85 = former.filter(({ t }) => t !== fact)
+  for (const one of replaced) delete one.by
+  return () => {
+    if (place >= 0 && !state.facts.includes(fact)) state.facts.splice(place, 0, fact)
+    if (place >= 0 && tag) state.factMeta72[fact] = tag
+    state.formerFacts85 = [...state.formerFacts85.filter(({ t }) => t !== fact), ...itself]
+    for (const one of replaced) one.by = fact
+  }
+}
+
+/** It is no longer true, but was. The way back is `restore`. */
+export function retire(fact: string, replacement?: string): void {
   state.facts.splice(state.facts.indexOf(fact), 1)
   // Before its source is dropped, since the note names it.
-  noteFormer85(fact, replacement, isForgotten)
+  noteFormer85(fact, replacement)
   pruneFactMeta72(fact)
 }
 
@@ -73,7 +91,7 @@ export function restore(fact: string): void {
 }
 
 /** Questions about the past are answered from these. The first retirement of a text stands. */
-export function noteFormer85(text: string, replacement?: string, isForgotten?: true): void {
+export function noteFormer85(text: string, replacement?: string): void {
   const former = state.formerFacts85
   if (!text || state.facts.includes(text) || former.some(({ t }) => t === text)) return
   former.push({
@@ -81,7 +99,6 @@ export function noteFormer85(text: string, replacement?: string, isForgotten?: t
     at: Date.now(),
     s: factSource72(text),
     ...(replacement && { by: replacement }),
-    ...(isForgotten && { forgotten: true }),
   })
   if (former.length > mostFormer) former.splice(0, former.length - mostFormer)
 }

@@ -1,6 +1,6 @@
 import { fields, put, state } from '#core/state'
 import { save } from '#core/storage'
-import { retire } from '#memory/facts'
+import { forgetFact, retire } from '#memory/facts'
 
 /** The fact is no longer true, but was: questions about the past still find it. */
 export function retireFact(text: string): boolean {
@@ -13,8 +13,7 @@ export function retireFact(text: string): boolean {
 /** For "Delete" on the screen, which promises that what is gone is used no more, not even as a former value. */
 export function deleteFact(text: string): boolean {
   const isKnown = state.facts.includes(text)
-  if (isKnown) retire(text)
-  state.formerFacts85 = state.formerFacts85.filter(({ t }) => t !== text)
+  forgetFact(text)
   save()
   return isKnown
 }

@@ -1,5 +1,5 @@
 import { state } from '#core/state'
-import { restore, retire } from '#memory/facts'
+import { forgetFact, restore, retire } from '#memory/facts'
 import { withoutPreference } from '#memory/learn'
 import { nameOf, withoutName } from '#memory/names'
 
@@ -36,6 +36,11 @@ function hides(field: 'identity' | 'preferences', without: (text: string) => str
 }
 
 function hideFact(text: string, replacement?: string): () => void {
-  if (state.facts.includes(text)) retire(text, replacement, replacement ? undefined : true)
-  return () => restore(text)
+  if (!replacement) return forgetFact(text)
+  const tag = state.factMeta72[text]
+  if (state.facts.includes(text)) retire(text, replacement)
+  return () => {
+    restore(text)
+    if (tag && state.facts.includes(text)) state.factMeta72[text] = tag
+  }
 }

@@ -40,11 +40,20 @@ export function showMemoryTab(tab: MemoryTab): void {
   paintScreen('settings-memory')
 }
 
+/** Thousands of facts are looked through at each letter. */
+const forms = new Map<string, string>()
+
+function formOf(text: string): string {
+  const form = forms.get(text) ?? searchForm(text)
+  forms.set(text, form)
+  return form
+}
+
 export function draw(): Markup {
   const words = searchWords(query)
   const search: Search = {
     query: query.trim(),
-    holds: (text) => words.length === 0 || holdsWords(searchForm(text), words),
+    holds: (text) => words.length === 0 || holdsWords(formOf(text), words),
   }
   const buttons = Object.entries(tabs).map(
     ([id, { name }]) =>
@@ -91,6 +100,7 @@ export const inputs = {
 export function closed(): void {
   saveOpenNote()
   clearTimeout(pause)
+  forms.clear()
   query = ''
   found = []
   startAnew()

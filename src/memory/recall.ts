@@ -67,8 +67,7 @@ export function formerForQuestion85(question: string, userOnly = false): string[
   const asked = contentWords(question)
   return state.formerFacts85
     .filter(
-      ({ t, s, forgotten }) =>
-        !forgotten && !state.facts.includes(t) && (!userOnly || s === 'user') && shared(contentWords(t), asked) >= 2,
+      ({ t, s }) => !state.facts.includes(t) && (!userOnly || s === 'user') && shared(contentWords(t), asked) >= 2,
     )
     .slice(-most)
     .map(({ t }) => t)

@@ -35,6 +35,8 @@ export function createQuoteSelection(options: QuoteOptions = {}): QuoteSelection
 
   const capture = () => {
     const selection = page.getSelection()
+    // Its text costs a layout of the page, and a caret moves with each letter that is written anywhere.
+    if (selection?.type !== 'Range') return cached
     const text = selection?.toString().trim()
     if (!selection?.rangeCount || !text) return cached
     const range = selection.getRangeAt(0)
