@@ -11,6 +11,7 @@ const deeds = {
   documents: 'make new Word, Excel or PowerPoint files',
   commands: 'run code',
   messages: 'send messages or call anyone',
+  accounts: 'read mail, or look into any other account of the user',
   errands: 'book, order or pay',
   records: 'keep lists or notes',
   calendars: 'enter anything into a calendar',
