@@ -29,6 +29,9 @@ test.each([
   'Is it raining in Vienna?',
   'Can you help me with this?',
   'I like it',
+  'Is it safe to eat raw eggs?',
+  'Ist das richtig geschrieben?',
+  '苹果和梨哪个更甜？',
 ])('"%s" does not', (text) => expect(searchOn(text, final)).toBeNull())
 
 test('takes no long time for any text', () => {

@@ -11,14 +11,17 @@ const pronouns = anyOf(
   ellas, cuál de ellos, ça, cela, il, elle, ils, elles, lequel`,
   'i',
 )
-const pronounsElsewhere = /它|他|她|这个|這個|那个|那個|哪个更|それ|これ/
+const pronounsElsewhere = /它|他|她|それ/
 /** The talk itself answers these. */
 const ofTalk = anyOf(
-  `source, sources, mean, means, why, explain, really, sure, thanks, quelle, quellen, bedeutet, heißt das, warum, wieso, wirklich, sicher, danke, fuente,
-  fuentes, significa, por qué, explica, seguro, gracias, pourquoi, merci`,
+  `source, sources, mean, means, why, explain, really, sure, true, right, correct, thanks, quelle, quellen, bedeutet, heißt das, warum, wieso, wirklich,
+  sicher, wahr, richtig, stimmt, danke, fuente, fuentes, significa, por qué, explica, seguro, verdad, correcto, gracias, pourquoi, merci`,
   'i',
 )
 const ofTalkElsewhere = /来源|來源|为什么|為什麼|意思|谢谢|謝謝/
+/** "Is it safe to eat raw eggs?" means nothing by "it". */
+const ofNothing =
+  /(?<!\p{L})(?:is|was|would|will|isn't) it .*(?<!\p{L})(?:to|that|than|or)(?!\p{L})|(?<!\p{L})(?:ist|wäre|es) .*(?<!\p{L})zu(?!\p{L})/iu
 /** A name that the question brings along makes it one of its own. */
 const named = /(?<=\p{L}[\s,]+)\p{Lu}\p{L}+|\p{L}+[ -]?\d{2,}/u
 const longest = 80
@@ -31,7 +34,8 @@ export function searchOn(text: string, before: LiveAsk): LiveAsk | null {
   const isQuestion = goesOn || /[?？]\s*$/.test(message)
   if (!isQuestion || message.length > longest || speaksOfSelf(message) || asksForWriting(message)) return null
   if (ofTalk.test(message) || ofTalkElsewhere.test(message)) return null
-  const meansIt = (pronouns.test(message) || pronounsElsewhere.test(message)) && !named.test(message)
+  const meansIt =
+    (pronouns.test(message) || pronounsElsewhere.test(message)) && !named.test(message) && !ofNothing.test(message)
   const topic = cut(topicOf(before).replace(/[\s?？.!]+$/, ''), longestTopic)
   return topic && (goesOn || meansIt) ? { type: 'web_search', q: `${topic}: ${message}`, input: topic } : null
 }

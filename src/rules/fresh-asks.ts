@@ -14,7 +14,7 @@ const byTheDay = anyOf(
   `next season, next episode, release date, sunset, sunrise, sun set, sun rise, petrol prices,
   gas prices, fuel prices, mortgage rates, interest rates, spritpreis, spritpreise, benzinpreis, benzinpreise, dieselpreis,
   sonnenuntergang, sonnenaufgang, sonne unter, sonne auf, nächste staffel, nächste folge, precio de la gasolina,
-  puesta de sol, próxima temporada, tour dates, concert dates, tickets for, earthquake, power outage, erdbeben, stromausfall, terremoto, news, headlines, weather, forecast, temperature outside, will it rain, is it raining, will it snow, who won, final score,
+  puesta de sol, próxima temporada, tour dates, concert dates, earthquake, power outage, erdbeben, stromausfall, terremoto, news, headlines, weather, forecast, temperature outside, will it rain, is it raining, will it snow, who won, final score,
   live score, standings, stock price, share price, exchange rate, bitcoin price, price of bitcoin, latest version, latest release,
   box office, election results, traffic, league table, opening hours, open now, open today, next train, next bus, next match, next game,
   bundesligatabelle, bundesliga tabelle, bundesliga table, tabelle der bundesliga, clasificación de la liga, tabla de la liga, öffnungszeiten, hat offen, heute offen, jetzt offen, heute geöffnet, jetzt geöffnet, nächster zug, der nächste zug,
@@ -32,7 +32,7 @@ const byTheDayElsewhere =
 const newest = [
   /(?<!\p{L})(?:when|what time) (?:does|do|is|will) (?:the )?sun ?(?:set|rise|go down|come up)/iu,
   /(?<!\p{L})(?:latest|newest|neueste[nrs]?|aktuelle|última|dernière) (?:[\p{L}\d.]+ ){0,3}(?:version|release|update|versión)(?!\p{L})/iu,
-  /(?<!\p{L})(?:when (?:does|will|is) .{3,60} (?:come|coming|be|being) (?:out|released)|wann (?:kommt .{3,60} (?:raus|heraus)|erscheint)|cuándo (?:sale|se estrena))(?!\p{L})|什么时候(?:上映|发布|出)/iu,
+  /(?<!\p{L})(?:when (?:does|will|is) (?!an? ).{3,60} (?:come|coming|be|being) (?:out|released)|wann (?:kommt .{3,60} (?:raus|heraus)|erscheint)|cuándo (?:sale|se estrena))(?!\p{L})|什么时候(?:上映|发布|出)/iu,
   /^(?:(?:find|show|search for|such|zeig) (?:me |mir )?)?(?:(?:cheap|direct|günstige|billige|direkte) )?(?:flights?|flüge|vuelos|vols) (?:from|to|nach|von|a|de|desde|vers)(?!\p{L})/iu,
   /^(?:[Tt]rains?|[Bb]us(?:es)?|[Zz]ug|[Zz]üge|[Tt]ren(?:es)?|[Bb]ahn) (?:from|to|nach|von|a|de|desde) \p{Lu}/u,
   /^(?:is|ist) (?!(?:the|my|your|it|this|that|he|she|there|an?|das|die|der|es|mein) )(?:[\p{L}\d]+ ){1,2}(?:down|offline|gestört)(?: (?:right now|now|today|gerade|heute))?\W*$/iu,

@@ -1,6 +1,6 @@
 import { numberOf } from '#rules/amounts'
 import { withoutFormWish } from '#rules/form-wishes'
-import { ordersOther } from '#rules/fresh-asks'
+import { asksOfNow, ordersOther } from '#rules/fresh-asks'
 import { ands, articles, fillers, links, markets, money, placeWords } from '#rules/live-words'
 import { inTheTown } from '#rules/nearby-asks'
 import { anyOf, escapePattern, listed } from '#rules/phrases'
@@ -98,7 +98,7 @@ const otherwise = anyOf(
   code, script, function, app, widget, remind, warum, unterschied, bedeutet, erkläre, erklär, schreib, schreibe, gedicht, geschichte, übersetze,
   soll ich, erinnere, por qué, significa, explica, escribe, poema, traduce, pourquoi, explique, écris, traduis, perché, scrivi, yesterday,
   gestern, ayer, hier soir, last, letzte, letzten, was the, war das, christmas, easter, new year, weihnachten, ostern, silvester, navidad,
-  noël, natale, cold weather, hot weather, warm weather, bad weather, every, jeden, jede, cada, chaque, keep an eye`,
+  noël, natale, cold weather, hot weather, warm weather, bad weather, our, unser, unsere, mars, venus, jupiter, every, jeden, jede, cada, chaque, keep an eye`,
   'i',
 )
 const otherwiseElsewhere = /每天|写|寫|翻译|翻譯|解释|解釋|昨天|昨日|書いて|訳して/
@@ -156,8 +156,13 @@ const aboutMarkets = anyOf(
   'gi',
 )
 
+/** A definition, and not its worth. */
+const asksWhatItIs =
+  /^(?:what is|what's|was ist|qué es|什么是) (?!.*(?:price| at\W*$| doing))(?:the |der |el )?[\p{L}\s&]+\d*\W*$/iu
+
 /** "How is the DAX doing?" */
 function marketAsks(message: string): LiveAsk[] {
+  if (asksWhatItIs.test(message) && !asksOfNow(message)) return []
   const found = marketNames.filter(({ pattern }) => message.search(pattern) >= 0)
   const rest = found.reduce((text, { pattern }) => text.replace(pattern, ' '), message).replace(aboutMarkets, ' ')
   const others = rest.replace(particles, ' ').match(/[\p{L}']+/gu) ?? []
