@@ -7,7 +7,7 @@ import type { Chat, Message } from '#core/records'
 import { dropGenerations } from '#core/running'
 import { copyOf, isSame } from '#core/same'
 import { fieldNames, fields, put, type State, state } from '#core/state'
-import { readChats } from '#core/stored-forms'
+import { readChat } from '#core/stored-forms'
 import { storedValue } from '#core/stored-text'
 import { isRecord, recordOf } from '#rules/record'
 
@@ -257,14 +257,16 @@ export function isWhole(id: string): boolean {
 
 /** A chat whose messages are still to be read. */
 export function takeHead(id: string, head: unknown): void {
-  const chat = readChats({ [id]: head })?.[id]
+  const chat = readChat(id, head)
   if (!chat) return
   chat.messages = [standIn()]
   state.chats[id] = chat
-  // `readChats` has made a record of its own: only what lies deeper would be shared.
-  const isFlat = Object.values(head as object).every((member) => typeof member !== 'object' || member === null)
+  // `readChat` has made a record of its own: only what lies deeper would be shared.
+  const isFlat = !Object.values(head as object).some(isDeep)
   chats.set(id, { ...newlyKept(), head: isFlat ? head : copyOf(head), isWhole: false })
 }
+
+const isDeep = (member: unknown) => typeof member === 'object' && member !== null
 
 /** What has been said there meanwhile follows what was said before. */
 export function takeMessages(id: string, rows: [string, Said][], log: [number, unknown][]): void {
@@ -375,7 +377,7 @@ function joinHead(id: string, head: unknown): boolean {
   if (kept && !chat) return false
   chats.set(id, known)
   if (chat) join(chat as unknown as Record<string, unknown>, was, head)
-  else state.chats[id] = readChats({ [id]: head })![id]!
+  else state.chats[id] = readChat(id, head)!
   return true
 }
 

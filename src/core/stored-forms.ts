@@ -11,25 +11,30 @@ const formerSizes: Record<string, number> = { xs: 11, s: 22, m: 33, l: 56, xl: 7
 export function readChats(value: unknown): Record<string, Chat> | undefined {
   if (!isRecord(value)) return undefined
   const chats: Record<string, Chat> = {}
-  for (const [id, chat] of Object.entries(value)) {
-    if (!isRecord(chat)) continue
-    const messages = Array.isArray(chat.messages) ? chat.messages.filter(isRecord) : []
-    const created = count(chat.created) ?? count(chat.updated) ?? 0
-    chats[id] = {
-      model76: null,
-      channel76: 'personal',
-      pinned: false,
-      ephemeral: false,
-      projectId: null,
-      ...chat,
-      id,
-      title: typeof chat.title === 'string' ? chat.title : 'New Chat',
-      messages: messages as unknown as Chat['messages'],
-      created,
-      updated: count(chat.updated) ?? created,
-    }
+  for (const [id, stored] of Object.entries(value)) {
+    const chat = readChat(id, stored)
+    if (chat) chats[id] = chat
   }
   return chats
+}
+
+export function readChat(id: string, chat: unknown): Chat | undefined {
+  if (!isRecord(chat)) return undefined
+  const messages = Array.isArray(chat.messages) ? chat.messages.filter(isRecord) : []
+  const created = count(chat.created) ?? count(chat.updated) ?? 0
+  return {
+    model76: null,
+    channel76: 'personal',
+    pinned: false,
+    ephemeral: false,
+    projectId: null,
+    ...chat,
+    id,
+    title: typeof chat.title === 'string' ? chat.title : 'New Chat',
+    messages: messages as unknown as Chat['messages'],
+    created,
+    updated: count(chat.updated) ?? created,
+  }
 }
 
 /** Its keys are free text: on an ordinary record a fact such as "constructor" would have a source that nobody stored. */

@@ -1,4 +1,5 @@
 import { checkPromptDeepLink129, checkShareDeepLink159 } from '#agents/start-links'
+import { readyToType } from '#chats/chat'
 import { renderChatList } from '#chats/chat-list'
 import { leaveHungChat } from '#chats/hung-chat'
 import { renderMessages } from '#chats/message-list'
@@ -80,6 +81,8 @@ export const steps: Step[] = [
   { name: 'leave a chat that held up the page', run: leaveHungChat, in: 'app' },
   { name: 'draw the chats', run: renderChatList, vital: true },
   { name: 'draw the open chat', run: renderMessages, vital: true },
+  // The focus has the page laid out, so it waits until all is there.
+  { name: 'be ready for the first words', run: readyToType },
   { name: 'redraw after other tabs', run: redrawAfterOtherTabs },
   { name: 'bring back PDF downloads', run: () => withOpenChat(rehydratePdfCards185) },
   { name: 'show what memory holds', run: () => late.updateMemInfo?.(), vital: true },

@@ -1,4 +1,3 @@
-import { readyToType } from '#chats/chat'
 import { composerField, focusComposer, typedText } from '#chats/composer'
 import { firstChat, keepDraft } from '#chats/composer-draft'
 import { openChat } from '#core/state'
@@ -26,7 +25,6 @@ export function wireComposer(): void {
   wireComposerSize()
   wireComposerKeyboard20()
   updateSendBtnState()
-  readyToType()
 }
 
 let painted = ''

@@ -1,5 +1,6 @@
 import { changed } from '#chats/changed'
 import { appendChatMessage20, messageKey } from '#chats/message'
+import { isWhole } from '#core/kept'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { isAnswering, runningGenerations } from '#core/running'
@@ -117,9 +118,9 @@ export function stopTurnCleanup81(chatId: string): void {
   holdFlush(false)
 }
 
-/** At the start: "sending" stays only where something will still send the message. */
+/** At the start: "sending" stays only where something will still send the message. Chats that are read later follow then. */
 export function settleSendLabels20(chats: readonly Chat[] = Object.values(state.chats)): void {
-  const settled = chats.filter((chat) => !chat.ephemeral && !isAnswering(chat.id) && settle(chat))
+  const settled = chats.filter((chat) => isWhole(chat.id) && !chat.ephemeral && !isAnswering(chat.id) && settle(chat))
   if (settled.length > 0) save()
 }
 
