@@ -17,6 +17,10 @@ test.each([
   `Fass mir bitte ${url} zusammen`,
   `¿De qué trata este artículo? ${url}`,
   `Résume cette page : ${url}`,
+  `Translate ${url} into German`,
+  `Read ${url} and write a tweet about it`,
+  `Lies ${url} und schreib mir einen Beitrag dazu`,
+  `${url} https://a.example https://b.example https://c.example which is best?`,
   `总结一下 ${url}`,
   `この記事を要約して ${url}`,
   `О чём эта статья? ${url}`,
@@ -50,12 +54,12 @@ test.each([
   `Write a thank-you mail with the link ${url}`,
   `Is ${url} down?`,
   `Build me a page like ${url}`,
+  `Read ${url} and send it to Ann`,
   `Remind me to read ${url} tonight`,
   `I can't log in at ${url}`,
   `Do you have a saved password for ${url}?`,
   `My site is ${url}.`,
   `${'word '.repeat(80)}${url}?`,
-  `${url} https://a.example https://b.example https://c.example which is best?`,
 ])('"%s" may want something else', (text) => {
   expect(pageToRead(text)).toBeNull()
 })

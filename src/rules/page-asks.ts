@@ -4,7 +4,7 @@ import { classifyUrlIntent, extractUrls, isBareUrlTurn } from '#rules/urls'
 
 /** What people say of a page that they want to know something of. */
 const asking = anyOf(
-  `read, about, article, page, post, blog, website, source, summary, summarise, summarize, sum up, tldr, tl;dr, key points,
+  `read, fetch, translate, explain, übersetze, übersetz, erkläre, traduce, explica, traduis, explique, about, article, page, post, blog, website, source, summary, summarise, summarize, sum up, tldr, tl;dr, key points,
   lies, lesen, steht, geht es, worum, artikel, seite, beitrag, fasse, fass, zusammenfassung, zusammen,
   lee, dice, trata, artículo, página, resume, resumen, lis, lire, parle, résume, résumé, leggi, articolo, riassumi, riassunto,
   compare, comparison, difference, vergleich, vergleiche, unterschied, unterschiede, compara, diferencia, diferencias, différence,
@@ -13,7 +13,7 @@ const asking = anyOf(
 )
 /** Written without blanks, or with letters that have no edge in patterns. */
 const askingElsewhere =
-  /总结|總結|概括|比较|比較|摘要|文章|网页|網頁|说什么|說什麼|讲什么|講什麼|読んで|要約|記事|ページ|읽어|요약|기사|прочита|стать|страниц|кратко|لخص|مقال|सारांश|लेख/i
+  /总结|總結|概括|翻译|翻譯|比较|比較|摘要|文章|网页|網頁|说什么|說什麼|讲什么|講什麼|読んで|要約|記事|ページ|읽어|요약|기사|прочита|стать|страниц|кратко|لخص|مقال|सारांश|लेख/i
 
 /** Something else is to be done with the address, or it only stands in what is to be written. */
 const work = anyOf(
@@ -26,8 +26,13 @@ const work = anyOf(
 )
 const workElsewhere = /打开|打開|下载|下載|购买|購買|写一|寫一|開いて|ダウンロード|열어|открой|скачай|купи|напиши|افتح/i
 
+/** Whoever wants it read first may want something written of it. */
+const readsFirst =
+  /^(?:please |bitte |por favor,? )?(?:read|summari[sz]e|lies|fass|lee|resume|lis|résume)(?!\p{L})|^[请請]?(?:阅读|閱讀|读|讀|看)/iu
+const writing = anyOf('write, draft, create, make, post, schreibe, schreib, erstelle, escribe, crea, écris', 'gi')
+
 const longest = 300
-const mostAddresses = 3
+const mostAddresses = 8
 
 /**
  * The page that a message asks about, where its words leave no doubt: "What does this article say? https://…" needs no
@@ -41,7 +46,8 @@ export function pageToRead(text: string): string | null {
   if (urls.length > mostAddresses) return null
   // What ends the sentence, such as a question mark, is no part of the address.
   const said = urls.reduce((rest, url) => rest.replaceAll(url, ' '), message).trim()
-  if (said.length > longest || work.test(said) || workElsewhere.test(said)) return null
+  const deeds = readsFirst.test(said) ? said.replace(writing, ' ') : said
+  if (said.length > longest || work.test(deeds) || workElsewhere.test(said)) return null
   if (['vault', 'login-problem'].includes(classifyUrlIntent(message, urls))) return null
   const asks = /[?？؟]/.test(said) || asking.test(said) || askingElsewhere.test(said)
   return asks || isBareUrlTurn(message) ? first : null

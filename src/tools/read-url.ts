@@ -68,7 +68,7 @@ interface Answerable {
 
 /** A page is read for one question: more of it would cost a model at home a minute. */
 const mostOfPages = 24_000
-const mostPages = 3
+const mostPages = 5
 
 /**
  * Reads the pages that a message names, for the model to answer from them and from nothing else. What can't be read is
@@ -80,7 +80,8 @@ export async function readUrlDeterministic20(
   question: string,
   { product, productCheck, signal }: Wanted = {},
 ): Promise<Answerable> {
-  const addresses = [...new Set([address, ...extractUrls(question)])].slice(0, mostPages)
+  const named = [...new Set([address, ...extractUrls(question)])]
+  const addresses = named.slice(0, mostPages)
   const asks = productCheck ? (productAsk(question) ?? { price: true, stock: true }) : undefined
   const reads = await Promise.all(
     addresses.map(async (url) => ({ url, read: await fetchPageRich88(url, { signal, product: asks }) })),
@@ -116,6 +117,7 @@ export async function readUrlDeterministic20(
       (isBareUrlTurn(question) || !/\s/.test(question.trim())) && 'Summarise this page.',
       found.length > 0 && howToAnswer(found.length > 1, productCheck ? storeName106(address) : ''),
       ...missing.map(({ url, read }) => notRead(url, read)),
+      named.length > mostPages && `[Only the first ${mostPages} pages were read. Say so.]`,
       missing.length > 0 && productCheck && notSoldOut,
       product && found.length > 0 && `The page is meant to show this product: ${product}. If it shows another, say so.`,
     ]
