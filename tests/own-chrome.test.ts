@@ -155,9 +155,20 @@ testOutside(
     await say('In my Chrome, open http://form.example and tell me what can I book there')
     await page.getByText('You can book a table there.').waitFor()
     await say('In my Chrome, open http://form.example and book a table for Ann Lee')
-    await page.getByRole('button', { name: 'Yes, do it' }).click()
+    await page.getByRole('button', { name: 'Allow once' }).click()
+    const yes = page.getByRole('button', { name: 'Yes, do it' })
+    await yes.waitFor()
+    // The user has paused it in the middle: it waits for them, and nothing is done twice.
+    await chrome.press('Pause')
+    await yes.click()
+    await page.getByText('My Chrome is paused').first().waitFor()
+    await chrome.press('Resume')
+    await page.getByRole('button', { name: 'done it — continue' }).click()
+    await yes.click()
     await page.getByText('Your table is booked: number 4711.').waitFor()
+    expect(world.asked.filter(({ path }) => path === '/sent')).toHaveLength(1)
     await page.getByRole('status').getByRole('button', { name: 'Let go' }).click()
     await page.getByRole('button', { name: 'Let go' }).first().waitFor({ state: 'hidden' })
   },
+  120_000,
 )

@@ -88,6 +88,16 @@ async function inPage(name: string, tabId: number | undefined, given: object, ar
 const inThatPage = (name: OneShot) => (params: object, around: Around) =>
   inPage(name, (params as { tabId?: number }).tabId, { ...around.raw, ...params }, around)
 
+/** What was pressed may lead on: the next who asks is to find the new page. */
+const andSettle = (name: OneShot) => async (params: object, around: Around) => {
+  const told: { verified?: boolean } = await inThatPage(name)(params, around)
+  const { tabId } = params as { tabId: number }
+  await new Promise((goOn) => setTimeout(goOn, 200))
+  await loaded(tabId, around.signal)
+  const { url } = await chrome.tabs.get(tabId)
+  return { ...told, url } as never
+}
+
 const siteOf = (url = '') => (URL.canParse(url) ? new URL(url).hostname.replace(/^www\./, '') : '')
 
 async function arrived(tabId: number, asked: string, signal: AbortSignal) {
@@ -289,19 +299,19 @@ const handlers: Handlers = {
     return { result: value, url, verified: true }
   },
 
-  click: inThatPage('click'),
+  click: andSettle('click'),
   hover: inThatPage('hover'),
-  doubleClick: inThatPage('doubleClick'),
+  doubleClick: andSettle('doubleClick'),
   rightClick: inThatPage('rightClick'),
   type: inThatPage('type'),
   fill: inThatPage('fill'),
-  submit: inThatPage('submit'),
+  submit: andSettle('submit'),
   scroll: inThatPage('scroll'),
   drag: inThatPage('drag'),
   dropFile: inThatPage('dropFile'),
   selectOption: inThatPage('selectOption'),
   toggle: inThatPage('toggle'),
-  key: inThatPage('key'),
+  key: andSettle('key'),
   async waitFor(params, around) {
     const look = async () => {
       const answer: AnswerOf<'waitFor'> = await inThatPage('waitFor')(params, around)

@@ -50,7 +50,9 @@ const deeds: { [Name in OwnDeed['action']]?: Handler<Name> } = {
     let before = ''
     for (const end = Date.now() + timeoutMs; Date.now() < end; ) {
       const { url = '', readyState } = await chrome.state(tabId)
-      if (readyState === 'complete' && url === before) break
+      const isThere = readyState === 'complete'
+      // Behind another tab each pause takes a second, and the extension has waited already.
+      if (isThere && (document.hidden || url === before)) return { url }
       before = url
       await pause(restful.every, signal ?? new AbortController().signal)
     }
