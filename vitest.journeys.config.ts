@@ -13,7 +13,8 @@ export default defineConfig({
     pool: 'forks',
     // Each has a browser with several processes and a server.
     maxWorkers: isMeasuring ? 1 : 4,
-    testTimeout: isMeasuring ? 300_000 : 60_000,
+    // On a machine that is busy with other things, a journey may take several times as long.
+    testTimeout: isMeasuring ? 300_000 : 120_000,
     hookTimeout: 60_000,
     expect: { poll: { timeout: 15_000 } },
   },

@@ -46,7 +46,7 @@ test('chats that the browser clears under an open page are put back', async ({ p
   const tools = await page.context().newCDPSession(page)
   await tools.send('Storage.clearDataForOrigin', { origin: new URL(page.url()).origin, storageTypes: 'all' })
   await expect.poll(() => saved(page, 'lakes')).toHaveLength(4)
-  expect(await key()).toBe(before)
+  await expect.poll(key).toBe(before)
   await page.reload()
   await answer(page, 'Lake Como.')
   await answer(page, 'scripted model')

@@ -58,8 +58,11 @@ export function renderChatList(): void {
 function nameOpenChat(): void {
   const chat = openChat()
   const title = chat?.messages.length ? chat.title : ''
+  const tab = title ? `${title} · Vexora` : 'Vexora'
+  // The list is painted with each letter of a search.
+  if (document.title === tab && findId('topTitle')?.textContent === title) return
   setText('topTitle', title)
-  document.title = title ? `${title} · Vexora` : 'Vexora'
+  document.title = tab
 }
 
 /** Pinned chats first, then each under the day on which it was last touched. What a search leaves needs no order. */

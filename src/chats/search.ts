@@ -65,7 +65,6 @@ function findHits(): Hits {
       continue
     }
     for (const { message, text } of holding(chat, words)) {
-      if (!isSearchable103(message)) continue
       found.messageCount += 1
       const time = message.ts || chat.updated || 0
       if (found.messages.length === mostShown && time <= found.messages.at(-1)!.time) continue
@@ -109,7 +108,8 @@ export function prepareSearch(chats: Chat[] = Object.values(state.chats)): void 
 /** With each letter that is added, only what held the text before can still hold it. */
 function holding(chat: Chat, words: readonly SearchWord[]): Form[] {
   const forms = formsOf(chat, words)
-  const before = forms.held && narrows(words, forms.held.words) ? forms.held : { words: [], forms }
+  const isMore = forms.held && narrows(words, forms.held.words)
+  const before = isMore ? forms.held! : { words: [], forms: forms.filter(({ message }) => isSearchable103(message)) }
   const changed = words.filter(({ text, as }, place) => {
     const former = before.words[place]
     return former?.text !== text || former.as !== as

@@ -17,8 +17,19 @@ export function holdDeviceValues(): void {
   )
 }
 
+/** In milliseconds: the browser clears one store after the other, so what was put back at once may go as well. */
+const looksAgain = [100, 500, 2000, 5000]
+
 export function putBackDeviceValues(): void {
-  for (const [key, value] of held) {
+  const values = held
+  putBack(values)
+  const lasting = Array.from(values.keys()).filter(staysAtReset)
+  const isCleared = () => lasting.length > 0 && lasting.every((key) => readDeviceText(key) === null)
+  for (const wait of looksAgain) setTimeout(() => isCleared() && putBack(values), wait)
+}
+
+function putBack(values: ReadonlyMap<DeviceKey, string>): void {
+  for (const [key, value] of values) {
     // What the device is known by may have been made anew meanwhile.
     if (staysAtReset(key) || readDeviceText(key) === null) writeDeviceText(key, value)
   }

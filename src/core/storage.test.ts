@@ -265,4 +265,7 @@ test('what the browser clears under open pages is put back, by all of them toget
   expect([said('a'), said('b'), first.said('b')]).toEqual([['Hello'], ['Only here'], ['Only here']])
   expect(localStorage.getItem('vexora_nodekey76')).toBe('mine')
   for (const { page } of [first, second]) expect(page.reload).not.toHaveBeenCalled()
+  // The browser clears its stores one after the other.
+  localStorage.clear()
+  await vi.waitFor(() => expect(localStorage.getItem('vexora_nodekey76')).toBe('mine'))
 })
