@@ -35,6 +35,20 @@ test('one wrong sum, and there is no table', () => {
   expect(extractEplTableHtml88('<p>No table</p>').status).toBe('none')
 })
 
+test('a smaller league is whole when all that was won there was lost by others', () => {
+  const league = Array.from({ length: 18 }, (_, at) => {
+    const won = 17 - at
+    return [at + 1, `Verein ${at}`, 17, won, 0, 17 - won, `${20 + won}:${37 - won}`, 2 * won - 17, won * 3].map(String)
+  })
+  const table = (rows: string[][]) => extractEplTableHtml88(html(rows).replace(/<th>.*<\/th>/, '<th>Platz</th>'))
+  const { rows, status } = table(league)
+  expect([status, formatEplRows88(rows).split('\n')[1]]).toEqual([
+    'ok',
+    '1. Verein 0 — P17 W17 D0 L0 GF37 GA20 GD+17 Pts51',
+  ])
+  expect(table(league.slice(0, 10)).status).toBe('incomplete')
+})
+
 test.each([
   [['1', 'Ann FC', '3', '2', '1', '0', '7:2', '7'], 'with goals as a pair'],
   [['1', '', 'Ann FC', '3', '2', '1', '0', '7', '2', '5', '7', '4'], 'with form behind the points'],

@@ -17,7 +17,10 @@ export type Extracted = { rows: Standing[]; status: 'ok' } | { rows: []; status:
 type Role = keyof Standing
 export type HeaderMap = Partial<Record<Role, number>>
 
+/** In most of the large leagues. */
 const clubs = 20
+const leastClubs = 8
+const mostClubs = 24
 const incomplete = (reason: string): Extracted => ({ rows: [], status: 'incomplete', reason })
 
 /** The largest table of a page, when all its sums are right. It goes through the page once, whatever is never closed. */
@@ -157,7 +160,7 @@ export function eplRowFromCells88(cells: readonly string[], header?: HeaderMap):
   if (cells.length < 7) return undefined
   const isMapped = header?.team !== undefined && header.pos !== undefined
   const row = isMapped ? byHeader(cells, header) : byPlace(cells)
-  return row && row.pos >= 1 && row.pos <= clubs && addsUp(row) ? { ...row, gd: row.gf - row.ga } : undefined
+  return row && row.pos >= 1 && row.pos <= mostClubs && addsUp(row) ? { ...row, gd: row.gf - row.ga } : undefined
 }
 
 type Read = Omit<Standing, 'gd'>
@@ -189,7 +192,7 @@ function byPlace(cells: readonly string[]): Read | undefined {
 
 export function eplValidateRows88(rows: readonly Standing[]): { ok: boolean; reason: string } {
   const failed = (reason: string) => ({ ok: false, reason })
-  if (rows.length !== clubs) return failed(`expected ${clubs} rows, got ${rows.length}`)
+  if (rows.length !== clubs && !isWholeLeague(rows)) return failed(`expected ${clubs} rows, got ${rows.length}`)
   const seen = new Set<string>()
   for (const [at, row] of rows.entries()) {
     const { pos, team, p, w, d, l, gf, ga, pts } = row
@@ -203,8 +206,15 @@ export function eplValidateRows88(rows: readonly Standing[]): { ok: boolean; rea
   return { ok: true, reason: '' }
 }
 
+/** Where nobody is missing, all that was won was lost by others, and each goal was let in by somebody. */
+function isWholeLeague(rows: readonly Standing[]): boolean {
+  const sum = (role: 'w' | 'l' | 'gf' | 'ga') => rows.reduce((total, row) => total + row[role], 0)
+  const isComplete = rows.length >= leastClubs && rows.length <= mostClubs && sum('gf') > 0
+  return isComplete && sum('w') === sum('l') && sum('gf') === sum('ga')
+}
+
 export function formatEplRows88(rows: readonly Standing[]): string {
-  return [`League table (${clubs} teams):`, ...rows.map(eplRowText88)].join('\n')
+  return [`League table (${rows.length} teams):`, ...rows.map(eplRowText88)].join('\n')
 }
 
 function eplRowText88({ pos, team, p, w, d, l, gf, ga, gd, pts }: Standing): string {

@@ -176,7 +176,8 @@ export const recorded: Partial<Record<OutsideName, Answer | ((asked: AskedOutsid
   },
 
   forecast: () => {
-    const today = Date.now()
+    // By the clocks of the place, as the real one says it.
+    const today = Date.now() + 3_600_000
     const days = [0, 1, 2, 3, 4, 5, 6].map((ahead) => dateOf(today + ahead * day))
     const hours = Array.from(
       { length: 48 },

@@ -191,7 +191,7 @@ function elsewhere(city: string, kind: WeatherKind, units: Units): Source<ToolAn
           humidity: numberOf(current?.humidity),
           wind: numberOf(current?.windspeedKmph),
         })
-        const days = listOf(recordOf(said).weather).map((day) => dayLine(dayElsewhere(recordOf(day)), units))
+        const days = daysElsewhere(listOf(recordOf(said).weather).map(recordOf)).map((day) => dayLine(day, units))
         if (!reading || (kind !== 'now' && days.length === 0)) return null
         const url = `https://wttr.in/${encodeURIComponent(city)}`
         return {
@@ -207,12 +207,17 @@ function elsewhere(city: string, kind: WeatherKind, units: Units): Source<ToolAn
   ]
 }
 
-function dayElsewhere({ date, mintempC, maxtempC, hourly }: Record<string, unknown>): Day {
+/** The first is today, by the clocks of that place. */
+function daysElsewhere(days: Record<string, unknown>[]): Day[] {
+  return days.map((day) => dayElsewhere(day, textOf(days[0]?.date)))
+}
+
+function dayElsewhere({ date, mintempC, maxtempC, hourly }: Record<string, unknown>, today: string): Day {
   const hours = listOf(hourly).map(recordOf)
   const noon = hours[Math.floor(hours.length / 2)]
   const chances = hours.flatMap(({ chanceofrain }) => numberOf(chanceofrain) ?? [])
   return {
-    date: named(textOf(date), new Date().toISOString().slice(0, 10)),
+    date: named(textOf(date), today),
     tempMinC: numberOf(mintempC) ?? null,
     tempMaxC: numberOf(maxtempC) ?? null,
     precipProb: chances.length > 0 ? Math.max(...chances) : null,

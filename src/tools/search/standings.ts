@@ -26,7 +26,7 @@ async function lookThrough(results: readonly SearchResult[], signal: AbortSignal
     const tables = await Promise.all(batch.map(({ url }) => readTable(url, signal)))
     const first = tables.findIndex((rows) => rows.length > 0)
     if (first >= 0) {
-      return `[PAGE — ${batch[first]!.url}]\n[VALIDATED TABLE — 20 ROWS]\n${formatEplRows88(tables[first]!)}`
+      return `[PAGE — ${batch[first]!.url}]\n[VALIDATED TABLE — ${tables[first]!.length} ROWS]\n${formatEplRows88(tables[first]!)}`
     }
   }
   return ''

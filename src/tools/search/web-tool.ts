@@ -14,7 +14,7 @@ const little = { results: 5, letters: 300 }
 
 /** A table may also be periodic, or stand in a kitchen. */
 const asksForTable =
-  /\b(?:standings|tabellenstand|bundesligatabelle|(?:league|liga|football|soccer)\b.{0,40}\b(?:table|tabelle|clasificación|classement|classifica))\b/i
+  /\b(?:standings|tabellenstand)\b|bundesligatabelle|tabelle der \p{L}*liga\b|(?:league|liga|serie a|ligue 1|football|soccer)\b.{0,40}\b(?:table|tabelle|tabla|clasificación|classement|classifica)(?!\p{L})/iu
 
 /** Searches the web for a model, which cites the results by their numbers. */
 export async function toolWebSearch(
