@@ -79,7 +79,7 @@ export function isAsking(chatId: string | null): boolean {
 const yes =
   /^(?:yes|yep|yeah|yes please|sure|ok|okay|do it|ja|ja bitte|jawohl|klar|sí|si|claro|vale|oui|d'accord|sì|sim|да|так|是|是的|好|好的|はい|네)$/i
 const no =
-  /^(?:no|nope|no thanks|don't|cancel|nein|nein danke|lieber nicht|non|não|нет|ні|不|不要|不用|いいえ|아니요)$/i
+  /^(?:no|nope|no thanks|don't|cancel|nein|nein danke|nein lieber nicht|lieber nicht|no better not|mejor no|non|não|нет|ні|不|不要|不用|いいえ|아니요)$/i
 
 /** "Yes" is as good as a press on the button. False for all that is more than an answer, and where several wait. */
 export function answerInWords(chatId: string, text: string): boolean {

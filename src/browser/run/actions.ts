@@ -53,6 +53,7 @@ const deeds: Partial<Record<PlannedStep['action'], Deed>> = {
     }
     landed(await lvTypeTool40(task, text, field))
     perform(run, { kind: 'type', text, tag: field?.tag ?? '', ...(field && { into: nameOf(field) }) })
+    if (field) task.filled = [...(task.filled ?? []), [nameOf(field), cut(text, 200)] as const].slice(-20)
     run.field = field
     if (field) mark(message, page, field)
     return `Typed "${cut(oneLine(text), 40)}"${field ? ` into ${nameOf(field)}` : ''}`

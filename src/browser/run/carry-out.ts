@@ -53,8 +53,15 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
     }
     const again = consent && job.unclear.has(consent.name)
     const asked = again ? { ...consent, question: `${pressedBefore} ${consent.question}` } : consent
-    if (asked && !(await mayDo(message, run, answers, asked))) {
-      if (run.stopped) return true
+    const isAllowed = asked ? await mayDo(message, run, answers, asked) : true
+    if (run.stopped) return true
+    if (isAllowed === null) {
+      tell(
+        `The user was asked about this and has said something else instead, which stands among their latest words: ${describe(wanted, page)}. If it changes the task, do that first.`,
+      )
+      return true
+    }
+    if (!isAllowed) {
       lvLine5(message, 'You said no, so I left that out.')
       tell(
         `The user said no to this, so it must not be done: ${describe(wanted, page)}. Do what is left without it, or be stuck.`,

@@ -41,7 +41,7 @@ export function consentFor(
   const where = bare(host) || 'this page'
   if (binding) {
     const press = step.action === 'key' ? 'press Enter' : `press “${cut(oneLine(label), 60)}”`
-    const question = `Shall I ${press} on ${where}? ${consequences[binding]}${filledIn(page, run)}`
+    const question = `Shall I ${press} on ${where}? ${consequences[binding]}${filledIn(page, run, task)}`
     return { question, name: `${binding} ${page.url} ${label}`, isForOnce: true }
   }
   if (isPaymentPage(page))
@@ -157,8 +157,9 @@ function isPaymentPage({ url, walls }: Snapshot): boolean {
 }
 
 /** So that the user sees what they say yes to, also of earlier pages. Passwords never stand in what is read of one. */
-function filledIn({ elements }: Snapshot, { performed }: Pick<Run, 'performed'>): string {
-  const fields = new Map(performed.flatMap(({ kind, into, text }) => (kind === 'type' && into ? [[into, text]] : [])))
+function filledIn({ elements }: Snapshot, { performed }: Pick<Run, 'performed'>, { filled = [] }: BrowserTask): string {
+  const typed = performed.flatMap(({ kind, into, text }) => (kind === 'type' && into ? [[into, text] as const] : []))
+  const fields = new Map([...filled, ...typed])
   for (const { tag, type = '', value, text, placeholder } of elements) {
     if (value && /^(?:input|textarea|select)$/.test(tag) && !noText.test(type))
       fields.set(text || placeholder || 'Field', value)

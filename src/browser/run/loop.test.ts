@@ -5,6 +5,7 @@ import { listLiveSessions } from '#browser/sessions'
 import type { PlannedStep } from '#browser/task/record'
 import { lvRt5 } from '#browser/task/runs'
 import { lvStartTask5 } from '#browser/task/start'
+import { cancelPendingAsks74, resolveAsk74 } from '#chats/ask-once'
 import type { BrowserTask } from '#chats/browser-cards'
 import { createChat } from '#chats/chat'
 import { appendChatMessage20 } from '#chats/message'
@@ -29,6 +30,8 @@ let limits: object
 let refusals: string[]
 /** How many requests find no server. */
 let outage: number
+/** What the page's one button says. */
+let label: string
 
 beforeEach(() => {
   freshState()
@@ -38,6 +41,7 @@ beforeEach(() => {
   done = []
   backup = {}
   outage = 0
+  label = 'More'
   limits = { browser: { ready: true } }
   refusals = []
   const closed = new Set<string>()
@@ -61,7 +65,7 @@ beforeEach(() => {
     const text = action === 'snapshot' ? (looks.length > 1 ? looks.shift()! : looks[0]!) : ''
     if (text === 'gone') closed.add(sessionId)
     if (closed.has(sessionId)) throw Object.assign(new Error('This page was closed.'), { code: 'SESSION_GONE' })
-    const elements = [{ i: 0, tag: 'button', type: 'button', text: 'More', x: 1, y: 1, w: 9, h: 9, interactable: true }]
+    const elements = [{ i: 0, tag: 'button', type: 'button', text: label, x: 1, y: 1, w: 9, h: 9, interactable: true }]
     const snapshot = { url, title: 'Shop', text, headings: [], walls: {}, elements, viewport: { w: 1280, h: 800 } }
     return { ok: true, state: { url, title: 'Shop' }, snapshot }
   }) as never)
@@ -156,4 +160,23 @@ test('where all browsers are busy, a task waits a little and tries once more', a
   const task = await run([more])
   expect(task.lines).toContain('The browsers are busy right now (rate limit) - waiting 3 seconds and trying once more.')
   expect(task.goals![0]!.state).toBe('done')
+})
+
+test('who says something else to a question has said neither yes nor no', async () => {
+  label = 'Send'
+  looks = ['Lamps']
+  const ending = run([more])
+  const question = () =>
+    Object.values(state.chats)
+      .at(-1)
+      ?.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)
+  await vi.waitUntil(question)
+  const chat = Object.values(state.chats).at(-1)!
+  appendChatMessage20(chat, { role: 'user', content: 'What does it cost?', ts: 5 })
+  cancelPendingAsks74(chat.id)
+  const again = await vi.waitUntil(question, { timeout: 5000 })
+  expect(done).toEqual([])
+  resolveAsk74(again!.confirm74!.id, 'deny')
+  expect((await ending).invalidCompletionReason14).toBe("You didn't want me to press “Send”.")
+  expect(done).toEqual([])
 })

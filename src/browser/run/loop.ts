@@ -49,6 +49,8 @@ type Stage = (job: Job) => Promise<Ending | null>
 interface Ending {
   failReason?: string
   line?: string
+  /** For the chat, where some of it was done. */
+  why?: string
 }
 
 const stages: Stage[] = [openPage, makeGoals, doSteps]
@@ -75,9 +77,11 @@ async function close({ message, task }: Job, ending: Ending | null): Promise<voi
   if (ending?.failReason) {
     const isPartly = task.goals?.some(({ state }) => state === 'done')
     Object.assign(task, { status: isPartly ? 'partly' : 'failed', failReason: ending.failReason })
+    if (isPartly && ending.why) task.invalidCompletionReason14 = ending.why
     if (ending.line) lvLine5(message, ending.line)
   } else giveVerdict(message)
   lvRt5.delete(message)
+  delete task.filled
   task.wallKind77 = ''
   task.endedAt14 = Date.now()
   lvStatusFinish30(task)
@@ -85,6 +89,8 @@ async function close({ message, task }: Job, ending: Ending | null): Promise<voi
   lvTaskSave5(message)
   endCodeWait(message)
   await lvReportResult14(message)
+  // That is where it was told how it ended.
+  showChat(message)
   lvCloseTaskSession14(message)
 }
 
@@ -180,7 +186,7 @@ async function doSteps(job: Job): Promise<Ending | null> {
       // The page has proved it all, and nobody is there to say more.
       if (isDone(task) || (lvVerifyEligible19(task, run) && (await lvVerifyPoll19(message, run)))) return null
       silences += 1
-      if (silences === most.silences) return { failReason: 'no plan', line: "Couldn't go on: the model didn't answer." }
+      if (silences === most.silences) return noPlan
       continue
     }
     silences = 0
@@ -221,6 +227,12 @@ async function doSteps(job: Job): Promise<Ending | null> {
   }
   if (!run.stopped && !isDone(task)) await lvVerifyPoll19(message, run)
   return null
+}
+
+const noPlan: Ending = {
+  failReason: 'no plan',
+  line: "Couldn't go on: the model didn't answer.",
+  why: 'the model didn\'t answer. Say "try again" once it does.',
 }
 
 const countDone = ({ goals = [] }: BrowserTask) => goals.filter(({ state }) => state === 'done').length

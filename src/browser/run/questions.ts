@@ -7,8 +7,10 @@ import { chatOf, handTo, lvTaskSave5, type Run } from '#browser/task/record'
 import { askOnce74 } from '#chats/ask-once'
 import { pinBottomSettled } from '#chats/list-view'
 import type { Message } from '#core/records'
+import { isAnswering } from '#core/running'
 import { state } from '#core/state'
 import { matches, widths } from '#kit/media'
+import { pause } from '#relay/deadline'
 import { type BrowserAction, browserPermValue107 } from '#rules/browser-permissions'
 import { permsLoad6 } from '#tools/permission-store'
 
@@ -18,19 +20,40 @@ export interface Answers {
   no: Set<string>
 }
 
-/** Nothing goes on in the page until the user has answered. Whatever isn't a yes is a no. */
-export async function mayDo(message: Message, run: Run, answers: Answers, consent: Consent): Promise<boolean> {
-  const { question, name, isForOnce } = consent
+/**
+ * Nothing goes on in the page until the user has answered. Null when they have said something else instead, which is
+ * neither yes nor no and may well be meant for the task, or when they come back so late that all may have changed.
+ */
+export async function mayDo(
+  message: Message,
+  run: Run,
+  answers: Answers,
+  { question, name, isForOnce }: Consent,
+): Promise<boolean | null> {
   if (answers.no.has(name)) return false
   if (answers.yes.has(name) && !isForOnce) return true
   const buttons = [
     { id: 'allow', label: 'Yes, do it' },
     { id: 'deny', label: "No, don't" },
   ]
-  const ask = () => askOnce74(chatOf(message), { kind: 'browser-step', text: question, buttons })
-  const isYes = (await whileAsking(message, run, question, ask)) === 'allow'
-  if (!run.stopped) answers[isYes ? 'yes' : 'no'].add(name)
-  return isYes && !run.stopped
+  const answer = await whileAsking(message, run, question, async () => {
+    const chat = chatOf(message)
+    const answer = await askOnce74(chat, { kind: 'browser-step', text: question, buttons })
+    if (chat && answer === null) await untilAnswered(chat.id, run)
+    return answer
+  })
+  if (run.stopped) return false
+  if (answer === null || answer === 'expired') return null
+  const isYes = answer === 'allow'
+  answers[isYes ? 'yes' : 'no'].add(name)
+  return isYes
+}
+
+const betweenLooks = 1000
+
+async function untilAnswered(chatId: string, run: Run): Promise<void> {
+  do await pause(betweenLooks, run.stop.signal).catch(() => undefined)
+  while (isAnswering(chatId) && !run.stopped)
 }
 
 /** Whether the settings allow it, or else the user, who is asked in the chat of the task. */

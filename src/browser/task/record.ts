@@ -84,6 +84,8 @@ declare module '#chats/browser-cards' {
     /** What the page said before that, and all words of three letters and more that it had shown until then. */
     preSubmitText26?: string
     preTokens28?: string[]
+    /** While it is under way: what was typed into which field, also before a reload. It is told before anything is sent. */
+    filled?: (readonly [field: string, text: string])[]
     uploads76?: { id: string; name: string; bytes: number }[]
     downloads76?: { name: string; url: string; bytes?: number; at: number }[]
     /** What the user is to do in the page. */
