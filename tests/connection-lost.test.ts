@@ -58,16 +58,23 @@ test('an answer that the connection cuts off is given when it is back', async ({
   await expect.poll(() => saved(page)).toEqual(exchange)
 })
 
-test('a relay that dies in the middle of an answer costs no word', async ({ page, app, models, expectError }) => {
+test('a relay that dies in the middle of an answer, again and again, costs no word', async ({
+  page,
+  app,
+  models,
+  expectError,
+}) => {
   expectError(noConnection)
   models.when(isQuestion, { text: reply, pace: 300 })
   await page.goto('/')
   await ask(page, question)
-  await page.locator('#typing', { hasText: 'scatters' }).waitFor()
-  await app.kill()
-  await page.getByText('Connection lost — Vexora will finish this when you are back online.').waitFor()
-  models.when(isQuestion, reply)
-  await app.restart()
+  for (const isLast of [false, false, true]) {
+    await page.locator('#typing', { hasText: 'scatters' }).waitFor()
+    await app.kill()
+    await page.getByText('Connection lost — Vexora will finish this when you are back online.').waitFor()
+    if (isLast) models.when(isQuestion, reply)
+    await app.restart()
+  }
   await answer(page, reply)
   await expect.poll(() => saved(page)).toEqual(exchange)
 })

@@ -82,3 +82,21 @@ test.for(Object.entries(moments))('reloading %s costs no word', async ([, moment
   expect(await page.locator('.message').allTextContents()).toHaveLength(2)
   await expect.poll(() => saved(page)).toEqual([`user: ${question}`, `assistant: ${reply}`])
 })
+
+test('reloading again and again during one answer costs no word, and in the end the user decides', async ({
+  page,
+  models,
+}) => {
+  models.when(isQuestion, { text: reply, pace: 300 })
+  await page.goto('/')
+  await ask(page, question)
+  const again = page.getByRole('button', { name: 'Try again' })
+  for (let times = 0; times < 8 && !(await again.isVisible()); times += 1) {
+    await page.locator('#typing', { hasText: 'Show' }).or(again).first().waitFor()
+    await page.reload()
+  }
+  models.when(isQuestion, reply)
+  await again.click()
+  await answer(page, reply)
+  await expect.poll(() => saved(page)).toEqual([`user: ${question}`, `assistant: ${reply}`])
+})

@@ -88,6 +88,20 @@ test('a chat that found no room here stays in the copy after a reload', async ()
   expect(chatsIn(await copyUnder(syncKey150()))).toEqual(['a', 'b'])
 })
 
+test('a copy that refuses for a while gets all that has been said since', async () => {
+  addChats(savedChat('a', ['Hello']))
+  trouble = (request) => (request.startsWith('PUT') ? new Response('', { status: 500 }) : undefined)
+  await syncPush76()
+  addChats(savedChat('b', ['Hi']))
+  await syncPush76()
+  expect(syncState76().pushed ?? {}).toEqual({})
+  trouble = () => undefined
+  await vi.waitFor(async () => {
+    await syncPush76()
+    expect(chatsIn(await copyUnder(syncKey150()))).toEqual(['a', 'b'])
+  })
+})
+
 test('a silent node is passed over, and is asked once in each pass', async () => {
   const other = 'http://127.0.0.1:9/relay'
   trouble = (request) => {
