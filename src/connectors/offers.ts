@@ -1,3 +1,5 @@
+import { offer, onFirstCall } from '#core/late'
+
 declare module '#core/records' {
   interface Connector {
     /** Missing for a service that was never connected. */
@@ -11,7 +13,12 @@ declare module '#core/records' {
   }
 }
 
+const connectors = onFirstCall(() => import('#connectors/saved-logins'), 'openLoginForm')
+type Connectors = typeof connectors
+
 declare module '#core/late' {
+  interface Offers extends Connectors {}
+
   interface Wishes {
     /** Before a reset, which removes what a sign-out needs. The names of the services that could not be reached. */
     signOutOfServices(): Promise<string[]>
@@ -20,4 +27,4 @@ declare module '#core/late' {
   }
 }
 
-export {}
+offer(connectors)

@@ -41,7 +41,7 @@ const type = (fields: Record<string, string>) => {
 }
 
 test('a login is saved under its bare host, and the password leaves the page', async () => {
-  expect(shown()).toEqual(['a.example · <b>ann</b>'])
+  expect(shown()).toEqual(['a.example <b>ann</b>'])
   presses.add()
   await type({ site: ' https://Shop.example/login?x ', username: '', password: ' one ' })
   const added = asked.find(([path]) => path === '/vault/add')
@@ -76,10 +76,7 @@ test('one is deleted after a yes, and the rest stays when the server fails', asy
   show()
   expect(status()).toBe('Delete failed (it took too long).')
   await opened()
-  expect([shown(), status()]).toEqual([
-    ['a.example · <b>ann</b>'],
-    'The store could not be reached (it took too long).',
-  ])
+  expect([shown(), status()]).toEqual([['a.example <b>ann</b>'], 'The store could not be reached (it took too long).'])
   trouble = ''
   presses.open('a.example')
   await presses.remove()

@@ -1,5 +1,6 @@
 import { whyOf } from '#browser/live/worker'
 import { askVault, vaultProof76 } from '#browser/logins/identity'
+import { late } from '#core/late'
 import { confirmDlg132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
 import { byId } from '#kit/page'
@@ -32,8 +33,8 @@ export function draw(): Markup {
       <h2>Saved Website Logins (for other sites)</h2>
       <p>Logins Vexora can use to sign you in while it browses for you. Passwords are kept on the server, shown only as dots, and never displayed or shared — only the browser agent can use them, on the real site, when you ask it to.</p>
     </section>
-    <div ${shown !== 'list' && html`hidden`}>${list()}</div>
-    <div ${shown !== 'detail' && html`hidden`}>${detail()}</div>
+    ${shown === 'list' && list()}
+    ${shown === 'detail' && detail()}
     <form class="setting-form" data-submit="save" novalidate ${shown !== 'form' && html`hidden`}>
       <label class="field">Site <input id="loginSite" name="site" class="input" inputmode="url" placeholder="shop.example" autocomplete="off" autocapitalize="off" spellcheck="false" /></label>
       <label class="field">Username <input name="username" class="input" placeholder="username or email" autocomplete="off" autocapitalize="off" spellcheck="false" /></label>
@@ -63,7 +64,7 @@ function list(): Markup | null {
   if (entries.length === 0)
     return html`<p class="setting-note">No saved logins yet. Tap + Add to store one — Vexora can then sign you in on that site while browsing for you.</p>`
   const rows = entries.map(({ host, username }) =>
-    actionRow({ title: host, about: username && `· ${username}`, press: 'open', id: host, forward: true }),
+    actionRow({ title: host, about: username, press: 'open', id: host, forward: true }),
   )
   return settingGroup('', rows)
 }
@@ -82,8 +83,23 @@ function detail(): Markup | null {
     </div>`
 }
 
+/** A site for which the screen opens with its form. */
+let wanted: string | null = null
+
+/** For whoever has said in a chat that they want to save a login. */
+export function openLoginForm(site: string): void {
+  wanted = site
+  late.openSettingsScreen76?.('settings-credentials')
+}
+
 export function opened(): Promise<void> {
   show('list')
+  if (wanted !== null) {
+    presses.add()
+    byId<HTMLInputElement>('loginSite').value = wanted
+    if (wanted) document.querySelector<HTMLInputElement>('#settings-credentials [name=username]')?.focus()
+  }
+  wanted = null
   return refresh()
 }
 
@@ -105,7 +121,10 @@ export const presses = {
     show('detail')
     tell('')
   },
-  back: () => show('list'),
+  back(): void {
+    show('list')
+    tell('')
+  },
   showPassword(_: string, button: HTMLElement): void {
     const field = byId<HTMLInputElement>('loginPassword')
     const isHidden = field.type === 'password'

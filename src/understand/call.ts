@@ -9,6 +9,7 @@ import { researchBypass80 } from '#memory/questions'
 import { searchOn } from '#rules/follow-ups'
 import { webQuery } from '#rules/fresh-asks'
 import { type LiveAsk, liveFollowUp } from '#rules/live-asks'
+import { loginAsk } from '#rules/login-asks'
 import { serviceAsks } from '#rules/look-up-asks'
 import { codePicture, madeAsk } from '#rules/made-asks'
 import { pageToRead } from '#rules/page-asks'
@@ -100,6 +101,13 @@ function readAlone(now: Situation, generation: Generation): Reading | null {
   const command = guard('Looking for a command', () => commandTurn(now), null)
   if (command) return as(command.intent, command)
   const own = withoutGreeting(intentTextOf(now.text))
+  // It may hold a password, which no model is to hear.
+  const logins = now.chat.build || now.files.length > 0 ? null : loginAsk(own)
+  if (logins && 'question' in logins) return as('vault_query', { vault_query: logins.question })
+  if (logins) {
+    const vault_query = { operation: 'LIST', asks_for_secret: false } as const
+    return as('vault_query', { vault_query, what_user_wants: logins.wish })
+  }
   const wish = () =>
     now.files.length > 0
       ? null

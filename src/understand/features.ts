@@ -32,7 +32,12 @@ const features: readonly Feature[] = [
   feature(() => late.jobCommand20, 'build, project, app, describe'),
   { isThere: () => isAble('commands'), words: { test: mayOrderCommand }, isPlain: true },
   feature(() => late.newestLiveBrowserMsg20, 'open, browser, tab'),
-  feature(() => late.answerVaultQuery20, 'password, login, logins'),
+  feature(
+    () => late.answerVaultQuery20,
+    `my password, my passwords, my login, my logins, my credentials, saved password, saved passwords, saved login, saved logins, login vault,
+    mein passwort, meine passwörter, mein login, meine logins, meine zugangsdaten, gespeicherten passwörter, gespeicherten logins, mi contraseña,
+    mis contraseñas, mis credenciales, mon mot de passe, mes mots de passe, mes identifiants, 我的密码, 保存的密码, 我的账号`,
+  ),
   feature(() => late.apiServices88List, 'key, api, model, connect, connected'),
   feature(
     () => late.connFind76,

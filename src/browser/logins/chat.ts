@@ -1,9 +1,14 @@
 import { askVault } from '#browser/logins/identity'
+import { changed } from '#chats/changed'
+import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { confirmDlg132 } from '#kit/dialogs'
+import type { LoginOrder } from '#rules/login-asks'
 import { listOf, recordOf } from '#rules/record'
 import type { LoginsListed } from '#rules/relay-routes'
 import { isSameSite, normalizeVaultHost20, type VaultQuestion } from '#rules/saved-logins'
-import { textOf } from '#rules/text'
+import { cut, textOf } from '#rules/text'
 import { vaultAuditList57 } from '#tools/sign-ins'
 
 /** What is asked of the saved logins is answered from the vault itself: a model would guess. */
@@ -74,4 +79,42 @@ function signInsAnswer(entries: readonly Entry[]): string {
   if (lines.length === 0)
     return 'I have not signed you into any site with a saved login yet. When I do, I record it here — ask me any time.'
   return `Here are the sites I have signed you into with a saved login:\n\n${lines.join('\n')}\n\nYou can change any of these in Settings → Permissions.`
+}
+
+/** Does what a message wants of the saved logins, and gives the answer. A password is typed into a field, never here. */
+export async function tendLogins({ order, site, wish }: LoginOrder, chat: Chat, text: string): Promise<string> {
+  const isCleared = order === 'save' && site !== '' && takeOut(chat, text, wish)
+  if (order === 'delete') return deleteLogin(site)
+  if (chat.id === state.currentChatId) late.openLoginForm(site)
+  const form = 'Type it into the form under Settings → Saved logins & keys: from there it goes straight to your vault.'
+  return isCleared
+    ? `${form} Passwords don't belong into the chat, so I have taken out of your message what followed.`
+    : `${form} Please never write a password into the chat.`
+}
+
+async function deleteLogin(site: string): Promise<string> {
+  const entries = await fetchVaultEntries20().catch(() => null)
+  if (!entries) return unreachable
+  const entry = entries.find(({ host }) => isSameSite(host, site))
+  if (!entry) return `There is no saved login for ${normalizeVaultHost20(site)} in your vault.`
+  const isSure = await confirmDlg132(`Delete the saved login for ${entry.host}?`, 'This cannot be undone.', 'Delete')
+  if (!isSure) return `The login for ${entry.host} stays where it is.`
+  try {
+    await askVault('/vault/delete', { host: entry.host })
+    return `Deleted: the login for ${entry.host} is no longer in your vault.`
+  } catch {
+    return `The login for ${entry.host} could not be deleted - please try again in a moment.`
+  }
+}
+
+/** What a message says after its wish may be a password. True when there was something. */
+function takeOut(chat: Chat, text: string, wish: string): boolean {
+  const more = text.slice(text.indexOf(wish) + wish.length)
+  if (!text.includes(wish) || !/[\p{L}\d]/u.test(more)) return false
+  const message = chat.messages.findLast(({ role, content }) => role === 'user' && content.includes(more.trim()))
+  if (message) message.content = message.content.replace(more.trim(), '[taken out]')
+  // A new chat is called by its first message.
+  if (chat.title.includes(wish.slice(0, 20))) chat.title = cut(wish, 63)
+  changed(chat)
+  return true
 }

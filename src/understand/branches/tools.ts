@@ -6,12 +6,14 @@ import { save } from '#core/storage'
 import { parseRename103 } from '#memory/identity'
 import { saidOutright } from '#memory/learn'
 import { hostOf } from '#render/links'
+import { loginAsk } from '#rules/login-asks'
 import { cut } from '#rules/text'
 import { classifyUrlIntent, extractUrls, isBareUrlTurn, normalizeUrl } from '#rules/urls'
 import { verifiedLookup106 } from '#tools/search/verified-pages'
 import { runToolFeature724 } from '#turn/tool-features'
 import type { Asked, Outcome } from '#understand/asked'
-import { say } from '#understand/say'
+import { nothingDone, say } from '#understand/say'
+import { intentTextOf, withoutGreeting } from '#understand/turn-text'
 
 export async function runTool(asked: Asked): Promise<Outcome> {
   return (await runToolFeature724(asked)) ? { handled: true } : null
@@ -19,8 +21,10 @@ export async function runTool(asked: Asked): Promise<Outcome> {
 
 /** An address in the message is there to be read or opened: by itself it asks nothing of the saved logins. */
 export async function answerLogins(asked: Asked): Promise<Outcome> {
-  const { text, chat, understanding } = asked
-  if (['read', 'open'].includes(classifyUrlIntent(text))) {
+  const { text, chat, understanding, fromUser } = asked
+  const ask = loginAsk(withoutGreeting(intentTextOf(text)))
+  if (ask && 'order' in ask) return fromUser ? say(chat, (await late.tendLogins?.(ask, chat, text)) ?? '') : nothingDone
+  if (!ask && ['read', 'open'].includes(classifyUrlIntent(text))) {
     return isBareUrlTurn(text) ? readPage(asked) : { handled: false }
   }
   const answer = understanding.vault_query && (await late.answerVaultQuery20?.(chat, understanding.vault_query))
