@@ -141,6 +141,7 @@ test('a step that no page shows is done with all the others, if it was done', ()
     goalsBetween(taskOf('open the shop and press Start', goals), runOf(...deeds), pageOf('Shop')).length
   expect(between([arrival, goalOf('Press Start')], 'click Start')).toBe(1)
   expect(between([arrival, goalOf('Press Start')], 'click Other')).toBe(0)
+  expect(between([arrival, goalOf('Buy the red lamp')], 'click Red lamp')).toBe(0)
   expect(between([goalOf('Press Start')], 'click Start')).toBe(0)
   expect(between([goalOf('Press Start'), goalOf('Press Stop')], 'click Start', 'click Stop')).toBe(0)
 })

@@ -218,6 +218,8 @@ export function goalsBetween(task: BrowserTask, run: Run, page: Snapshot): TaskG
     if (isDone(goal) || (goal.check?.type ?? 'none') !== 'none' || goal.unverifiable) continue
     if (goals.length < 2 || lvAskAnswerGoal26(goal, task) || !goals.every((other) => other === goal || isDone(other)))
       continue
+    // What was to be bought was not when its name was clicked.
+    if (!task.submitted28 && lvTaskRequiresAction10({ instruction: goal.desc })) continue
     const desc = formOf(goal.desc)
     const wasDone = run.performed.some(({ kind, text: done }) => {
       const form = formOf(done)
