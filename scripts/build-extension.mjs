@@ -1,12 +1,12 @@
 // Builds the extension for the user's own Chrome, which the journeys use too.
-import { copyFileSync, mkdirSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join, relative, resolve } from 'node:path'
 
 const root = resolve(import.meta.dirname, '..')
 const source = join(root, 'tests/chrome-extension')
 
-/** Each file stands alone: one of them is put into pages. */
-export async function buildExtension(folder) {
+/** Each file stands alone: one of them is put into pages. `origin` is where Vexora is open, if not on this computer. */
+export async function buildExtension(folder, origin = '') {
   const vite = await import('vite')
   mkdirSync(folder, { recursive: true })
   for (const name of ['background', 'popup', 'page']) {
@@ -24,11 +24,15 @@ export async function buildExtension(folder) {
       },
     })
   }
-  for (const name of ['manifest.json', 'popup.html']) copyFileSync(join(source, name), join(folder, name))
+  copyFileSync(join(source, 'popup.html'), join(folder, 'popup.html'))
+  const manifest = JSON.parse(readFileSync(join(source, 'manifest.json'), 'utf8'))
+  if (URL.canParse(origin)) manifest.externally_connectable.matches.push(`${new URL(origin).origin}/*`)
+  writeFileSync(join(folder, 'manifest.json'), JSON.stringify(manifest, null, 2))
 }
 
 if (process.argv[1] === import.meta.filename) {
   const folder = join(root, 'dist/extension')
-  await buildExtension(folder)
+  if (existsSync(join(root, '.env'))) process.loadEnvFile(join(root, '.env'))
+  await buildExtension(folder, process.env.APP_ORIGIN)
   console.log(`Open chrome://extensions, turn on "Developer mode", and load ${relative(process.cwd(), folder)}`)
 }

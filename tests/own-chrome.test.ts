@@ -154,6 +154,11 @@ testOutside(
 
     await say('In my Chrome, open http://form.example and tell me what can I book there')
     await page.getByText('You can book a table there.').waitFor()
+    await page.getByRole('button', { name: 'Show tab' }).click()
+    await chrome.context
+      .pages()
+      .at(-1)!
+      .waitForFunction(() => document.visibilityState === 'visible')
     await say('In my Chrome, open http://form.example and book a table for Ann Lee')
     await page.getByRole('button', { name: 'Allow once' }).click()
     const yes = page.getByRole('button', { name: 'Yes, do it' })

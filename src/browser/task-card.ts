@@ -92,6 +92,9 @@ function siteRows(task: BrowserTask): Markup | null {
   return rows.length > 0 ? html`<ul class="bw-card-sites174">${rows}</ul>` : null
 }
 
+const ownButton = (message: Message, name: string, label: string) =>
+  html`<button type="button" class="button" data-lv-task="${name}" data-lv-msg="${messageKey(message)}">${label}</button> `
+
 /** The page is in front of the user, so that there is nothing to show but whose it is. */
 function ownChromeCard(message: Message, task: BrowserTask): Markup {
   const { completedUrls170: urls = [], mcTabIds170, mcTabId19, host, jobId107 } = task
@@ -106,7 +109,7 @@ function ownChromeCard(message: Message, task: BrowserTask): Markup {
       <span class="bw-card-host">${hosts.join(', ') || host}</span>
       <span class="bw-card-activity">${activity}</span>
     </div>
-    ${isHeld && html`<button type="button" class="button bw-card-open" data-lv-task="let-go" data-lv-msg="${messageKey(message)}">Let go</button>`}
+    ${isHeld && html`<span class="bw-card-open">${ownButton(message, 'show-tab', 'Show tab')}${ownButton(message, 'let-go', 'Let go')}</span>`}
   </div>`
 }
 

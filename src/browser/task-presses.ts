@@ -1,4 +1,4 @@
-import { letGoOfChrome } from '#browser/chrome/mode'
+import { letGoOfChrome, showTab } from '#browser/chrome/mode'
 import { lvFeedAnswer76 } from '#browser/run/answers'
 import { continueTask, lvEndTask13, switchToCloud } from '#browser/run/end'
 import { lvSeedBuild77, lvSeedDoc77 } from '#browser/run/seed'
@@ -16,6 +16,7 @@ const presses: Record<string, (message: Message, more: string) => unknown> = {
   close: (message) => lvEndTask13(message),
   'switch-cloud': switchToCloud,
   'let-go': letGoOfChrome,
+  'show-tab': showTab,
   'seed-build': lvSeedBuild77,
   'seed-doc': lvSeedDoc77,
 }

@@ -200,8 +200,10 @@ const handlers: Handlers = {
     return {}
   },
   async pointTab({ tabId }, around) {
-    // Only the user gives a tab away, in the popup.
-    const { id } = await tabOf(tabId, around)
+    // Only the user gives a tab away, in the popup. One that is given comes to the front.
+    const { id, windowId } = await tabOf(tabId, around)
+    await chrome.tabs.update(id!, { active: true })
+    await chrome.windows.update(windowId, { focused: true })
     await changeLeave(() => ({ lastTabId: id }))
     return {}
   },
@@ -363,8 +365,8 @@ async function hear(message: Message, sender: Sender): Promise<object> {
   if (!origin) return no('not_connected', 'Only a page may ask.')
   const leave = await leaveNow()
   const isOurs = leave.origin === origin
+  if (!leave.origin) await changeLeave(() => ({ asker: origin }))
   if (action === 'getStatus') {
-    if (!leave.origin) await changeLeave(() => ({ asker: origin }))
     const { since, paused, lastTabId } = leave
     const status = isOurs
       ? { connected: true, paused, connectedOrigin: origin, connectedAt: since, lastTabId }

@@ -14,6 +14,7 @@ import type { BrowserTask } from '#chats/browser-cards'
 import { readDeviceText, writeDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { hideBanner, showBanner } from '#kit/banners'
 import { isDesktop19 } from '#kit/media'
@@ -113,6 +114,16 @@ export async function letGoOfChrome(): Promise<void> {
     notify20('fail', mcExplain19(error))
   }
   await refreshHeld()
+}
+
+/** Brings the tab to the front: the user is in the same Chrome. */
+export async function showTab({ lvTask }: Message): Promise<void> {
+  try {
+    await myChrome.pointTab(lvTask?.mcTabId19 ?? -1)
+  } catch (error) {
+    notify20('fail', mcExplain19(error))
+    await refreshHeld()
+  }
 }
 
 /** What is under way there for a task ends. With its end the tab is the user's alone again. */
