@@ -103,7 +103,14 @@ async function openPage({ message, chat, task, run }: Job): Promise<Ending | nul
   if (why && !run.stopped && (await waitForPlace(message, run, why))) why = await openPageFor(message, chat)
   if (run.stopped) return null
   if (why) return { failReason: task.mcFailed19 ? 'mychrome' : 'no session', line: `Couldn't finish: ${why}` }
-  lvLine5(message, `Opened ${lvHost102(getSession(task.sessionId ?? '')?.url ?? '') || task.host}`)
+  const host = lvHost102(getSession(task.sessionId ?? '')?.url ?? '') || task.host
+  const isFromBefore = chat.messages.some((other) => other !== message && other.lvTask?.sessionId === task.sessionId)
+  lvLine5(
+    message,
+    isFromBefore
+      ? `Continuing in the same browser on ${host} - still open from before, with its sign-in and place kept.`
+      : `Opened ${host}`,
+  )
   const sites = [...new Set(task.urls170?.map(lvHost102))]
   if (sites.length > 1) lvLine5(message, `Opening ${sites.length} sites for this task: ${sites.join(', ')}.`)
   noteFiles(message)

@@ -16,6 +16,8 @@ test('without a planner the words themselves are the plan', async () => {
     { desc: 'add them to the cart', check: { type: 'none' }, state: 'pending' },
   ])
   expect(goals.planFailed).toBe(true)
+  const details = await lvPlanGoals5('book a table, my name is Ann Lee, ann@lee.example, 030 123', ...shop, ask)
+  expect(details.map(({ desc }) => desc)).toEqual(['Open shop.example', 'book a table'])
 })
 
 test('a site that is only to be opened costs no call', async () => {

@@ -82,10 +82,14 @@ export async function lvPlanGoals5(
   }
   const pieces = instruction.split(between).map((piece) => piece.trim())
   const rest = pieces
-    .filter(lvTaskNeedsResult10)
+    .filter((piece) => lvTaskNeedsResult10(piece) && !isDetail.test(piece))
     .map((piece): TaskGoal => ({ desc: cut(piece, most.goal), check: { type: 'none' }, state: 'pending' }))
   return Object.assign([arrival, ...rest].slice(0, most.goals), { planFailed: true })
 }
+
+/** "My name is Ann", an address, a number: nothing that could be done. */
+const isDetail =
+  /^(?:(?:my|i am|i'm|mein|meine|ich bin|ich heiße|mi|me llamo|soy) .*|\S+@\S+|[\d\s+./:-]+|我(?:叫|是|的).*)$/i
 
 const between = /[,，、;；]|\s(?:and|und|y|et)\s|然后|然後/i
 
