@@ -63,9 +63,9 @@ export async function lvBranch2(intent: BrowserIntent, chat: Chat): Promise<void
 /** Whoever wants more on the site where a task is at work means that task. */
 function taskMeant({ action, url, order, rest, again }: BrowserIntent, chat: Chat): Message | null {
   const message = taskAtWork(chat.id)
-  if (message?.lvTask?.status !== 'working' || !rest || order || again) return null
+  if (!message || !rest || order || again) return null
   const site = (address: string) => lvHost102(lvNormUrl102(address)).replace(/^www\./, '')
-  const isThere = action === 'use' || (action === 'open' && site(url) === site(message.lvTask.url ?? ''))
+  const isThere = action === 'use' || (action === 'open' && site(url) === site(message.lvTask?.url ?? ''))
   return isThere ? message : null
 }
 

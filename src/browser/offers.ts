@@ -40,7 +40,8 @@ nowDoes(
 )
 
 addPresses({
-  'data-lv-task': async ({ value, message }) => (await import('#browser/task-presses')).pressOnTask(value, message),
+  'data-lv-task': async ({ value, message, row }) =>
+    (await import('#browser/task-presses')).pressOnTask(value, message, row),
   'data-lv-menu13': ({ element }) => {
     element.closest('.bw-task-trail')?.querySelector('[data-lv-menu13-panel]')?.classList.toggle('hidden')
   },

@@ -215,3 +215,20 @@ test('“try again” repeats the task that has failed just now, in the words of
   expect(says('Try again', message('assistant', '', { lvTask }))).toMatchObject({ url: lvTask.url, again: 'Book it' })
   expect(says('Try again', message('user', 'Hi'), message('assistant', 'Hello'))).toBeNull()
 })
+
+test.each([
+  ['Make it the 25th instead', true],
+  ['Nimm lieber den 25.', true],
+  ['ohne Zucker bitte', true],
+  ['mejor el día 25', true],
+  ['改成25号', true],
+  ['What did you put in?', false],
+  ['Thanks!', false],
+  ['What is a brioche', false],
+])('while a task is at work, “%s” is for it: %s', (text, isForTask) => {
+  const card = message('assistant', '', { lvTask: { jobId107: 'job107-a-b', status: 'working', host: 'shop.example' } })
+  lvActive32.set(chat.id, card)
+  expect(says(text, card)).toEqual(isForTask ? expect.objectContaining({ action: 'use', rest: text }) : null)
+  lvActive32.delete(chat.id)
+  if (isForTask) expect(says(text)).toBeNull()
+})

@@ -157,6 +157,7 @@ export function lvResolve2(text: string, chat: Chat): BrowserIntent | null {
     if (url) return intent('open', { url })
     return /\b(?:it|this|that|them|there|es|das|eso)$/.test(said) ? null : intent('ask', { question: whichWebsite })
   }
+  if (taskAtWork(chat.id) && changesTask.test(said) && !/[?？]\s*$/.test(text)) return intent('use', { rest: text })
   return inPage(text, chat)
 }
 
@@ -178,6 +179,10 @@ function inChosen({ choice, rest }: BrowserChoice, chat: Chat): BrowserIntent | 
   const steps = wish && (isOrdered || !isAsked) ? { rest: wish } : { question: wish }
   return intent(sites ? 'open' : 'use', { url: urls[0] ?? '', urls, search, browserChoice: choice, ...steps })
 }
+
+/** Said to whoever is at work: "make it the 25th instead", "and without sugar". */
+const changesTask =
+  /^(?:(?:no|nein|non),? |oh,? |ah,? )?(?:actually|instead|rather|make it|make that|change (?:it|that|the)|use (?:the|my|a)|take (?:the|my|a)|choose|pick|add|also add|and add|not the|not for|without|don't|do not|put|lieber|doch lieber|nimm|statt|stattdessen|andere|fuge|wahle?|ohne|nicht (?:den|die|das|fur)|mejor|en vez|en lugar|cambia|usa|toma|elige|anade|sin |plutot|change|prends|ajoute|sans )(?!\w)|^(?:不要|改成|改为|换成|換成|用|选|選|加上)|(?<!\w)(?:instead|stattdessen|en su lugar|a la place)$/
 
 /** Said with the thing that is wanted, or "book recommendations" would be an order. */
 const errand =

@@ -109,9 +109,11 @@ addPieces({
     const card = late.VexoraBrowserCard?.cardHtml(message) ?? plainCard(message, task)
     // Its goals tell of themselves.
     const ask = openQuestion(message)
-    const told = task.lines?.filter((line) => !line.startsWith('✓ ') && !(ask && line.startsWith(ask.question)))
+    // What is asked stands below.
+    const asked = ask?.question ?? (message.codeWait74?.done === false && 'The site sent a code')
+    const told = task.lines?.filter((line) => !line.startsWith('✓ ') && !(asked && line.startsWith(asked)))
     const lines = told?.slice(-6).map((line) => html`<div class="trail-line">${line}</div>`)
-    return html`${card}${ask && questionCard(message, ask)}<div class="bw-task-trail">${resultLine(task)}${goalRows(task)}${lines}${secureStore(message, task)}${taskButtons(message, task)}</div>`
+    return html`${card}<div class="bw-task-trail">${resultLine(task)}${goalRows(task)}${lines}${secureStore(message, task)}${taskButtons(message, task)}</div>${ask && questionCard(message, ask)}`
   },
 })
 
@@ -137,7 +139,8 @@ function questionCard(message: Message, { question, choices: given }: TaskQuesti
   return html`<div class="card task-question"><strong dir="auto">${question}</strong>${
     choices.length > 0
       ? html`<div class="card-buttons">${choices}</div>`
-      : html`<span class="card-note">Write your answer here in the chat.</span>`
+      : // Enter presses the button, and outside a dialog such a form leads nowhere.
+        html`<form method="dialog" class="card-line"><input class="input" placeholder="Your answer, here or in the chat" aria-label="Your answer" autocomplete="off" data-lv-answer><button type="submit" class="button primary" data-lv-task="answer" data-lv-msg="${messageKey(message)}">Answer</button></form>`
   }</div>`
 }
 

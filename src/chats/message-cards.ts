@@ -151,7 +151,7 @@ addPieces({
     ({ codeWait74 }) =>
       codeWait74 &&
       !codeWait74.done &&
-      html`<div class="card code-wait"><p>The site sent a code to your email or phone. Paste it here and I will enter it for you — or enter it in the browser yourself.</p><div class="card-line"><input class="input" placeholder="Paste the code here" aria-label="Code" autocomplete="off" autocapitalize="off" spellcheck="false" data-codewait74-input><button type="button" class="button primary" data-codewait74-send>Send code</button></div></div>`,
+      html`<div class="card code-wait"><p>The site sent a code to your email or phone. Paste it here and I will enter it for you — or enter it in the browser yourself.</p><form method="dialog" class="card-line"><input class="input" placeholder="Paste the code here" aria-label="Code" autocomplete="off" autocapitalize="off" spellcheck="false" data-codewait74-input><button type="submit" class="button primary" data-codewait74-send>Send code</button></form></div>`,
   ),
 
   translation: answer(({ translation20 }) => {

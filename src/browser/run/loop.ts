@@ -10,7 +10,7 @@ import { lvBudgetSpent82 } from '#browser/run/guards'
 import { type Job, look } from '#browser/run/job'
 import { openPageFor } from '#browser/run/open-page'
 import { planSteps } from '#browser/run/planner'
-import { showChat } from '#browser/run/questions'
+import { showChat, showQuestion } from '#browser/run/questions'
 import { creditGoals, creditQuotes, giveVerdict } from '#browser/run/verdict'
 import { parkBefore, pressByItself, waitForUser } from '#browser/run/walls'
 import { getSession } from '#browser/sessions'
@@ -217,7 +217,7 @@ async function doSteps(job: Job): Promise<Ending | null> {
       } else {
         if (isCode) waitForCode(message, lvHost102(page.url))
         else lvAskUser76(message, first!.why)
-        showChat(message)
+        showQuestion(message)
         continue
       }
     }

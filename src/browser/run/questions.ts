@@ -6,6 +6,8 @@ import { lvLine5 } from '#browser/task/narration'
 import { chatOf, handTo, lvTaskSave5, type Run } from '#browser/task/record'
 import { askOnce74 } from '#chats/ask-once'
 import { pinBottomSettled } from '#chats/list-view'
+import { messageKey } from '#chats/message'
+import { postAssistant20 } from '#chats/post'
 import type { Message } from '#core/records'
 import { isAnswering } from '#core/running'
 import { state } from '#core/state'
@@ -73,6 +75,16 @@ export async function hasLeave(
 /** On a phone the browser lies over the chat, and nobody would see what is asked there. */
 export function showChat(message: Message): void {
   if (lv102.taskMsg === message && !matches(`(min-width: ${widths.lists}px)`)) lvClose102()
+}
+
+/** What the card of a task asks is of no use where it has moved out of sight: then it's said once more, below the talk. */
+export function showQuestion(message: Message): void {
+  showChat(message)
+  const chat = chatOf(message)
+  const last = chat?.messages.findLast(({ hidden71 }) => !hidden71)
+  const question = message.lvTask?.lines?.at(-1)
+  if (chat && question && last && messageKey(last) !== messageKey(message)) void postAssistant20(chat, question)
+  if (chat?.id === state.currentChatId) pinBottomSettled()
 }
 
 /** The page stands still meanwhile, and the card says for what. */

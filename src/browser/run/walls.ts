@@ -2,7 +2,7 @@ import { offerSavedLogin } from '#browser/logins/known'
 import { lvDoAction76 } from '#browser/run/actions'
 import { consentFor } from '#browser/run/guards'
 import type { Job } from '#browser/run/job'
-import { showChat } from '#browser/run/questions'
+import { showQuestion } from '#browser/run/questions'
 import { lvAutoGate5 } from '#browser/task/autopilot'
 import { codeAsked } from '#browser/task/code-fields'
 import { endCodeWait, waitForCode } from '#browser/task/codes'
@@ -51,7 +51,7 @@ export function parkBefore(job: Job, page: Snapshot, wall = wallIn(page)): boole
     if (hadCodeWait) passed.add(name)
     if (hadCodeWait || run.isWithoutCode) return false
     waitForCode(message, lvHost102(page.url))
-    showChat(message)
+    showQuestion(message)
     return true
   }
   // Whoever comes back a second time says that it's no obstacle.

@@ -29,6 +29,8 @@ declare module '#chats/browser-cards' {
     check?: GoalCheck
     /** Never counted as done merely because a later one is. */
     unverifiable?: boolean
+    /** It was wanted after so many deeds: none of these was done for it. */
+    after?: number
   }
 
   interface BrowserTask {

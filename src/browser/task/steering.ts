@@ -1,5 +1,6 @@
 import { lvLine5 } from '#browser/task/narration'
 import { lvTaskSave5 } from '#browser/task/record'
+import { lvRt5 } from '#browser/task/runs'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { Message } from '#core/records'
 import { cut, oneLine } from '#rules/text'
@@ -13,7 +14,8 @@ export function lvFeedInstruction145(message: Message, said: string): boolean {
   if (!task || !text) return false
   addInstruction(task, text)
   // Otherwise the task could end without it, all of its first goals being done.
-  const goal = { desc: cut(oneLine(text), most.goal), check: { type: 'none' }, state: 'pending' } as const
+  const after = lvRt5.get(message)?.performed.length ?? 0
+  const goal = { desc: cut(oneLine(text), most.goal), check: { type: 'none' }, state: 'pending', after } as const
   if (task.goals?.length) task.goals = [...task.goals, goal]
   lvLine5(message, `New instruction: ${cut(oneLine(text), most.line)}`)
   lvTaskSave5(message)

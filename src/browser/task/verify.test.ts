@@ -92,6 +92,15 @@ test.each([
   expect(met(goal, pageOf(yes), taskOf(instruction), runOf())).toBe(false)
 })
 
+test('what was wanted on the way is not done by what had been done before', () => {
+  const wish = { ...goalOf('Make it for two guests'), after: 2 }
+  const goals = [goalOf('Send it', saying('Thank you'), 'done'), wish]
+  const page = pageOf('Thank you, Ann Lee')
+  const count = (...deeds: string[]) => goalsBetween(taskOf('book a table', goals), runOf(...deeds), page).length
+  expect(count('type Ann Lee', 'click Send')).toBe(0)
+  expect(count('type Ann Lee', 'click Next', 'type Two', 'click Send')).toBe(1)
+})
+
 test('words count that came with the latest deed', () => {
   const task = taskOf('change my name to Ann and save it')
   const run = runOf()

@@ -221,10 +221,16 @@ export function goalsBetween(task: BrowserTask, run: Run, page: Snapshot): TaskG
     // What was to be bought was not when its name was clicked.
     if (!task.submitted28 && lvTaskRequiresAction10({ instruction: goal.desc })) continue
     const desc = formOf(goal.desc)
-    const wasDone = run.performed.some(({ kind, text: done }) => {
+    const { after } = goal
+    const wasDone = run.performed.slice(after).some(({ kind, text: done }) => {
       const form = formOf(done)
       if (form.length < (/^[ -~]*$/.test(form) ? 3 : 2)) return false
-      return desc.includes(form) || form.includes(desc.slice(0, 24)) || (kind === 'type' && text.includes(form))
+      if (after !== undefined) return desc.includes(form)
+      return (
+        desc.includes(form) ||
+        form.includes(desc.slice(0, 24)) ||
+        (kind === 'type' && isWriting.test(desc) && text.includes(form))
+      )
     })
     if (wasDone || run.detUsed[goal.desc] === 'sent') credited.push(goal)
   }
