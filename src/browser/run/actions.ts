@@ -144,7 +144,7 @@ async function typeCode(
   const code = lvCodePeek107(message)
   if (!code) throw new Error('the user has not sent the code yet')
   run.codes = [...(run.codes ?? []), code]
-  const { fields = [] } = codeAsked(page) ?? {}
+  const { fields = [] } = codeAsked(page, true) ?? {}
   const boxes = fields.length === code.length && fields[0]?.i === field?.i ? fields : []
   for (const [place, box] of boxes.entries()) landed(await lvTypeTool40(message.lvTask!, code[place]!, box, CODE_MARK))
   if (boxes.length === 0)

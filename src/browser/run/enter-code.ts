@@ -1,10 +1,25 @@
 import { lvDoAction76 } from '#browser/run/actions'
 import { type Job, look } from '#browser/run/job'
+import { showQuestion } from '#browser/run/questions'
 import { codeAsked, codeButton } from '#browser/task/code-fields'
 import { CODE_MARK } from '#browser/task/code-store'
-import { lvCodePeek107 } from '#browser/task/codes'
+import { lvCodePeek107, waitForCode } from '#browser/task/codes'
 import { lvLine5 } from '#browser/task/narration'
 import type { PlannedStep, Snapshot } from '#browser/task/record'
+import { pause } from '#relay/deadline'
+import { lvHost102 } from '#rules/browser-address'
+
+const patience = { looks: 4, between: 1000 }
+
+/** The page still asks for it after a while. */
+async function isRefused(job: Job, url: string): Promise<boolean> {
+  for (let count = 0; count < patience.looks && !job.run.stopped; count += 1) {
+    const now = await look(job)
+    if (!now || now.url !== url || !codeAsked(now, true)) return false
+    await pause(patience.between, job.run.stop.signal).catch(() => undefined)
+  }
+  return !job.run.stopped
+}
 
 /**
  * Enters the code that the user has shared, and sends it on: it may be worth nothing a minute later. False when there is
@@ -13,7 +28,7 @@ import type { PlannedStep, Snapshot } from '#browser/task/record'
 export async function enterCode(job: Job, page: Snapshot): Promise<boolean> {
   const { message, run, task } = job
   if (!lvCodePeek107(message)) return false
-  const asked = codeAsked(page)
+  const asked = codeAsked(page, true)
   if (!asked || asked.isPayment) {
     job.note = `${job.note}\nThe user has sent the sign-in code. Type ${CODE_MARK} where it belongs: the app puts the code in its place.`
     return false
@@ -26,7 +41,14 @@ export async function enterCode(job: Job, page: Snapshot): Promise<boolean> {
     // Many pages go on by themselves with the last digit.
     const now = run.stopped ? null : await look(job)
     const button = now && now.url === page.url && codeButton(now, field!)
-    if (button && !run.stopped) await act({ action: 'click', element: button.i }, now)
+    if (button && !run.stopped) {
+      await act({ action: 'click', element: button.i }, now)
+      if (await isRefused(job, page.url)) {
+        lvLine5(message, 'The site did not accept that code.')
+        waitForCode(message, lvHost102(page.url))
+        showQuestion(message)
+      }
+    }
   } catch {
     return false
   }

@@ -34,7 +34,7 @@ export function consentFor(
   const control = lvElByRef5(page, step.element)
   const label = labelOf(step, control)
   // It goes to the user alone.
-  if (asksForAnother(label) && codeAsked(page)) return null
+  if (asksForAnother(label) && codeAsked(page, true)) return null
   const away = task.mcMode19 && step.action === 'click' && control?.href ? elsewhere(page, control.href, task) : null
   if (away) return away
   const binding = bindingFor(page, step, control, run)

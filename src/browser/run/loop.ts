@@ -208,6 +208,11 @@ async function doSteps(job: Job): Promise<Ending | null> {
       job.note = `"done" was not accepted: no words of the page prove the open goals. Go on, quote such words exactly, or be stuck.`
       continue
     }
+    if (first!.action === 'ask' && isAnswered(task, first!.why)) {
+      failures += 1
+      job.note = 'The user has answered that already: it stands above. Go on with it.'
+      continue
+    }
     if (first!.action === 'ask' && first!.why && questions < most.questions) {
       questions += 1
       job.note = ''
@@ -241,6 +246,10 @@ const noPlan: Ending = {
   line: "Couldn't go on: the model didn't answer.",
   why: 'the model didn\'t answer. Say "try again" once it does.',
 }
+
+/** Nobody likes to be asked the same thing twice. */
+const isAnswered = ({ instructions145 = [] }: BrowserTask, question = '') =>
+  question !== '' && instructions145.some(({ text }) => text.startsWith(`${oneLine(question)} — `))
 
 const countDone = ({ goals = [] }: BrowserTask) => goals.filter(({ state }) => state === 'done').length
 

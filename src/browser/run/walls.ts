@@ -43,8 +43,9 @@ const wallLines: Partial<Record<TaskWall, string>> = {
 export function parkBefore(job: Job, page: Snapshot, wall = wallIn(page)): boolean {
   const { message, task, run, passed } = job
   const name = `${wall} ${page.url}`
-  const hadCodeWait = message.codeWait74?.done === false
-  if (hadCodeWait) endCodeWait(message)
+  const hadCodeWait = run.awaitsCode && message.codeWait74?.done === false
+  run.awaitsCode = false
+  if (message.codeWait74?.done === false) endCodeWait(message)
   if (!wall || passed.has(name)) return false
   if (wall === 'code') {
     // Whoever goes on without one says that it can be done without.
@@ -85,6 +86,7 @@ export async function pressByItself({ message, task, run, pressed }: Job, page: 
   pressed.set(screen, times + 1)
   try {
     lvLine5(message, await lvDoAction76(task, step, { message, run, page }))
+    run.performed.at(-1)!.isAside = true
   } catch {
     return false
   }

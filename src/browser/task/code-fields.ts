@@ -37,16 +37,20 @@ const takesSigns = ({ tag, type = 'text', disabled }: PageElement) =>
 const labelOf = ({ text, ariaLabel = '', placeholder = '' }: PageElement) =>
   folded(`${text} ${ariaLabel} ${placeholder}`)
 
-/** Null where a page wants no code, has none of its own to wait for, or somebody has filled it in already. */
-export function codeAsked(page: Snapshot): CodeAsked | null {
-  const line = linesOf(page, page.text).lines.find(({ form }) => told.test(form) && !others.test(form))
-  if (!line) return null
+/** Null where a page wants no code, or somebody has filled it in already, unless that is allowed. */
+export function codeAsked(page: Snapshot, isFilled = false): CodeAsked | null {
   const inputs = page.elements.filter(takesSigns)
+  // Most pages are done with here, before their text is looked at.
+  if (inputs.length === 0) return null
+  const { form, lines } = linesOf(page, page.text)
+  if (!named.test(form)) return null
+  const line = lines.find((one) => named.test(one.form) && told.test(one.form) && !others.test(one.form))
+  if (!line) return null
   const boxes = boxesIn(inputs)
   const field = inputs.find((input) => named.test(labelOf(input)) && !others.test(labelOf(input)))
   // A page that asks for nothing else need not say what its field is for.
   const fields = boxes.length > 0 ? boxes : field ? [field] : inputs.length === 1 ? inputs : []
-  if (fields.length === 0 || fields.some(({ value }) => value)) return null
+  if (fields.length === 0 || (!isFilled && fields.some(({ value }) => value))) return null
   const isPayment =
     page.walls?.payment || paying.test(line.form) || page.headings.some((one) => paying.test(folded(one)))
   return { fields, isPayment }

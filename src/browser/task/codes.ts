@@ -39,7 +39,10 @@ export function waitForCode(message: Message, host = message.lvTask?.host ?? '')
     "The site sent a code to your email or phone — I can't read that for you. Paste it here in the chat and I'll enter it for you, or open the browser, enter the code there, then press Done and I'll continue.",
   )
   const run = lvRt5.get(message)
-  if (run) handTo(run, 'paused')
+  if (run) {
+    run.awaitsCode = true
+    handTo(run, 'paused')
+  }
   lvTaskSave5(message)
 }
 

@@ -69,6 +69,32 @@ export function lvTaskRequiresAction10({ instruction = '' }: { instruction?: str
   return acting.test(folded(instruction).replace(address, ' ').replace(things, ' '))
 }
 
+const clauses = /[,;:.，。；]\s*|\s(?:and|then|und|dann|y|luego|et|puis|poi)\s/
+/** Said with the thing that is meant: "book recommendations" and "send me the price" are no such orders. */
+const binding = new RegExp(
+  `^(?:${[
+    '(?:book|buy|order|reserve|purchase|send|submit|delete|remove|cancel|pay|publish|post) (?:a|an|the|my|it|this|that|these|those|them|one|two|three|four|some|me (?:a|an|the|some)|us|for|\\d+)',
+    '(?:register|subscribe|sign up|unsubscribe|apply) (?:me|us|there|to|for|from|with)',
+    '(?:buche?|kaufe?|bestelle?|reserviere?|sende?|schicke?|losche?|storniere?|kundige?|bezahle?|veroffentliche?|melde) (?:mir (?:ein|eine|einen|das|die|den)|uns|mich|ein|eine|einen|das|die|den|es|sie|ihn|meine?n?|zwei|drei|vier|\\d+)',
+    '(?:reserva|compra|pide|envia|manda|borra|elimina|cancela|paga|publica|registra)(?:(?:lo|la|los|las|nos|melo|mela)| un| una| el| la| los| las| mi| dos| tres| \\d+)',
+    '(?:reserve|achete|commande|envoie|supprime|annule|paie|publie)(?:-(?:le|la|les|moi))? (?:un|une|le|la|les|mon|ma|deux|trois|\\d+)',
+    '(?:prenota|compra|ordina|invia|cancella|paga|pubblica) (?:un|una|il|la|lo|due|tre|\\d+)',
+  ].join('|')})(?![a-z])`,
+)
+const tellsMe = /^(?:send|schicke?|sende?|manda|envia|envoie) ?(?:me|mir|-?moi)(?![a-z])/
+const bindingHan = /(?:预订|預訂|购买|購買|订购|下单|提交|发送|删除|刪除|注册|註冊|支付|取消)/
+const asksHan = /什么|多少|吗|哪|怎么|如何/
+
+/** Something is to be sent, bought or deleted there: that has happened only once a button for it was pressed. */
+export function wantsDeed(text: string): boolean {
+  if (bindingHan.test(text)) return !asksHan.test(text)
+  return folded(text)
+    .replace(address, ' ')
+    .split(clauses)
+    .map((clause) => bare(clause))
+    .some((clause) => binding.test(clause) && !tellsMe.test(clause))
+}
+
 const creating = anyOf(
   'create, generate, make, add, configure, set up, erstelle, erzeuge, lege, crea, genera, configura, 创建, 新建, 生成, 添加',
 )

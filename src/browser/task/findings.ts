@@ -118,7 +118,7 @@ export function isBorneOut(answer: string, read: readonly string[]): boolean {
 }
 
 const deed =
-  /(?<![a-z])(?:ordered|bought|purchased|paid|booked|reserved|sent|submitted|applied|posted|published|deleted|cancelled|canceled|registered|subscribed|bestellt|gekauft|bezahlt|gebucht|reserviert|gesendet|verschickt|abgeschickt|eingereicht|beworben|veroffentlicht|geloscht|storniert|registriert|comprado|pagado|reservado|enviado|publicado|borrado|eliminado|cancelado|registrado|pedido)(?![a-z])|已(?:购买|下单|支付|预订|发送|提交|删除|取消|注册)/g
+  /(?<![a-z])(?:ordered|bought|purchased|paid|booked|reserved|sent|submitted|applied|posted|published|deleted|cancelled|canceled|registered|subscribed|bestellt|gekauft|bezahlt|gebucht|reserviert|gesendet|verschickt|abgeschickt|eingereicht|beworben|veroffentlicht|geloscht|storniert|registriert|(?:comprad|pagad|reservad|enviad|publicad|borrad|eliminad|cancelad|registrad|pedid|prenotat|ordinat|acquistat|pagat|inviat|cancellat)[oa]s?|(?:commande|reserve|achete|paye|envoye|supprime|annule|publie)e?s?)(?![a-z])|已(?:经)?(?:购买|下单|支付|预订|发送|提交|删除|取消|注册)|(?:订|买|发|付)好了/g
 
 /** Where nothing was sent, an answer tells of no deeds but those that the page tells of. */
 export function boasts(answer: string, read: readonly string[], { submitted28 }: BrowserTask): boolean {

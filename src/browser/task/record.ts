@@ -164,6 +164,8 @@ export interface Performed {
   /** What was typed, or what stands on the control. */
   text: string
   tag: string
+  /** It only cleared the way, as a press on "Reject all" does. */
+  isAside?: true
   /** type: what the field is called. */
   into?: string
 }
@@ -190,6 +192,8 @@ export interface Run {
   userReturnedControl?: boolean
   /** The planner called it done, and the page didn't prove it. */
   blockedComplete?: boolean
+  /** It has asked the user for a code. */
+  awaitsCode?: boolean
   /** The user has no code yet: the page may have to send another one. */
   isWithoutCode?: boolean
   /** What the user has shared here. It is hidden in all that is read of a page from then on. */

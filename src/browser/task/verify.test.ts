@@ -11,6 +11,7 @@ import {
   lvCompletionBlockReason10,
   lvGoalMet5,
   lvLocateImplied17,
+  quotedGoals,
 } from '#browser/task/verify'
 
 const met = (goal: TaskGoal, page: Snapshot, task: BrowserTask, run?: Run) =>
@@ -231,4 +232,17 @@ test('the longest page is judged in no time', () => {
   })
   // On a machine that does nothing else it takes less than 20 ms.
   expect(Math.min(...times.slice(4))).toBeLessThan(100)
+})
+
+test('nothing is booked by a heading, nor by a press that only cleared the way', () => {
+  const goals = [goalOf('Open it', { type: 'url', host: 'shop.example' }, 'done'), goalOf('reserva una mesa')]
+  const task = taskOf('Abre shop.example y reserva una mesa', goals)
+  const run = runOf('click Reject all')
+  run.performed[0]!.isAside = true
+  const page = pageOf('Book a table\nName')
+  const step = { action: 'done', proofs: [{ goal: 2, quote: 'Book a table' }] } as const
+  expect(quotedGoals(task, run, page, step as never).size).toBe(0)
+  const proved = { ...task, goals: [goalOf('reserva una mesa', saying('Book a table'), 'done')] }
+  expect(lvCompletionBlocked10(proved, run)).toBe(true)
+  expect(lvCompletionBlocked10({ ...proved, submitted28: true }, run)).toBe(false)
 })

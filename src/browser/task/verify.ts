@@ -1,6 +1,6 @@
 import { checking, lvAskAnswerGoal26, lvAskShapedTask24, lvSent28 } from '#browser/task/ask-goals'
 import { isWriting } from '#browser/task/autopilot'
-import { lvCreationRequest10, lvTaskNeedsResult10, lvTaskRequiresAction10 } from '#browser/task/errand'
+import { lvCreationRequest10, lvTaskNeedsResult10, lvTaskRequiresAction10, wantsDeed } from '#browser/task/errand'
 import { lvAnswerLine25, lvFoundLineOK25, questionOf } from '#browser/task/evidence'
 import { type Doubts, doubtsAbout, isDenied } from '#browser/task/page-doubts'
 import { lineOf, linesOf, mayHold, shareOf, wordsIn, wordsOf } from '#browser/task/page-lines'
@@ -80,7 +80,8 @@ const hasTyped = ({ submitted28 }: BrowserTask, run?: Run) =>
   Boolean(submitted28 || run?.performed.some(({ kind }) => kind === 'type'))
 
 const hasDone = (task: BrowserTask, run?: Run) =>
-  hasSentOrder(task, run) || Boolean(run?.performed.some(({ kind }) => kind === 'click' || kind === 'key'))
+  hasSentOrder(task, run) ||
+  Boolean(run?.performed.some(({ kind, isAside }) => !isAside && (kind === 'click' || kind === 'key')))
 
 const enoughBehind = 15
 
@@ -198,7 +199,8 @@ export function quotedGoals(task: BrowserTask, run: Run, page: Snapshot, step: P
     const least = /^[ -~]*$/.test(words) ? shortest.letters : shortest.signs
     if (!goal || goal.state === 'done' || words.length < least || !text.includes(words)) continue
     const { type } = goal.check ?? { type: 'none' }
-    const isDeed = type === 'order' || type === 'submitted' || bindingOf(goal.desc.slice(0, 60)) !== null
+    const isDeed =
+      type === 'order' || type === 'submitted' || bindingOf(goal.desc.slice(0, 60)) !== null || wantsDeed(goal.desc)
     if (type === 'url' || type === 'auth' || type === 'download') continue
     if ((isDeed || hasTyped(task, run)) && !isSent) continue
     if (isDeed || claim.test(words) ? !newsProof(words, page, task, run) : isSent && !isNew(words, task)) continue
@@ -269,6 +271,7 @@ export function lvCompletionBlocked10(task: BrowserTask, run?: Run, lines?: read
     ({ state, check }) => state === 'done' && check && check.type !== 'url' && check.type !== 'none',
   )
   if (!isProved && !lvHasVerifiedResult10(task, lines)) return true
+  if (run && wantsDeed(instruction) && !hasSentOrder(task, run)) return true
   return Boolean(run) && lvTaskRequiresAction10(task) && !hasDone(task, run) && !hasTyped(task, run)
 }
 
