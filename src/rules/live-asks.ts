@@ -46,7 +46,9 @@ const surelyAsksWeather =
 const weatherElsewhere =
   /(?:天气|天氣)(?:预报|預報)?|天気(?:予報)?|下雨|下雪|(?:需要|要不要|用|要)?(?:带|帶)(?:雨)?(?:伞|傘)|气温|氣溫|気温|날씨|погода/
 const hourly = anyOf(
-  'hourly, hour by hour, tonight, this evening, stündlich, heute abend, heute nacht, esta noche, ce soir, stasera',
+  `hourly, hour by hour, tonight, this morning, this afternoon, this evening, later today, next hours, tomorrow morning, tomorrow afternoon,
+  tomorrow evening, tomorrow night, stündlich, heute vormittag, heute nachmittag, heute abend, heute nacht, morgen früh, morgen vormittag,
+  morgen nachmittag, morgen abend, esta tarde, esta noche, mañana por la mañana, mañana por la tarde, ce soir, cet après-midi, stasera`,
   'i',
 )
 const alerts = anyOf('weather alert, weather alerts, weather warning, weather warnings, severe weather', 'i')
@@ -66,7 +68,7 @@ const clockElsewhere = /几点|幾點|何時/
 
 /** What stands around a name in languages without blanks. */
 const particles =
-  /^那(?!曲)|现在|現在|今天|今日|明天|明日|后天|後天|昨天|[这這本下]?(?:周末|週末|(?:星期|礼拜|禮拜|周|週)[一二三四五六天日])|我|会不会|會不會|怎么样|怎麼樣|如何|是多少|多少|什么|教えて|ですか|でしょうか|[在今的の会會嗎吗呢了是啊は？?。、，\s]/g
+  /今晚|上午|下午|晚上|早上|^那(?!曲)|现在|現在|今天|今日|明天|明日|后天|後天|昨天|[这這本下]?(?:周末|週末|(?:星期|礼拜|禮拜|周|週)[一二三四五六天日])|我|会不会|會不會|怎么样|怎麼樣|如何|是多少|多少|什么|教えて|ですか|でしょうか|[在今的の会會嗎吗呢了是啊は？?。、，\s]/g
 
 const price = anyOf(
   `price, worth, cost, costs, rate, value, how much, kurs, preis, steht, wert, kostet, wie viel, wie hoch, precio, vale, cuesta, cotización,
@@ -137,7 +139,7 @@ function weatherAsks(message: string): LiveAsk[] {
 
 function kindOfWeather(message: string): LiveAsk['type'] {
   if (alerts.test(message)) return 'weather-alerts'
-  if (hourly.test(message)) return 'weather-hourly'
+  if (hourly.test(message) || /今晚|上午|下午|晚上|早上/.test(message)) return 'weather-hourly'
   return ahead.test(message) || aheadElsewhere.test(message) ? 'weather-forecast' : 'weather'
 }
 

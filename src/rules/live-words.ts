@@ -12,7 +12,7 @@ export const fillers: ReadonlySet<string> = set(
   tomorrow, tomorrow's, morning, afternoon, evening, night, weekend, week, month, this, next, coming, days, day, hour, hours, hourly,
   later, on, monday, tuesday, wednesday, thursday, friday, saturday, sunday, around, during, over, with, about, my, get, take, bring,
   here, outside, like, look, looking, like?, any, some, still, soon, ok, hey, hi, vexora, and?, see, get, expected, chance, possible, also,
-  was, wie, wird, ist, es, gibt, das, der, die, dem, ein, eine, einen, heute, morgen, übermorgen, abend, nacht, nachmittag, vormittag, mittag,
+  was, wie, wird, ist, es, gibt, das, der, die, dem, ein, eine, einen, heute, morgen, übermorgen, früh, abend, nacht, nachmittag, vormittag, mittag,
   wochenende, woche, diese, dieser, dieses, nächste, nächsten, kommende, tage, tagen, jetzt, gerade, aktuell, aktuelle, aktueller, am,
   montag, dienstag, mittwoch, donnerstag, freitag, samstag, sonntag, ich, brauch, brauche, brauchen, bitte, mal, sag, mir, zeig, hier, draußen, denn, so,
   werden, soll, wann, wo, noch, bald, mit, im, um, sieht, aus, kommt, wir, man, eigentlich, gleich, stündlich, hallo, steht, stehen, hoch, viel,

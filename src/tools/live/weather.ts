@@ -151,10 +151,14 @@ function hoursIn(answer: Record<string, unknown>, units: Units): string[] {
       condition: skyOf(listOf(from.weather_code)[index]),
     }
   })
-  return hours
-    .filter(({ time }) => time.slice(0, 13) >= first)
-    .slice(0, 24)
-    .map((hour) => hourLine(hour, units))
+  return (
+    hours
+      .filter(({ time }) => time.slice(0, 13) >= first)
+      // Each hour of the next twelve, and every third until tomorrow night.
+      .filter((_, ahead) => ahead < 12 || ahead % 3 === 0)
+      .slice(0, 24)
+      .map((hour) => hourLine(hour, units))
+  )
 }
 
 /** By the clocks of that place. */
