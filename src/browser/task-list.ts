@@ -13,6 +13,8 @@ export interface TaskEntry {
   /** Stays the same under every name. */
   jobId107?: string
   status?: 'working' | 'done' | 'partly' | 'failed' | 'interrupted'
+  /** What it wants to know of the user. */
+  pendingQuestion?: string
   startedAt?: number
   finishedAt?: number
 }

@@ -10,6 +10,7 @@ import {
 import { pageSize } from '#browser/live/size'
 import { closeSession, getSession, trackSession } from '#browser/sessions'
 import { isAtWork } from '#browser/task/latest'
+import { lvSitePick145 } from '#browser/task/site-records'
 import { bw27 } from '#browser/workspace/record'
 import { messageKey } from '#chats/message'
 import { late } from '#core/late'
@@ -17,6 +18,7 @@ import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { lvPost5 } from '#relay/live-view'
+import { lvHost102 } from '#rules/browser-address'
 import type { SessionOpened } from '#rules/live-view-routes'
 
 /**
@@ -178,7 +180,8 @@ export function bringBack(chatId: string): boolean {
 
 /** A new page, as large as it will be seen. Whoever asks for it puts it on screen, or ends it. */
 export async function newSession(address: string, profile: string): Promise<LiveSession> {
-  const wish = { url: address, profile, consumer: 'browser', size: pageSize() }
+  const wanted = lvSitePick145(lvHost102(address))
+  const wish = { url: address, profile, consumer: 'browser', size: pageSize(), ...(wanted && { engine: wanted }) }
   const opened = await lvPost5<SessionOpened>('/session', wish)
   const { sessionId, targetId = null, engine = '', url = '', title = '', liveViewUrl: viewUrl = '' } = opened
   return { sessionId, targetId, engine, url, title, viewUrl, mintedAt: Date.now(), profile }

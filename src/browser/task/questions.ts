@@ -2,7 +2,9 @@ import { lvLine5 } from '#browser/task/narration'
 import { handTo, lvTaskSave5 } from '#browser/task/record'
 import { lvRt5 } from '#browser/task/runs'
 import { addInstruction } from '#browser/task/steering'
+import { lvTaskRecord78 } from '#browser/task-list'
 import type { TaskQuestion } from '#chats/browser-cards'
+import { messageKey } from '#chats/message'
 import type { Message } from '#core/records'
 import { cut, oneLine } from '#rules/text'
 
@@ -23,6 +25,7 @@ export function lvAskUser76(message: Message, text: string, options: TaskQuestio
   if (run) handTo(run, 'paused')
   const labels = choices.map(({ label }) => label).join(' / ')
   lvLine5(message, labels ? `${question} — ${labels}` : question)
+  lvTaskRecord78({ id: messageKey(message), pendingQuestion: question })
   lvTaskSave5(message)
   return true
 }
@@ -34,6 +37,7 @@ export function takeAnswer(message: Message, answer: string, choiceId: string | 
   const said = [choice?.label, answer.trim()].filter(Boolean).join(': ')
   if (!ask || ask.done || !task || (choiceId && !choice) || !said) return false
   ask.done = true
+  lvTaskRecord78({ id: messageKey(message), pendingQuestion: '' })
   addInstruction(task, `${ask.question} — ${cut(said, most.question)}`)
   lvLine5(message, 'Got it — continuing with your answer.')
   return true

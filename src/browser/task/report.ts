@@ -4,6 +4,7 @@ import { boasts, findingsOf, isBorneOut, lvComposeAnswer15, lvRelayAnswer36, why
 import { lvLine5 } from '#browser/task/narration'
 import { type BrowserTask, chatOf, lvTaskSave5 } from '#browser/task/record'
 import { replyOf, type Told } from '#browser/task/report-words'
+import { lvSiteRecord145 } from '#browser/task/site-records'
 import { lvTaskRecord78 } from '#browser/task-list'
 import { messageKey } from '#chats/message'
 import { postAssistant20 } from '#chats/post'
@@ -49,6 +50,7 @@ export async function lvReportResult14(message: Message, ask: AskModel = askMode
   const chat = chatOf(message)
   if (!chat) return
   if (status !== 'done') delete chat.attentionSeen172
+  if (!chat.ephemeral) lvSiteRecord145(task.host ?? '', task.engine ?? '', task.status)
   lvTaskSave5(message)
   await postAssistant20(chat, content)
   if (chat.id !== state.currentChatId) markChatNew76(chat.id)
