@@ -6,6 +6,7 @@ import { newId } from '#core/ids'
 import { late } from '#core/late'
 import type { Approval, Chat } from '#core/records'
 import { state } from '#core/state'
+import { saysNo, saysYes } from '#rules/yes-no'
 
 interface Ask {
   /** Names what is asked for, as in "connector-write". */
@@ -76,11 +77,6 @@ export function isAsking(chatId: string | null): boolean {
   return Array.from(waiting.values()).some((ask) => ask.chat.id === chatId && !hasExpired(ask))
 }
 
-const yes =
-  /^(?:yes|yep|yeah|yes please|sure|ok|okay|do it|ja|ja bitte|jawohl|klar|sí|si|claro|vale|oui|d'accord|sì|sim|да|так|是|是的|好|好的|はい|네)$/i
-const no =
-  /^(?:no|nope|no thanks|don't|cancel|nein|nein danke|nein lieber nicht|lieber nicht|no better not|mejor no|non|não|нет|ні|不|不要|不用|いいえ|아니요)$/i
-
 /** "Yes" is as good as a press on the button. False for all that is more than an answer, and where several wait. */
 export function answerInWords(chatId: string, text: string): boolean {
   const said = text
@@ -92,8 +88,7 @@ export function answerInWords(chatId: string, text: string): boolean {
   const { buttons = [], editable = [] } = card ?? {}
   if (!card || others.length > 0 || editable.length > 0 || buttons.length > 2) return false
   const named = buttons.find(({ label }) => label.toLowerCase() === said.toLowerCase())
-  const words = said.replace(/,\s*/g, ' ')
-  const choice = named ?? (yes.test(words) ? buttons[0] : no.test(words) ? (buttons[1] ?? { id: 'deny' }) : undefined)
+  const choice = named ?? (saysYes(text) ? buttons[0] : saysNo(text) ? (buttons[1] ?? { id: 'deny' }) : undefined)
   return choice !== undefined && resolveAsk74(card.id, choice.id)
 }
 

@@ -1,5 +1,6 @@
 import { isAble } from '#models/abilities'
 import { anyOf, listed } from '#rules/phrases'
+import { saysYes } from '#rules/yes-no'
 import { whyNoCommands } from '#tools/exec/place'
 import { detectRunIntent, isRealCommandToken20 } from '#tools/fenced'
 import { ensureConversationState20 } from '#turn/conversation'
@@ -20,7 +21,11 @@ const longestOrder = 200
  */
 export function commandTurn({ text, chat, files }: Situation): Wish | null {
   const { pendingTerminal20: pending, stagedPlan20: plan } = ensureConversationState20(chat)
-  if ((pending || chat.pendingSkill20) && !plan && (approvalShaped20(text) || yes.test(text.trim())))
+  if (
+    (pending || chat.pendingSkill20) &&
+    !plan &&
+    (approvalShaped20(text) || saysYes(text) || runsIt.test(text.trim()))
+  )
     return { intent: 'terminal_approval' }
   // Where they are off, the answer says how to get them.
   if (!isAble('commands') && !whyNoCommands()) return null
@@ -31,9 +36,8 @@ export function commandTurn({ text, chat, files }: Situation): Wish | null {
   return command ? { intent: 'terminal_command', terminal: { command, source: 'user' } } : null
 }
 
-/** The whole message, in the languages that `approvalShaped20` doesn't know. */
-const yes =
-  /^(?:ja|klar|mach(?: es)?|ausführen|führ(?:e)? (?:es|ihn|sie) aus|sí|si|vale|dale|hazlo|oui|d['’]accord|vas-y|sì|certo|sim|tak|evet|да|давай|так|好|好的|是|是的|可以|はい|네|예|نعم|हाँ)(?:,? (?:bitte|por favor|s['’]il te plaît|per favore))?[.!。！]*$/i
+/** "Run it", said as the whole message in a language that `approvalShaped20` doesn't know. */
+const runsIt = /^(?:ausführen|führ(?:e)? (?:es|ihn|sie) aus)(?:,? bitte)?[.!]*$/i
 
 const otherRuns = `führe, führ, ausführen, starte, ejecuta, ejecutar, corre, lance, exécute, exécuter, esegui, lancia,
   executa, roda, uruchom, çalıştır, voer, выполни, запусти, 运行, 执行, 実行, 실행, شغل`
