@@ -52,6 +52,8 @@ export function removeChat(id: string): void {
   ]
   for (const [tried, end] of ends) guard(tried, end, undefined)
   keepDraft(chat, '')
+  // What nobody has learnt from yet isn't learnt any more.
+  state.pendingFacts87 = state.pendingFacts87.filter(({ c }) => c !== id)
   delete state.chats[id]
   if (state.currentChatId === id) state.currentChatId = null
 }

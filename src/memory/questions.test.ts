@@ -20,6 +20,10 @@ test.each([
   ['What did it say?', false, false],
   ['Show other chatter', false, false],
   ['Tell me what you know', true, true],
+  ['Was weißt du über mich?', true, true],
+  ['Qué sabes de mí', true, true],
+  ['你知道我什么？', true, true],
+  ['Was weißt du über Michael?', false, false],
   ['Tell me what you know about black holes', false, false],
 ])('%s', (text, isOfMemory, isOfAll) => {
   expect([memoryShape80(text), knowAboutMe76(text)]).toEqual([isOfMemory, isOfAll])

@@ -10,7 +10,13 @@ type Conversation = Pick<Chat, 'messages'>
 /** "Tell me what you know about Mars" asks for nothing that is stored. */
 const aboutMe = new RegExp(
   [
-    anyOf('what do you know about me, what do you remember about me, what have you remembered about me').source,
+    anyOf(
+      `what do you know about me, what do you remember about me, what have you remembered about me, was weißt du über mich, was weisst du über mich,
+      was weißt du alles über mich, was weißt du von mir, was hast du dir über mich gemerkt, was hast du über mich gespeichert, qué sabes de mí,
+      qué sabes sobre mí, qué recuerdas de mí, que sais-tu de moi, que sais-tu sur moi, qu'est-ce que tu sais de moi, qu'est-ce que tu sais sur moi,
+      cosa sai di me, o que você sabe sobre mim, o que sabes sobre mim`,
+    ).source,
+    '你(?:都)?(?:知道|记得)(?:关于)?我(?:的)?(?:什么|哪些)|关于我你(?:都)?知道什么|你对我(?:了解|知道)多少',
     `${
       anyOf("tell me what you know, tell me what you remember, what's in your memory, what is in your memory").source
     }(?=\\s+about\\s+me(?!\\w)|\\s*(?:[.,;:!?]|$))`,

@@ -18,7 +18,7 @@ test('all that is stored is told to whoever asks for it, and for nothing else', 
   Object.assign(state.longTerm, { identity: 'Name: Ann', preferences: 'hates coriander' })
   state.facts = ['The user has a dog called Rex']
   expect(say('What do you know about me?')).toBe(
-    'Here is what I remember about you:\n- Name: Ann\n- Preferences: hates coriander\n- The user has a dog called Rex',
+    'Here is what I remember about you:\n- Name: Ann\n- Preferences: hates coriander\n- The user has a dog called Rex\n\nSettings → Memory shows where each of these came from, and lets you correct or delete it.',
   )
   expect(say('Tell me what you know about dogs')).toBeUndefined()
 })

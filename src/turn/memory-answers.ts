@@ -44,7 +44,8 @@ function whatIsKnown(): string {
     return ['-', text, labels[factSource72(text)], when].filter(Boolean).join(' ')
   })
   const ofChat = summary ? ['', 'How I remember this chat:', summary] : []
-  return ['Here is what I remember about you:', ...stated, ...lines, ...ofChat].join('\n')
+  const where = ['', 'Settings → Memory shows where each of these came from, and lets you correct or delete it.']
+  return ['Here is what I remember about you:', ...stated, ...lines, ...ofChat, ...where].join('\n')
 }
 
 function hasFiles({ role, fileManifest20, files }: Chat['messages'][number]): boolean {
