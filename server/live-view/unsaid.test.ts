@@ -26,3 +26,13 @@ test('what merely holds the letters of a weak one stays', () => {
   expect(unsaid.strike(page)).toEqual(page)
   expect(unsaid.strike('sun, 1234!')).toBe(`${struck}, ${struck}!`)
 })
+
+test('any sign may stand in a password', () => {
+  for (const sign of '!"#$%&\'()*+,-./:;<=>?@[\\]^_`{|}~§€') {
+    for (const secret of [`Lark${sign}7${sign}ferries`, `${sign}a`]) {
+      const unsaid = openUnsaid()
+      unsaid.add(secret)
+      expect(unsaid.strike(`It is ${secret} now`)).toBe(`It is ${struck} now`)
+    }
+  }
+})

@@ -1,3 +1,5 @@
+import { safely } from '#rules/text'
+
 /** What a user has entrusted to one page of the browser. It is struck out of all that this page lets anybody know. */
 export interface Unsaid {
   add(secret: string): void
@@ -9,10 +11,15 @@ export interface Unsaid {
 export const struck = '••••••'
 
 export function openUnsaid(): Unsaid {
-  const known = new Set<string>()
-  const patterns: RegExp[] = []
+  const known = new Map<string, string[]>()
 
-  const strikeText = (text: string) => patterns.reduce((rest, pattern) => rest.replace(pattern, struck), text)
+  // No pattern is made of a secret: an error about it would quote it.
+  const strikeText = (text: string) => {
+    let rest = text
+    for (const [secret, forms] of known)
+      for (const form of forms) rest = isStrong(secret) ? rest.replaceAll(form, struck) : strikeAlone(rest, form)
+    return rest
+  }
 
   function strike(value: unknown): unknown {
     if (typeof value === 'string') return strikeText(value)
@@ -23,27 +30,25 @@ export function openUnsaid(): Unsaid {
 
   return {
     add(secret) {
-      if (known.has(secret)) return
-      known.add(secret)
       // The longest first, or a part of it would stay.
-      const forms = [...new Set(formsOf(secret))].sort((one, other) => other.length - one.length)
-      patterns.push(new RegExp(forms.map((form) => alone(form, secret)).join('|'), 'gu'))
+      known.set(
+        secret,
+        [...new Set(formsOf(secret))].sort((one, other) => other.length - one.length),
+      )
     },
     isIn: (text) => strikeText(text) !== text,
-    strike: <T>(value: T) => (patterns.length > 0 ? (strike(value) as T) : value),
+    strike: <T>(value: T) => (known.size > 0 ? (strike(value) as T) : value),
   }
 }
 
 /** As it stands in a page, an address, a form that is sent, JSON and markup. */
 function formsOf(secret: string): string[] {
-  const inAddress = encodeURIComponent(secret)
-  const inForm = new URLSearchParams({ a: secret }).toString().slice(2)
   const inMarkup = secret.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;')
   return [
     secret,
     secret.replace(/\s+/g, ' ').trim(),
-    inAddress,
-    inForm,
+    safely(() => encodeURIComponent(secret), ''),
+    new URLSearchParams({ a: secret }).toString().slice(2),
     JSON.stringify(secret).slice(1, -1),
     inMarkup,
     inMarkup.replace(/"/g, '&quot;'),
@@ -51,9 +56,13 @@ function formsOf(secret: string): string[] {
   ].filter(Boolean)
 }
 
+const isStrong = (secret: string) => secret.length >= 8 && /[^\p{L}]/u.test(secret) && /\D/.test(secret)
+
 /** A password that is a plain word or a short number would otherwise be struck out of the middle of other words. */
-function alone(form: string, secret: string): string {
-  const pattern = form.replace(/[\\^$.*+?()[\]{}|/-]/g, '\\$&')
-  const isStrong = secret.length >= 8 && /[^\p{L}]/u.test(secret) && /\D/.test(secret)
-  return isStrong ? pattern : `(?<![\\p{L}\\p{N}])${pattern}(?![\\p{L}\\p{N}])`
+function strikeAlone(text: string, form: string): string {
+  const [first = '', ...others] = text.split(form)
+  return others.reduce((before, after) => {
+    const isPart = /[\p{L}\p{N}]$/u.test(before) || /^[\p{L}\p{N}]/u.test(after)
+    return before + (isPart ? form : struck) + after
+  }, first)
 }
