@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { searchOn } from '#rules/follow-ups'
+import { searchOn, sourceMeant } from '#rules/follow-ups'
 import type { LiveAsk } from '#rules/live-asks'
 import { expectQuick } from '../../tests/support/hostile'
 
@@ -9,6 +9,10 @@ test.each<[string, LiveAsk, string]>([
   ['And the year before?', final, 'Who won the Champions League final: And the year before?'],
   ['Who scored in it?', final, 'Who won the Champions League final: Who scored in it?'],
   ['Und im Jahr davor?', final, 'Who won the Champions League final: Und im Jahr davor?'],
+  ['Who scored the goals?', final, 'Who won the Champions League final: Who scored the goals?'],
+  ['Wann ist das nächste Spiel?', final, 'Who won the Champions League final: Wann ist das nächste Spiel?'],
+  ['谁得分最高？', final, 'Who won the Champions League final: 谁得分最高？'],
+  ['Which should I buy?', { type: 'web_search', q: 'Compare A and B' }, 'Compare A and B: Which should I buy?'],
   ['前年呢？', final, 'Who won the Champions League final: 前年呢？'],
   ['Is that up or down this week?', { type: 'share', q: 'Tesla' }, 'Tesla share price: Is that up or down this week?'],
   ['Is that normal?', { type: 'weather', city: 'Graz' }, 'weather in Graz: Is that normal?'],
@@ -34,6 +38,19 @@ test.each([
   '苹果和梨哪个更甜？',
 ])('"%s" does not', (text) => expect(searchOn(text, final)).toBeNull())
 
+test.each([
+  ['Tell me more about the second', 2],
+  ['more about the first one', 1],
+  ['Read [3]', 3],
+  ['Mehr zum ersten Artikel', 1],
+  ['Erzähl mir mehr über die letzte Meldung', -1],
+  ['Cuéntame más sobre la segunda noticia', 2],
+  ['第二条呢？', 2],
+  ['Tell me more about the second world war', null],
+  ['Tell me more', null],
+  ['Read the first chapter', null],
+])('"%s" means source %s', (text, place) => expect(sourceMeant(text)).toBe(place))
+
 test('takes no long time for any text', () => {
-  expectQuick((text) => searchOn(text, final), ['and ', 'it? '])
+  expectQuick((text) => [searchOn(text, final), sourceMeant(text)], ['and ', 'it? ', 'more '])
 })

@@ -24,18 +24,30 @@ const ofNothing =
   /(?<!\p{L})(?:is|was|would|will|isn't) it .*(?<!\p{L})(?:to|that|than|or)(?!\p{L})|(?<!\p{L})(?:ist|wäre|es) .*(?<!\p{L})zu(?!\p{L})/iu
 /** A name that the question brings along makes it one of its own. */
 const named = /(?<=\p{L}[\s,]+)\p{Lu}\p{L}+|\p{L}+[ -]?\d{2,}/u
+/** "Who scored?" and "When is the next match?" say of which team only with what was asked before. */
+const ofEvents = anyOf(
+  `goal, goals, scored, scorer, match, game, final, half-time, next one, last one, tor, tore, torschütze, spiel, endspiel, gol, goles, marcó, marcaron,
+  partido, próximo, siguiente, but, buts, marqué, prochain`,
+  'i',
+)
+const ofEventsElsewhere = /得分|进球|進球|下一场|下一場|比分/
+/** A choice between what was compared. */
+const chooses =
+  /^(?:so |and |also |und )?(?:which(?: one)?|what|welche[nrs]?(?: davon)?|cuál) (?:should (?:i|we) (?:buy|get|take|choose)|(?:soll|sollte) ich (?:mir )?(?:kaufen|nehmen)|me (?:compro|recomiendas))\W*$/i
 const longest = 80
 const longestTopic = 100
 
 /** "And the year before?" and "Does it have a better battery?", with what was looked up for the question before. */
 export function searchOn(text: string, before: LiveAsk): LiveAsk | null {
   const message = oneLine(textOf(text)).replaceAll('’', "'")
-  const goesOn = goingOn.test(message)
+  const goesOn = goingOn.test(message) || chooses.test(message)
   const isQuestion = goesOn || /[?？]\s*$/.test(message)
-  if (!isQuestion || message.length > longest || speaksOfSelf(message) || asksForWriting(message)) return null
+  if (!isQuestion || message.length > longest || asksForWriting(message)) return null
+  if (speaksOfSelf(message) && !chooses.test(message)) return null
   if (ofTalk.test(message) || ofTalkElsewhere.test(message)) return null
-  const meansIt =
-    (pronouns.test(message) || pronounsElsewhere.test(message)) && !named.test(message) && !ofNothing.test(message)
+  const refersBack = [pronouns, pronounsElsewhere, ofEvents, ofEventsElsewhere].some((words) => words.test(message))
+  // In German, a match is written like a name.
+  const meansIt = refersBack && !named.test(message.replace(ofEvents, '')) && !ofNothing.test(message)
   const topic = cut(topicOf(before).replace(/[\s?？.!]+$/, ''), longestTopic)
   return topic && (goesOn || meansIt) ? { type: 'web_search', q: `${topic}: ${message}`, input: topic } : null
 }
@@ -47,4 +59,29 @@ function topicOf({ type, q = '', input, city, coin = '', title = '' }: LiveAsk):
   if (type === 'crypto') return coin && `${coin} price`
   if (city !== undefined) return city && `${type === 'clock' ? 'time' : 'weather'} in ${city}`
   return q || title
+}
+
+const places: readonly (readonly [place: number, words: string])[] = [
+  [1, 'first|1st|top|erste[nrsm]?|primer[oa]?|premi(?:er|ère)|第一'],
+  [2, 'second|2nd|zweite[nrsm]?|segund[oa]|deuxième|第二'],
+  [3, 'third|3rd|dritte[nrsm]?|tercer[oa]?|troisième|第三'],
+  [4, 'fourth|4th|vierte[nrsm]?|cuart[oa]|quatrième|第四'],
+  [5, 'fifth|5th|fünfte[nrsm]?|quint[oa]|cinquième|第五'],
+  [-1, 'last|letzte[nrsm]?|últim[oa]|dernier|dernière|最后一'],
+]
+const ordinals = places.map(([, words]) => words).join('|')
+const wantsMore = new RegExp(
+  `^(?:please |bitte )?(?:(?:can you )?(?:tell|give|show) me |erzähl(?:e)? mir |sag mir |cuéntame |dime )?(?:more|read|mehr|lies|más|lee|plus) ?(?:details )?(?:about|on|from|über|zu[mr]?|von|sobre|de|sur)? ?(?:the |der |die |das |den |dem |el |la |le |number |nummer |número |nr\\.? )?(?:(?<word>${ordinals})|\\[?(?<digit>[1-9])\\]?)(?: (?:one|story|article|result|page|headline|news|meldung|artikel|ergebnis|nachricht|noticia|artículo|resultado))?\\W*$`,
+  'i',
+)
+const wantsMoreInChinese =
+  /^(?:详细|詳細)?(?:说说|說說|讲讲|講講|看看|读一下)?(?<word>第[一二三四五]|最后一)(?:个|個|条|條|篇)(?:详细|詳細|的详情|说说|讲讲|呢)?[。？?]?$/
+
+/** "Tell me more about the second": the place of a source in the last answer, -1 for its last. */
+export function sourceMeant(text: string): number | null {
+  const message = oneLine(textOf(text))
+  if (message.length > longest) return null
+  const { word = '', digit } = (wantsMore.exec(message) ?? wantsMoreInChinese.exec(message))?.groups ?? {}
+  if (digit) return Number(digit)
+  return (word && places.find(([, words]) => new RegExp(`^(?:${words})$`, 'i').test(word))?.[0]) || null
 }

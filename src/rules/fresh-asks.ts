@@ -14,7 +14,7 @@ const byTheDay = anyOf(
   `next season, next episode, release date, sunset, sunrise, sun set, sun rise, petrol prices,
   gas prices, fuel prices, mortgage rates, interest rates, spritpreis, spritpreise, benzinpreis, benzinpreise, dieselpreis,
   sonnenuntergang, sonnenaufgang, sonne unter, sonne auf, nächste staffel, nächste folge, precio de la gasolina,
-  puesta de sol, próxima temporada, tour dates, concert dates, earthquake, power outage, erdbeben, stromausfall, terremoto, news, headlines, weather, forecast, temperature outside, will it rain, is it raining, will it snow, who won, final score,
+  puesta de sol, in der tabelle, tabellenplatz, in the standings, top of the table, en la tabla, próxima temporada, tour dates, concert dates, earthquake, power outage, erdbeben, stromausfall, terremoto, news, headlines, weather, forecast, temperature outside, will it rain, is it raining, will it snow, who won, final score,
   live score, standings, stock price, share price, exchange rate, bitcoin price, price of bitcoin, latest version, latest release,
   box office, election results, traffic, league table, opening hours, open now, open today, next train, next bus, next match, next game,
   bundesligatabelle, bundesliga tabelle, bundesliga table, tabelle der bundesliga, clasificación de la liga, tabla de la liga, öffnungszeiten, hat offen, heute offen, jetzt offen, heute geöffnet, jetzt geöffnet, nächster zug, der nächste zug,

@@ -159,6 +159,28 @@ test('who asks for the source hears of the pages that were found, and whoever sa
   expect(questionOf('Thanks!')).toBe('Thanks!')
 })
 
+test('what is asked next goes on from what was found, also after an answer without it', async () => {
+  const { world, models, say } = around
+  const queries = () => world.asked.flatMap(({ who, body }) => (who === 'tavily' ? String(body.query) : []))
+  world.page(
+    'https://skating.example/lakes',
+    `<article>${'Skating is allowed on lakes from Wednesday on. '.repeat(9)}</article>`,
+  )
+  await say('Who won the ice hockey final yesterday?')
+  const { id } = openChat()!
+  await say('And the year before?', id)
+  await say('Thanks!', id)
+  await say('Who scored the goals?', id)
+  expect(queries().slice(1)).toEqual([
+    'Who won the ice hockey final yesterday: And the year before?',
+    'Who won the ice hockey final yesterday: Who scored the goals?',
+  ])
+  await say('Tell me more about the second', id)
+  expect(models.asked.findLast(({ question }) => question.includes('the second'))?.question).toContain(
+    '[PAGE 1] https://skating.example/lakes',
+  )
+})
+
 test.each(['Summarise it in three points', 'Fass es kurz zusammen', 'Resúmelo', '总结一下'])(
   '"%s" is about the page that was read before',
   async (text) => {

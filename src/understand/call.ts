@@ -6,9 +6,9 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import type { Attachment } from '#files/attachment'
 import { researchBypass80 } from '#memory/questions'
-import { searchOn } from '#rules/follow-ups'
+import { searchOn, sourceMeant } from '#rules/follow-ups'
 import { webQuery } from '#rules/fresh-asks'
-import { type LiveAsk, liveFollowUp } from '#rules/live-asks'
+import { goingOn, type LiveAsk, liveFollowUp } from '#rules/live-asks'
 import { loginAsk } from '#rules/login-asks'
 import { serviceAsks } from '#rules/look-up-asks'
 import { codePicture, madeAsk } from '#rules/made-asks'
@@ -126,7 +126,7 @@ function readAlone(now: Situation, generation: Generation): Reading | null {
     return reads ? as('url_read', { url: browser.url }) : as('browser_lifecycle')
   }
   const mayLookUp = !now.chat.build && now.files.length === 0
-  const url = mayLookUp && pageToRead(own)
+  const url = mayLookUp && (pageToRead(own) ?? sourceIn(own, now.chat))
   if (url) return as('url_read', { url, ...(productAsk(own) && { browser: { productCheck: true } }) })
   if (mayLookUp && wantsResearch(own, now.chat)) return as('question', { research: true })
   const maySearch = mayLookUp && !refusesWeb(own)
@@ -146,13 +146,25 @@ function wantsResearch(text: string, { mode }: Chat): boolean {
   return (mode === 'research' || researchOrder(text) !== null) && !researchBypass80(text)
 }
 
+/** "Tell me more about the second": a small model could only make more of it up. */
+function sourceIn(text: string, { messages }: Chat): string | undefined {
+  const place = sourceMeant(text)
+  if (!place) return undefined
+  // After the first of them, its page alone is the source of the last answer.
+  const lists = messages.slice(-8).flatMap(({ sources = [] }) => (sources.length > 1 ? [sources] : []))
+  return lists.at(-1)?.at(place > 0 ? place - 1 : place)?.url
+}
+
 /** "And in Vienna?" goes on from what was looked up for the last answer. */
 function liveAsksIn(text: string, { messages }: Chat): LiveAsk[] {
   const asks = serviceAsks(text)
-  const before = messages.findLast(({ role }) => role === 'assistant')?.lookedUp
-  if (asks.length > 0 || !before) return asks
-  const next = liveFollowUp(text, before)
-  return next.length > 0 ? next : [searchOn(text, before)].flatMap((ask) => ask ?? [])
+  const answers = messages.filter(({ role }) => role === 'assistant').slice(-2)
+  const before = answers.at(-1)?.lookedUp
+  if (asks.length > 0) return asks
+  // An answer from the talk may stand between.
+  const topic = before ?? answers[0]?.lookedUp
+  const next = topic && (before || goingOn.test(text)) ? liveFollowUp(text, topic) : []
+  return next.length > 0 || !topic ? next : [searchOn(text, topic)].flatMap((ask) => ask ?? [])
 }
 
 async function askModels(
