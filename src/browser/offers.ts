@@ -1,4 +1,4 @@
-import { myChromeContextLine143 } from '#browser/chrome/held'
+import { myChromeContextLine143, ownTabOf } from '#browser/chrome/held'
 import { myChromeHistoryContext143 } from '#browser/chrome/memory'
 import { lvVaultId5, vaultAuth76 } from '#browser/logins/identity'
 import {
@@ -60,6 +60,10 @@ const ownChrome = {
   async mcCheckInstalled19(): Promise<void> {
     if (state.myChromeExtId19) await (await import('#browser/chrome/mode')).mcCheckInstalled19()
   },
+  /** Opens an address, or a search, in the tab of the user's that the chat works in: why it failed, or nothing. Null without one. */
+  async lvMcOpen19(typed: string): Promise<string | null> {
+    return ownTabOf(state.currentChatId ?? '') && (await import('#browser/chrome/mode')).lvMcOpen19(typed)
+  },
   myChromeContextLine143,
   myChromeHistoryContext143: () => (state.myChromeExtId19 ? myChromeHistoryContext143() : ''),
   ...onFirstCall(() => import('#browser/chrome/mode'), 'myChromeLine19'),
@@ -113,8 +117,6 @@ declare module '#core/late' {
     /** Hides the browser beside the chat. */
     bpHide95(): void
     hasBrowserTask(message: Message): boolean
-    /** Opens an address, or a search, in the user's own Chrome: why it failed, or nothing. Null where that isn't in use. */
-    lvMcOpen19(target: string): Promise<string | null>
     /** The newest message whose browser task still has its session. */
     newestLiveBrowserMsg20(chat: Chat): Message | null
   }

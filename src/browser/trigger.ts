@@ -176,7 +176,8 @@ function inChosen({ choice, rest }: BrowserChoice, chat: Chat): BrowserIntent | 
   const isOrdered = order !== null || isErrand(wish) || takesSteps.test(bare(wish))
   if (!sites && !isOrdered && openPageAsk(rest) !== 'page' && openPageAsk(rest) !== 'same') return null
   const { sites: urls = [], search } = sites ?? {}
-  const steps = wish && (isOrdered || !isAsked) ? { rest: wish } : { question: wish }
+  const whole = wish && (isOrdered || !isAsked) ? { rest: wish } : { question: wish }
+  const steps = order && !sites ? { order } : whole
   return intent(sites ? 'open' : 'use', { url: urls[0] ?? '', urls, search, browserChoice: choice, ...steps })
 }
 
@@ -268,7 +269,7 @@ function inPage(text: string, chat: Chat): BrowserIntent | null {
 /** What was opened in the user's Chrome is what "the page" means from then on. */
 function inOwnTab(text: string, order: PageOrder | null): BrowserIntent | null {
   const there = { browserChoice: 'mychrome' } as const
-  if (order) return intent('use', { ...there, ...(order.does === 'close' ? { order } : { rest: text }) })
+  if (order) return intent('use', { ...there, order })
   if (takesSteps.test(bare(text))) return intent('use', { ...there, rest: text })
   const ask = extractUrls(text).length === 0 && openPageAsk(text)
   const isMeant = ask === 'page' || (ask === 'same' && serviceAsks(text).length === 0)

@@ -3,7 +3,7 @@ import { useOwnChrome } from '#browser/chrome/drive'
 import { extensionId, type PlayedExtension, playExtension } from '#browser/chrome/extension.fixture'
 import { held } from '#browser/chrome/held'
 import { mcSessions143 } from '#browser/chrome/memory'
-import { lvTurnResolve2 } from '#browser/trigger'
+import { lvTurnResolve2, noteBrowserUse } from '#browser/trigger'
 import { createChat } from '#chats/chat'
 import { appendChatMessage20 } from '#chats/message'
 import { late } from '#core/late'
@@ -46,6 +46,7 @@ async function say(text: string) {
   const intent = lvTurnResolve2(text, chat)
   if (!intent) return null
   const outcome = await useOwnChrome(intent, chat, text, new AbortController().signal)
+  noteBrowserUse(chat)
   return outcome.handled ? chat.messages.at(-1)!.content : outcome
 }
 
@@ -117,6 +118,19 @@ test('what takes several steps becomes a task there', async () => {
   const [addresses, , instruction, options] = vi.mocked(late.lvStartTask5).mock.calls[0]!
   expect([addresses, options.browserChoice]).toEqual([['a.example'], 'mychrome'])
   expect(instruction).toContain('book a table')
+})
+
+test('what is said next is about that tab: orders, questions, and its end', async () => {
+  extension.answers.listTabs = { ok: true, tabs: [tab(5, 'https://a.example/')] }
+  Object.assign(extension.answers, { scroll: { ok: true }, closeTab: { ok: true }, state: { ok: true } })
+  extension.answers.click = { ok: false, error: 'bad_target' }
+  await say('In my Chrome, open a.example')
+  expect(await say('scroll down')).toBe('Scrolled down.')
+  expect(await say('click on “Prices”')).toBe('I see no link or button called “Prices” on this page.')
+  expect(await say('What does the page say about prices?')).toMatchObject({ handled: false })
+  expect(await say('close it')).toBe('Closed the page in your Chrome.')
+  const params = (name: string) => extension.sent.find(({ action }) => action === name)?.params
+  expect([params('scroll'), params('closeTab')]).toEqual([{ tabId: 5, dy: 600 }, { tabId: 5 }])
 })
 
 test('what is asked about Chrome itself opens nothing', async () => {

@@ -3,8 +3,9 @@ import { ChromeError } from '#browser/chrome/actions'
 import { mcExplain19 } from '#browser/chrome/explain'
 import { held } from '#browser/chrome/held'
 import { mcSaveSession143 } from '#browser/chrome/memory'
-import { myChromeLine19, openOwnTab, refreshHeld, useTab } from '#browser/chrome/mode'
+import { myChromeLine19, openOwnTab, refreshHeld, searchFor, useTab } from '#browser/chrome/mode'
 import { myChrome } from '#browser/chrome/my-chrome'
+import { doInOwnTab } from '#browser/chrome/orders'
 import type { BrowserIntent } from '#browser/trigger'
 import type { BrowserTask } from '#chats/browser-cards'
 import { postAssistant20 } from '#chats/post'
@@ -44,9 +45,9 @@ export async function useOwnChrome(
   const line = await myChromeLine19()
   if (held.mcState19 !== 'connected') return say(line + cloudOffer)
   const { order, rest, url, urls = [], search } = intent
-  const named = search ? [`https://duckduckgo.com/?q=${encodeURIComponent(search)}`] : urls.length > 0 ? urls : [url]
+  const named = search ? [searchFor(search)] : urls.length > 0 ? urls : [url]
   const addresses = named.map((address) => address.trim()).filter(Boolean)
-  if (rest || (order && order.does !== 'close')) {
+  if (rest) {
     const at = addresses[0] || (await refreshHeld()).at(-1)?.url
     if (!at) return say(noTab)
     const card = await postAssistant20(chat, '')
@@ -54,7 +55,7 @@ export async function useOwnChrome(
     return { handled: true }
   }
   try {
-    if (order) return await say(await closeTab())
+    if (order && addresses.length === 0) return await say(await doInOwnTab(order))
     return addresses.length > 0
       ? await lvMcChatDrive19(addresses, intent.question, chat, signal)
       : await readGiven(intent.question, chat, signal)
@@ -62,14 +63,6 @@ export async function useOwnChrome(
     if (signal.aborted) throw error
     return say(mcExplain19(error) + cloudOffer)
   }
-}
-
-async function closeTab(): Promise<string> {
-  const tab = held.tabs.find(({ id }) => id === held.mcTabId19) ?? held.tabs.at(-1)
-  if (tab?.id === undefined) return 'I use no tab in your Chrome just now.'
-  await myChrome.closeTab(tab.id)
-  await refreshHeld()
-  return `Closed ${lvHost102(tab.url ?? '') || 'the tab'} in your Chrome.`
 }
 
 interface OpenSite extends ReadPage {

@@ -7,9 +7,11 @@ import { mcSaveSession143 } from '#browser/chrome/memory'
 import { myChrome } from '#browser/chrome/my-chrome'
 import { getConnectionState, isAvailable, isConfigured, statusLine } from '#browser/chrome/transport'
 import { runBrowserAction } from '#browser/driver'
+import { lvSetStatus102 } from '#browser/live/panel'
 import { attachSessionToTask, closeSession, trackSession } from '#browser/sessions'
 import { setBrowserMode } from '#browser/status'
 import { isAtWork } from '#browser/task/latest'
+import { bwPublish27 } from '#browser/workspace/publish'
 import type { BrowserTask } from '#chats/browser-cards'
 import { readDeviceText, writeDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
@@ -19,7 +21,7 @@ import { state } from '#core/state'
 import { hideBanner, showBanner } from '#kit/banners'
 import { isDesktop19 } from '#kit/media'
 import { notify20 } from '#kit/notices'
-import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
+import { isAddressLike, lvHost102, lvNormUrl102 } from '#rules/browser-address'
 import { cut } from '#rules/text'
 
 /** Opens tabs in the user's own Chrome, shows which of them are in use, and lets go of them. */
@@ -88,6 +90,7 @@ const BANNER = 'ownChromeTabs'
 
 function showHeld(): void {
   late.renderMessages?.()
+  bwPublish27()
   if (held.tabs.length === 0) {
     hideBanner(BANNER)
     return
@@ -189,6 +192,21 @@ export async function mcOpenSession19(task: BrowserTask, address: string, chatId
   void refreshHeld()
   return opened
 }
+
+/** From the address field beside the chat. */
+export async function lvMcOpen19(typed: string): Promise<string> {
+  const words = typed.trim()
+  if (!words) return 'Type an address or a search first.'
+  lvSetStatus102('Working…')
+  try {
+    await lvMcNavigate19(lvNormUrl102(words) || isAddressLike(words) ? words : searchFor(words))
+    return ''
+  } catch (error) {
+    return (error as ChromeError).mcCode === 'bad_url' ? (error as ChromeError).mcDetail : mcExplain19(error)
+  }
+}
+
+export const searchFor = (words: string): string => `https://duckduckgo.com/?q=${encodeURIComponent(words)}`
 
 /** Goes to another address in the tab that is in use. */
 export async function lvMcNavigate19(address: string): Promise<void> {

@@ -76,6 +76,8 @@ export function searchInBrowser(words: string, options: OpenOptions = {}): Promi
 
 /** What was typed into the address field: an address, or words to search for. */
 export async function lvGo102(typed: string): Promise<void> {
+  const problem = lv102.sessionId ? null : ((await late.lvMcOpen19?.(typed)) ?? null)
+  if (problem !== null) return problem ? lvSetStatus102(problem) : lvPaintStatus13()
   if (lvNormUrl102(typed)) await lvOpen102(typed)
   else if (typed.trim() && !isAddressLike(typed)) await searchInBrowser(typed.trim())
   else lvSetStatus102(sentences.notPublic)
@@ -117,8 +119,6 @@ async function open(target: string, options: OpenOptions, isWanted: () => boolea
   if (!isWanted()) return { why: sentences.stopped }
   const gate = lvIsRealUrl102(target) ? gateOpen20(target) : null
   if (gate?.decision === 'BLOCK') return { why: sentences.refused(gate.reason) }
-  const problem = (await late.lvMcOpen19?.(target)) ?? null
-  if (problem !== null) return problem ? { why: problem } : null
 
   // From here on the page can be made as large as it will be seen.
   if (!options.card114) await guard('Showing the browser', lvShow102, undefined)

@@ -1,3 +1,4 @@
+import { letGoOfChrome } from '#browser/chrome/mode'
 import { lvPaintStatus13, lvSetStatus102, lvShow102, stepOnScreen } from '#browser/live/panel'
 import { lv102, type SlotName } from '#browser/live/record'
 import { sentences } from '#browser/live/sentences'
@@ -77,6 +78,8 @@ export interface Commands {
   compare: Nothing
   'compare-end': Nothing
   reconnect: Nothing
+  /** The tabs in the user's own Chrome are theirs alone again. */
+  'let-go': Nothing
   'show-history': Nothing
   'history-search': { q: string }
   'history-open': { url: string }
@@ -146,6 +149,7 @@ const handlers: { [Action in keyof Commands]: (fields: Commands[Action]) => unkn
   'save-download': saveDownload,
   'drop-download': dropDownload,
   'page-text': openPageText,
+  'let-go': letGoOfChrome,
   'new-session': lvNewSession77,
   'switch-session': ({ which }) => lvSwitchSession77(which),
   'close-session': ({ which }) => lvCloseSession77(which),

@@ -1,9 +1,11 @@
+import { ownTabOf } from '#browser/chrome/held'
 import { lv102 } from '#browser/live/record'
 import { isSessionLocked } from '#browser/sessions'
 import { lvIsDriving13 } from '#browser/task/runs'
 import { bw27 } from '#browser/workspace/record'
 import { type WorkspaceState, workspaceState } from '#browser/workspace/state'
 import { guard } from '#core/guard'
+import { state } from '#core/state'
 
 type Receive = (state: WorkspaceState) => void
 
@@ -19,12 +21,13 @@ export function onWorkspace(receive: Receive): () => void {
 /** After whatever has changed what the workspace shows. */
 export function bwPublish27(): void {
   if (receivers.size === 0) return
-  const state = workspaceNow()
-  for (const receive of [...receivers]) guard('Showing the browser', () => receive(state), undefined)
+  const now = workspaceNow()
+  for (const receive of [...receivers]) guard('Showing the browser', () => receive(now), undefined)
 }
 
 function workspaceNow(): WorkspaceState {
   const { sessionId } = lv102
   const isLocked = sessionId !== null && isSessionLocked(sessionId)
-  return workspaceState(lv102, bw27, { isDriven: lvIsDriving13(), isLocked, now: Date.now() })
+  const own = sessionId === null ? ownTabOf(state.currentChatId ?? '') : null
+  return workspaceState(lv102, bw27, { isDriven: lvIsDriving13(), isLocked, now: Date.now(), own })
 }

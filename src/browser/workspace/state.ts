@@ -33,6 +33,8 @@ export interface WorkspaceState
   /** What is being done just now. */
   activity: string
   currentUrl: string
+  /** It is open in the user's own Chrome. */
+  isOwn: boolean
   /** Where it is going. Empty when it stays. */
   nextUrl: string
   owner: 'user' | 'ai'
@@ -67,11 +69,13 @@ export interface Circumstances {
   isDriven: boolean
   /** Some action has the session to itself. */
   isLocked: boolean
+  /** A tab in the user's own Chrome that the chat works in, while it has no page here. */
+  own?: { url: string } | null
 }
 
 export function workspaceState(view: LiveView, workspace: Workspace, around: Circumstances): WorkspaceState {
   const { task, hist, histIdx, statusText: passing } = workspace
-  const { isDriven, isLocked, now } = around
+  const { isDriven, isLocked, now, own } = around
   const { title, statusText: usual } = bwPaintStatus27(view, workspace)
   const isPassing = workspace.transientUntil > now
   const statusText = isPassing ? passing : usual
@@ -85,14 +89,15 @@ export function workspaceState(view: LiveView, workspace: Workspace, around: Cir
     taskId: workspace.taskMsgId,
     cardId: view.cardMsg && messageKey(view.cardMsg),
     taskStartedAt: task?.startedAt ?? 0,
-    title,
+    title: own ? 'My Chrome' : title,
     pageTitle: hasLiveSession ? view.title : '',
-    statusLine: hasLiveSession && !isPassing ? driver : statusText,
+    statusLine: isPassing ? statusText : own ? lvHost102(own.url) : hasLiveSession ? driver : statusText,
     isPassing,
     statusKey: bwStatusKey27(view, workspace),
     statusText,
     activity: task?.lines?.at(-1) ?? statusText,
-    currentUrl: view.url,
+    currentUrl: own?.url ?? view.url,
+    isOwn: Boolean(own),
     nextUrl: view.heading?.url ?? '',
     owner: isDriven ? 'user' : 'ai',
     hasLiveSession,

@@ -19,6 +19,7 @@ import { paintRows } from '#kit/keyed-rows'
 import { html, type Markup, paint } from '#kit/markup'
 import { isDesktop19 } from '#kit/media'
 import { byId, findId, isComposing, onPress } from '#kit/page'
+import { lvHost102 } from '#rules/browser-address'
 
 /** The browser beside the chat: it draws what is published, and turns each control into one command. */
 let latest: WorkspaceState | null = null
@@ -275,15 +276,28 @@ function showTabs({ browserTabs, hasLiveSession }: WorkspaceState): void {
 let covered = ''
 
 /** What stands in the place of a page: where to go, or that one is on its way, or is closed. */
-function showCover({ hasLiveSession, statusKey, currentUrl, snapshot, tabs, statusText }: WorkspaceState): void {
+function showCover({ hasLiveSession, statusKey, currentUrl, isOwn, snapshot, tabs, statusText }: WorkspaceState): void {
   const cover = byId('bwEmpty')
   const isOnItsWay = statusKey === 'connecting' || (hasLiveSession && !snapshot)
-  const kind = isOnItsWay ? 'way' : hasLiveSession ? '' : currentUrl && snapshot ? 'closed' : 'new'
+  const kind = isOwn
+    ? `own ${currentUrl}`
+    : isOnItsWay
+      ? 'way'
+      : hasLiveSession
+        ? ''
+        : currentUrl && snapshot
+          ? 'closed'
+          : 'new'
   show(cover, kind !== '')
   const key = `${kind} ${kind === 'way' ? '' : statusText} ${tabs.length}`
   if (!kind || covered === key) return
   covered = key
   cover.classList.toggle('bw-veil', kind === 'closed')
+  if (isOwn)
+    return void paint(
+      cover,
+      html`<div class="empty">${icon('web')}<h3>${lvHost102(currentUrl)} is open in your Chrome</h3><p>Use it there directly, and I work in the same tab. An address that you type above opens there too.</p><button type="button" class="button primary" data-bw="let-go">Let go</button></div>`,
+    )
   if (kind === 'way')
     return void paint(cover, html`<div class="empty"><span class="spinner"></span><p>Opening the page…</p></div>`)
   if (kind === 'closed')
