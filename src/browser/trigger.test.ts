@@ -177,6 +177,13 @@ test.each([
   ['Buche auf form.example einen Tisch für zwei', 'form.example'],
   ['Reserva una mesa en form.example', 'form.example'],
   ['在 form.example 预订一张桌子', 'form.example'],
+  ['Sign in to club.example and tell me my balance', 'club.example'],
+  ['Use my saved login for club.example and check my points', 'club.example'],
+  ['Melde dich bei club.example an und sag mir meinen Kontostand', 'club.example'],
+  ['Logg dich bei club.example ein und sag mir, wie viele Punkte ich habe', 'club.example'],
+  ['Inicia sesión en club.example y dime mi saldo', 'club.example'],
+  ['Connecte-toi à club.example et dis-moi mon solde', 'club.example'],
+  ['登录club.example，告诉我余额', 'club.example'],
 ])('%s: several steps on a site', (text, url) => {
   expect(says(text)).toMatchObject({ action: 'open', url, rest: expect.any(String) })
 })
@@ -193,6 +200,8 @@ test.each([
   'The form on form.example was hard to fill in',
   'Summarise example.com',
   'example.com 的注册信息是什么',
+  'Melde dich, wenn du fertig bist',
+  '登录 example.com 时为什么出错',
   'Open example.com, thanks a lot!',
   'Open example.com and wait',
   'Öffne spiegel.de, ich will Nachrichten lesen',

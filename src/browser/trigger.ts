@@ -187,12 +187,12 @@ const changesTask =
 
 /** Said with the thing that is wanted, or "book recommendations" would be an order. */
 const errand =
-  /^(?:fill (?:in|out|it)|complete the form|(?:log|sign) (?:me )?(?:in|up) |(?:book|buy|order|reserve) (?:a|an|the|my|me|us|it|some|one|two|three|four|\d+) |(?:register|subscribe) me |full|trage? |melde mich |(?:buche?|kaufe?|bestelle?|reserviere?) (?:mir|uns|auf|bei|ein|eine|einen|das|die|den|zwei|drei|vier|\d+) |rellena |(?:reserva|compra|pide)(?:me|nos)? (?:en|un|una|el|la|dos|tres|\d+) |remplis |(?:reserve|achete|commande) (?:moi |nous )?(?:sur|un|une|le|la|deux|trois|\d+) )/
+  /^(?:fill (?:in|out|it)|complete the form|(?:log|sign) (?:me )?(?:in|up) |(?:book|buy|order|reserve) (?:a|an|the|my|me|us|it|some|one|two|three|four|\d+) |(?:register|subscribe) me |full|trage? |melde (?:mich|dich|uns) |logge? (?:mich|dich|uns) |inicia sesion |connecte-(?:toi|moi|nous) |use my (?:saved )?(?:login|password) |(?:buche?|kaufe?|bestelle?|reserviere?) (?:mir|uns|auf|bei|ein|eine|einen|das|die|den|zwei|drei|vier|\d+) |rellena |(?:reserva|compra|pide)(?:me|nos)? (?:en|un|una|el|la|dos|tres|\d+) |remplis |(?:reserve|achete|commande) (?:moi |nous )?(?:sur|un|une|le|la|deux|trois|\d+) )/
 /** Also done there, and nowhere else: "on" or "from" a site has to follow. */
 const errandThere =
   /^(?:download|apply|cancel|delete|unsubscribe|lade?|bewirb|kundige?|storniere?|losche?|descarga|cancela|borra|solicita) .*(?<!\w)(?:on|at|from|auf|bei|von|en|de) (?:https?:\/\/)?[\w-]+\.[a-z]/
 const asksHan = /什么|甚麼|怎么|怎麼|如何|吗|嗎|多少|哪|为什么|為什麼/
-const errandHan = /(?:预订|預訂|购买|購買|订购|填写|填寫|注册|註冊|下单)/
+const errandHan = /(?:登录|登入|登錄|预订|預訂|购买|購買|订购|填写|填寫|注册|註冊|下单)/
 const clauses = /[,;.，。；]\s*|\s(?:and|then|und|dann|y|luego|et|puis)\s/
 
 /** Something is to be done on a site, and not merely read there. */
@@ -209,7 +209,9 @@ function isErrand(text: string): boolean {
 
 /** The one site that is named. */
 function placeOf(text: string): string {
-  const places = text.split(/\s+/).flatMap((word) => (word.includes('@') ? [] : addressIn(word) || []))
+  const places = text
+    .split(/[\s\p{Script=Han}，。、；]+/u)
+    .flatMap((word) => (word.includes('@') ? [] : addressIn(word) || []))
   return places.length === 1 ? places[0]! : ''
 }
 

@@ -6,6 +6,7 @@ import type { Message } from '#core/records'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { loadsByItself } from '#render/links'
+import { lvBankHost13 } from '#rules/browser-address'
 
 declare module '#core/records' {
   interface Message {
@@ -192,6 +193,8 @@ function secureStore(message: Message, task: BrowserTask): Markup | null {
   const { status, wallKind77, canVault, mcMode19, wallHost, host } = task
   if (!late.lvSecureStoreOpen170) return null
   if (status !== 'needs-you' || wallKind77 !== 'sign-in' || canVault || mcMode19) return null
+  // None is ever filled in there.
+  if (lvBankHost13(wallHost || host || '')) return null
   return html`<div class="card secure-store">${icon('lock')}<div class="browser-card-text"><strong>Secure Store</strong><span class="card-note">Sign in to ${wallHost || host}</span></div>${action(message, 'secure-store', 'Add')}</div>`
 }
 

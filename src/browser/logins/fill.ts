@@ -22,8 +22,17 @@ import { permAsk6 } from '#tools/permissions'
 
 const signingInMs = 60_000
 
-/** Signs in with the saved login. The server fills it in: the password never comes here. */
+/** Those whose button has been pressed: a second press changes nothing. */
+const underWay = new WeakSet<Message>()
+
 export async function lvVaultLogin5(message: Message): Promise<void> {
+  if (underWay.has(message)) return
+  underWay.add(message)
+  await signIn(message).finally(() => underWay.delete(message))
+}
+
+/** Signs in with the saved login. The server fills it in: the password never comes here. */
+async function signIn(message: Message): Promise<void> {
   const task = message.lvTask
   if (task?.status !== 'needs-you') return
   const host = siteOfWall(task)
@@ -100,7 +109,8 @@ const sentences = {
   declined: 'You chose not to use the saved login — take over and sign in yourself instead.',
 }
 
-function detailFor({ profile107: profile }: BrowserTask): string {
+function detailFor({ profile107, profile77 }: BrowserTask): string {
+  const profile = profile107 || profile77
   const own =
     profile && profile !== SHARED
       ? ` (in your "${profile}" browser profile — profiles are separate from this device and from your connected accounts, so a sign-in in one profile never carries into another)`
