@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
 import { test } from './support/app'
+import { never, signal } from './support/model-server'
 import { answer, ask, asksFor, isConnected, saved } from './support/talk'
 
 const question = 'Why is the sky blue?'
@@ -43,7 +44,7 @@ test('a message that is sent before the rest of the app has come is answered whe
 
 test('an answer that the connection cuts off is given when it is back', async ({ page, app, models, expectError }) => {
   expectError(noConnection)
-  models.when(isQuestion, { text: reply, pace: 300 })
+  models.when(isQuestion, { text: reply, rest: never })
   await page.goto('/')
   await ask(page, question)
   await page.locator('#typing', { hasText: 'scatters' }).waitFor()
@@ -65,7 +66,7 @@ test('a relay that dies in the middle of an answer, again and again, costs no wo
   expectError,
 }) => {
   expectError(noConnection)
-  models.when(isQuestion, { text: reply, pace: 300 })
+  models.when(isQuestion, { text: reply, rest: never })
   await page.goto('/')
   await ask(page, question)
   for (const isLast of [false, false, true]) {
@@ -81,11 +82,13 @@ test('a relay that dies in the middle of an answer, again and again, costs no wo
 
 test('an answer that has come lands without a connection', async ({ page, models, expectError }) => {
   expectError(noConnection)
-  models.when(isQuestion, { text: reply, pace: 300 })
+  const isOffline = signal()
+  models.when(isQuestion, { text: reply, rest: isOffline.given })
   await page.goto('/')
   await ask(page, question)
   await page.locator('#typing', { hasText: 'scatters' }).waitFor()
   await page.context().setOffline(true)
+  isOffline.give()
   await answer(page, reply)
   await expect.poll(() => saved(page)).toEqual(exchange)
 })

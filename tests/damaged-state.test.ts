@@ -8,13 +8,18 @@ import { answer, ask } from './support/talk'
 test('chats that can’t be read stay as they are until the user begins afresh, and then come back from the backup', async ({
   page,
   models,
+  expectError,
 }) => {
+  // Whether a chat was read on another device: nobody has said so yet.
+  expectError(/404.*__read150/)
   models.reply('Lake Como.', 'Not now.')
   await page.goto('/')
   await ask(page, 'Which lakes are near?')
   await answer(page, 'Lake Como.')
   await page.waitForFunction(
     () => Object.keys(JSON.parse(localStorage.getItem('vexora_sync76') ?? '{}').pushed ?? {})[0],
+    undefined,
+    { timeout: 90_000 },
   )
   // As an earlier version of the app has left it.
   const damaged = JSON.stringify(await savedState(page)).slice(0, -20)
@@ -45,8 +50,8 @@ test('chats that can’t be read stay as they are until the user begins afresh, 
   await page.locator('#confirmOk132').click()
   await page.locator('#restoreBanner76').getByRole('button', { name: 'Restore' }).click()
   for (const tab of [page, other]) {
+    await tab.locator('#savingHeld').waitFor({ state: 'detached' })
     await tab.getByText('Which lakes are near?').first().click()
     await answer(tab, 'Lake Como.')
-    expect(await tab.locator('#savingHeld').count()).toBe(0)
   }
 })

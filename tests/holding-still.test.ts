@@ -1,7 +1,7 @@
 import type { BrowserContextOptions, Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { desktop, phone, test } from './support/app'
-import { isSuggesting } from './support/model-server'
+import { isSuggesting, signal } from './support/model-server'
 import { savedChat, startWith } from './support/saved-state'
 import { answer, ask } from './support/talk'
 
@@ -41,7 +41,8 @@ test.for(sizes)(
     const places = await film(page)
     for (const goal of ['Corfu', 'Naxos']) {
       const isThinking = goal === 'Naxos'
-      models.reply({ text: plan(goal), pace: 12, ...(isThinking && { thoughts: 'An island.' }) })
+      const isSeen = signal()
+      models.reply({ text: plan(goal), pace: 6, rest: isSeen.given, ...(isThinking && { thoughts: 'An island.' }) })
       await page.locator('#promptInput').fill(`Plan two months with a boat to ${goal}`)
       await page.locator('#sendBtn').click()
       await page.locator('#typing', { hasText: 'Day 9' }).waitFor()
@@ -49,6 +50,7 @@ test.for(sizes)(
       expect(there).toBeLessThan(180)
       const line = page.locator('#typing .text')
       const text = (await line.boundingBox())!.y
+      isSeen.give()
       await answer(page, `Day 36: take the ferry to ${goal}`)
       await page.getByText('Which ferry?').waitFor()
       expect((await page.locator('.message.assistant .text').last().boundingBox())!.y).toBeCloseTo(text, 0)
@@ -56,11 +58,13 @@ test.for(sizes)(
       expect(Math.max(...moved)).toBeLessThan(2)
     }
     // Whoever goes to the end reads along there.
-    models.reply({ text: plan('Kos'), pace: 12 })
+    const isAtEnd = signal()
+    models.reply({ text: `${plan('Rhodes')}\n${plan('Kos')}`, pace: 3, rest: isAtEnd.given })
     await page.locator('#promptInput').fill('And to Kos?')
     await page.locator('#sendBtn').click()
-    await page.locator('#typing', { hasText: 'Day 18' }).waitFor()
+    await page.locator('#typing', { hasText: 'Day 35: take the ferry to Rhodes' }).waitFor()
     await page.locator('#scrollDownBtn').click()
+    isAtEnd.give()
     await answer(page, 'Day 36: take the ferry to Kos')
     expect(await page.getByText('Day 36: take the ferry to Kos').isVisible()).toBe(true)
     await expect

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { test } from './support/app'
-import { isRouting, isSuggesting, isUnderstanding, type ScriptedModels } from './support/model-server'
+import { isRouting, isSuggesting, isUnderstanding, never, type ScriptedModels } from './support/model-server'
 import { answer, ask, asksFor, saved } from './support/talk'
 
 const question = 'How would I explain your name to my mother?'
@@ -48,12 +48,12 @@ const moments: Record<string, (page: Page, models: ScriptedModels) => Promise<un
     await page.waitForTimeout(200)
   },
   async 'at the first word'(page, models) {
-    models.when(isQuestion, { text: reply, pace: 300 })
+    models.when(isQuestion, { text: reply, rest: never })
     await ask(page, question)
     await page.locator('#typing', { hasText: 'Show' }).waitFor()
   },
   async 'in the middle of the answer'(page, models) {
-    models.when(isQuestion, { text: reply, pace: 300 })
+    models.when(isQuestion, { text: reply, rest: never })
     await ask(page, question)
     await page.locator('#typing', { hasText: 'boat' }).waitFor()
   },
@@ -87,7 +87,7 @@ test('reloading again and again during one answer costs no word, and in the end 
   page,
   models,
 }) => {
-  models.when(isQuestion, { text: reply, pace: 300 })
+  models.when(isQuestion, { text: reply, rest: never })
   await page.goto('/')
   await ask(page, question)
   const again = page.getByRole('button', { name: 'Try again' })

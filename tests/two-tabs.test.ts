@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { test } from './support/app'
+import { never, signal } from './support/model-server'
 import { savedChat, savedState, startWith } from './support/saved-state'
 import { answer, ask, asksFor, saved } from './support/talk'
 
@@ -25,11 +26,14 @@ const storedChats = async (page: Page) => Object.keys((await savedState(page)).c
 
 test('two tabs talk in the same chat at once, and no word of either is lost', async ({ page: first, models }) => {
   const second = await openTwice(first)
-  models.when(asksFor('One?'), { text: 'The first answer takes its time', pace: 200 })
+  const bothAsked = signal()
+  models.when(asksFor('One?'), { text: 'The first answer takes its time', pace: 200, rest: bothAsked.given })
   models.when(asksFor('Two?'), { text: 'The second answer takes some more time', pace: 300 })
   await ask(first, 'One?')
   await first.locator('#typing', { hasText: 'first' }).waitFor()
   await ask(second, 'Two?')
+  await models.heard(asksFor('Two?'))
+  bothAsked.give()
   for (const page of [first, second]) for (const text of ['its time', 'more time']) await answer(page, text)
   await first.close({ runBeforeUnload: true })
   await second.reload()
@@ -47,14 +51,16 @@ test('while one tab answers, the other works elsewhere, and each keeps the other
   models,
 }) => {
   const second = await openTwice(first)
-  models.when(asksFor('One?'), { text: 'An answer that takes its time to come', pace: 200 })
+  const isDone = signal()
+  models.when(asksFor('One?'), { text: 'An answer that takes its time to come', pace: 200, rest: isDone.given })
   await ask(first, 'One?')
   await first.locator('#typing', { hasText: 'answer' }).waitFor()
   await choose(second, 'Chat a', 'Pin')
   await row(second, 'Chat b').click()
   await ask(second, 'Deep ones?')
-  await answer(first, 'time to come')
   await answer(second, 'scripted model')
+  isDone.give()
+  await answer(first, 'time to come')
   await second.close({ runBeforeUnload: true })
   await first.reload()
   await answer(first, 'time to come')
@@ -81,7 +87,7 @@ test('a chat that is deleted in one tab stays deleted, also where it is open', a
 
 test('a tab that closes in the middle of an answer leaves it to the other', async ({ page: first, models }) => {
   const second = await openTwice(first)
-  models.when(asksFor('One?'), { text: 'An answer that takes its time to come', pace: 300 })
+  models.when(asksFor('One?'), { text: 'An answer that takes its time to come', rest: never })
   await ask(first, 'One?')
   await first.locator('#typing', { hasText: 'answer' }).waitFor()
   models.when(asksFor('One?'), 'Here it is.')
@@ -95,7 +101,7 @@ test('a question that breaks off after another tab has sent one is offered to be
   models,
 }) => {
   const second = await openTwice(first)
-  models.when(asksFor('One?'), { text: 'An answer that takes its time to come', pace: 500 })
+  models.when(asksFor('One?'), { text: 'An answer that takes its time to come', rest: never })
   await ask(first, 'One?')
   await first.locator('#typing', { hasText: 'answer' }).waitFor()
   await second.locator('.message.user', { hasText: 'One?' }).waitFor()

@@ -106,14 +106,22 @@ const mostOfTime = 1 / 8
 /** Writes a streamed reply into the bubble of its own chat. Of two turns there, the newer one is shown. */
 export function streamPainter(generation: Generation): (text: string) => void {
   let next = 0
-  return (text) => {
-    const now = Date.now()
-    if (text) Object.assign(generation, { partial: text, partialAt: now })
-    if (now < next || newestGeneration(state.currentChatId) !== generation) return
+  let last: ReturnType<typeof setTimeout> | undefined
+  const paint = (text: string) => {
+    if (newestGeneration(state.currentChatId) !== generation) return
+    const start = Date.now()
     const follows = followsEnd()
     paintPartial(text, generation)
     if (follows) scrollBottom()
-    next = now + Math.max(paintEvery, (Date.now() - now) / mostOfTime)
+    next = start + Math.max(paintEvery, (Date.now() - start) / mostOfTime)
+  }
+  return (text) => {
+    const now = Date.now()
+    if (text) Object.assign(generation, { partial: text, partialAt: now })
+    clearTimeout(last)
+    if (now >= next) paint(text)
+    // The next words may be long in coming.
+    else last = setTimeout(paint, next - now, text)
   }
 }
 

@@ -78,11 +78,25 @@ export interface Script {
   silent?: 'before head' | 'after head'
   /** Milliseconds before each piece of a streamed answer, or before a whole one. */
   pace?: number
+  /** The second half of a streamed answer comes when this has happened: see `signal` and `never`. */
+  rest?: Promise<unknown>
   /** Hangs up after so many pieces of a streamed answer. */
   breaksAfter?: number
   /** Ends a streamed answer without its last line. */
   unended?: boolean
 }
+
+/** For a test that says when an answer may go on, however busy the machine is. */
+export function signal(): { given: Promise<void>; give: () => void } {
+  let give = () => {}
+  const given = new Promise<void>((done) => {
+    give = done
+  })
+  return { given, give }
+}
+
+/** For an answer that is to break off. */
+export const never: Promise<never> = new Promise(() => {})
 
 interface Rule {
   fits: (request: Asked) => boolean
@@ -250,6 +264,7 @@ async function perform(script: Script, { stream }: Asked, response: ServerRespon
   ]
   for (const [index, delta] of deltas.entries()) {
     if (script.pace) await pause(script.pace)
+    if (index === Math.ceil(deltas.length / 2)) await script.rest
     if (script.breaksAfter === index) {
       // What was written before has to be on its way.
       await pause(20)
