@@ -64,10 +64,12 @@ function findHits(): Hits {
       found.titles.push({ chat, messageId: '', time: chat.updated || 0 })
       continue
     }
-    for (const { message, text } of holding(chat, words)) {
-      found.messageCount += 1
+    const held = holding(chat, words)
+    found.messageCount += held.length
+    // The newest first, so that a long chat is left at once when none of its messages is new enough.
+    for (const { message, text } of backwards(held)) {
       const time = message.ts || chat.updated || 0
-      if (found.messages.length === mostShown && time <= found.messages.at(-1)!.time) continue
+      if (found.messages.length === mostShown && time <= found.messages.at(-1)!.time) break
       const place = found.messages.findLastIndex((other) => other.time >= time) + 1
       found.messages.splice(place, 0, { chat, messageId: messageKey(message), time, text })
       found.messages.length = Math.min(found.messages.length, mostShown)
@@ -103,6 +105,10 @@ export function prepareSearch(chats: Chat[] = Object.values(state.chats)): void 
     forms.words ??= vocabulary(forms.map(({ form }) => form))
   }
   if (chats.length > 0) setTimeout(() => prepareSearch(chats))
+}
+
+function* backwards<Member>(list: readonly Member[]): Generator<Member> {
+  for (let place = list.length - 1; place >= 0; place -= 1) yield list[place]!
 }
 
 /** With each letter that is added, only what held the text before can still hold it. */
