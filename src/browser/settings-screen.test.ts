@@ -27,7 +27,7 @@ beforeEach(() => {
   })
 })
 
-test('what the browser may do is remembered, and only what the app can do is asked about', () => {
+test('what the browser may do is remembered until it is reset', async () => {
   changes.visit!('deny')
   expect(browserPermValue107(permsLoad6(), 'visit')).toBe('deny')
   const main = document.querySelector('main')!
@@ -37,6 +37,8 @@ test('what the browser may do is remembered, and only what the app can do is ask
     ['download', 'ask'],
     ['upload', 'ask'],
   ])
+  await presses.reset()
+  expect(browserPermValue107(permsLoad6(), 'visit')).toBe('allow')
 })
 
 test('a profile goes with its sign-ins, and stays while these are not cleared', async () => {

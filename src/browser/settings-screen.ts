@@ -5,6 +5,7 @@ import { forgetSignIns, makeProfile, removeProfile, renameProfile } from '#brows
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { confirmDlg132 } from '#kit/dialogs'
 import { icon } from '#kit/icons'
 import { html, type Markup, paint } from '#kit/markup'
 import { closeMenu, openMenu } from '#kit/menus'
@@ -16,7 +17,10 @@ import {
   type BrowserRule,
   browserPermsList107,
   browserPermValue107,
+  hasBrowserRules,
+  hasSiteRules107,
   optionsFor107,
+  resetBrowserRules,
   setBrowserPerm107,
 } from '#rules/browser-permissions'
 import { profileLabel107, profileList107, SHARED } from '#rules/browser-profiles'
@@ -26,7 +30,10 @@ const screen = 'settings-browser'
 
 export function draw(): Markup {
   return html`
-    ${settingGroup('What the browser may do', browserPermsList107().filter(isInUse).map(permissionRow))}
+    ${settingGroup('What the browser may do', [
+      ...browserPermsList107().filter(isInUse).map(permissionRow),
+      ...(hasBrowserRules(permsLoad6()) ? [actionRow({ title: 'Reset to defaults', press: 'reset' })] : []),
+    ])}
     ${settingGroup(
       'Profiles',
       [...profileList107(state.browserProfiles107).map(profileRow), actionRow({ title: 'New profile…', press: 'add' })],
@@ -58,7 +65,9 @@ const labels: Record<BrowserRule, string> = { allow: 'Allow', ask: 'Ask', deny: 
 
 function permissionRow({ id, name, blurb }: Permission): Markup {
   const options = optionsFor107(id).map((value) => [value, labels[value]] as const)
-  return choiceRow({ title: name, about: blurb, name: id, chosen: browserPermValue107(permsLoad6(), id), options })
+  const store = permsLoad6()
+  const about = hasSiteRules107(store, id) ? `${blurb}. Some sites have rules of their own.` : blurb
+  return choiceRow({ title: name, about, name: id, chosen: browserPermValue107(store, id), options })
 }
 
 function profileRow(name: string): Markup {
@@ -75,6 +84,10 @@ export const changes = Object.fromEntries(browserPermsList107().map(({ id }) => 
 
 export const presses = {
   ...ownChromePresses,
+  async reset(): Promise<void> {
+    const question = 'Reset all browser permissions to their defaults?'
+    if (await confirmDlg132(question, undefined, 'Reset')) changePermissions(resetBrowserRules)
+  },
   choose(name: string): void {
     state.browserProfile77 = name
     save()

@@ -3,7 +3,9 @@ import {
   type BrowserAction,
   type BrowserRules,
   browserPermValue107,
+  hasBrowserRules,
   hasSiteRules107,
+  resetBrowserRules,
   setBrowserPerm107,
 } from '#rules/browser-permissions'
 import { addProfile107, profileList107, removeProfile107, renameProfile107 } from '#rules/browser-profiles'
@@ -42,6 +44,17 @@ test('a rule is written for all sites or for one, and never one that lets files 
   expect(setBrowserPerm107(store, 'visit', 'perhaps')).toEqual({ ok: false, reason: 'bad-value' })
   expect(store).toEqual({ browserRules: { 'browser:shop.example:visit': 'deny', 'browser:download': 'allow' } })
   expect([hasSiteRules107(store, 'visit'), hasSiteRules107(store, 'download')]).toEqual([true, false])
+})
+
+test('a reset forgets each rule, also of one site or of an older form, and nothing else', () => {
+  const store: BrowserRules = {
+    browserRules: { 'browser:shop.example:visit': 'deny', mail: 'ask' },
+    browser: { sync: 'deny' },
+  }
+  expect(hasBrowserRules(store)).toBe(true)
+  resetBrowserRules(store)
+  expect(store).toEqual({ browserRules: { mail: 'ask' } })
+  expect(hasBrowserRules(store)).toBe(false)
 })
 
 test('the shared profile is always there, first, and each name once', () => {

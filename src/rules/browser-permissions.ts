@@ -104,6 +104,25 @@ export function setBrowserPerm107(
   return { ok: true, value: rule }
 }
 
+const isOfBrowser = (key: string) => /^browser(?::|$)/.test(key)
+
+/** Whether anything differs from what is usual. */
+export function hasBrowserRules(store: BrowserRules): boolean {
+  return (
+    Object.keys(rulesOf(store)).some(isOfBrowser) ||
+    Object.keys(isRecord(store.browser) ? store.browser : {}).length > 0
+  )
+}
+
+/** Everything is as usual again, for all sites and for each. Changes the store that it is given. */
+export function resetBrowserRules(store: BrowserRules): void {
+  const others = Object.entries(isRecord(store.browserRules) ? store.browserRules : {}).filter(
+    ([key]) => !isOfBrowser(key),
+  )
+  store.browserRules = Object.fromEntries(others)
+  delete store.browser
+}
+
 export function browserScopeKey107(host: string): string | null {
   const name = normHost107(host)
   return name ? `browser:${name}` : null
