@@ -27,6 +27,7 @@ import { feedTurn } from '#understand/feed-words'
 import { ordersFileChange } from '#understand/file-orders'
 import { VAULT_FOCUS } from '#understand/instructions'
 import { type Intent, toolArguments, type Understanding } from '#understand/intents'
+import { ownAnswer } from '#understand/own-answers'
 import { isPlainChat } from '#understand/plain-chat'
 import { negatedBuildTurn176, vaultSecondLook176 } from '#understand/pre-checks'
 import { type Situation, understandPrompt } from '#understand/prompt'
@@ -111,7 +112,11 @@ function readAlone(now: Situation, generation: Generation): Reading | null {
   const wish = () =>
     now.files.length > 0
       ? null
-      : (undoTurn(own, now.chat) ?? reminderTurn(own, now.chat) ?? recordTurn(own) ?? feedTurn(own, now.chat))
+      : (ownAnswer(now.text.trim(), now.chat) ??
+        undoTurn(own, now.chat) ??
+        reminderTurn(own, now.chat) ??
+        recordTurn(own) ??
+        feedTurn(own, now.chat))
   // Reminders come first: "Tell me every Sunday how much I spent" is no question of now.
   const kept = guard('Looking for something to remind of or to keep', wish, null)
   if (kept) return as(kept.intent, kept)

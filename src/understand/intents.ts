@@ -296,7 +296,18 @@ export const fields = {
   },
   tracked104: {
     kind: record({
-      action: choice('create', 'list', 'review', 'log', 'complete', 'reopen', 'blocked', 'reschedule', 'delete'),
+      action: choice(
+        'create',
+        'list',
+        'review',
+        'show',
+        'log',
+        'complete',
+        'reopen',
+        'blocked',
+        'reschedule',
+        'delete',
+      ),
       item: words(),
       force: flag,
       due: words(),

@@ -4,6 +4,7 @@ import { measureOf, metricNamed } from '#rules/measures'
 import { anyOf } from '#rules/phrases'
 import { contentWords104 } from '#rules/titles'
 import type { Understanding } from '#understand/intents'
+import { keepTurn } from '#understand/keep-words'
 import { type LogOrder, logOrder, logQuestion } from '#understand/log-words'
 import { listsWhatWasSaid, listTurn, studyTurn } from '#understand/own-lists'
 import { removalTurn } from '#understand/removals'
@@ -156,7 +157,7 @@ export function recordTurn(text: string): Wish | null {
   const order = logOrder(text)
   if (order?.isOrdered && !mayBeOfGoal(text, order)) return { intent: 'log_action', life98: { action: 'log' } }
   const note = saidToModel.test(text) ? undefined : noteLead.exec(text)?.[1]?.trim()
-  return note ? { intent: 'note_action', note105: { action: 'create', text: note } } : null
+  return note ? { intent: 'note_action', note105: { action: 'create', text: note } } : keepTurn(text)
 }
 
 /** A number is kept also when no model could say to which goal it belongs. */

@@ -45,14 +45,17 @@ export async function theOne<T extends Titled>(
 ): Promise<{ record: T } | { asked: Dispatch }> {
   const [first, ...others] = findRecords(records, reference)
   const found = first ? [first, ...others, ...(others.length > 0 ? [] : rivalsOf(first, records, text))] : []
-  if (found.length === 1) return { record: found[0]! }
+  const titles = new Set(found.map(({ title }) => title))
+  // Of two with one name, the one that was worked on last is meant: no answer could tell them apart.
+  if (first && (titles.size === 1 || text.endsWith(` — I mean "${first.title}"`))) return { record: first }
   // "What did we decide?" can only be about the one that there is.
   if (!reference.trim() && records.length === 1) return { record: records[0]! }
   const near = found.length > 0 ? found : records
   const missing = reference && found.length === 0 ? `I have nothing called "${reference}". ` : ''
   if (records.length === 0) return { asked: await say(chat, `${missing}${none}`) }
   const question = found.length > 0 ? `${which} ${quoted(near)}` : `${missing}${which} ${are} ${quoted(near)}.`
-  const ways = near.slice(0, 5).map(({ title }) => ({ label: title, text: `${text.trim()} — I mean "${title}"` }))
+  const names = [...new Set(near.map(({ title }) => title))]
+  const ways = names.slice(0, 5).map((title) => ({ label: title, text: `${text.trim()} — I mean "${title}"` }))
   return { asked: await offer(chat, question, ways) }
 }
 

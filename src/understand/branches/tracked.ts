@@ -2,7 +2,7 @@ import { late } from '#core/late'
 import type { TrackedItem } from '#core/records'
 import { state } from '#core/state'
 import { change } from '#memory/changes'
-import { dayInWords, validDay } from '#memory/days'
+import { dayInWords, todayKey104, validDay } from '#memory/days'
 import { findRecords } from '#memory/find-record'
 import {
   completeTracked104,
@@ -35,7 +35,7 @@ export async function tendTracked(asked: Asked): Promise<Dispatch> {
   const { chat, understanding } = asked
   const wish: Wish = understanding.tracked104 ?? {}
   const { action = 'list', item: name = '' } = wish
-  const refused = await refuseInTemporary(asked, action, ['list', 'review'])
+  const refused = await refuseInTemporary(asked, action, ['list', 'review', 'show'])
   if (refused) return refused
   if (action === 'create') return create(asked, wish)
   if (action === 'list') return list(asked)
@@ -89,6 +89,10 @@ async function create({ chat, text }: Asked, wish: Wish): Promise<Dispatch> {
 type Act = (item: TrackedItem, entry: string, chat: Asked['chat'], asked: Asked) => Promise<Dispatch>
 
 const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list' | 'review'>, Act> = {
+  show(item, _, chat) {
+    const lines = item.entries.slice(-5).map(({ at, text }) => `- ${dayInWords(todayKey104(at))}: ${text}`)
+    return say(chat, [trackedSummary104(item), ...lines].join('\n'))
+  },
   log(item, entry, chat) {
     if (!entry) return say(chat, `What should I log for "${item.title}"?`)
     return done(chat, 'Progress logged', `Logged — "${item.title}" is still open.`, () =>
