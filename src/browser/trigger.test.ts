@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { endSession, putOnScreen } from '#browser/live/session'
 import { lvActive32 } from '#browser/task/latest'
-import { type BrowserIntent, lvSetPendingAsk20, lvTurnResolve2, whichWebsite } from '#browser/trigger'
+import { type BrowserIntent, givesFile, lvSetPendingAsk20, lvTurnResolve2, whichWebsite } from '#browser/trigger'
 import { newChat } from '#chats/new-chat'
 import type { Chat, Message } from '#core/records'
 import { freshState } from '../../tests/support/fresh-state'
@@ -186,6 +186,16 @@ test.each([
   ['登录club.example，告诉我余额', 'club.example'],
 ])('%s: several steps on a site', (text, url) => {
   expect(says(text)).toMatchObject({ action: 'open', url, rest: expect.any(String) })
+})
+
+test.each([
+  ['Apply at jobs.example with my CV', true],
+  ['Lade das auf docs.example hoch', true],
+  ['Upload this to docs.example', true],
+  ['What does this file say about jobs.example?', false],
+  ['Apply the changes', false],
+])('%s: the file is for a site: %s', (text, isFor) => {
+  expect(givesFile(text)).toBe(isFor)
 })
 
 test.each([

@@ -191,6 +191,11 @@ const errand =
 /** Also done there, and nowhere else: "on" or "from" a site has to follow. */
 const errandThere =
   /^(?:download|apply|cancel|delete|unsubscribe|lade?|bewirb|kundige?|storniere?|losche?|descarga|cancela|borra|solicita) .*(?<!\w)(?:on|at|from|auf|bei|von|en|de) (?:https?:\/\/)?[\w-]+\.[a-z]/
+/** The file that comes with the message is for a site, and not to be read here. */
+const forSite =
+  /(?<![a-z])(?:upload|attach|apply|hochladen|hoch|bewirb|bewerben|sube|adjunta|solicita)(?![a-z])|上传|上傳|申请/
+export const givesFile = (text: string): boolean => forSite.test(folded(text)) && isErrand(text)
+
 const asksHan = /什么|甚麼|怎么|怎麼|如何|吗|嗎|多少|哪|为什么|為什麼/
 const errandHan = /(?:登录|登入|登錄|预订|預訂|购买|購買|订购|填写|填寫|注册|註冊|下单)/
 const clauses = /[,;.，。；]\s*|\s(?:and|then|und|dann|y|luego|et|puis)\s/

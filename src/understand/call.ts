@@ -1,4 +1,4 @@
-import { lvTurnResolve2 } from '#browser/trigger'
+import { givesFile, lvTurnResolve2 } from '#browser/trigger'
 import { ensureMessageIds20 } from '#chats/message'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
@@ -103,7 +103,7 @@ function readAlone(now: Situation, generation: Generation): Reading | null {
   if (command) return as(command.intent, command)
   const own = withoutGreeting(intentTextOf(now.text))
   // It may hold a password, which no model is to hear.
-  const logins = now.chat.build || now.files.length > 0 ? null : loginAsk(own)
+  const logins = now.chat.build || (now.files.length > 0 && !givesFile(own)) ? null : loginAsk(own)
   if (logins && 'question' in logins) return as('vault_query', { vault_query: logins.question })
   if (logins) {
     const vault_query = { operation: 'LIST', asks_for_secret: false } as const
@@ -124,7 +124,7 @@ function readAlone(now: Situation, generation: Generation): Reading | null {
   if (answer) return as('chat', answer)
   const made = guard('Looking for something to make', () => madeAsk(own) ?? codePicture(now.text, own), null)
   if (made) return as(made.intent, { tool: toolArguments.read(made) ?? null })
-  const browser = now.chat.build || now.files.length > 0 ? null : lvTurnResolve2(own, now.chat)
+  const browser = now.chat.build || (now.files.length > 0 && !givesFile(own)) ? null : lvTurnResolve2(own, now.chat)
   if (browser) {
     generation.browserIntent = browser
     const reads = browser.action === 'read' || browser.action === 'read_current'
