@@ -190,7 +190,7 @@ const errand =
   /^(?:fill (?:in|out|it)|complete the form|(?:log|sign) (?:me )?(?:in|up) |(?:book|buy|order|reserve) (?:a|an|the|my|me|us|it|some|one|two|three|four|\d+) |(?:register|subscribe) me |full|trage? |melde (?:mich|dich|uns) |logge? (?:mich|dich|uns) |inicia sesion |connecte-(?:toi|moi|nous) |use my (?:saved )?(?:login|password) |(?:buche?|kaufe?|bestelle?|reserviere?) (?:mir|uns|auf|bei|ein|eine|einen|das|die|den|zwei|drei|vier|\d+) |rellena |(?:reserva|compra|pide)(?:me|nos)? (?:en|un|una|el|la|dos|tres|\d+) |remplis |(?:reserve|achete|commande) (?:moi |nous )?(?:sur|un|une|le|la|deux|trois|\d+) )/
 /** Also done there, and nowhere else: "on" or "from" a site has to follow. */
 const errandThere =
-  /^(?:download|apply|cancel|delete|unsubscribe|lade?|bewirb|kundige?|storniere?|losche?|descarga|cancela|borra|solicita) .*(?<!\w)(?:on|at|from|auf|bei|von|en|de) (?:https?:\/\/)?[\w-]+\.[a-z]/
+  /^(?:download|apply|cancel|delete|unsubscribe|lade?|bewirb|kundige?|storniere?|losche?|descarga|cancela|borra|solicita|upload|attach|sube|adjunta) .*(?<!\w)(?:on|at|from|to|auf|bei|von|zu|en|de|a) (?:https?:\/\/)?[\w-]+\.[a-z]/
 /** The file that comes with the message is for a site, and not to be read here. */
 const forSite =
   /(?<![a-z])(?:upload|attach|apply|hochladen|hoch|bewirb|bewerben|sube|adjunta|solicita)(?![a-z])|上传|上傳|申请/
