@@ -63,6 +63,7 @@ test.each([
 test.each([
   'What is photosynthesis?',
   'Best libraries in Python',
+  'Das Wetter war schön',
   'Is the moon down?',
   'We had pizza in Graz and it was lovely',
   'When did the first iPhone come out?',

@@ -115,6 +115,8 @@ export const ordersOther: RegExp =
 
 const noSearch = [
   ordersOther,
+  // "The weather was nice" tells it.
+  /(?<!\p{L})(?:weather|wetter|tiempo|clima) (?:is|was|ist|war|es|estuvo|fue) [^?？]*$/iu,
   // What the user has to do today stands in their own lists.
   /^[\s¿¡]*(?:qué (?:tengo|tenemos|debo|hago)|was (?:steht|liegt) (?:\S+ )?an)(?!\p{L})/iu,
   // What there is to eat today stands on no page.

@@ -42,7 +42,7 @@ const surelyWeather = anyOf(
 )
 /** "Do I need a jacket?", "Wird es morgen regnen?": the words alone are said of much else, and stand apart from each other. */
 const surelyAsksWeather =
-  /(?<!\p{L})(?:(?:will|is) it (?:going to )?(?:be |get )?(?:\p{L}+ )?(?:rain(?:ing|y)?|snow(?:ing|y)?|sunny|cold|warm|hot) (?:today|tonight|tomorrow|on|this|in|outside)|how (?:cold|warm|hot) will it (?:be|get)|(?:do|will) (?:i|we) need (?:a |an |my |our )?(?:\p{L}+ )?(?:jacket|coat|umbrella)|(?:wird|soll) es (?:[\p{L}\d]+ ){0,4}(?:regnen|schneien|sonnig|kalt|warm|heiß)(?=[\s?.!]*$| in )|wie (?:kalt|warm|heiß) wird es|brauch(?:e|en)? (?:ich|wir) (?:\p{L}+ ){0,4}(?:jacke|mantel|schirm|regenschirm)|(?:har[áa]|hace) (?:\p{L}+ )?(?:fr[íi]o|calor|sol)|(?:necesito|llevo|necesitaré) (?:un |una |el |la )?(?:chaqueta|abrigo|paraguas))(?!\p{L})/iu
+  /(?<!\p{L})(?:(?:will|is) it (?:going to )?(?:be |get )?(?:\p{L}+ )?(?:rain(?:ing|y)?|snow(?:ing|y)?|sunny|cold|warm|hot) (?:today|tonight|tomorrow|on|this|in|outside)|how (?:cold|warm|hot) will it (?:be|get)|(?:do|will) (?:i|we) need (?:a |an |my |our )?(?:\p{L}+ )?(?:jacket|coat|umbrella)(?=\W*$| (?:today|tonight|tomorrow|this|on|in|here|outside|later|now)(?!\p{L}))|(?:wird|soll) es (?:[\p{L}\d]+ ){0,4}(?:regnen|schneien|sonnig|kalt|warm|heiß)(?=[\s?.!]*$| in )|wie (?:kalt|warm|heiß) wird es|brauch(?:e|en)? (?:ich|wir) (?:\p{L}+ ){0,4}(?:jacke|mantel|schirm|regenschirm)(?=\W*$| (?:heute|morgen|in|am|mitnehmen)(?!\p{L}))|(?:har[áa]|hace) (?:\p{L}+ )?(?:fr[íi]o|calor|sol)(?=\W*\?| (?:hoy|mañana|en (?!mi |la |el |casa))[^.!]*$)|(?:necesito|llevo|necesitaré) (?:un |una |el |la )?(?:chaqueta|abrigo|paraguas)(?=\W*$| (?:hoy|mañana|en|esta)(?!\p{L})))(?!\p{L})/iu
 const weatherElsewhere =
   /(?:天气|天氣)(?:预报|預報)?|天気(?:予報)?|下雨|下雪|(?:需要|要不要|用|要)?(?:带|帶)(?:雨)?(?:伞|傘)|气温|氣溫|気温|날씨|погода/
 const hourly = anyOf(
@@ -100,7 +100,7 @@ const otherwise = anyOf(
   code, script, function, app, widget, remind, warum, unterschied, bedeutet, erkläre, erklär, schreib, schreibe, gedicht, geschichte, übersetze,
   soll ich, erinnere, por qué, significa, explica, escribe, poema, traduce, pourquoi, explique, écris, traduis, perché, scrivi, yesterday,
   gestern, ayer, hier soir, last, letzte, letzten, was the, war das, christmas, easter, new year, weihnachten, ostern, silvester, navidad,
-  noël, natale, cold weather, hot weather, warm weather, bad weather, our, unser, unsere, mars, venus, jupiter, every, jeden, jede, cada, chaque, keep an eye`,
+  noël, natale, cold weather, hot weather, warm weather, bad weather, war, waren, hizo, our, unser, unsere, mars, venus, jupiter, every, jeden, jede, cada, chaque, keep an eye`,
   'i',
 )
 const otherwiseElsewhere = /每天|写|寫|翻译|翻譯|解释|解釋|昨天|昨日|書いて|訳して/

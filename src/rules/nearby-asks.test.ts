@@ -23,6 +23,7 @@ test.each([
   ['Dónde hay buenos restaurantes en Madrid', true],
   ['Best libraries in Python', false],
   ['best pizza', false],
+  ['Find a good name for my café in Graz', false],
   ['Yesterday I had a pizza in Graz with my sister', false],
 ])('"%s": %s', (text, asks) => expect(asksForPlaces(text)).toBe(asks))
 

@@ -32,8 +32,11 @@ export function asksNearby(message: string): boolean {
   )
 }
 
+const ofTheirOwn = /(?<!\p{L})(?:my|our|meine?[nrms]?|unsere?[nrms]?|mis?|nuestr[oa]s?|mon|ma|notre)(?!\p{L})/iu
+
 export function asksForPlaces(message: string): boolean {
-  if (message.length > longest || !place.test(message) || !inTown.test(message)) return false
+  if (message.length > longest || !place.test(message) || !inTown.test(message) || ofTheirOwn.test(message))
+    return false
   return chooses.test(message) || message.split(' ').length <= 4
 }
 
