@@ -22,6 +22,7 @@ import {
   findSimilar104,
   listGoals104,
   logEntry104,
+  mostGoals,
   overlapOf,
   subgoalsOf104,
   timeframeEnded104,
@@ -208,7 +209,7 @@ async function add(title: string, parentId: string | null): Promise<boolean> {
     made = createGoal104(state.goals104, { title, parentId }, Date.now())
   })
   const isAdded = typeof made !== 'string'
-  if (!isAdded) notify20('action', 'There is room for 100 goals — delete one first.')
+  if (!isAdded) notify20('action', `There is room for ${mostGoals} goals and steps — delete one first.`)
   return isAdded
 }
 

@@ -8,7 +8,8 @@ import { titlesMatch104 } from '#rules/titles'
 
 /** What the user wants to achieve. Each function changes the store or the goal that it is given; whoever calls it saves. */
 
-const mostGoals = 100
+/** With their steps. */
+export const mostGoals = 500
 const mostBriefings = 20
 const longest = { title: 120, description: 2000, letter: 8000 }
 

@@ -2,7 +2,7 @@ import type { LibraryPreferences } from '#core/records'
 import { state } from '#core/state'
 import { fmtBytes } from '#files/byte-size'
 import type { ListedFile } from '#files/store'
-import { dayInWords } from '#memory/days'
+import { dayInWords, todayKey104 } from '#memory/days'
 import { liveNotes, titleOf } from '#memory/notes'
 import { line } from '#memory/record-list'
 import { courseFields } from '#memory/study'
@@ -83,7 +83,7 @@ export function keptEntries(files: readonly ListedFile[]): LibraryEntry[] {
     ),
     ...ideas105.list.map(({ id, title, createdAt, body }) => entry('idea', id, title, createdAt, short(body), body)),
     ...meetings105.list.map(({ id, title, createdAt, date, transcript }) =>
-      entry('meeting', id, title, createdAt, dayInWords(date), transcript),
+      entry('meeting', id, title, createdAt, date === todayKey104(createdAt) ? '' : dayInWords(date), transcript),
     ),
     ...studyShelf91.courses.map((course) => {
       const text = courseFields.map((field) => course[field]).join('\n')

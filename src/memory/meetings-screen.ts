@@ -1,11 +1,14 @@
+import { writeInComposer } from '#chats/composer'
+import { late } from '#core/late'
 import type { Meeting } from '#core/records'
 import { state } from '#core/state'
 import { html, type Markup } from '#kit/markup'
+import { notify20 } from '#kit/notices'
 import { actionRow, settingGroup } from '#kit/setting-rows'
 import { change } from '#memory/changes'
-import { dayInWords } from '#memory/days'
-import { deleteMeeting, recapParts } from '#memory/meetings'
-import { emptyLine, firstOf, line, listTop, recordButton, showMore, startAnew } from '#memory/record-list'
+import { dayInWords, todayKey104, validDay } from '#memory/days'
+import { composeFollowUp105, deleteMeeting, mostMeetings, recapParts, recordMeeting } from '#memory/meetings'
+import { emptyLine, firstOf, line, listTop, recordButton, showMore, startAnew, takeLine } from '#memory/record-list'
 import { holdsWords, searchForm, searchWords } from '#rules/words'
 
 let open: string | null = null
@@ -22,7 +25,15 @@ export function draw(): Markup {
     ({ title, transcript }) => words.length === 0 || holdsWords(searchForm(`${title} ${transcript}`), words),
   )
   return html`
-    <p class="setting-note">Tell a chat what was said, as in “Record the meeting Project sync: we agreed to ship on Friday”, and ask later what was decided.</p>
+    <p class="setting-note">Write down what was said, or tell a chat: “Record the meeting Project sync: we agreed to ship on Friday”. Ask later what was decided.</p>
+    <form class="setting-form" data-key="new meeting" data-submit="addMeeting">
+      <div class="key-field">
+        <input class="input" name="title" maxlength="120" placeholder="Which meeting?" aria-label="Title of the meeting" autocomplete="off" dir="auto" />
+        <input class="input" type="date" name="date" value="${todayKey104()}" aria-label="Day of the meeting" />
+      </div>
+      <textarea class="input" name="text" rows="4" placeholder="What was said? “Attendees: …” and “Action: …” are told apart by their lines." aria-label="What was said" dir="auto"></textarea>
+      <div><button class="button primary">Record it</button></div>
+    </form>
     ${state.meetings105.list.length > 0 && listTop({ id: 'meetingSearch', query, label: 'Search meetings', placeholder: 'Search meetings…' })}
     <div class="record-part">
       ${
@@ -46,12 +57,46 @@ function drawMeeting(meeting: Meeting): Markup {
     ${parts}
     <h3>All that was noted</h3>
     <p class="as-written" dir="auto">${meeting.transcript}</p>
-    <div>${recordButton('Delete', 'deleteMeeting', meeting.id, 'danger')}</div>
+    <div class="setting-buttons">
+      ${meeting.attendees.length > 0 && recordButton('Write a follow-up', 'followUp', meeting.id)}
+      ${recordButton('Delete', 'deleteMeeting', meeting.id, 'danger')}
+    </div>
   </div>`
 }
 
 export const presses = {
   more: showMore,
+  /** A title that is there already gets what was said as well. */
+  addMeeting(_: string, element: HTMLElement) {
+    const form = element as HTMLFormElement
+    const [title = '', date = '', text = ''] = ['title', 'date', 'text'].map((name) => takeLine(form, name))
+    if (!text) return void notify20('action', 'Write down what was said first.')
+    const day = validDay(date) || todayKey104()
+    let made: ReturnType<typeof recordMeeting> = null
+    const isKept = change(
+      ['meetings105'],
+      () => (made ? (made.isNew ? 'Meeting recorded' : 'Added to the meeting') : ''),
+      () => {
+        made = recordMeeting(
+          state.meetings105,
+          { title: title || `Meeting ${dayInWords(day)}`, date: day, text },
+          Date.now(),
+        )
+      },
+    )
+    const now = made as ReturnType<typeof recordMeeting>
+    if (!now) return void notify20('action', `There is room for ${mostMeetings} meetings — delete one first.`)
+    if (!isKept) return
+    form.reset()
+    open = now.meeting.id
+  },
+  /** It's a message that the user looks over and sends. */
+  followUp(id: string) {
+    const meeting = state.meetings105.list.find((one) => one.id === id)
+    if (!meeting) return
+    late.closeSettings76?.()
+    writeInComposer(composeFollowUp105(meeting))
+  },
   openMeeting(id: string) {
     open = open === id ? null : id
   },

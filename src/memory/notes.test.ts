@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Note } from '#core/records'
-import { appendNoteText105, copyNote, liveNotes, writeNote } from '#memory/notes'
+import { appendNoteText105, copyNote, liveNotes, mostNotes, writeNote } from '#memory/notes'
 import { emptyNote } from '#rules/life-records'
 
 const note = (more: Partial<Note>): Note => ({ ...emptyNote(), id: more.title ?? 'n', ...more })
@@ -25,11 +25,11 @@ test('a title that is there grows, in whatever letters, and never loses its end'
 })
 
 test('only what was thrown away makes way', () => {
-  const notes = Array.from({ length: 50 }, (_, place) => note({ title: `${place}`, trashed: place === 7 }))
+  const notes = Array.from({ length: mostNotes }, (_, place) => note({ title: `${place}`, trashed: place === 7 }))
   expect(writeNote(notes, { title: 'new', text: 'a' }, 1)).toMatchObject({ isNew: true })
   expect(notes.some(({ title }) => title === '7')).toBe(false)
   expect(writeNote(notes, { title: 'newer', text: 'a' }, 1)).toEqual({ refusal: 'shelf-full' })
-  expect(notes).toHaveLength(50)
+  expect(notes).toHaveLength(mostNotes)
 })
 
 test('a copy keeps what belongs to the note, and the latest stand first', () => {

@@ -4,7 +4,7 @@ import { cut } from '#rules/text'
 
 /** The notes that the user keeps. Each function changes the list that it is given; whoever calls it saves. */
 
-export const mostNotes = 50
+export const mostNotes = 500
 export const longestNote = 10_000
 export const longestTitle = 120
 
@@ -12,7 +12,7 @@ export type NoteRefusal = 'no-text' | 'shelf-full' | 'note-full'
 
 export const noteRefusals: Record<NoteRefusal, string> = {
   'no-text': 'Write the note first.',
-  'shelf-full': 'The shelf holds 50 notes — delete one first.',
+  'shelf-full': `The shelf holds ${mostNotes} notes — delete one first.`,
   'note-full': 'That note is full — start a new one.',
 }
 

@@ -28,6 +28,7 @@ import {
   findSimilarTracked104,
   isOpen,
   logProgress104,
+  mostItems,
   planTracked,
   reopenTracked104,
   reviewTracked104,
@@ -115,9 +116,7 @@ function drawReview(): Markup | null {
       const names = found.slice(0, 5).map((item) => item.title)
       return textRow({ title, about: `${names.join('; ')}${more}` })
     })
-  const advice = suggestions104(state.tracked104, now)
-    .slice(0, 5)
-    .map((title) => textRow({ title }))
+  const advice = suggestions104(state.tracked104, now, 5).map((title) => textRow({ title }))
   return settingGroup('What needs you', [...rows, ...advice])
 }
 
@@ -186,7 +185,7 @@ async function addItem(_: string, element: HTMLElement): Promise<void> {
       made = createTracked104(state.tracked104, { title, type, due, priority }, Date.now())
     },
   )
-  if (!made) notify20('action', 'There is room for 200 items — delete one first.')
+  if (!made) notify20('action', `There is room for ${mostItems} items — delete one first.`)
   else if (isKept) form.reset()
 }
 

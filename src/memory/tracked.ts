@@ -5,11 +5,12 @@ import { DAY_MS } from '#rules/calendar'
 import { timedId } from '#rules/ids'
 import { emptyTracked, trackedTypes } from '#rules/life-records'
 import { cut } from '#rules/text'
-import { titlesMatch104 } from '#rules/titles'
+import { isSameThing, titleForm, titlesMatch104 } from '#rules/titles'
 
 /** What the user has to see to. Each function changes the store or the item that it is given; whoever calls it saves. */
 
-const mostItems = 200
+/** Also those that are done, which people look up later. */
+export const mostItems = 1000
 const longestTitle = 120
 
 type Store = ListOf<TrackedItem>
@@ -121,8 +122,8 @@ export function reviewTracked104(store: Store, now: number): Review {
 const quietFor = 14
 const blockedFor = 7
 
-/** What the user may want to do about things that rest. Nothing is done by itself. */
-export function suggestions104(store: Store, now: number): string[] {
+/** What the user may want to do about things that rest, as many as are asked for. Nothing is done by itself. */
+export function suggestions104(store: Store, now: number, most = Number.POSITIVE_INFINITY): string[] {
   const items = store.list.filter(isOpen)
   const single = items.flatMap((item) => {
     const days = Math.floor((now - lastEntryAt104(item)) / DAY_MS)
@@ -133,13 +134,16 @@ export function suggestions104(store: Store, now: number): string[] {
         `"${item.title}" has been blocked for ${days} days — hand it to someone else?`,
     ]
   })
-  const pairs = items.flatMap((one, place) =>
-    items
-      .slice(place + 1)
-      .filter((other) => titlesMatch104(one.title, other.title))
-      .map((other) => `"${one.title}" and "${other.title}" look like the same thing — combine them?`),
-  )
-  return [...single, ...pairs].filter((line) => typeof line === 'string')
+  const lines = single.filter((line) => typeof line === 'string')
+  const forms = items.map(({ title }) => titleForm(title))
+  for (const [place, form] of forms.entries()) {
+    for (let other = place + 1; other < forms.length; other += 1) {
+      if (lines.length >= most) return lines.slice(0, most)
+      if (!isSameThing(form, forms[other]!)) continue
+      lines.push(`"${items[place]!.title}" and "${items[other]!.title}" look like the same thing — combine them?`)
+    }
+  }
+  return lines.slice(0, most)
 }
 
 export function lastEntryAt104({ entries, createdAt }: TrackedItem): number {

@@ -17,19 +17,36 @@ export function contentWords104(text: string): Set<string> {
   return new Set(wordsOf103(text).filter((word) => word.length >= 3 && !stopWords.has(word)))
 }
 
+/** A title made ready to be compared with many others. */
+export interface TitleForm {
+  text: string
+  words: ReadonlySet<string>
+}
+
+export function titleForm(title: string): TitleForm {
+  return { text: title.trim().toLowerCase(), words: contentWords104(title) }
+}
+
 /** How many words both have, and how many of those tell which thing is meant. */
-export function distinctiveOverlap104(one: string, other: string): { total: number; distinctive: number } {
-  const others = contentWords104(other)
-  const both = [...contentWords104(one)].filter((word) => others.has(word))
-  return { total: both.length, distinctive: both.filter((word) => word.length >= 5 && !generic.has(word)).length }
+function overlapOf({ words }: TitleForm, { words: others }: TitleForm): { total: number; distinctive: number } {
+  let [total, distinctive] = [0, 0]
+  for (const word of words) {
+    if (!others.has(word)) continue
+    total += 1
+    if (word.length >= 5 && !generic.has(word)) distinctive += 1
+  }
+  return { total, distinctive }
 }
 
 export function titlesMatch104(one: string, other: string): boolean {
-  const [first, second] = [one, other].map((title) => title.trim().toLowerCase()) as [string, string]
-  if (!first || !second) return false
-  if (first === second) return true
-  const { total, distinctive } = distinctiveOverlap104(first, second)
+  return isSameThing(titleForm(one), titleForm(other))
+}
+
+export function isSameThing(one: TitleForm, other: TitleForm): boolean {
+  if (!one.text || !other.text) return false
+  if (one.text === other.text) return true
+  const { total, distinctive } = overlapOf(one, other)
   if (total < 2 || distinctive < 1) return false
-  const shorter = Math.min(contentWords104(first).size, contentWords104(second).size)
+  const shorter = Math.min(one.words.size, other.words.size)
   return shorter >= 4 || distinctive >= 2 || total === shorter
 }

@@ -145,7 +145,7 @@ function review({ chat }: Asked): Promise<Dispatch> {
     ],
     ['Blocked', quoted(blocked.slice(0, 5))],
     ['No next step yet', quoted(noNextStep.slice(0, 5))],
-    ['Suggestions', suggestions104(state.tracked104, now).slice(0, 3).join(' ')],
+    ['Suggestions', suggestions104(state.tracked104, now, 3).join(' ')],
   ]
   const lines = parts.filter(([, text]) => text).map((part) => part.join(': '))
   return say(chat, lines.join('\n') || 'Nothing overdue, due soon or blocked — everything tracked is on track.')
