@@ -44,9 +44,10 @@ export async function enterCode(job: Job, page: Snapshot): Promise<boolean> {
     if (button && !run.stopped) {
       await act({ action: 'click', element: button.i }, now)
       if (await isRefused(job, page.url)) {
-        lvLine5(message, 'The site did not accept that code.')
+        const why = 'The site did not accept that code.'
+        lvLine5(message, why)
         waitForCode(message, lvHost102(page.url))
-        showQuestion(message)
+        showQuestion(message, `${why} `)
       }
     }
   } catch {

@@ -78,12 +78,13 @@ export function showChat(message: Message): void {
 }
 
 /** What the card of a task asks is of no use where it has moved out of sight: then it's said once more, below the talk. */
-export function showQuestion(message: Message): void {
+export function showQuestion(message: Message, first: string = ''): void {
   showChat(message)
   const chat = chatOf(message)
   const last = chat?.messages.findLast(({ hidden71 }) => !hidden71)
   const question = message.lvTask?.lines?.at(-1)
-  if (chat && question && last && messageKey(last) !== messageKey(message)) void postAssistant20(chat, question)
+  if (chat && question && last && messageKey(last) !== messageKey(message))
+    void postAssistant20(chat, `${first}${question}`)
   if (chat?.id === state.currentChatId) pinBottomSettled()
 }
 

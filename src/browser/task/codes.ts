@@ -96,7 +96,7 @@ export async function takeCode(chatId: string, code: string): Promise<Message | 
   return null
 }
 
-const lvCodeWaitMarker107 = (): string => codeWaitMarker107(storeNow())
+export const lvCodeWaitMarker107 = (): string => codeWaitMarker107(storeNow())
 
 // Before this file is loaded nobody can wait for one.
 offer({ lvCodeWaitMarker107 })

@@ -1,0 +1,62 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { lvCodePeek107, lvCodeWaitMarker107, takeCode, waitForCode } from '#browser/task/codes'
+import { lvActive32 } from '#browser/task/latest'
+import { invalidateLiveviewTask20, newRun } from '#browser/task/record'
+import { lvRt5 } from '#browser/task/runs'
+import { resolveAsk74 } from '#chats/ask-once'
+import { createChat } from '#chats/chat'
+import { appendChatMessage20 } from '#chats/message'
+import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
+import { freshState } from '../../../tests/support/fresh-state'
+
+let chat: Chat
+let message: Message
+
+beforeEach(() => {
+  freshState()
+  vi.useFakeTimers({ toFake: ['Date'] })
+  chat = state.chats[createChat()]!
+  message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
+  message.lvTask = { jobId107: `job107-a-${Math.random()}`, status: 'working', host: 'mail.example' }
+  lvActive32.set(chat.id, message)
+  lvRt5.set(message, newRun())
+  waitForCode(message)
+})
+afterEach(() => {
+  invalidateLiveviewTask20(message)
+  vi.useRealTimers()
+})
+
+/** Presses a button of the question that comes. */
+async function answering(choice: string): Promise<void> {
+  await vi.waitUntil(() => {
+    const card = chat.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)?.confirm74
+    return card && resolveAsk74(card.id, choice)
+  })
+}
+
+test('whoever finds the code late can still paste it, and is asked before it goes out', async () => {
+  expect(lvCodeWaitMarker107()).toContain('on mail.example')
+  vi.setSystemTime(Date.now() + 900_000)
+  expect(lvCodeWaitMarker107()).toBe('')
+  const taken = takeCode(chat.id, ' 481516 ')
+  await answering('share')
+  expect([await taken, lvCodePeek107(message)]).toEqual([message, '481516'])
+})
+
+test('a code that is not to be shared is forgotten, and another one can follow', async () => {
+  const taken = takeCode(chat.id, '481516')
+  await answering('cancel')
+  expect([await taken, lvCodePeek107(message), message.codeWait74]).toEqual([null, '', { done: false }])
+  expect(lvCodeWaitMarker107()).not.toBe('')
+})
+
+test('a task that has ended takes no code, not even one that was on its way', async () => {
+  const taken = takeCode(chat.id, '481516')
+  await vi.waitUntil(() => chat.messages.at(-1)?.confirm74)
+  invalidateLiveviewTask20(message)
+  await answering('share')
+  expect([await taken, await takeCode(chat.id, '1234')]).toEqual([null, null])
+  expect(lvCodeWaitMarker107()).toBe('')
+})
