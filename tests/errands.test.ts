@@ -4,7 +4,7 @@ import { testOutside } from './support/app-outside'
 import { addAwkwardSites } from './support/awkward-sites'
 
 testOutside(
-  'what takes several steps is done in the browser, also across a reload',
+  'what takes several steps is done in the browser, with an answer from the chat, also across a reload',
   async ({ newDevice, world, models }) => {
     addAwkwardSites(world)
     const goals = [
@@ -22,12 +22,29 @@ testOutside(
     plan('', { action: 'done', answer: 'Your table is requested: number 4711.' })
     plan('Wishes', { action: 'click', element: 'Send request' })
     plan('Guests', { action: 'type', element: 'Day', text: '2026-12-24' }, { action: 'click', element: 'Next' })
-    plan('E-mail', { action: 'type', element: 'Name', text: 'Ann Lee' }, { action: 'click', element: 'Next' })
+    plan('E-mail', { action: 'ask', why: 'On which name?' })
+    models.when(
+      ({ system, question }) =>
+        system.includes('You drive a browser') && /On which name\? — Ann Lee.*E-mail/s.test(question),
+      {
+        json: {
+          steps: [
+            { action: 'type', element: 'Name', text: 'Ann Lee' },
+            { action: 'click', element: 'Next' },
+          ],
+        },
+      },
+    )
 
     const page = await newDevice(phone)
     await page.goto('/')
-    await page.getByRole('textbox').first().fill('Open http://form.example and book a table for Ann Lee on 24 December')
-    await page.getByRole('button', { name: 'Send', exact: true }).tap()
+    const say = async (text: string) => {
+      await page.locator('#promptInput').fill(text)
+      await page.getByRole('button', { name: 'Send', exact: true }).tap()
+    }
+    await say('Open http://form.example and book a table on 24 December')
+    await page.getByRole('textbox', { name: 'Your answer' }).waitFor()
+    await say('Ann Lee')
     const yes = page.getByRole('button', { name: 'Yes, do it' })
     await yes.waitFor()
     await page.reload()
