@@ -1,6 +1,6 @@
 import { asksForWriting, speaksOfSelf } from '#rules/fresh-asks'
 import { goingOn, type LiveAsk } from '#rules/live-asks'
-import { markets } from '#rules/live-words'
+import { priceInWords } from '#rules/live-words'
 import { anyOf } from '#rules/phrases'
 import { cut, oneLine, textOf } from '#rules/text'
 
@@ -54,7 +54,7 @@ export function searchOn(text: string, before: LiveAsk): LiveAsk | null {
 
 function topicOf({ type, q = '', input, city, coin = '', title = '' }: LiveAsk): string {
   if (type === 'web_search') return input ?? q
-  if (type === 'share') return `${markets.find(([symbol]) => symbol === q)?.[1].split(',')[0] ?? q} share price`
+  if (type === 'share') return priceInWords(q)
   if (type === 'exchange') return `${q} exchange rate`
   if (type === 'crypto') return coin && `${coin} price`
   if (city !== undefined) return city && `${type === 'clock' ? 'time' : 'weather'} in ${city}`

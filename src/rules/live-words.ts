@@ -110,3 +110,14 @@ export const markets: readonly (readonly [symbol: string, says: string, names: s
     'oil price, oil prices, price of oil, ölpreis, ölpreise, precio del petróleo, prix du pétrole, 国际油价, 原油价格',
   ],
 ]
+
+/** "Gold" for "GC=F"; a share keeps its own. */
+export function marketName(symbol: string): string {
+  return markets.find(([known]) => known === symbol)?.[1].split(',')[0] ?? symbol
+}
+
+/** What the web is searched for in its place: the price of Tesla alone would be that of a car. */
+export function priceInWords(asked: string): string {
+  const name = marketName(asked)
+  return name === asked ? `${asked} share price` : `${name} price`
+}

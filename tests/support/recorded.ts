@@ -296,7 +296,7 @@ export const recorded: Partial<Record<OutsideName, Answer | ((asked: AskedOutsid
       result: [
         {
           meta: {
-            symbol: path.split('/').at(-1),
+            symbol: decodeURIComponent(path.split('/').at(-1)!),
             exchangeName: 'NMS',
             currency: 'USD',
             regularMarketPrice: 201.5,

@@ -1,3 +1,4 @@
+import { priceInWords } from '#rules/live-words'
 import type { NothingThere, ToolAnswer, ToolKind, ToolRun } from '#tools/kinds'
 import type { WeatherKind } from '#tools/live/weather'
 import { hasService } from '#tools/outside/sources'
@@ -62,7 +63,7 @@ export const liveKinds: Readonly<Record<string, ToolKind>> = {
     label: 'Checking the share price…',
     header: '[TOOL RESULTS — SHARE PRICE — name the time of the price]',
     inputs: ['q'],
-    run: async ({ q = '' }, run) => orSearch(await (await prices()).share(q, run.signal), `${q} share price`, run),
+    run: async ({ q = '' }, run) => orSearch(await (await prices()).share(q, run.signal), priceInWords(q), run),
     nothing: [
       down('The price service could not be reached.'),
       usedUp,

@@ -1,5 +1,5 @@
 import { userZone } from '#core/zone'
-import { markets } from '#rules/live-words'
+import { marketName, markets } from '#rules/live-words'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { currencyOf, regionOf } from '#rules/region'
 import { safely, textOf } from '#rules/text'
@@ -156,7 +156,7 @@ function told(quote: Quote, misses: readonly Miss[], more = ''): ToolAnswer {
   const symbol = quote.symbol!
   return {
     text: `1. ${[quote.text, more].filter(Boolean).join(' ')}`,
-    sources: [{ n: 1, url: quotePage(symbol), title: `Yahoo Finance: ${symbol}` }],
+    sources: [{ n: 1, url: quotePage(symbol), title: `Yahoo Finance: ${marketName(symbol)}` }],
   }
 }
 
