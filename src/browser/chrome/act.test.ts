@@ -2,7 +2,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { mcAct19 } from '#browser/chrome/act'
 import { extensionId, type PlayedExtension, playExtension } from '#browser/chrome/extension.fixture'
 import { myChrome } from '#browser/chrome/my-chrome'
+import { resolveAsk74 } from '#chats/ask-once'
 import type { BrowserTask } from '#chats/browser-cards'
+import { createChat } from '#chats/chat'
+import { state } from '#core/state'
+import { freshState } from '../../../tests/support/fresh-state'
 
 let extension: PlayedExtension
 let task: BrowserTask
@@ -67,6 +71,28 @@ test('nothing is typed into a field for passwords, and what is not known is not 
   extension.answers.click = { ok: true, verified: false }
   await expect(mcAct19(task, { action: 'click', x: 1, y: 1 })).rejects.toMatchObject({ code: 'not_verified' })
   expect(sent('type')).toEqual([])
+})
+
+test.each([
+  ['once', true],
+  ['never', false],
+])('an extension that wants a yes for a step gets the answer "%s" from the chat', async (choice, isDone) => {
+  freshState()
+  const chat = state.chats[createChat()]!
+  extension.answers.click = ({ _approval }: { _approval?: object }) =>
+    _approval ? { ok: true } : { ok: false, error: 'approval_needed', approvalId: 'q1' }
+  const end = mcAct19(task, { action: 'click', x: 1, y: 1 }).then(
+    () => true,
+    () => false,
+  )
+  await vi.waitFor(() => expect(chat.messages).toHaveLength(1))
+  const [question] = chat.messages
+  expect(question!.content).toMatch(/^Vexora wants to click in your Chrome/)
+  resolveAsk74(question!.confirm74!.id, choice)
+  expect(await end).toBe(isDone)
+  expect(sent('click').map(({ params }) => params._approval)).toEqual(
+    isDone ? [undefined, { id: 'q1', decision: 'once' }] : [undefined],
+  )
 })
 
 test('whoever stops is waited for no longer, and the extension ends what it does', async () => {

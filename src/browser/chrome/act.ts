@@ -1,11 +1,15 @@
 import { type AnswerOf, ChromeError, type Target } from '#browser/chrome/actions'
 import { mcExplain19 } from '#browser/chrome/explain'
 import { type Calls, callsThrough } from '#browser/chrome/my-chrome'
-import { send } from '#browser/chrome/transport'
+import { actionAsked, approve, send } from '#browser/chrome/transport'
 import type { Patience } from '#browser/live/worker'
 import type { Deed } from '#browser/run/act'
 import { updateSession } from '#browser/sessions'
+import { chatOf } from '#browser/task/record'
+import { lvRt5 } from '#browser/task/runs'
+import { askOnce74 } from '#chats/ask-once'
 import type { BrowserTask } from '#chats/browser-cards'
+import { state } from '#core/state'
 import { pause } from '#relay/deadline'
 import { lvIsRealUrl102, lvNormUrl102 } from '#rules/browser-address'
 import type { Acted, PageElement, PageSnapshot } from '#rules/live-view-routes'
@@ -146,7 +150,10 @@ export async function mcAct19(task: BrowserTask, deed: OwnDeed, { signal }: Pati
       return send(action, { ...(isPlaced(params) && { snapshotVersion }), ...params }, { signal, taskId })
     })
     const around = { chrome, tabId, task, signal }
-    const answer = await handle(deed, around).catch((error) => onceMore(error, deed, around, page))
+    const answer = await handle(deed, around).catch(async (error: ChromeError) => {
+      if (await isApproved(error, task)) return handle(deed, around)
+      return onceMore(error, deed, around, page)
+    })
     const { url = '', title = '', snapshot } = answer
     if (lvIsRealUrl102(url)) updateSession(taskId, { url })
     return { ok: true, state: { url, title }, ...(snapshot && { snapshot }) } as Acted
@@ -160,6 +167,33 @@ export async function mcAct19(task: BrowserTask, deed: OwnDeed, { signal }: Pati
       ...(approvalId && { approvalId }),
     } satisfies Omit<OwnFailure, keyof Error>)
   }
+}
+
+const phrases: Readonly<Record<string, string>> = {
+  navigate: 'open a page',
+  openTab: 'open a tab',
+  closeTab: 'close a tab',
+  fill: 'fill in a field',
+  screenshot: 'take a picture of the page',
+}
+
+/** Some extensions want a yes for a step, and have nowhere to ask. The yes is for that step in that tab alone. */
+async function isApproved({ mcCode, approvalId }: ChromeError, task: BrowserTask): Promise<boolean> {
+  if (mcCode !== 'approval_needed' || !approvalId) return false
+  const message = [...lvRt5.keys()].find(({ lvTask }) => lvTask === task)
+  const chat = message ? chatOf(message) : (state.chats[state.currentChatId ?? ''] ?? null)
+  const action = actionAsked(approvalId)
+  const what = phrases[action] ?? action
+  const decision = await askOnce74(chat, {
+    kind: 'approval78',
+    text: `Vexora wants to ${what} in your Chrome. The side panel isn't open, so I'm asking here instead.`,
+    buttons: [
+      { id: 'once', label: 'Allow once' },
+      { id: 'always', label: `Always allow ${what}` },
+      { id: 'never', label: 'Never' },
+    ],
+  })
+  return (decision === 'once' || decision === 'always') && approve({ id: approvalId, decision, action })
 }
 
 const isPlaced = (params: object) => 'x' in params && (params as Target).x !== undefined

@@ -77,6 +77,22 @@ test('a task takes the tab that shows its page already, and no half-loaded one',
   await expect(mcOpenSession19({}, 'https://b.example/', 'a')).rejects.toMatchObject({ mcCode: 'not_connected' })
 })
 
+test('while it is paused the tabs stay in use, and a task can go on in them afterwards', async () => {
+  await lvMcNavigate19('https://a.example/')
+  await refreshHeld()
+  extension.answers.listTabs = { ok: false, error: 'paused' }
+  await refreshHeld()
+  expect([held.mcTabId19, getSession('mc-7')!.state, held.mcStatusLine19]).toEqual([
+    7,
+    'ready',
+    'Paused — tap Resume in the extension popup',
+  ])
+  expect(banner()).toContain('a.example')
+  extension.answers.listTabs = { ok: true, tabs: [] }
+  await refreshHeld()
+  expect([held.mcTabId19, getSession('mc-7')!.state, banner()]).toEqual([null, 'closed', ''])
+})
+
 test('the tabs in use are named above the chat, until one press lets go of them', async () => {
   extension.answers.listTabs = { ok: true, tabs: [tab(7), tab(8, 'https://b.example/x'), tab(9, 'https://b.example/')] }
   await refreshHeld()

@@ -54,7 +54,7 @@ let watches = false
 export async function myChromeLine19(): Promise<string> {
   myChrome.configure(state.myChromeExtId19)
   const now = await getConnectionState()
-  Object.assign(held, { mcState19: now, mcStatusLine19: statusLine(now) })
+  Object.assign(held, { mcState19: now, mcStatusLine19: lineOf(now) })
   return statusLine(now)
 }
 
@@ -67,14 +67,29 @@ export async function mcCheckInstalled19(): Promise<void> {
 }
 const TOLD = 'vexora_mychrome_told'
 
+const lines: Readonly<Record<string, string>> = {
+  connected: 'Connected — your Chrome is ready',
+  paused: 'Paused — tap Resume in the extension popup',
+  not_connected: 'Not connected — tap Connect in the extension popup',
+}
+
+/** How the connection stands, as the browser beside the chat says it. */
+function lineOf(state: string | null): string {
+  if (state) return lines[state] ?? 'Extension not responding'
+  return isAvailable() ? 'Not set up yet' : 'Extension not found'
+}
+
 /** Asks which tabs may be used, and shows them above the chat. */
 export async function refreshHeld(): Promise<ChromeTab[]> {
-  const tabs = mcDriveAvailable143()
-    ? await myChrome.listTabs().then(
-        ({ tabs = [] }) => tabs.filter(({ id }) => id !== undefined),
-        () => [],
-      )
-    : []
+  const answer = mcDriveAvailable143() ? await myChrome.listTabs().catch((error: ChromeError) => error) : null
+  const trouble = answer instanceof ChromeError ? answer.mcCode : ''
+  held.mcStatusLine19 = lineOf(answer && (trouble || 'connected'))
+  // They are still Vexora's, and can be used again as soon as the user wants it.
+  if (trouble === 'paused') {
+    bwPublish27()
+    return held.tabs
+  }
+  const tabs = answer && 'tabs' in answer ? (answer.tabs ?? []).filter(({ id }) => id !== undefined) : []
   const isGone = held.mcTabId19 !== null && !tabs.some(({ id }) => id === held.mcTabId19)
   if (isGone) {
     closeSession(`mc-${held.mcTabId19}`, 'tab closed')
@@ -177,6 +192,8 @@ const failedAs: Record<string, string> = {
 
 /** Gives a task its tab: the one that it had, or one that already shows its page, else a new one. */
 export async function mcOpenSession19(task: BrowserTask, address: string, chatId: string | null): Promise<Opened> {
+  // After a reload a task may go on before anything else has asked for it.
+  myChrome.configure(state.myChromeExtId19)
   const now = await getConnectionState()
   if (now !== 'connected') throw new ChromeError(failedAs[now] ?? now, `My Chrome is ${now}.`)
   const tabs = await refreshHeld()

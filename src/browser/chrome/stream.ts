@@ -44,7 +44,11 @@ export async function connectPort(): Promise<true> {
   try {
     const opened = runtime.connect(configuredId())
     opened.onMessage.addListener(receive)
-    opened.onDisconnect.addListener(() => closed(opened))
+    opened.onDisconnect.addListener(() => {
+      // Chrome complains in the console of a reason that nobody has looked at.
+      void runtime.lastError
+      closed(opened)
+    })
     port = opened
   } catch (error) {
     throw new ChromeError('extension_unreachable', messageOf(error) || 'The stream connection could not be opened.')

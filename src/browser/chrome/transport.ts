@@ -85,6 +85,9 @@ export function approve(given: Partial<Approval>): boolean {
   return true
 }
 
+/** What a question of the extension is about. */
+export const actionAsked = (approvalId: string): string => asked.get(approvalId)?.action ?? ''
+
 function approvalFor({ action, taskId, tabId }: Asked): Pick<Approval, 'id' | 'decision'> | null {
   if (approval?.action !== action) return null
   const { id, decision, of } = approval
@@ -226,7 +229,7 @@ async function askStatus(): Promise<{ extensionId?: string; status: ChromeStatus
   const { status } = answer
   return {
     extensionId: answer.extensionId ?? status?.extensionId,
-    status: (status as ChromeStatus | undefined) ?? noStatus,
+    status: { ...noStatus, ...status },
     version: answer.version ?? status?.version,
   }
 }

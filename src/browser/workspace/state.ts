@@ -70,7 +70,7 @@ export interface Circumstances {
   /** Some action has the session to itself. */
   isLocked: boolean
   /** A tab in the user's own Chrome that the chat works in, while it has no page here. */
-  own?: { url: string } | null
+  own?: { url: string; line: string } | null
 }
 
 export function workspaceState(view: LiveView, workspace: Workspace, around: Circumstances): WorkspaceState {
@@ -91,7 +91,7 @@ export function workspaceState(view: LiveView, workspace: Workspace, around: Cir
     taskStartedAt: task?.startedAt ?? 0,
     title: own ? 'My Chrome' : title,
     pageTitle: hasLiveSession ? view.title : '',
-    statusLine: isPassing ? statusText : own ? lvHost102(own.url) : hasLiveSession ? driver : statusText,
+    statusLine: isPassing ? statusText : own ? own.line : hasLiveSession ? driver : statusText,
     isPassing,
     statusKey: bwStatusKey27(view, workspace),
     statusText,
