@@ -42,7 +42,7 @@ const surelyWeather = anyOf(
 )
 /** "Do I need a jacket?", "Wird es morgen regnen?": the words alone are said of much else, and stand apart from each other. */
 const surelyAsksWeather =
-  /(?<!\p{L})(?:(?:will|is) it (?:going to )?(?:be |get )?(?:\p{L}+ )?(?:rain(?:ing|y)?|snow(?:ing|y)?|sunny|cold|warm|hot) (?:today|tonight|tomorrow|on|this|in|outside)|how (?:cold|warm|hot) will it (?:be|get)|(?:do|will) (?:i|we) need (?:a |an |my |our )?(?:\p{L}+ )?(?:jacket|coat|umbrella)(?=\W*$| (?:today|tonight|tomorrow|this|on|in|here|outside|later|now)(?!\p{L}))|(?:wird|soll) es (?:[\p{L}\d]+ ){0,4}(?:regnen|schneien|sonnig|kalt|warm|heiß)(?=[\s?.!]*$| in )|wie (?:kalt|warm|heiß) wird es|brauch(?:e|en)? (?:ich|wir) (?:\p{L}+ ){0,4}(?:jacke|mantel|schirm|regenschirm)(?=\W*$| (?:heute|morgen|in|am|mitnehmen)(?!\p{L}))|(?:har[áa]|hace) (?:\p{L}+ )?(?:fr[íi]o|calor|sol)(?=\W*\?| (?:hoy|mañana|en (?!mi |la |el |casa))[^.!]*$)|(?:necesito|llevo|necesitaré) (?:un |una |el |la )?(?:chaqueta|abrigo|paraguas)(?=\W*$| (?:hoy|mañana|en|esta)(?!\p{L})))(?!\p{L})/iu
+  /^tiempo en |\d+[- ]day forecast|(?<!\p{L})(?:(?:will|is) it (?:going to )?(?:be |get )?(?:\p{L}+ )?(?:rain(?:ing|y)?|snow(?:ing|y)?|sunny|cold|warm|hot) (?:today|tonight|tomorrow|on|this|in|outside)|how (?:cold|warm|hot) will it (?:be|get)|(?:do|will) (?:i|we) need (?:a |an |my |our )?(?:\p{L}+ )?(?:jacket|coat|umbrella)(?=\W*$| (?:today|tonight|tomorrow|this|on|in|here|outside|later|now)(?!\p{L}))|(?:wird|soll) es (?:[\p{L}\d]+ ){0,4}(?:regnen|schneien|sonnig|kalt|warm|heiß)(?=[\s?.!]*$| in )|wie (?:kalt|warm|heiß) wird es|brauch(?:e|en)? (?:ich|wir) (?:\p{L}+ ){0,4}(?:jacke|mantel|schirm|regenschirm)(?=\W*$| (?:heute|morgen|in|am|mitnehmen)(?!\p{L}))|(?:har[áa]|hace) (?:\p{L}+ )?(?:fr[íi]o|calor|sol)(?=\W*\?| (?:hoy|mañana|en (?!mi |la |el |casa))[^.!]*$)|(?:necesito|llevo|necesitaré) (?:un |una |el |la )?(?:chaqueta|abrigo|paraguas)(?=\W*$| (?:hoy|mañana|en|esta)(?!\p{L})))(?!\p{L})/iu
 const weatherElsewhere =
   /(?:天气|天氣)(?:预报|預報)?|天気(?:予報)?|下雨|下雪|(?:需要|要不要|用|要)?(?:带|帶)(?:雨)?(?:伞|傘)|气温|氣溫|気温|날씨|погода/
 const hourly = anyOf(
@@ -132,7 +132,7 @@ function clockAsks(message: string): LiveAsk[] {
 function weatherAsks(message: string): LiveAsk[] {
   if (![surelyWeather, surelyAsksWeather, weatherElsewhere].some((words) => words.test(message))) return []
   // Whoever goes on about the weather in sentences makes small talk.
-  const places = /!$|[.!]\s+\S/.test(message) ? null : placesIn(message, weather, weatherElsewhere)
+  const places = /!$|(?<!\bst)[.!]\s+\S/i.test(message) ? null : placesIn(message, weather, weatherElsewhere)
   const type = kindOfWeather(message)
   return (places?.length === 0 ? [''] : (places ?? [])).map((city) => ({ type, city }))
 }
@@ -265,7 +265,8 @@ function placesIn(message: string, words: RegExp, elsewhere: RegExp): string[] |
     const goesOn = /^\p{L}/u.test(next) && !isLittle(next)
     const isWord = /^\p{L}/u.test(word) && !isLittle(word)
     const begins = articles.has(word) && goesOn && (at > 0 || /^\p{Lu}/u.test(token))
-    const joins: boolean = isOpen && goesOn && (token === ',' || links.has(word))
+    const joins: boolean =
+      isOpen && ((goesOn && (token === ',' || links.has(word))) || (links.has(word) && links.has(next)))
     if (isOpen && (isWord || joins)) names.at(-1)!.push(token)
     else if (isWord || begins) names.push([token])
     isOpen = isWord || begins || joins

@@ -25,12 +25,15 @@ export const fillers: ReadonlySet<string> = set(
   faire, combien, coûte, vaut, heure, heures, s'il, vous, plaît, quoi, là,
   che, com'è, sarà, fa, farà, oggi, domani, adesso, ora, ore, sera, mattina, notte, settimana, lunedì, martedì, mercoledì, giovedì, venerdì,
   sabato, domenica, qui, quanto, costa, sono, qual, è,
-  vai, está?, hoje, amanhã, agora, noite, manhã, tarde?, semana?, segunda, terça, quarta, quinta, sexta, aqui, horas?, são, fazer, tempo?,
-  hoe, wat, het, een, vandaag, vandaag?, vanavond, nu, wordt, laat, of?, weekend?`.replaceAll('?', ''),
+  vai, está?, hoje, amanhã, agora, noite, manhã, tarde?, semana?, segunda, terça, quarta, quinta, sexta, aqui, horas?, fazer, tempo?,
+  home, town, area, better, worse, este, casa, zuhause, daheim, euch, dir, besser, schlechter, mucho, mucha, hoe, wat, het, een, vandaag, vandaag?, vanavond, nu, wordt, laat, of?, weekend?`.replaceAll(
+    '?',
+    '',
+  ),
 )
 
 export const placeWords: ReadonlySet<string> = set(
-  'in, at, for, near, für, bei, nach, en, para, à, au, aux, a, ad, em, no, na, nel, nella, te, naar, von, of, de, du, des, di, do, da, del',
+  'in, at, for, near, auf, für, bei, nach, en, para, à, au, aux, a, ad, em, no, na, nel, nella, te, naar, von, of, de, du, des, di, do, da, del',
 )
 
 /** May begin a name, as in "Los Angeles" and "The Hague". */
