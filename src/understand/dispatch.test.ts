@@ -155,6 +155,9 @@ test('a sign-in code is passed on once and kept nowhere', async () => {
     said: ['Got it — I passed the code to the browser, it will carry on from there.'],
   })
   expect(JSON.stringify([chat.messages.at(-2), chat.conv20, chat.eventLog20])).not.toContain('482913')
+  chat.title = '482 913'
+  await dispatch('482 913', reading)
+  expect([chat.title, chat.messages.at(-2)!.content]).toEqual(['[sign-in code]', '[sign-in code]'])
 })
 
 test('a code whose digits stand in a time by chance is passed on all the same', async () => {

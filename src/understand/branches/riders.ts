@@ -4,6 +4,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { findDevice150 } from '#rules/devices'
+import { escapePattern } from '#rules/phrases'
 import type { Asked, Outcome } from '#understand/asked'
 import { say } from '#understand/say'
 
@@ -37,9 +38,13 @@ export async function passCode({ chat, understanding }: Asked): Promise<Outcome>
 
 /** The user was told that a code is used once and never kept. */
 export function forgetCode(chat: Chat, code: string): void {
-  const hide = (text: string) => text.replaceAll(code, '[sign-in code]')
-  const message = chat.messages.findLast(({ role, content }) => role === 'user' && content.includes(code))
+  // "482 913" is the same code.
+  const written = new RegExp(Array.from(code, escapePattern).join('[\\s-]?'), 'g')
+  const hide = (text: string) => text.replace(written, '[sign-in code]')
+  const message = chat.messages.findLast(({ role, content }) => role === 'user' && hide(content) !== content)
   if (message) message.content = hide(message.content)
+  // A new chat is named after its first message.
+  chat.title = hide(chat.title)
   // Both hold nothing but JSON, and the code may stand in any of their texts; in a time it stands by chance.
   const cleaned = <T>(record: T): T =>
     JSON.parse(JSON.stringify(record), (_, value) => (typeof value === 'string' ? hide(value) : value))
