@@ -66,6 +66,9 @@ const link =
 const conditions =
   /(?<!\p{L})(?:before|after|when|if|once|unless|until|while|what|how|who|why|which|where|whether|bevor|nachdem|wenn|sobald|falls|bis|vor dem|vor der|nach dem|nach der|was|wie|wer|warum|welche[rsn]?|wo|ob|antes|después|cuando|si|hasta|qué|cómo|quién|avant|après|quand|lorsque|jusqu|comment|pourquoi)(?!\p{L})|之前|以前|的时候|如果|什么|怎么/iu
 
+const hours =
+  /(?:between|from|zwischen|von|entre|de|从)\s*\d{1,2}(?::\d\d)?\s*(?:h|uhr|am|pm|点)?\s*(?:and|to|und|bis|y|a|et|à|-|–|到)\s*\d/iu
+
 /** "…, note it" means the reminder itself. */
 const ending =
   /(?:[,，]\s*(?:(?:please |bitte )?(?:note|record) (?:it|that)(?: down)?|write (?:it|that) down|(?:bitte )?eintragen|anótalo|apúntalo|note-le|记一下|记下来))?(?:,?\s+(?:please|bitte|por favor|s['’]il te plaît|thanks|thank you|danke|gracias|merci))?[\s.!?。！？]*$/iu
@@ -121,6 +124,8 @@ function made(message: string, now: number, zone: string): ReminderAsk | null {
   if (time?.said.clock && mornings.includes(otherwise)) time.said.part ??= 9
   const thing = parted.thing.replace(link, '').trim().replace(duty, '$1$2')
   if (conditions.test(parted.thing) || speaksOfTime(parted.thing)) return null
+  // "Tom at 5 and Ann at 6" are two, and "between 9 and 17" belongs to the time.
+  if (time && (hours.test(parted.thing) || timesIn(parted.thing).some(({ said }) => said.clock))) return null
   const args = time && ruleArgumentsOf(time, now, zone)
   // "Remind me of the recipe" may want the recipe itself.
   if (!time && (!thing || thing === parted.thing.trim() || /^(?:of|about|an|de|du)\s/i.test(parted.thing))) return null

@@ -89,7 +89,7 @@ function numberAt(rest: string): { length: number; piece: Partial<Piece> } | nul
   const iso = /^\d{4}-\d{2}-\d{2}(?!\d)/.exec(rest)?.[0]
   const written = /^(\d{1,2})\.\s?(\d{1,2})\.(?:\s?(\d{4}))?/.exec(rest)
   const clock = /^(\d{1,2})(?:[:.]|\s?h\s?)(\d{2})(?![\d%])/.exec(rest)
-  const plain = /^(\d{1,4})(st|nd|rd|th|º|er|号|號|日|\.(?=\s\p{L}))?(?![\d.,:/-]\d|[%€$£])/u.exec(rest)
+  const plain = /^(\d{1,4})(st|nd|rd|th|º|er|号|號|日|\.(?=\s\p{L}))?(?!\d|[.,:/-]\d|[%€$£])/u.exec(rest)
   const date = iso ? dayOf(iso) : null
   if (date) return { length: iso!.length, piece: { date } }
   if (written) {
