@@ -77,11 +77,8 @@ export interface LiveView extends Omit<LiveSession, 'sessionId'>, Whose {
   /** No picture has come for a while. */
   lost: boolean
   sessions77: Strip
-  /**
-   * The server has ended the page on screen, since nobody had used it for a while: "new" until somebody has begun to
-   * bring it back.
-   */
-  gone: 'new' | 'known' | null
+  /** The server has ended the page on screen, since nobody had used it for a while. Its card waits until it is back. */
+  gone: { cardMsg: Message | null; isComing: boolean } | null
 }
 
 /** Nothing of it is stored. */

@@ -42,9 +42,10 @@ export function putOnScreen(session: LiveSession, whose: Partial<Whose> & { chat
   if (sessionId !== lv102.sessionId) {
     // One that comes back is where it was, though the browser knows nothing of the pages before.
     const isBack = lv102.gone !== null && url === lv102.url
+    const whoseBefore = { ...nobodys, ...(isBack && { cardMsg: lv102.gone!.cardMsg }) }
     leave()
     // A tap on the picture of the page before would land somewhere on this one.
-    Object.assign(lv102, { shotW: 0, shotH: 0, gone: null, ...(slotOf(sessionId) ?? nobodys) })
+    Object.assign(lv102, { shotW: 0, shotH: 0, gone: null, ...(slotOf(sessionId) ?? whoseBefore) })
     const trail = isBack ? { isAnew: true } : { hist: [], histIdx: -1, isAnew: false, ...trails.get(sessionId) }
     Object.assign(bw27, { shot: isBack ? bw27.shot : '', cursor: null, ...trail })
   }
@@ -200,13 +201,13 @@ const steadyMs = 60_000
 
 /** For a session that has ended by itself. The page comes back as soon as the user looks at it. */
 export function forgetSession(sessionId: string, why: string | null = null): void {
-  const { mintedAt, taskMsg } = lv102
+  const { mintedAt, taskMsg, cardMsg } = lv102
   const isMissed = lv102.sessionId === sessionId && Date.now() - mintedAt > steadyMs && !isAtWork(taskMsg?.lvTask)
-  letGo(sessionId, why)
-  if (isMissed && !lv102.sessionId) lv102.gone = 'new'
+  letGo(sessionId, why, isMissed)
+  if (isMissed) lv102.gone = { cardMsg, isComing: false }
 }
 
-function letGo(sessionId: string, why: string | null): void {
+function letGo(sessionId: string, why: string | null, comesBack: boolean = false): void {
   closeSession(sessionId, why)
   const { chatId, sessions77: shown } = lv102
   const wasShown = lv102.sessionId === sessionId
@@ -215,12 +216,12 @@ function letGo(sessionId: string, why: string | null): void {
   for (const strip of [shown, ...putAside.values()]) {
     for (const name of ['a', 'b'] as const) {
       if (strip[name]?.sessionId !== sessionId) continue
-      endCard(strip[name].cardMsg)
+      if (!comesBack) endCard(strip[name].cardMsg)
       strip[name] = null
     }
   }
-  // The other tab comes forward.
-  const other = wasShown && latestIn(shown)
+  // The other tab comes forward, unless this one is about to be there again.
+  const other = wasShown && !comesBack && latestIn(shown)
   if (other) putOnScreen(other, { chatId })
 }
 

@@ -58,7 +58,8 @@ function fail(code: string, why: string): Error {
 }
 
 let shown: WorkspaceState
-const asked = () => worker.asked.splice(0).filter((what) => what !== 'snapshot' && what !== '/shot')
+/** What goes on beside it, and at no certain time, is left out. */
+const asked = () => worker.asked.splice(0).filter((what) => !/^(?:snapshot|\/shot|\/browser-history)/.test(what))
 
 beforeEach(() => {
   for (const { id } of listLiveSessions()) endSession(id)
@@ -179,14 +180,19 @@ test('a page that was closed behind our back is opened anew', async () => {
 test('a page that the server has ended comes back with the way that led there, once', async () => {
   await lvOpen102('shop.example')
   await lvOpen102('shop.example/lamps')
-  lv102.mintedAt = Date.now() - 600_000
+  const card = { role: 'assistant', content: '', id: 'm1' } as Message
+  Object.assign(lv102, { mintedAt: Date.now() - 600_000, cardMsg: card })
   worker.pages.clear()
   forgetSession('s1', 'This page was closed.')
   bwPublish27()
   expect(shown).toMatchObject({ isGone: true, hasLiveSession: false })
-  lv102.gone = 'known'
   await lvOpen102(lv102.url)
-  expect(shown).toMatchObject({ isGone: false, currentUrl: 'https://shop.example/lamps', canGoBack: true })
+  expect(shown).toMatchObject({
+    isGone: false,
+    cardId: 'm1',
+    currentUrl: 'https://shop.example/lamps',
+    canGoBack: true,
+  })
   asked()
   await stepOnScreen('back')
   expect(asked()).toEqual(['navigate https://shop.example/'])

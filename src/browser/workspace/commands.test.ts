@@ -137,3 +137,12 @@ test('a file comes from the page that has sent it, also when another one is on s
   const file = { action: 'fetch-download', url: 'https://shop.example/list', name: 'list.csv' }
   expect(vi.mocked(lvPost5)).toHaveBeenCalledWith('/act', { sessionId: sender, ...file }, undefined, undefined)
 })
+
+test('a page that has ended while nobody used it is open again as soon as the user touches it', async () => {
+  lv102.mintedAt = Date.now() - 600_000
+  answer = () => Promise.reject(Object.assign(new Error('This page was closed.'), { code: 'SESSION_GONE' }))
+  command('viewport-click', { fx: 0.5, fy: 0.5 })
+  const opened = () => vi.mocked(lvPost5).mock.calls.filter(([path]) => path === '/session')
+  await vi.waitFor(() => expect(opened()).toHaveLength(1))
+  expect(opened()[0]![1]).toMatchObject({ url: 'https://shop.example/' })
+})

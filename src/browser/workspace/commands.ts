@@ -153,9 +153,10 @@ const handlers: { [Action in keyof Commands]: (fields: Commands[Action]) => unkn
   'new-session': lvNewSession77,
   'switch-session': ({ which }) => lvSwitchSession77(which),
   'close-session': ({ which }) => lvCloseSession77(which),
-  'bring-back': () => {
-    lv102.gone = 'known'
-    return lvOpen102(lv102.url, { profile: lv102.profile })
+  'bring-back': async () => {
+    if (lv102.gone) lv102.gone.isComing = true
+    // What was typed there is gone.
+    if (await lvOpen102(lv102.url, { profile: lv102.profile })) lvSetStatus102('The page had ended, and is open again.')
   },
   compare: lvCompare77,
   'compare-end': () => {

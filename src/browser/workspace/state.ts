@@ -102,7 +102,7 @@ export function workspaceState(view: LiveView, workspace: Workspace, around: Cir
     owner: isDriven ? 'user' : 'ai',
     hasLiveSession,
     frameUrl: view.frameMode ? '' : view.viewUrl,
-    isGone: view.gone === 'new',
+    isGone: view.gone?.isComing === false,
     snapshot: workspace.shot || task?.shot || '',
     tabs: workspace.visited.map((url) => ({ ...siteOf(lvHost102(url)), url, active: lvHost102(url) === host })),
     browserTabs: (['a', 'b'] as const).flatMap((id) => {
