@@ -54,7 +54,11 @@ export async function lvStartTask5(
   }
   const [url] = urls170
   if (!url) return refuse("I won't open that address - the safety gate refused it.")
-  const busy = chat.messages.findLast((other) => other !== message && isAtWork(other.lvTask))?.lvTask
+  const { lvTask: busy, ask76 } = chat.messages.findLast((other) => other !== message && isAtWork(other.lvTask)) ?? {}
+  if (busy && ask76?.done === false)
+    return refuse(
+      `There is still a question waiting on your ${busy.host || 'that page'} task: "${cut(ask76.question, 200)}" Answer it first, or stop that task, and I will start this one.`,
+    )
   if (busy)
     return refuse(
       busy.status === 'needs-you'
@@ -111,7 +115,7 @@ export function runTask(message: Message): void {
 async function crashed(message: Message, error: unknown): Promise<void> {
   console.warn('[Vexora] A task in the browser failed:', error)
   Object.assign(message.lvTask!, { status: 'failed', failReason: 'crashed' })
-  lvLine5(message, 'The task stopped unexpectedly.')
+  lvLine5(message, 'The browser task stopped unexpectedly — nothing after this point ran.')
   lvStatusFinish30(message.lvTask!)
   await lvReportResult14(message)
   invalidateLiveviewTask20(message)
