@@ -97,7 +97,8 @@ test('what was wanted on the way is not done by what had been done before', () =
   const wish = { ...goalOf('Make it for two guests'), after: 2 }
   const goals = [goalOf('Send it', saying('Thank you'), 'done'), wish]
   const page = pageOf('Thank you, Ann Lee')
-  const count = (...deeds: string[]) => goalsBetween(taskOf('book a table', goals), runOf(...deeds), page).length
+  const task = taskOf('book a table', goals, { submitted28: true })
+  const count = (...deeds: string[]) => goalsBetween(task, runOf(...deeds), page).length
   expect(count('type Ann Lee', 'click Send')).toBe(0)
   expect(count('type Ann Lee', 'click Next', 'type Two', 'click Send')).toBe(1)
 })
