@@ -216,7 +216,8 @@ export function repaintInPlace(list: HTMLElement, repaint: () => void, follows =
   const anchor = (active && placeOf(active)) || follows ? active : firstInView(list, view)
   const place = anchor && placeOf(anchor)
   const focused = active ? Array.from(list.children).findIndex((row) => row.contains(active)) : -1
-  const top = follows ? 0 : (anchor?.getBoundingClientRect().top ?? 0)
+  const topOf = (element?: Element | null) => (follows ? 0 : (element?.getBoundingClientRect().top ?? 0))
+  const [top, topOfRow] = [topOf(anchor), topOf(anchor?.closest('[data-msg-id74]'))]
   const scrolled = view?.scrollTop ?? 0
   const typed = typedIn(list)
   const pictures = Array.from(list.querySelectorAll<HTMLImageElement>(loadedPictures))
@@ -238,7 +239,10 @@ export function repaintInPlace(list: HTMLElement, repaint: () => void, follows =
   if (!view) return
   view.scrollTop = scrolled
   // What is hidden now stands nowhere.
-  if (found?.getClientRects().length) view.scrollTop += found.getBoundingClientRect().top - top
+  if (!found?.getClientRects().length) return
+  // A button that has done its work may be gone: then its row stays where it was.
+  const isRow = found.dataset.msgId74 !== undefined
+  view.scrollTop += found.getBoundingClientRect().top - (isRow ? topOfRow : top)
 }
 
 /** A row, and in it the control that carries an attribute of its own. */

@@ -112,7 +112,7 @@ function takeOut(chat: Chat, text: string, wish: string): boolean {
   const more = text.slice(text.indexOf(wish) + wish.length)
   if (!text.includes(wish) || !/[\p{L}\d]/u.test(more)) return false
   const message = chat.messages.findLast(({ role, content }) => role === 'user' && content.includes(more.trim()))
-  if (message) message.content = message.content.replace(more.trim(), '[taken out]')
+  if (message) message.content = `${message.content.replace(more, '')} [taken out]`
   // A new chat is called by its first message.
   if (chat.title.includes(wish.slice(0, 20))) chat.title = cut(wish, 63)
   changed(chat)
