@@ -14,13 +14,14 @@ test('chats that can’t be read stay as they are until the user begins afresh, 
   expectError(/404.*__read150/)
   models.reply('Lake Como.', 'Not now.')
   await page.goto('/')
+  // On a busy machine the question alone may be there first.
+  const isBackedUp = page.waitForResponse(
+    (response) => /\/history\//.test(response.url()) && /Lake Como\./.test(response.request().postData() ?? ''),
+    { timeout: 100_000 },
+  )
   await ask(page, 'Which lakes are near?')
   await answer(page, 'Lake Como.')
-  await page.waitForFunction(
-    () => Object.keys(JSON.parse(localStorage.getItem('vexora_sync76') ?? '{}').pushed ?? {})[0],
-    undefined,
-    { timeout: 90_000 },
-  )
+  await isBackedUp
   // As an earlier version of the app has left it.
   const damaged = JSON.stringify(await savedState(page)).slice(0, -20)
   // Where no page of the app is open.
