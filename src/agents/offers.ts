@@ -1,3 +1,4 @@
+import { r6ResolveModel20 } from '#agents/agent-model'
 import { r6AgentSystem20 } from '#agents/agent-words'
 import { effectiveEffort129 } from '#agents/built-in'
 import { compactionThinking131 } from '#agents/fold-note'
@@ -63,7 +64,7 @@ const agents = {
   ...onFirstCall(() => import('#agents/fork'), 'forkChat129'),
   ...onFirstCall(() => import('#agents/export'), 'exportChat129', 'exportChatCsv', 'exportChatMarkdown159'),
   ...onFirstCall(() => import('#agents/sent'), 'showSent132'),
-  ...onFirstCall(() => import('#agents/agent-model'), 'r6ResolveModel20'),
+  r6ResolveModel20: async (...wanted: Parameters<typeof r6ResolveModel20>) => r6ResolveModel20(...wanted),
   /** Only a chat that builds keeps messages waiting. */
   async r6DrainInbox20(chatId: string, scope: 'input' | 'steer'): Promise<void> {
     if (state.chats[chatId]?.buildJob) await (await import('#agents/steering')).r6DrainInbox20(chatId, scope)

@@ -9,7 +9,6 @@ const loads = {
   question: () => import('#understand/branches/question'),
   answer: () => import('#turn/answer'),
   landing: () => import('#turn/landing'),
-  agentModel: () => import('#agents/agent-model'),
   questions: () => import('#agents/questions'),
   smallCalls: () => import('#models/small-calls'),
   suggestions: () => import('#turn/suggestions'),
