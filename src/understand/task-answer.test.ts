@@ -52,6 +52,10 @@ test.each([
   expect([answerToTask(now), likelyAnswer(now)]).toEqual([null, null])
 })
 
+test.each(['Thanks!', 'Danke dir', 'ok', '谢谢'])('“%s” needs a model to tell what it is for', (text) => {
+  expect(answerToTask(says(text))).toBeNull()
+})
+
 test('a choice is picked by its name, and other words need a model, or none being there, the task itself', () => {
   choices = [{ id: 'w', label: 'Window seat' }]
   expect(answerToTask(says('window seat!'))).toEqual({ askAnswer: '', askChoice: 'w' })

@@ -57,7 +57,7 @@ export function answerToTask(now: Situation): Answer | null {
   if (choice) return { askAnswer: '', askChoice: choice.id }
   const isFirst = chat.messages.filter(({ role, ts }) => role === 'user' && ts > ask.at).length <= 1
   const isPlain = isFirst && ask.choices.length === 0 && text.trim().length <= longest && !orders.test(said)
-  return isPlain && !isAsking(text) ? { askAnswer: text.trim(), askChoice: null } : null
+  return isPlain && !isAsking(text) && !isCourtesy(text) ? { askAnswer: text.trim(), askChoice: null } : null
 }
 
 /** No model has told what the message means. While a task waits, an answer to it is the likeliest. */
@@ -65,5 +65,13 @@ export function likelyAnswer({ text, chat }: Situation): Answer | null {
   const isOther = !late.lvAskWaitForChat76?.(chat.id) || isAsking(text) || orders.test(bare(text, true))
   return isOther ? null : { askAnswer: text.trim(), askChoice: null }
 }
+
+/** Said in passing: it tells nothing that somebody could have asked for. */
+const isCourtesy = (text: string) =>
+  /^(?:thanks?|thank you|thx|danke|gracias|merci|grazie|ok|okay|hi|hello|hallo|hola|cool|great|super|谢谢|好的|你好)(?: .{0,12})?$/.test(
+    folded(text)
+      .replace(/[.!。！,]+/g, '')
+      .trim(),
+  )
 
 const isAsking = (text: string) => asks.test(folded(text).replace(/^[¿¡\s]+/, ''))

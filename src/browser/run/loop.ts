@@ -247,9 +247,9 @@ const noPlan: Ending = {
   why: 'the model didn\'t answer. Say "try again" once it does.',
 }
 
-/** Nobody likes to be asked the same thing twice. */
+/** The first answer may have been none, but nobody likes to be asked the same thing again and again. */
 const isAnswered = ({ instructions145 = [] }: BrowserTask, question = '') =>
-  question !== '' && instructions145.some(({ text }) => text.startsWith(`${oneLine(question)} — `))
+  question !== '' && instructions145.filter(({ text }) => text.startsWith(`${oneLine(question)} — `)).length > 1
 
 const countDone = ({ goals = [] }: BrowserTask) => goals.filter(({ state }) => state === 'done').length
 
