@@ -24,6 +24,9 @@ test('a patch lands whole or not at all', () => {
     ['--- a.js\n@@ update\n-two\n+2\n--- ../c.js\n@@ add\n+x', { reason: 'path-not-allowed', path: '../c.js' }],
     ['--- a.js\n@@ move C:/c.js', { reason: 'path-not-allowed', path: 'C:/c.js' }],
     ['--- locked.js\n@@ add\n+x', { reason: 'path-not-allowed', path: 'locked.js' }],
+    ['--- locked.js\n@@ delete\n--- a.js\n@@ move locked.js', { reason: 'path-not-allowed', path: 'locked.js' }],
+    ['--- a.js\n@@ update locked.js\n-two\n+2\n--- locked.js\n@@ update\n+x', { reason: 'path-not-allowed' }],
+    ['--- ./a.js\n@@ update\n-two\n+2', { ok: true, content: 'one\n2\nthree\n' }],
     ['--- a.js\none', { reason: 'parse-failed' }],
     ['I can’t do that.', { reason: 'no-patch' }],
   ]
@@ -33,6 +36,24 @@ test('a patch lands whole or not at all', () => {
     expect(result, patch).toMatchObject(expected)
     if (!result.ok) expect(job.files).toEqual(files)
   }
+})
+
+test('a file that is moved keeps its place in the plan, and no other new name gets one', () => {
+  late.assertBuildWriteAllowed20 = (_chat, { manifest = [] }, path) => {
+    if (!manifest.some((entry) => (entry as { path: string }).path === path)) throw new Error('Not part of this build')
+  }
+  const manifest = [{ path: 'a.js', desc: 'A' }, { path: 'b.js' }]
+  const job: BuildJob = { files: { ...files }, manifest }
+  changes.r6TodoInit20(job)
+  const apply = (patch: string) => changes.r6ApplyPatchToJob20(newChat(), job, patch)
+  expect(apply('--- a.js\n@@ move c.js\n--- d.js\n@@ add\n+x')).toMatchObject({ path: 'd.js' })
+  expect(job.manifest).toBe(manifest)
+  expect(apply('--- a.js\n@@ move c.js\n--- c.js\n@@ update\n-two\n+2')).toMatchObject({ ok: true })
+  expect([job.manifest, Object.keys(job.files!).sort()]).toEqual([
+    [{ path: 'c.js', desc: 'A' }, { path: 'b.js' }],
+    ['b.js', 'c.js'],
+  ])
+  expect(changes.r6TodoSummary20(job)).toBe('1/2 done')
 })
 
 test('the line on what a build has changed counts a move as one', () => {

@@ -8,7 +8,7 @@ import { r6FlowFor20 } from '#agents/steering'
 import type { BuildJob } from '#builder/offers'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
-import { isRecord, recordOf } from '#rules/record'
+import { isRecord, listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 
 declare module '#builder/offers' {
@@ -35,11 +35,13 @@ export function r6ApplyPatchToJob20(chat: Chat, job: BuildJob, answer: string, p
   if (!patch) return { ok: false, reason: 'no-patch' }
   const { ok, hunks, errors } = parsePatch(patch)
   if (!ok) return { ok: false, reason: 'parse-failed', errors }
-  const paths = hunks.flatMap(({ path: from, target }) => (target === undefined ? [from] : [from, target]))
-  const forbidden = paths.find((each) => !mayWrite(chat, job, each, hunks))
-  if (forbidden) return { ok: false, reason: 'path-not-allowed', path: forbidden }
+  const plan = planAfter(chat, job, hunks)
+  if ('forbidden' in plan) return { ok: false, reason: 'path-not-allowed', path: plan.forbidden }
   const applied = applyPatch(job.files, patch)
-  if (applied.ok) return land(job, applied.files, hunks, applied.diffs, path)
+  if (applied.ok) {
+    Object.assign(job, plan)
+    return land(job, applied.files, hunks, applied.diffs, path)
+  }
   if (applied.reason === 'parse-failed') return { ok: false, reason: applied.reason, errors: applied.errors }
   if (applied.reason !== 'update-context-missing') return { ok: false, reason: applied.reason, path: applied.path }
   const other = hunks.find(({ op }) => op !== 'update')
@@ -47,7 +49,7 @@ export function r6ApplyPatchToJob20(chat: Chat, job: BuildJob, answer: string, p
   return editInstead(job, hunks, path)
 }
 
-/** From its first file on; what a model says before that is no part of it. */
+/** From its first file on; what a model says before that is no part of it. "./a.js" is the file "a.js". */
 function patchIn(answer: string): string | null {
   const lines = textOf(answer).split('\n')
   const start = lines.findIndex((line) => /^---\s+\S+\s*$/.test(line))
@@ -55,17 +57,45 @@ function patchIn(answer: string): string | null {
     ? null
     : lines
         .slice(start)
+        .map((line) => line.replace(/^(---\s+|@@\s+move\s+)\.\/(?=[^/\s])/, '$1'))
         .join('\n')
         .replace(/\n```\s*$/, '')
 }
 
-/** A file may go wherever it is moved from: the plan takes its new place. */
-function mayWrite(chat: Chat, job: BuildJob, path: string, hunks: readonly Hunk[]): boolean {
-  if (!isSafePath(path)) return false
-  const source = hunks.find(({ target }) => target === path)?.path
+type Plan = Pick<BuildJob, 'manifest' | 'r6Todos20'>
+
+/**
+ * Each file that a patch names must be one that the build may write. Where one is moved, the plan takes its new place,
+ * so that this is the only name that needs no place in the plan before.
+ */
+function planAfter(chat: Chat, job: BuildJob, hunks: readonly Hunk[]): Plan | { forbidden: string } {
+  let plan: Plan = {}
+  for (const { path, op, target } of hunks) {
+    if (!mayWrite(chat, { ...job, ...plan }, path)) return { forbidden: path }
+    if (op !== 'move' || target === undefined) continue
+    plan = moveInPlan({ ...job, ...plan }, path, target)
+    if (!mayWrite(chat, { ...job, ...plan }, target)) return { forbidden: target }
+  }
+  return plan
+}
+
+function moveInPlan({ manifest, r6Todos20 }: BuildJob, from: string, to: string): Plan {
+  const isPlanned = listOf(manifest).some((entry) => recordOf(entry).path === to)
+  const entries = manifest?.flatMap((entry) => {
+    if (!isRecord(entry) || entry.path !== from) return [entry]
+    return isPlanned ? [] : [{ ...entry, path: to }]
+  })
+  const todos = r6Todos20?.flatMap((item) => {
+    if (item.text !== from) return [item]
+    return isPlanned ? [] : [{ ...item, text: to }]
+  })
+  return { ...(entries && { manifest: entries }), ...(todos && { r6Todos20: todos }) }
+}
+
+function mayWrite(chat: Chat, job: BuildJob, path: string): boolean {
+  if (!isSafePath(path) || !late.assertBuildWriteAllowed20 || late.scopeAllows20?.(job, path) === false) return false
   try {
-    if (!late.assertBuildWriteAllowed20) return false
-    late.assertBuildWriteAllowed20(chat, job, source ?? path)
+    late.assertBuildWriteAllowed20(chat, job, path)
     return true
   } catch {
     return false

@@ -53,7 +53,7 @@ test('what a closed app has left unfinished is told once, in its chat, and how i
   for (const [place, [job, status, said]] of cases.entries()) {
     const chat = addChat({ ...(status && { buildJob: { status } }) })
     leave({ id: `sub-${place}`, ...job, metadata: { chatId: chat.id } })
-    await checkSurvivingSubagentJobs132()
+    await Promise.all([checkSurvivingSubagentJobs132(), checkSurvivingSubagentJobs132()])
     await checkSurvivingSubagentJobs132()
     expect(chat.messages.map(({ content }) => content)).toEqual(
       said ? [expect.stringMatching(new RegExp(`${said}$`))] : [],
@@ -70,6 +70,9 @@ test('what runs in this page has not been left behind', async () => {
   expect(await checkSurvivingSubagentJobs132()).toMatchObject({ settled: 0 })
   r6SettleSubJob20(id, 'done')
   expect(chat.messages).toEqual([])
+  const before = [...state.r6SubagentJobs20]
+  r6StartSubJob20('build', 'Build: a secret', { chatId: addChat({ ephemeral: true }).id })
+  expect(state.r6SubagentJobs20).toEqual(before)
 })
 
 test('a report that was written down is posted after a restart, once', async () => {

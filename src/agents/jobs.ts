@@ -26,10 +26,14 @@ const running = new Map<string, () => void>()
 
 const jobs = () => state.r6SubagentJobs20 as SubagentJob[]
 
-/** Puts on record what runs apart from the user's turns, so that a restart can tell what never finished. */
+/**
+ * Puts on record what runs apart from the user's turns, so that a restart can tell what never finished. A temporary chat
+ * leaves nothing behind, this neither.
+ */
 export function r6StartSubJob20(type: 'build' | 'subagent', title: string, metadata: object): SubagentJob {
   const job = createSubagentJobs().start({ type, title, metadata })
   job.notificationId = `outbox-${job.id}`
+  if (state.chats[textOf(job.metadata.chatId)]?.ephemeral) return job
   state.r6SubagentJobs20 = [...jobs(), job].slice(-mostJobs)
   running.set(job.id, holdWork(job.id))
   save()
@@ -99,7 +103,9 @@ async function settleFormer(job: SubagentJob, found: Survivors): Promise<void> {
     return
   }
   const chat = await wholeChat(chatId)
-  if (!r6SettleSubJob20(job.id, 'cancelled')) return
+  // It may have been settled while this waited, by another look at the same records.
+  if (jobs().find(({ id }) => id === job.id)?.state !== 'running') return
+  r6SettleSubJob20(job.id, 'cancelled')
   found.settled += 1
   if (!chat) {
     found.silent += 1

@@ -75,6 +75,9 @@ export function unrevertMessage131(chat: Chat, message: Message): { ok: true; dr
   return { ok: true, dropped: goneFrom(before, after) }
 }
 
+/** Logs of earlier versions have the first name. */
+const stepTypes = ['tool-result', 'message.part.delta']
+
 /** A step goes for good, and with it what the chat's log says of it; the rest of the message stays. */
 export function deleteMessagePart132(chat: Chat, message: Message, place: number): boolean {
   const { steps, runId83 } = message
@@ -85,7 +88,7 @@ export function deleteMessagePart132(chat: Chat, message: Message, place: number
   if (log) {
     log.records = log.records.filter(({ type, data }) => {
       const { title, runId } = recordOf(data)
-      return type !== 'message.part.delta' || title !== step || (runId83 && runId !== runId83)
+      return !stepTypes.includes(type) || title !== step || (runId83 && runId !== runId83)
     })
   }
   save(chat)

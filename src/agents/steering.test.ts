@@ -3,6 +3,7 @@ import { InboxRows } from '#agents/runtime/claims'
 import { r6Flow20 } from '#agents/runtime-state'
 import { r6DrainInbox20, r6FlowFor20, r6IsSteer20 } from '#agents/steering'
 import { newChat } from '#chats/new-chat'
+import { failureLog } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
@@ -50,10 +51,33 @@ test('one message at a time runs as a turn, corrections first, and the others wa
     expect(await r6DrainInbox20(chat.id, 'input')).toEqual({ drained: true, kind })
     expect(sent).toHaveBeenLastCalledWith(chat.id, text, id)
   }
-  chat.messages = []
-  await r6DrainInbox20(chat.id, 'input')
-  expect(sent).toHaveBeenCalledTimes(2)
+})
+
+test('what was deleted or answered meanwhile holds up nothing, and what another tab was sent is found', async () => {
+  const chat = chatWith('Deleted', 'Answered', 'A song')
+  const { inbox } = r6FlowFor20(chat.id)!
+  inbox.enqueue('Deleted', { msgId20: 'm0' })
+  inbox.enqueue('Answered', { msgId20: 'm1' })
+  await vi.waitFor(async () => expect(await InboxRows.list(chat.id)).toHaveLength(2))
+  await InboxRows.add({ chatId: chat.id, seq: 1, text: 'A song', msgId20: 'm2' })
+  chat.messages.shift()
+  chat.messages.push({ role: 'assistant', content: 'Here.', ts: 9, turnId177: 'm1' })
+  sent.mockReturnValueOnce(false)
+  vi.spyOn(failureLog, 'report').mockImplementation(() => undefined)
+  expect(await r6DrainInbox20(chat.id, 'input')).toEqual({ drained: false, reason: 'error' })
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 6000)
+  expect(await r6DrainInbox20(chat.id, 'input')).toEqual({ drained: true, kind: 'input' })
+  expect(sent).toHaveBeenLastCalledWith(chat.id, 'A song', 'm2')
   expect(await r6DrainInbox20(chat.id, 'input')).toEqual({ drained: false, reason: 'empty' })
+  expect(await InboxRows.list(chat.id)).toEqual([])
+})
+
+test('what is said in a temporary chat is never stored', async () => {
+  const chat = Object.assign(chatWith('A secret'), { ephemeral: true })
+  const { inbox } = r6FlowFor20(chat.id)!
+  inbox.enqueue('A secret', { msgId20: 'm0' })
+  expect(await r6DrainInbox20(chat.id, 'input')).toEqual({ drained: false, reason: 'temporary' })
+  expect([inbox.pending().queued, await InboxRows.list(chat.id)]).toEqual([1, []])
 })
 
 test('nothing is let in while the chat builds, is paused, or is not open', async () => {

@@ -8,6 +8,8 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { isAnswering } from '#core/running'
 import { state } from '#core/state'
+import { stored } from '#core/storage'
+import { wholeChat } from '#core/whole-chats'
 import { isRecord, listOf } from '#rules/record'
 import { textOf } from '#rules/text'
 
@@ -24,7 +26,8 @@ export function r6FlowFor20(chatId: string): ChatFlow | null {
   if (known) return known
   const flow: ChatFlow = {
     interrupt: createInterrupt(),
-    inbox: createBuildInbox(chatId),
+    // What is said in a temporary chat is never stored.
+    inbox: createBuildInbox(state.chats[chatId]?.ephemeral ? '' : chatId),
     bell: createDoorbell((scope) => r6DoorbellDrain20(chatId, scope)),
     buildBusy: false,
   }
@@ -70,16 +73,30 @@ export type Drained =
         | 'error'
     }
 
+/** A little longer than a tab that was killed keeps the others off what it had begun to take. */
+const laterMs = 6000
+
 /** Runs the next of the messages that have waited, as a turn of its own, once the chat is free. */
 export async function r6DrainInbox20(chatId: string, scope: Scope): Promise<Drained> {
   const flow = state.chats[chatId] && r6FlowFor20(chatId)
   if (!flow) return { drained: false, reason: 'no-chat' }
-  await flow.inboxRehydrated132
   const drain = async (): Promise<Drained> => {
-    const reason = whyNot(chatId, flow)
-    if (reason) return { drained: false, reason }
-    const item = await flow.inbox.takeOne(scope, begin(chatId))
-    return item?.text.trim() ? { drained: true, kind: item.kind } : { drained: false, reason: 'empty' }
+    // Other tabs have been sent messages too, and may be closed by now.
+    await rehydrateInbox132(chatId)
+    await wholeChat(chatId)
+    while (true) {
+      const reason = whyNot(chatId, flow)
+      if (reason) return { drained: false, reason }
+      let hasBegun = false
+      const item = await flow.inbox.takeOne(scope, async (taken) => {
+        hasBegun = await begin(chatId, taken)
+      })
+      if (item && hasBegun) return { drained: true, kind: item.kind }
+      if (item) continue
+      const { steers, queued } = flow.inbox.pending()
+      if (steers > 0 || (scope === 'input' && queued > 0)) setTimeout(r6DoorbellDrain20, laterMs, chatId, scope)
+      return { drained: false, reason: 'empty' }
+    }
   }
   return guard('Letting in what waits', drain, { drained: false, reason: 'error' })
 }
@@ -91,13 +108,21 @@ function whyNot(chatId: string, { buildBusy }: ChatFlow): Extract<Drained, { dra
   if (chat.ephemeral) return 'temporary'
   if (buildBusy || ['building', 'planning', 'verifying'].includes(status)) return 'build-running'
   if (status === 'paused' || stop) return 'build-stopped'
-  if (isAnswering(chatId)) return 'turn-running'
+  // One that was cut off is taken up first, and its end lets in the next.
+  if (isAnswering(chatId) || chat.pendingGen57) return 'turn-running'
   return state.currentChatId === chatId ? null : 'other-chat'
 }
 
-/** The message stands in the chat since it was sent. Whoever has deleted it since wants no answer. */
-const begin = (chatId: string) => (item: AdmittedItem) => {
-  const message = state.chats[chatId]?.messages.find(({ id20 }) => id20 === item.msgId20)
-  if (!message?.id20 || !item.text.trim()) return
-  late.sendBackground81(chatId, item.text, message.id20)
+/**
+ * The message stands in the chat since it was sent. Whoever has deleted it since wants no answer, and a page that was
+ * killed may have left one. True once it is stored that the turn runs: from then on a reload takes up that.
+ */
+async function begin(chatId: string, { text, msgId20 }: AdmittedItem): Promise<boolean> {
+  const chat = state.chats[chatId]
+  const message = chat?.messages.find(({ id20 }) => id20 === msgId20)
+  if (!chat || !message?.id20 || !text.trim()) return false
+  if (chat.messages.some(({ turnId177 }) => turnId177 === message.id20)) return false
+  if (!late.sendBackground81(chatId, text, message.id20)) throw new Error('The turn did not begin')
+  await stored(chat)
+  return true
 }

@@ -46,6 +46,8 @@ declare module '#core/late' {
     isBuilding(chat: Chat): boolean
     /** Throws when the file may not be written now, or is no part of the build. */
     assertBuildWriteAllowed20(chat: Chat, job: BuildJob, path: string): void
+    /** False for a file that the user has left out of what is to be changed. */
+    scopeAllows20(job: BuildJob, path: string): boolean
     /** The one way in which a file of a build is changed. False when it was not. */
     mutateFile54(job: BuildJob, path: string, change: () => void, kind: string): Promise<boolean>
     noteBuildHold(chat: Chat): void

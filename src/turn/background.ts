@@ -1,7 +1,10 @@
 import type { SentFile } from '#chats/message-fields'
 import { isAnswering } from '#core/running'
+import { state } from '#core/state'
 import type { Order } from '#turn/context'
+import { filesOf } from '#turn/retry'
 import { start } from '#turn/send'
+import { findMessage } from '#turn/send-label'
 
 /**
  * Runs a text as a turn of a chat that need not be open; the screen stays as it is.
@@ -11,9 +14,16 @@ export function sendBackground81(
   chatId: string,
   text: string,
   messageId: string | null = null,
-  files: SentFile[] = [],
+  files: SentFile[] = filesWith(chatId, messageId),
   origin: Order['origin'] = 'user',
 ): boolean {
   void start({ chatId, text, messageId, files, origin, fresh: false, background: true })
   return isAnswering(chatId)
+}
+
+/** A message that stands in the chat already brings its files along. */
+function filesWith(chatId: string, messageId: string | null): SentFile[] {
+  const chat = state.chats[chatId]
+  const message = chat && findMessage(chat, messageId)
+  return message ? filesOf(message) : []
 }

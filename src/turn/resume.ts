@@ -11,7 +11,6 @@ import { wholeChat } from '#core/whole-chats'
 import { isProven, probe } from '#relay/connection'
 import { pendingTurn177 } from '#render/failure-answers'
 import { sendBackground81 } from '#turn/background'
-import { filesOf } from '#turn/retry'
 import { noteResumeExhausted81, resumesSpent, resumeTries81, turnAlreadyReplied81 } from '#turn/send-label'
 
 /** Takes up what was cut off. It runs at the start, when the connection is back, and when a chat is opened. */
@@ -68,6 +67,6 @@ async function takeUp(chat: Chat): Promise<void> {
   } else if (resumesSpent(chat, message.id20) || !resumeTries81(chat, message.id20)) {
     noteResumeExhausted81(chat, message.id20)
   } else {
-    sendBackground81(chat.id, message.content, message.id20, filesOf(message), message.origin107)
+    sendBackground81(chat.id, message.content, message.id20, undefined, message.origin107)
   }
 }

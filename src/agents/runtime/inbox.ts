@@ -38,7 +38,7 @@ export interface BuildInbox {
    */
   takeOne(scope: Scope, begin?: (item: AdmittedItem) => unknown): Promise<AdmittedItem | null>
   pending(): { steers: number; queued: number }
-  /** Takes back in what was stored before the page was left. */
+  /** Takes in what earlier pages and other tabs have stored; what is here already stays as it is. Answers how many. */
   rehydrate(rows: unknown): number
 }
 
@@ -118,7 +118,10 @@ export function createBuildInbox(chatId: string): BuildInbox {
     },
     pending: () => ({ steers: state.steers.length, queued: state.queue.length }),
     rehydrate(rows) {
-      const read = listOf(rows).flatMap((row) => readItem(row) ?? [])
+      const here = new Set([...state.steers, ...state.queue].map(({ seq }) => seq))
+      const read = listOf(rows)
+        .flatMap((row) => readItem(row) ?? [])
+        .filter(({ seq }) => !here.has(seq))
       for (const item of read) {
         stored.set(item, Promise.resolve(Boolean(chatId)))
         listFor(item.delivery).push(item)
