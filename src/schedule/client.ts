@@ -199,13 +199,16 @@ export async function schedulerWorkerConfirm20(
   return answer?.status === 404 || isDone(answer)
 }
 
-/** Deletes on the relay what is deleted here. Answers what has to wait for a relay that answers. */
+/** Deletes on the relay what is deleted here. Answers the ids of what has to wait for a relay that answers. */
 export async function deleteDropped(): Promise<string[]> {
   const dropped = droppedReminders()
+  // Its answer to a new one may have been lost, and then only the list tells its id there.
+  const list = dropped.some(({ workerId }) => !workerId) ? await schedulerList20() : null
   const deletions = dropped.map(async ({ localId, workerId }) => {
-    const isGone = await schedulerWorkerConfirm20(schedulerWorkerBase20(), workerId ?? '', 'DELETE')
+    const id = workerId || list?.tasks.find((task) => task.localId === localId)?.id
+    const isGone = id ? await schedulerWorkerConfirm20(schedulerWorkerBase20(), id, 'DELETE') : list?.ok === true
     if (isGone) dropReminder(localId)
-    return isGone ? [] : [workerId ?? '']
+    return isGone ? [] : [id || localId]
   })
   return (await Promise.all(deletions)).flat()
 }

@@ -83,6 +83,9 @@ const most = 50
 /** What a relay knows it by, and its runs and permissions. */
 export const idOf = ({ workerId, localId }: Reminder): string => workerId || localId
 
+/** The user has stopped it for a while, or the relay has after failures. */
+export const isPaused = ({ serverStatus147 }: Reminder): boolean => serverStatus147?.enabled === false
+
 /** In the order in which they were added. Whoever has waited for something reads it anew. */
 export function schedulerMirrorRead20(): Reminder[] {
   return allKept().filter(({ dropped }) => !dropped)
@@ -104,18 +107,22 @@ function allKept(): Reminder[] {
   return kept.all()
 }
 
-/** What a reset has deleted here while the relay was away. */
+/** What has been deleted here, and perhaps not on the relay yet. */
 export function droppedReminders(): Reminder[] {
   return allKept().filter(({ dropped }) => dropped)
 }
 
-/** Deletes all of them here. Those that the relay has are remembered by their ids alone, until it has deleted them too. */
+/** Deletes all of them here. They are remembered by their ids alone, until the relay has deleted them too. */
 export function dropAllReminders(): Reminder[] {
-  for (const { localId, workerId } of allKept()) {
-    if (workerId) kept.put({ id: localId, localId, workerId, dropped: true })
-    else kept.remove(localId)
-  }
+  for (const { localId } of allKept()) forgetReminder(localId)
   return droppedReminders()
+}
+
+/** Deletes it here, and remembers its ids until the relay has none of it either: it may have it without having said so. */
+export function forgetReminder(localId: string): void {
+  const { workerId = null, workerOk } = kept.get(localId) ?? {}
+  if (workerId || workerOk !== undefined) kept.put({ id: localId, localId, workerId, dropped: true })
+  else kept.remove(localId)
 }
 
 export function reminderNamed(id: string | null | undefined): Reminder | undefined {

@@ -21,12 +21,13 @@ import { deliver } from '#schedule/deliver'
 import { type Firing, firingOfCopy, firingOfTask, isTold, messageIdOf, note, noteRun } from '#schedule/firing'
 import {
   dropReminder,
+  isPaused,
   type Reminder,
   reminderNamed,
   schedulerMirrorRead20,
   schedulerMirrorUpdate20,
 } from '#schedule/mirror'
-import { sendToRelay } from '#schedule/reminders'
+import { movePermission, sendToRelay } from '#schedule/reminders'
 import { schedulerIdleCheck20, schedulerStartupCheck20 } from '#schedule/routines'
 import { processTtsRetries117 } from '#schedule/spoken'
 
@@ -45,7 +46,8 @@ async function look(chat: Chat | null): Promise<void> {
   const following = due && guard('Following the relay’s list', () => follow(due, chat), null)
   const dropped = due ? await deleteDropped() : []
   for (const task of due?.tasks ?? []) {
-    if (!dropped.includes(task.id)) await deliverSafely(firingOfTask(task), chat)
+    if (!dropped.includes(task.id) && !dropped.includes(task.localId ?? ''))
+      await deliverSafely(firingOfTask(task), chat)
   }
   const listed = await following
   await guard('Looking for idle routines', () => schedulerIdleCheck20(chat), undefined)
@@ -93,9 +95,10 @@ async function follow(
 }
 
 /** The relay was away when it was made, or the page was closed before it answered. */
-function isUnsent({ workerId, workerOk, lastError, nextTs, done, delivered }: Reminder): boolean {
+function isUnsent(entry: Reminder): boolean {
+  const { workerId, workerOk, lastError, nextTs, done, delivered } = entry
   const hasNoAnswer = workerOk === null || lastError === notReachable
-  return !workerId && hasNoAnswer && !done && !delivered && (nextTs ?? 0) > Date.now()
+  return !workerId && hasNoAnswer && !done && !delivered && (isPaused(entry) || (nextTs ?? 0) > Date.now())
 }
 
 /** False when there is still something to tell. */
@@ -109,6 +112,7 @@ async function followTask(row: TaskRow, due: readonly DueTask[], chat: Chat): Pr
     const untold = due.find((task) => task.id === id)?.firedAt
     const isWaiting = untold && untold > (entry.postedFiredAt20 ?? 0)
     const nextTs = isWaiting ? untold : nextFire
+    if (!entry.workerId) movePermission(entry.localId, id)
     schedulerMirrorUpdate20(entry.localId, { workerId: id, workerOk: true, serverStatus147, nextTs })
   }
   const text = entry?.text || row.textPreview || row.name

@@ -1,11 +1,15 @@
 import { guard } from '#core/guard'
+import { state } from '#core/state'
+import { save } from '#core/storage'
 import { userZone } from '#core/zone'
 import { paintScreen } from '#kit/screen'
+import type { FullTask } from '#rules/relay-routes'
 import { nextFire, type StoredRule } from '#rules/schedule'
 import { textOf, withoutAccents } from '#rules/text'
-import { schedulerCreate20, schedulerDelete20 } from '#schedule/client'
+import { type Failed, schedulerCreate20, schedulerDelete20, schedulerPatch20 } from '#schedule/client'
 import { setClock } from '#schedule/clock'
 import {
+  isPaused,
   putReminder,
   type Reminder,
   type ReminderExtra,
@@ -79,13 +83,39 @@ export async function sendToRelay(localId: string, kind?: string): Promise<boole
     void schedulerDelete20(saved.task.id)
     return false
   }
+  const result = saved.ok ? await bringUpToDate(saved.task, localId) : saved
+  if (saved.ok && result.ok) movePermission(localId, saved.task.id)
   schedulerMirrorUpdate20(
     localId,
-    saved.ok
+    saved.ok && result.ok
       ? { workerId: saved.task.id, workerOk: true, lastError: '' }
-      : { workerOk: false, lastError: saved.error, serverKind: kind ?? entry.serverKind },
+      : { workerOk: false, lastError: result.ok ? '' : result.error, serverKind: kind ?? entry.serverKind },
   )
-  return saved.ok
+  return result.ok
+}
+
+/** The relay may have had it all along, as it was before the user moved or paused it here. */
+async function bringUpToDate(task: FullTask, localId: string): Promise<{ ok: true } | Failed> {
+  const entry = reminderNamed(localId)
+  if (!entry) return { ok: true }
+  const { rule = null, text = '', tz = task.tz } = entry
+  const isMoved = task.rule !== undefined && JSON.stringify([task.rule, task.tz]) !== JSON.stringify([rule, tz])
+  const change = {
+    ...(isMoved && rule && { rule, tz }),
+    // What is over there has no words any more.
+    ...(task.text && task.text !== text && { text }),
+    ...(isPaused(entry) && task.enabled && { enabled: false }),
+  }
+  return Object.keys(change).length > 0 ? schedulerPatch20(task.id, change) : { ok: true }
+}
+
+/** What the user allows a task stays when it gets its id on the relay. */
+export function movePermission(localId: string, id: string): void {
+  const { items } = state.perms105
+  if (!Object.hasOwn(items, localId)) return
+  items[id] = items[localId]!
+  delete items[localId]
+  save()
 }
 
 export type Found = { record: Reminder } | { ambiguous: string[] } | { none: true }

@@ -7,6 +7,7 @@ import { schedulerList20, schedulerPatch20, schedulerWorkerBase20, schedulerWork
 import { setClock } from '#schedule/clock'
 import {
   dropReminder,
+  forgetReminder,
   idOf,
   type Reminder,
   reminderNamed,
@@ -69,7 +70,8 @@ export function tasksNamed(tasks: readonly Task[], reference: string): Task[] {
 export async function dropTask({ row, copy }: Task): Promise<boolean> {
   const id = row?.id ?? copy?.workerId
   if (id && !(await schedulerWorkerConfirm20(schedulerWorkerBase20(), id, 'DELETE'))) return false
-  if (copy) dropReminder(copy.localId)
+  if (copy && id) dropReminder(copy.localId)
+  else if (copy) forgetReminder(copy.localId)
   return true
 }
 

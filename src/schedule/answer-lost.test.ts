@@ -1,0 +1,79 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import { state } from '#core/state'
+import { partsIn } from '#rules/calendar'
+import { setPerm105 } from '#rules/item-rules'
+import { schedulerList20, schedulerPatch20 } from '#schedule/client'
+import { schedulerMirrorRead20 } from '#schedule/mirror'
+import { schedulerPoll20 } from '#schedule/poll'
+import { keepReminder } from '#schedule/reminders'
+import { dropTask, moveTask, taskOfCopy } from '#schedule/tasks'
+import { freshState } from '../../tests/support/fresh-state'
+import { reachLocalRelay } from '../../tests/support/local-relay'
+
+const minute = 60_000
+const zone = 'Europe/Berlin'
+const chat = newChat('Kitchen', { id: 'kitchen' })
+let isAnswerLost: boolean
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-06-10T12:00:00Z') })
+  freshState()
+  state.longTerm.tz = zone
+  state.chats = { kitchen: Object.assign(chat, { messages: [] }) }
+  state.currentChatId = 'kitchen'
+  const { request } = reachLocalRelay({})
+  vi.stubGlobal('fetch', async (address: string, options?: RequestInit) => {
+    const answer = await request(address, options)
+    if (isAnswerLost) throw new TypeError('offline')
+    return answer
+  })
+})
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
+
+const inMinutes = (count: number) => ({ kind: 'once' as const, at: partsIn(Date.now() + count * minute, zone) })
+
+/** The relay has kept it, and this device doesn't know. */
+async function keepUnheard(): Promise<string> {
+  isAnswerLost = true
+  const { localId, isOnServer } = await keepReminder({ text: 'Tea', rule: inMinutes(10), chatId: 'kitchen' })
+  isAnswerLost = false
+  expect(isOnServer).toBe(false)
+  return localId
+}
+
+async function toldWithin(minutes: number): Promise<number[]> {
+  const start = Date.now()
+  for (let passed = 0; passed < minutes; passed += 1) {
+    await schedulerPoll20(chat)
+    vi.setSystemTime(Date.now() + minute)
+  }
+  return chat.messages.map(({ ts }) => (ts - start) / minute)
+}
+
+test('what is deleted here does not come, though the relay has kept it unheard', async () => {
+  const localId = await keepUnheard()
+  expect(await dropTask(taskOfCopy(localId)!)).toBe(true)
+  expect(schedulerMirrorRead20()).toEqual([])
+  expect(await toldWithin(20)).toEqual([])
+  expect((await schedulerList20()).tasks).toEqual([])
+})
+
+test('what is moved here comes at its new time alone', async () => {
+  const localId = await keepUnheard()
+  await moveTask(taskOfCopy(localId)!, inMinutes(15))
+  expect(await toldWithin(30)).toEqual([15])
+})
+
+test('what is paused here stays so, and what it may do goes along to the relay', async () => {
+  const localId = await keepUnheard()
+  await schedulerPatch20(localId, { enabled: false })
+  setPerm105(state.perms105, localId, 'read', 'deny')
+  expect(await toldWithin(20)).toEqual([])
+  const [task] = (await schedulerList20()).tasks
+  expect(task).toMatchObject({ on: false, localId })
+  expect(Object.keys(state.perms105.items)).toEqual([task!.id])
+})
