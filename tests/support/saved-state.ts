@@ -4,12 +4,13 @@ import type { Chat } from '#core/records'
 import type { State } from '#core/state'
 import { FORMAT_VERSION } from '#rules/blob'
 
-/** Lets the page find these chats when it starts for the first time, the first of them open. */
-export async function startWith(page: Page, chats: Chat[]): Promise<void> {
+/** Lets the page find these chats when it starts for the first time, the first of them open, and what else is kept. */
+export async function startWith(page: Page, chats: Chat[], more: Partial<State> = {}): Promise<void> {
   const state = {
     formatVersion: FORMAT_VERSION,
     chats: Object.fromEntries(chats.map((chat) => [chat.id, chat])),
     currentChatId: chats[0]?.id ?? null,
+    ...more,
   }
   await page.addInitScript(
     ([key, text]) => {
