@@ -21,7 +21,7 @@ export function syncSettingsHome76(): void {
 }
 
 /** As many as the window of a phone has room for. */
-const inView = 12
+const inView = 14
 /** In milliseconds: by then the list has come in. */
 const untilIn = 150
 
