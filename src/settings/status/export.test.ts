@@ -34,7 +34,7 @@ test('the file holds what the assistant keeps, without temporary chats, contents
     ...['vexora-agent-data.json', 'application/json', true],
   ])
   expect(Object.keys(data).join()).toBe(
-    'exportedAt,version,chats,notes,files,tasks,goals,tracked,feed,ideas,permissions',
+    'exportedAt,version,chats,notes,files,tasks,goals,tracked,feed,ideas,meetings,courses,permissions',
   )
   expect(data.chats).toMatchObject([{ id: kept.id, messages: [{ content: 'Here' }] }])
   expect([data.files, data.tasks]).toEqual([

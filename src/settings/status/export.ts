@@ -25,6 +25,8 @@ export function exportAgentData105(): Record<string, unknown> {
     tracked: state.tracked104,
     feed: state.feed104,
     ideas: state.ideas105,
+    meetings: state.meetings105,
+    courses: state.studyShelf91.courses,
     permissions: state.perms105,
   }
 }
