@@ -1,12 +1,17 @@
+import { dayText, partsIn, twoDigits } from '#rules/calendar'
+import { anyOf } from '#rules/phrases'
 import type { RuleArguments } from '#rules/schedule'
 import { piecesOf, ruleArgumentsOf, type SpokenTime, timeFrom } from '#rules/spoken-time'
-import { oneLine } from '#rules/text'
+import { oneLine, textOf } from '#rules/text'
+import { parts } from '#rules/time-words'
 
 /** What a message plainly wants of reminders. Whatever leaves a doubt is for a model to read. */
 export type ReminderAsk =
   /** Without `args` no time was named. Without `text` it's about what was told last. */
   | { wants: 'create'; text: string; args: RuleArguments | null }
   | { wants: 'list' }
+  /** All of them. */
+  | { wants: 'clear' }
   /** Without a name it's the one that was spoken of last. */
   | { wants: 'remove' | 'done' | 'run'; name: string }
   | { wants: 'change'; name: string; when: string }
@@ -79,6 +84,7 @@ export function reminderAsk(message: string, now: number, zone: string, lastSpok
   if (message.length > longest) return null
   const text = oneLine(message).replace(ending, '').replaceAll('’', "'").replace(/^[¿¡]/, '')
   if (lists.some((pattern) => pattern.test(text))) return { wants: 'list' }
+  if (clears.test(text)) return { wants: 'clear' }
   return (
     ended(text, lastSpokenOf) ??
     moved(text, lastSpokenOf) ??
@@ -126,10 +132,34 @@ function made(message: string, now: number, zone: string): ReminderAsk | null {
   if (conditions.test(parted.thing) || speaksOfTime(parted.thing)) return null
   // "Tom at 5 and Ann at 6" are two, and "between 9 and 17" belongs to the time.
   if (time && (hours.test(parted.thing) || timesIn(parted.thing).some(({ said }) => said.clock))) return null
-  const args = time && ruleArgumentsOf(time, now, zone)
+  const args = time && (earlyArguments(time, thing, now, zone) ?? ruleArgumentsOf(time, now, zone))
   // "Remind me of the recipe" may want the recipe itself.
   if (!time && (!thing || thing === parted.thing.trim() || /^(?:of|about|an|de|du)\s/i.test(parted.thing))) return null
   return { wants: 'create', text: thing ? thing.charAt(0).toUpperCase() + thing.slice(1) : otherwise, args }
+}
+
+/** Whoever is late for these has missed them. */
+const journeys = anyOf(
+  `flight, plane, airport, boarding, the train, my train, train station, ferry, flug, flieger, flugzeug, flughafen, den zug, zum zug, zug, bahnhof,
+  fähre, vuelo, avión, aeropuerto, el tren, mi tren, mon vol, le vol, avion, aéroport, mon train, le train, 飞机, 航班, 机场, 火车, 高铁`,
+  'i',
+)
+
+/** "Tomorrow at 6 to leave for the airport": of two hours that may be meant, the one that is never too late. */
+function earlyArguments({ said, ...where }: SpokenTime, thing: string, now: number, zone: string) {
+  const { clock, part, every } = said
+  if (!clock || clock.isExact || clock.h >= 7 || part !== undefined || every || !journeys.test(thing)) return null
+  const { at } = ruleArgumentsOf({ said, ...where }, now, zone) ?? {}
+  const isToday = textOf(at).startsWith(dayText(partsIn(now, zone)))
+  return isToday ? null : ruleArgumentsOf({ said: { ...said, part: parts.morning }, ...where }, now, zone)
+}
+
+/** "18:00" where a message said "at 6", and the morning was taken for the sake of a journey. */
+export function laterHour(message: string, thing: string, now: number, zone: string): string {
+  const time = timeIn(message)
+  return time && earlyArguments(time, thing, now, zone)
+    ? `${time.said.clock!.h + 12}:${twoDigits(time.said.clock!.mi)}`
+    : ''
 }
 
 /** "Remind me …", perhaps after a time: "tomorrow at five, remind me …". */
@@ -203,12 +233,16 @@ const lists: readonly RegExp[] = [
   /^(?:(?:please )?(?:show|list|tell)(?: me)? )?(?:all )?(?:of )?(?:my )?(?:reminders|commitments)$/i,
   /^(?:what|which|any) (?:are my |)?reminders(?: do i have| have i(?: set)?| are (?:set|there|coming up))?$/i,
   /^(?:do i have|are there) (?:any )?reminders$/i,
+  /^(?:what|when)(?:'s| is) my next reminder$|^(?:was|wann) ist meine nächste erinnerung$|^cuál es mi próximo recordatorio$/i,
   /^(?:zeig(?:e)?(?: mir)? )?(?:alle )?(?:meine )?erinnerungen$/i,
   /^(?:welche|was für) erinnerungen (?:habe ich|gibt es|sind gesetzt|stehen an)$/i,
   /^habe ich (?:noch )?erinnerungen$/i,
   /^(?:muéstrame )?mis recordatorios$|^qué recordatorios tengo$|^(?:montre-moi )?mes rappels$|^quels rappels (?:ai-je|j'ai)$/i,
   /^(?:我有(?:哪些|什么)提醒|(?:显示|查看)?我的提醒)$/u,
 ]
+
+const clears =
+  /^(?:please )?(?:delete|cancel|remove|clear|drop|erase) (?:all )?(?:of )?(?:my |the )?reminders$|^(?:bitte )?(?:lösch(?:e)?|entfern(?:e)?|streich(?:e)?) (?:bitte )?(?:alle |meine |alle meine |all meine )erinnerungen$|^alle (?:meine )?erinnerungen löschen$|^(?:borra|elimina|cancela) (?:todos )?(?:los|mis) recordatorios$|^(?:supprime|annule|efface) (?:tous )?(?:les|mes) rappels$|^(?:删除|取消|清空)(?:我的|我)?(?:所有|全部)?(?:的)?提醒$/iu
 
 const it =
   'it|that|this|that one|that reminder|this reminder|the reminder|sie|es|das|die erinnerung|diese erinnerung|eso|esa|ese recordatorio|ça|ce rappel'
@@ -219,6 +253,8 @@ const removals: readonly RegExp[] = [
   /^(?:borra|elimina|cancela|quita) el recordatorio (?:de |del |para )(?<name>.+)$/i,
   /^(?:supprime|annule|efface) le rappel (?:de |du |pour )(?<name>.+)$/i,
   /^(?:删除|取消)(?<name>.+)的提醒$/u,
+  /^(?:please )?(?:cancel|delete|stop|turn off|switch off) (?:the |my )?(?<name>timer|alarm)$/i,
+  /^(?:bitte )?(?:lösch(?:e)?|stopp(?:e)?|beende) (?:bitte )?(?:den |meinen )?(?<name>timer|wecker)$/i,
 ]
 const removesIt = new RegExp(
   `^(?:please |bitte )?(?:delete|cancel|remove|drop|forget(?: about)?|lösch(?:e)?|streich(?:e)?|entfern(?:e)?|vergiss|borra|elimina|cancela|supprime|annule)(?: bitte)? (?:${it})(?: wieder| again)?$|^(?:取消|删除)(?:它|这个提醒|提醒)?$`,
@@ -254,12 +290,14 @@ const finishes: readonly RegExp[] = [
 
 /** "Again in ten minutes" is about the same thing. */
 const repeats = [
+  /^(?:snooze|schlummern?)(?: (?:it|that|this))?(?: (?:for|für|um))?\s+(?<when>.+)$/iu,
   /^(?:again|once more|nochmal|noch ?mal|noch einmal|wieder|otra vez|de nuevo|encore|再)\s*(?<when>.+)$/iu,
   /^(?<when>.+?)\s+(?:again|once more|nochmal|noch ?mal|noch einmal|wieder|otra vez|de nuevo|encore)$/iu,
 ]
 
 function repeated(text: string, now: number, zone: string): ReminderAsk | null {
-  const when = repeats.map((pattern) => pattern.exec(text)?.groups?.when).find(Boolean)
+  const isBare = /^(?:snooze(?: it| that)?|schlummern?)$/i.test(text)
+  const when = isBare ? '10 min' : repeats.map((pattern) => pattern.exec(text)?.groups?.when).find(Boolean)
   const time = when ? wholeTime(when) : null
   return time && { wants: 'create', text: '', args: ruleArgumentsOf(time, now, zone) }
 }
@@ -267,7 +305,7 @@ function repeated(text: string, now: number, zone: string): ReminderAsk | null {
 const moves: readonly RegExp[] = [
   // So begins what the sheet of a task writes for the user.
   /^change my scheduled task "(?<name>.+)"\s*[—–-]\s*(?:(?:make|move|change) it(?: to)? |to )?(?<when>.+)$/i,
-  /^(?:please )?(?:change|move|reschedule|postpone|shift) (?:the |my )?(?<name>.+?) reminder to (?<when>.+)$/i,
+  /^(?:please )?(?:change|move|reschedule|postpone|shift|push|set) (?:the time of )?(?:the |my )?(?<name>.+?) reminder to (?<when>.+)$/i,
   /^(?:please )?(?:change|move|reschedule|postpone|shift) (?:the |my )?reminder (?:about|to|for|of) (?:the )?(?<name>.+?) to (?<when>.+)$/i,
   /^(?:bitte )?(?:verschieb(?:e)?|änder(?:e)?|verleg(?:e)?) (?:bitte )?(?:die |meine )?erinnerung (?:an |daran,? )(?:den |die |das |meinen |meine )?(?<name>.+?) auf (?<when>.+)$/i,
 ]

@@ -200,6 +200,7 @@ const again: Step = (reader) => {
   else if (every === 43200) reader.said.every = 'month'
   else if (every === 60) reader.said.everyMinutes = 60
   else if (every === 5) Object.assign(reader.said, { every: 'week', weekdays: [1, 2, 3, 4, 5] })
+  else if (every === 2) Object.assign(reader.said, { every: 'week', weekdays: [6, 7] })
   else if (reader.look('weekday') !== null) Object.assign(reader.said, { every: 'week', weekdays: weekdays(reader) })
   else if (reader.look('part') !== null) reader.said.every = 'day'
   else {
@@ -298,7 +299,9 @@ const clock: Step = (reader) => {
   if (!(isLed || before !== null || written || isHour || half !== null || reader.isBare)) return false
   const minutes = h * 60 + (written?.mi ?? 0) + (before ?? 0) + (after ?? 0) + (isMinute ? more : 0)
   const later = half === null ? 0 : (half === 12 && h < 12 ? 12 : 0) - (half === 0 && h === 12 ? 12 : 0)
-  const isExact = half !== null || h > 12 || h === 0 || Boolean(written?.isExact || (written && led === 24))
+  // "6 Uhr 15" is read from a timetable.
+  const isWritten24 = (written && led === 24) || (isHour && isMinute)
+  const isExact = half !== null || h > 12 || h === 0 || Boolean(written?.isExact || isWritten24)
   said.clock = { h: Math.floor(minutes / 60) + later, mi: ((minutes % 60) + 60) % 60, isExact }
   return true
 }

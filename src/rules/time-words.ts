@@ -17,7 +17,7 @@ export type Sense =
   | 'afterHour'
   | 'half'
   | 'part'
-  /** With a value, what comes again: each so many minutes, or on the 5 days of work. */
+  /** With a value, what comes again: each so many minutes, on the 5 days of work, or on the 2 others. */
   | 'every'
   /** Days from today, days of the week from Monday, months. */
   | 'day'
@@ -158,7 +158,8 @@ const rows: readonly [Sense, Record<number, string>][] = [
       0: 'every, each, jeden, jede, jedes, alle, cada, todos los, todas las, chaque, tous les, toutes les, 每, 每个',
       43200: `every month, each month, monthly, jeden monat, jedes monats, monatlich, cada mes, todos los meses, tous les mois,
       chaque mois, 每月, 每个月`,
-      5: 'every weekday, on weekdays, werktags, an werktagen, entre semana, en semaine, 工作日, 每个工作日',
+      2: 'every weekend, on weekends, at weekends, weekends, jedes wochenende, an wochenenden, cada fin de semana, los fines de semana, chaque week-end, 每个周末, 每周末',
+      5: 'every weekday, on weekdays, weekdays, werktags, an werktagen, entre semana, en semaine, 工作日, 每个工作日',
       60: 'hourly, every hour, stündlich, jede stunde, cada hora, toutes les heures, 每小时',
       1440: `daily, every day, each day, täglich, jeden tag, a diario, diariamente, todos los días, cada día, quotidiennement,
       tous les jours, chaque jour, 每天, 每日`,

@@ -92,17 +92,29 @@ type Deed = 'remove' | 'pause' | 'resume'
 const series = '(?<name>.+?)[- ](?:watch|routine|beobachtung|rutina)'
 /** To delete a reminder is an order of its own, which also knows those that come once. */
 const anySeries = series.replace('watch|', 'watch|reminder|erinnerung|recordatorio|')
+const aboutReminder =
+  '(?:the reminder|my reminder|die erinnerung|meine erinnerung|el recordatorio) (?:about|to|for|of|an|daran,?|de|para) (?:the |my |den |die |das |meinen |meine |el |la )?(?<name>.+?)'
 /** Each names what comes again and again, or ends by itself and means what was spoken of last. */
 const orders: readonly [Deed, RegExp][] = [
   [
     'remove',
-    /^(?:please )?stop (?:watching|checking|monitoring|tracking|telling me|sending me|giving me)(?: about)?(?: (?:the |my )?(?<name>.+))?$/i,
+    /^(?:please )?stop (?:watching|checking|monitoring|tracking|telling me|sending me|giving me|reminding me)(?: (?:about|of|to))?(?: (?:the |my )?(?<name>.+))?$/i,
   ],
   ['remove', new RegExp(`^(?:please )?(?:stop|end|cancel|delete|remove) (?:the |my )?${series}$`, 'i')],
   [
     'remove',
-    /^(?:bitte )?hör(?:e)? (?:bitte )?auf,? (?:mir )?(?:(?:die |das |den )?(?<name>.+?) )?zu (?:beobachten|überwachen|sagen|schicken|prüfen)$/i,
+    /^(?:please )?(?:don't|do not) remind me (?:about|of|to) (?:the |my )?(?<name>.+?)(?: any ?more| again)?$/i,
   ],
+  [
+    'remove',
+    /^(?:bitte )?hör(?:e)? (?:bitte )?auf,? (?:mir |mich )?(?:(?:an )?(?:die |das |den )?(?<name>.+?) )?zu (?:beobachten|überwachen|sagen|schicken|prüfen|erinnern)$/i,
+  ],
+  [
+    'remove',
+    /^(?:bitte )?erinner(?:e)? mich (?:bitte )?nicht (?:mehr|länger) (?:an|daran,?) (?:die |das |den |meine |meinen )?(?<name>.+)$/i,
+  ],
+  ['remove', /^(?:deja de recordarme|no me recuerdes más) (?:el |la |lo de )?(?<name>.+)$/i],
+  ['remove', /^(?:不要|别)再提醒我(?<name>.+?)(?:了)?$/u],
   ['remove', /^(?:bitte )?(?:beobachte|überwache|prüfe) (?:die |das |den )?(?<name>.+?) nicht (?:mehr|länger)$/i],
   ['remove', new RegExp(`^(?:bitte )?(?:stopp(?:e)?|beende|lösch(?:e)?) (?:die |meine )?${series}$`, 'i')],
   [
@@ -113,6 +125,9 @@ const orders: readonly [Deed, RegExp][] = [
     'pause',
     new RegExp(`^(?:please |bitte )?(?:pause|pausiere|pausa) (?:the |my |die |meine |la |mi )?${anySeries}$`, 'i'),
   ],
+  ['pause', new RegExp(`^(?:please |bitte )?(?:pause|pausiere|pausa) ${aboutReminder}$`, 'i')],
+  ['resume', new RegExp(`^(?:please |bitte )?(?:resume|continue|reaktiviere|reanuda) ${aboutReminder}$`, 'i')],
+  ['resume', new RegExp(`^(?:bitte )?setz(?:e)? ${aboutReminder} (?:wieder )?fort$`, 'i')],
   ['pause', /^(?:please |bitte )?(?:pause|pausiere|pausa) (?:it|that|das|es|sie|eso)$/i],
   [
     'resume',

@@ -411,7 +411,7 @@ export interface Understanding extends Checked {
   /** What the message plainly orders about reminders, so that no model had to read it. Without a task, the latest one. */
   watchOrder?: import('#rules/watch-asks').WatchAsk
   reminderOrder?: {
-    wants: 'list' | 'remove' | 'pause' | 'resume' | 'change' | 'done' | 'run'
+    wants: 'list' | 'clear' | 'remove' | 'pause' | 'resume' | 'change' | 'done' | 'run'
     task?: string
     when?: string
   }

@@ -4,7 +4,7 @@ import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
 import { isAble } from '#models/abilities'
 import { anyOf } from '#rules/phrases'
-import { doneName, reminderAsk, timeIn, wholeTime } from '#rules/reminder-asks'
+import { doneName, reminderAsk, timeIn, timesIn, wholeTime } from '#rules/reminder-asks'
 import { routineAsk } from '#rules/routine-asks'
 import { isOnce } from '#rules/schedule'
 import { ruleArgumentsOf } from '#rules/spoken-time'
@@ -53,7 +53,7 @@ export function reminderTurn(text: string, chat: Chat): Wish | null {
   // "Done" after a reminder says that it was heeded, and ends no series.
   if (ask.wants === 'done' && last?.kind !== 'commitment') return null
   if (ask.wants === 'create') return create(ask.text || last?.text || '', ask.args)
-  if (ask.wants === 'list') return { intent: 'schedule_action', reminderOrder: ask }
+  if (ask.wants === 'list' || ask.wants === 'clear') return { intent: 'schedule_action', reminderOrder: ask }
   const task = ask.name || last?.localId || ''
   // One of another device, or none at all: then a model finds out what is meant.
   if (ask.name && findRecords(schedulerMirrorRead20().map(titled), ask.name).length === 0) return null
@@ -65,12 +65,21 @@ function seriesWish(text: string, last: Reminder | undefined): Wish | null {
   const ask = seriesAsk(text)
   if (!ask) return null
   const { wants, name } = ask
-  const series = schedulerMirrorRead20().filter(({ rule, done }) => !done && !isOnce(rule))
-  const found = name ? findRecords(series.map(titled), name).map(({ id }) => id) : []
+  const waiting = schedulerMirrorRead20().filter(({ done, delivered }) => !done && !delivered)
+  const series = waiting.filter(({ rule }) => !isOnce(rule))
+  // "The weather every morning" names its time too.
+  const named = (words: string) => (words ? findRecords(waiting.map(titled), words).map(({ id }) => id) : [])
+  const found = [name, withoutTimes(name)].map(named).find(({ length }) => length > 0) ?? []
   const isLast = !name && last && series.some(({ localId }) => localId === last.localId)
   const task = found.length > 1 ? name : (found[0] ?? (isLast ? last.localId : ''))
   return task ? { intent: 'schedule_action', reminderOrder: { wants, task } } : null
 }
+
+const withoutTimes = (text: string) =>
+  timesIn(text)
+    .reduceRight((left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`, text)
+    .replace(/\s+/g, ' ')
+    .replace(/^\s*(?:the|die|das|den) |^\s+|\s+$/gi, '')
 
 const titled = ({ localId, text, name }: Reminder) => ({ id: localId, title: text || name || '' })
 

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { resolveAsk74 } from '#chats/ask-once'
 import { newChat } from '#chats/new-chat'
 import type { Chat } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
@@ -162,4 +163,42 @@ test('of two that could be meant the user names the one', async () => {
   isAway = true
   expect(await say('Cancel the milk reminder')).toMatch(/^I couldn't reach the reminder service .* is still saved/)
   expect(times()).toEqual(['Buy milk: 11 8:00', 'Buy eggs: 12 10:00'])
+})
+
+test('another day leaves a series a series, and a journey is never told too late', async () => {
+  await say('Remind me every Monday at 9 to water the plants')
+  expect(await say('Move the plants reminder to Friday at 10')).toContain('every Friday at 10:00 instead')
+  expect(await say('Move the plants reminder to tomorrow at 10')).toMatch(
+    /^That one comes every Friday at 10:00, and stays so/,
+  )
+  expect(await say('Remind me on Friday at 6 to leave for the airport')).toMatch(
+    /once at 2026-06-12 06:00: .* If you meant the evening, say "make it 18:00"\.$/,
+  )
+  expect(await say('make it 18:00')).toContain('2026-06-12 18:00')
+  expect(times()).toEqual(['Water the plants: 12 10:00', 'Leave for the airport: 12 18:00'])
+})
+
+test('whoever wants no reminder of something any more says so in plain words', async () => {
+  await say('Erinnere mich jeden Montag um 7:30 an den Müll')
+  await say('Remind me tomorrow at 5 pm to call the dentist')
+  expect(await say('Pausiere die Erinnerung an den Müll')).toMatch(/^Paused/)
+  expect(await say('Setze die Erinnerung an den Müll fort')).toMatch(/^Resumed/)
+  expect(await say('Erinnere mich nicht mehr an den Müll')).toBe('Dropped "Müll".')
+  expect(await say("Don't remind me about the dentist any more")).toBe('Dropped "Call the dentist".')
+  expect(times()).toEqual([])
+})
+
+test('all reminders go at once, after a yes, and routines stay', async () => {
+  await say('Remind me tomorrow at 8 to buy milk')
+  await say('Remind me every Monday at 9 to water the plants')
+  await say('Every day at 6 give me the news')
+  const answer = say('Cancel all my reminders')
+  const asked = await vi.waitFor(() => {
+    const last = chat.messages.at(-1)!
+    expect(last.content).toBe('Remove all 2 reminders: "Buy milk", "Water the plants"?')
+    return last
+  })
+  resolveAsk74(asked.confirm74!.id, 'yes')
+  expect(await answer).toBe('Removed 2 reminders.')
+  expect(times()).toEqual(['Give me the news: 11 6:00'])
 })

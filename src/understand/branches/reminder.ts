@@ -6,7 +6,7 @@ import { notify20 } from '#kit/notices'
 import { clarifyTime, parseDateExpression, sanitiseReminderText } from '#rules/dates'
 import { anyOf } from '#rules/phrases'
 import { recordOf } from '#rules/record'
-import { timeIn, wholeTime } from '#rules/reminder-asks'
+import { laterHour, timeIn, wholeTime } from '#rules/reminder-asks'
 import { repeatInWords } from '#rules/rule-words'
 import {
   describeRule,
@@ -69,6 +69,7 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
     extra,
     isOnServer,
     isTimed: event === null,
+    laterHour: usable?.kind === 'once' ? laterHour(text, reminder, Date.now(), userZone()) : '',
   }
   const line = isPromise ? promised(said) : isRoutine ? planned(said) : reminded(said)
   const answer = await say(chat, rings.test(text) && !isPushOn() ? `${line} ${silent}` : line, { reminderId: localId })
@@ -137,6 +138,8 @@ interface Said {
   isOnServer: boolean
   /** It comes at an hour, and not when something happens. */
   isTimed: boolean
+  /** The morning was taken, and this may have been meant. */
+  laterHour: string
 }
 
 const saved = 'Saved on this phone and on the server.'
@@ -162,7 +165,7 @@ function planned({ rule, text, place, extra, isOnServer, isTimed }: Said): strin
   return sentences.filter(Boolean).join(' ')
 }
 
-function reminded({ rule, text, place, extra, isOnServer }: Said): string {
+function reminded({ rule, text, place, extra, isOnServer, laterHour }: Said): string {
   const where = place ? ` in "${place}"` : ' here'
   if (!isOnServer)
     return `I couldn't save that reminder to the server, so it's saved on this phone and I'll still remind you${where}.`
@@ -172,6 +175,7 @@ function reminded({ rule, text, place, extra, isOnServer }: Said): string {
     place && `It will land in "${place}".`,
     quietHours && `I will not run it between ${quietHours}.`,
     saved,
+    laterHour && `If you meant the evening, say "make it ${laterHour}".`,
   ]
   return sentences.filter(Boolean).join(' ')
 }

@@ -6,7 +6,7 @@ import { wholeTime } from '#rules/reminder-asks'
 import { repeatInWords } from '#rules/rule-words'
 import { describeRule, isOnce, ruleFromArgs, type ScheduleRule } from '#rules/schedule'
 import { ruleArgumentsOf, timeOnOldDay } from '#rules/spoken-time'
-import { cut, messageOf } from '#rules/text'
+import { cut, messageOf, textOf } from '#rules/text'
 import { schedulerPatch20 } from '#schedule/client'
 import { schedulerRunNow20 } from '#schedule/run-now'
 import { dropTask, finishTask, moveTask, openTasks, type Task, taskOfCopy, tasksNamed } from '#schedule/tasks'
@@ -29,6 +29,7 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
   const { chat, understanding } = asked
   const order = understanding.reminderOrder
   if (order?.wants === 'list') return listReminders(asked)
+  if (order?.wants === 'clear') return clearReminders(asked)
   const wish: Wish = understanding.schedule105 ?? {}
   const action = order ? undefined : wish.action
   const reference = (order ?? wish).task ?? ''
@@ -102,6 +103,25 @@ async function listReminders({ chat }: Asked): Promise<Dispatch> {
     ),
   ]
   return say(chat, parts.join('\n\n'))
+}
+
+/** Routines and watched pages are no reminders, and stay. */
+async function clearReminders({ chat }: Asked): Promise<Dispatch> {
+  const isReminder = ({ kind, copy }: Task) =>
+    !['task', 'watch', 'podcast117'].includes(kind) && !systemOwned105(copy ?? {})
+  const reminders = (await openTasks()).tasks.filter(isReminder)
+  const [one, ...others] = reminders
+  if (!one) return say(chat, 'You have no reminders saved yet.')
+  const titles = reminders.slice(0, 5).map(({ title }) => `"${cut(title, 60)}"`)
+  const more = reminders.length > 5 ? ` and ${reminders.length - 5} more` : ''
+  const question = `Remove ${others.length > 0 ? `all ${reminders.length} reminders` : 'your only reminder'}: ${titles.join(', ')}${more}?`
+  if (!(await isSure(chat, 'schedule-remove105', question, 'Yes, remove'))) return say(chat, 'Kept — nothing removed.')
+  const left = (await Promise.all(reminders.map(async (task) => ((await dropTask(task)) ? [] : [task.title])))).flat()
+  if (left.length === 0) return say(chat, others.length > 0 ? `Removed ${reminders.length} reminders.` : 'Removed.')
+  return say(
+    chat,
+    `${away} — still saved: ${left.map((title) => `"${title}"`).join(', ')}. Try again when you're back online.`,
+  )
 }
 
 /** A task that says its text at its time is a reminder by another name. */
@@ -215,7 +235,16 @@ function newRule({ copy, nextTs }: Task, when: string): ScheduleRule | string {
   const old = copy?.rule
   const time = timeOnOldDay(spoken, former, zone)
   try {
-    if (!time) return ruleFromArgs(ruleArgumentsOf(spoken, now, zone))
+    if (!time) {
+      const args = ruleArgumentsOf(spoken, now, zone)
+      if (!old || isOnce(old) || !args?.at) return ruleFromArgs(args)
+      // What comes again and again doesn't end because it was given another day.
+      const { weekdays, isNext } = spoken.said
+      if (old.kind === 'weekly' && weekdays && !isNext)
+        return ruleFromArgs({ time: textOf(args.at).slice(11), days: weekdays })
+      const series = repeatInWords(old) || describeRule(old)
+      return `That one comes ${series}, and stays so. Say its new time as in "every day at 9", or ask for a reminder of its own.`
+    }
     if (old && !isOnce(old)) return ruleFromArgs({ ...old, at: null, time })
     const at = `${dayText(partsIn(former, zone))} ${time}`
     const [h, mi] = time.split(':').map(Number)
