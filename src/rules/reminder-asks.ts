@@ -1,4 +1,4 @@
-import { dayText, partsIn, twoDigits } from '#rules/calendar'
+import { dayText, instantIn, partsIn, twoDigits } from '#rules/calendar'
 import { anyOf } from '#rules/phrases'
 import type { RuleArguments } from '#rules/schedule'
 import { piecesOf, ruleArgumentsOf, type SpokenTime, timeFrom } from '#rules/spoken-time'
@@ -122,6 +122,8 @@ function made(message: string, now: number, zone: string): ReminderAsk | null {
   const found = leadIn(text)
   if (!found || /(?<!\d)[.!?。！？]\s+\S/.test(found.rest)) return null
   const { rest, otherwise, before } = found
+  const ahead = before ? null : aheadOf(rest, now, zone)
+  if (ahead) return ahead
   const parted = part(rest)
   if (!parted) return null
   const time = before ?? parted.time
@@ -137,6 +139,45 @@ function made(message: string, now: number, zone: string): ReminderAsk | null {
   if (!time && (!thing || thing === parted.thing.trim() || /^(?:of|about|an|de|du)\s/i.test(parted.thing))) return null
   return { wants: 'create', text: thing ? thing.charAt(0).toUpperCase() + thing.slice(1) : otherwise, args }
 }
+
+const units =
+  'minutes?|mins?|hours?|days?|weeks?|minuten?|stunden?|tage?|wochen?|minutos?|horas?|días?|semanas?|heures?|jours?|semaines?'
+const earlier = 'before|prior to|ahead of|vor|antes del?|avant'
+const ahead = new RegExp(`^(?<amount>.{0,20}?(?:${units})) (?:${earlier}) (?<event>.+)$`, 'iu')
+const little = /^(?:my|the|our|meine[mr]|unsere[mr]|de[mrn]|mi|el|la|mon|ma|le)\s+/i
+
+/** "Three hours before my flight at 18:00 tomorrow". Without the time of the event nobody knows when that is. */
+function aheadOf(rest: string, now: number, zone: string): ReminderAsk | null {
+  const { amount = '', event = '' } = ahead.exec(rest)?.groups ?? {}
+  const minutes = wholeTime(amount)?.said.fromNow
+  const time = minutes ? timeIn(event) : null
+  const thing =
+    time &&
+    `${event.slice(0, time.start)} ${event.slice(time.end)}`
+      .replace(/\s+/g, ' ')
+      .trim()
+      .replace(little, '')
+      .replace(link, '')
+  if (!thing || conditions.test(thing)) return null
+  const at = textOf((earlyArguments(time, thing, now, zone) ?? ruleArgumentsOf(time, now, zone))?.at)
+  if (!at) return null
+  const [y, mo, d, h, mi] = at.split(/\D/).map(Number)
+  const start = instantIn({ y: y!, mo: mo!, d: d!, h: h!, mi: mi! }, zone)
+  const told = partsIn(start - minutes! * 60_000, zone)
+  const when = time.said.clock ? `, ${at.slice(11)}` : ''
+  return {
+    wants: 'create',
+    text: `${thing.charAt(0).toUpperCase()}${thing.slice(1)}${when}`,
+    args: { at: `${dayText(told)} ${twoDigits(told.h)}:${twoDigits(told.mi)}` },
+  }
+}
+
+/** The time that such a message names isn't the one at which to remind. */
+export const isRelative: (message: string) => boolean = (message) => relative.test(message)
+const relative = new RegExp(
+  `(?<!\\p{L})(?:${units}) (?:${earlier}|after|nach|después de|après)(?!\\p{L})|(?:前|后)\\s?(?:\\d|[一二两三四五六七八九十半])+个?(?:分钟|小时|天|周)`,
+  'iu',
+)
 
 /** Whoever is late for these has missed them. */
 const journeys = anyOf(
@@ -156,7 +197,7 @@ function earlyArguments({ said, ...where }: SpokenTime, thing: string, now: numb
 
 /** "18:00" where a message said "at 6", and the morning was taken for the sake of a journey. */
 export function laterHour(message: string, thing: string, now: number, zone: string): string {
-  const time = timeIn(message)
+  const time = isRelative(message) ? null : timeIn(message)
   return time && earlyArguments(time, thing, now, zone)
     ? `${time.said.clock!.h + 12}:${twoDigits(time.said.clock!.mi)}`
     : ''

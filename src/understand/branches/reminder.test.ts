@@ -127,6 +127,8 @@ test('what a model has read is checked against the message', async () => {
   expect(await say('each month', schedule('Rent', { monthly_day: 3, time: 'noon' }))).toBe(
     "'noon' is not a time of day (HH:MM)",
   )
+  const flight = schedule('Flight', { at: '2026-06-11 15:00' })
+  expect(await say('3 hours before my flight at 18:00 tomorrow ping me', flight)).toContain('2026-06-11 15:00: Flight.')
   expect(await say('завтра в восемь напомни про хлеб', schedule('Хлеб', { at: 'завтра' }))).toContain('I need a time')
   await say('завтра в восемь напомни про хлеб', schedule('Хлеб', { at: '2026-06-11 08:00' }))
   expect(times()).toContain('Хлеб: 11 8:00')

@@ -6,7 +6,7 @@ import { notify20 } from '#kit/notices'
 import { clarifyTime, parseDateExpression, sanitiseReminderText } from '#rules/dates'
 import { anyOf } from '#rules/phrases'
 import { recordOf } from '#rules/record'
-import { laterHour, timeIn, wholeTime } from '#rules/reminder-asks'
+import { isRelative, laterHour, timeIn, wholeTime } from '#rules/reminder-asks'
 import { repeatInWords } from '#rules/rule-words'
 import {
   describeRule,
@@ -91,7 +91,8 @@ function timesOf(message: string, args: Record<string, unknown>): RuleArguments 
   const [now, zone] = [Date.now(), userZone()]
   const given = Object.fromEntries(timeFields.flatMap((name) => (args[name] ? [[name, args[name]]] : [])))
   const isExact = /^\d{4}-\d{2}-\d{2} \d{2}:\d{2}$/.test(textOf(given.at))
-  const spoken = timeIn(message) ?? (isExact ? null : wholeTime(textOf(given.at)))
+  const spoken =
+    (isExact && isRelative(message) ? null : timeIn(message)) ?? (isExact ? null : wholeTime(textOf(given.at)))
   const found = spoken && ruleArgumentsOf(spoken, now, zone)
   if (found) return { ...(found.every_minutes ? { between: given.between } : {}), ...found }
   if (given.at && !isExact) {
