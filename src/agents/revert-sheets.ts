@@ -61,7 +61,9 @@ function headOf({ path, kind, added, removed }: DiffEntry): Markup {
 
 /** The way back from there. */
 export function restoreBuild(chat: Chat, message: Message): void {
-  if (unrevertMessage131(chat, message)) changed(chat)
+  if (!unrevertMessage131(chat, message)) return
+  changed(chat)
+  toast132({ message: 'The build is back', variant: 'success' })
 }
 
 const firstFiles = 5
@@ -127,11 +129,15 @@ function again(change: Partial<Review>): void {
 const lines = (texts: readonly string[], mark: string, kind: 'gone' | 'new') =>
   texts.length > 0 && html`<pre class="lines-${kind}">${texts.map((text) => mark + text).join('\n')}</pre>`
 
+const onlyMoved = html`<p class="setting-note">The same lines in another order.</p>`
+
 const inOne = ({ added, removed }: DiffEntry): Markup =>
-  html`${lines(removed, '− ', 'gone')}${lines(added, '+ ', 'new')}`
+  added.length + removed.length === 0 ? onlyMoved : html`${lines(removed, '− ', 'gone')}${lines(added, '+ ', 'new')}`
 
 const inColumns = ({ added, removed }: DiffEntry): Markup =>
-  html`<div class="build-columns"><section><h3>Before</h3>${lines(removed, '', 'gone')}</section><section><h3>After</h3>${lines(added, '', 'new')}</section></div>`
+  added.length + removed.length === 0
+    ? onlyMoved
+    : html`<div class="build-columns"><section><h3>Before</h3>${lines(removed, '', 'gone')}</section><section><h3>After</h3>${lines(added, '', 'new')}</section></div>`
 
 const longestStep = 120
 

@@ -38,7 +38,9 @@ function button({ hook, control, title }: Entry, message: Message, chat: Chat): 
     isOn !== undefined && html` aria-pressed="${String(isOn)}"`,
     hook === 'data-more' && html` aria-haspopup="menu" aria-expanded="false"`,
   ]
-  return html`${control.before?.(message)}<button type="button" class="icon-button${isOn ? ' voted63' : ''}" ${name} title="${title}" aria-label="${title}"${states}>${icon(control.icon)}</button>`
+  const words = control.words?.(message)
+  const kinds = [isOn && ' voted63', words && ' worded']
+  return html`${control.before?.(message)}<button type="button" class="icon-button${kinds}" ${name} title="${title}" aria-label="${title}"${states}>${icon(control.icon)}${words && html` ${words}`}</button>`
 }
 
 /** What an answer offers beyond the buttons that are in view. The menu is made when it opens, and never kept. */

@@ -148,8 +148,9 @@ addControls({
   },
 
   'data-revert131': {
-    title: (message) => (isReverted(message) ? 'Restore the files from before this build' : 'Revert this build'),
+    title: (message) => (isReverted(message) ? 'Restore this build' : 'Revert this build'),
     icon: 'undo',
+    words: (message) => isReverted(message) && 'Restore',
     rows: ['assistant'],
     in: 'bar',
     when: canRevert,

@@ -104,6 +104,8 @@ export type ControlHook = (typeof controlHooks)[number]
 export interface Control {
   title: string | ((message: Message) => string)
   icon: IconName
+  /** Stands beside the icon, and keeps the bar in view also on older messages. */
+  words?: (message: Message) => string | false
   /** Every row when absent. */
   rows?: Message['role'][]
   when?: (message: Message, chat: Chat) => unknown
