@@ -1,8 +1,10 @@
+import { createChat } from '#chats/chat'
 import { postAssistant20 } from '#chats/post'
 import { markChatNew76 } from '#chats/unseen'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { openChat, state } from '#core/state'
 import { stored } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
 import { neverTwice } from '#rules/never-twice'
@@ -40,9 +42,10 @@ export const schedulerPoll20: (chat: Chat | null) => Promise<void> = neverTwice(
   return navigator.locks ? navigator.locks.request('vexora-deliveries', poll) : poll()
 })
 
-async function look(chat: Chat | null): Promise<void> {
-  if (!chat) return
+async function look(open: Chat | null): Promise<void> {
   const due = await dueTasks()
+  const chat = open ?? placeFor(due?.tasks ?? [])
+  if (!chat) return
   const following = due && guard('Following the relay’s list', () => follow(due, chat), null)
   const dropped = due ? await deleteDropped() : []
   for (const task of due?.tasks ?? []) {
@@ -54,6 +57,12 @@ async function look(chat: Chat | null): Promise<void> {
   await guard('Looking for routines of the start', () => schedulerStartupCheck20(chat, listed), undefined)
   await schedulerLocalDue20(chat, due !== null)
   if (due) await processTtsRetries117()
+}
+
+/** Whoever has no chat yet, or has deleted the last one, hears of it all the same. */
+function placeFor(due: readonly DueTask[]): Chat | null {
+  const isDue = due.length > 0 || schedulerMirrorRead20().some((entry) => firingOfCopy(entry, Date.now(), false))
+  return isDue ? (openChat() ?? state.chats[createChat('Reminders')]!) : null
 }
 
 /** What the copies on this device say, also while no relay can be reached. */

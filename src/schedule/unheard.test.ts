@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
-import { state } from '#core/state'
+import { openChat, state } from '#core/state'
 import { partsIn } from '#rules/calendar'
 import { setPerm105 } from '#rules/item-rules'
 import { schedulerList20, schedulerPatch20 } from '#schedule/client'
@@ -10,6 +10,7 @@ import { keepReminder } from '#schedule/reminders'
 import { dropTask, moveTask, taskOfCopy } from '#schedule/tasks'
 import { freshState } from '../../tests/support/fresh-state'
 import { reachLocalRelay } from '../../tests/support/local-relay'
+import { openPage } from '../../tests/support/page'
 
 const minute = 60_000
 const zone = 'Europe/Berlin'
@@ -76,4 +77,19 @@ test('what is paused here stays so, and what it may do goes along to the relay',
   const [task] = (await schedulerList20()).tasks
   expect(task).toMatchObject({ on: false, localId })
   expect(Object.keys(state.perms105.items)).toEqual([task!.id])
+})
+
+test('without any chat a reminder makes one, and only when its time has come', async () => {
+  state.chats = {}
+  state.currentChatId = null
+  openPage()
+  await keepReminder({ text: 'Tea', rule: inMinutes(10) })
+  await schedulerPoll20(null)
+  expect(state.chats).toEqual({})
+  vi.setSystemTime(Date.now() + 10 * minute)
+  await schedulerPoll20(null)
+  await schedulerPoll20(openChat())
+  expect(
+    Object.values(state.chats).map(({ title, messages }) => [title, ...messages.map(({ content }) => content)]),
+  ).toEqual([['Reminders', '⏰ Reminder: Tea']])
 })
