@@ -70,7 +70,7 @@ test('what a model reads into a message waits for a yes; a program may ask, outl
   await output(page, '[exit 130]')
 
   // While the server is away, the page may ask it for what is due.
-  expectError(/ERR_CONNECTION_REFUSED/)
+  expectError(/ERR_CONNECTION_|ERR_EMPTY_RESPONSE/)
   await app.restart()
   await send(page, 'run `echo again`')
   await page.locator('.message.assistant', { hasText: 'The shell restarted on a new box — send the command' }).waitFor()

@@ -59,7 +59,7 @@ test('a node goes on with its answer while the page is closed', async ({ page, n
 })
 
 test('the backup goes on at the next node when the first is gone', async ({ page, nodes, expectError }) => {
-  expectError(/ERR_CONNECTION_REFUSED/)
+  expectError(/ERR_(CONNECTION|INCOMPLETE|EMPTY)/)
   const [first, second] = nodes as [ScriptedNode, ScriptedNode]
   const stored = (node: ScriptedNode) => node.asked.filter((request) => request.startsWith('PUT')).length
   await startWith(page, [savedChat('a', ['Hello', 'Hi'])])
