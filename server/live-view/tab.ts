@@ -95,10 +95,17 @@ export async function openTab(
     if (!layer) throw closed()
     return layer
   }
-  /** A page that stands still doesn't tell its title. */
+  /** A page that stands still doesn't tell its title. One that comes late is told with another picture. */
   const titleOf = async (page: Page) => {
-    const title = await Promise.race([page.title().catch(() => ''), rest(400, null, { ref: false })])
-    if (title !== null) titles.set(page, title)
+    const asked = page.title().then(
+      (title) => {
+        titles.set(page, title)
+        return title
+      },
+      () => '',
+    )
+    const title = await Promise.race([asked, rest(400, null, { ref: false })])
+    if (title === null) void asked.then(() => pictures.repeat())
     return title ?? titles.get(page) ?? ''
   }
   const show = () => {
