@@ -351,6 +351,7 @@ const moves: readonly RegExp[] = [
   /^(?:bitte )?(?:verschieb(?:e)?|änder(?:e)?|verleg(?:e)?) (?:bitte )?(?:die |meine )?erinnerung (?:an |daran,? )(?:den |die |das |meinen |meine )?(?<name>.+?) auf (?<when>.+)$/i,
 ]
 const movesIt: readonly RegExp[] = [
+  /^(?<when>.+ (?:later|earlier|später|früher|más tarde|más temprano|plus tard|plus tôt))$/i,
   /^(?:(?:no|sorry|actually|oh|wait),? )*(?:make (?:it|that)|(?:change|move|shift|set|postpone) (?:it|that)(?: to| for)?|better|rather)\s+(?<when>.+?)(?: instead| please)?$/i,
   /^(?:(?:no|sorry|actually|oh|wait),? )+(?<when>(?:at|on|in|tomorrow)(?!\p{L}).*?)(?: instead)?$/iu,
   /^(?:(?:nein|ach|doch|nee),? )*(?:mach(?:e)?(?: (?:es|das|daraus|draus|sie))?|(?:verschieb(?:e)?|änder(?:e)?|verleg(?:e)?|stell(?:e)?) (?:es|sie|das)(?: auf| zu)?|lieber|besser|doch(?: lieber)?)\s+(?<when>.+?)(?: draus| daraus)?$/i,
@@ -359,10 +360,20 @@ const movesIt: readonly RegExp[] = [
   /^(?:改成|改到|换成|换到)\s*(?<when>.+)$/u,
 ]
 
+/** "An hour later", in minutes; null when it says something else. */
+export function shiftOf(when: string): number | null {
+  const { amount = '', way = '' } =
+    /^(?:um |by )?(?<amount>.+) (?<way>later|earlier|später|früher|más tarde|más temprano|plus tard|plus tôt)$/i.exec(
+      when,
+    )?.groups ?? {}
+  const minutes = wholeTime(amount)?.said.fromNow
+  return minutes ? minutes * (/^(?:earlier|früher|más temprano|plus tôt)$/i.test(way) ? -1 : 1) : null
+}
+
 function moved(text: string, isSpokenOf: boolean): ReminderAsk | null {
   for (const pattern of isSpokenOf ? [...moves, ...movesIt] : moves) {
     const { name = '', when = '' } = pattern.exec(text)?.groups ?? {}
-    if (when && wholeTime(when)) return { wants: 'change', name, when }
+    if (when && (wholeTime(when) || shiftOf(when))) return { wants: 'change', name, when }
   }
   return null
 }

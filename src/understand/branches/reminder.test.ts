@@ -177,6 +177,8 @@ test('another day leaves a series a series, and a journey is never told too late
     /once at 2026-06-12 06:00: .* If you meant the evening, say "make it 18:00"\.$/,
   )
   expect(await say('make it 18:00')).toContain('2026-06-12 18:00')
+  expect(await say('Mach es eine Stunde später')).toContain('2026-06-12 19:00')
+  expect(await say('an hour earlier')).toContain('2026-06-12 18:00')
   expect(times()).toEqual(['Water the plants: 12 10:00', 'Leave for the airport: 12 18:00'])
 })
 

@@ -1,10 +1,10 @@
 import { untilQuiet } from '#core/running'
 import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
-import { addDays, dayText, instantIn, partsIn } from '#rules/calendar'
-import { wholeTime } from '#rules/reminder-asks'
+import { addDays, dayText, instantIn, partsIn, twoDigits } from '#rules/calendar'
+import { shiftOf, wholeTime } from '#rules/reminder-asks'
 import { repeatInWords } from '#rules/rule-words'
-import { describeRule, isOnce, ruleFromArgs, type ScheduleRule } from '#rules/schedule'
+import { describeRule, isOnce, ruleFromArgs, type ScheduleRule, type StoredRule } from '#rules/schedule'
 import { ruleArgumentsOf, timeOnOldDay } from '#rules/spoken-time'
 import { cut, messageOf, textOf } from '#rules/text'
 import { schedulerPatch20 } from '#schedule/client'
@@ -228,6 +228,8 @@ async function enable(chat: Asked['chat'], { id, copy }: Task, enabled: boolean)
 /** "Make it six" leaves the day as it is. A sentence says why there is no such time. */
 function newRule({ copy, nextTs }: Task, when: string): ScheduleRule | string {
   const [now, zone] = [Date.now(), userZone()]
+  const shift = shiftOf(when)
+  if (shift) return shiftedRule(copy?.rule, Math.max(nextTs ?? now, now) + shift * 60_000)
   const spoken = wholeTime(when)
   if (!spoken)
     return `I could not pin down "${when}" as a time — try something like "tomorrow at 8am" or "every day at 7pm".`
@@ -253,4 +255,12 @@ function newRule({ copy, nextTs }: Task, when: string): ScheduleRule | string {
   } catch (error) {
     return messageOf(error)
   }
+}
+
+function shiftedRule(old: StoredRule | null | undefined, at: number): ScheduleRule | string {
+  if (at <= Date.now()) return 'That moment has already passed, so it keeps its time.'
+  const parts = partsIn(at, userZone())
+  const time = `${twoDigits(parts.h)}:${twoDigits(parts.mi)}`
+  if (old?.every_minutes) return `That one comes ${describeRule(old)}, and stays so.`
+  return ruleFromArgs(old && !isOnce(old) ? { ...old, at: null, time } : { at: `${dayText(parts)} ${time}` })
 }
