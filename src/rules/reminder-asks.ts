@@ -164,10 +164,11 @@ function aheadOf(rest: string, now: number, zone: string): ReminderAsk | null {
   const [y, mo, d, h, mi] = at.split(/\D/).map(Number)
   const start = instantIn({ y: y!, mo: mo!, d: d!, h: h!, mi: mi! }, zone)
   const told = partsIn(start - minutes! * 60_000, zone)
-  const when = time.said.clock ? `, ${at.slice(11)}` : ''
+  // "Tomorrow" would be another day by then.
+  const when = [dayText(told) !== at.slice(0, 10) && at.slice(0, 10), time.said.clock && at.slice(11)]
   return {
     wants: 'create',
-    text: `${thing.charAt(0).toUpperCase()}${thing.slice(1)}${when}`,
+    text: `${thing.charAt(0).toUpperCase()}${thing.slice(1)}, ${when.filter(Boolean).join(' ')}`,
     args: { at: `${dayText(told)} ${twoDigits(told.h)}:${twoDigits(told.mi)}` },
   }
 }

@@ -75,8 +75,8 @@ const rows: readonly [Sense, Record<number, string>][] = [
   [
     'span',
     {
-      15: `a quarter of an hour, quarter of an hour, einer viertelstunde, viertelstunde, un cuarto de hora, un quart d'heure, 一刻钟`,
-      30: `half an hour, a half hour, half hour, einer halben stunde, ner halben stunde, halben stunde, halbe stunde, media hora, une demi-heure,
+      15: `a quarter of an hour, quarter of an hour, einer viertelstunde, eine viertelstunde, viertelstunde, un cuarto de hora, un quart d'heure, 一刻钟`,
+      30: `half an hour, a half hour, half hour, einer halben stunde, eine halbe stunde, ner halben stunde, halben stunde, halbe stunde, media hora, une demi-heure,
       demi-heure, une demi heure, 半小时, 半个小时, 半小時, 半個小時`,
       45: "einer dreiviertelstunde, dreiviertelstunde, trois quarts d'heure",
       90: `an hour and a half, one and a half hours, anderthalb stunden, eineinhalb stunden, einer stunde und einer halben, hora y media,
