@@ -1,8 +1,16 @@
 /** A message that is nothing but a yes or a no, in the languages that most users write. */
 
-const yes =
-  /^(?:yes|yep|yeah|yup|sure|ok|okay|do it|go ahead|ja|jawohl|klar|mach(?: es)?|sí|si|claro|vale|dale|hazlo|oui|d'accord|vas-y|sì|certo|sim|tak|evet|да|давай|так|是|是的|好|好的|可以|はい|네|예|نعم|हाँ)$/i
-const no = /^(?:no|nope|don't|cancel|nein|lieber nicht|non|não|nie|нет|ні|不|不要|不用|いいえ|아니요|لا|नहीं)$/i
+const yes = wholly(
+  "yes|yep|yeah|yup|sure|ok|okay|do it|go ahead|ja|jawohl|klar|gerne?|mach(?: es| das)?|sí|si|claro|vale|dale|hazlo|oui|d'accord|vas-y|sì|certo|sim|tak|evet|да|давай|так|是|是的|好|好的|可以|はい|네|예|نعم|हाँ",
+)
+const no = wholly(
+  "no|nope|(?:better|rather) not|don't(?: (?:do|buy|order|pay|send|delete|press))?(?: (?:it|that|this|them))?|cancel|nein|(?:lieber|besser|doch|bitte) nicht|nicht (?:kaufen|bestellen|bezahlen|senden|abschicken|löschen|drücken)|lass (?:es|das)|mach (?:es|das) nicht|non|não|mejor no|nie|нет|ні|不|不要|不用|いいえ|아니요|لا|नहीं",
+)
+
+/** People say it twice: "Nein, lieber nicht". Whatever else stands there makes it more than an answer. */
+function wholly(words: string): RegExp {
+  return new RegExp(`^(?:${words})(?: (?:${words}))*$`, 'i')
+}
 
 const polite = /,?\s*(?:please|thanks|thank you|bitte|danke|por favor|gracias|s'il te plaît|merci|per favore|grazie)$/i
 
