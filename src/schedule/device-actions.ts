@@ -2,10 +2,10 @@ import { deviceDataStore150 } from '#core/device-data'
 import { announceDevices150, currentDevice150, ensureThisDevice150 } from '#core/devices'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
-import { pairCodeProblem150, pairFromCode150, pairNewCode150 } from '#core/pairing'
+import { pairCode150, pairCodeProblem150, pairFromCode150, pairNewCode150 } from '#core/pairing'
 import { sendDeviceCommand150, syncPullShared150 } from '#core/reconcile'
 import { changeSharedBlob, sharedBlobPut150 } from '#core/shared-blobs'
-import { state } from '#core/state'
+import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
 import { deviceId150, isPaired150 } from '#core/sync-key'
 import { confirmDlg132, promptSheet176 } from '#kit/dialogs'
@@ -40,6 +40,11 @@ function keep(list: readonly Device[], deliverTo: string): void {
   paintScreen(screen)
 }
 
+/** Each device calls itself "This phone" until somebody names it, which would mean the wrong one elsewhere. */
+export function shownName({ id, name }: Device): string {
+  return id === deviceId150() ? name : name.replace(/^This (?=phone$|laptop$)/, 'Another ')
+}
+
 const rowOf = (id: string) => deviceRows150().find((device) => device.id === id)
 
 export async function renameDevice150(id: string): Promise<void> {
@@ -71,7 +76,7 @@ export async function unpairDevice150(id: string): Promise<void> {
     : '— pair it again with a new code to reconnect it.'
   const alsoOthers = !isExtension && others.length > 0 ? ' Your other devices need the new code as well.' : ''
   const detail = `It stops sharing this backup key ${after}${alsoOthers}`
-  if (!(await confirmDlg132(`Unpair "${device.name}"?`, detail, 'Unpair'))) return
+  if (!(await confirmDlg132(`Unpair "${shownName(device)}"?`, detail, 'Unpair'))) return
   if (isExtension) {
     state.myChromeExtId19 = ''
     guard('Letting go of the desktop browser', () => late.syncMyChrome19?.(), undefined)
@@ -110,6 +115,13 @@ export async function newCode150(): Promise<void> {
 
 const usualProblem = 'That code does not look right — it is 10 letters and numbers, shown on your other device.'
 
+/** Whoever types the code elsewhere finds this device at once. */
+export function offerCode(): void {
+  if (!pairCode150()) return
+  ensureThisDevice150()
+  void guard('Telling who offers the code', announceDevices150, undefined)
+}
+
 /** True when this device is paired now. */
 export async function pairWith150(code: string): Promise<boolean> {
   if (!pairFromCode150(code)) {
@@ -123,6 +135,8 @@ export async function pairWith150(code: string): Promise<boolean> {
   await guard('Telling the paired devices', announceDevices150, undefined)
   await guard('Bringing the paired devices in step', syncPullShared150, undefined)
   paintScreen(screen)
+  // From now on the server knows whose reminders these are too.
+  void late.schedulerPoll20?.(openChat())
   return true
 }
 

@@ -50,6 +50,10 @@ test('each device is shown with what can be done, and results can be led to one'
   ])
   presses.target('phone')
   expect(state.devices150.deliverTo).toBe('any')
+  const phone = state.devices150.list.find(({ id }) => id === 'phone')!
+  phone.name = 'This laptop'
+  expect(rows()[1]![0]).toContain('Another laptop')
+  phone.name = 'My phone'
   state.myChromeExtId19 = 'abcdefghijklmnop'.repeat(2)
   ensureExtRow150()
   expect(rows().at(-1)).toEqual(['Desktop Chrome Desktop Chrome · seen just now', 'Rename', 'Unpair'])

@@ -1,7 +1,6 @@
 import './devices.late.css'
 import { readDeviceText } from '#core/device-store'
 import { late } from '#core/late'
-import { pairCode150 } from '#core/pairing'
 import { syncPullShared150 } from '#core/reconcile'
 import { state } from '#core/state'
 import { deviceId150, pairSecret150 } from '#core/sync-key'
@@ -17,12 +16,14 @@ import {
   deviceRows150,
   ensureExtRow150,
   newCode150,
+  offerCode,
   pairWith150,
   pingDevice150,
   refreshDeviceData150,
   renameDevice150,
   screen,
   setDeliverTo150,
+  shownName,
   unpairDevice150,
 } from '#schedule/device-actions'
 
@@ -40,7 +41,8 @@ export function draw(): Markup {
 }
 
 function row(device: Device): Markup {
-  const { id, name, kind, lastSeen } = device
+  const { id, kind, lastSeen } = device
+  const name = shownName(device)
   const [isOwn, isTarget, isApp] = [id === deviceId150(), id === state.devices150.deliverTo, kind === 'app']
   const about = [
     isApp ? 'Device' : 'Desktop Chrome',
@@ -121,7 +123,7 @@ export const presses = {
   /** Without a code, this makes one. */
   showCode() {
     isCodeShown = !isCodeShown
-    if (isCodeShown) pairCode150()
+    if (isCodeShown) offerCode()
   },
   async newCode() {
     await newCode150()
@@ -134,14 +136,23 @@ export const presses = {
   deleteData: deleteDeviceData150,
 }
 
+let timer: ReturnType<typeof setInterval> | undefined
+const whileCodeIsShown = 5000
+
 /** Others may have joined since, or been seen. */
 export function opened(): void {
   ensureExtRow150()
-  void syncPullShared150()
-    .catch(() => undefined)
-    .then(() => paintScreen(screen))
+  void lookForOthers()
+  clearInterval(timer)
+  timer = setInterval(() => isCodeShown && void lookForOthers(), whileCodeIsShown)
+}
+
+async function lookForOthers(): Promise<void> {
+  await syncPullShared150().catch(() => undefined)
+  paintScreen(screen)
 }
 
 export function closed(): void {
   isCodeShown = false
+  clearInterval(timer)
 }

@@ -249,7 +249,8 @@ async function findOthers(): Promise<void> {
 /** Another device may have told, added or deleted some of them. */
 export function openedPlanned(): void {
   void findOthers()
-  void late.schedulerPoll20?.(openChat()).then(() => paintScreen(screen))
+  // Only then the server may know that a device has been paired.
+  void late.schedulerPoll20?.(openChat()).then(findOthers)
 }
 
 export function closedPlanned(): void {
