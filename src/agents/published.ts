@@ -6,6 +6,7 @@ import { isIgnored131, readIgnore131 } from '#agents/ignore'
 import { checkSurvivingSubagentJobs132 } from '#agents/jobs'
 import { recordLastSent132 } from '#agents/last-sent'
 import * as records from '#agents/records'
+import { affinityHeaders131, providerError131, typedWorkerError132 } from '#agents/relay-errors'
 import * as revert from '#agents/revert'
 import * as sheets from '#agents/revert-sheets'
 import { showSent132 } from '#agents/sent'
@@ -14,6 +15,7 @@ import { rehydrateInbox132 } from '#agents/steering'
 import { agentSteps131, stepCap131, windDownBuild131 } from '#agents/wind-down'
 import { filterModelPicker132 } from '#assistant/model-picker'
 import { confirmDlg132, toast132 } from '#kit/dialogs'
+import { findId } from '#kit/page'
 import { retryLine131 } from '#models/failure-texts'
 import * as events from '#relay/events'
 import { pendingPermList132, permDenialStore131, permLastDenial131 } from '#tools/permission-notes'
@@ -44,6 +46,8 @@ export const Vexora131 = {
   updatesEnabledSet: settings.updatesEnabledSet131,
   migrationBackupKey: settings.migrationBackupKey131,
   restoreMigrationBackup: settings.restoreMigrationBackup131,
+  affinityHeaders: affinityHeaders131,
+  providerError: providerError131,
   retryLine: retryLine131,
   revertMessage: revert.revertMessage131,
   unrevertMessage: revert.unrevertMessage131,
@@ -62,11 +66,14 @@ export const Vexora132 = {
   waitJobStatus: events.waitJobStatus132,
   runCompactionFold: runCompactionFold132,
   revertStage: sheets.revertStage132,
-  revertMessageStaged: revert.revertMessageStaged132,
+  revertStaged: revert.revertMessageStaged132,
   openDiffReview: sheets.openDiffReview132,
   renderDiffReview: sheets.renderDiffReview132,
   openPartDelete: sheets.openPartDelete132,
-  deleteMessagePart: revert.deleteMessagePart132,
+  deletePart: revert.deleteMessagePart132,
+  typedWorkerError: typedWorkerError132,
   rehydrateInbox: rehydrateInbox132,
+  /** It holds nothing and stays hidden. */
+  updateContextBar: () => findId('contextBar132')?.classList.add('hidden'),
   checkSurvivingSubagentJobs: checkSurvivingSubagentJobs132,
 }
