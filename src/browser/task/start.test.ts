@@ -35,6 +35,12 @@ test('a task of a temporary chat leaves nothing on the device', async () => {
   expect(JSON.stringify({ ...localStorage })).not.toContain('present')
 })
 
+test('a password that stands among the user’s words is not handed on to the task', async () => {
+  await lvStartTask5('https://shop.example/', message, 'Sign in with password Lark-7-ferries', { chat })
+  expect(message.lvTask!.instruction).toBe('Sign in with password ••••••')
+  expect(JSON.stringify([message, lvTasksLoad78()])).not.toContain('ferries')
+})
+
 test.each([
   ['stopped', () => lvEndTask13(message, 'stop'), { status: 'cancelled', lines: ['Opening the browser…', 'Stopped.'] }],
   ['left by a reload', goOnAfterReload, { status: 'failed', failReason: 'interrupted' }],

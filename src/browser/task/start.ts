@@ -21,6 +21,7 @@ import type { Chat, Message } from '#core/records'
 import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
 import { displayTitle107 } from '#rules/browser-titles'
 import { cut } from '#rules/text'
+import { withoutPassword } from '#rules/typed-password'
 import { gateOpen20 } from '#tools/gate'
 
 interface Options {
@@ -42,9 +43,10 @@ interface Options {
 export async function lvStartTask5(
   addresses: string | readonly string[],
   message: Message,
-  instruction: string,
+  asked: string,
   { chat, fallbackStart = false, browserChoice, because, liveCheck }: Options,
 ): Promise<void> {
+  const instruction = withoutPassword(asked)
   const named = [addresses].flat().flatMap((address) => lvNormUrl102(address) || [])
   const urls170 = named.filter((address) => gateOpen20(address).decision !== 'BLOCK')
   const refuse = (why: string) => {

@@ -4,13 +4,14 @@ import { lvRt5 } from '#browser/task/runs'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { Message } from '#core/records'
 import { cut, oneLine } from '#rules/text'
+import { withoutPassword } from '#rules/typed-password'
 
 const most = { instructions: 10, characters: 500, note: 2000, line: 120, goal: 90 }
 
 /** Tells a task that is under way what else the user wants. Its next step hears of it; the one that runs is not disturbed. */
 export function lvFeedInstruction145(message: Message, said: string): boolean {
   const task = message.lvTask
-  const text = said.trim()
+  const text = withoutPassword(said.trim())
   if (!task || !text) return false
   addInstruction(task, text)
   // Otherwise the task could end without it, all of its first goals being done.
@@ -23,7 +24,8 @@ export function lvFeedInstruction145(message: Message, said: string): boolean {
 }
 
 /** For the next plan, and without a goal of its own. */
-export function addInstruction(task: BrowserTask, text: string): void {
+export function addInstruction(task: BrowserTask, said: string): void {
+  const text = withoutPassword(said)
   const news = { text: cut(text, most.characters), at: Date.now() }
   task.instructions145 = [...(task.instructions145 ?? []), news].slice(-most.instructions)
   task.userNote77 = [task.userNote77, text].filter(Boolean).join('\n').slice(-most.note)
