@@ -56,8 +56,11 @@ test.each([
   expect(composed).toBe(isUsed ? answer : null)
 })
 
-test('a small number may be a count', () => {
+test('a small number may be a count, but no price', () => {
   expect(isBorneOut('There are 3 lamps, from 12 euros.', ['12 euros'])).toBe(true)
+  expect(isBorneOut('Sie kostet nur 5 Euro.', ['Preis: 9 Euro'])).toBe(false)
+  expect(isBorneOut('It costs 7.2 euros.', ['7.20 euros'])).toBe(true)
+  expect(isBorneOut('It costs €9.', ['Price: 9.00 euros'])).toBe(true)
 })
 
 test('why a task is not done though its goals are', () => {

@@ -111,11 +111,17 @@ Write the answer to the user in 1-4 short sentences, in the language of their wo
   return isUsable && !/hyperbrowser|browserbase|browserless/i.test(answer) && isBorneOut(answer, found) ? answer : null
 }
 
-/** Prices, dates and numbers are where models err: each has to stand in what was read. A small one may be a count. */
+/**
+ * Prices, dates and numbers are where models err: each has to stand in what was read. A small one may be a count, unless
+ * it's money.
+ */
 export function isBorneOut(answer: string, read: readonly string[]): boolean {
   const known = new Set(read.flatMap((text) => text.match(/\d+/g) ?? []))
-  return (answer.match(/\d{2,}/g) ?? []).every((number) => known.has(number))
+  return (answer.match(checkedNumber) ?? []).every((number) => known.has(number))
 }
+
+const checkedNumber =
+  /\d{2,}|(?<=[$€£¥]\s?)\d|(?<![.,])\d(?=\s?(?:[$€£¥%元円]|(?:euros?|eur|dollars?|usd|pounds?|chf|francs?)(?![a-z])))/gi
 
 const deed =
   /(?<![a-z])(?:ordered|bought|purchased|paid|booked|reserved|sent|submitted|applied|posted|published|deleted|cancelled|canceled|registered|subscribed|bestellt|gekauft|bezahlt|gebucht|reserviert|gesendet|verschickt|abgeschickt|eingereicht|beworben|veroffentlicht|geloscht|storniert|registriert|(?:comprad|pagad|reservad|enviad|publicad|borrad|eliminad|cancelad|registrad|pedid|prenotat|ordinat|acquistat|pagat|inviat|cancellat)[oa]s?|(?:commande|reserve|achete|paye|envoye|supprime|annule|publie)e?s?)(?![a-z])|已(?:经)?(?:购买|下单|支付|预订|发送|提交|删除|取消|注册)|(?:订|买|发|付)好了/g
