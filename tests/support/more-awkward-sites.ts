@@ -36,6 +36,23 @@ export function addMoreAwkwardSites(world: Pick<OutsideWorld, 'page'>): void {
      <button onclick="document.body.innerHTML = '<h1>Enter the code</h1><p>We have sent a code to your phone.</p><label>Code <input autocomplete=one-time-code></label><button onclick=&quot;if (document.querySelector(\\'input\\').value === \\'481516\\') document.body.innerHTML = \\'<h1>Your account</h1><p>Balance: 1,204.50 euros</p>\\'&quot;>Confirm code</button>'">Log in</button>`,
   )
 
+  // Draws its page, so that no control can be named: only what is red can be pressed.
+  world.page(
+    'http://game.example/',
+    `<title>Game</title><h1>Hit the disc</h1><canvas width="600" height="400"></canvas>
+     <script>
+       const canvas = document.querySelector('canvas')
+       const pen = canvas.getContext('2d')
+       pen.fillStyle = '#e00000'
+       pen.arc(420, 130, 24, 0, 7)
+       pen.fill()
+       canvas.onclick = ({ offsetX, offsetY }) => {
+         const isHit = Math.hypot(offsetX - 420, offsetY - 130) < 24
+         document.body.innerHTML = isHit ? '<h1>You have hit it</h1>' : '<h1>Missed</h1>'
+       }
+     </script>`,
+  )
+
   // A table that goes on from page to page.
   rivers.forEach((lines, page) => {
     const rows = lines.map((line) => `<tr><td>${line.replace(' ', '</td><td>')}</td></tr>`).join('')

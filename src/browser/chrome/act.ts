@@ -241,7 +241,8 @@ export function mcSnapFromRead19(read: Partial<AnswerOf<'readText'>>, otherwise 
       interactable: !disabled && (more.type === 'file' || (w > 0 && h > 0)),
     })),
     ...{ totalElements, elementsTruncated, degraded: false },
-    viewport: { w: viewport?.w ?? 1280, h: viewport?.h ?? 800 },
+    // Whoever looks for a place in a picture must not count on a size that nobody has told.
+    viewport: { w: viewport?.w ?? 0, h: viewport?.h ?? 0 },
     ...(snapshotVersion !== undefined && { snapshotVersion }),
   }
 }

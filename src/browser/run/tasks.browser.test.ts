@@ -1,7 +1,8 @@
-import { afterAll, beforeAll, beforeEach, expect, inject, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, describe, expect, inject, test, vi } from 'vitest'
 import { lvFeedAnswer76, lvFeedCode74 } from '#browser/run/answers'
 import { continueTask, lvEndTask13 } from '#browser/run/end'
-import { listLiveSessions } from '#browser/sessions'
+import { lvAskAboutFrame39, lvFrameDataUrl39, lvScreenshotTool39 } from '#browser/run/frames'
+import { listLiveSessions, trackSession } from '#browser/sessions'
 import { lvAskWaitForChat76 } from '#browser/task/latest'
 import type { PlannedStep } from '#browser/task/record'
 import { lvIsDriving13 } from '#browser/task/runs'
@@ -16,6 +17,7 @@ import { state } from '#core/state'
 import { lvPost5 } from '#relay/live-view'
 import { addAwkwardSites } from '../../../tests/support/awkward-sites'
 import { type BrowserApp, startBrowserApp } from '../../../tests/support/browser-app'
+import { type Eyes, openEyes } from '../../../tests/support/eyes'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
 
@@ -259,4 +261,49 @@ test('a code that the site has sent is entered from the chat, and stands nowhere
   await answering(task, 'deny')
   expect(task.status).toBe('completed')
   expect(JSON.stringify([state.chats, plansAsked])).not.toContain('481516')
+})
+
+describe('with a model that sees', () => {
+  let eyes: Eyes
+  let asked: string[]
+  beforeAll(async () => {
+    eyes = await openEyes(inject('chromium'))
+  })
+  afterAll(() => eyes.close())
+  beforeEach(() => {
+    asked = []
+    late.answerWithVision = async ([picture], question) => {
+      asked.push(question)
+      return { ok: true, via: 'own', text: `I have looked: ${await eyes.see(picture!.url)}` }
+    }
+  })
+
+  test('what a page only draws is found in its picture, and pressed after a yes', async () => {
+    const task = await begin({
+      at: 'http://game.example/',
+      goals: [text('You have hit it')],
+      plan: { 'Hit the disc': [{ action: 'locate', description: 'the red disc' }] },
+    })
+    expect(await answering(task, 'allow')).toEqual([expect.stringMatching(/draws its page.+tap “the red disc”/)])
+    expect(asked).toEqual([expect.stringContaining('Find: the red disc.')])
+    expect([task.status, plansAsked[0]!.includes('"locate"')]).toEqual(['completed', true])
+  })
+
+  test('a picture of a page can be asked about as long as it is kept', async () => {
+    const url = 'http://game.example/'
+    const { sessionId } = await app.open(url)
+    trackSession({ id: sessionId, url })
+    const taken = await lvScreenshotTool39(sessionId)
+    expect(taken).toMatchObject({
+      ok: true,
+      message: 'Screenshot captured.',
+      frame: { sessionId, key: taken.frameKey },
+    })
+    expect(JSON.stringify(taken)).not.toContain('base64')
+    expect(await lvAskAboutFrame39(taken.frameKey!)).toContain('"found":true')
+    expect(asked).toEqual(['Describe what you see in this screenshot.'])
+    for (let times = 0; times < 6; times += 1) await lvScreenshotTool39(sessionId)
+    expect(lvFrameDataUrl39(taken.frameKey)).toBe(null)
+    await expect(lvAskAboutFrame39(taken.frameKey!)).rejects.toThrow('That screenshot is no longer available.')
+  })
 })

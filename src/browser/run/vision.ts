@@ -1,12 +1,9 @@
-import { lv102 } from '#browser/live/record'
-import { lvShotBlank20 } from '#browser/run/picture'
+import { pictureOf } from '#browser/run/shot'
 import { chatOf, type PlannedStep, type Run, type Snapshot } from '#browser/task/record'
 import type { BrowserTask } from '#chats/browser-cards'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
-import { pause } from '#relay/deadline'
-import { lvPost5 } from '#relay/live-view'
-import type { PageElement, PictureTaken } from '#rules/live-view-routes'
+import type { PageElement } from '#rules/live-view-routes'
 import { recordOf } from '#rules/record'
 import { parseModelJson } from '#rules/replies'
 import { cut } from '#rules/text'
@@ -18,8 +15,6 @@ export type Seen = { found: true; x: number; y: number; count: number } | { foun
 /** Asks a model about a picture: its words, or null when nobody could look. */
 export type Look = (image: string, question: string) => Promise<string | null>
 
-const patience = { shot: 20_000, beforeSecond: 600 }
-
 /** Where on the page a thing is. Never a guess. */
 export async function lvLocateBySight10(
   task: BrowserTask,
@@ -30,8 +25,8 @@ export async function lvLocateBySight10(
 ): Promise<Seen> {
   const thing = description.trim()
   if (!thing || !task.sessionId) return { found: false }
-  const picture = await takePicture(task, signal).catch(() => null)
-  if (!picture) return { found: false, reason: 'screenshot failed' }
+  const picture = await pictureOf(task, signal)
+  if (typeof picture === 'string') return { found: false, reason: picture }
   const { w, h } = viewport?.w && viewport.h ? viewport : picture
   if (!w || !h) return { found: false, reason: 'no page size' }
   const shape = '{"found":true,"x":<0-1000>,"y":<0-1000>,"count":<how many matching things are visible>}'
@@ -47,18 +42,6 @@ export function readPlace(answer: string, w: number, h: number): Seen {
   if (found !== true || !isOnPage) return { found: false, reason: 'vision gave no coordinates' }
   const at = (place: unknown, length: number) => Math.round((Number(place) / 1000) * length)
   return { found: true, x: at(x, w), y: at(y, h), count: typeof count === 'number' ? count : 1 }
-}
-
-/** A page that is just being drawn is blank for a moment. */
-async function takePicture({ sessionId }: BrowserTask, signal?: AbortSignal): Promise<PictureTaken | null> {
-  const isShown = sessionId === lv102.sessionId && lv102.targetId
-  const tab = { sessionId, ...(isShown && { targetId: lv102.targetId }) }
-  const take = () => lvPost5<PictureTaken>('/shot', tab, patience.shot, signal)
-  const first = await take()
-  if (!(await lvShotBlank20(first))) return first
-  await pause(patience.beforeSecond, signal ?? new AbortController().signal)
-  const second = await take()
-  return (await lvShotBlank20(second)) ? null : second
 }
 
 /**
