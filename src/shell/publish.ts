@@ -64,6 +64,7 @@ export async function publishLists(): Promise<void> {
     import('#agents/runtime/published'),
     import('#agents/published'),
     import('#browser/panel'),
+    import('#browser/hooks'),
   ]
   Object.assign(window, ...(await Promise.all(lists)))
   const { publishMyChrome } = await import('#browser/chrome/my-chrome')

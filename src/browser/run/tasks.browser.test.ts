@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, inject, test, vi } from 'vitest'
+import { __lvMirror13 as hooks } from '#browser/hooks'
 import { lvFeedAnswer76, lvFeedCode74 } from '#browser/run/answers'
 import { continueTask, lvEndTask13 } from '#browser/run/end'
-import { lvAskAboutFrame39, lvFrameDataUrl39, lvScreenshotTool39 } from '#browser/run/frames'
 import { listLiveSessions, trackSession } from '#browser/sessions'
 import { lvAskWaitForChat76 } from '#browser/task/latest'
 import type { PlannedStep } from '#browser/task/record'
@@ -293,17 +293,17 @@ describe('with a model that sees', () => {
     const url = 'http://game.example/'
     const { sessionId } = await app.open(url)
     trackSession({ id: sessionId, url })
-    const taken = await lvScreenshotTool39(sessionId)
+    const taken = await hooks.screenshotTool39(sessionId)
     expect(taken).toMatchObject({
       ok: true,
       message: 'Screenshot captured.',
       frame: { sessionId, key: taken.frameKey },
     })
     expect(JSON.stringify(taken)).not.toContain('base64')
-    expect(await lvAskAboutFrame39(taken.frameKey!)).toContain('"found":true')
+    expect(await hooks.askAboutFrame39(taken.frameKey!)).toContain('"found":true')
     expect(asked).toEqual(['Describe what you see in this screenshot.'])
-    for (let times = 0; times < 6; times += 1) await lvScreenshotTool39(sessionId)
-    expect(lvFrameDataUrl39(taken.frameKey)).toBe(null)
-    await expect(lvAskAboutFrame39(taken.frameKey!)).rejects.toThrow('That screenshot is no longer available.')
+    for (let times = 0; times < 6; times += 1) await hooks.screenshotTool39(sessionId)
+    expect(hooks.frameDataUrl39(taken.frameKey)).toBe(null)
+    await expect(hooks.askAboutFrame39(taken.frameKey!)).rejects.toThrow('That screenshot is no longer available.')
   })
 })

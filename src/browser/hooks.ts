@@ -1,0 +1,43 @@
+import { lvHistoryLoad13 } from '#browser/history'
+import { lv102 } from '#browser/live/record'
+import { lvIsDriving13 } from '#browser/task/runs'
+import { onFirstCall } from '#core/late'
+
+let frames: typeof import('#browser/run/frames') | undefined
+const pictures = async () => {
+  frames ??= await import('#browser/run/frames')
+  return frames
+}
+const { lvScreenshotTool39, lvAskAboutFrame39 } = onFirstCall(pictures, 'lvScreenshotTool39', 'lvAskAboutFrame39')
+const { lvClickTool40, lvTypeTool40, lvScrollTool40 } = onFirstCall(
+  () => import('#browser/run/input'),
+  ...(['lvClickTool40', 'lvTypeTool40', 'lvScrollTool40'] as const),
+)
+const { lvShow102, lvPaint102 } = onFirstCall(() => import('#browser/live/panel'), 'lvShow102', 'lvPaint102')
+const { lvClose102, lvStopTask13, lvGo102 } = onFirstCall(
+  () => import('#browser/live/view'),
+  ...(['lvClose102', 'lvStopTask13', 'lvGo102'] as const),
+)
+const { lvToggleDrive5 } = onFirstCall(() => import('#browser/run/end'), 'lvToggleDrive5')
+const { ensureWorkspace } = onFirstCall(() => import('#browser/workspace/view'), 'ensureWorkspace')
+
+/** The browser beside the chat, for code outside the page that drives it. */
+export const __lvMirror13 = {
+  ensure: ensureWorkspace,
+  show: lvShow102,
+  paint: lvPaint102,
+  toggle: lvToggleDrive5,
+  closeView: lvClose102,
+  stop: lvStopTask13,
+  go: lvGo102,
+  state: lv102,
+  isDriving: lvIsDriving13,
+  history: lvHistoryLoad13,
+  screenshotTool39: lvScreenshotTool39,
+  /** Answers at once: before the file is there, no picture has been kept. */
+  frameDataUrl39: (key: unknown): string | null => frames?.lvFrameDataUrl39(key) ?? null,
+  askAboutFrame39: lvAskAboutFrame39,
+  clickTool40: lvClickTool40,
+  typeTool40: lvTypeTool40,
+  scrollTool40: lvScrollTool40,
+}
