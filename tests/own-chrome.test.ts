@@ -91,6 +91,21 @@ testOutside(
     ]
     expect(await send('batch', { steps })).toMatchObject({ ok: true, completed: 1, remaining: [steps[1]] })
 
+    // Nothing of what was asked before goes on while the user has paused it.
+    const wait = { action: 'waitFor', params: { tabId, text: 'Never there', timeoutMs: 20_000 } }
+    const paused = send('batch', { steps: [wait, { action: 'closeTab', params: { tabId } }], stopOnError: false })
+    await chrome.press('Pause')
+    expect(await paused).toMatchObject({ results: [{ error: 'paused' }, { error: 'paused' }] })
+    await chrome.press('Resume')
+
+    // A group of the user's own stays together.
+    const worker = await chrome.worker()
+    const ofBank = (what: string) =>
+      worker.evaluate<number>(`chrome.tabs.query({ url: 'http://bank.example/*' }).then(([tab]) => ${what})`)
+    const group = await ofBank('chrome.tabs.group({ tabIds: [tab.id] })')
+    await send('ungroupTabs', { tabIds: [await ofBank('tab.id')] })
+    expect(await ofBank('tab.groupId')).toBe(group)
+
     // The worker of an extension ends after half a minute without work.
     const session = await context.newCDPSession(page)
     await session.send('ServiceWorker.enable')

@@ -6,7 +6,7 @@ import {
   readParams,
   streamActions,
 } from '#browser/chrome/actions'
-import { changeLeave, heldTabs, hold, type Leave, leaveNow, letGo, watchTabs } from './leave'
+import { changeLeave, heldTabs, hold, leaveNow, letGo, watchTabs } from './leave'
 import type { PageDeeds } from './page'
 
 /** Answers the page of Vexora that the user has connected, and does in their tabs what it asks for. */
@@ -15,9 +15,7 @@ type Handlers = {
   [Name in OneShot]: (params: ParamsOf<Name>, around: Around) => Promise<Omit<AnswerOf<Name>, 'ok'>>
 }
 interface Around {
-  leave: Leave
   signal: AbortSignal
-  raw: Record<string, unknown>
   run(action: string, params: unknown): Promise<object>
   /** The window of the page that asks. */
   windowId?: number
@@ -30,6 +28,8 @@ interface Line {
 }
 
 const refusal = (error: string, detail: string) => Object.assign(new Error(detail), { code: error })
+const pausedByUser = 'The user has paused My Chrome.'
+const stopped = () => refusal('action_failed', 'The action was stopped while it was running.')
 
 /** At work just now, by the task that they belong to. */
 const running = new Set<{ taskId: string; stop: AbortController }>()
@@ -42,19 +42,21 @@ async function until<Found>(
   signal?: AbortSignal,
 ): Promise<Found | null> {
   for (const end = Date.now() + ms; ; ) {
-    if (signal?.aborted) throw refusal('action_failed', 'The action was stopped while it was running.')
+    if (signal?.aborted) throw stopped()
     const found = await look()
     if (found !== null || Date.now() > end) return found
     await new Promise((goOn) => setTimeout(goOn, 100))
   }
 }
 
-/** A tab that the user has given away, or that was opened for Vexora. */
-async function tabOf(tabId: number | undefined, { leave }: Pick<Around, 'leave'>): Promise<chrome.tabs.Tab> {
+/** A tab that the user has given away, or that was opened for Vexora. They may have taken it back a moment ago. */
+async function tabOf(tabId: number | undefined): Promise<chrome.tabs.Tab> {
   if (tabId === undefined) throw refusal('bad_tab', 'A tab number is needed for that action.')
   const tab = await chrome.tabs.get(tabId).catch(() => null)
   if (!tab) throw refusal('no_such_tab', 'That tab is closed.')
-  if (!(tabId in leave.held)) throw refusal('user_declined', 'The user has not given that tab to Vexora.')
+  const { held, paused } = await leaveNow()
+  if (paused) throw refusal('paused', pausedByUser)
+  if (!(tabId in held)) throw refusal('user_declined', 'The user has not given that tab to Vexora.')
   if (!/^https?:/.test(tab.url || tab.pendingUrl || '')) throw refusal('not_scriptable', 'That page is Chrome’s own.')
   return tab
 }
@@ -69,9 +71,12 @@ async function loaded(tabId: number, signal?: AbortSignal): Promise<boolean> {
   )
 }
 
-async function inPage(name: string, tabId: number | undefined, given: object, around: Around): Promise<never> {
-  const { id } = await tabOf(tabId, around)
-  if (!(await loaded(id!, around.signal))) throw refusal('tab_loading', 'That page is not there yet, or can’t be used.')
+async function inPage(name: string, tabId: number | undefined, given: object, { signal }: Around): Promise<never> {
+  const { id } = await tabOf(tabId)
+  if (!(await loaded(id!, signal))) throw refusal('tab_loading', 'That page is not there yet, or can’t be used.')
+  // The page may have taken a minute.
+  await tabOf(tabId)
+  if (signal.aborted) throw stopped()
   const target = { tabId: id! }
   await chrome.scripting.executeScript({ target, files: ['page.js'] })
   const [answer] = await chrome.scripting.executeScript({
@@ -86,7 +91,7 @@ async function inPage(name: string, tabId: number | undefined, given: object, ar
 }
 
 const inThatPage = (name: OneShot) => (params: object, around: Around) =>
-  inPage(name, (params as { tabId?: number }).tabId, { ...around.raw, ...params }, around)
+  inPage(name, (params as { tabId?: number }).tabId, params, around)
 
 /** What was pressed may lead on: the next who asks is to find the new page. */
 const andSettle = (name: OneShot) => async (params: object, around: Around) => {
@@ -122,7 +127,7 @@ async function open(url: string, active: boolean, { signal, windowId }: Around) 
 
 /** From within the page: Chrome's own Back leaves out pages on which nobody has clicked. */
 async function through(tabId: number | undefined, steps: number, around: Around) {
-  const { id, url } = await tabOf(tabId, around)
+  const { id, url } = await tabOf(tabId)
   await chrome.scripting.executeScript({
     target: { tabId: id! },
     func: (steps: number) => history.go(steps),
@@ -132,9 +137,18 @@ async function through(tabId: number | undefined, steps: number, around: Around)
   return { url: now.finalUrl, verified: now.finalUrl !== url, tab: now.tab }
 }
 
-async function picture(windowId: number, params: ParamsOf<'screenshot'>): Promise<string> {
+async function inFront(tabId: number | undefined): Promise<chrome.tabs.Tab> {
+  const tab = await tabOf(tabId)
+  if (!tab.active) throw refusal('tab_hidden', 'Only the tab in front can be seen.')
+  return tab
+}
+
+async function picture(params: ParamsOf<'screenshot'>): Promise<string> {
   const quality = Math.round((params.quality ?? 0.7) * 100)
+  const { windowId } = await inFront(params.tabId)
   const whole = await chrome.tabs.captureVisibleTab(windowId, { format: 'jpeg', quality })
+  // It shows whatever is in front, and the user may have gone to a tab of their own meanwhile.
+  await inFront(params.tabId)
   if (!params.maxWidth && !params.clip) return whole
   const image = await createImageBitmap(await (await fetch(whole)).blob())
   const { x = 0, y = 0, width = image.width, height = image.height } = params.clip ?? {}
@@ -146,14 +160,14 @@ async function picture(windowId: number, params: ParamsOf<'screenshot'>): Promis
 }
 
 const handlers: Handlers = {
-  async getCurrentTab(_, around) {
+  async getCurrentTab() {
     const [front] = await chrome.tabs.query({ active: true, lastFocusedWindow: true })
     if (!front) throw refusal('no_active_tab', 'No tab is in front.')
-    const { id, url = '', title = '' } = await tabOf(front.id, around)
+    const { id, url = '', title = '' } = await tabOf(front.id)
     return { tab: { id, url, title } }
   },
-  async listTabs(_, { leave }) {
-    const tabs = await heldTabs(leave)
+  async listTabs() {
+    const tabs = await heldTabs(await leaveNow())
     return { tabs: tabs.map(({ id, url = '', title = '' }) => ({ id, url, title })) }
   },
   async openTab({ url }, around) {
@@ -180,41 +194,42 @@ const handlers: Handlers = {
     }
   },
   async navigate({ tabId, url }, around) {
-    const { id } = await tabOf(tabId, around)
+    const { id } = await tabOf(tabId)
     if (!url) throw refusal('bad_url', 'That address needs to be a public http(s) page.')
     await chrome.tabs.update(id!, { url })
     return arrived(id!, url, around.signal)
   },
   goBack: ({ tabId }, around) => through(tabId, -1, around),
   goForward: ({ tabId }, around) => through(tabId, 1, around),
-  async duplicateTab({ tabId }, around) {
-    const { id, url = '' } = await tabOf(tabId, around)
+  async duplicateTab({ tabId }) {
+    const { id, url = '' } = await tabOf(tabId)
     const copy = await chrome.tabs.duplicate(id!)
     await hold(copy!.id!)
     return { tab: { id: copy!.id, url }, url }
   },
-  async closeTab({ tabId }, around) {
-    const { id } = await tabOf(tabId, around)
+  async closeTab({ tabId }) {
+    const { id } = await tabOf(tabId)
     await chrome.tabs.remove(id!)
     await letGo([id!])
     return {}
   },
-  async pointTab({ tabId }, around) {
+  async pointTab({ tabId }) {
     // Only the user gives a tab away, in the popup. One that is given comes to the front.
-    const { id, windowId } = await tabOf(tabId, around)
+    const { id, windowId } = await tabOf(tabId)
     await chrome.tabs.update(id!, { active: true })
     await chrome.windows.update(windowId, { focused: true })
     await changeLeave(() => ({ lastTabId: id }))
     return {}
   },
-  async listWindows(_, { leave }) {
+  async listWindows() {
+    const { held } = await leaveNow()
     const windows = await chrome.windows.getAll({ populate: true })
     const heldIn = (tabs: chrome.tabs.Tab[] = []) =>
-      tabs.flatMap(({ id }) => (id !== undefined && id in leave.held ? [id] : []))
+      tabs.flatMap(({ id }) => (id !== undefined && id in held ? [id] : []))
     return { windows: windows.map(({ id, focused, tabs }) => ({ id, focused, tabIds: heldIn(tabs) })) }
   },
-  async groupTabs({ tabIds = [], title }, around) {
-    for (const tabId of tabIds) await hold((await tabOf(tabId, around)).id!, title)
+  async groupTabs({ tabIds = [], title }) {
+    for (const tabId of tabIds) await hold((await tabOf(tabId)).id!, title)
     return {}
   },
   async ungroupTabs({ tabIds = [] }) {
@@ -229,8 +244,8 @@ const handlers: Handlers = {
   },
   state: inThatPage('state'),
   findInPage: inThatPage('findInPage'),
-  async readFrames({ tabId }, around) {
-    const { id } = await tabOf(tabId, around)
+  async readFrames({ tabId }) {
+    const { id } = await tabOf(tabId)
     const read = () => ({
       url: location.href,
       title: document.title,
@@ -240,16 +255,14 @@ const handlers: Handlers = {
     const frames = await chrome.scripting.executeScript({ target: { tabId: id!, allFrames: true }, func: read })
     return { frames: frames.flatMap(({ frameId, result }) => (frameId && result ? [result] : [])) }
   },
-  async screenshot(params, around) {
-    const { active, windowId } = await tabOf(params.tabId, around)
-    if (!active) throw refusal('tab_hidden', 'Only the tab in front can be seen.')
-    const dataUrl = await picture(windowId, params)
+  async screenshot(params) {
+    const dataUrl = await picture(params)
     const { quality = 0.7, clip } = params
     const how = { format: 'jpeg', fullPage: false, clipped: Boolean(clip), method: 'capture', quality }
     return { dataUrl, blank: false, verified: true, ...how }
   },
-  async console({ tabId, since = 0, limit = 100 }, around) {
-    const { id, url } = await tabOf(tabId, around)
+  async console({ tabId, since = 0, limit = 100 }) {
+    const { id, url } = await tabOf(tabId)
     // From the first question on.
     const read = () => {
       const page = globalThis as { vexoraLines?: Line[] }
@@ -271,8 +284,8 @@ const handlers: Handlers = {
   },
   network: inThatPage('network'),
   /** Their names, never what they hold: whoever has that is signed in as the user. */
-  async cookies({ tabId, action, name = '', value }, around) {
-    const { url = '' } = await tabOf(tabId, around)
+  async cookies({ tabId, action, name = '', value }) {
+    const { url = '' } = await tabOf(tabId)
     if (action === 'set') await chrome.cookies.set({ url, name, value })
     if (action === 'remove') await chrome.cookies.remove({ url, name })
     const all = await chrome.cookies.getAll({ url })
@@ -280,8 +293,8 @@ const handlers: Handlers = {
     const left = action === 'clear' ? [] : all.map(({ name, domain, path, secure }) => ({ name, domain, path, secure }))
     return { cookies: left, count: left.length, url }
   },
-  async evaluate({ tabId, expression = '' }, around) {
-    const { id, url } = await tabOf(tabId, around)
+  async evaluate({ tabId, expression = '' }) {
+    const { id, url } = await tabOf(tabId)
     const run = (code: string) => {
       try {
         // biome-ignore lint/security/noGlobalEval: that is what is asked for. Pages that forbid it refuse.
@@ -319,7 +332,7 @@ const handlers: Handlers = {
       const answer: AnswerOf<'waitFor'> = await inThatPage('waitFor')(params, around)
       return answer.found ? answer : null
     }
-    const { url } = await tabOf(params.tabId, around)
+    const { url } = await tabOf(params.tabId)
     return (await until(look, Math.min(params.timeoutMs ?? 10_000, 30_000), around.signal)) ?? { found: false, url }
   },
 
@@ -363,39 +376,49 @@ async function hear(message: Message, sender: Sender): Promise<object> {
   if (type !== 'vexora-command' || typeof action !== 'string') return no('bad_message', 'That is no command.')
   const origin = originOf(sender)
   if (!origin) return no('not_connected', 'Only a page may ask.')
-  const leave = await leaveNow()
-  const isOurs = leave.origin === origin
-  if (!leave.origin) await changeLeave(() => ({ asker: origin }))
+  const { since, paused, lastTabId, origin: connected } = await leaveNow()
+  if (!connected) await changeLeave(() => ({ asker: origin }))
   if (action === 'getStatus') {
-    const { since, paused, lastTabId } = leave
-    const status = isOurs
-      ? { connected: true, paused, connectedOrigin: origin, connectedAt: since, lastTabId }
-      : { connected: false, paused: false, connectedOrigin: null, connectedAt: null, lastTabId: null }
+    const status =
+      connected === origin
+        ? { connected: true, paused, connectedOrigin: origin, connectedAt: since, lastTabId }
+        : { connected: false, paused: false, connectedOrigin: null, connectedAt: null, lastTabId: null }
     return { ok: true, status, extensionId: chrome.runtime.id, version: chrome.runtime.getManifest().version }
   }
-  if (!isOurs) return no('not_connected', 'The user has not connected this page.')
-  if (leave.paused) return no('paused', 'The user has paused My Chrome.')
-  if (streamActions.has(action)) return no('stream_needs_port', 'Pictures come over a lasting connection.')
-  return carryOut(action, params, { taskId: String(requestId ?? ''), windowId: sender.tab?.windowId })
+  return carryOut(action, params, { origin, taskId: String(requestId ?? ''), windowId: sender.tab?.windowId })
 }
 
 const no = (error: string, detail: string) => ({ ok: false, error, detail })
 
-async function carryOut(
-  action: string,
-  params: unknown,
-  whose: { taskId: string; windowId?: number },
-): Promise<object> {
+/** Why a page gets nothing just now. Null when the user lets it. */
+async function refusalFor(origin: string | null): Promise<ReturnType<typeof no> | null> {
+  const leave = await leaveNow()
+  if (!origin || leave.origin !== origin) return no('not_connected', 'The user has not connected this page.')
+  return leave.paused ? no('paused', pausedByUser) : null
+}
+
+interface Whose {
+  origin: string
+  taskId: string
+  windowId?: number
+}
+
+/** Each step of many is one of its own: the user may pause or disconnect in the middle. */
+async function carryOut(action: string, params: unknown, whose: Whose): Promise<object> {
+  const refused = await refusalFor(whose.origin)
+  if (refused) return refused
+  if (streamActions.has(action)) return no('stream_needs_port', 'Pictures come over a lasting connection.')
   if (!isAction(action) || !Object.hasOwn(handlers, action))
     return no('unknown_action', `There is no action ${action}.`)
   const mine = { taskId: whose.taskId, stop: new AbortController() }
   running.add(mine)
   const around: Around = {
-    leave: await leaveNow(),
     signal: mine.stop.signal,
-    raw: (params ?? {}) as Record<string, unknown>,
     windowId: whose.windowId,
-    run: (other, given) => carryOut(other, given, whose),
+    async run(other, given) {
+      if (mine.stop.signal.aborted) throw stopped()
+      return carryOut(other, given, whose)
+    },
   }
   try {
     const handle = handlers[action as OneShot] as (params: object, around: Around) => Promise<object>
@@ -417,19 +440,19 @@ chrome.runtime.onMessageExternal.addListener((message, sender, answer) => {
 chrome.runtime.onConnectExternal.addListener((port) => {
   let timer: ReturnType<typeof setInterval> | undefined
   let paused = false
+  const origin = originOf(port.sender!)
   port.onDisconnect.addListener(() => clearInterval(timer))
   const start = (tabId: number, params: ParamsOf<'startStream'>) => {
     clearInterval(timer)
     const fps = Math.max(0.2, Math.min(params.fps ?? 1, 2))
     timer = setInterval(async () => {
-      if (paused) return
+      if (paused || (await refusalFor(origin))) return
       try {
-        const { active, windowId } = await tabOf(tabId, { leave: await leaveNow() })
-        if (active)
-          port.postMessage({ type: 'vexora-frame', tabId, dataUrl: await picture(windowId, params), at: Date.now() })
-        else port.postMessage({ type: 'vexora-stream-status', state: 'tab_hidden' })
+        port.postMessage({ type: 'vexora-frame', tabId, dataUrl: await picture({ ...params, tabId }), at: Date.now() })
       } catch (problem) {
-        port.postMessage({ type: 'vexora-stream-status', state: 'error', detail: String(problem) })
+        const isHidden = (problem as { code?: string }).code === 'tab_hidden'
+        const status = isHidden ? { state: 'tab_hidden' } : { state: 'error', detail: String(problem) }
+        port.postMessage({ type: 'vexora-stream-status', ...status })
       }
     }, 1000 / fps)
     return { fps }
@@ -437,16 +460,14 @@ chrome.runtime.onConnectExternal.addListener((port) => {
   port.onMessage.addListener(async (message: Message) => {
     const tell = (answer: object) =>
       port.postMessage({ type: 'vexora-result', requestId: message.requestId, ...answer })
-    const leave = await leaveNow()
-    if (leave.origin !== originOf(port.sender!))
-      return tell(no('not_connected', 'The user has not connected this page.'))
-    if (leave.paused) return tell(no('paused', 'The user has paused My Chrome.'))
+    const refused = await refusalFor(origin)
+    if (refused) return tell(refused)
     const { action } = message
     if (typeof action !== 'string' || !streamActions.has(action))
       return tell(no('unknown_action', 'That is no action of a stream.'))
     const params = readParams('startStream', message.params)
     try {
-      const { id } = await tabOf(params.tabId, { leave })
+      const { id } = await tabOf(params.tabId)
       if (action === 'startStream') return tell({ ok: true, ...start(id!, params) })
       if (action === 'stopStream') clearInterval(timer)
       paused = action === 'pauseStream'

@@ -60,12 +60,16 @@ export async function hold(tabId: number, title: string = GROUP.title): Promise<
   await changeLeave(({ held }) => ({ held: held[tabId] ? { ...held, [tabId]: { ...held[tabId], group } } : held }))
 }
 
-/** The tabs stay open. */
+/** The tabs stay open. One that was never held, or that the user has put into a group of their own, stays there. */
 export async function letGo(tabIds: number[]): Promise<void> {
+  const { held: before } = await leaveNow()
   await changeLeave(({ held }) => ({
     held: Object.fromEntries(Object.entries(held).filter(([id]) => !tabIds.includes(Number(id)))),
   }))
-  for (const tabId of tabIds) await chrome.tabs.ungroup(tabId).catch(() => undefined)
+  for (const tabId of tabIds) {
+    const tab = await chrome.tabs.get(tabId).catch(() => null)
+    if (tab && tab.groupId === before[tabId]?.group) await chrome.tabs.ungroup(tabId).catch(() => undefined)
+  }
 }
 
 /** Dragging a tab out of the group, or closing it, takes it back. */
