@@ -21,6 +21,11 @@ const { lvClose102, lvStopTask13, lvGo102 } = onFirstCall(
 const { lvToggleDrive5 } = onFirstCall(() => import('#browser/run/end'), 'lvToggleDrive5')
 const { ensureWorkspace } = onFirstCall(() => import('#browser/workspace/view'), 'ensureWorkspace')
 
+const { startLongJob45, scheduleJobMessage, resumeLongJobs45 } = onFirstCall(
+  () => import('#browser/run/long-jobs'),
+  ...(['startLongJob45', 'scheduleJobMessage', 'resumeLongJobs45'] as const),
+)
+
 /** The browser beside the chat, for code outside the page that drives it. */
 export const __lvMirror13 = {
   ensure: ensureWorkspace,
@@ -40,4 +45,5 @@ export const __lvMirror13 = {
   clickTool40: lvClickTool40,
   typeTool40: lvTypeTool40,
   scrollTool40: lvScrollTool40,
+  longJob45: { start: startLongJob45, message: scheduleJobMessage, resume: resumeLongJobs45 },
 }

@@ -66,3 +66,11 @@ test.each([
   submit.mockResolvedValue(outcome)
   expect(await send('/background Why?')).toMatch(line)
 })
+
+test('what has lost the user’s own Chrome goes on in the cloud at their word, and only where there is something', async () => {
+  late.goOnInCloud = vi.fn(async () => true)
+  expect(await send('Continue in the cloud.')).toBe('Got it — continuing in the cloud browser.')
+  expect(await send('How do I continue in the cloud?')).toBe(undefined)
+  late.goOnInCloud = async () => false
+  expect(await send('finish in the cloud')).toBe(undefined)
+})

@@ -17,6 +17,7 @@ const lines = {
     "I can't reach the server right now — I'll start this as soon as you're back online, and send the result here when it's done.",
   opens: "I'm opening it in the browser now, and tell you here how it went.",
   failed: "I couldn't start that just now. Please try again in a moment.",
+  cloud: 'Got it — continuing in the cloud browser.',
   noPage:
     'Give me a page to open — /background browse needs the address after it, for example /background browse https://example.com',
   noPrompt: "What should I keep working on? Tell me in a sentence and I'll take it from there.",
@@ -25,12 +26,19 @@ const lines = {
     'This temporary chat ends with the page, so nothing can go on in it while you are away. Ask me in another chat.',
 }
 
+/** The very words that are offered when the user's own Chrome has gone. */
+const wantsCloud = /^["“]?(?:finish|continue) in the cloud\.?["”]?$/i
+
 /** "/background …", or the same in words: the relay does it while the app is closed. False for every other message. */
 export async function runBackgroundGesture(turn: PreparedTurn): Promise<boolean> {
   const { chat, message, readable } = turn
   const failed = chat.messages.findLast(({ role }) => role === 'assistant')?.failedJob
   if (failed && wantsAgain(turn.text)) {
     await postAssistant20(chat, lines[outcomeOf(await late.VexoJobs20?.restartJob(failed, chat.id))])
+    return true
+  }
+  if (wantsCloud.test(turn.text.trim()) && (await late.goOnInCloud?.(chat.id))) {
+    await postAssistant20(chat, lines.cloud)
     return true
   }
   const ask = backgroundAsk(turn.text)

@@ -21,7 +21,7 @@ import { isBusyChat } from '#turn/stop'
 
 const { runBackgroundGesture } = onFirstCall(() => import('#turn/background-work'), 'runBackgroundGesture')
 /** In the languages whose orders are known. Whatever else has one of these words is looked at and left alone. */
-const mayWantBackground = /background|hintergrund|segundo plano|arrière-plan|sottofondo|[后後][台臺]/i
+const mayWantBackground = /background|in the cloud|hintergrund|segundo plano|arrière-plan|sottofondo|[后後][台臺]/i
 
 /** What was to be done in the background may be asked for once more. */
 const hasFailed = ({ messages }: Chat) => messages.findLast(({ role }) => role === 'assistant')?.failedJob !== undefined

@@ -9,7 +9,8 @@ import { chatOf } from '#browser/task/record'
 import { lvRt5 } from '#browser/task/runs'
 import { askOnce74 } from '#chats/ask-once'
 import type { BrowserTask } from '#chats/browser-cards'
-import { state } from '#core/state'
+import type { Chat } from '#core/records'
+import { openChat } from '#core/state'
 import { pause } from '#relay/deadline'
 import { lvIsRealUrl102, lvNormUrl102 } from '#rules/browser-address'
 import type { Acted, PageElement, PageSnapshot } from '#rules/live-view-routes'
@@ -177,11 +178,14 @@ const phrases: Readonly<Record<string, string>> = {
   screenshot: 'take a picture of the page',
 }
 
+/** Where somebody is asked about work that has no message of its own. Null: nobody is. */
+export const asksIn = new WeakMap<BrowserTask, Chat | null>()
+
 /** Some extensions want a yes for a step, and have nowhere to ask. The yes is for that step in that tab alone. */
 async function isApproved({ mcCode, approvalId }: ChromeError, task: BrowserTask): Promise<boolean> {
   if (mcCode !== 'approval_needed' || !approvalId) return false
   const message = [...lvRt5.keys()].find(({ lvTask }) => lvTask === task)
-  const chat = message ? chatOf(message) : (state.chats[state.currentChatId ?? ''] ?? null)
+  const chat = message ? chatOf(message) : asksIn.has(task) ? asksIn.get(task)! : openChat()
   const action = actionAsked(approvalId)
   const what = phrases[action] ?? action
   const decision = await askOnce74(chat, {

@@ -124,6 +124,7 @@ export async function letGoOfChrome(): Promise<void> {
     const message = messages.findLast(({ lvTask }) => lvTask?.mcMode19 && isAtWork(lvTask))
     if (message) await late.lvEndTask13?.(message, 'stop')
   }
+  await late.stopJobsInChrome?.()
   const tabIds = held.tabs.flatMap(({ id }) => id ?? [])
   try {
     await myChrome.cancelTask()

@@ -1,7 +1,11 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { extensionId, type PlayedExtension, playExtension } from '#browser/chrome/extension.fixture'
 import { resumeLongJobs45, runningJobs, startLongJob45 } from '#browser/run/long-jobs'
 import { type LongJob, type LongStep, longJobs, saveLongJob } from '#browser/run/long-record'
 import { stepEffectCheck44, troubleOn } from '#browser/run/long-steps'
+import { goOnInCloud } from '#browser/run/to-cloud'
+import { lvUpload102 } from '#browser/workspace/file-field'
+import { resolveAsk74 } from '#chats/ask-once'
 import { createChat } from '#chats/chat'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
@@ -10,6 +14,7 @@ import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
 
 vi.mock('#relay/live-view', () => ({ lvPost5: vi.fn() }))
+vi.mock('#browser/workspace/file-field', () => ({ lvUpload102: vi.fn() }))
 vi.mock('#relay/deadline', async (original) => ({ ...(await original<object>()), pause: async () => undefined }))
 
 const url = 'https://shop.example/'
@@ -39,7 +44,8 @@ beforeEach(() => {
 })
 
 const steps = [{ id: 'navigate', url }, { id: 'test' }]
-const said = () => chat.messages.map(({ content }) => content)
+const said = () => chat.messages.filter(({ narration76 }) => !narration76).map(({ content }) => content)
+const progress = () => chat.messages.filter(({ narration76 }) => narration76).map(({ content }) => content)
 
 test.each<[string, Partial<typeof page>, string[], string]>([
   ['a page that is there', {}, [], `Done — I opened ${url} and the checks passed.`],
@@ -62,6 +68,8 @@ test('a job goes on at the step where the page was left, and runs once', async (
       errors: [],
       attempts: 1,
       sessionId: 's0',
+      sessionIds: ['s0'],
+      mode: 'cloud',
     },
   }
   saveLongJob(job)
@@ -70,6 +78,91 @@ test('a job goes on at the step where the page was left, and runs once', async (
   expect(runningJobs()).toHaveLength(1)
   await vi.waitUntil(() => said().length > 0)
   expect([said().length, opened, longJobs.get('job-1')!.status]).toEqual([1, 0, 'done'])
+  expect(progress()).toEqual(['Attempt 2/20: test done'])
+})
+
+test('a step that wants a second page has one of its own, and both end with the job', async () => {
+  const job = await startLongJob45(
+    'compare',
+    [...steps, { id: 'open', url, session: 1 }, { id: 'test', session: 1 }],
+    url,
+    chat.id,
+  )
+  await vi.waitUntil(() => said().length > 0)
+  expect([job!.sessionId, job!.sessionIds, opened]).toEqual(['s1', ['s1', 's2'], 2])
+  const last = vi.mocked(lvPost5).mock.calls.slice(-2)
+  expect(last.map(([path, body]) => [path, body])).toEqual([
+    ['/close', { sessionId: 's1' }],
+    ['/close', { sessionId: 's2' }],
+  ])
+})
+
+test('what mends a page is done only after a check has failed, and then the check comes again', async () => {
+  page.title = '404'
+  vi.mocked(lvUpload102).mockImplementation(async () => {
+    page.title = 'Shop'
+    return { name: 'a', bytes: 1, url } as never
+  })
+  const fix = { id: 'fix', action: 'upload', data: 'aGk=' }
+  await startLongJob45('mend', [...steps, fix], url, chat.id)
+  await vi.waitUntil(() => said().length > 0)
+  expect(progress()).toEqual([
+    'Attempt 1/20: navigate done',
+    'Attempt 2/20: test failed — page title reports an error: 404',
+    'Attempt 3/20: fix done',
+    'Attempt 4/20: test done',
+  ])
+  expect(said()).toEqual([`Done — I opened ${url} and the checks passed.`])
+  await startLongJob45('mend', [...steps, fix], url, chat.id)
+  await vi.waitUntil(() => said().length > 1)
+  expect(progress().slice(4)).toEqual(['Attempt 1/20: navigate done', 'Attempt 2/20: test done'])
+})
+
+describe('in the user’s own Chrome', () => {
+  let extension: PlayedExtension
+  beforeEach(() => {
+    vi.stubGlobal('matchMedia', () => ({ matches: true, addEventListener() {} }))
+    state.myChromeExtId19 = extensionId
+    const tabs: object[] = []
+    extension = playExtension({
+      listTabs: () => ({ ok: true, tabs }),
+      openTab: ({ url }: { url: string }) => {
+        tabs.push({ id: tabs.length + 7, url, title: 'Shop' })
+        return { ok: true, tab: tabs.at(-1) }
+      },
+      navigate: ({ url }: { url: string }) => ({ ok: true, tab: { id: 7, url } }),
+      readText: { ok: true, url, title: 'Shop', text: 'Welcome to the shop', elements: [] },
+      cancelTask: { ok: true },
+      ungroupTabs: { ok: true },
+    })
+  })
+  afterEach(() => vi.unstubAllGlobals())
+
+  const card = () => chat.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)?.confirm74
+  const sent = (action: string) => extension.sent.filter((command) => command.action === action)
+  const answer = async (choice: string) => vi.waitUntil(() => resolveAsk74(card()?.id ?? '', choice))
+  const end = `Done — I opened ${url} and the checks passed.`
+
+  test.each([
+    ['allow', 1, 0],
+    ['deny', 0, 1],
+  ])('a job runs there only after a yes: %s', async (choice, tabs, pages) => {
+    await startLongJob45('browse', steps, url, chat.id)
+    await answer(choice)
+    await vi.waitUntil(() => said().includes(end))
+    expect([sent('openTab').length, opened, sent('ungroupTabs').length]).toEqual([tabs, pages, tabs])
+  })
+
+  test('when it goes away the user is told once, and what is left is done in the cloud at their word', async () => {
+    extension.answers.navigate = { ok: false, error: 'not_connected' }
+    const job = await startLongJob45('browse', steps, url, chat.id)
+    await answer('allow')
+    await vi.waitUntil(() => job!.status === 'failed')
+    expect(said().filter((line) => line.startsWith('Your Chrome went away'))).toHaveLength(1)
+    expect(goOnInCloud(chat.id)).toBe(true)
+    await vi.waitUntil(() => said().includes(end))
+    expect([opened, goOnInCloud(chat.id)]).toEqual([1, false])
+  })
 })
 
 test.each<[Partial<LongStep>, string, string]>([

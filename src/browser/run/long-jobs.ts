@@ -1,6 +1,9 @@
+import { mcDriveAvailable143, stopInOwnChrome } from '#browser/chrome/mode'
+import { myChrome } from '#browser/chrome/my-chrome'
 import { endSession } from '#browser/live/session'
+import { lvBrowserPerm107 } from '#browser/permissions'
 import { lvBudgetSpent82 } from '#browser/run/guards'
-import { type LongJob, type LongStep, longJobs, saveLongJob } from '#browser/run/long-record'
+import { type LongJob, type LongStep, longJobs, type StepResult, saveLongJob } from '#browser/run/long-record'
 import { doStep44, ensureSession44, stepEffectCheck44 } from '#browser/run/long-steps'
 import { getSession } from '#browser/sessions'
 import { lvTaskRecord78 } from '#browser/task-list'
@@ -8,6 +11,7 @@ import { postAssistant20 } from '#chats/post'
 import { markChatNew76 } from '#chats/unseen'
 import { guard } from '#core/guard'
 import { newId } from '#core/ids'
+import { nextTurn } from '#core/next-turn'
 import { state } from '#core/state'
 import { pause } from '#relay/deadline'
 
@@ -31,7 +35,7 @@ export async function startLongJob45(
   const job: LongJob = {
     ...{ id: newId('job-'), goal, url: address, chatId, status: 'running', createdAt: Date.now() },
     steps: steps.map((step) => (typeof step === 'string' ? { id: step } : { id: step.action ?? '', ...step })),
-    ...{ currentStep: 0, errors: [], attempts: 0, sessionId: null },
+    ...{ currentStep: 0, errors: [], attempts: 0, sessionId: null, sessionIds: [] },
   }
   saveLongJob(job)
   drive(job)
@@ -57,18 +61,69 @@ function drive(job: LongJob): void {
   running.set(job.id, { job, stop })
   list(job, 'working')
   const run = async () => {
+    job.mode ??= await browserFor(job)
     await runLongJob44(job, stop.signal)
     await tell(job, endOf(job))
   }
   void guard('A long job in the browser', run, undefined)
 }
 
+const mayUseChrome = 'Use your Chrome on this device for this? Otherwise I open it in the browser beside the chats.'
+
+/** The user's own Chrome has no limits, and their sign-ins: it is taken where it is linked and they agree. */
+async function browserFor({ chatId }: LongJob): Promise<'mychrome' | 'cloud'> {
+  myChrome.configure(state.myChromeExtId19)
+  if (!mcDriveAvailable143()) return 'cloud'
+  // The reply to the message comes first, and then the question.
+  await nextTurn()
+  const mayUse = await lvBrowserPerm107('devices', null, state.chats[chatId ?? ''] ?? null, mayUseChrome)
+  return mayUse ? 'mychrome' : 'cloud'
+}
+
 function close(job: LongJob, status: 'done' | 'failed'): void {
   job.status = status
   running.delete(job.id)
-  if (job.sessionId) endSession(job.sessionId)
+  leavePages(job)
   saveLongJob(job)
   list(job, status)
+}
+
+/** A tab in the user's Chrome stays open, and is theirs alone again. */
+function leavePages({ sessionIds }: LongJob): void {
+  for (const id of sessionIds) {
+    if (!id) continue
+    const tabId = Number(/^mc-(\d+)$/.exec(id)?.[1] ?? -1)
+    if (tabId < 0) endSession(id)
+    else void guard('Leaving a tab', () => stopInOwnChrome({ sessionId: id, mcTabId19: tabId }, true), undefined)
+  }
+}
+
+/** The user wants their tabs back. */
+export function stopJobsInChrome(): void {
+  for (const { id, mode } of runningJobs()) if (mode === 'mychrome') stopLongJob(id)
+}
+
+/** What is left to do in the user's Chrome for a chat, the latest. */
+export function jobInChrome(chatId: string): LongJob | null {
+  const isMeant = (job: LongJob) =>
+    job.chatId === chatId && job.mode === 'mychrome' && job.status !== 'done' && job.currentStep < job.steps.length
+  return [...longJobs.all(), ...runningJobs()].findLast(isMeant) ?? null
+}
+
+/** It goes on in the server's browser, at the step where it was. */
+export function moveToCloud({ id }: LongJob): void {
+  const job = running.get(id)?.job ?? longJobs.get(id)
+  if (!job) return
+  leavePages(job)
+  Object.assign(job, { mode: 'cloud', sessionId: null, sessionIds: [], attempts: 0, isAway: false, status: 'running' })
+  saveLongJob(job)
+  if (!running.has(id)) drive(job)
+}
+
+/** For whoever has started a job from outside the page, and has something to say of it. */
+export async function scheduleJobMessage(id: string, line: string): Promise<void> {
+  const job = running.get(id)?.job ?? longJobs.get(id)
+  if (job && line) await tell(job, line)
 }
 
 function endOf({ status, url, errors }: LongJob): string {
@@ -78,16 +133,20 @@ function endOf({ status, url, errors }: LongJob): string {
 
 /** One step after another until all are done, or nothing more helps. */
 export async function runLongJob44(job: LongJob, stop: AbortSignal): Promise<void> {
+  skipMending(job)
   while (job.currentStep < job.steps.length && job.attempts < MAX_JOB_ATTEMPTS) {
+    stop.throwIfAborted()
     await untilBudget(job, stop)
     job.attempts += 1
     const step = job.steps[job.currentStep]!
-    const fail = (error: string, effect?: 'unknown-effect') =>
-      job.errors.push({ step: step.id, error, at: Date.now(), ...(effect && { effect }) })
-    const task = await ensureSession44(job)
+    const { mode } = job
+    const task = await ensureSession44(job, step.session === 1 ? 1 : 0)
     stop.throwIfAborted()
+    // Meanwhile the user may have moved it to another browser.
+    if (mode !== job.mode) continue
     if (!task) {
-      fail('could not open browser session')
+      job.errors.push({ step: step.id, error: 'could not open browser session', at: Date.now() })
+      if (mode === 'mychrome') await tellAway(job)
       saveLongJob(job)
       await pause(rest.withoutPage, stop)
       continue
@@ -95,33 +154,80 @@ export async function runLongJob44(job: LongJob, stop: AbortSignal): Promise<voi
     const before = getSession(task.sessionId ?? '')?.url || job.url
     const result = await doStep44(job, step, task, stop)
     stop.throwIfAborted()
-    const effect = result.ok ? 'done' : await stepEffectCheck44(job, step, task, before)
-    if (effect === 'done') {
-      step.done = true
-      job.currentStep += 1
-    } else {
-      const error = result.error ?? 'step failed'
-      fail(error, effect === 'unknown' ? 'unknown-effect' : undefined)
-      const fix = job.steps.findIndex(({ id }) => id === result.nextStep)
-      if (effect === 'unknown') {
-        job.currentStep += 1
-        await tell(job, 'That step may already have gone through — check the page before trying it again.')
-      } else if (fix >= 0) job.currentStep = fix
-      else if (
-        job.errors.slice(-mostAlike).filter((one) => one.step === step.id && one.error === error).length >= mostAlike
-      )
-        break
-    }
+    const effect = result.ok
+      ? 'done'
+      : refused.has(result.code ?? '')
+        ? 'not-done'
+        : await stepEffectCheck44(job, step, task, before)
+    stop.throwIfAborted()
+    if (mode !== job.mode && effect !== 'done') continue
+    const error = effect === 'done' ? '' : (result.error ?? 'step failed')
+    const isHopeless = error ? await failed(job, step, result, effect) : succeeded(job, step)
     saveLongJob(job)
+    const outcome = error ? `failed — ${error}` : 'done'
+    await tell(job, `Attempt ${job.attempts}/${MAX_JOB_ATTEMPTS}: ${step.id} ${outcome}`, true)
+    if (isHopeless) break
     if (job.currentStep < job.steps.length) await pause(rest.betweenSteps, stop)
   }
   const isDone = job.steps.every(({ id, done }) => done || id === 'fix')
   close(job, isDone ? 'done' : 'failed')
 }
 
+function succeeded(job: LongJob, step: LongStep): false {
+  step.done = true
+  job.isAway = false
+  // The check that failed has the last word.
+  job.currentStep = job.gaveWay ?? job.currentStep + 1
+  delete job.gaveWay
+  skipMending(job)
+  return false
+}
+
+/** What mends is done only when a check has failed. */
+function skipMending(job: LongJob): void {
+  while (job.gaveWay === undefined && job.steps[job.currentStep]?.id === 'fix') job.currentStep += 1
+}
+
+/** True when nothing more helps. */
+async function failed(job: LongJob, step: LongStep, result: StepResult, effect: string): Promise<boolean> {
+  const { error = 'step failed', code = '', nextStep } = result
+  const isUnknown = effect === 'unknown'
+  job.errors.push({ step: step.id, error, at: Date.now(), ...(isUnknown && { effect: 'unknown-effect' }) })
+  if (isUnknown) {
+    job.currentStep += 1
+    skipMending(job)
+    await tell(job, 'That step may already have gone through — check the page before trying it again.')
+    return false
+  }
+  if (awayCodes.has(code)) {
+    await tellAway(job)
+    return false
+  }
+  if (code === 'user_declined') return true
+  const fix = job.steps.findIndex(({ id }) => id === nextStep)
+  const alike = job.errors.filter((one) => one.step === step.id && one.error === error)
+  if (alike.length >= mostAlike) return true
+  if (fix >= 0 && fix !== job.currentStep) {
+    job.gaveWay = job.currentStep
+    job.currentStep = fix
+  }
+  return false
+}
+
+/** The step has never reached the user's Chrome. */
+const refused = new Set(['not_connected', 'unavailable', 'extension_unavailable'])
+const awayCodes = new Set([...refused, 'extension_unreachable'])
+
+/** Once, however long it stays away. */
+async function tellAway(job: LongJob): Promise<void> {
+  if (job.isAway) return
+  job.isAway = true
+  await tell(job, 'Your Chrome went away — the task is saved. Say "continue in the cloud" and I\'ll finish it there.')
+}
+
 /** A pause is told once, however long it lasts. */
 async function untilBudget(job: LongJob, stop: AbortSignal): Promise<void> {
-  while (await lvBudgetSpent82({ sessionId: job.sessionId })) {
+  while (await lvBudgetSpent82({ mcMode19: job.mode === 'mychrome' })) {
     if (job.status !== 'budget_paused') {
       job.status = 'budget_paused'
       saveLongJob(job)
@@ -132,10 +238,11 @@ async function untilBudget(job: LongJob, stop: AbortSignal): Promise<void> {
   job.status = 'running'
 }
 
-async function tell({ chatId }: LongJob, line: string): Promise<void> {
+/** How far it is, is told to the user alone: a model would take it for something that was said. */
+async function tell({ chatId }: LongJob, line: string, isProgress: boolean = false): Promise<void> {
   const chat = state.chats[chatId ?? '']
   if (!chat) return
-  await postAssistant20(chat, line)
+  await postAssistant20(chat, line, isProgress ? { narration76: true } : {})
   if (chat.id !== state.currentChatId) markChatNew76(chat.id)
 }
 

@@ -11,7 +11,16 @@ export interface LongJob {
   errors: JobError[]
   /** Of the whole job. */
   attempts: number
+  /** Where it runs. Not yet said when the user has still to be asked. */
+  mode?: 'mychrome' | 'cloud'
+  /** The first of its pages. */
   sessionId: string | null
+  /** The second one is opened as soon as a step wants it. */
+  sessionIds: (string | null)[]
+  /** The user knows that their Chrome has gone. */
+  isAway?: boolean
+  /** The place of the check that failed, while it is being mended. */
+  gaveWay?: number
   url: string
   chatId: string | null
   status: 'running' | 'budget_paused' | 'done' | 'failed'
@@ -28,6 +37,8 @@ export interface LongStep {
   element?: number
   x?: number
   y?: number
+  /** The page in which it is done: 1 is the second. */
+  session?: 0 | 1
   timeoutMs?: number
   name?: string
   type?: string
@@ -40,6 +51,8 @@ export interface StepResult {
   ok: boolean
   summary?: string
   error?: string
+  /** The browser's word for it. */
+  code?: string
   /** Where to go on after a failure. */
   nextStep?: string
 }
@@ -70,5 +83,8 @@ function readJob(value: unknown): LongJob | null {
     currentStep: count(value.currentStep) ?? 0,
     attempts: count(value.attempts) ?? 0,
     errors: job.errors ?? [],
+    sessionIds: job.sessionIds ?? [job.sessionId],
+    // Older ones knew no other browser.
+    mode: job.mode ?? (job.sessionId ? 'cloud' : undefined),
   }
 }

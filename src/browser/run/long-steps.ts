@@ -1,6 +1,9 @@
+import { asksIn } from '#browser/chrome/act'
+import { openOwnTab, refreshHeld } from '#browser/chrome/mode'
+import { myChrome } from '#browser/chrome/my-chrome'
 import { newSession } from '#browser/live/session'
 import { lvProfile77 } from '#browser/live/view'
-import { whyOf } from '#browser/live/worker'
+import { codeOf, whyOf } from '#browser/live/worker'
 import { lvAct102 } from '#browser/run/act'
 import { lvClickTool40 } from '#browser/run/input'
 import type { LongJob, LongStep, StepResult } from '#browser/run/long-record'
@@ -8,6 +11,7 @@ import { getSession, trackSession } from '#browser/sessions'
 import type { Snapshot } from '#browser/task/record'
 import { lvUpload102 } from '#browser/workspace/file-field'
 import type { BrowserTask } from '#chats/browser-cards'
+import { state } from '#core/state'
 import { pause } from '#relay/deadline'
 import { normalizeBrowserUrl20 } from '#rules/browser-address'
 import type { ConsoleRead, SnapshotTaken } from '#rules/live-view-routes'
@@ -17,20 +21,47 @@ import { cut, messageOf } from '#rules/text'
 
 const patience = { page: 75_000, reading: 60_000, ping: 20_000, text: 120_000, betweenLooks: 1000 }
 
-/** The job's page, which is opened anew where it has ended meanwhile. */
-export async function ensureSession44(job: LongJob): Promise<BrowserTask | null> {
-  const known: BrowserTask = { sessionId: job.sessionId, url: job.url }
-  const isThere = job.sessionId && (await lvAct102(known, { action: 'ping' }, { ms: patience.ping }).catch(() => null))
+type Slot = 0 | 1
+
+/** One of the job's pages, which is opened anew where it has ended meanwhile. */
+export async function ensureSession44(job: LongJob, slot: Slot = 0): Promise<BrowserTask | null> {
+  const { mode } = job
+  const open = mode === 'mychrome' ? inOwnChrome : onServer
+  const task = await open(job, job.sessionIds[slot] ?? null).catch(() => null)
+  if (!task || job.mode !== mode) return null
+  job.sessionIds[slot] = task.sessionId!
+  if (slot === 0) job.sessionId = task.sessionId!
+  asksIn.set(task, state.chats[job.chatId ?? ''] ?? null)
+  return task
+}
+
+async function onServer({ url }: LongJob, sessionId: string | null): Promise<BrowserTask | null> {
+  const known: BrowserTask = { sessionId, url }
+  const isThere = sessionId && (await lvAct102(known, { action: 'ping' }, { ms: patience.ping }).catch(() => null))
   if (isThere) {
-    if (!getSession(job.sessionId!)) trackSession({ id: job.sessionId!, url: isThere.state.url })
+    if (!getSession(sessionId)) trackSession({ id: sessionId, url: isThere.state.url })
     return known
   }
-  const session = await newSession(job.url, lvProfile77()).catch(() => null)
-  if (!session?.sessionId) return null
+  const session = await newSession(url, lvProfile77())
+  if (!session.sessionId) return null
   trackSession({ id: session.sessionId, url: session.url })
-  job.sessionId = session.sessionId
-  return { sessionId: session.sessionId, url: job.url }
+  return { sessionId: session.sessionId, url }
 }
+
+/** A tab of the job's own: never one that the user, a task or its other page has. */
+async function inOwnChrome({ url, steps }: LongJob, sessionId: string | null): Promise<BrowserTask | null> {
+  myChrome.configure(state.myChromeExtId19)
+  if ((await myChrome.getConnectionState()) !== 'connected') return null
+  const { tabs = [] } = sessionId ? await myChrome.listTabs().catch(() => ({ tabs: [] })) : {}
+  const there = tabs.find(({ id }) => `mc-${id}` === sessionId)
+  const opened = there ? null : await openOwnTab(url || steps.find((step) => step.url)?.url || someCode)
+  const tabId = opened?.tabId ?? there!.id!
+  const id = trackSession({ id: `mc-${tabId}`, url: opened?.url ?? there?.url ?? url, origin: 'mychrome' })
+  if (opened) void refreshHeld()
+  return { sessionId: id, url, engine: 'mychrome', mcMode19: true, mcTabId19: tabId }
+}
+
+const someCode = 'https://github.com/'
 
 type Work = (step: LongStep, task: BrowserTask, job: LongJob, stop: AbortSignal) => Promise<string>
 
@@ -51,7 +82,7 @@ const works: Record<string, Work> = {
     if (page && !control) throw new Error('target no longer on page — not clicking')
     if (!control && (x === undefined || y === undefined)) throw new Error('click needs x/y or an element index')
     const { ok, error, message } = await lvClickTool40(task, control ?? { x: x!, y: y!, text })
-    if (!ok) throw new Error(error?.detail || message || 'click failed')
+    if (!ok) throw Object.assign(new Error(error?.detail || message || 'click failed'), { code: error?.cause })
     return 'clicked'
   },
   async upload(step) {
@@ -63,6 +94,8 @@ const works: Record<string, Work> = {
   async test(_, task, job) {
     const trouble = troubleOn(await read(task))
     if (trouble) throw new Error(trouble)
+    // What the user's own pages say in their console is nobody's business.
+    if (task.mcMode19) return 'page checks passed'
     const { enabled, entries } = await lvAct102<ConsoleRead>(task, { action: 'console', since: job.lastNavAt ?? 0 })
     const [first, ...more] = entries.filter(({ level, kind }) => level === 'error' || kind === 'error')
     if (first) throw new Error(`console: ${cut(first.text, 120)}${more.length > 0 ? ` (+${more.length} more)` : ''}`)
@@ -85,7 +118,7 @@ export async function doStep44(
   try {
     return { ok: true, summary: await work(step, task, job, stop) }
   } catch (error) {
-    return { ok: false, error: whyOf(error), ...(name === 'test' && { nextStep: 'fix' }) }
+    return { ok: false, error: whyOf(error), code: codeOf(error), ...(name === 'test' && { nextStep: 'fix' }) }
   }
 }
 
