@@ -4,6 +4,7 @@ import { endSession, putOnScreen } from '#browser/live/session'
 import { newRun } from '#browser/task/record'
 import { lvRt5 } from '#browser/task/runs'
 import { bwOnCommand27 } from '#browser/workspace/commands'
+import { bwPublish27 } from '#browser/workspace/publish'
 import { command } from '#browser/workspace/send'
 import { ensureWorkspace } from '#browser/workspace/view'
 import type { Message } from '#core/records'
@@ -110,9 +111,13 @@ test('while the assistant is driving, or taps are off, the page is left alone', 
   const run = newRun()
   lvRt5.set(message, run)
   lv102.taskMsg = message
+  bwPublish27()
+  const words = document.getElementById('bwTypeInput') as HTMLInputElement
+  await vi.waitFor(() => expect(words.placeholder).toBe('Tell the task something'))
   command('viewport-click', { fx: 0.5, fy: 0.5 })
   command('take-control')
   expect(run.owner).toBe('user')
+  await vi.waitFor(() => expect(words.placeholder).toBe('Type into the page'))
   command('tool-hand')
   command('viewport-click', { fx: 0.5, fy: 0.5 })
   command('tool-hand')

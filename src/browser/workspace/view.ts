@@ -223,6 +223,10 @@ function showDriver(hasLiveSession: boolean, isUsers: boolean): void {
   const label = isUsers ? 'Done — hand the browser back to Vexora' : 'Take control of the browser'
   button.title = label
   button.setAttribute('aria-label', label)
+  // What is written there while a task drives is told to the task: a password would reach a model.
+  const words = byId<HTMLInputElement>('bwTypeInput')
+  words.placeholder = isUsers ? 'Type into the page' : 'Tell the task something'
+  words.setAttribute('aria-label', words.placeholder)
   paint(
     button,
     isUsers ? html`${icon('check')} Done` : html`<span>Take control<span class="bw-wide"> of the browser</span></span>`,
