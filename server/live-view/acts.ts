@@ -166,8 +166,7 @@ export const acts: Readonly<Record<string, Act>> = {
     const body = isExpression ? `return (\n${text}\n)` : text
     const call = `(async (input) => {\n${body}\n})(${JSON.stringify(textOf(input).slice(0, 20_000))})`
     const script = `${call}.then((value) => typeof value === 'string' ? value : JSON.stringify(value) ?? '')`
-    // Nobody waits for it: the code is meant for the page as it is now.
-    void leaveMark(tab.top())
+    leaveMark(tab.top())
     const result = await tab.during((page) =>
       page.evaluate(script).catch((error) => {
         throw new Refusal(
@@ -215,23 +214,26 @@ export const acts: Readonly<Record<string, Act>> = {
 }
 
 /** For each page, something that lives as long as the document in which code was run. */
-const marks = new WeakMap<Page, JSHandle>()
+const marks = new WeakMap<Page, Promise<JSHandle>>()
 
-async function leaveMark(page: Page): Promise<void> {
-  const mark = await inTime(page.evaluateHandle('document'), 2000)
-  if (mark) marks.set(page, mark)
+/** Known at once, since a sign-in may begin before the page has answered. */
+function leaveMark(page: Page): void {
+  const mark = page.evaluateHandle('document')
+  mark.catch(() => undefined)
+  marks.set(page, mark)
 }
 
 /** What was run in a page may still listen there, and would hear each letter that is filled in. */
 async function withoutForeignCode(tab: Tab): Promise<void> {
   const mark = marks.get(tab.top())
-  const isThere =
-    mark &&
-    (await inTime(
-      mark.evaluate(() => true),
-      2000,
-    ))
-  if (isThere) await tab.go(addressOf(tab.top()))
+  if (!mark) return
+  const asked = mark.then((document) => document.evaluate(() => false))
+  const isGone = await inTime(
+    asked.catch(() => true),
+    2000,
+  )
+  // A page that doesn't answer may still have it.
+  if (isGone !== true) await tab.go(addressOf(tab.top()))
 }
 
 /** The control that a snapshot has named, wherever it is now. */

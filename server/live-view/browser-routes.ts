@@ -155,7 +155,11 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
     const linkTo = ({ id, name }: { id: string; name: string }) =>
       here(context, `/files/${id}/${encodeURIComponent(name)}`)
     const loginFor = (address: string) => vault.loginFor(context, body, address)
-    await session.signingIn
+    // Several may have waited for the same one, and the first of them may sign in again.
+    for (let before: Session['signingIn']; before !== session.signingIn; ) {
+      before = session.signingIn
+      await before
+    }
     const done = action(session, body, { worker, parked, linkTo, loginFor })
     if (name === 'login') session.signingIn = done.catch(() => undefined)
     try {

@@ -144,6 +144,22 @@ test('code that was run in the page before hears nothing of it', async () => {
   expect(app.world.asked.map(({ path }) => path)).not.toContain('/heard')
 })
 
+test('nor does code that comes while it signs in, be it for the second time', async () => {
+  app.world.page('http://again.example/', form())
+  await tell('/vault/add', { host: 'again.example', username: 'ann', password })
+  const sessionId = await visit('http://again.example/')
+  const code = `document.addEventListener('input', ({ target }) => fetch('/heard?' + btoa(target.value)), true)`
+  const listen = () => app.act(sessionId, 'runcode', { code })
+  const [first] = await Promise.all([
+    listen(),
+    login(sessionId, 'again.example'),
+    login(sessionId, 'again.example'),
+    listen(),
+  ])
+  expect(first).toMatchObject({ ok: true })
+  expect(app.world.asked.map(({ path }) => path)).not.toContain('/heard')
+})
+
 test.each<[string, string, object]>([
   ['a refusal that quotes it', form('', `<p>Wrong password: ${password}</p>`), { ok: true, loggedIn: false }],
   [
