@@ -199,8 +199,8 @@ export async function schedulerWorkerConfirm20(
   return answer?.status === 404 || isDone(answer)
 }
 
-/** Deletes on the relay what is deleted here. Answers the ids of what has to wait for a relay that answers. */
-export async function deleteDropped(): Promise<string[]> {
+/** Deletes on the relay what is deleted here. What it doesn't confirm stays to be deleted. */
+export async function deleteDropped(): Promise<void> {
   const dropped = droppedReminders()
   // Its answer to a new one may have been lost, and then only the list tells its id there.
   const list = dropped.some(({ workerId }) => !workerId) ? await schedulerList20() : null
@@ -208,9 +208,8 @@ export async function deleteDropped(): Promise<string[]> {
     const id = workerId || list?.tasks.find((task) => task.localId === localId)?.id
     const isGone = id ? await schedulerWorkerConfirm20(schedulerWorkerBase20(), id, 'DELETE') : list?.ok === true
     if (isGone) dropReminder(localId)
-    return isGone ? [] : [id || localId]
   })
-  return (await Promise.all(deletions)).flat()
+  await Promise.all(deletions)
 }
 
 /** What a page says to the server that is to watch it. Null when nobody has answered. */

@@ -22,6 +22,7 @@ import {
 import { deliver } from '#schedule/deliver'
 import { type Firing, firingOfCopy, firingOfTask, isTold, messageIdOf, note, noteRun } from '#schedule/firing'
 import {
+  droppedReminders,
   dropReminder,
   isPaused,
   type Reminder,
@@ -44,14 +45,14 @@ export const schedulerPoll20: (chat: Chat | null) => Promise<void> = neverTwice(
 
 async function look(open: Chat | null): Promise<void> {
   const due = await dueTasks()
-  const chat = open ?? placeFor(due?.tasks ?? [])
+  const dropped = new Set(droppedReminders().flatMap(({ localId, workerId }) => [localId, workerId]))
+  const tasks = (due?.tasks ?? []).filter(({ id, localId }) => !dropped.has(id) && !dropped.has(localId ?? null))
+  // First, so that nothing tells that one of them was missed.
+  if (due) await deleteDropped()
+  const chat = open ?? placeFor(tasks)
   if (!chat) return
   const following = due && guard('Following the relay’s list', () => follow(due, chat), null)
-  const dropped = due ? await deleteDropped() : []
-  for (const task of due?.tasks ?? []) {
-    if (!dropped.includes(task.id) && !dropped.includes(task.localId ?? ''))
-      await deliverSafely(firingOfTask(task), chat)
-  }
+  for (const task of tasks) await deliverSafely(firingOfTask(task), chat)
   const listed = await following
   await guard('Looking for idle routines', () => schedulerIdleCheck20(chat), undefined)
   await guard('Looking for routines of the start', () => schedulerStartupCheck20(chat, listed), undefined)

@@ -63,6 +63,17 @@ test('what is deleted here does not come, though the relay has kept it unheard',
   expect((await schedulerList20()).tasks).toEqual([])
 })
 
+test('nor does it make a chat when its time has come before the relay could delete it', async () => {
+  const localId = await keepUnheard()
+  await dropTask(taskOfCopy(localId)!)
+  vi.setSystemTime(Date.now() + 11 * minute)
+  state.chats = {}
+  state.currentChatId = null
+  openPage()
+  await schedulerPoll20(null)
+  expect([state.chats, (await schedulerList20()).tasks]).toEqual([{}, []])
+})
+
 test('what is moved here comes at its new time alone', async () => {
   const localId = await keepUnheard()
   await moveTask(taskOfCopy(localId)!, inMinutes(15))
