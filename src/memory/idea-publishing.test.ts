@@ -20,7 +20,7 @@ beforeEach(() => {
   vi.stubGlobal('fetch', async (address: string, { method, body = '' }: { method: string; body?: string }) => {
     if (!isOnline) throw new TypeError('offline')
     asked.push([method, address, body].filter(Boolean).join(' '))
-    return Response.json({ ok: true, id: 'abcdefghij12' })
+    return Response.json({ ok: true, id: `abcdefghij1${asked.length + 1}` })
   })
   onTestFinished(() => void vi.unstubAllGlobals())
   idea = createIdea105(state.ideas105, { title: 'Kite club', body: 'Every Sunday. Ask ann@mail.example' }, 1)!
@@ -42,6 +42,15 @@ test('an idea is public from its check until it is taken back', async () => {
   isOnline = true
   expect(await unpublishIdea(idea.id)).toBe(true)
   expect([idea.status, publicAddress(idea)]).toEqual(['read', ''])
+})
+
+test('of two copies that were made at once, the one that the idea does not name is taken back', async () => {
+  writeIdea(idea, { title: 'Kite club', body: '' })
+  expect(await Promise.all([publishIdea(idea.id), publishIdea(idea.id)])).toEqual(['', ''])
+  expect([publicAddress(idea), asked.slice(2)]).toEqual([
+    'https://relay.example/share/abcdefghij12',
+    ['DELETE https://relay.example/share/abcdefghij13'],
+  ])
 })
 
 test('without a connection nothing is called published', async () => {

@@ -37,10 +37,10 @@ export async function publishIdea(id: string): Promise<string> {
   const shareId = await shareText76(body ? title : 'An idea', body || title)
   if (!shareId) return 'It could not be published just now. Try again when you are online.'
   const now = ideaOf(id)
-  if (!now) {
-    void takeBackShare(shareId)
-    return 'That idea is gone.'
-  }
+  // A copy that no idea names could never be taken back.
+  if (!now || publicAddress(now)) void takeBackShare(shareId)
+  if (!now) return 'That idea is gone.'
+  if (publicAddress(now)) return ''
   become(now, { status: 'published', shareId, publishedAt: Date.now(), rejectReason: '' })
   return ''
 }
