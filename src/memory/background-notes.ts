@@ -4,6 +4,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { addFact } from '#memory/facts'
 import { saidOutright, withPreference } from '#memory/learn'
+import { hash76 } from '#rules/hash'
 import { cut } from '#rules/text'
 
 const key = 'vexora_bgnotes103_v1'
@@ -60,11 +61,7 @@ function messageId103(chat: Chat, message: Message): string {
 }
 
 /** Tells a text again without holding a word of it: whoever deletes a chat wants nothing of it left. */
-function markOf(text: string): string {
-  let mark = 0x811c9dc5
-  for (let place = 0; place < text.length; place += 1) mark = Math.imul(mark ^ text.charCodeAt(place), 0x01000193)
-  return `~${(mark >>> 0).toString(36)}`
-}
+const markOf = (text: string) => `~${hash76(text)}`
 
 /** Earlier versions kept the words themselves. */
 function marked(id: string): string {
