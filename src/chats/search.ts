@@ -115,14 +115,14 @@ function* backwards<Member>(list: readonly Member[]): Generator<Member> {
 function holding(chat: Chat, words: readonly SearchWord[]): Form[] {
   const forms = formsOf(chat, words)
   const isMore = forms.held && narrows(words, forms.held.words)
-  const before = isMore ? forms.held! : { words: [], forms: forms.filter(({ message }) => isSearchable103(message)) }
+  const before = isMore ? forms.held! : { words: [], forms }
   const changed = words.filter(({ text, as }, place) => {
     const former = before.words[place]
     return former?.text !== text || former.as !== as
   })
   const found = changed.length > 0 ? before.forms.filter(({ form }) => holdsWords(form, changed)) : before.forms
   forms.held = { words, forms: found }
-  return found
+  return found.filter(({ message }) => isSearchable103(message))
 }
 
 function narrows(words: readonly SearchWord[], before: readonly SearchWord[]): boolean {
