@@ -1,7 +1,7 @@
 import { type AnswerOf, ChromeError, type Target } from '#browser/chrome/actions'
 import { mcExplain19 } from '#browser/chrome/explain'
 import { type Calls, callsThrough } from '#browser/chrome/my-chrome'
-import { actionAsked, approve, send } from '#browser/chrome/transport'
+import { actionAsked, approve, type SendOptions, send } from '#browser/chrome/transport'
 import type { Patience } from '#browser/live/worker'
 import type { Deed } from '#browser/run/act'
 import { updateSession } from '#browser/sessions'
@@ -146,11 +146,7 @@ export async function mcAct19(task: BrowserTask, deed: OwnDeed, { signal }: Pati
     if (tabId === undefined) throw new ChromeError('no_such_tab', 'No Chrome tab for this task.')
     const page = seen.get(task)
     if (deed.action === 'type' && page && mcIsPasswordTarget19(page, deed)) throw new ChromeError('password_refused')
-    const chrome = callsThrough((action, params) => {
-      const snapshotVersion = page?.snapshotVersion
-      return send(action, { ...(isPlaced(params) && { snapshotVersion }), ...params }, { signal, taskId })
-    })
-    const around = { chrome, tabId, task, signal }
+    const around = { chrome: callsIn(page, { signal, taskId }), tabId, task, signal }
     const answer = await handle(deed, around).catch(async (error: ChromeError) => {
       if (await isApproved(error, task)) return handle(deed, around)
       return onceMore(error, deed, around, page)
@@ -200,7 +196,13 @@ async function isApproved({ mcCode, approvalId }: ChromeError, task: BrowserTask
   return (decision === 'once' || decision === 'always') && approve({ id: approvalId, decision, action })
 }
 
-const isPlaced = (params: object) => 'x' in params && (params as Target).x !== undefined
+/** A place means something only in the page as it was read. */
+function callsIn(page: PageSnapshot | undefined, whose: SendOptions): Calls {
+  return callsThrough((action, params: Target) => {
+    const version = params.x !== undefined && { snapshotVersion: page?.snapshotVersion }
+    return send(action, { ...version, ...params }, whose)
+  })
+}
 
 /** The page has changed since it was read. The control that was meant is looked for, and not the place where it stood. */
 async function onceMore(error: ChromeError, deed: OwnDeed, around: Around, before?: PageSnapshot): Promise<Answer> {
@@ -209,12 +211,8 @@ async function onceMore(error: ChromeError, deed: OwnDeed, around: Around, befor
   const { snapshot } = await deeds.snapshot!({ action: 'snapshot' }, around)
   const again = controlNow(before, snapshot!, deed as { x: number; y: number })
   if (!again) throw error
-  const fresh = callsThrough((action, params) => {
-    const { snapshotVersion } = snapshot!
-    const whose = { signal: around.signal, taskId: around.task.sessionId ?? '' }
-    return send(action, { ...(isPlaced(params) && { snapshotVersion }), ...params }, whose)
-  })
-  return handlerOf(deed)!({ ...deed, x: again.x, y: again.y } as OwnDeed, { ...around, chrome: fresh })
+  const chrome = callsIn(snapshot, { signal: around.signal, taskId: around.task.sessionId ?? '' })
+  return handlerOf(deed)!({ ...deed, x: again.x, y: again.y } as OwnDeed, { ...around, chrome })
 }
 
 export function controlNow(

@@ -69,7 +69,9 @@ test('a task takes the tab that shows its page already, and no half-loaded one',
   const task: BrowserTask = {}
   await mcOpenSession19(task, 'https://a.example/', 'a')
   expect(task).toMatchObject({ mcTabId19: 7, sessionId: 'mc-7', mcMode19: true, engine: 'mychrome' })
-  expect(sent('openTab')).toEqual([])
+  extension.answers.listTabs = { ok: true, tabs: [tab(7), tab(8)] }
+  await mcOpenSession19(task, 'https://a.example/', 'a')
+  expect([task.mcTabId19, sent('openTab')]).toEqual([7, []])
   extension.answers.openTab = { ok: true, complete: false, tab: tab(8) }
   const other = mcOpenSession19({}, 'https://b.example/', 'a')
   await expect(other).rejects.toMatchObject({ mcCode: 'navigation_incomplete' })

@@ -198,8 +198,9 @@ export async function mcOpenSession19(task: BrowserTask, address: string, chatId
   const now = await getConnectionState()
   if (now !== 'connected') throw new ChromeError(failedAs[now] ?? now, `My Chrome is ${now}.`)
   const tabs = await refreshHeld()
-  const isMeant = ({ id, url = '' }: ChromeTab) => id === task.mcTabId19 || lvNormUrl102(url) === lvNormUrl102(address)
-  const there = tabs.findLast(isMeant)
+  const isMeant = ({ url = '' }: ChromeTab) => lvNormUrl102(url) === lvNormUrl102(address)
+  // Another tab with the same page has none of what was filled in.
+  const there = tabs.find(({ id }) => id === task.mcTabId19) ?? tabs.findLast(isMeant)
   const opened = there
     ? { tabId: there.id!, url: there.url ?? '', title: there.title ?? '' }
     : await openOwnTab(address)
