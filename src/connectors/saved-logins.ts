@@ -1,22 +1,17 @@
 import { whyOf } from '#browser/live/worker'
-import { askVault, vaultProof76 } from '#browser/logins/identity'
+import { askVault, fetchVaultEntries20, type SavedLogin, vaultProof76 } from '#browser/logins/identity'
 import { late } from '#core/late'
 import { confirmDlg132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
 import { byId } from '#kit/page'
 import { paintScreen } from '#kit/screen'
 import { actionRow, settingGroup, textRow } from '#kit/setting-rows'
-import { listOf, recordOf } from '#rules/record'
-import type { LoginsListed } from '#rules/relay-routes'
-import { textOf } from '#rules/text'
-
-type Entry = LoginsListed['entries'][number]
 
 /** Nothing of it is kept on the device. */
 const view = {
   shown: 'list' as 'list' | 'detail' | 'form',
-  entries: null as Entry[] | null,
-  current: null as Entry | null,
+  entries: null as SavedLogin[] | null,
+  current: null as SavedLogin | null,
   message: '',
   isProblem: false,
   /** Something is being saved or deleted. */
@@ -190,11 +185,7 @@ async function refresh(hasChanged = false): Promise<void> {
     tell('Loading…')
     paintScreen('settings-credentials')
     try {
-      const { entries } = await askVault<LoginsListed>('/vault/list')
-      view.entries = listOf(entries).map((entry) => {
-        const { host, username } = recordOf(entry)
-        return { host: textOf(host), username: textOf(username) }
-      })
+      view.entries = await fetchVaultEntries20()
       tell('')
     } catch (error) {
       tell(`The store could not be reached (${whyOf(error)}).`, true)

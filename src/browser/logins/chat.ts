@@ -1,34 +1,21 @@
-import { askVault } from '#browser/logins/identity'
+import { askVault, fetchVaultEntries20, type SavedLogin } from '#browser/logins/identity'
 import { changed } from '#chats/changed'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { confirmDlg132 } from '#kit/dialogs'
 import type { LoginOrder } from '#rules/login-asks'
-import { listOf, recordOf } from '#rules/record'
-import type { LoginsListed } from '#rules/relay-routes'
 import { isSameSite, normalizeVaultHost20, type VaultQuestion } from '#rules/saved-logins'
-import { cut, textOf } from '#rules/text'
+import { cut } from '#rules/text'
 import { vaultAuditList57 } from '#tools/sign-ins'
 
 /** What is asked of the saved logins is answered from the vault itself: a model would guess. */
 
-type Entry = LoginsListed['entries'][number]
-
 const unreachable = 'I could not reach your saved-login vault just now - please try again in a moment.'
 
-export async function fetchVaultEntries20(): Promise<Entry[]> {
-  const { entries } = await askVault<LoginsListed>('/vault/list')
-  // Nothing but these two leaves this place, whatever the vault has sent.
-  return listOf(entries).flatMap((entry) => {
-    const { host, username } = recordOf(entry)
-    return host ? { host: textOf(host), username: textOf(username) } : []
-  })
-}
+const named = ({ host, username }: SavedLogin) => (username ? `${host} · ${username}` : host)
 
-const named = ({ host, username }: Entry) => (username ? `${host} · ${username}` : host)
-
-export function vaultListAnswer20(entries: readonly Entry[]): string {
+export function vaultListAnswer20(entries: readonly SavedLogin[]): string {
   if (entries.length === 0)
     return 'Your saved-login vault is empty - no logins saved yet. Add one in Settings → Saved Website Logins (for other sites) and I can sign you in on that site while browsing for you.'
   const lines = entries.map((entry) => `- ${named(entry)}`).join('\n')
@@ -69,7 +56,7 @@ export async function answerVaultQuery20(
   return operation === 'AUDIT' ? signInsAnswer(entries) : vaultListAnswer20(entries)
 }
 
-function signInsAnswer(entries: readonly Entry[]): string {
+function signInsAnswer(entries: readonly SavedLogin[]): string {
   const lines = vaultAuditList57().map(({ host, at, via }) => {
     const username = entries.find((entry) => isSameSite(entry.host, host))?.username
     const time = new Date(at)

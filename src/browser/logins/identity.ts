@@ -54,10 +54,21 @@ export async function askVault<T extends object>(path: string, more: object = {}
   }
 }
 
+export type SavedLogin = LoginsListed['entries'][number]
+
+export async function fetchVaultEntries20(): Promise<SavedLogin[]> {
+  const { entries } = await askVault<LoginsListed>('/vault/list')
+  // Nothing but these two leaves this place, whatever the vault has sent.
+  return listOf(entries).flatMap((entry) => {
+    const { host, username } = recordOf(entry)
+    return host ? { host: textOf(host), username: textOf(username) } : []
+  })
+}
+
 /** Whether a login is saved for the site. False also when nobody can say. */
-export async function lvVaultHas5(host: string): Promise<boolean> {
-  const list = await askVault<LoginsListed>('/vault/list').catch(() => null)
-  return listOf(list?.entries).some((entry) => isSameSite(textOf(recordOf(entry).host), host))
+export async function lvVaultHas5(site: string): Promise<boolean> {
+  const entries = await fetchVaultEntries20().catch(() => [])
+  return entries.some(({ host }) => isSameSite(host, site))
 }
 
 async function vaultToken76(): Promise<string> {
