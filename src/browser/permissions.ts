@@ -1,3 +1,4 @@
+import type { BrowserTask } from '#browser/task/record'
 import { askOnce74 } from '#chats/ask-once'
 import type { Chat } from '#core/records'
 import { type BrowserAction, browserPermValue107 } from '#rules/browser-permissions'
@@ -17,4 +18,9 @@ export async function lvBrowserPerm107(
     { id: 'deny', label: "Don't allow" },
   ]
   return (await askOnce74(chat, { kind: `browser-${action}107`, text: question, buttons })) === 'allow'
+}
+
+/** Nobody is there to be asked about what a routine begins: without a plain yes in the settings it opens no page. */
+export function isKeptFromRunning({ origin107 }: BrowserTask): boolean {
+  return origin107 === 'scheduled' && browserPermValue107(permsLoad6(), 'sync') !== 'allow'
 }

@@ -1,6 +1,7 @@
 import { mcTrouble } from '#browser/chrome/trouble'
 import { pageOf } from '#browser/live/session'
 import { isCutOff } from '#browser/live/worker'
+import { isKeptFromRunning } from '#browser/permissions'
 import { tellBudget, waitForPlace } from '#browser/run/budget'
 import { carryOut } from '#browser/run/carry-out'
 import { enterCode } from '#browser/run/enter-code'
@@ -53,7 +54,7 @@ interface Ending {
   why?: string
 }
 
-const stages: Stage[] = [openPage, makeGoals, doSteps]
+const stages: Stage[] = [enter, openPage, makeGoals, doSteps]
 
 export async function lvRunTask5(message: Message, run: Run): Promise<void> {
   const chat = chatOf(message)
@@ -92,6 +93,12 @@ async function close({ message, task }: Job, ending: Ending | null): Promise<voi
   // That is where it was told how it ended.
   showChat(message)
   lvCloseTaskSession14(message)
+}
+
+async function enter({ task }: Job): Promise<Ending | null> {
+  if (!isKeptFromRunning(task)) return null
+  const line = 'Background sync is off for the browser, so this scheduled run did not open a browser.'
+  return { failReason: 'background-sync-off', line }
 }
 
 async function openPage({ message, chat, task, run }: Job): Promise<Ending | null> {

@@ -1,5 +1,5 @@
 import { watchTaskCard } from '#browser/compact-card'
-import { lvBrowserPerm107 } from '#browser/permissions'
+import { isKeptFromRunning, lvBrowserPerm107 } from '#browser/permissions'
 import { lvRunTask5 } from '#browser/run/loop'
 import { isAtWork } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
@@ -34,6 +34,8 @@ interface Options {
   because?: string
   /** It's about the price of a product, or whether it can be had. */
   liveCheck?: boolean
+  /** A routine wants it, and the user may be away. */
+  origin?: 'scheduled'
 }
 
 /**
@@ -44,7 +46,7 @@ export async function lvStartTask5(
   addresses: string | readonly string[],
   message: Message,
   asked: string,
-  { chat, fallbackStart = false, browserChoice, because, liveCheck }: Options,
+  { chat, fallbackStart = false, browserChoice, because, liveCheck, origin }: Options,
 ): Promise<void> {
   const instruction = withoutPassword(asked)
   const named = [addresses].flat().flatMap((address) => lvNormUrl102(address) || [])
@@ -78,7 +80,7 @@ export async function lvStartTask5(
       lines: [because, 'Opening the browser…'].filter((line) => line !== undefined),
       sessionId: null,
       startedAt: Date.now(),
-      origin107: 'user',
+      origin107: origin ?? 'user',
     },
     ...{
       jobId107: newJobId107(),
@@ -89,7 +91,9 @@ export async function lvStartTask5(
   }
   lvTaskSave5(message)
   const { gen32 } = message.lvTask
-  const isAllowed = await lvBrowserPerm107('visit', host, chat, `Open ${host} in the browser for this task?`)
+  const isAllowed =
+    isKeptFromRunning(message.lvTask) ||
+    (await lvBrowserPerm107('visit', host, chat, `Open ${host} in the browser for this task?`))
   // Stopped while the question stood there, which takes it back.
   if (message.lvTask?.ended || message.lvTask?.gen32 !== gen32) return
   if (!isAllowed)

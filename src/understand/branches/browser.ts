@@ -3,6 +3,7 @@ import { ownTabOf } from '#browser/chrome/held'
 import { pageOf } from '#browser/live/session'
 import { readCurrentBrowserPage20 } from '#browser/read-open'
 import { type BrowserIntent, lvDest2, noteBrowserUse } from '#browser/trigger'
+import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
 import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
 import { extractUrls } from '#rules/urls'
@@ -10,11 +11,11 @@ import { answerFromPage } from '#tools/read-url'
 import type { Asked, Outcome } from '#understand/asked'
 import { nothingDone } from '#understand/say'
 
-/** Opens, closes and uses the browser beside the chat. Only what the user has written does. */
+/** Opens, closes and uses the browser beside the chat, when the user says so. A routine may have something done there. */
 export async function useBrowser(asked: Asked): Promise<Outcome> {
   const { chat, generation, fromUser } = asked
-  if (!fromUser) return nothingDone
   const intent = generation.browserIntent ?? ofUnderstanding(asked)
+  if (!fromUser) return doForRoutine(asked, intent)
   generation.doing = doingOf(intent)
   if (isForOwnChrome(intent, chat.id)) {
     const { useOwnChrome } = await import('#browser/chrome/drive')
@@ -25,6 +26,16 @@ export async function useBrowser(asked: Asked): Promise<Outcome> {
   }
   await lvBranch2(intent, chat)
   generation.doing = undefined
+  return { handled: true }
+}
+
+/** Nobody looks at a page that merely opens by itself. */
+async function doForRoutine({ text, chat, generation }: Asked, intent: BrowserIntent): Promise<Outcome> {
+  const { action, url, urls = [], rest, order, browserChoice } = intent
+  const { origin107 } = chat.messages.find(({ id20 }) => id20 && id20 === generation.messageId20) ?? {}
+  if (origin107 !== 'scheduled' || action !== 'open' || !url || !(rest || order)) return nothingDone
+  const card = await postAssistant20(chat, '')
+  await late.lvStartTask5([url, ...urls.slice(1)], card, text, { chat, browserChoice, origin: 'scheduled' })
   return { handled: true }
 }
 
