@@ -205,8 +205,13 @@ export function goalsWithAnswer(task: BrowserTask): TaskGoal[] {
   return goals.filter((goal) => {
     const { type } = goal.check ?? { type: 'none' }
     const isText = type === 'text'
-    // No answer orders, sends or signs in.
-    if (goal.state === 'done' || !(isText || type === 'none' || lvNavPrecursor24(goal, task))) return false
+    // No answer orders, sends or signs in, nor is it about what was only wanted later.
+    if (
+      goal.state === 'done' ||
+      goal.after !== undefined ||
+      !(isText || type === 'none' || lvNavPrecursor24(goal, task))
+    )
+      return false
     if (lvTaskRequiresAction10({ instruction: goal.desc }) && !putting.test(lineOf(goal.desc).form)) return false
     const { form } = lineOf(goal.desc)
     return (

@@ -247,3 +247,22 @@ test('nothing is booked by a heading, nor by a press that only cleared the way',
   expect(lvCompletionBlocked10(proved, run)).toBe(true)
   expect(lvCompletionBlocked10({ ...proved, submitted28: true }, run)).toBe(false)
 })
+
+test.each<[boolean, string, string, string, string[]]>([
+  [false, 'Nimm lieber den 25.', 'Your request number is 4711', 'Your request number is 4711', []],
+  [false, 'Nimm lieber den 25.', 'Request number 25', 'Request number 25', ['type 25.12.2026']],
+  [false, 'Nimm lieber den 25.', 'R-25-12', 'Thank you for your request\nR-25-12', []],
+  [true, 'Nimm lieber den 25.', '25 December', 'Table for two on 25 December', []],
+  [true, 'Nimm lieber den 25.', '25.12.2026', 'Datum\n25.12.2026', []],
+  [false, 'Make it 3 guests', 'Guests: 2', 'Guests: 2', []],
+  [true, 'Make it 3 guests', 'Guests: 3', 'Guests: 3', []],
+  [false, 'Lieber die blaue', 'Your request was received', 'Your request was received', ['type Blue']],
+  [true, 'Lieber die blaue', 'Blue lamp', 'Blue lamp, 39 euros', ['type Blue']],
+  [true, '换成蓝色的', '蓝色台灯', '蓝色台灯', []],
+])('a wish made on the way is proved (%s): %s by "%s"', (isProved, wish, quote, text, deeds) => {
+  const goals = [goalOf('Send it', saying('Thank you'), 'done'), { ...goalOf(wish), after: 1 }]
+  const task = taskOf('book a table', goals, { submitted28: true, preSubmitText26: 'Book a table' })
+  const step = { action: 'done', proofs: [{ goal: 2, quote }] } as const
+  const run = runOf('type Ann Lee', ...deeds, 'click Send request')
+  expect(quotedGoals(task, run, pageOf(text), step as never).size).toBe(Number(isProved))
+})

@@ -5,6 +5,7 @@ import { lvAnswerLine25, lvFoundLineOK25, questionOf } from '#browser/task/evide
 import { type Doubts, doubtsAbout, isDenied } from '#browser/task/page-doubts'
 import { lineOf, linesOf, mayHold, shareOf, wordsIn, wordsOf } from '#browser/task/page-lines'
 import type { BrowserTask, PlannedStep, Run, Snapshot, TaskGoal } from '#browser/task/record'
+import { speaksOf } from '#browser/task/wishes'
 import { bindingOf } from '#rules/binding-labels'
 import { lvHost102 } from '#rules/browser-address'
 import { oneLine } from '#rules/text'
@@ -205,9 +206,19 @@ export function quotedGoals(task: BrowserTask, run: Run, page: Snapshot, step: P
     if ((isDeed || hasTyped(task, run)) && !isSent) continue
     if (isDeed || claim.test(words) ? !newsProof(words, page, task, run) : isSent && !isNew(words, task)) continue
     if (!isDeed && !shown(words, page, doubts, true)) continue
+    if (goal.after !== undefined && !speaksOf(goal, lineAround(words, page), run)) continue
     proved.set(goal, oneLine(quote))
   }
   return proved
+}
+
+/** A short quote is understood by the line it stands in, and a mere number by the label above it. */
+function lineAround(words: string, page: Snapshot): string {
+  const { lines } = linesOf(page, page.text)
+  const at = lines.findIndex(({ form }) => form.includes(words))
+  if (at < 0) return words
+  const { form } = lines[at]!
+  return /\p{L}{3}|\p{scx=Han}/u.test(form) ? form : `${lines[at - 1]?.form ?? ''} ${form}`
 }
 
 /** Steps that no page can show: done once all others are, if something like them was done. */

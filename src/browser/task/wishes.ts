@@ -1,0 +1,45 @@
+import { lineOf, wordsIn } from '#browser/task/page-lines'
+import type { Run, TaskGoal } from '#browser/task/record'
+import { bindingOf } from '#rules/binding-labels'
+import { listed } from '#rules/phrases'
+
+/** Words of a wish that any page may hold, whatever it is about. */
+const empty = new Set(
+  listed(`the, and, for, with, but, not, you, your, that, this, make, take, use, want, would, like, rather, instead, please, also, better, just, have,
+  der, die, das, den, dem, des, und, fur, mit, ein, eine, einen, einem, einer, nicht, bitte, lieber, besser, doch, auch, noch, nimm, mach, mache, ich, mir, mich, hatte, gern, gerne, statt, stattdessen, sondern,
+  los, las, una, uno, por, para, con, que, mejor, favor, pero, quiero, tambien, les, une, pour, avec, plutot, prends`),
+)
+
+const months =
+  'jan|january|januar|enero|janvier|feb|february|februar|febrero|fevrier|mar|march|marz|marzo|mars|apr|april|abril|avril|may|mai|mayo|jun|june|juni|junio|juin|jul|july|juli|julio|juillet|aug|august|agosto|aout|sep|sept|september|septiembre|septembre|oct|october|okt|oktober|octubre|octobre|nov|november|noviembre|novembre|dec|december|dez|dezember|diciembre|decembre'
+const date = new RegExp(
+  `(?<![a-z\\d-])(?:\\d{1,2}[./]\\s?\\d{1,2}(?:[./]|(?!\\d))|\\d{4}-\\d{2}-\\d{2}(?![\\d-])|\\d{1,2}(?:st|nd|rd|th|\\.)? (?:de )?(?:${months})(?![a-z])|(?:${months})\\.? \\d{1,2}(?!\\d))|\\d[月日号]`,
+)
+
+const numbersIn = (words: Iterable<string>) =>
+  new Set([...words].flatMap((word) => /^\d+/.exec(word)?.map(Number) ?? []))
+const namesIn = (words: Iterable<string>) => [...words].filter((word) => !/^\d/.test(word) && !empty.has(word))
+
+/** "Lamps" and "lamp", "blaue" and "blau". */
+const isKin = (one: string, other: string) =>
+  one === other || (Math.min(one.length, other.length) >= 4 && (one.startsWith(other) || other.startsWith(one)))
+
+/**
+ * Whether words of a page speak of what the user has wanted on the way. Such a wish has no check of its own, and a thank-you
+ * with the number of a request would do for any. A number says nothing by itself: it has to be a date, or stand with a word
+ * of the wish, or of what was chosen for it since.
+ */
+export function speaksOf({ desc, after = 0 }: TaskGoal, said: string, { performed }: Run): boolean {
+  const wish = wordsIn(lineOf(desc).form)
+  const { form } = lineOf(said)
+  const words = wordsIn(form)
+  const [wanted, shown] = [numbersIn(wish), numbersIn(words)]
+  if (![...wanted].every((number) => shown.has(number))) return false
+  if (wanted.size > 0 && date.test(form)) return true
+  const chosen = performed
+    .slice(after)
+    .filter(({ kind, text }) => kind === 'type' || (kind === 'click' && !bindingOf(text)))
+    .flatMap(({ text, into = '' }) => [...wordsIn(lineOf(`${text} ${into}`).form)])
+  const known = namesIn([...wish, ...chosen])
+  return namesIn(words).some((word) => known.some((one) => isKin(one, word)))
+}
