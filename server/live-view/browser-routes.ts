@@ -76,12 +76,15 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
     }
 
   async function openSession(context: Context, wish: Omit<SessionWish, 'language'>): Promise<SessionOpened> {
+    const { signal } = context.req.raw
     const address = wish.url.trim() ? await worker.address(wish.url) : ''
     const language = /^[a-z]{2,3}(?:-[a-z\d]{2,4}){0,2}/i.exec(context.req.header('Accept-Language') ?? '')?.[0] ?? ''
     const session = await worker.open(owner(context), { ...wish, language })
     try {
       // The picture shows how the rest of it comes.
       if (address) await session.tab.go(address, 1000)
+      // Whoever has left meanwhile never hears of it, and could not end it.
+      if (signal.aborted) throw closed()
     } catch (error) {
       await worker.end(session)
       throw error

@@ -38,6 +38,24 @@ test('a page opens, is read, clicked and typed into', async () => {
   expect(after.snapshot.headings).toEqual(['Hello Ann 船'])
 })
 
+test('a page does not stay open for somebody who has left before it was there', async () => {
+  const page = `<script>setInterval(() => fetch('/alive'), 20)</script><script src="/late.js"></script>`
+  app.world.page('http://left.example/', page)
+  app.world.page('http://left.example/late.js', { after: 3000 })
+  const alive = () => app.world.asked.filter(({ path }) => path === '/alive').length
+  const user = new AbortController()
+  const opening = app.ask('/session', { url: 'http://left.example/' }, 'one', user.signal)
+  await expect.poll(alive).toBeGreaterThan(0)
+  user.abort()
+  expect(await (await opening).json()).toMatchObject({ ok: false })
+  const isStill = async () => {
+    const before = alive()
+    await new Promise((goOn) => setTimeout(goOn, 200))
+    return alive() === before
+  }
+  await expect.poll(isStill).toBe(true)
+})
+
 const pageOf = (session: string) =>
   app.act<{ snapshot: PageSnapshot }>(session, 'snapshot').then(({ snapshot }) => snapshot)
 const press = (session: string, elementText: string, elements: PageSnapshot['elements']) =>

@@ -16,7 +16,7 @@ export interface BrowserApp {
   world: OutsideWorld
   dataDir: string
   /** Whoever asks is a device of that name. */
-  ask(path: string, body?: Body, device?: string): Promise<Response>
+  ask(path: string, body?: Body, device?: string, signal?: AbortSignal): Promise<Response>
   open(url: string, more?: Body): Promise<SessionOpened>
   act<More extends object>(sessionId: string, action: string, more?: Body): Promise<Acted & More>
   end(): Promise<void>
@@ -29,7 +29,7 @@ export async function startBrowserApp(chromium: string): Promise<BrowserApp> {
   const app = createApp(
     readSettings({ DATA_DIR: dataDir, CHROME_PATH: chromium, WEB_SEARCH_URL: 'http://find.example/' }),
   )
-  const ask: BrowserApp['ask'] = async (path, body, device = 'one') =>
+  const ask: BrowserApp['ask'] = async (path, body, device = 'one', signal) =>
     app.request(`http://localhost/live-view${path}`, {
       method: body ? 'POST' : 'GET',
       headers: {
@@ -40,6 +40,7 @@ export async function startBrowserApp(chromium: string): Promise<BrowserApp> {
         'Content-Type': 'application/json',
       },
       ...(body && { body: JSON.stringify(body) }),
+      ...(signal && { signal }),
     })
   const good = async (response: Response) => {
     const answer = await response.json()
