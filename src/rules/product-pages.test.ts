@@ -6,9 +6,11 @@ import {
   offerLine106,
   offerVsPage106,
   pagePrice106,
+  priceOn,
   productAsk,
   wrongProduct106,
 } from '#rules/product-pages'
+import { expectQuick } from '../../tests/support/hostile'
 
 const lamp: ProductOffer = { name: 'Desk lamp', price: 1299, priceCurrency: 'EUR', availability: 'InStock', url: '' }
 const url = 'https://shop.example/lamp'
@@ -63,4 +65,8 @@ test('only a page without any word of a product shows another one', () => {
   expect(wrongProduct106({ text }, 'Grey Heron kettle')).toBe(true)
   expect(wrongProduct106({ text: 'Short' }, 'Grey Heron kettle')).toBe(false)
   expect(wrongProduct106({ text }, 'TV 4K')).toBe(false)
+})
+
+test('takes no long time for any page', () => {
+  expectQuick((text) => priceOn({ text }), ['1', '1.', '$', '1 '])
 })

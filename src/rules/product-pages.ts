@@ -10,11 +10,12 @@ export interface ProductPage {
   offer?: ProductOffer | null
 }
 
-const sum = String.raw`\d[\d.,]*\d|\d`
+/** A page may be one long number: without a limit, each of its digits would be tried as a start up to the end. */
+const sum = String.raw`\d[\d.,]{0,15}\d|\d`
 const currencies = 'USD|EUR|GBP|CHF|KSh|KES|INR|NGN|ZAR|PLN|SEK|NOK|DKK|CAD|AUD'
 /** Half of the world writes the sign behind the number. */
 const price = new RegExp(
-  String.raw`[$£€¥₹]\s?(?:${sum})|(?:${sum}|\d+,[-–—])\s?(?:[€£$¥₹]|元|(?:${currencies})\b)|\b(?:${currencies})\s(?:${sum})`,
+  String.raw`[$£€¥₹]\s?(?:${sum})|(?:${sum}|\d{1,15},[-–—])\s?(?:[€£$¥₹]|元|(?:${currencies})\b)|\b(?:${currencies})\s(?:${sum})`,
 )
 const stock =
   /(?<!\p{L})(?:in stock|out of stock|unavailable|available|only \d+ left|low stock|back in stock|pre-?order|sold out|nicht verfügbar|nicht lieferbar|nicht auf lager|ausverkauft|vergriffen|auf lager|lieferbar|verfügbar|nur noch \d+|vorbestellen|agotado|sin existencias|en stock|disponible|épuisé|rupture de stock)(?!\p{L})|有货|有貨|缺货|缺貨|售罄|在庫あり|在庫なし/iu
