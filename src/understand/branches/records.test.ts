@@ -6,6 +6,7 @@ import type { Chat } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import { createGoal104 } from '#memory/goals'
+import { behindOrder } from '#understand/branches/records'
 import { applyUnderstanding20 } from '#understand/dispatch'
 import type { Understanding } from '#understand/intents'
 import { recordTurn } from '#understand/record-words'
@@ -229,3 +230,12 @@ test('course notes grow by talking, in the course that is meant', async () => {
   expect(recordTurn('Schreib in meine Biology-Notizen: Zellen')?.note105).toMatchObject({ course: 'Biology' })
   expect(await note('read my biology notes', { action: 'read', note: 'my biology notes' })).toContain('Osmosis')
 })
+
+test.each([
+  ['Record the sync: green it is', 'green it is'],
+  ['Record the 10:30 sync: green it is', 'green it is'],
+  ['Record the sync\nat 10:30', 'at 10:30'],
+  ['Save the idea：一盏灯', '一盏灯'],
+  ['In the 10:30 sync we agreed on green', ''],
+  ['Save https://lamps.example/red as an idea', ''],
+])('behind the order of "%s" stands "%s"', (text, behind) => expect(behindOrder(text)).toBe(behind))

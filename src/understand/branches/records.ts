@@ -85,9 +85,9 @@ export function trueTo({ chat, text }: Asked, proposed: string): string {
   return numbersIn(proposed).every((number) => said.has(number)) ? proposed : text.trim().replace(/ — I mean ".*"$/, '')
 }
 
-/** What stands behind an order: "Record the meeting Project sync: …". The colon of "10:30" is none. */
+/** What stands behind an order: "Record the meeting Project sync: …". The colons of "10:30" and "https://" are none. */
 export function behindOrder(message: string): string {
-  return /^(?:[^:：\n]|(?<=\d):(?=\d)){1,100}(?:[:：]|\n)\s*(\S[\s\S]*)$/.exec(message.trim())?.[1] ?? ''
+  return /^[^\n]{1,100}?(?:(?!(?<=\d):\d|:\/\/)[:：]|\n)\s*(\S[\s\S]*)$/.exec(message.trim())?.[1] ?? ''
 }
 
 const longText = 200
