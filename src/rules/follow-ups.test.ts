@@ -35,6 +35,8 @@ test.each([
   'I like it',
   'Is it safe to eat raw eggs?',
   'Ist das richtig geschrieben?',
+  'Can that be shorter?',
+  'Geht das auch kürzer?',
   '苹果和梨哪个更甜？',
 ])('"%s" does not', (text) => expect(searchOn(text, final)).toBeNull())
 

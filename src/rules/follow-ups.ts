@@ -15,7 +15,7 @@ const pronounsElsewhere = /它|他|她|それ/
 /** The talk itself answers these. */
 const ofTalk = anyOf(
   `source, sources, mean, means, why, explain, really, sure, true, right, correct, thanks, quelle, quellen, bedeutet, heißt das, warum, wieso, wirklich,
-  sicher, wahr, richtig, stimmt, danke, fuente, fuentes, significa, por qué, explica, seguro, verdad, correcto, gracias, pourquoi, merci`,
+  sicher, wahr, richtig, stimmt, danke, fuente, fuentes, significa, por qué, explica, seguro, verdad, correcto, gracias, pourquoi, merci, shorter, simpler, kürzer, einfacher, más corto, más breve, plus court`,
   'i',
 )
 const ofTalkElsewhere = /来源|來源|为什么|為什麼|意思|谢谢|謝謝/

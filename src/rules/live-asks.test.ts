@@ -159,6 +159,14 @@ test('whoever looks for something near them can name the town afterwards', () =>
   expect(liveFollowUp('Thanks', { ...before, city: 'Graz' })).toEqual([])
 })
 
+test.each(['And then?', 'Und dann?', 'Und was mache ich jetzt?'])('"%s" names no town', (text) => {
+  expect(liveFollowUp(text, { type: 'weather', city: 'Graz' })).toEqual([])
+})
+
+test('whoever forgot an umbrella tells it', () => {
+  expect(liveAsks('I forgot my umbrella at work')).toEqual([])
+})
+
 test('takes no long time for any text', () => {
   expectQuick(liveAsks, ['weather in ', 'a/', 'dollar euro '])
 })

@@ -100,7 +100,7 @@ const otherwise = anyOf(
   code, script, function, app, widget, remind, warum, unterschied, bedeutet, erkläre, erklär, schreib, schreibe, gedicht, geschichte, übersetze,
   soll ich, erinnere, por qué, significa, explica, escribe, poema, traduce, pourquoi, explique, écris, traduis, perché, scrivi, yesterday,
   gestern, ayer, hier soir, last, letzte, letzten, was the, war das, christmas, easter, new year, weihnachten, ostern, silvester, navidad,
-  noël, natale, cold weather, hot weather, warm weather, bad weather, war, waren, hizo, our, unser, unsere, mars, venus, jupiter, every, jeden, jede, cada, chaque, keep an eye`,
+  noël, natale, cold weather, hot weather, warm weather, bad weather, war, waren, hizo, our, unser, unsere, mars, venus, jupiter, forgot, lost, vergessen, verloren, mache ich, every, jeden, jede, cada, chaque, keep an eye`,
   'i',
 )
 const otherwiseElsewhere = /每天|写|寫|翻译|翻譯|解释|解釋|昨天|昨日|書いて|訳して/
