@@ -1,6 +1,7 @@
 import type { Chat } from '#core/records'
 import { latestUndo } from '#kit/undo'
 import type { Understanding } from '#understand/intents'
+import { withoutGreeting } from '#understand/turn-text'
 
 /** The whole message: among other words, "undo" may be anything. */
 const bareUndo =
@@ -8,7 +9,7 @@ const bareUndo =
 
 /** "Undo that" takes back what was kept, changed or forgotten since the message before it. */
 export function undoTurn(text: string, { messages }: Chat): Pick<Understanding, 'intent'> | null {
-  const undo = bareUndo.test(text) ? latestUndo() : null
+  const undo = bareUndo.test(withoutGreeting(text)) ? latestUndo() : null
   const [before] = messages.filter(({ role }) => role === 'user').slice(-2, -1)
   return undo && undo.at >= (before?.ts ?? 0) ? { intent: 'undo' } : null
 }
