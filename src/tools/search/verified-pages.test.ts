@@ -14,8 +14,11 @@ test('a product is found again in its shop, and no other one', () => {
   expect(find('https://bulbs.example/', 'red lamp')).toBe('')
 })
 
-test('fifty shops are known at most', () => {
-  for (let count = 0; count <= 50; count += 1) verifiedRecord106(`https://shop${count}.example/p`, 'Lamp')
-  expect(verifiedLookup106('https://shop0.example/', 'lamp')).toBe('')
+test('fifty shops are known at most, and the one that was asked for last stays', () => {
+  for (let count = 0; count < 50; count += 1) verifiedRecord106(`https://shop${count}.example/p`, 'Lamp')
+  verifiedRecord106('https://shop0.example/p', 'Lamp')
+  verifiedRecord106('https://shop50.example/p', 'Lamp')
+  expect(verifiedLookup106('https://shop0.example/', 'lamp')).toBe('https://shop0.example/p')
+  expect(verifiedLookup106('https://shop1.example/', 'lamp')).toBe('')
   expect(verifiedLookup106('https://shop50.example/', 'lamp')).toBe('https://shop50.example/p')
 })

@@ -1,5 +1,6 @@
 import { readDevice, writeDevice } from '#core/device-store'
 import { isRecord, text } from '#core/readers'
+import { listed } from '#rules/phrases'
 
 /**
  * For each shop the address of the product that was last read there, so that the next question about it goes to the very
@@ -21,8 +22,10 @@ export function verifiedHost106(url: string): string {
 export function verifiedRecord106(url: string, productName: string): void {
   const host = verifiedHost106(url)
   if (!host) return
+  // The latest stands last, so that it's the last one to be dropped.
+  const { [host]: _, ...others } = load()
   const pages = Object.entries({
-    ...load(),
+    ...others,
     [host]: { url, productName: productName.slice(0, most.name), at: Date.now() },
   })
   writeDevice(KEY, Object.fromEntries(pages.slice(-most.shops)))
@@ -35,27 +38,11 @@ export function verifiedLookup106(address: string, about: string): string {
   return page && [...wordsOf(page.productName)].some((word) => words.has(word)) ? page.url : ''
 }
 
-const little = new Set([
-  'price',
-  'stock',
-  'check',
-  'cost',
-  'costs',
-  'much',
-  'still',
-  'available',
-  'from',
-  'with',
-  'what',
-  'does',
-  'this',
-  'that',
-  'kostet',
-  'preis',
-  'noch',
-  'http',
-  'https',
-])
+const little = new Set(
+  listed(
+    'price, stock, check, cost, costs, much, still, available, from, with, what, does, this, that, kostet, preis, noch, http, https',
+  ),
+)
 
 /** What a product is called, without what is asked about it, nor where. */
 function wordsOf(said: string): Set<string> {
