@@ -86,9 +86,8 @@ export function periodIn(text: string, today: Day): Period | null {
   if (found) return spanOf(found.span, found.back, today)
   const day = dayNamedIn(text, today)
   if (day) return { from: dayText(day), to: dayText(day), name: dayName(day, today) }
-  months ??= allMonths()
   // "May" and "march" are other words too, so they need one before them.
-  const month = months.find(({ text }) =>
+  const month = monthNames().find(({ text }) =>
     text.length > 7
       ? holds(said, text)
       : holds(said, ` in${text}`) || holds(said, ` im${text}`) || holds(said, ` en${text}`),
@@ -145,8 +144,7 @@ export function dayNamedIn(text: string, today: Day): Day | null {
 let monthDays: RegExp | undefined
 
 function monthDay(): RegExp {
-  months ??= allMonths()
-  const names = [...new Set(months.map(({ text }) => text.trim()))].join('|')
+  const names = [...new Set(monthNames().map(({ text }) => text.trim()))].join('|')
   monthDays ??= new RegExp(
     `(?<![\\p{L}\\d])(?:(?<first>\\d{1,2})(?:st|nd|rd|th|\\.|º)?\\s?(?:of |de )?(?<month>${names})|(?<named>${names})\\s?(?<last>\\d{1,2})(?:st|nd|rd|th|日)?)(?![\\p{L}\\d])`,
     'iu',
@@ -158,7 +156,7 @@ function dayAndMonth(text: string, today: Day): Day | null {
   const { first, last, month, named } = monthDay().exec(text)?.groups ?? {}
   const d = Number(first ?? last)
   const name = ` ${(month ?? named ?? '').toLowerCase()} `
-  const mo = months!.find((one) => one.text === name)?.mo
+  const mo = monthNames().find((one) => one.text === name)?.mo
   const found = mo ? [today.y, today.y - 1].map((y) => ({ y, mo, d })) : []
   return found.find((one) => isRealDay(one) && dayText(one) <= dayText(today)) ?? null
 }
@@ -175,8 +173,7 @@ export function withoutDates(text: string): string {
 /** In lower case, without the words that name a stretch of time. */
 export function withoutPeriods(text: string): string {
   names ??= allNames()
-  months ??= allMonths()
-  return [...names, ...months].reduce(
+  return [...names, ...monthNames()].reduce(
     (said, one) =>
       holds(said, one.text) ? said.replace(isUnspaced.test(one.text) ? one.text.trim() : one.text, ' ') : said,
     plain(text),

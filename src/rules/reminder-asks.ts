@@ -2,7 +2,7 @@ import { dayText, instantIn, partsIn, twoDigits } from '#rules/calendar'
 import { anyOf } from '#rules/phrases'
 import type { RuleArguments } from '#rules/schedule'
 import { piecesOf, ruleArgumentsOf, type SpokenTime, timeFrom } from '#rules/spoken-time'
-import { oneLine, textOf } from '#rules/text'
+import { begunLarge, oneLine, textOf } from '#rules/text'
 import { parts } from '#rules/time-words'
 
 /** What a message plainly wants of reminders. Whatever leaves a doubt is for a model to read. */
@@ -137,7 +137,7 @@ function made(message: string, now: number, zone: string): ReminderAsk | null {
   const args = time && (earlyArguments(time, thing, now, zone) ?? ruleArgumentsOf(time, now, zone))
   // "Remind me of the recipe" may want the recipe itself.
   if (!time && (!thing || thing === parted.thing.trim() || /^(?:of|about|an|de|du)\s/i.test(parted.thing))) return null
-  return { wants: 'create', text: thing ? thing.charAt(0).toUpperCase() + thing.slice(1) : otherwise, args }
+  return { wants: 'create', text: begunLarge(thing) || otherwise, args }
 }
 
 const units =
@@ -168,7 +168,7 @@ function aheadOf(rest: string, now: number, zone: string): ReminderAsk | null {
   const when = [dayText(told) !== at.slice(0, 10) && at.slice(0, 10), time.said.clock && at.slice(11)]
   return {
     wants: 'create',
-    text: `${thing.charAt(0).toUpperCase()}${thing.slice(1)}, ${when.filter(Boolean).join(' ')}`,
+    text: `${begunLarge(thing)}, ${when.filter(Boolean).join(' ')}`,
     args: { at: `${dayText(told)} ${twoDigits(told.h)}:${twoDigits(told.mi)}` },
   }
 }

@@ -2,7 +2,7 @@ import { anyOf } from '#rules/phrases'
 import { timesIn } from '#rules/reminder-asks'
 import type { RuleArguments } from '#rules/schedule'
 import { ruleArgumentsOf } from '#rules/spoken-time'
-import { oneLine } from '#rules/text'
+import { begunLarge, oneLine } from '#rules/text'
 
 /** Something that is to be found out or written again and again, as a message plainly orders it. */
 export interface RoutineAsk {
@@ -78,8 +78,7 @@ const isOrderAlone = (text: string) => /^(?:,?\s*(?:please|bitte))?$/i.test(text
 
 /** As it will be sent: nobody asks "could you" each morning. */
 function sentence(text: string): string {
-  const plain = text.replace(new RegExp(`^${polite}`, 'iu'), '').trim()
-  return plain.charAt(0).toUpperCase() + plain.slice(1)
+  return begunLarge(text.replace(new RegExp(`^${polite}`, 'iu'), '').trim())
 }
 
 const opening =

@@ -9,6 +9,11 @@ export function shorten(text: string, most: number): string {
   return text.length > most ? `${cut(text, most - 1)}…` : text
 }
 
+/** With a capital at its start, as a sentence or a title has one. */
+export function begunLarge(text: string): string {
+  return text.charAt(0).toUpperCase() + text.slice(1)
+}
+
 export function oneLine(text: string): string {
   return text.replace(/\s+/g, ' ').trim()
 }

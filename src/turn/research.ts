@@ -15,7 +15,7 @@ import { researchAsk85 } from '#rules/briefs'
 import { untrusted } from '#rules/model-calls'
 import { PATIENCE } from '#rules/patience'
 import { readPlan, researchOrder, type Step } from '#rules/research-asks'
-import { cut, oneLine, shorten } from '#rules/text'
+import { begunLarge, cut, oneLine, shorten } from '#rules/text'
 import { type ReadPage, runDeepResearch } from '#tools/deep-research'
 import { nobodyAnswered } from '#tools/outside/sources'
 import { runTools } from '#tools/run'
@@ -61,12 +61,10 @@ export async function research(turn: AnsweringTurn): Promise<Outcome> {
 function nameChat(chat: Chat, topic: string, text: string): void {
   const isOfMessage = topic !== text.trim() && text.trim().startsWith(chat.title.replace(/…$/, ''))
   if (!topic || (chat.title !== 'Research' && !isOfMessage)) return
-  const name = asHeading(topic)
+  const name = begunLarge(topic)
   chat.title = isOfMessage ? shorten(name, 60) : `Research: ${cut(topic, 32)}`
   late.renderChatList?.()
 }
-
-const asHeading = (topic: string) => topic.charAt(0).toUpperCase() + topic.slice(1)
 
 /** Nothing where the talk already holds the answer. */
 async function plan({ chat, generation }: AnsweringTurn, topic: string): Promise<Step[] | null> {
@@ -86,7 +84,7 @@ async function plan({ chat, generation }: AnsweringTurn, topic: string): Promise
   const steps = failure || limit.timedOut() ? [] : readPlan(text)
   if (!steps && !isFirst) return null
   if (generation.stopped) return []
-  const planned = steps?.length ? steps : [{ asks: cut(asHeading(topic), 160), query: cut(topic, 120) }]
+  const planned = steps?.length ? steps : [{ asks: cut(begunLarge(topic), 160), query: cut(topic, 120) }]
   const what = planned.length > 1 ? `${planned.length} questions` : 'one question'
   note({ chat, generation }, `✓ Planned the research: ${what}`, start)
   return planned
@@ -147,7 +145,7 @@ async function report(work: Work): Promise<boolean> {
   if (!brief && !isRead) Object.assign(answer, { content: reply.text, failure: reply.failure })
   else {
     if (brief) note(turn, '✓ Wrote the report', start)
-    const checked = brief ? await checkBrief(work, brief) : snippetBriefFromSources(asHeading(topic), deep)
+    const checked = brief ? await checkBrief(work, brief) : snippetBriefFromSources(begunLarge(topic), deep)
     if (generation.stopped) return keepFound(work, checked)
     answer.content = withGaps(checked, deep.gaps)
   }

@@ -1,7 +1,7 @@
 import { userZone } from '#core/zone'
 import { addDays, type Day, daysInMonth, dayText, isRealDay, partsIn, weekdayOf } from '#rules/calendar'
 import { MONTH_WORDS, WEEKDAY_WORDS } from '#rules/dates'
-import { safely, textOf } from '#rules/text'
+import { begunLarge, safely, textOf } from '#rules/text'
 
 export interface DuePhrase {
   /** "2026-06-30", or nothing. */
@@ -41,7 +41,7 @@ const phrases: { pattern: RegExp; read(groups: Groups, today: Day): Found }[] = 
     pattern: find(`(?<month>${months.filter((name) => name !== 'march' && name !== 'may').join('|')})`),
     read({ month }, today) {
       const mo = MONTH_WORDS.get(month!)!
-      return { month: endOf(today.y + (mo < today.mo ? 1 : 0), mo), name: capital(month!) }
+      return { month: endOf(today.y + (mo < today.mo ? 1 : 0), mo), name: begunLarge(month!) }
     },
   },
   { pattern: find('next month'), read: (_, today) => ({ month: endOfNextMonth(today), name: 'next month' }) },
@@ -102,12 +102,11 @@ function comingWeekday({ next, weekday }: Groups, today: Day): Day {
 }
 
 const endOf = (y: number, mo: number): Day => ({ y, mo, d: daysInMonth(y, mo) })
-const capital = (word: string) => word.charAt(0).toUpperCase() + word.slice(1)
 
 export function spokenDay({ y, mo, d }: Day): string {
   const options = { day: 'numeric', month: 'long', year: 'numeric', timeZone: 'UTC' } as const
   return safely(
     () => new Intl.DateTimeFormat('en-GB', options).format(Date.UTC(y, mo - 1, d)),
-    `${d} ${capital(months[mo - 1]!)} ${y}`,
+    `${d} ${begunLarge(months[mo - 1]!)} ${y}`,
   )
 }

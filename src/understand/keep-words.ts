@@ -1,5 +1,5 @@
 import { metricNamed } from '#rules/measures'
-import { oneLine } from '#rules/text'
+import { begunLarge, oneLine } from '#rules/text'
 import { dayAheadIn } from '#understand/days-ahead'
 import type { Understanding } from '#understand/intents'
 
@@ -31,7 +31,6 @@ const other =
   /(?<!\p{L})(?:price|prices|stock|stocks|page|website|site|news|score|changes|calories|mood|habits?|spending|expenses|time|hours|preis|preise|aktie|seite|nachrichten|kalorien|ausgaben)(?!\p{L})|https?:/iu
 
 const pointing = /^(?:it|that|this|these|those|them|das|dies|es|eso|esto|ça|cela|那个|这个)$/iu
-const begunLarge = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
 
 /** Null for whatever leaves a doubt. */
 export function keepTurn(message: string): Wish | null {

@@ -5,7 +5,7 @@ import { liveNotes } from '#memory/notes'
 import { courseNamed } from '#memory/study'
 import { timeIn } from '#rules/reminder-asks'
 import { ruleArgumentsOf } from '#rules/spoken-time'
-import { oneLine, textOf } from '#rules/text'
+import { begunLarge, oneLine, textOf } from '#rules/text'
 import type { Understanding } from '#understand/intents'
 
 type Wish = Pick<Understanding, 'intent'> & Partial<Pick<Understanding, 'note105' | 'tracked104'>>
@@ -119,8 +119,6 @@ function dated(task: string): { item: string; due?: string } {
   const rest = time && oneLine(`${task.slice(0, time.start).replace(beforeDay, '')} ${task.slice(time.end)}`)
   return due && rest ? { item: begunLarge(rest), due } : { item: begunLarge(task) }
 }
-
-const begunLarge = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
 
 function groupsOf(patterns: readonly RegExp[], text: string): { what?: string; list?: string } {
   for (const pattern of patterns) {

@@ -27,7 +27,7 @@ export const noSuchPlace = 'No place was found with the name'
 /** What the weather is at a place, and will be. Without one it is where the user lives. */
 export async function weather(asked: string, kind: WeatherKind, signal?: AbortSignal): Promise<ToolAnswer> {
   const city = asked.trim() || homeTown()
-  if (!city) return { text: `${whichTown} Ask them for the town, in one short sentence.`, status: 'empty' }
+  if (!city) return { text: whichTown, status: 'empty' }
   const located = await findPlace(city, signal)
   const { place, miss } = located
   if (!place && miss?.why === 'nothing') return { text: `${noSuchPlace} “${city}”.`, status: 'empty' }

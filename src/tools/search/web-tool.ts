@@ -24,7 +24,7 @@ export async function toolWebSearch(
 ): Promise<ToolAnswer> {
   // A search engine would take the place of the server for that of the user.
   const town = asksNearby(asked) && homeTown()
-  if (town === '') return { text: `${whichTown} Ask them for the town, in one short sentence.`, status: 'empty' }
+  if (town === '') return { text: whichTown, status: 'empty' }
   const query = town ? inTheTown(asked, town) : asked
   const wantsTable = asksForTable.test(query)
   const searched = await (wantsTable ? searchAll : search)(query, { ...wishes, signal, chatId })

@@ -17,7 +17,7 @@ import {
   type StoredRule,
 } from '#rules/schedule'
 import { ruleArgumentsOf } from '#rules/spoken-time'
-import { messageOf, textOf } from '#rules/text'
+import { begunLarge, messageOf, textOf } from '#rules/text'
 import { validateQuietHours106 } from '#rules/watches'
 import type { ReminderExtra } from '#schedule/mirror'
 import { isPushOn } from '#schedule/push'
@@ -154,11 +154,9 @@ function promised({ rule, text, place, isOnServer }: Said): string {
   return `Noted - I will keep "${text}" on your list until you say it is done${nudge}.${landing} ${saved}`
 }
 
-const first = (words: string) => words.charAt(0).toUpperCase() + words.slice(1)
-
 function planned({ rule, text, place, extra, isOnServer, isTimed }: Said): string {
   const sentences = [
-    `Done — ${rule}, I will do this${place ? ` in "${place}"` : ' here'}: ${first(text)}${/[.!?…。！？]$/.test(text) ? '' : '.'}`,
+    `Done — ${rule}, I will do this${place ? ` in "${place}"` : ' here'}: ${begunLarge(text)}${/[.!?…。！？]$/.test(text) ? '' : '.'}`,
     extra.quietHours && `I will not run it between ${extra.quietHours}.`,
     isTimed && 'It runs while Vexora is open, or as soon as you open it again.',
     !isOnServer && "The server didn't answer, so it is saved on this device alone.",
