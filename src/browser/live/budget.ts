@@ -6,13 +6,16 @@ export type Limits = { [Part in keyof BrowserLimits]?: Partial<BrowserLimits[Par
 
 const usual = { cap: 1000, refuseAt: 900, seconds: 540 }
 
-/** Why no page is opened any more today; empty while there is something left. */
-export function spentToday({ budgetUsed77: used, budget, limits, engines }: Limits): string {
-  if (typeof used === 'number' && budget) {
-    const { refuseAt = usual.refuseAt, cap = usual.cap } = budget
-    return used >= refuseAt ? sentences.actionsSpent(used, cap) : ''
-  }
-  const seconds = limits?.usedBrowserTimeSeconds ?? 0
+/** What is used up for today. */
+export function usedUp({ budgetUsed77: used, budget, limits, engines }: Limits): 'actions' | 'seconds' | null {
+  if (typeof used === 'number' && budget) return used >= (budget.refuseAt ?? usual.refuseAt) ? 'actions' : null
   const canStandIn = Object.values({ ...limits?.engines, ...engines }).some(Boolean)
-  return seconds > usual.seconds && !canStandIn ? sentences.secondsSpent(seconds) : ''
+  return (limits?.usedBrowserTimeSeconds ?? 0) > usual.seconds && !canStandIn ? 'seconds' : null
+}
+
+/** Why no page is opened any more today; empty while there is something left. */
+export function spentToday(told: Limits): string {
+  const what = usedUp(told)
+  if (what === 'actions') return sentences.actionsSpent(told.budgetUsed77!, told.budget?.cap ?? usual.cap)
+  return what === 'seconds' ? sentences.secondsSpent(told.limits?.usedBrowserTimeSeconds ?? 0) : ''
 }

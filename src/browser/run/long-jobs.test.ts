@@ -118,6 +118,26 @@ test('what mends a page is done only after a check has failed, and then the chec
   expect(progress().slice(4)).toEqual(['Attempt 1/20: navigate done', 'Attempt 2/20: test done'])
 })
 
+test.each([
+  [{ budgetUsed77: 900, budget: { cap: 1000 } }, /^Browser budget is spent/],
+  [{ limits: { usedBrowserTimeSeconds: 541 } }, /^Cloud browser time is spent/],
+])(
+  'where the day is used up (%o) it is told once, and the job goes on when there is room again',
+  async (spent, line) => {
+    const usual = vi.mocked(lvPost5).getMockImplementation()!
+    let looks = 0
+    vi.mocked(lvPost5).mockImplementation((async (path: string, body: object) => {
+      if (path !== '/limits') return usual(path, body)
+      looks += 1
+      return looks < 4 ? { ok: true, ...spent } : { ok: true, budgetUsed77: 0, budget: {} }
+    }) as never)
+    const job = await startLongJob45('browse', steps, url, chat.id)
+    await vi.waitUntil(() => job!.status === 'done' && said().length > 1)
+    expect(said()).toEqual([expect.stringMatching(line), expect.stringMatching(/^Done/)])
+    expect(progress()[0]).toBe('Attempt 1/20: navigate done')
+  },
+)
+
 describe('in the user’s own Chrome', () => {
   let extension: PlayedExtension
   beforeEach(() => {

@@ -1,8 +1,8 @@
 import { mcDriveAvailable143, stopInOwnChrome } from '#browser/chrome/mode'
 import { myChrome } from '#browser/chrome/my-chrome'
+import { type Limits, usedUp } from '#browser/live/budget'
 import { endSession } from '#browser/live/session'
 import { lvBrowserPerm107 } from '#browser/permissions'
-import { lvBudgetSpent82 } from '#browser/run/guards'
 import { type LongJob, type LongStep, longJobs, type StepResult, saveLongJob } from '#browser/run/long-record'
 import { doStep44, ensureSession44, stepEffectCheck44 } from '#browser/run/long-steps'
 import { getSession } from '#browser/sessions'
@@ -14,11 +14,14 @@ import { newId } from '#core/ids'
 import { nextTurn } from '#core/next-turn'
 import { state } from '#core/state'
 import { pause } from '#relay/deadline'
+import { lvPost5 } from '#relay/live-view'
 
 export const MAX_JOB_ATTEMPTS = 20
 /** The same step fails in the same way: another time changes nothing. */
 const mostAlike = 3
 const rest = { betweenSteps: 2000, withoutPage: 5000, untilBudget: 900_000 }
+
+const limitsMs = 10_000
 
 /** Those that this page drives, so that none runs twice. */
 const running = new Map<string, { job: LongJob; stop: AbortController }>()
@@ -175,6 +178,7 @@ export async function runLongJob44(job: LongJob, stop: AbortSignal): Promise<voi
 
 function succeeded(job: LongJob, step: LongStep): false {
   step.done = true
+  if (job.isAway) list(job, 'working')
   job.isAway = false
   // The check that failed has the last word.
   job.currentStep = job.gaveWay ?? job.currentStep + 1
@@ -222,16 +226,25 @@ const awayCodes = new Set([...refused, 'extension_unreachable'])
 async function tellAway(job: LongJob): Promise<void> {
   if (job.isAway) return
   job.isAway = true
+  list(job, 'interrupted')
   await tell(job, 'Your Chrome went away — the task is saved. Say "continue in the cloud" and I\'ll finish it there.')
 }
 
-/** A pause is told once, however long it lasts. */
+const pauses = {
+  actions: 'Browser budget is spent. Job paused, will resume after 03:00 reset.',
+  seconds: 'Cloud browser time is spent. Job paused, will resume after 03:00 reset.',
+}
+
+/** A pause is told once, however long it lasts. The user's own Chrome has no budget. */
 async function untilBudget(job: LongJob, stop: AbortSignal): Promise<void> {
-  while (await lvBudgetSpent82({ mcMode19: job.mode === 'mychrome' })) {
+  while (job.mode !== 'mychrome') {
+    const limits = await lvPost5<Limits>('/limits', null, limitsMs).catch(() => null)
+    const spent = limits && usedUp(limits)
+    if (!spent) break
     if (job.status !== 'budget_paused') {
       job.status = 'budget_paused'
       saveLongJob(job)
-      await tell(job, 'Browser budget is spent. Job paused, will resume after 03:00 reset.')
+      await tell(job, pauses[spent])
     }
     await pause(rest.untilBudget, stop)
   }
@@ -246,7 +259,7 @@ async function tell({ chatId }: LongJob, line: string, isProgress: boolean = fal
   if (chat.id !== state.currentChatId) markChatNew76(chat.id)
 }
 
-function list({ id, url, goal }: LongJob, status: 'working' | 'done' | 'failed'): void {
+function list({ id, url, goal }: LongJob, status: 'working' | 'interrupted' | 'done' | 'failed'): void {
   const isOver = status !== 'working'
-  lvTaskRecord78({ id, url, title: goal || url, status, ...(isOver && { finishedAt: Date.now() }) })
+  lvTaskRecord78({ id, url, title: goal || url, status, finishedAt: isOver ? Date.now() : undefined })
 }

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { endSession } from '#browser/live/session'
 import { lvEndTask13 } from '#browser/run/end'
+import { goOnInCloud } from '#browser/run/to-cloud'
 import { listLiveSessions } from '#browser/sessions'
 import type { PlannedStep } from '#browser/task/record'
 import { lvRt5 } from '#browser/task/runs'
@@ -179,4 +180,26 @@ test('who says something else to a question has said neither yes nor no', async 
   resolveAsk74(again!.confirm74!.id, 'deny')
   expect((await ending).invalidCompletionReason14).toBe("You didn't want me to press “Send”.")
   expect(done).toEqual([])
+})
+
+test.each([
+  ['has lost', true],
+  ['has still to be asked for', false],
+])('a task that the user’s own Chrome %s goes on in the cloud at their word', async (_, isLost) => {
+  looks = ['Lamps from 39 euros']
+  const chat = state.chats[createChat()]!
+  const goals = [{ desc: 'Find the price of the lamp', check: { type: 'text', pattern: '39 euros' } }]
+  late.auxCall79 = async (_, system) => JSON.stringify(system.startsWith('You plan') ? { goals } : { action: 'done' })
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
+  await lvStartTask5('https://shop.example/', message, 'Find the price', { chat, browserChoice: 'mychrome' })
+  const card = () => chat.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)?.confirm74
+  await vi.waitUntil(card)
+  if (isLost) {
+    await vi.waitUntil(() => resolveAsk74(card()!.id, 'allow'))
+    await vi.waitUntil(() => message.lvTask!.endedAt14, { timeout: 10_000 })
+    expect(message.lvTask).toMatchObject({ status: 'failed', mcFailed19: true })
+  }
+  expect(goOnInCloud(chat.id)).toBe(true)
+  await vi.waitUntil(() => message.lvTask!.status === 'completed' && message.lvTask!.endedAt14, { timeout: 10_000 })
+  expect([message.lvTask!.browserChoice19, goOnInCloud(chat.id)]).toEqual(['cloud', false])
 })

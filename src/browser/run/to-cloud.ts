@@ -7,7 +7,7 @@ import { state } from '#core/state'
 export function goOnInCloud(chatId: string): boolean {
   const job = jobInChrome(chatId)
   const message = state.chats[chatId]?.messages.findLast(
-    ({ lvTask: task }) => (task?.mcMode19 || task?.mcFailed19) && task.status !== 'completed',
+    ({ lvTask: task }) => task?.browserChoice19 === 'mychrome' && task.status !== 'completed',
   )
   if (job && job.createdAt > (message?.lvTask?.startedAt ?? 0)) {
     moveToCloud(job)
