@@ -229,7 +229,7 @@ async function enable(chat: Asked['chat'], { id, copy }: Task, enabled: boolean)
 function newRule({ copy, nextTs }: Task, when: string): ScheduleRule | string {
   const [now, zone] = [Date.now(), userZone()]
   const shift = shiftOf(when)
-  if (shift) return shiftedRule(copy?.rule, Math.max(nextTs ?? now, now) + shift * 60_000)
+  if (shift) return shiftedRule(copy?.rule, Math.max(nextTs ?? now, now), shift)
   const spoken = wholeTime(when)
   if (!spoken)
     return `I could not pin down "${when}" as a time — try something like "tomorrow at 8am" or "every day at 7pm".`
@@ -244,8 +244,7 @@ function newRule({ copy, nextTs }: Task, when: string): ScheduleRule | string {
       const { weekdays, isNext } = spoken.said
       if (old.kind === 'weekly' && weekdays && !isNext)
         return ruleFromArgs({ time: textOf(args.at).slice(11), days: weekdays })
-      const series = repeatInWords(old) || describeRule(old)
-      return `That one comes ${series}, and stays so. Say its new time as in "every day at 9", or ask for a reminder of its own.`
+      return staysSo(old)
     }
     if (old && !isOnce(old)) return ruleFromArgs({ ...old, at: null, time })
     const at = `${dayText(partsIn(former, zone))} ${time}`
@@ -257,10 +256,16 @@ function newRule({ copy, nextTs }: Task, when: string): ScheduleRule | string {
   }
 }
 
-function shiftedRule(old: StoredRule | null | undefined, at: number): ScheduleRule | string {
+const staysSo = (series: StoredRule) =>
+  `That one comes ${repeatInWords(series) || describeRule(series)}, and stays so. Say its new time as in "every day at 9", or ask for a reminder of its own.`
+
+function shiftedRule(old: StoredRule | null | undefined, from: number, minutes: number): ScheduleRule | string {
+  const at = from + minutes * 60_000
   if (at <= Date.now()) return 'That moment has already passed, so it keeps its time.'
   const parts = partsIn(at, userZone())
-  const time = `${twoDigits(parts.h)}:${twoDigits(parts.mi)}`
+  const [day, time] = [dayText(parts), `${twoDigits(parts.h)}:${twoDigits(parts.mi)}`]
   if (old?.every_minutes) return `That one comes ${describeRule(old)}, and stays so.`
-  return ruleFromArgs(old && !isOnce(old) ? { ...old, at: null, time } : { at: `${dayText(parts)} ${time}` })
+  if (!old || isOnce(old)) return ruleFromArgs({ at: `${day} ${time}` })
+  // A series keeps its days, so "two days later" would change nothing.
+  return day === dayText(partsIn(from, userZone())) ? ruleFromArgs({ ...old, at: null, time }) : staysSo(old)
 }
