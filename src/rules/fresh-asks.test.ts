@@ -62,6 +62,7 @@ test.each([
 
 test.each([
   'What is photosynthesis?',
+  'Is mum down today?',
   'Best libraries in Python',
   'Das Wetter war schön',
   'Is the moon down?',

@@ -35,7 +35,7 @@ const newest = [
   /(?<!\p{L})(?:when (?:does|will|is) (?!an? ).{3,60} (?:come|coming|be|being) (?:out|released)|wann (?:kommt .{3,60} (?:raus|heraus)|erscheint)|cuándo (?:sale|se estrena))(?!\p{L})|什么时候(?:上映|发布|出)/iu,
   /^(?:(?:find|show|search for|such|zeig) (?:me |mir )?)?(?:(?:cheap|direct|günstige|billige|direkte) )?(?:flights?|flüge|vuelos|vols) (?:from|to|nach|von|a|de|desde|vers)(?!\p{L})/iu,
   /^(?:[Tt]rains?|[Bb]us(?:es)?|[Zz]ug|[Zz]üge|[Tt]ren(?:es)?|[Bb]ahn) (?:from|to|nach|von|a|de|desde) \p{Lu}/u,
-  /^(?:is|ist) (?!(?:the|my|your|it|this|that|he|she|there|an?|das|die|der|es|mein) )(?:[\p{L}\d]+ ){1,2}(?:down|offline|gestört)(?: (?:right now|now|today|gerade|heute))?\W*$/iu,
+  /^(?:is|ist) (?!(?:the|my|your|it|this|that|he|she|there|an?|das|die|der|es|mein|mum|mom|dad|mama|papa|everyone|anyone|jemand) )(?:[\p{L}\d]+ ){1,2}(?:down|offline|gestört)(?: (?:right now|now|today|gerade|heute))?\W*$/iu,
 ]
 
 /** Who it is may be somebody else by now. "What's new?" alone is small talk. */
