@@ -460,16 +460,20 @@ chrome.runtime.onConnectExternal.addListener((port) => {
   port.onMessage.addListener(async (message: Message) => {
     const tell = (answer: object) =>
       port.postMessage({ type: 'vexora-result', requestId: message.requestId, ...answer })
+    const { action } = message
+    // Also when the tab is closed by now, or all is paused: it would go on afterwards.
+    if (action === 'stopStream') {
+      clearInterval(timer)
+      return tell({ ok: true })
+    }
     const refused = await refusalFor(origin)
     if (refused) return tell(refused)
-    const { action } = message
     if (typeof action !== 'string' || !streamActions.has(action))
       return tell(no('unknown_action', 'That is no action of a stream.'))
     const params = readParams('startStream', message.params)
     try {
       const { id } = await tabOf(params.tabId)
       if (action === 'startStream') return tell({ ok: true, ...start(id!, params) })
-      if (action === 'stopStream') clearInterval(timer)
       paused = action === 'pauseStream'
       tell({ ok: true, paused })
     } catch (problem) {
