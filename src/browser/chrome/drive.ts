@@ -10,7 +10,7 @@ import type { BrowserIntent } from '#browser/trigger'
 import type { BrowserTask } from '#chats/browser-cards'
 import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { isDesktop19 } from '#kit/media'
 import { pause } from '#relay/deadline'
 import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
@@ -31,37 +31,38 @@ const badAddress = "That address can't be opened in the real browser — use a p
 const noTab =
   'You have not given me a tab of your Chrome yet. Go to the page there, press the Vexora button in Chrome’s toolbar and “Let Vexora use this tab”, then ask me again. Or name a site, and I open it.'
 
+async function say(chat: Chat, content: string, more?: Partial<Message>): Promise<Driven> {
+  await postAssistant20(chat, content, more)
+  return { handled: true }
+}
+
 export async function useOwnChrome(
   intent: BrowserIntent,
   chat: Chat,
   text: string,
   signal: AbortSignal,
 ): Promise<Driven> {
-  const say = async (content: string): Promise<Driven> => {
-    await postAssistant20(chat, content)
-    return { handled: true }
-  }
-  if (!isDesktop19()) return say(noPhones)
+  if (!isDesktop19()) return say(chat, noPhones)
   const line = await myChromeLine19()
-  if (held.mcState19 !== 'connected') return say(line + cloudOffer)
+  if (held.mcState19 !== 'connected') return say(chat, line + cloudOffer)
   const { order, rest, url, urls = [], search } = intent
   const named = search ? [searchFor(search)] : urls.length > 0 ? urls : [url]
   const addresses = named.map((address) => address.trim()).filter(Boolean)
   if (rest) {
     const at = addresses[0] || (await refreshHeld()).at(-1)?.url
-    if (!at) return say(noTab)
+    if (!at) return say(chat, noTab)
     const card = await postAssistant20(chat, '')
     await late.lvStartTask5(addresses.length > 0 ? addresses : at, card, text, { chat, browserChoice: 'mychrome' })
     return { handled: true }
   }
   try {
-    if (order && addresses.length === 0) return await say(await doInOwnTab(order))
+    if (order && addresses.length === 0) return await say(chat, await doInOwnTab(order))
     return addresses.length > 0
       ? await lvMcChatDrive19(addresses, intent.question, chat, signal)
       : await readGiven(intent.question, chat, signal)
   } catch (error) {
     if (signal.aborted) throw error
-    return say(mcExplain19(error) + cloudOffer)
+    return say(chat, mcExplain19(error) + cloudOffer)
   }
 }
 
@@ -80,8 +81,7 @@ async function lvMcChatDrive19(asked: string[], question: string, chat: Chat, si
   if (!first) {
     const which = failed.length === 1 ? 'that page' : 'any of those pages'
     const why = (failed[0]?.error || 'the tabs did not open').replace(/\.$/, '')
-    await postAssistant20(chat, `I could not open ${which} in your Chrome just now — ${why}.${cloudOffer}`)
-    return { handled: true }
+    return say(chat, `I could not open ${which} in your Chrome just now — ${why}.${cloudOffer}`)
   }
   useTab(first, chat.id)
   void refreshHeld()
@@ -103,8 +103,7 @@ async function lvMcChatDrive19(asked: string[], question: string, chat: Chat, si
   if (pages.length === 0) {
     const [s, its] = sites.length > 1 ? ['s', 'their'] : ['', 'its']
     const content = `I opened the page${s} in your Chrome but could not read ${its} text — the page may still be loading. Ask me again in a moment.`
-    await postAssistant20(chat, content, { lvTask: ownTabs })
-    return { handled: true }
+    return say(chat, content, { lvTask: ownTabs })
   }
   const answer = await answerFromPages(chat, question || 'What does this page say?', pages, 'in your Chrome')
   const missing = failed.map(({ url }) => url).join(', ')
@@ -174,16 +173,12 @@ async function read(tabId: number, otherwise: string): Promise<ReadPage | null> 
 async function readGiven(question: string, chat: Chat, signal: AbortSignal): Promise<Driven> {
   const tabs = await refreshHeld()
   const tab = (held.chatId === chat.id && tabs.find(({ id }) => id === held.mcTabId19)) || tabs.at(-1)
-  const say = async (content: string): Promise<Driven> => {
-    await postAssistant20(chat, content)
-    return { handled: true }
-  }
-  if (tab?.id === undefined) return say(noTab)
+  if (tab?.id === undefined) return say(chat, noTab)
   const { id: tabId, url = '', title = '' } = tab
   useTab({ tabId, url, title }, chat.id)
   const [page] = await readAll([{ tabId, url, title, text: '' }], signal)
   if (!page)
-    return say('I could not read that page in your Chrome — it may still be loading. Ask me again in a moment.')
+    return say(chat, 'I could not read that page in your Chrome — it may still be loading. Ask me again in a moment.')
   mcSaveSession143({ chatId: chat.id, lastUrl: page.url, tabId })
   return answerFromPages(chat, question, [page], 'in your Chrome')
 }
