@@ -1,6 +1,6 @@
 import { lv102 } from '#browser/live/record'
 import { pageOf, takeOver } from '#browser/live/session'
-import { lvOpen102, searchInBrowser } from '#browser/live/view'
+import { lvOpen102, lvProfile77, savedProfile, searchInBrowser } from '#browser/live/view'
 import { usePage } from '#browser/page-deeds'
 import { taskAtWork } from '#browser/task/latest'
 import { lvFeedInstruction145 } from '#browser/task/steering'
@@ -15,6 +15,7 @@ import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { lvCommaDomain143, lvHost102, lvNormUrl102 } from '#rules/browser-address'
 import { browserPermValue107 } from '#rules/browser-permissions'
+import { cut } from '#rules/text'
 import { permsLoad6 } from '#tools/permission-store'
 
 /** What the chat is told, with the card of a page that was opened. */
@@ -48,7 +49,9 @@ export async function lvBranch2(intent: BrowserIntent, chat: Chat): Promise<void
   noteBrowserUse(chat)
   if (errandAt) {
     const card = await postAssistant20(chat, '')
-    await late.lvStartTask5(errandAt, card, asked, { chat, fallbackStart: Boolean(intent.search) })
+    await late.lvStartTask5(errandAt, card, asked, {
+      ...{ chat, fallbackStart: Boolean(intent.search), profile: intent.profile },
+    })
     return
   }
   const message = await postAssistant20(chat, content, opened && { lvCard2: opened })
@@ -92,7 +95,10 @@ async function carryOut(intent: BrowserIntent, chat: Chat): Promise<Told> {
   return { content: whichSite }
 }
 
-async function open({ url, urls = [], search, inNewTab, order, rest }: BrowserIntent, chat: Chat): Promise<Told> {
+async function open(
+  { url, urls = [], search, inNewTab, order, rest, profile: named }: BrowserIntent,
+  chat: Chat,
+): Promise<Told> {
   const host = lvHost102(lvNormUrl102(url))
   if (browserPermValue107(permsLoad6(), 'visit', host) === 'deny') {
     return { content: `Your permissions don’t let me open ${host || 'pages'} in the browser.` }
@@ -104,7 +110,8 @@ async function open({ url, urls = [], search, inNewTab, order, rest }: BrowserIn
     await lvOpen102('', { isFromChat: true })
     await lvNewSession77()
   }
-  const isOpen = await (search ? searchInBrowser(search, { isFromChat: true }) : lvOpen102(url, { isFromChat: true }))
+  const options = { isFromChat: true, profile: savedProfile(named) }
+  const isOpen = await (search ? searchInBrowser(search, options) : lvOpen102(url, options))
   if (!isOpen) {
     const meant = lvCommaDomain143(url)
     if (meant) lvSetPendingAsk20(chat, `https://${meant}`, lv102.lastOpenError42)
@@ -116,6 +123,9 @@ async function open({ url, urls = [], search, inNewTab, order, rest }: BrowserIn
     search
       ? `Searched the web for “${search}” in the browser. Say which result to open.`
       : `Opened ${opened.host} in the browser.`,
+    named &&
+      !options.profile &&
+      `I have no browser profile called “${cut(named, 32)}”, so it has the sign-ins of “${lvProfile77()}”.`,
     urls.length > 1 && 'I opened the first site only — say which of the others to open next.',
     order && (await usePage(order, chat)),
   ]

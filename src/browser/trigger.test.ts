@@ -251,3 +251,11 @@ test.each([
   lvActive32.delete(chat.id)
   if (isForTask) expect(says(text)).toBeNull()
 })
+
+test('the profile that is named goes with the page, and is nothing to be done there', () => {
+  expect(says('Open shop.example with my work browser profile')).toMatchObject({
+    url: 'shop.example',
+    profile: 'work',
+  })
+  expect(says('Open shop.example with my work browser profile')?.rest).toBeFalsy()
+})

@@ -7,7 +7,9 @@ import type { BrowserTask } from '#chats/browser-cards'
 import { messageKey } from '#chats/message'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
 import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
+import { profileSaid } from '#rules/browser-profiles'
 import { serviceAsks } from '#rules/look-up-asks'
 import { openPageAsk } from '#rules/open-page-asks'
 import { bare, folded, isOf } from '#rules/order-words'
@@ -34,6 +36,8 @@ export interface BrowserIntent {
   /** The words of an earlier message, which is to be done once more. */
   again?: string
   inNewTab?: boolean
+  /** Whose sign-ins the page has, as the user has named them. */
+  profile?: string
   /** The user has said in which browser. */
   browserChoice?: BrowserChoice['choice']
   /** The message answers the question that was asked before. */
@@ -80,7 +84,9 @@ export function lvTurnResolve2(text: string, chat: Chat): BrowserIntent | null {
     'Looking for an order to the browser',
     () => {
       const isFresh = pending && Date.now() - pending.at <= patienceMs
-      return (isFresh && answerTo(pending, text)) || lvResolve2(text, chat)
+      const said = profileSaid(text, state.browserProfiles107)
+      const found = (isFresh && answerTo(pending, text)) || lvResolve2(said?.rest ?? text, chat)
+      return found && said ? { ...found, profile: said.name } : found
     },
     null,
   )
@@ -140,7 +146,8 @@ export function lvResolve2(text: string, chat: Chat): BrowserIntent | null {
   const again = retries(bare(text, true)) ? taskToRepeat(chat) : null
   if (again?.url) {
     const browserChoice = again.browserChoice19 ?? undefined
-    return intent('open', { url: again.url, urls: [again.url], rest: 'again', again: again.instruction, browserChoice })
+    const { url, instruction, profile107: profile } = again
+    return intent('open', { url, urls: [url], rest: 'again', again: instruction, browserChoice, profile })
   }
   const chosen = browserChoiceIn(text)
   if (chosen) return inChosen(chosen, chat)

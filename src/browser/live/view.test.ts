@@ -237,6 +237,15 @@ test('a page that opens with other sign-ins keeps its tab', async () => {
   })
 })
 
+test('a page for another profile never has the sign-ins of the one that is open, whose tab stays', async () => {
+  await lvOpen102('shop.example', { profile: 'shared' })
+  await lvOpen102('mail.example', { profile: 'work' })
+  expect(lv102).toMatchObject({ sessionId: 's2', profile: 'work', url: 'https://mail.example/' })
+  expect(lv102.sessions77.a).toMatchObject({ sessionId: 's1', profile: 'shared' })
+  await lvOpen102('news.example', { profile: 'work' })
+  expect([lv102.sessionId, worker.pages.size]).toEqual(['s2', 2])
+})
+
 test('each chat has its own page', async () => {
   await lvOpen102('shop.example')
   state.currentChatId = 'two'

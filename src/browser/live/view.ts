@@ -22,6 +22,7 @@ import {
   lvNormUrl102,
   normalizeBrowserUrl20,
 } from '#rules/browser-address'
+import { profileList107 } from '#rules/browser-profiles'
 import { lvScrub14 } from '#rules/engine-names'
 import type { ViewRenewed } from '#rules/live-view-routes'
 import { gateOpen20 } from '#tools/gate'
@@ -125,7 +126,11 @@ async function open(target: string, options: OpenOptions, isWanted: () => boolea
   const chatId = state.currentChatId
   if (chatId && lv102.sessionId && lv102.chatId && lv102.chatId !== chatId) putAsideForChat()
   if (chatId && !lv102.sessionId) bringBack(chatId)
-  if (lv102.sessionId) {
+  const hasOthers = Boolean(options.profile && lv102.profile && options.profile !== lv102.profile)
+  // Its tab stays beside the new one while there is room.
+  const { a, b } = lv102.sessions77
+  if (hasOthers && target && lv102.sessionId && a && b) endSession(lv102.sessionId)
+  if (lv102.sessionId && !(hasOthers && target)) {
     lv102.chatId ??= chatId
     const refusal = await goOn(target)
     // The worker ends pages that nobody has used for a while: then it takes a new one.
@@ -206,6 +211,11 @@ async function fill(target: string): Promise<Refusal | null> {
   return error.detail === LEFT
     ? { why: sentences.stopped }
     : { why: sentences.pageFailed(error.detail), hasFailed: true }
+}
+
+/** The profile that was meant, if there is one. */
+export function savedProfile(named = ''): string | undefined {
+  return profileList107(state.browserProfiles107).find((name) => name === named.trim().toLowerCase())
 }
 
 /** Whose sign-ins a page has when nobody says it. */

@@ -96,7 +96,8 @@ async function onScreen(message: Message, _: Chat, own?: PageState): Promise<Liv
 async function behind(message: Message, chat: Chat, own?: PageState): Promise<LiveSession | string> {
   const task = message.lvTask!
   const address = addressOf(message)
-  const kept = own ? null : pageOf(chat.id)
+  const there = own ? null : pageOf(chat.id)
+  const kept = there && (!task.profile107 || there.profile === task.profile107) ? there : null
   try {
     const fresh = () => newSession(address, task.profile107?.trim() || lvProfile77())
     const session = own ? sessionOf(message, own) : (kept ?? (await fresh()))

@@ -41,6 +41,21 @@ test('a password that stands among the user’s words is not handed on to the ta
   expect(JSON.stringify([message, lvTasksLoad78()])).not.toContain('ferries')
 })
 
+test('a task has the sign-ins of the profile that was named, or says that there is none', async () => {
+  state.browserProfiles107 = ['shared', 'work']
+  const asked = 'Find a present for Ann with my work profile'
+  await lvStartTask5('https://shop.example/', message, asked, { chat, profile: 'Work' })
+  expect(message.lvTask).toMatchObject({ profile107: 'work', instruction: 'Find a present for Ann' })
+  const opened = () => vi.mocked(lvPost5).mock.calls.find(([path]) => path === '/session')
+  await vi.waitUntil(opened)
+  expect(opened()![1]).toMatchObject({ profile: 'work' })
+  await vi.waitUntil(() => message.lvTask?.status !== 'working')
+  const other = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 2 })
+  await lvStartTask5('https://shop.example/', other, 'Find a present', { chat, profile: 'private' })
+  expect(other.lvTask!.profile107).toBeUndefined()
+  expect(other.lvTask!.lines![0]).toContain('called "private" saved — using "shared" instead')
+})
+
 test.each([
   ['stopped', () => lvEndTask13(message, 'stop'), { status: 'cancelled', lines: ['Opening the browser…', 'Stopped.'] }],
   ['left by a reload', goOnAfterReload, { status: 'failed', failReason: 'interrupted' }],

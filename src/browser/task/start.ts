@@ -1,4 +1,5 @@
 import { watchTaskCard } from '#browser/compact-card'
+import { lvProfile77, savedProfile } from '#browser/live/view'
 import { isKeptFromRunning, lvBrowserPerm107 } from '#browser/permissions'
 import { lvRunTask5 } from '#browser/run/loop'
 import { isAtWork } from '#browser/task/latest'
@@ -18,7 +19,9 @@ import { lvTaskRecord78 } from '#browser/task-list'
 import { messageKey } from '#chats/message'
 import { isStop } from '#core/guard'
 import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
 import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
+import { profileSaid } from '#rules/browser-profiles'
 import { displayTitle107 } from '#rules/browser-titles'
 import { cut } from '#rules/text'
 import { withoutPassword } from '#rules/typed-password'
@@ -34,6 +37,8 @@ interface Options {
   because?: string
   /** It's about the price of a product, or whether it can be had. */
   liveCheck?: boolean
+  /** Whose sign-ins its page has, as the user has named them. */
+  profile?: string
   /** A routine wants it, and the user may be away. */
   origin?: 'scheduled'
 }
@@ -46,9 +51,11 @@ export async function lvStartTask5(
   addresses: string | readonly string[],
   message: Message,
   asked: string,
-  { chat, fallbackStart = false, browserChoice, because, liveCheck, origin }: Options,
+  { chat, fallbackStart = false, browserChoice, because, liveCheck, origin, profile }: Options,
 ): Promise<void> {
-  const instruction = withoutPassword(asked)
+  // Planners would look for that profile on the page.
+  const wish = profile ? profileSaid(asked, state.browserProfiles107)?.rest : ''
+  const instruction = withoutPassword(wish || asked)
   const named = [addresses].flat().flatMap((address) => lvNormUrl102(address) || [])
   const urls170 = named.filter((address) => gateOpen20(address).decision !== 'BLOCK')
   const refuse = (why: string) => {
@@ -72,12 +79,13 @@ export async function lvStartTask5(
 
   const host = lvHost102(url)
   message.content = ''
+  const { profile107, line } = profileFor(profile)
   message.lvTask = {
     ...{ status: 'working', url, host, urls170, instruction: cut(instruction, 300), startPage143: fallbackStart },
     failedUrls170: named.filter((address) => !urls170.includes(address)),
     ...{
       goals: [],
-      lines: [because, 'Opening the browser…'].filter((line) => line !== undefined),
+      lines: [because, line, 'Opening the browser…'].filter((line) => line !== undefined),
       sessionId: null,
       startedAt: Date.now(),
       origin107: origin ?? 'user',
@@ -88,6 +96,7 @@ export async function lvStartTask5(
       browserChoice19: browserChoice ?? null,
     },
     ...(liveCheck && { liveCheck106: true }),
+    ...(profile107 && { profile107 }),
   }
   lvTaskSave5(message)
   const { gen32 } = message.lvTask
@@ -101,6 +110,15 @@ export async function lvStartTask5(
       `I won't open ${host} — visits there are not allowed. Ask me to open a different page, or change it in Settings under Permissions.`,
     )
   runTask(message)
+}
+
+/** One that was named and isn't there is told of: the page would have other sign-ins than the user thinks. */
+function profileFor(named = ''): { profile107?: string; line?: string } {
+  if (!named.trim()) return {}
+  const profile107 = savedProfile(named)
+  if (profile107) return { profile107 }
+  const line = `I don't have a browser profile called "${cut(named.trim(), 32)}" saved — using "${lvProfile77()}" instead. Add it in Settings under Browser if you want it.`
+  return { line }
 }
 
 /** Also for a task that was under way when the page was loaded anew: what is done stays done. */

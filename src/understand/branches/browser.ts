@@ -31,11 +31,11 @@ export async function useBrowser(asked: Asked): Promise<Outcome> {
 
 /** Nobody looks at a page that merely opens by itself. */
 async function doForRoutine({ text, chat, generation }: Asked, intent: BrowserIntent): Promise<Outcome> {
-  const { action, url, urls = [], rest, order, browserChoice } = intent
+  const { action, url, urls = [], rest, order, browserChoice, profile } = intent
   const { origin107 } = chat.messages.find(({ id20 }) => id20 && id20 === generation.messageId20) ?? {}
   if (origin107 !== 'scheduled' || action !== 'open' || !url || !(rest || order)) return nothingDone
   const card = await postAssistant20(chat, '')
-  await late.lvStartTask5([url, ...urls.slice(1)], card, text, { chat, browserChoice, origin: 'scheduled' })
+  await late.lvStartTask5([url, ...urls.slice(1)], card, text, { chat, browserChoice, profile, origin: 'scheduled' })
   return { handled: true }
 }
 
@@ -60,7 +60,7 @@ function ofUnderstanding({ text, chat, understanding }: Asked): BrowserIntent {
   if (lifecycle?.action === 'close') return use('close')
   if (lifecycle?.action === 'minimize') return use('hide')
   if (lifecycle?.action?.startsWith('switch') && !url) return use('switch')
-  return { ...none, url, urls, rest: lifecycle?.instruction ?? browser?.instruction }
+  return { ...none, url, urls, rest: lifecycle?.instruction ?? browser?.instruction, profile: browser?.profile }
 }
 
 const none: BrowserIntent = { action: 'open', url: '', question: '' }
