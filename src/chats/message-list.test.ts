@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { messageKey } from '#chats/message'
 import { renderMessages } from '#chats/message-list'
 import { newChat } from '#chats/new-chat'
+import { openMessageById103 } from '#chats/open-message'
 import { addMarks } from '#chats/row-parts'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
@@ -171,4 +173,18 @@ test('an edit that says nothing is not sent, one with files refers to them, and 
   press(rowOf(withFile), '[data-edit-send]')
   await Promise.resolve()
   expect(withFile).toMatchObject({ content: 'Refer to the following contents', files: [file] })
+})
+
+test('a message that was looked for is in view at once, however often its chat was opened', () => {
+  const messages = talk(45)
+  const chat = showChat(messages)
+  const other = newChat('Other', { messages: talk(3) })
+  state.chats[other.id] = other
+  for (const place of [12, 14]) {
+    vi.runAllTimers()
+    openMessageById103(other.id, '')
+    vi.runAllTimers()
+    openMessageById103(chat.id, messageKey(messages[place]!))
+    expect(wordsOf(list(), '.found .text strong')).toEqual([`${place}`])
+  }
 })

@@ -9,7 +9,7 @@ import '#chats/terminal-card'
 import { noteOpening } from '#chats/hung-chat'
 import { followsEnd, leaveQuestion, markRows, pinBottomSettled, repaintInPlace, showQuestion } from '#chats/list-view'
 import { dayStamp, isSystemEntry, shownIn } from '#chats/message-row'
-import { finishNext, isFinished, notePress, rowOf, takeElement } from '#chats/painted-rows'
+import { finishNext, isFinished, isInPage, notePress, rowOf, takeElement } from '#chats/painted-rows'
 import { renderQuestionChips130 } from '#chats/question-chips'
 import { type Hook, rowPresses } from '#chats/row-parts'
 import { guard } from '#core/guard'
@@ -172,11 +172,10 @@ export function buildAround(chat: Chat, message: Message): void {
   const { messages } = chat
   const place = messages.indexOf(message)
   const count = messages.length - place + inTurn
-  if (count > (chat._renderedCount129 ?? 0)) {
-    chat._renderedCount129 = count
-    renderMessages()
-  }
-  if (isFinished(message)) return
+  if (count > (chat._renderedCount129 ?? 0)) chat._renderedCount129 = count
+  else if (isFinished(message) && isInPage(message)) return
+  // Right after the chat was opened, only its latest rows are there.
+  renderMessages()
   for (const one of messages.slice(Math.max(0, place - inTurn), place + inTurn)) finishNext(one)
   renderMessages()
 }

@@ -66,6 +66,11 @@ export function isFinished(message: Message): boolean {
   return painted.get(message)?.isFinished ?? false
 }
 
+/** Its chat may have been left since it was painted. */
+export function isInPage(message: Message): boolean {
+  return painted.get(message)?.element?.deref()?.isConnected ?? false
+}
+
 function waitingRow(message: Message): Markup {
   return html`<div class="message ${message.role}" data-msg-id74="${messageKey(message)}"><div class="content"><div class="text reading" dir="auto">${message.content}</div></div></div>`
 }
