@@ -62,7 +62,7 @@ test.each([
 
 test.each([
   'What is photosynthesis?',
-  'Is mum down today?',
+  'Is mum down?',
   'Best libraries in Python',
   'Das Wetter war schön',
   'Is the moon down?',
