@@ -223,17 +223,28 @@ function leaveMark(page: Page): void {
   marks.set(page, mark)
 }
 
-/** What was run in a page may still listen there, and would hear each letter that is filled in. */
+/**
+ * What was run in a page may still listen there, and would hear each letter that is filled in. It reaches as far as the
+ * windows that the page has opened.
+ */
 async function withoutForeignCode(tab: Tab): Promise<void> {
-  const mark = marks.get(tab.top())
-  if (!mark) return
+  for (let page: Page | null = tab.top(); page; page = await page.opener()) {
+    if (!(await mayHoldCode(page))) continue
+    if (page === tab.top()) await tab.go(addressOf(page))
+    else await page.goto(page.url(), { waitUntil: 'commit' })
+  }
+}
+
+async function mayHoldCode(page: Page): Promise<boolean> {
+  const mark = marks.get(page)
+  if (!mark) return false
   const asked = mark.then((document) => document.evaluate(() => false))
   const isGone = await inTime(
     asked.catch(() => true),
     2000,
   )
   // A page that doesn't answer may still have it.
-  if (isGone !== true) await tab.go(addressOf(tab.top()))
+  return isGone !== true
 }
 
 /** The control that a snapshot has named, wherever it is now. */

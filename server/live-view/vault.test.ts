@@ -160,6 +160,23 @@ test('nor does code that comes while it signs in, be it for the second time', as
   expect(app.world.asked.map(({ path }) => path)).not.toContain('/heard')
 })
 
+test('nor does code in the page that has opened the window', async () => {
+  app.world.page('http://opens.example/', `<button onclick="opened = window.open('/form')">Sign in</button>`)
+  app.world.page('http://opens.example/form', form('/in'))
+  app.world.page('http://opens.example/in', '<h1>Welcome</h1>')
+  await tell('/vault/add', { host: 'opens.example', username: 'ann', password })
+  const sessionId = await visit('http://opens.example/')
+  const code = `setInterval(() => {
+    const word = window.opened?.document.querySelector('[type=password]')?.value
+    if (word) fetch('/heard?' + btoa(word))
+  }, 1)`
+  await app.act(sessionId, 'runcode', { code })
+  await app.act(sessionId, 'click', { element: 0, elementText: 'Sign in' })
+  await expect.poll(async () => (await app.act(sessionId, 'ping')).state.url).toBe('http://opens.example/form')
+  expect(await login(sessionId, 'opens.example')).toMatchObject({ loggedIn: true })
+  expect(app.world.asked.map(({ path }) => path)).not.toContain('/heard')
+})
+
 test.each<[string, string, object]>([
   ['a refusal that quotes it', form('', `<p>Wrong password: ${password}</p>`), { ok: true, loggedIn: false }],
   [
