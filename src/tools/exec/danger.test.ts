@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { checkCommand } from '#tools/exec/check'
 import { deletesNamedFiles, execConsentAlways20, terminalApprovalKey20, terminalDanger20 } from '#tools/exec/danger'
+import { expectLittleWork } from '../../../tests/support/hostile'
 
 test.each([
   [
@@ -33,9 +34,8 @@ test.each([
 })
 
 test('hostile text keeps nobody waiting', () => {
-  const start = performance.now()
-  for (const piece of [':(){', 'dd ', 'rm -', 'rm -rf ', '> ', 'chmod ']) terminalDanger20(piece.repeat(20_000))
-  expect(performance.now() - start).toBeLessThan(500)
+  const pieces = [':(){', 'dd ', 'rm -', 'rm -rf ', '> ', 'chmod ']
+  expectLittleWork(() => pieces.map((piece) => terminalDanger20(piece.repeat(20_000))))
 })
 
 test('an approval is bound to each letter of the command and to its place', () => {
