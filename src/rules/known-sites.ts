@@ -2,7 +2,7 @@ import { listed } from '#rules/phrases'
 
 /** What people call the sites that they open by name, without articles and accents, each with its home address. */
 const homes = `
-  google maps|gmaps: maps.google.com, google translate|google ubersetzer: translate.google.com, google docs: docs.google.com,
+  google maps|gmaps|maps: maps.google.com, google translate|google ubersetzer: translate.google.com, google docs: docs.google.com,
   google drive: drive.google.com, google calendar|google kalender: calendar.google.com, gmail|google mail: mail.google.com,
   google news: news.google.com, google: www.google.com, youtube|you tube: www.youtube.com, facebook: www.facebook.com,
   instagram|insta: www.instagram.com, whatsapp|whatsapp web: web.whatsapp.com, twitter: x.com, wikipedia: www.wikipedia.org,
@@ -26,7 +26,7 @@ const homes = `
 
 /** Slips of the finger in the names that are typed most. */
 const slips = listed(
-  'gogle google, googel google, gooogle google, youtub youtube, yuotube youtube, utube youtube, wikipeda wikipedia, wikpedia wikipedia, facbook facebook, amazn amazon',
+  'gogle google, googel google, gooogle google, youtub youtube, yuotube youtube, utube youtube, yutube youtube, yotube youtube, gmal gmail, gamil gmail, gmial gmail, facebok facebook, wikipeda wikipedia, wikpedia wikipedia, facbook facebook, amazn amazon',
 ).map((pair) => pair.split(' ') as [string, string])
 
 const addresses = new Map(

@@ -96,3 +96,17 @@ test('a control is meant by its number or its label', () => {
     undefined,
   ])
 })
+
+test('checks hold however a model writes them', async () => {
+  const goals = [
+    { desc: 'Arrive', check: { type: 'url', host: 'https://Shop.example/lamps' } },
+    { desc: 'Order', check: { type: 'order', pattern: 4711, host: null } },
+  ]
+  const plan = await lvPlanGoals5('order a lamp', 'https://shop.example/', 'shop.example', false, async () =>
+    JSON.stringify({ goals }),
+  )
+  expect(plan.map(({ check }) => check)).toEqual([
+    { type: 'url', host: 'shop.example' },
+    { type: 'order', pattern: '4711' },
+  ])
+})

@@ -1,8 +1,9 @@
 import { lvTaskNeedsResult10 } from '#browser/task/errand'
 import type { Snapshot, TaskGoal } from '#browser/task/record'
+import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
 import type { PageElement } from '#rules/live-view-routes'
 import { keepInteractableFirst, thinViewReason } from '#rules/page-view'
-import { isRecord, listOf, recordOf } from '#rules/record'
+import { listOf, recordOf } from '#rules/record'
 import { parseModelJson } from '#rules/replies'
 import { cut, textOf } from '#rules/text'
 
@@ -110,9 +111,20 @@ function readGoals(answer: string): TaskGoal[] {
     const name = cut(textOf(desc).trim(), most.goal)
     if (!name || known.has(name.toLowerCase())) return []
     known.add(name.toLowerCase())
-    const isKnown = isRecord(check) && checks.includes(check.type)
-    return [
-      { desc: name, check: isKnown ? (check as unknown as TaskGoal['check']) : { type: 'none' }, state: 'pending' },
-    ]
+    return [{ desc: name, check: readCheck(check), state: 'pending' }]
   })
+}
+
+/** Models write an order's number as a number, and a whole address where only its host was asked for. */
+function readCheck(check: unknown): NonNullable<TaskGoal['check']> {
+  const { type, host, pattern, name, exact } = recordOf(check)
+  if (!checks.includes(type)) return { type: 'none' }
+  const site = textOf(host).trim()
+  return {
+    type: type as NonNullable<TaskGoal['check']>['type'],
+    ...(site && { host: lvHost102(lvNormUrl102(site)) || site }),
+    ...(textOf(pattern) && { pattern: textOf(pattern) }),
+    ...(textOf(name) && { name: textOf(name) }),
+    ...(exact === true && { exact }),
+  }
 }

@@ -266,3 +266,15 @@ test.each<[boolean, string, string, string, string[]]>([
   const run = runOf('type Ann Lee', ...deeds, 'click Send request')
   expect(quotedGoals(task, run, pageOf(text), step as never).size).toBe(Number(isProved))
 })
+
+test('a planner can pass off neither the question nor a menu as the answer', () => {
+  const question = 'What is the capital of France?'
+  const goals = [goalOf('Open it', { type: 'url', host: 'shop.example' }, 'done'), goalOf('Read the answer')]
+  const page = pageOf(`You: ${question}\nNew chat\nIt is Paris.`)
+  const proved = (quote: string) => {
+    const step = { action: 'done', proofs: [{ goal: 2, quote }] } as const
+    const task = taskOf(`Ask the chat: ${question}`, goals, { submitted28: true, preSubmitText26: 'Hello' })
+    return quotedGoals(task, runOf(`type ${question}`, 'key Enter'), page, step as never).size
+  }
+  expect([question, 'New chat', 'It is Paris.'].map(proved)).toEqual([0, 0, 1])
+})
