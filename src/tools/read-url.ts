@@ -12,7 +12,7 @@ import { cut } from '#rules/text'
 import { extractUrls, isBareUrlTurn } from '#rules/urls'
 import { storeName106 } from '#rules/watches'
 import type { Findings } from '#tools/kinds'
-import { cardOf, fetchPageRich88, type PageRead, pageFromBefore, selectPagePassages20 } from '#tools/search/pages'
+import { cardOf, fetchPageRich88, type PageRead, selectPagePassages20 } from '#tools/search/pages'
 import { verifiedRecord106 } from '#tools/search/verified-pages'
 
 /**
@@ -21,7 +21,7 @@ import { verifiedRecord106 } from '#tools/search/verified-pages'
  */
 export async function pagesFromBefore(sources: readonly Source[], question: string, signal?: AbortSignal) {
   const read = sources.slice(0, mostPages).map(async ({ url }, at) => {
-    const { fullText = '' } = await pageFromBefore(url, { signal, allowBrowseDeep: false })
+    const { fullText = '' } = await fetchPageRich88(url, { signal, allowBrowseDeep: false, maxAgeMinutes: 15 })
     const text = fullText && isAbout(fullText, question) ? selectPagePassages20(fullText, question) : ''
     return text && `[PAGE ${at + 1}] ${url}\n${untrusted(text, 'page')}`
   })

@@ -28,6 +28,24 @@ test('a page is read whole, and its beginning is at hand', async () => {
   expect([read.text.length, (read.fullText?.length ?? 0) > 14_000]).toEqual([12_000, true])
 })
 
+test('a page is read anew unless one that was read a while ago will do', async () => {
+  const { world: web } = await world()
+  const price = async (maxAgeMinutes?: number) =>
+    /\d+ euros/.exec((await fetchPageRich88(url, { maxAgeMinutes })).text)?.[0]
+  const says = (euros: number) => web.page(url, article.replace('<article>', `<article>${euros} euros. `))
+  const now = Date.now()
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(now)
+  says(10)
+  expect(await price()).toBe('10 euros')
+  says(20)
+  clock.mockReturnValue(now + 5 * 60_000)
+  expect([await price(5), await price(0)]).toEqual(['10 euros', '20 euros'])
+  says(30)
+  clock.mockReturnValue(now)
+  expect(await price(5)).toBe('30 euros')
+  clock.mockRestore()
+})
+
 test.each([
   ['a page that is gone', { status: 410 }, 'error_page'],
   ['a page that is refused', { status: 403 }, 'blocked'],

@@ -23,6 +23,8 @@ export interface ReadOptions {
   format?: 'markdown' | 'text' | 'html'
   /** False: no remote browser is started for it. */
   allowBrowseDeep?: boolean
+  /** A read that is no older will do. Without it the page is read anew: prices and news go on meanwhile. */
+  maxAgeMinutes?: number
   /** What is to be known of a product. A page that leaves it open may show it to a browser. */
   product?: ProductAsk
 }
@@ -56,18 +58,20 @@ const longestText = 12_000
 const shortest = 60
 
 const recent = new Map<string, { read: PageRead; at: number }>()
-const mostRecent = 10
-/** Prices and news go on meanwhile. */
-const recentMs = 15 * 60_000
+const mostRecent = 20
 
-/** A page that has just been talked about is at hand for the next question. */
-export async function pageFromBefore(address: string, options: ReadOptions): Promise<PageRead> {
+function readBefore(address: string, { maxAgeMinutes = 0, product }: ReadOptions): PageRead | null {
   const known = recent.get(address)
-  return known && Date.now() - known.at < recentMs ? known.read : fetchPageRich88(address, options)
+  if (!known || maxAgeMinutes <= 0 || gateRefused88(address) || (product && known.read.offer === undefined)) return null
+  const age = Date.now() - known.at
+  // A clock that was set back makes nothing fresh.
+  return age >= 0 && age <= maxAgeMinutes * 60_000 ? known.read : null
 }
 
 /** Reads a page for the assistant, and says honestly what was found there. It never throws. */
 export async function fetchPageRich88(address: string, options: ReadOptions = {}): Promise<PageRead> {
+  const before = readBefore(address, options)
+  if (before) return before
   const read = await readPage(address, options)
   if (!read.text) return read
   for (const url of new Set([address, read.pageUrl ?? address])) {
