@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { verifyCalc65 } from '#files/figures'
+import { expectLittleWork } from '../../tests/support/hostile'
 
 const match = 'Checked against the file: the figures match.'
 
@@ -34,7 +35,5 @@ test.each([
 })
 
 test('a long row of numbers takes no time', () => {
-  const start = performance.now()
-  verifyCalc65('1+'.repeat(100_000), [])
-  expect(performance.now() - start).toBeLessThan(1000)
+  expectLittleWork(() => verifyCalc65('1+'.repeat(100_000), []))
 })

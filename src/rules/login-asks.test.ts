@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { loginAsk } from '#rules/login-asks'
+import { expectLittleWork } from '../../tests/support/hostile'
 
 test.each([
   ['Save my login for shop.example', 'save shop.example'],
@@ -88,7 +89,5 @@ test.each(
 })
 
 test('a long hostile text takes no time', () => {
-  const start = performance.now()
-  for (const piece of ['please ', 'a.', 'save my ', '保存']) loginAsk(piece.repeat(5000))
-  expect(performance.now() - start).toBeLessThan(200)
+  for (const piece of ['please ', 'a.', 'save my ', '保存']) expectLittleWork(() => loginAsk(piece.repeat(5000)), piece)
 })

@@ -7,6 +7,7 @@ import {
   type PermissionRule,
   patternMatches,
 } from '#agents/runtime/permissions'
+import { expectLittleWork } from '../../../tests/support/hostile'
 
 test.each([
   ['', undefined, true],
@@ -25,9 +26,7 @@ test.each([
 })
 
 test('a pattern that was made to take forever is read at once', () => {
-  const start = performance.now()
-  expect(patternMatches(`${'*a'.repeat(2000)}*b`, 'a'.repeat(20_000))).toBe(false)
-  expect(performance.now() - start).toBeLessThan(1000)
+  expectLittleWork(() => expect(patternMatches(`${'*a'.repeat(2000)}*b`, 'a'.repeat(20_000))).toBe(false))
 })
 
 const effects: Effect[] = ['allow', 'ask', 'deny']

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { findPersonalData, maskSpans } from '#tools/guard/personal-data'
+import { expectLittleWork } from '../../../tests/support/hostile'
 
 const mask = (text: string) => maskSpans(text, findPersonalData(text))
 
@@ -89,7 +90,5 @@ test('ordinary texts come through unchanged', () => {
 
 test('a long text takes no longer than its length', () => {
   const parts = ['1 ', '1(', 'a.', 'a@', '1 a ', 'iban 1 ', 'id no ', '1.', '12 Mill ', 'passport a-']
-  const start = performance.now()
-  for (const part of parts) mask(part.repeat(24_000 / part.length))
-  expect(performance.now() - start).toBeLessThan(1500)
+  for (const part of parts) expectLittleWork(() => mask(part.repeat(24_000 / part.length)), part)
 })

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { findSecrets, hideSecrets, holdsSecret, isFlag, isSecretName, withoutSecrets } from '#tools/guard/secrets'
+import { expectLittleWork } from '../../../tests/support/hostile'
 
 const token = 'a1B2c3D4e5F6g7H8i9J0'
 
@@ -135,8 +136,8 @@ test('a result without secrets is handed on as it is; of another one a copy, in 
 })
 
 test('a long text takes no longer than its length', () => {
-  const texts = ['bearer ', 'sk_a', 'bearer a', 'a-', 'api_'].map((part) => part.repeat(200_000))
-  const start = performance.now()
-  for (const text of texts) hideSecrets(text)
-  expect(performance.now() - start).toBeLessThan(2000)
+  for (const part of ['bearer ', 'sk_a', 'bearer a', 'a-', 'api_']) {
+    const text = part.repeat(200_000)
+    expectLittleWork(() => hideSecrets(text), part)
+  }
 })
