@@ -48,7 +48,7 @@ export function creditGoals(message: Message, page: Snapshot): void {
 export function creditQuotes(message: Message, run: Run, page: Snapshot, step: PlannedStep): void {
   for (const [goal, quote] of quotedGoals(message.lvTask!, run, page, step)) {
     credit(message, goal)
-    lvLine5(message, `Found: ${quote}`)
+    if (lvFoundLineOK25(message.lvTask!, quote)) lvLine5(message, `Found: ${quote}`)
   }
   if (step.answer) message.lvTask!.answer = cut(step.answer, 2000)
 }

@@ -123,3 +123,10 @@ test('what asks something', () => {
   expect(asking.split('|').filter((text) => !asks(text))).toEqual([])
   expect(others.split('|').filter(asks)).toEqual([])
 })
+
+test('in a conversation that was there already, the question is no part of its answer', () => {
+  const task = taskOf('Ask what the capital of France is', [goalOf('Ask it', saying('capital of France'))])
+  const text = 'Chats\nYou: what is the capital of France\nParis.'
+  expect(lvAnswerPresent23(task, runOf(), { text })).not.toContain('You: what is the capital of France')
+  expect(lvAnswerPresent23(task, runOf(), { text })).toContain('Paris.')
+})

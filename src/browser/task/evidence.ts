@@ -172,6 +172,8 @@ export function lvAnswerPresent23(
   const before = seenUntilSent(task)
   const answers: string[] = []
   for (const [place, line] of lines.entries()) {
+    // In a conversation the question has more words than a plan has for it.
+    if (isSaidByUser(line) && shown.includes(line)) continue
     if (before.lines.has(line.form) || isKnown(line, before.words) || !lvAnswerLine25(line, question, place === 0))
       continue
     answers.push(cut(line.text, most.characters))

@@ -258,6 +258,10 @@ test.each<[boolean, string, string, string, string[]]>([
   [true, 'Make it 3 guests', 'Guests: 3', 'Guests: 3', []],
   [false, 'Lieber die blaue', 'Your request was received', 'Your request was received', ['type Blue']],
   [true, 'Lieber die blaue', 'Blue lamp', 'Blue lamp, 39 euros', ['type Blue']],
+  [true, 'Make it 7 pm', 'Time: 19:00', 'Time: 19:00', []],
+  [false, 'Make it 7 pm', 'Time: 18:00', 'Time: 18:00\nRequest 19', []],
+  [true, '3 guests on the 25th', 'Guests: 3', 'Guests: 3\n25 December', []],
+  [false, '3 guests on the 25th', 'Guests: 3', 'Guests: 3\n24 December', []],
   [true, '换成蓝色的', '蓝色台灯', '蓝色台灯', []],
 ])('a wish made on the way is proved (%s): %s by "%s"', (isProved, wish, quote, text, deeds) => {
   const goals = [goalOf('Send it', saying('Thank you'), 'done'), { ...goalOf(wish), after: 1 }]

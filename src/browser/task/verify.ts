@@ -208,7 +208,7 @@ export function quotedGoals(task: BrowserTask, run: Run, page: Snapshot, step: P
     if (!isDeed && !shown(words, page, doubts, true)) continue
     // The question come back, or a menu, is no answer.
     if (!isDeed && lvAskAnswerGoal26(goal, task) && !lvFoundLineOK25(task, quote)) continue
-    if (goal.after !== undefined && !speaksOf(goal, lineAround(words, page), run)) continue
+    if (goal.after !== undefined && !speaksOf(goal, lineAround(words, page), text, run)) continue
     proved.set(goal, oneLine(quote))
   }
   return proved

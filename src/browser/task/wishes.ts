@@ -16,8 +16,20 @@ const date = new RegExp(
   `(?<![a-z\\d-])(?:\\d{1,2}[./]\\s?\\d{1,2}(?:[./]|(?!\\d))|\\d{4}-\\d{2}-\\d{2}(?![\\d-])|\\d{1,2}(?:st|nd|rd|th|\\.)? (?:de )?(?:${months})(?![a-z])|(?:${months})\\.? \\d{1,2}(?!\\d))|\\d[月日号]`,
 )
 
-const numbersIn = (words: Iterable<string>) =>
-  new Set([...words].flatMap((word) => /^\d+/.exec(word)?.map(Number) ?? []))
+const time = /(?<![\d.:-])\d{1,2}(?::\d{2}(?!\d)| ?uhr(?![a-z])|点|時)/
+
+/** "7 pm" and "19:00" are one time. */
+function inDayHours(form: string): string {
+  return form.replace(
+    /(?<!\d)(1[0-2]|[1-9])(?:[:.](\d{2}))? ?([ap])\.?m(?![a-z])/g,
+    (_, hour, minutes = '00', half) => {
+      return `${(Number(hour) % 12) + (half === 'p' ? 12 : 0)}:${minutes}`
+    },
+  )
+}
+
+/** Nought says nothing: it stands in each full hour. */
+const numbersIn = (form: string) => new Set((form.match(/\d+/g) ?? []).map(Number).filter(Boolean))
 const namesIn = (words: Iterable<string>) => [...words].filter((word) => !/^\d/.test(word) && !empty.has(word))
 
 /** "Lamps" and "lamp", "blaue" and "blau". */
@@ -29,17 +41,18 @@ const isKin = (one: string, other: string) =>
  * with the number of a request would do for any. A number says nothing by itself: it has to be a date, or stand with a word
  * of the wish, or of what was chosen for it since.
  */
-export function speaksOf({ desc, after = 0 }: TaskGoal, said: string, { performed }: Run): boolean {
-  const wish = wordsIn(lineOf(desc).form)
-  const { form } = lineOf(said)
-  const words = wordsIn(form)
-  const [wanted, shown] = [numbersIn(wish), numbersIn(words)]
-  if (![...wanted].every((number) => shown.has(number))) return false
-  if (wanted.size > 0 && date.test(form)) return true
+export function speaksOf({ desc, after = 0 }: TaskGoal, said: string, page: string, { performed }: Run): boolean {
+  const [wish, form] = [desc, said].map((text) => inDayHours(lineOf(text).form)) as [string, string]
+  const wanted = [...numbersIn(wish)]
+  if (wanted.length > 0) {
+    const [shown, others] = [numbersIn(form), numbersIn(inDayHours(page))]
+    if (!wanted.some((number) => shown.has(number)) || !wanted.every((number) => others.has(number))) return false
+    if (date.test(form) || time.test(form)) return true
+  }
   const chosen = performed
     .slice(after)
     .filter(({ kind, text }) => kind === 'type' || (kind === 'click' && !bindingOf(text)))
     .flatMap(({ text, into = '' }) => [...wordsIn(lineOf(`${text} ${into}`).form)])
-  const known = namesIn([...wish, ...chosen])
-  return namesIn(words).some((word) => known.some((one) => isKin(one, word)))
+  const known = namesIn([...wordsIn(wish), ...chosen])
+  return namesIn(wordsIn(form)).some((word) => known.some((one) => isKin(one, word)))
 }
