@@ -130,3 +130,13 @@ test('in a conversation that was there already, the question is no part of its a
   expect(lvAnswerPresent23(task, runOf(), { text })).not.toContain('You: what is the capital of France')
   expect(lvAnswerPresent23(task, runOf(), { text })).toContain('Paris.')
 })
+
+test.each([
+  ['Tell me whether the shop is open on Sunday', 'The shop is open on Sunday', 'Shop open'],
+  ['Sag mir, ob der Laden am Sonntag offen ist', 'Der Laden ist am Sonntag offen', 'Laden offen'],
+])('a yes has the words of its question: %s', (instruction, answer, heading) => {
+  const isFound = (line: string, more = {}) => lvFoundLineOK25(taskOf(instruction, [], more), line)
+  expect([answer, heading, `${answer}?`].map((line) => isFound(line))).toEqual([true, false, false])
+  // Once it was asked there, it may be the question.
+  expect(isFound(answer, { submitted28: true })).toBe(false)
+})

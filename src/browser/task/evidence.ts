@@ -60,14 +60,25 @@ export interface Question {
   words: ReadonlySet<string>
   form: string
   host: string
+  /** A yes or no is wanted, and nobody has written these words into the page: there they are the answer. */
+  isWhether?: boolean
 }
 
-export function questionOf(text: string, { host = '' }: BrowserTask): Question {
+const whether =
+  /(?<![a-z])(?:whether|(?:tell me|check|see|know|find out|look) if|ob|dime si|averigua si|mira si|dis-moi si|dimmi se)(?![a-z])|是否|吗|有没有/
+/** A heading has fewer. */
+const sentence = { words: 4, signs: 5 }
+
+const isSentence = ({ form }: PageLine) =>
+  form.split(' ').length >= sentence.words || (/\p{scx=Han}/u.test(form) && form.length >= sentence.signs)
+
+export function questionOf(text: string, { host = '', submitted28 }: BrowserTask): Question {
   const { form } = lineOf(text)
   return {
     words: wordsIn(form),
     form: form.replace(/[\s.?!？。]+$/, ''),
     host: host.toLowerCase().replace(/^www\./, ''),
+    isWhether: !submitted28 && whether.test(form),
   }
 }
 
@@ -81,7 +92,7 @@ const clock =
 const asksTime = anyOf('when, time, long, wann, uhr, zeit, lange, cuando, hora, tiempo, 时间, 几点, 多久')
 
 /** The question come back: nearly all of its words, and nothing that tells more. */
-export function isEcho(line: PageLine, { words, form }: Question): boolean {
+export function isEcho(line: PageLine, { words, form, isWhether }: Question): boolean {
   const own = wordsOf(line)
   if (own.size < 2 || shareOf(own, words) < 0.8) return false
   // "The capital of France is Paris" has all words of the question, and the answer too.
@@ -89,7 +100,7 @@ export function isEcho(line: PageLine, { words, form }: Question): boolean {
     isSaidByUser(line) ||
     /[?？]\s*$/.test(line.form) ||
     (form !== '' && line.form.includes(form)) ||
-    ![...own].some((word) => isNewWord(word, words))
+    !((isWhether && isSentence(line)) || [...own].some((word) => isNewWord(word, words)))
   )
 }
 

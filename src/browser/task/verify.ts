@@ -207,7 +207,7 @@ export function quotedGoals(task: BrowserTask, run: Run, page: Snapshot, step: P
     if (isDeed || claim.test(words) ? !newsProof(words, page, task, run) : isSent && !isNew(words, task)) continue
     if (!isDeed && !shown(words, page, doubts, true)) continue
     // The question come back, or a menu, is no answer.
-    if (!isDeed && lvAskAnswerGoal26(goal, task) && !lvFoundLineOK25(task, quote)) continue
+    if (!isDeed && hasTyped(task, run) && lvAskAnswerGoal26(goal, task) && !lvFoundLineOK25(task, quote)) continue
     if (goal.after !== undefined && !speaksOf(goal, lineAround(words, page), text, run)) continue
     proved.set(goal, oneLine(quote))
   }
