@@ -81,6 +81,21 @@ test('a job goes on at the step where the page was left, and runs once', async (
   expect(progress()).toEqual(['Attempt 2/20: test done'])
 })
 
+test('a click that was under way when the page was left is not done again', async () => {
+  const steps = [{ id: 'click', x: 1, y: 1 }, { id: 'test' }]
+  const known = { id: 'job-1', goal: 'browse', url, chatId: chat.id, status: 'running', createdAt: 1 } as const
+  const place = { currentStep: 0, clicking: 0, errors: [], attempts: 1, sessionId: 's0', sessionIds: ['s0'] }
+  vi.mocked(lvPost5).mockClear()
+  saveLongJob({ ...known, ...place, steps, mode: 'cloud' })
+  resumeLongJobs45()
+  await vi.waitUntil(() => said().length > 1)
+  expect(vi.mocked(lvPost5).mock.calls.filter(([, body]) => (body as LongStep | null)?.action === 'click')).toEqual([])
+  expect(said()).toEqual([
+    'That step may already have gone through — check the page before trying it again.',
+    expect.stringMatching(/^I couldn't finish that/),
+  ])
+})
+
 test('a step that wants a second page has one of its own, and both end with the job', async () => {
   const job = await startLongJob45(
     'compare',

@@ -4,7 +4,7 @@ import { type Limits, usedUp } from '#browser/live/budget'
 import { endSession } from '#browser/live/session'
 import { lvBrowserPerm107 } from '#browser/permissions'
 import { type LongJob, type LongStep, longJobs, type StepResult, saveLongJob } from '#browser/run/long-record'
-import { doStep44, ensureSession44, stepEffectCheck44 } from '#browser/run/long-steps'
+import { doStep44, ensureSession44, stepEffectCheck44, workOf } from '#browser/run/long-steps'
 import { getSession } from '#browser/sessions'
 import { lvTaskRecord78 } from '#browser/task-list'
 import { postAssistant20 } from '#chats/post'
@@ -155,13 +155,21 @@ export async function runLongJob44(job: LongJob, stop: AbortSignal): Promise<voi
       continue
     }
     const before = getSession(task.sessionId ?? '')?.url || job.url
-    const result = await doStep44(job, step, task, stop)
+    const wasLeft = job.clicking === job.currentStep
+    if (workOf(step) === 'click' && !wasLeft) {
+      job.clicking = job.currentStep
+      saveLongJob(job)
+    }
+    const result = wasLeft ? leftOff : await doStep44(job, step, task, stop)
     stop.throwIfAborted()
+    delete job.clicking
     const effect = result.ok
       ? 'done'
       : refused.has(result.code ?? '')
         ? 'not-done'
-        : await stepEffectCheck44(job, step, task, before)
+        : wasLeft
+          ? 'unknown'
+          : await stepEffectCheck44(job, step, task, before)
     stop.throwIfAborted()
     if (mode !== job.mode && effect !== 'done') continue
     const error = effect === 'done' ? '' : (result.error ?? 'step failed')
@@ -175,6 +183,8 @@ export async function runLongJob44(job: LongJob, stop: AbortSignal): Promise<voi
   const isDone = job.steps.every(({ id, done }) => done || id === 'fix')
   close(job, isDone ? 'done' : 'failed')
 }
+
+const leftOff: StepResult = { ok: false, error: 'the page was loaded anew in the middle of a click' }
 
 function succeeded(job: LongJob, step: LongStep): false {
   step.done = true

@@ -21,6 +21,8 @@ export interface LongJob {
   isAway?: boolean
   /** The place of the check that failed, while it is being mended. */
   gaveWay?: number
+  /** The place of the click that is just being done: after a reload nobody knows whether it went through. */
+  clicking?: number
   url: string
   chatId: string | null
   status: 'running' | 'budget_paused' | 'done' | 'failed'

@@ -104,7 +104,7 @@ const works: Record<string, Work> = {
 }
 works.open = works.navigate!
 
-const workOf = ({ action, id }: LongStep) => action || id
+export const workOf = ({ action, id }: LongStep) => action || id
 
 export async function doStep44(
   job: LongJob,
