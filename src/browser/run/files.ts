@@ -81,6 +81,10 @@ const known = new Set<string>()
 const keyOf = (sessionId: string | null | undefined, { url, name, at }: Listed) => `${sessionId} ${at} ${name} ${url}`
 type Listed = DownloadsListed['downloads'][number]
 
+/** Also before the page was loaded anew. */
+const isBrought = ({ downloads76 = [] }: BrowserTask, { url, name, at }: Listed) =>
+  downloads76.some((file) => file.url === url && file.name === name && file.at === at)
+
 async function filesIn(task: BrowserTask): Promise<Listed[]> {
   const { downloads = [] } = await lvAct102<Partial<DownloadsListed> & Acted>(task, { action: 'downloads' })
   return downloads
@@ -106,7 +110,7 @@ export async function lvDeliverDownloads76(task: BrowserTask, message: Message, 
   const told: string[] = []
   for (const file of run.pageState?.downloaded ? await filesIn(task) : []) {
     const key = keyOf(task.sessionId, file)
-    if (file.state !== 'done' || known.has(key) || run.stopped) continue
+    if (file.state !== 'done' || known.has(key) || isBrought(task, file) || run.stopped) continue
     known.add(key)
     const line = await deliver(task, message, run, file)
     if (run.stopped) break
