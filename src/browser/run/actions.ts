@@ -38,7 +38,7 @@ const deeds: Partial<Record<PlannedStep['action'], Deed>> = {
     landed(await lvClickTool40(task, control))
     const { tag, text } = control
     perform(run, { kind: 'click', text, tag })
-    if (/^(?:button|a)$/.test(tag) && /send|submit|ask/i.test(text)) task.submitted28 = true
+    if (/^(?:button|a)$/.test(tag) && /send|submit|(?<![a-z])ask(?![a-z])/i.test(text)) task.submitted28 = true
     mark(message, page, control)
     return `Clicked "${nameOf(control)}"`
   },

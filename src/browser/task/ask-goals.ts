@@ -66,7 +66,7 @@ export function lvNavPrecursor24(goal: TaskGoal, task: BrowserTask): boolean {
   return (going.test(desc) || loaded.test(desc)) && Boolean(task.goals?.some((other) => other !== goal && isAim(other)))
 }
 
-const sending = /send|submit|ask|senden|absenden|fragen|enviar|preguntar|发送|發送|提交|提问/i
+const sending = /send|submit|(?<![a-z])ask(?![a-z])|senden|absenden|fragen|enviar|preguntar|发送|發送|提交|提问/i
 
 /** Something went out to the page: typed, sent with a key, or with a button for it. */
 export function hasSubmitted({ performed, detUsed }: Run): boolean {
