@@ -1,5 +1,5 @@
 import { mayHaveLanded } from '#browser/chrome/trouble'
-import { TOO_LONG, whyOf } from '#browser/live/worker'
+import { isCutOff, TOO_LONG, whyOf } from '#browser/live/worker'
 import { lvDoAction76, type StepFailure } from '#browser/run/actions'
 import { consentFor } from '#browser/run/guards'
 import { OUT_OF_REACH } from '#browser/run/input'
@@ -10,7 +10,7 @@ import { stepBySight } from '#browser/run/vision'
 import { isFree, parkBefore } from '#browser/run/walls'
 import { lvElByRef5 } from '#browser/task/checklist'
 import { lvLine5 } from '#browser/task/narration'
-import { type PlannedStep, type Snapshot, untilOurs } from '#browser/task/record'
+import { lvTaskSave5, type PlannedStep, type Snapshot, untilOurs } from '#browser/task/record'
 import type { PageElement } from '#rules/live-view-routes'
 import { cut, messageOf, oneLine } from '#rules/text'
 
@@ -51,7 +51,7 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
       job.isOver = true
       return false
     }
-    const again = consent && job.unclear.has(consent.name)
+    const again = consent && task.unclear?.includes(consent.name)
     const asked = again ? { ...consent, question: `${pressedBefore} ${consent.question}` } : consent
     const isAllowed = asked ? await mayDo(message, run, answers, asked) : true
     if (run.stopped) return true
@@ -79,9 +79,15 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
       tell(`${describe(wanted, page)} was tried ${most.sameStep} times. Find another way.`)
       return false
     }
+    const others = task.unclear?.filter((name) => name !== consent?.name)
+    if (consent?.isForOnce) {
+      task.unclear = [...(others ?? []), consent.name]
+      lvTaskSave5(message)
+    }
     try {
       const line = await lvDoAction76(task, wanted, { message, run, page })
       if (consent?.isForOnce) task.submitted28 = true
+      task.unclear = others
       if (run.stopped) return true
       done.push(line)
       lvLine5(message, line)
@@ -92,9 +98,10 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
         tell('Passwords are typed by the user alone, who has had the page for that. Go on with the rest.')
         return parkBefore(job, page, 'sign-in')
       }
-      // Whether it has arrived there, nobody knows.
-      if (consent && (code === OUT_OF_REACH || whyOf(error) === TOO_LONG || mayHaveLanded(code)))
-        job.unclear.add(consent.name)
+      // Whether it has arrived there, nobody knows. If it has, the page may say so.
+      if (code === OUT_OF_REACH || isCutOff(error) || whyOf(error) === TOO_LONG || mayHaveLanded(code))
+        task.submitted28 ||= consent?.isForOnce
+      else task.unclear = others
       tell(`Failed: ${describe(wanted, page)}: ${whyOf(error)}`)
       lvLine5(message, `That didn't work: ${whyOf(error)}`)
       return false

@@ -43,6 +43,8 @@ export function switchToCloud(message: Message): void {
     ...{ sessionId: null, engine: '', viewUrl: '', ended: false, sessionClosed14: false, endedAt14: undefined },
     ...{ failReason: null, result20: null, resultPosted14: false, canVault: false, statusTaskId30: undefined },
     goals: task.goals?.map((goal) => ({ ...goal, state: 'pending' as const })),
+    // What was sent from the other browser proves nothing in this one.
+    submitted28: false,
   })
   lvLine5(message, 'Switching to the Cloud browser…')
   runTask(message)
@@ -79,6 +81,8 @@ export function goOnAfterReload(): void {
     for (const { confirm74: card } of chat.messages) if (card?.kind?.startsWith('browser-')) card.resolved ||= 'expired'
     // One that had not begun still waited for the leave to.
     if (message.lvTask!.gen32) {
+      // It was just being pressed, and the page may say that it has gone through.
+      if (message.lvTask!.unclear?.length) message.lvTask!.submitted28 = true
       lvLine5(message, 'Going on after the page was loaded anew.')
       runTask(message)
     } else stopAfterReload(message)

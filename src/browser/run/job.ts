@@ -19,8 +19,6 @@ export interface Job {
   answers: Answers
   /** Walls that the user has said to be none. */
   passed: Set<string>
-  /** What was done after a yes while the connection broke. */
-  unclear: Set<string>
   /** How often something was pressed without a plan, by page. */
   pressed: Map<string, number>
   /** The latest steps, each with its control. */

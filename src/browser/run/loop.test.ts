@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { endSession } from '#browser/live/session'
-import { lvEndTask13 } from '#browser/run/end'
+import { goOnAfterReload, lvEndTask13 } from '#browser/run/end'
 import { goOnInCloud } from '#browser/run/to-cloud'
 import { listLiveSessions } from '#browser/sessions'
-import type { PlannedStep } from '#browser/task/record'
+import { type PlannedStep, stopRun } from '#browser/task/record'
 import { lvRt5 } from '#browser/task/runs'
 import { lvStartTask5 } from '#browser/task/start'
 import { cancelPendingAsks74, resolveAsk74 } from '#chats/ask-once'
@@ -180,6 +180,38 @@ test('who says something else to a question has said neither yes nor no', async 
   resolveAsk74(again!.confirm74!.id, 'deny')
   expect((await ending).invalidCompletionReason14).toBe("You didn't want me to press “Send”.")
   expect(done).toEqual([])
+})
+
+test('a press that was under way when the page was left is told of before it is done again', async () => {
+  label = 'Send'
+  looks = ['Lamps']
+  const usual = vi.mocked(lvPost5).getMockImplementation()!
+  vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string }) => {
+    const answer = await usual(path, body as never)
+    return body?.action === 'click' ? new Promise(() => {}) : answer
+  }) as never)
+  const ending = run([more])
+  const question = () =>
+    Object.values(state.chats)
+      .at(-1)
+      ?.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)
+  resolveAsk74((await vi.waitUntil(question)).confirm74!.id, 'allow')
+  await vi.waitUntil(() => done.length > 0)
+  for (const left of lvRt5.values()) stopRun(left)
+  lvRt5.clear()
+  goOnAfterReload()
+  const again = await vi.waitUntil(question, { timeout: 5000 })
+  expect(again.content).toMatch(/^I have done this once, and can't tell whether it went through/)
+  resolveAsk74(again.confirm74!.id, 'deny')
+  expect((await ending).status).toBe('failed')
+  expect(done.filter((action) => action === 'click')).toHaveLength(1)
+})
+
+test('a press on "Basket" asks nobody anything', async () => {
+  label = 'Basket'
+  looks = ['Lamps']
+  expect((await run([more])).submitted28).toBeFalsy()
+  expect(done).toContain('click')
 })
 
 test.each([

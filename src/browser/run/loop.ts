@@ -61,7 +61,7 @@ export async function lvRunTask5(message: Message, run: Run): Promise<void> {
   if (!chat || !message.lvTask) return
   const job: Job = {
     ...{ message, chat, run, task: message.lvTask },
-    ...{ note: '', answers: { yes: new Set(), no: new Set() }, passed: new Set(), unclear: new Set() },
+    ...{ note: '', answers: { yes: new Set(), no: new Set() }, passed: new Set() },
     ...{ pressed: new Map(), recent: [] },
   }
   let ending: Ending | null = null
@@ -83,6 +83,7 @@ async function close({ message, task }: Job, ending: Ending | null): Promise<voi
   } else giveVerdict(message)
   lvRt5.delete(message)
   delete task.filled
+  delete task.unclear
   task.wallKind77 = ''
   task.endedAt14 = Date.now()
   lvStatusFinish30(task)

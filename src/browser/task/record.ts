@@ -88,6 +88,11 @@ declare module '#chats/browser-cards' {
     preTokens28?: string[]
     /** While it is under way: what was typed into which field, also before a reload. It is told before anything is sent. */
     filled?: (readonly [field: string, text: string])[]
+    /**
+     * While it is under way: what was pressed after a yes, and may or may not have gone through. The one that is just being
+     * pressed is among them, since the page may be loaded anew in that very moment.
+     */
+    unclear?: string[]
     uploads76?: { id: string; name: string; bytes: number }[]
     downloads76?: { name: string; url: string; bytes?: number; at: number }[]
     /** What the user is to do in the page. */

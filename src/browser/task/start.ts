@@ -126,6 +126,8 @@ export function runTask(message: Message): void {
   const task = message.lvTask!
   const run = newRun()
   Object.assign(task, { status: 'working', wallKind77: '' })
+  // These count the deeds of the run that heard of them.
+  for (const goal of task.goals ?? []) if (goal.after) goal.after = 0
   lvStatusRestart30(task)
   watchTaskCard()
   enterTask(message, run)

@@ -182,6 +182,9 @@ function isSignedIn({ walls, url, text, elements }: Snapshot): boolean {
   return isThere && !walls?.password && !isDoor && !elements.some((element) => signIn.test(formOf(element.text)))
 }
 
+const isAboutDeed = ({ desc, check }: TaskGoal) =>
+  check?.type === 'order' || check?.type === 'submitted' || bindingOf(desc.slice(0, 60)) !== null || wantsDeed(desc)
+
 const shortest = { letters: 4, signs: 2 }
 
 /**
@@ -200,8 +203,7 @@ export function quotedGoals(task: BrowserTask, run: Run, page: Snapshot, step: P
     const least = /^[ -~]*$/.test(words) ? shortest.letters : shortest.signs
     if (!goal || goal.state === 'done' || words.length < least || !text.includes(words)) continue
     const { type } = goal.check ?? { type: 'none' }
-    const isDeed =
-      type === 'order' || type === 'submitted' || bindingOf(goal.desc.slice(0, 60)) !== null || wantsDeed(goal.desc)
+    const isDeed = isAboutDeed(goal)
     if (type === 'url' || type === 'auth' || type === 'download') continue
     if ((isDeed || hasTyped(task, run)) && !isSent) continue
     if (isDeed || claim.test(words) ? !newsProof(words, page, task, run) : isSent && !isNew(words, task)) continue
@@ -285,6 +287,8 @@ export function lvCompletionBlocked10(task: BrowserTask, run?: Run, lines?: read
   )
   if (!isProved && !lvHasVerifiedResult10(task, lines)) return true
   if (run && wantsDeed(instruction) && !hasSentOrder(task, run)) return true
+  const tellsOfDeed = (goal: TaskGoal) => isAboutDeed(goal) || claim.test(formOf(goal.check?.pattern ?? ''))
+  if (task.unclear?.length && !goals.some((goal) => goal.state === 'done' && tellsOfDeed(goal))) return true
   return Boolean(run) && lvTaskRequiresAction10(task) && !hasDone(task, run) && !hasTyped(task, run)
 }
 
