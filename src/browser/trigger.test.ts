@@ -258,4 +258,10 @@ test('the profile that is named goes with the page, and is nothing to be done th
     profile: 'work',
   })
   expect(says('Open shop.example with my work browser profile')?.rest).toBeFalsy()
+  const reads = 'Open shop.example with my work browser profile and tell me what is new'
+  expect(says(reads)).toMatchObject({
+    action: 'open',
+    profile: 'work',
+    rest: 'Open shop.example and tell me what is new',
+  })
 })

@@ -86,7 +86,11 @@ export function lvTurnResolve2(text: string, chat: Chat): BrowserIntent | null {
       const isFresh = pending && Date.now() - pending.at <= patienceMs
       const said = profileSaid(text, state.browserProfiles107)
       const found = (isFresh && answerTo(pending, text)) || lvResolve2(said?.rest ?? text, chat)
-      return found && said ? { ...found, profile: said.name } : found
+      if (!found || !said) return found
+      const { action, url } = found
+      // Only the browser has these sign-ins: a page that is merely read has none.
+      const isSignedIn = url && (action === 'ask' || action === 'read')
+      return { ...(isSignedIn ? intent('open', { url, urls: [url], rest: said.rest }) : found), profile: said.name }
     },
     null,
   )

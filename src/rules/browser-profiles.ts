@@ -87,7 +87,7 @@ export function profileSaid(text: string, stored: unknown): ProfileSaid | null {
   const rest = (said: string) =>
     text
       .replace(said, ' ')
-      .replace(/^[\s,;:]+/, '')
+      .replace(/^[\s,;:]+(?:to |and )?/i, '')
       .replace(/\s+/g, ' ')
       .replace(/\s+([,.!?])/g, '$1')
       .trim()
