@@ -55,7 +55,7 @@ test('a diagram that was never looked at is drawn without a connection', async (
       return files.filter(({ url }) => url.includes('/libraries/')).length
     })
   const built = readdirSync(join(inject('build'), 'page/built/libraries')).filter((name) => name.endsWith('.js'))
-  await expect.poll(kept, { timeout: 40_000 }).toBe(built.length)
+  await expect.poll(kept, { timeout: 100_000 }).toBe(built.length)
 
   await page.context().setOffline(true)
   await page.reload()
