@@ -32,7 +32,12 @@ async function timeOf(page: Page, control: string): Promise<number> {
     await new Promise((idle) => setTimeout(idle, 500))
     const start = performance.now()
     button.click()
-    await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
+    // A timer would wait for what the page loads in the background after the frame.
+    const shown = new MessageChannel()
+    await new Promise((painted) => {
+      shown.port1.onmessage = painted
+      requestAnimationFrame(() => shown.port2.postMessage(null))
+    })
     return performance.now() - start
   }, control)
 }
