@@ -162,7 +162,6 @@ export async function runLongJob44(job: LongJob, stop: AbortSignal): Promise<voi
     }
     const result = wasLeft ? leftOff : await doStep44(job, step, task, stop)
     stop.throwIfAborted()
-    delete job.clicking
     const effect = result.ok
       ? 'done'
       : refused.has(result.code ?? '')
@@ -171,6 +170,8 @@ export async function runLongJob44(job: LongJob, stop: AbortSignal): Promise<voi
           ? 'unknown'
           : await stepEffectCheck44(job, step, task, before)
     stop.throwIfAborted()
+    // Nor is it done again in another browser.
+    if (effect !== 'unknown') delete job.clicking
     if (mode !== job.mode && effect !== 'done') continue
     const error = effect === 'done' ? '' : (result.error ?? 'step failed')
     const isHopeless = error ? await failed(job, step, result, effect) : succeeded(job, step)
@@ -184,7 +185,7 @@ export async function runLongJob44(job: LongJob, stop: AbortSignal): Promise<voi
   close(job, isDone ? 'done' : 'failed')
 }
 
-const leftOff: StepResult = { ok: false, error: 'the page was loaded anew in the middle of a click' }
+const leftOff: StepResult = { ok: false, error: 'a click was broken off in the middle' }
 
 function succeeded(job: LongJob, step: LongStep): false {
   step.done = true

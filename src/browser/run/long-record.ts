@@ -21,7 +21,7 @@ export interface LongJob {
   isAway?: boolean
   /** The place of the check that failed, while it is being mended. */
   gaveWay?: number
-  /** The place of the click that is just being done: after a reload nobody knows whether it went through. */
+  /** The place of a click that was begun, and of which nobody knows yet whether it went through: also after a reload. */
   clicking?: number
   url: string
   chatId: string | null

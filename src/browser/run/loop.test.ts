@@ -210,8 +210,11 @@ test('a press that was under way when the page was left is told of before it is 
 test('a press on "Basket" asks nobody anything', async () => {
   label = 'Basket'
   looks = ['Lamps']
-  expect((await run([more])).submitted28).toBeFalsy()
-  expect(done).toContain('click')
+  const steps = [more]
+  const ending = run(steps)
+  await vi.waitUntil(() => done.includes('click'))
+  steps[0] = { action: 'stuck', why: 'That is all' }
+  expect((await ending).submitted28).toBeFalsy()
 })
 
 test.each([
