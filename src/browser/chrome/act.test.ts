@@ -36,6 +36,16 @@ test('a page is read whole, and what is pressed goes with the version of that re
   expect(sent('click')).toMatchObject([{ requestId: 'mc-7', params: { tabId: 7, x: 50, snapshotVersion: 3 } }])
 })
 
+test('a file of the user’s goes into a field of the page, and one that finds none is no success', async () => {
+  const into = { selector: 'input[type=file]' }
+  const deed = { action: 'dropfile', into, name: 'cv.txt', type: 'text/plain', base64: 'aGk=' } as const
+  extension.answers.dropFile = { ok: true }
+  await mcAct19(task, deed)
+  expect(sent('dropFile')).toMatchObject([{ params: { tabId: 7, ...into, name: 'cv.txt', base64: 'aGk=' } }])
+  extension.answers.dropFile = { ok: false, error: 'bad_target' }
+  await expect(mcAct19(task, deed)).rejects.toMatchObject({ code: 'bad_target' })
+})
+
 test('a long text is typed in pieces, and only the first makes room', async () => {
   await mcAct19(task, { action: 'type', text: 'a'.repeat(25_000), x: 1, y: 2, clearFirst: true })
   const pieces = sent('type').map(({ params }) => [(params.text as string).length, params.clearFirst])

@@ -17,7 +17,10 @@ import type { Acted, PageElement, PageSnapshot } from '#rules/live-view-routes'
 import { gateOpen20 } from '#tools/gate'
 
 /** What a task does in a tab of the user's own Chrome: the same things as in the server's browser, with the same answers. */
-export type OwnDeed = Deed | { action: 'choose'; option: string; x: number; y: number }
+export type OwnDeed =
+  | Deed
+  | { action: 'choose'; option: string; x: number; y: number }
+  | { action: 'dropfile'; into: Target; name: string; type: string; base64: string }
 
 /** What cannot be said in a code of the worker. */
 export interface OwnFailure extends Error {
@@ -73,6 +76,10 @@ const deeds: { [Name in OwnDeed['action']]?: Handler<Name> } = {
   },
   choose: async ({ option, x, y }, { chrome, tabId }) =>
     landed('select', await chrome.selectOption(tabId, { x, y }, option)),
+  async dropfile({ into, ...file }, { chrome, tabId }) {
+    await chrome.dropFile(tabId, into, file)
+    return {}
+  },
   key: async ({ key }, { chrome, tabId }) => chrome.key(tabId, key),
   scroll: async ({ dy, dx }, { chrome, tabId }) => landed('scroll', await chrome.scroll(tabId, { dy, dx })),
   async navigate({ url }, { chrome, tabId }) {

@@ -1,7 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import { lvAct102 } from '#browser/run/act'
-import { lvDeliverDownloads76 } from '#browser/run/files'
+import { giveFile, lvDeliverDownloads76, noteFiles } from '#browser/run/files'
 import { newRun } from '#browser/task/record'
+import { resolveAsk74 } from '#chats/ask-once'
+import { createChat } from '#chats/chat'
+import { appendChatMessage20 } from '#chats/message'
+import { state } from '#core/state'
 import { freshState } from '../../../tests/support/fresh-state'
 
 vi.mock('#browser/run/act', () => ({ lvAct102: vi.fn() }))
@@ -14,4 +18,26 @@ test('a file that came into the chat before the page was loaded anew does not co
   const run = { ...newRun(), pageState: { url: file.url, title: '', downloaded: 1 } }
   expect(await lvDeliverDownloads76(lvTask, { role: 'assistant', content: '', ts: 1, lvTask }, run as never)).toBe('')
   expect(lvAct102).toHaveBeenCalledTimes(1)
+})
+
+test('in the user’s own Chrome a file goes from the chat into the page, and past the server', async () => {
+  freshState()
+  const chat = state.chats[createChat()]!
+  const files = [{ name: 'cv.txt', type: 'text/plain', dataUrl: 'data:text/plain;base64,aGk=' }]
+  appendChatMessage20(chat, { role: 'user', content: 'Apply there', ts: 1, files })
+  const lvTask = { mcMode19: true, url: 'https://jobs.example/' }
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 2, lvTask })
+  noteFiles(message)
+  vi.mocked(lvAct102).mockClear()
+  const field = { i: 0, tag: 'input', type: 'file', text: '', x: 0, y: 0, w: 0, h: 0 }
+  const step = { action: 'setfile', element: 0, uploadId: 'cv.txt' } as const
+  const around = { message, run: newRun(), page: { elements: [field] } as never }
+  const giving = giveFile(message.lvTask!, step, field as never, around)
+  const card = () => chat.messages.find(({ confirm74 }) => confirm74)?.confirm74
+  await vi.waitUntil(card)
+  expect(lvAct102).not.toHaveBeenCalled()
+  await vi.waitUntil(() => resolveAsk74(card()!.id, 'allow'))
+  expect(await giving).toBe('cv.txt')
+  const deed = { action: 'dropfile', into: { selector: 'input[type=file]' }, name: 'cv.txt', base64: 'aGk=' }
+  expect(vi.mocked(lvAct102).mock.calls).toEqual([[message.lvTask, expect.objectContaining(deed), expect.anything()]])
 })

@@ -25,7 +25,7 @@ const patience = { setting: 60_000, fetching: 60_000, loading: 120_000, betweenL
 export function noteFiles(message: Message): void {
   const task = message.lvTask!
   const sent = filesSent(message).slice(0, most.files)
-  if (task.mcMode19 || sent.length === 0) return
+  if (sent.length === 0) return
   task.uploads76 = sent.map(({ name, size = 0 }) => ({ id: newId('file-'), name, bytes: size }))
 }
 
@@ -38,7 +38,7 @@ export async function giveFile(
   task: BrowserTask,
   { uploadId = '' }: PlannedStep,
   field: PageElement | null,
-  { message, run }: { message: Message; run: Run; page: Snapshot },
+  { message, run, page }: { message: Message; run: Run; page: Snapshot },
 ): Promise<string> {
   const wanted = task.uploads76?.find(({ id, name }) => id === uploadId || name === uploadId)
   const file = wanted && filesSent(message).find(({ name }) => name === wanted.name)
@@ -50,6 +50,14 @@ export async function giveFile(
   const content = await contentOf(file)
   if (!content) throw new Error('that file is no longer on this device: send it once more')
   const type = file.type || 'application/octet-stream'
+  if (task.mcMode19) {
+    // It goes from here into the page, and past the server. Many such fields are hidden, and have no place of their own.
+    const isOnly = page.elements.filter((one) => one.type === 'file').length === 1 && field.type === 'file'
+    const into = isOnly ? { selector: 'input[type=file]' } : { x: field.x, y: field.y }
+    const deed = { action: 'dropfile', into, name: file.name, type, base64: content } as const
+    await lvAct102(task, deed, { ms: patience.setting })
+    return file.name
+  }
   const parked = await lvUpload102(file.name, type, content).catch(() => null)
   if (!parked) throw new Error('the file did not attach to the input (the upload failed)')
   const deed = { action: 'setfile', element: field.i, uploadId: parked.id, name: file.name } as const
