@@ -27,7 +27,7 @@ const form = `<title>Form</title><h1>Table</h1>
     <label>Guests <select name="guests"><option>One<option>Two</select></label>
     <label><input type="checkbox" name="quiet"> Quiet</label><label>Password <input type="password" name="word"></label>
     <button>Book</button></form>
-  <button ondblclick="this.textContent = 'Twice'">Once</button><p id="later"></p>
+  <button ondblclick="this.textContent = 'Twice'">Once</button><p id="later"></p><input type="file" id="letter" hidden>
   <script>console.log('ready'); setTimeout(() => { later.textContent = 'Here at last' }, 1000)</script>`
 
 testOutside(
@@ -83,6 +83,9 @@ testOutside(
     expect(await inTab('selectOption', { text: 'Guests', option: 'two' })).toMatchObject({ ok: true })
     expect(await inTab('toggle', { text: 'Quiet', checked: true })).toMatchObject({ verified: true })
     expect(await inTab('doubleClick', { text: 'Once' })).toMatchObject({ ok: true })
+    const file = { selector: 'input[type=file]', name: 'letter.txt', type: 'text/plain', base64: 'aGk=' }
+    expect(await inTab('dropFile', file)).toMatchObject({ ok: true })
+    expect(await inTab('evaluate', { expression: 'letter.files[0].name' })).toMatchObject({ result: 'letter.txt' })
     expect(await inTab('evaluate', { expression: 'document.forms[0].guests.value' })).toMatchObject({ result: 'Two' })
     expect(await inTab('findInPage', { query: 'twice' })).toMatchObject({ matches: 1 })
     const steps = [
