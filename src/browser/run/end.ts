@@ -7,6 +7,7 @@ import { forgetPages } from '#browser/task/ask-goals'
 import { isAtWork } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import { handTo, invalidateLiveviewTask20, lvStatusFinish30, lvTaskSave5 } from '#browser/task/record'
+import { lvReportResult14 } from '#browser/task/report'
 import { lvRt5 } from '#browser/task/runs'
 import { runTask } from '#browser/task/start'
 import { lvTaskRecord78 } from '#browser/task-list'
@@ -75,6 +76,7 @@ export function continueTask(message: Message): void {
 /** After a reload: what was under way goes on where it was. */
 export function goOnAfterReload(): void {
   for (const chat of Object.values(state.chats)) {
+    for (const message of chat.messages) if (message.lvTask?.isReporting) reportAfterReload(message)
     const message = chat.messages.findLast(({ lvTask }) => isAtWork(lvTask))
     if (!message || lvRt5.has(message)) continue
     // Nobody hears the answers to its questions any more: it asks again.
@@ -87,6 +89,12 @@ export function goOnAfterReload(): void {
       runTask(message)
     } else stopAfterReload(message)
   }
+}
+
+/** It had ended, but the words for that were still being looked for. */
+function reportAfterReload(message: Message): void {
+  message.lvTask!.resultPosted14 = false
+  void guard('Telling how a task in the browser has ended', () => lvReportResult14(message), undefined)
 }
 
 /** Its page can't be shown there. */

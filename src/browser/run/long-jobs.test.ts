@@ -59,6 +59,12 @@ test.each<[string, Partial<typeof page>, string[], string]>([
   expect([said(), runningJobs(), longJobs.all().length]).toEqual([[end], [], 1])
 })
 
+test('a job that checked nothing speaks of no check', async () => {
+  await startLongJob45('browse', [steps[0]!], url, chat.id)
+  await vi.waitUntil(() => said().length > 0)
+  expect(said()).toEqual([`Done — I opened ${url}.`])
+})
+
 test('a job goes on at the step where the page was left, and runs once', async () => {
   const job: LongJob = {
     ...{ id: 'job-1', goal: 'browse', url, chatId: chat.id, status: 'running', createdAt: 1 },

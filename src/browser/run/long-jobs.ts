@@ -129,8 +129,10 @@ export async function scheduleJobMessage(id: string, line: string): Promise<void
   if (job && line) await tell(job, line)
 }
 
-function endOf({ status, url, errors }: LongJob): string {
-  if (status === 'done') return `Done — I opened ${url || 'the page'} and the checks passed.`
+function endOf({ status, url, errors, steps }: LongJob): string {
+  // Without a check none has passed.
+  const checked = steps.some(({ id }) => id === 'test') ? ' and the checks passed' : ''
+  if (status === 'done') return `Done — I opened ${url || 'the page'}${checked}.`
   return `I couldn't finish that — ${errors.at(-1)?.error ?? 'it stopped before the checks passed'}.`
 }
 

@@ -55,5 +55,7 @@ export function lvCodeWaitForChat74(chatId: string): Message | null {
 
 /** Something was under way when the page was left. */
 export function hasTaskLeft(): boolean {
-  return Object.values(state.chats).some(({ messages }) => messages.some(({ lvTask }) => isAtWork(lvTask)))
+  return Object.values(state.chats).some(({ messages }) =>
+    messages.some(({ lvTask }) => lvTask?.isReporting || isAtWork(lvTask)),
+  )
 }

@@ -108,6 +108,8 @@ declare module '#chats/browser-cards' {
     invalidCompletionReason14?: string
     /** The chat was told how it ended: never twice. */
     resultPosted14?: boolean
+    /** Its end is being put into words. */
+    isReporting?: boolean
   }
 }
 

@@ -32,12 +32,16 @@ export async function lvReportResult14(message: Message, ask: AskModel = askMode
   const task = message.lvTask
   if (!task?.status || !ends[task.status] || task.resultPosted14) return
   task.resultPosted14 = true
+  // A model may take its time with the words, and the page be left meanwhile.
+  task.isReporting = true
+  lvTaskSave5(message)
   const generation = task.gen32
   lower(message, task)
   const told = task.status === 'failed' ? { found: [] } : await toldOf(task, ask)
   // Run anew meanwhile: that run tells how it ends.
   if (task.gen32 !== generation && !task.ended) return
   const content = replyOf(task, told)
+  delete task.isReporting
   if (task.status !== 'failed') task.result20 = resultOf(task, told, content)
   const status = ends[task.status]!
   forgetPages(task)

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { goOnAfterReload, lvEndTask13 } from '#browser/run/end'
+import type { BrowserTask } from '#browser/task/record'
 import { lvStartTask5 } from '#browser/task/start'
 import { lvTasksLoad78 } from '#browser/task-list'
 import { isAsking } from '#chats/ask-once'
@@ -54,6 +55,19 @@ test('a task has the sign-ins of the profile that was named, or says that there 
   await lvStartTask5('https://shop.example/', other, 'Find a present', { chat, profile: 'private' })
   expect(other.lvTask!.profile107).toBeUndefined()
   expect(other.lvTask!.lines![0]).toContain('called "private" saved — using "shared" instead')
+})
+
+test('a report that was being written when the page was left is given after it, once', async () => {
+  const told = () => chat.messages.filter(({ content }) => content).length
+  message.lvTask = {
+    ...{ url: 'https://shop.example/', host: 'shop.example', instruction: 'Find a present', lines: [], goals: [] },
+    ...{ status: 'failed', failReason: 'crashed', resultPosted14: true, isReporting: true },
+  } as unknown as BrowserTask
+  goOnAfterReload()
+  await vi.waitUntil(() => told() === 1)
+  goOnAfterReload()
+  await new Promise((goOn) => setTimeout(goOn, 50))
+  expect([told(), message.lvTask!.isReporting]).toEqual([1, undefined])
 })
 
 test.each([
