@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { phone, test } from './support/app'
+import { noConnection, phone, test } from './support/app'
 import { ask, asksFor } from './support/talk'
 
 async function openSetting(page: Page, panel: string): Promise<void> {
@@ -36,7 +36,7 @@ test('what is set of persona, tone and space is in the next answer', async ({ ne
 })
 
 test('a program elsewhere gets answers with a key, until the key is taken back', async ({ page, app, expectError }) => {
-  expectError(/ERR_(?:CONNECTION|FAILED)/)
+  expectError(noConnection)
   await page.goto('/')
   await openSetting(page, 'apipublic')
   await page.locator('#apiKeyName162').fill('My laptop')

@@ -115,7 +115,7 @@ test('two hundred long chats are backed up without a pause in the typing', async
     const field = document.querySelector<HTMLTextAreaElement>('#promptInput')!
     // From now on every chat is stored anew, as once in each hour.
     localStorage.removeItem('vexora_sync76')
-    dispatchEvent(new Event('pagehide'))
+    dispatchEvent(new CustomEvent('vexora:reconnected', { detail: { prev: 'offline' } }))
     let slowest = 0
     let last = performance.now()
     while (!JSON.parse(localStorage.getItem('vexora_sync76') ?? '{}').fullSnapshot170) {

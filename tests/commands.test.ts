@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { phone, test } from './support/app'
+import { noConnection, phone, test } from './support/app'
 import { isRouting, isUnderstanding, type ScriptedModels } from './support/model-server'
 import { isConnected } from './support/talk'
 
@@ -70,7 +70,7 @@ test('what a model reads into a message waits for a yes; a program may ask, outl
   await output(page, '[exit 130]')
 
   // While the server is away, the page may ask it for what is due.
-  expectError(/ERR_CONNECTION_|ERR_EMPTY_RESPONSE/)
+  expectError(noConnection)
   await app.restart()
   await send(page, 'run `echo again`')
   await page.locator('.message.assistant', { hasText: 'The shell restarted on a new box — send the command' }).waitFor()

@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { test } from './support/app'
+import { noConnection, test } from './support/app'
 import { never, signal } from './support/model-server'
 import { answer, ask, asksFor, isConnected, saved } from './support/talk'
 
@@ -7,8 +7,6 @@ const question = 'Why is the sky blue?'
 const reply = 'Air scatters blue light more than red.'
 const isQuestion = asksFor(question)
 const exchange = [`user: ${question}`, `assistant: ${reply}`]
-const noConnection = /ERR_(?:FAILED|INTERNET_DISCONNECTED|CONNECTION_|NETWORK_|EMPTY_RESPONSE|INCOMPLETE_CHUNKED)/
-
 test('a message written without a connection is sent once when it is back', async ({ page, models, expectError }) => {
   expectError(noConnection)
   models.when(isQuestion, reply)

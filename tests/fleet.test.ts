@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
+import { noConnection } from './support/app'
 import { type ScriptedNode, testWithNodes as test } from './support/nodes'
 import { savedChat, startWith } from './support/saved-state'
 import { answer, ask, asksFor, isConnected, saved } from './support/talk'
@@ -35,7 +36,7 @@ test('a node that disappears in the middle of its answer is replaced by another'
   models,
   expectError,
 }) => {
-  expectError(/ERR_(CONNECTION|INCOMPLETE|EMPTY)/)
+  expectError(noConnection)
   const replies = [{ text: 'Because the sea is blue and', pace: 300 }, reply]
   models.when(isQuestion, () => replies.shift() ?? '')
   await open(page, nodes)
@@ -59,7 +60,7 @@ test('a node goes on with its answer while the page is closed', async ({ page, n
 })
 
 test('the backup goes on at the next node when the first is gone', async ({ page, nodes, expectError }) => {
-  expectError(/ERR_(CONNECTION|INCOMPLETE|EMPTY)/)
+  expectError(noConnection)
   const [first, second] = nodes as [ScriptedNode, ScriptedNode]
   const stored = (node: ScriptedNode) => node.asked.filter((request) => request.startsWith('PUT')).length
   await startWith(page, [savedChat('a', ['Hello', 'Hi'])])

@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { phone, test } from './support/app'
+import { noConnection, phone, test } from './support/app'
 import { answer, ask } from './support/talk'
 
 test.describe('without a model', () => {
@@ -14,7 +14,7 @@ test.describe('without a model', () => {
   }) => {
     expectError(/422/)
     // What the page asks of the server while that starts again.
-    expectError(/ERR_CONNECTION/)
+    expectError(noConnection)
     await page.goto('/')
     await page.getByText('No language model is connected yet.').waitFor()
     const small = await newDevice(phone)

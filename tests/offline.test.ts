@@ -2,7 +2,7 @@ import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, inject } from 'vitest'
-import { test } from './support/app'
+import { noConnection, test } from './support/app'
 import { savedChat, startWith } from './support/saved-state'
 import { answer, ask, asksFor, isConnected, saved } from './support/talk'
 
@@ -17,7 +17,7 @@ async function probe(page: Page, times = 1): Promise<void> {
 }
 
 test('on a train: the app opens from its copy, and says so', async ({ page, expectError }) => {
-  expectError(/ERR_INTERNET_DISCONNECTED|ERR_FAILED|ERR_NETWORK_/)
+  expectError(noConnection)
   await page.goto('/')
   await page.evaluate(() => navigator.serviceWorker.ready)
   await page.waitForFunction(async () => (await caches.keys()).length > 0 && navigator.serviceWorker.controller)
@@ -41,7 +41,7 @@ test('on a line that hangs the app opens from its copy too', async ({ page, app 
 })
 
 test('a diagram that was never looked at is drawn without a connection', async ({ page, expectError }) => {
-  expectError(/ERR_INTERNET_DISCONNECTED|ERR_FAILED|ERR_NETWORK_/)
+  expectError(noConnection)
   const drawing = savedChat('two', ['Draw it', '```mermaid\ngraph TD; Home-->Lake;\n```'])
   await startWith(page, [savedChat('one', ['Hello', 'Hi']), drawing])
   await page.goto('/')
@@ -68,7 +68,7 @@ test('what is written without a connection is sent once, in its order, when it i
   models,
   expectError,
 }) => {
-  expectError(/ERR_INTERNET_DISCONNECTED|ERR_FAILED|ERR_NETWORK_/)
+  expectError(noConnection)
   // Two are the same, and each belongs to its own chat.
   const written = { one: 'Which lake is deepest?', two: 'Which lake is deepest?', three: 'Which lake is warmest?' }
   const questions = Object.values(written)
@@ -109,8 +109,7 @@ test('a server that is killed and started again gets what was written meanwhile'
   models,
   expectError,
 }) => {
-  // ERR_FAILED: what the page loads in a quiet moment may not have come yet.
-  expectError(/ERR_(?:FAILED|CONNECTION_|EMPTY_RESPONSE|INCOMPLETE_CHUNKED)/)
+  expectError(noConnection)
   models.when(asksFor('Which lake is deepest?'), 'Lake Baikal.')
   await page.goto('/')
   await isConnected(page)

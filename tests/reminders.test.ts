@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import { openStore } from '../server/store'
-import { test } from './support/app'
+import { noConnection, test } from './support/app'
 import { answer, ask, isConnected, saved } from './support/talk'
 
 test('a reminder that was set by talking comes at its time, without a model', async ({ page, app, models }) => {
@@ -25,7 +25,7 @@ test('it comes also when the server is gone by then, and not again when it is ba
   app,
   expectError,
 }) => {
-  expectError(/Failed to load|ERR_CONNECTION|ERR_/)
+  expectError(noConnection)
   await page.clock.install()
   await page.goto('/')
   await isConnected(page)

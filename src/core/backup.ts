@@ -5,7 +5,7 @@ import { joinChat } from '#core/join-chat'
 import { revisionOf } from '#core/kept'
 import { late } from '#core/late'
 import { isMainTab } from '#core/main-tab'
-import { nextTurn } from '#core/next-turn'
+import { nextQuietTurn, nextTurn } from '#core/next-turn'
 import { readState } from '#core/read-state'
 import { count, isRecord, text } from '#core/readers'
 import type { Chat } from '#core/records'
@@ -122,7 +122,7 @@ async function pushChats(): Promise<void> {
   await deleteRemoved(push)
   if (isPaired150()) await takeDeletions(push)
   for (const id of Object.keys(state.chats).filter((id) => mayBeDue(push, id))) {
-    await nextTurn()
+    await nextQuietTurn()
     if (!isWanted(push)) return
     await pushChat(push, id)
   }

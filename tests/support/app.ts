@@ -39,6 +39,12 @@ export interface Journey {
   page: Page
 }
 
+/**
+ * For `expectError`, where a server is killed or the network goes: a request can break off in a dozen ways, and which one
+ * it is depends on the moment.
+ */
+export const noConnection = /net::ERR_(?!BLOCKED)/
+
 export const desktop: BrowserContextOptions = { viewport: { width: 1440, height: 900 } }
 export const phone: BrowserContextOptions = {
   viewport: { width: 390, height: 844 },
