@@ -277,7 +277,7 @@ async function lookTwice(looking: Looking, images: readonly VisionImage[], quest
   const seen = await look(looking, images, question)
   const mayPass = looking.ways.some((way) => !looking.over.has(keyOf(way)))
   if (seen || !mayPass) return seen
-  await pause(betweenPasses, looking.signal ?? new AbortController().signal)
+  await pause(betweenPasses, looking.signal)
   return look(looking, images, question)
 }
 

@@ -228,7 +228,7 @@ export async function waitRetry87(generation: Generation | null, ms: number = 12
 
 /** True when the time has passed, false as soon as it is stopped. */
 export function sleepCancellable72(ms: number, stop?: AbortSignal | null): Promise<boolean> {
-  return pause(ms, stop ?? new AbortController().signal).then(
+  return pause(ms, stop).then(
     () => true,
     () => false,
   )

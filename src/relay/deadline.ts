@@ -45,7 +45,7 @@ export function untilStopped<T>(promise: Promise<T>, signal?: AbortSignal | null
   })
 }
 
-export function pause(ms: number, signal: AbortSignal): Promise<void> {
+export function pause(ms: number, signal?: AbortSignal | null): Promise<void> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const rest = new Promise<void>((wake) => {
     timer = setTimeout(wake, ms)

@@ -74,7 +74,7 @@ export async function answerAtNode86(
   const taken = await withTimeout(submitted, submitMs).catch(() => null)
   if (!taken || 'error' in taken) return null
   for (;;) {
-    await pause(watchedMs, stop ?? new AbortController().signal).catch(() => undefined)
+    await pause(watchedMs, stop).catch(() => undefined)
     const [job] = turnsOf(chatId, messageId)
     const found = job && !stop?.aborted ? await look(job) : 'nothing'
     if (typeof found === 'object') {

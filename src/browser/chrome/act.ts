@@ -62,7 +62,7 @@ const deeds: { [Name in OwnDeed['action']]?: Handler<Name> } = {
       // Behind another tab each pause takes a second, and the extension has waited already.
       if (isThere && (document.hidden || url === before)) return { url }
       before = url
-      await pause(restful.every, signal ?? new AbortController().signal)
+      await pause(restful.every, signal)
     }
     return { url: before }
   },

@@ -160,7 +160,7 @@ export async function lvShotBlank20({ image, w, h }: PagePicture): Promise<boole
   try {
     const options = { resizeWidth: sample, resizeHeight: sample } as const
     const bitmap = fetch(image).then(async (data) => createImageBitmap(await data.blob(), options))
-    const small = await Promise.race([bitmap, pause(decodingMs, new AbortController().signal)])
+    const small = await Promise.race([bitmap, pause(decodingMs)])
     const canvas = new OffscreenCanvas(sample, sample).getContext('2d')
     if (!small || !canvas) return false
     canvas.drawImage(small, 0, 0)

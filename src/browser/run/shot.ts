@@ -24,7 +24,7 @@ export async function pictureOf(page: Pictured, signal?: AbortSignal): Promise<S
   try {
     const first = await take()
     if (!first.isBlank) return first.image ? first : 'screenshot empty'
-    await pause(patience.beforeSecond, signal ?? new AbortController().signal)
+    await pause(patience.beforeSecond, signal)
     const second = await take()
     if (second.isBlank) return 'screenshot blank'
     return second.image ? second : 'screenshot empty'

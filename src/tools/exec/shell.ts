@@ -286,7 +286,7 @@ export async function sessionPoll84(
     asks = answer.asks === true
     // A server runs until it's stopped.
     if (idle || asks || (answer.serves === true && !follows)) break
-    await pause(SESSION84_POLL_MS, ctrl?.signal ?? new AbortController().signal).catch(() => undefined)
+    await pause(SESSION84_POLL_MS, ctrl?.signal).catch(() => undefined)
   }
   const stored = current(shell)
   const lastOutput = ((stored ?? shell).lastOutput + out).slice(-SESSION84_RECORD_OUT_CAP)

@@ -80,7 +80,7 @@ export async function askSource<Found>(
 
 async function rest(attempts: number, signal?: AbortSignal | null): Promise<void> {
   const ms = (attempts === 1 ? 500 : 1500) + Math.floor(Math.random() * 250)
-  await pause(ms, signal ?? new AbortController().signal).catch(() => undefined)
+  await pause(ms, signal).catch(() => undefined)
 }
 
 async function askOnce<Found>(
