@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { type BrowserCheck, runBrowserCheck22 } from '#browser/check'
 import * as chrome from '#browser/chrome/transport'
-import { late } from '#core/late'
 import * as notices from '#kit/notices'
 import * as worker from '#relay/live-view'
 
@@ -13,7 +12,6 @@ beforeEach(() => {
     told = notice
     return null
   })
-  late.syncMyChrome19 = async () => {}
 })
 
 type Answer = object | Error

@@ -1,6 +1,5 @@
 import { getConnectionState, isConfigured, statusLine } from '#browser/chrome/transport'
 import type { Limits } from '#browser/live/budget'
-import { late } from '#core/late'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { paintScreen } from '#kit/screen'
@@ -32,7 +31,7 @@ const view: { state: SideState | 'checking' | ''; lines: string[] } = { state: '
 
 /** A saved id alone proves nothing: the extension has to answer. */
 export async function checkMyChrome177(): Promise<Side> {
-  if (!late.syncMyChrome19 || !isConfigured()) return { state: 'unavailable', line: 'My Chrome: not configured' }
+  if (!isConfigured()) return { state: 'unavailable', line: 'My Chrome: not configured' }
   try {
     const state = await getConnectionState()
     const side = state === 'connected' ? state : waits.includes(state) ? 'disconnected' : 'error'

@@ -7,9 +7,8 @@ import { paintScreen } from '#kit/screen'
 import { actionRow, settingGroup, textRow } from '#kit/setting-rows'
 import { extensionId } from '#rules/chrome-extension'
 
-/** Where the user's own Chrome is linked. There is nothing to see while no way leads there. */
+/** Where the user's own Chrome is linked. */
 export function ownChromeRows(): Markup | null {
-  if (!late.myChromeLine19) return null
   if (!isDesktop19()) {
     const about = "Chrome on phones can't run extensions. Pages open in the browser beside the chat instead."
     return settingGroup('My Chrome', [textRow({ title: 'Needs Chrome on a computer', about })])
@@ -42,7 +41,7 @@ const view = { line: '', problem: '' }
 
 /** Asks the extension how it stands. Its answer comes when it comes. */
 export async function askOwnChrome(): Promise<void> {
-  if (!late.myChromeLine19 || !state.myChromeExtId19 || !isDesktop19()) return
+  if (!state.myChromeExtId19 || !isDesktop19()) return
   view.line = 'Checking the connection…'
   paintScreen('settings-browser')
   view.line = await late.myChromeLine19().catch(() => 'The extension doesn’t answer.')

@@ -36,6 +36,9 @@ test('what the browser may do is remembered until it is reset', async () => {
     ['visit', 'deny'],
     ['download', 'ask'],
     ['upload', 'ask'],
+    ['credentials', 'ask'],
+    ['devices', 'ask'],
+    ['sync', 'allow'],
   ])
   await presses.reset()
   expect(browserPermValue107(permsLoad6(), 'visit')).toBe('allow')
@@ -67,8 +70,6 @@ test('a profile takes its sign-ins along to its new name, which no other has', a
 test("the user's own Chrome is linked by the extension's id, and by nothing else", async () => {
   vi.stubGlobal('matchMedia', () => ({ matches: true }))
   const main = document.querySelector('main')!
-  paint(main, draw())
-  expect(main.textContent).not.toContain('My Chrome')
   const told: string[] = []
   Object.assign(late, {
     syncMyChrome19: () => void told.push(state.myChromeExtId19),

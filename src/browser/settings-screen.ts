@@ -2,7 +2,6 @@ import { checkRow, runBrowserCheck22 } from '#browser/check'
 import { lvProfile77 } from '#browser/live/view'
 import { askOwnChrome, ownChromePresses, ownChromeRows } from '#browser/own-chrome-rows'
 import { forgetSignIns, makeProfile, removeProfile, renameProfile } from '#browser/profiles'
-import { late } from '#core/late'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { confirmDlg132 } from '#kit/dialogs'
@@ -31,7 +30,7 @@ const screen = 'settings-browser'
 export function draw(): Markup {
   return html`
     ${settingGroup('What the browser may do', [
-      ...browserPermsList107().filter(isInUse).map(permissionRow),
+      ...browserPermsList107().map(permissionRow),
       ...(hasBrowserRules(permsLoad6()) ? [actionRow({ title: 'Reset to defaults', press: 'reset' })] : []),
     ])}
     ${settingGroup(
@@ -49,17 +48,6 @@ export function draw(): Markup {
 }
 
 type Permission = ReturnType<typeof browserPermsList107>[number]
-
-/** Nobody decides about what the app can't do. */
-const isInUse = ({ id }: Permission): boolean => uses[id]()
-const uses: Record<BrowserAction, () => boolean> = {
-  visit: () => true,
-  download: () => true,
-  upload: () => true,
-  credentials: () => Boolean(late.vaultHostsContext74),
-  devices: () => Boolean(late.myChromeLine19),
-  sync: () => false,
-}
 
 const labels: Record<BrowserRule, string> = { allow: 'Allow', ask: 'Ask', deny: 'Deny' }
 
