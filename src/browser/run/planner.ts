@@ -10,6 +10,7 @@ import { PATIENCE } from '#rules/patience'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { parseModelJson } from '#rules/replies'
 import { cut, oneLine, textOf } from '#rules/text'
+import { withoutPassword } from '#rules/typed-password'
 
 const system = 'You drive a browser one step at a time. Reply with JSON only.'
 
@@ -46,7 +47,7 @@ export async function planSteps(
   const said = chat.messages
     .filter(({ role, content, hidden71 }) => role === 'user' && content && !hidden71)
     .slice(-4)
-    .map(({ content }) => `- ${cut(oneLine(content), 500)}`)
+    .map(({ content }) => `- ${cut(oneLine(withoutPassword(content)), 500)}`)
   const prompt = [
     rules,
     `What the user has said in this chat:\n${said.join('\n')}`,
