@@ -4,6 +4,13 @@ export function cut(text: string, limit: number): string {
   return text.slice(0, splitsPair ? limit - 1 : limit)
 }
 
+/** All of a text, so many characters at once. No piece ends with half an emoji. */
+export function inPieces(text: string, limit: number): string[] {
+  const pieces: string[] = []
+  for (let rest = text; rest; rest = rest.slice(pieces.at(-1)!.length)) pieces.push(cut(rest, limit))
+  return pieces
+}
+
 /** A text that is too long ends in "…" and then has exactly so many characters. */
 export function shorten(text: string, most: number): string {
   return text.length > most ? `${cut(text, most - 1)}…` : text

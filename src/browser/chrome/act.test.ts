@@ -46,13 +46,19 @@ test('a file of the user’s goes into a field of the page, and one that finds n
   await expect(mcAct19(task, deed)).rejects.toMatchObject({ code: 'bad_target' })
 })
 
-test('a long text is typed in pieces, and only the first makes room', async () => {
-  await mcAct19(task, { action: 'type', text: 'a'.repeat(25_000), x: 1, y: 2, clearFirst: true })
+test('a long text is typed in pieces that break no emoji, and only the first makes room', async () => {
+  await mcAct19(task, {
+    action: 'type',
+    text: `${'a'.repeat(9999)}🦊${'a'.repeat(15_000)}`,
+    x: 1,
+    y: 2,
+    clearFirst: true,
+  })
   const pieces = sent('type').map(({ params }) => [(params.text as string).length, params.clearFirst])
   expect(pieces).toEqual([
-    [10_000, true],
+    [9999, true],
     [10_000, false],
-    [5000, false],
+    [5002, false],
   ])
 })
 

@@ -14,6 +14,7 @@ import { openChat } from '#core/state'
 import { pause } from '#relay/deadline'
 import { lvIsRealUrl102, lvNormUrl102 } from '#rules/browser-address'
 import type { Acted, PageElement, PageSnapshot } from '#rules/live-view-routes'
+import { inPieces } from '#rules/text'
 import { gateOpen20 } from '#tools/gate'
 
 /** What a task does in a tab of the user's own Chrome: the same things as in the server's browser, with the same answers. */
@@ -41,7 +42,7 @@ type Handler<Name extends OwnDeed['action']> = (
   around: Around,
 ) => Promise<Answer>
 
-const pieceLength = 10_000
+const mostTyped = 10_000
 const restful = { every: 300, usual: 4000 }
 
 const deeds: { [Name in OwnDeed['action']]?: Handler<Name> } = {
@@ -69,10 +70,12 @@ const deeds: { [Name in OwnDeed['action']]?: Handler<Name> } = {
   ping: async (_, { chrome, tabId }) => chrome.state(tabId),
   click: async (given, { chrome, tabId }) => landed('click', await chrome.click(tabId, placeOf(given))),
   async type({ text, x, y, clearFirst = false }, { chrome, tabId }) {
+    if (!text) throw new ChromeError('bad_text', 'Type needs text to type.')
     const place = x === undefined || y === undefined ? { text: '' } : { x, y }
-    return inPieces(text, (piece, isFirst) => {
-      return chrome.type(tabId, { ...place, clearFirst: clearFirst && isFirst }, piece)
-    })
+    let answer: Answer = {}
+    for (const [count, piece] of inPieces(text, mostTyped).entries())
+      answer = landed('type', await chrome.type(tabId, { ...place, clearFirst: clearFirst && count === 0 }, piece))
+    return answer
   },
   choose: async ({ option, x, y }, { chrome, tabId }) =>
     landed('select', await chrome.selectOption(tabId, { x, y }, option)),
@@ -117,17 +120,6 @@ function landed<Told extends { verified?: boolean; url?: string }>(name: string,
   if (answer.verified !== false) return answer
   const why = `The ${name} ran in your Chrome but the page did not change the way it should have.`
   throw new ChromeError('not_verified', why)
-}
-
-async function inPieces(
-  text: string,
-  type: (piece: string, isFirst: boolean) => Promise<AnswerOf<'type'>>,
-): Promise<Answer> {
-  if (!text) throw new ChromeError('bad_text', 'Type needs text to type.')
-  let answer: Answer = {}
-  for (let at = 0; at < text.length; at += pieceLength)
-    answer = landed('type', await type(text.slice(at, at + pieceLength), at === 0))
-  return answer
 }
 
 /** Passwords are the user's alone, wherever somebody wants to have one written. */

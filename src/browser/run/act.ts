@@ -6,6 +6,10 @@ import { codeOf, lvAct, type Patience, whyOf } from '#browser/live/worker'
 import { noteSite } from '#browser/task/sites'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { Acted, BrowserAct, TabNamed } from '#rules/live-view-routes'
+import { inPieces } from '#rules/text'
+
+/** So many characters does the server type at once. */
+export const mostTyped = 4000
 
 /** Something to be done in the page of a task, wherever that is open. */
 export type Deed = BrowserAct extends infer Act ? (Act extends unknown ? Omit<Act, keyof TabNamed> : never) : never
@@ -36,10 +40,7 @@ export async function lvAct102<Answer extends Acted = Acted>(
 /** Only the first piece clicks the field: the others go on where it has ended. */
 function eachPiece(deed: Deed): Deed[] {
   if (deed.action !== 'type' || !deed.text) return [deed]
-  return inPieces(deed.text).map((text, place) => (place === 0 ? { ...deed, text } : { action: 'type', text }))
-}
-
-/** A text as the server types it, so many characters at once. None ends with half an emoji. */
-export function inPieces(text: string): string[] {
-  return text.match(/.{1,4000}(?<![\uD800-\uDBFF])/gs) ?? []
+  return inPieces(deed.text, mostTyped).map((text, place) =>
+    place === 0 ? { ...deed, text } : { action: 'type', text },
+  )
 }

@@ -5,7 +5,7 @@ import { sentences } from '#browser/live/sentences'
 import { pageSize } from '#browser/live/size'
 import { lvClose102, lvGo102, lvOpen102, lvRemint102, lvStopTask13 } from '#browser/live/view'
 import { lvAct, tabOnScreen, whyOf } from '#browser/live/worker'
-import { inPieces } from '#browser/run/act'
+import { mostTyped } from '#browser/run/act'
 import { lvToggleDrive5 } from '#browser/run/end'
 import { followPicture, lvMarkCursor13 } from '#browser/run/picture'
 import { isSessionLocked } from '#browser/sessions'
@@ -29,6 +29,7 @@ import { handOn } from '#kit/hand-on'
 import { matches, widths } from '#kit/media'
 import { byId } from '#kit/page'
 import type { CodeRun, Typed } from '#rules/live-view-routes'
+import { inPieces } from '#rules/text'
 
 type Nothing = Record<never, never>
 
@@ -215,7 +216,7 @@ function typeInPieces(
   at?: { x: number; y: number } | null,
   done?: (answer: Partial<Typed>) => void,
 ): void {
-  const pieces = inPieces(text)
+  const pieces = inPieces(text, mostTyped)
   for (const [place, piece] of pieces.entries()) {
     const isLast = place === pieces.length - 1
     doInPage({ action: 'type', text: piece, ...(place === 0 && at) }, isLast ? done : undefined)
