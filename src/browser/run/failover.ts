@@ -1,7 +1,6 @@
 import { endSession, forgetSession, newSession } from '#browser/live/session'
-import { lvProfile77 } from '#browser/live/view'
 import { codeOf, isCutOff, whyOf } from '#browser/live/worker'
-import { useSession } from '#browser/run/open-page'
+import { profileOf, useSession } from '#browser/run/open-page'
 import { lvLine5 } from '#browser/task/narration'
 import type { Run } from '#browser/task/record'
 import type { Message } from '#core/records'
@@ -35,7 +34,7 @@ export async function lvMaybeFailover5(
   if (!task || task.mcMode19 || run.failoverTried || !isOver(error)) return null
   run.failoverTried = true
   lvLine5(message, 'The browser stopped — continuing in a backup browser, same task.')
-  const profile = task.profile77 || task.profile107?.trim() || lvProfile77()
+  const profile = profileOf(task)
   const body = { fromSessionId: task.sessionId ?? '', url: lastUrl, profile }
   try {
     const opened = await lvPost5<SessionReplaced>('/failover', body, patience.failover, run.stop.signal)
@@ -59,7 +58,7 @@ export async function lvRemintChatSession76(message: Message, run: Run, lastUrl:
   const task = message.lvTask
   run.remints76 = (run.remints76 ?? 0) + 1
   if (!task || task.mcMode19 || run.remints76 > most.remints) return null
-  const open = () => newSession(lastUrl, task.profile77 || task.profile107?.trim() || lvProfile77())
+  const open = () => newSession(lastUrl, profileOf(task))
   const session = await open()
     .catch(open)
     .catch(() => null)

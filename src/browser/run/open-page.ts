@@ -13,6 +13,7 @@ import { isLive } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import { lvRt5 } from '#browser/task/runs'
 import { bw27 } from '#browser/workspace/record'
+import type { BrowserTask } from '#chats/browser-cards'
 import { messageKey, vexoChatOfMsg70 } from '#chats/message'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
@@ -81,6 +82,11 @@ export function useSession(message: Message, session: LiveSession): void {
   lvPaint102()
 }
 
+/** It keeps the sign-ins that it has begun with, whatever the user has chosen for other pages since. */
+export function profileOf({ profile77, profile107 }: BrowserTask): string {
+  return profile77 || profile107 || lvProfile77()
+}
+
 /** A run that goes on after a reload goes on where it was. */
 const addressOf = ({ lvTask }: Message) => lvTask?.finalSnapUrl21 || lvTask?.url || ''
 
@@ -99,8 +105,7 @@ async function behind(message: Message, chat: Chat, own?: PageState): Promise<Li
   const there = own ? null : pageOf(chat.id)
   const kept = there && (!task.profile107 || there.profile === task.profile107) ? there : null
   try {
-    const fresh = () => newSession(address, task.profile107?.trim() || lvProfile77())
-    const session = own ? sessionOf(message, own) : (kept ?? (await fresh()))
+    const session = own ? sessionOf(message, own) : (kept ?? (await newSession(address, profileOf(task))))
     if (kept && normalizeBrowserUrl20(kept.url) !== normalizeBrowserUrl20(address)) {
       const deed = { action: 'navigate', url: address } as const
       const { state } = await lvAct102({ ...task, sessionId: kept.sessionId }, deed, { ms: patience.page })
