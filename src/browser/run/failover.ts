@@ -62,7 +62,11 @@ export async function lvRemintChatSession76(message: Message, run: Run, lastUrl:
   const session = await open()
     .catch(open)
     .catch(() => null)
-  if (!session?.sessionId || run.stopped) return null
+  if (!session?.sessionId) return null
+  if (run.stopped) {
+    endSession(session.sessionId)
+    return null
+  }
   // It may be there still, and not answer.
   if (task.sessionId) endSession(task.sessionId, 'session gone')
   useSession(message, session)

@@ -126,6 +126,25 @@ test.each<[string, object, RegExp]>([
   expect(task.lines).toContainEqual(expect.stringMatching(line))
 })
 
+test('a page that opens only after its task was stopped is closed again', async () => {
+  looks = ['Lamps']
+  const usual = vi.mocked(lvPost5).getMockImplementation()!
+  let open: (() => void) | undefined
+  vi.mocked(lvPost5).mockImplementation((async (path: string, body?: object) => {
+    if (path === '/session') await new Promise<void>((goOn) => (open = goOn))
+    return usual(path, body as never)
+  }) as never)
+  const chat = state.chats[createChat()]!
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
+  await lvStartTask5('https://shop.example/', message, 'Find the price of the lamp', { chat })
+  await vi.waitUntil(() => open)
+  lvEndTask13(message, 'stop')
+  vi.mocked(lvPost5).mockClear()
+  open!()
+  await vi.waitUntil(() => vi.mocked(lvPost5).mock.calls.some(([path]) => path === '/close'))
+  expect([message.lvTask!.sessionId, listLiveSessions()]).toEqual([null, []])
+})
+
 test('while the server is out of reach a task waits, and loses nothing', async () => {
   outage = 4
   looks = ['Lamps', 'out of reach', 'The red lamp costs 39 euros.']

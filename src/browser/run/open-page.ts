@@ -2,7 +2,7 @@ import { mcExplain19 } from '#browser/chrome/explain'
 import { mcOpenSession19 } from '#browser/chrome/mode'
 import { lvPaint102, lvShow102 } from '#browser/live/panel'
 import { type LiveSession, lv102, sessionOnScreen } from '#browser/live/record'
-import { keepForChat, newSession, pageOf, putAsideForChat, putOnScreen } from '#browser/live/session'
+import { endSession, keepForChat, newSession, pageOf, putAsideForChat, putOnScreen } from '#browser/live/session'
 import { lvOpen102, lvProfile77 } from '#browser/live/view'
 import { whyOf } from '#browser/live/worker'
 import { lvAct102 } from '#browser/run/act'
@@ -30,8 +30,14 @@ export async function openPageFor(message: Message, chat: Chat): Promise<string>
   const task = message.lvTask!
   if (task.browserChoice19 === 'mychrome') return openInOwnChrome(message, chat)
   const alive = isLive(task) ? await lvAct102(task, { action: 'ping' }, { ms: patience.ping }).catch(() => null) : null
+  const before = pageOf(chat.id)?.sessionId
   const given = await (state.currentChatId === chat.id ? onScreen : behind)(message, chat, alive?.state)
   if (typeof given === 'string') return given
+  // Stopped while it opened: nobody would ever close it.
+  if (task.ended) {
+    if (given.sessionId !== before) endSession(given.sessionId)
+    return ''
+  }
   useSession(message, given)
   task.navVerified20 ??= arrived(task.url ?? '', given.url, given.title)
   return ''
