@@ -1,4 +1,4 @@
-import { type Limits, spentToday } from '#browser/live/budget'
+import { limitsNow, spentToday } from '#browser/live/budget'
 import { lvAct } from '#browser/live/worker'
 import { lvShotBlank20 } from '#browser/run/picture'
 import { smallPicture } from '#browser/small-picture'
@@ -11,13 +11,13 @@ import type { BrowserRead } from '#tools/search/pages'
 
 /** Since the page was loaded: each one may start a whole browser. */
 let left = 10
-const patience = { limits: 10_000, opening: 30_000, settling: 6000, reading: 15_000, picture: 5000 }
+const patience = { opening: 30_000, settling: 6000, reading: 15_000, picture: 5000 }
 /** Without anybody's sign-ins: what is read here is told to models, also for addresses that the user has not named. */
 const profile = 'reading'
 
 /** Whether this server has one, and there is something left of its day. */
 export async function isBrowserReady(): Promise<boolean> {
-  const limits = await lvPost5<Limits>('/limits', null, patience.limits).catch(() => null)
+  const limits = await limitsNow()
   return Boolean(limits?.browser?.ready && !spentToday(limits))
 }
 

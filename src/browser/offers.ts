@@ -93,7 +93,6 @@ const browser = {
   ...onFirstCall(() => import('#browser/task/start'), 'lvStartTask5'),
   ...onFirstCall(() => import('#browser/run/long-jobs'), 'startLongJob45', 'stopJobsInChrome'),
   ...onFirstCall(() => import('#browser/run/to-cloud'), 'goOnInCloud'),
-  ...onFirstCall(() => import('#browser/run/seed'), 'lvSeedBuild77', 'lvSeedDoc77'),
   ...onFirstCall(() => import('#browser/logins/store-dialog'), 'lvSecureStoreOpen170'),
   ...onFirstCall(() => import('#browser/logins/chat'), 'vaultHostsContext74', 'answerVaultQuery20', 'tendLogins'),
   ...onFirstCall(() => import('#browser/workspace/view'), 'ensureWorkspace'),

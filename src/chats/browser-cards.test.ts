@@ -13,8 +13,6 @@ beforeEach(() => {
   const open = () => undefined
   Object.assign(late, {
     lvTaskReopenable32: () => isOpen,
-    lvSeedBuild77: open,
-    lvSeedDoc77: open,
     lvSecureStoreOpen170: open,
   })
 })

@@ -1,8 +1,16 @@
 import { sentences } from '#browser/live/sentences'
+import { lvPost5 } from '#relay/live-view'
 import type { BrowserLimits } from '#rules/live-view-routes'
 
 /** Other workers than ours say less. */
 export type Limits = { [Part in keyof BrowserLimits]?: Partial<BrowserLimits[Part]> }
+
+const patienceMs = 10_000
+
+/** What the worker says of today. Null when it says nothing. */
+export function limitsNow(): Promise<Limits | null> {
+  return lvPost5<Limits>('/limits', null, patienceMs).catch(() => null)
+}
 
 const usual = { cap: 1000, refuseAt: 900, seconds: 540 }
 

@@ -1,4 +1,4 @@
-import { type Limits, spentToday } from '#browser/live/budget'
+import { limitsNow, spentToday } from '#browser/live/budget'
 import { LEFT, navigateOnScreen } from '#browser/live/navigate'
 import { lvPaint102, lvPaintStatus13, lvSetStatus102, lvShow102 } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
@@ -156,7 +156,6 @@ async function goOn(target: string): Promise<Refusal | null> {
 }
 
 const linkMs = 240_000
-const limitsMs = 10_000
 
 async function openNew(
   target: string,
@@ -164,7 +163,7 @@ async function openNew(
   chatId: string | null,
   isWanted: () => boolean,
 ): Promise<Refusal | null> {
-  const limits = await lvPost5<Limits>('/limits', null, limitsMs).catch(() => null)
+  const limits = await limitsNow()
   const spent = limits && spentToday(limits)
   if (spent) {
     // Pages that are open have the rest of the day.

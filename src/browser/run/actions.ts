@@ -1,9 +1,9 @@
-import type { Done, ToolResult } from '#browser/driver'
+import type { Done } from '#browser/driver'
 import { lv102 } from '#browser/live/record'
 import { codeOf, whyOf } from '#browser/live/worker'
 import { lvAct102 } from '#browser/run/act'
 import { giveFile } from '#browser/run/files'
-import { alone, lvClickTool40, lvScrollTool40, lvTypeTool40 } from '#browser/run/input'
+import { alone, landed, lvClickTool40, lvScrollTool40, lvTypeTool40 } from '#browser/run/input'
 import { lvMarkCursor13 } from '#browser/run/picture'
 import { hasLeave } from '#browser/run/questions'
 import { lvElByRef5 } from '#browser/task/checklist'
@@ -159,16 +159,6 @@ export async function lvDoAction76(task: BrowserTask, step: PlannedStep, around:
   const deed = Object.hasOwn(deeds, step.action) ? deeds[step.action] : undefined
   if (!deed) throw new Error(`unknown action ${step.action} (valid: ${Object.keys(deeds).join(', ')}, done, stuck)`)
   return deed(task, step, around)
-}
-
-/** A step that a browser refused, with the worker's word for it. */
-export interface StepFailure extends Error {
-  code?: string
-}
-
-function landed({ ok, error, message }: ToolResult): void {
-  if (ok) return
-  throw Object.assign(new Error(error?.detail || message), error?.cause && { code: error.cause })
 }
 
 function found(page: Snapshot, { element }: PlannedStep, otherwise: string): PageElement {

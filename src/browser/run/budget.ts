@@ -1,19 +1,17 @@
-import { type Limits, spentToday } from '#browser/live/budget'
+import { limitsNow, spentToday } from '#browser/live/budget'
 import { lvLine5 } from '#browser/task/narration'
 import type { Run } from '#browser/task/record'
 import type { Message } from '#core/records'
 import { pause } from '#relay/deadline'
-import { lvPost5 } from '#relay/live-view'
 
 /** Hosted browsers have a share for each day, and places for so many pages at once. */
 
 const usual = { cap: 1000, wait: 45_000 }
-const longest = { limits: 10_000, wait: 60_000 }
-const shortestWait = 3000
+const waits = { shortest: 3000, longest: 60_000 }
 
 /** Told before anything is opened, where some of it is used. Why nothing may be opened any more, or nothing. */
 export async function tellBudget(message: Message): Promise<string> {
-  const limits = await lvPost5<Limits>('/limits', null, longest.limits).catch(() => null)
+  const limits = await limitsNow()
   if (!limits) return ''
   const { budgetUsed77: used = 0, budget, limits: time } = limits
   const cap = budget?.cap ?? usual.cap
@@ -32,7 +30,7 @@ export async function tellBudget(message: Message): Promise<string> {
 export async function waitForPlace(message: Message, run: Run, why: string): Promise<boolean> {
   if (!/429|rate limit|no browser engine|as many pages open/i.test(why)) return false
   const told = Number(/retryAfter\s*[=:]?\s*(\d+)/i.exec(why)?.[1])
-  const wait = told ? Math.min(Math.max(told, shortestWait), longest.wait) : usual.wait
+  const wait = told ? Math.min(Math.max(told, waits.shortest), waits.longest) : usual.wait
   lvLine5(
     message,
     `The browsers are busy right now (rate limit) - waiting ${Math.round(wait / 1000)} seconds and trying once more.`,

@@ -4,6 +4,7 @@ import { lv102 } from '#browser/live/record'
 import { lvUnlockLiveSession40 } from '#browser/run/input'
 import { goOnWith } from '#browser/run/loop'
 import { forgetPages } from '#browser/task/ask-goals'
+import { countDone } from '#browser/task/checklist'
 import { isAtWork } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import { handTo, invalidateLiveviewTask20, lvStatusFinish30, lvTaskSave5 } from '#browser/task/record'
@@ -100,7 +101,7 @@ function reportAfterReload(message: Message): void {
 /** Its page can't be shown there. */
 function stopAfterReload(message: Message): void {
   const task = message.lvTask!
-  const done = task.goals?.filter(({ state }) => state === 'done').length ?? 0
+  const done = countDone(task)
   Object.assign(task, { status: done > 0 ? 'partly' : 'failed', failReason: 'interrupted' })
   forgetPages(task)
   lvLine5(

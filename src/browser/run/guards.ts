@@ -1,8 +1,7 @@
-import { type Limits, spentToday } from '#browser/live/budget'
+import { limitsNow, spentToday } from '#browser/live/budget'
 import { lvElByRef5 } from '#browser/task/checklist'
 import { asksForAnother, codeAsked } from '#browser/task/code-fields'
 import type { BrowserTask, PlannedStep, Run, Snapshot } from '#browser/task/record'
-import { lvPost5 } from '#relay/live-view'
 import { type Binding, bindingOf } from '#rules/binding-labels'
 import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
 import type { PageElement } from '#rules/live-view-routes'
@@ -192,11 +191,9 @@ function elsewhere(page: Snapshot, url: string | undefined, task: BrowserTask): 
   return { question, name: `go ${address}`, isForOnce: false }
 }
 
-const limitsMs = 10_000
-
 /** Why nothing more may be done in the browser today. Empty when it may, or when nobody can say. */
 export async function lvBudgetSpent82(task: BrowserTask): Promise<string> {
   if (task.mcMode19) return ''
-  const limits = await lvPost5<Limits>('/limits', null, limitsMs).catch(() => null)
+  const limits = await limitsNow()
   return limits ? spentToday(limits) : ''
 }

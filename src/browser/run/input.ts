@@ -95,6 +95,17 @@ export function lvUnlockLiveSession40(): void {
   if (lv102.sessionId) unlockSession(lv102.sessionId, lv102.taskMsg?.lvTask?.statusTaskId30)
 }
 
+/** A step that a browser refused, with the worker's word for it. */
+export interface StepFailure extends Error {
+  code?: string
+}
+
+/** For whoever would rather have a failure thrown. */
+export function landed({ ok, error, message }: ToolResult): void {
+  if (ok) return
+  throw Object.assign(new Error(error?.detail || message), error?.cause && { code: error.cause })
+}
+
 function nameOf({ text, tag }: Target): string {
   return text || tag || ''
 }

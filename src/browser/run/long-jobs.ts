@@ -1,6 +1,6 @@
 import { mcDriveAvailable143, stopInOwnChrome } from '#browser/chrome/mode'
 import { myChrome } from '#browser/chrome/my-chrome'
-import { type Limits, usedUp } from '#browser/live/budget'
+import { limitsNow, usedUp } from '#browser/live/budget'
 import { endSession } from '#browser/live/session'
 import { lvBrowserPerm107 } from '#browser/permissions'
 import { type LongJob, type LongStep, longJobs, type StepResult, saveLongJob } from '#browser/run/long-record'
@@ -14,14 +14,11 @@ import { newId } from '#core/ids'
 import { nextTurn } from '#core/next-turn'
 import { state } from '#core/state'
 import { pause } from '#relay/deadline'
-import { lvPost5 } from '#relay/live-view'
 
 export const MAX_JOB_ATTEMPTS = 20
 /** The same step fails in the same way: another time changes nothing. */
 const mostAlike = 3
 const rest = { betweenSteps: 2000, withoutPage: 5000, untilBudget: 900_000 }
-
-const limitsMs = 10_000
 
 /** Those that this page drives, so that none runs twice. */
 const running = new Map<string, { job: LongJob; stop: AbortController }>()
@@ -251,7 +248,7 @@ const pauses = {
 /** A pause is told once, however long it lasts. The user's own Chrome has no budget. */
 async function untilBudget(job: LongJob, stop: AbortSignal): Promise<void> {
   while (job.mode !== 'mychrome') {
-    const limits = await lvPost5<Limits>('/limits', null, limitsMs).catch(() => null)
+    const limits = await limitsNow()
     const spent = limits && usedUp(limits)
     if (!spent) break
     if (job.status !== 'budget_paused') {

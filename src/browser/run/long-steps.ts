@@ -5,7 +5,7 @@ import { newSession } from '#browser/live/session'
 import { lvProfile77 } from '#browser/live/view'
 import { codeOf, whyOf } from '#browser/live/worker'
 import { lvAct102 } from '#browser/run/act'
-import { lvClickTool40 } from '#browser/run/input'
+import { landed, lvClickTool40 } from '#browser/run/input'
 import type { LongJob, LongStep, StepResult } from '#browser/run/long-record'
 import { getSession, trackSession } from '#browser/sessions'
 import type { Snapshot } from '#browser/task/record'
@@ -81,8 +81,7 @@ const works: Record<string, Work> = {
     const control = page?.elements.find(({ i }) => i === element)
     if (page && !control) throw new Error('target no longer on page — not clicking')
     if (!control && (x === undefined || y === undefined)) throw new Error('click needs x/y or an element index')
-    const { ok, error, message } = await lvClickTool40(task, control ?? { x: x!, y: y!, text })
-    if (!ok) throw Object.assign(new Error(error?.detail || message || 'click failed'), { code: error?.cause })
+    landed(await lvClickTool40(task, control ?? { x: x!, y: y!, text }))
     return 'clicked'
   },
   async upload(step) {

@@ -17,7 +17,7 @@ import { parkBefore, pressByItself, waitForUser } from '#browser/run/walls'
 import { getSession } from '#browser/sessions'
 import { lvVerifyEligible19 } from '#browser/task/ask-goals'
 import { lvDetStep10 } from '#browser/task/autopilot'
-import { lvPlanGoals5 } from '#browser/task/checklist'
+import { countDone, isDone, lvPlanGoals5 } from '#browser/task/checklist'
 import { lvCloseTaskSession14, lvVerifyPoll19 } from '#browser/task/closing'
 import { asksForCode } from '#browser/task/code-fields'
 import { endCodeWait, waitForCode } from '#browser/task/codes'
@@ -76,7 +76,7 @@ export async function lvRunTask5(message: Message, run: Run): Promise<void> {
 
 async function close({ message, task }: Job, ending: Ending | null): Promise<void> {
   if (ending?.failReason) {
-    const isPartly = task.goals?.some(({ state }) => state === 'done')
+    const isPartly = countDone(task) > 0
     Object.assign(task, { status: isPartly ? 'partly' : 'failed', failReason: ending.failReason })
     if (isPartly && ending.why) task.invalidCompletionReason14 = ending.why
     if (ending.line) lvLine5(message, ending.line)
@@ -209,7 +209,6 @@ async function doSteps(job: Job): Promise<Ending | null> {
     if (first!.action === 'done') {
       creditQuotes(message, run, page, first!)
       const isProved = isDone(task) || (await lvVerifyPoll19(message, run))
-      run.blockedComplete = !isProved
       if (isProved || failures > 0 || run.stopped) return null
       // Once more, and with what was wrong about it.
       failures += 1
@@ -259,8 +258,6 @@ const noPlan: Ending = {
 const isAnswered = ({ instructions145 = [] }: BrowserTask, question = '') =>
   question !== '' && instructions145.filter(({ text }) => text.startsWith(`${oneLine(question)} — `)).length > 1
 
-const countDone = ({ goals = [] }: BrowserTask) => goals.filter(({ state }) => state === 'done').length
-
 /** The user has had the page. */
 function welcomeBack(message: Message, { url }: Snapshot, hasProved: boolean): void {
   const host = lvHost102(url)
@@ -274,8 +271,6 @@ function stepOfOwn({ message, task, run }: Job, page: Snapshot): PlannedStep[] |
   if (own) lvLine5(message, own.line)
   return own && [own.step]
 }
-
-const isDone = ({ goals = [] }: BrowserTask) => goals.length > 0 && goals.every(({ state }) => state === 'done')
 
 /**
  * The server ends pages that nobody has used for a while, such as while the user was asked something; it may itself be

@@ -1,5 +1,5 @@
 import { lvTaskNeedsResult10 } from '#browser/task/errand'
-import type { Snapshot, TaskGoal } from '#browser/task/record'
+import type { BrowserTask, Snapshot, TaskGoal } from '#browser/task/record'
 import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
 import type { PageElement } from '#rules/live-view-routes'
 import { keepInteractableFirst, thinViewReason } from '#rules/page-view'
@@ -56,6 +56,11 @@ export interface Goals extends Array<TaskGoal> {
   /** No model had a plan: these follow from the words alone. */
   planFailed?: boolean
 }
+
+export const countDone = ({ goals = [] }: BrowserTask): number => goals.filter(({ state }) => state === 'done').length
+
+/** A task without goals has still to be planned. */
+export const isDone = (task: BrowserTask): boolean => countDone(task) > 0 && countDone(task) === task.goals!.length
 
 /** Asks a model. Nothing comes back when none answers. */
 export type AskModel = (prompt: string, system: string) => Promise<string | null | undefined>

@@ -3,6 +3,7 @@ import { lvAct102 } from '#browser/run/act'
 import { creditGoals } from '#browser/run/verdict'
 import { getSession } from '#browser/sessions'
 import { lvRememberSnap21, lvVerifyEligible19, seenUntilSent } from '#browser/task/ask-goals'
+import { isDone } from '#browser/task/checklist'
 import { withoutCodes } from '#browser/task/code-fields'
 import { isAtWork, isLive } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
@@ -66,8 +67,6 @@ export async function lvVerifyPoll19(message: Message, run: Run): Promise<boolea
   }
   return false
 }
-
-const isDone = ({ goals = [] }: BrowserTask) => goals.length > 0 && goals.every(({ state }) => state === 'done')
 
 async function read(task: BrowserTask, run: Run): Promise<Snapshot | null> {
   const patience = { ms: readingMs, signal: run.stop.signal }

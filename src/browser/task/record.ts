@@ -193,12 +193,8 @@ export interface Run {
   before?: Snapshot
   /** By goal: how far the step that needs no model has come. */
   detUsed: Record<string, 'typed' | 'sent'>
-  /** A page was seen that a sign-in no longer stands before. */
-  loginCleared?: boolean
   /** The user had control and gave it back: that counts as something done. */
   userReturnedControl?: boolean
-  /** The planner called it done, and the page didn't prove it. */
-  blockedComplete?: boolean
   /** It has asked the user for a code. */
   awaitsCode?: boolean
   /** The user has no code yet: the page may have to send another one. */
@@ -213,8 +209,6 @@ export interface Run {
   /** What the worker said of the page last. */
   pageState?: PageState
   remints76?: number
-  /** The last wait found the page at rest. */
-  settled76?: boolean
   /** Of the last look at the page, once the steps are over. */
   pollSig76?: string
   settledPoll76?: boolean
