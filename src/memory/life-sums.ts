@@ -3,6 +3,7 @@ import type { LifeEntry } from '#memory/life-log'
 import { convert, dimensionOf, isUnit } from '#rules/amounts'
 import { LIFE98_METRICS, measureOf, rounded } from '#rules/measures'
 import type { Period } from '#rules/periods'
+import { begunLarge } from '#rules/text'
 
 /** What stands in the life log, in words and in sums. Only what is stored counts. */
 
@@ -19,11 +20,9 @@ export function amountText(value: number, unit: string): string {
   return [numbers.format(value), isOne ? name.slice(0, -1) : name].filter(Boolean).join(' ')
 }
 
-const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
-
 export function nameOf(entry: LifeEntry): string {
   if (entry.kind === 'budget') return 'Spending'
-  return measureOf(entry.metric)?.label ?? capital(entry.metric)
+  return measureOf(entry.metric)?.label ?? begunLarge(entry.metric)
 }
 
 export function unitOf(entry: LifeEntry): string {
@@ -89,7 +88,7 @@ const mostLines = 7
 export function answerFrom(entries: readonly LifeEntry[], { metric, about, period, how }: LifeQuestion): string {
   const inTime = entries.filter(({ date }) => !period || (date >= period.from && date <= period.to))
   const when = period ? ` ${period.name}` : ''
-  const name = metric === 'budget' ? 'Spending' : (LIFE98_METRICS.get(metric)?.label ?? capital(about))
+  const name = metric === 'budget' ? 'Spending' : (LIFE98_METRICS.get(metric)?.label ?? begunLarge(about))
   const all = inTime.filter((entry) => isMeant(entry, metric, about))
   const narrow = metric && about ? all.filter((entry) => speaksOf(entry.note, about)) : []
   const found = narrow.length > 0 ? narrow : all

@@ -1,7 +1,7 @@
 import type { Chat, FactSource, FormerFact, LongTerm, Message, PendingFact, Project } from '#core/records'
 import { openChat, state } from '#core/state'
 import { factSource72 } from '#memory/facts'
-import { cut } from '#rules/text'
+import { begunLarge, cut } from '#rules/text'
 
 /**
  * What the assistant remembers, for whoever only reads it: the memory screen and the answer to "what do you know about
@@ -39,7 +39,7 @@ const categories = ['identity', 'preferences', 'relationships', 'notes'] as cons
 export function coreMemory(): string {
   const lines = categories
     .filter((name) => state.longTerm[name])
-    .map((name) => `${name[0]!.toUpperCase()}${name.slice(1)}: ${cut(state.longTerm[name], 190)}`)
+    .map((name) => `${begunLarge(name)}: ${cut(state.longTerm[name], 190)}`)
   if (lines.length === 0) return ''
   const block = ['[MEMORY — use naturally]', ...lines].join('\n')
   if (block.length <= 800) return block

@@ -36,12 +36,13 @@ import {
   suggestions104,
 } from '#memory/tracked'
 import { trackedTypes } from '#rules/life-records'
+import { begunLarge } from '#rules/text'
 import { holdsWords, searchForm, searchWords } from '#rules/words'
 
 const items = ['tracked104'] as const
 const fewEnough = 8
 const types = ['task', ...trackedTypes.filter((type) => type !== 'task')].map(
-  (type) => [type, type.charAt(0).toUpperCase() + type.slice(1)] as const,
+  (type) => [type, begunLarge(type)] as const,
 )
 
 const priorities = [

@@ -1,5 +1,5 @@
 import { isRecord, recordOf } from '#rules/record'
-import { cut, textOf } from '#rules/text'
+import { begunLarge, cut, textOf } from '#rules/text'
 
 /** A question that waited, or waits, for the user's yes. */
 export interface Approval {
@@ -111,7 +111,7 @@ export function approvalTitle185(rawKind: unknown, rawTitle: unknown): string {
   if (title && title !== kind) return cut(title, 200)
   if (Object.hasOwn(titles, kind)) return titles[kind]!
   const words = kind.replace(/\d+$/, '').replace(/[-_]+/g, ' ').trim()
-  return words ? words[0]!.toUpperCase() + words.slice(1) : 'Approval needed'
+  return begunLarge(words) || 'Approval needed'
 }
 
 const timeOf = (value: unknown) => (Number.isFinite(value) ? (value as number) : 0)

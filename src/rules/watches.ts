@@ -2,7 +2,7 @@ import type { ProductOffer } from '#rules/offer'
 import { type PageState, pageStateLabel } from '#rules/page-state'
 import { amountOf, priceOn, stockOn } from '#rules/product-pages'
 import { parseHhmm } from '#rules/schedule'
-import { cut, oneLine, safely } from '#rules/text'
+import { begunLarge, cut, oneLine, safely } from '#rules/text'
 import { extractUrls } from '#rules/urls'
 
 /** What a watched page is looked at for. Without a limit, each change counts. */
@@ -40,7 +40,7 @@ export function storeName106(address: string): string {
   const isDouble = parts.length > 2 && secondLevels.includes(parts.at(-2)!) && parts.at(-1)!.length === 2
   const label = parts.at(isDouble ? -3 : parts.length > 1 ? -2 : 0) ?? ''
   const words = label.split(/[-_]+/).filter(Boolean)
-  return words.map((word) => word[0]!.toUpperCase() + word.slice(1)).join(' ') || 'the page'
+  return words.map(begunLarge).join(' ') || 'the page'
 }
 
 /** "22:00-07:00" as minutes of the day. */

@@ -6,7 +6,7 @@ import { html, paint } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { isComposing } from '#kit/page'
 import { fmt } from '#render/markdown'
-import { cut } from '#rules/text'
+import { begunLarge, cut } from '#rules/text'
 import { runSubChat20 } from '#tools/side-chats'
 
 /** A question about the chat whose answer is shown here alone. Leaving the sheet ends it. */
@@ -77,4 +77,4 @@ function taskOf(question: string, { messages }: Chat, about: Message): string {
 const longestMessage = 2000
 
 const sentence = (reason: string) =>
-  `${reason.charAt(0).toUpperCase()}${reason.slice(1)}${/\p{P}$/u.test(reason) ? '' : '.'}`
+  `${begunLarge(reason)}${/\p{P}$/u.test(reason) ? '' : '.'}`

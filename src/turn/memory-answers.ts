@@ -4,6 +4,7 @@ import { isLearning } from '#memory/extract'
 import { factSource72 } from '#memory/facts'
 import { coreMemory, getSummary67, listFacts76, readLongTerm } from '#memory/memory'
 import { knowAboutMe76, memoryUnknown80 } from '#memory/questions'
+import { begunLarge } from '#rules/text'
 import type { AnsweringTurn, Outcome } from '#turn/context'
 import { endWith } from '#turn/direct-answer'
 
@@ -35,7 +36,7 @@ function whatIsKnown(): string {
   const facts = listFacts76()
   const summary = getSummary67().text
   const stated = Object.entries(readLongTerm()).flatMap(([name, text]) => {
-    const label = name === 'identity' ? '' : `${name[0]!.toUpperCase()}${name.slice(1)}: `
+    const label = name === 'identity' ? '' : `${begunLarge(name)}: `
     return text.trim() ? `- ${label}${text.trim()}` : []
   })
   if (facts.length + stated.length === 0 && !summary) return nothingStored

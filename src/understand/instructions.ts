@@ -1,3 +1,4 @@
+import { begunLarge } from '#rules/text'
 import { fields, intents } from '#understand/intents'
 
 export const describeFirstExample = 'I want first to describe my project before you start to build'
@@ -24,7 +25,7 @@ const firstCited = 31
 function rules(): string[] {
   const lines = Object.entries(fields).map(([name, { kind, about }]) => ({
     name,
-    text: `"${name}": ${kind.says}. ${about.charAt(0).toUpperCase()}${about.slice(1)}.`,
+    text: `"${name}": ${kind.says}. ${begunLarge(about)}.`,
   }))
   const others = [...general, ...lines.filter(({ name }) => !cited.includes(name)).map(({ text }) => text)]
   const inPlace = lines.filter(({ name }) => cited.includes(name)).map(({ text }) => text)
