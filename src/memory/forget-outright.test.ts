@@ -15,6 +15,7 @@ const known = [
   '用户住在北京',
   'The user lives in Graz',
   'Der Nutzer wohnt in Linz',
+  'The user worked in Berlin',
 ]
 
 beforeEach(() => {
@@ -31,6 +32,8 @@ test.each([
   ['忘记我住在北京', [known[4]]],
   ['forget that I live in Graz', [known[5]]],
   ['Vergiss, dass ich in Linz wohne', [known[6]]],
+  ['forget that I work in Berlin', [known[7]]],
+  ['forget that I work in Bern', []],
   ['Forget it', []],
   ['Forget about dinner', []],
   ['Forget my last question about the dog', []],

@@ -53,12 +53,15 @@ function isNamed(known: string, wanted: readonly string[]): boolean {
   return wanted.every((word) => there.some((one) => isOneWord(one, word)))
 }
 
-/** "Live" and "lives", "wohne" and "wohnt", "allergic" and "allergy". */
+const endings = /^(?:s|es|e|en|t|st|et|ed|ing|o)?$/
+
+/** "Live" and "lives", "wohne" and "wohnt", "allergic" and "allergy", but neither "Bern" and "Berlin" nor "wine" and "wind". */
 function isOneWord(one: string, other: string): boolean {
   const short = Math.min(one.length, other.length)
   let same = 0
   while (same < short && one[same] === other[same]) same += 1
-  return one === other || same >= 5 || same >= Math.max(3, short - 1)
+  const isInflected = same >= 3 && [one, other].every((word) => endings.test(word.slice(same)))
+  return one === other || same >= 5 || isInflected
 }
 
 const little = new Set(
