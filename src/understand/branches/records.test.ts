@@ -6,6 +6,7 @@ import type { Chat } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import { createGoal104 } from '#memory/goals'
+import { createTracked104 } from '#memory/tracked'
 import { behindOrder } from '#understand/branches/records'
 import { applyUnderstanding20 } from '#understand/dispatch'
 import type { Understanding } from '#understand/intents'
@@ -115,6 +116,12 @@ test('a tracked item keeps the day that the user named, whatever a model reckone
   expect(await item('and now?', { action: 'list' })).toContain('Nothing tracked right now')
   expect(await item('log it', { action: 'log', item: 'passport', entry: 'In the drawer' })).toContain('Logged')
   expect(await item('open it again', { action: 'reopen', item: 'passport' })).toContain('is open again')
+})
+
+test('of two items with one name, the one that was worked on last is meant', async () => {
+  for (const at of [1, 2]) createTracked104(state.tracked104, { title: 'Call Ann' }, at)
+  await item('done with Ann', { action: 'complete', item: 'Call Ann' })
+  expect(state.tracked104.list.map(({ status }) => status)).toEqual(['open', 'done'])
 })
 
 test('a note keeps the words of the user, is found by a part of its title, and is never doubled', async () => {

@@ -34,8 +34,8 @@ export const quoted = (records: readonly Titled[]): string =>
     .join(', ')
 
 /**
- * The record that the message is about. Where that isn't plain the user is asked, and the answer is that question: a
- * guess would change the wrong one.
+ * The record that the message is about, of those that are given with the latest first. Where that isn't plain the user is
+ * asked, and the answer is that question: a guess would change the wrong one.
  */
 export async function theOne<T extends Titled>(
   { chat, text }: Asked,

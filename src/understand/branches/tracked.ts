@@ -40,7 +40,7 @@ export async function tendTracked(asked: Asked): Promise<Dispatch> {
   if (action === 'create') return create(asked, wish)
   if (action === 'list') return list(asked)
   if (action === 'review') return review(asked)
-  const { list: all } = state.tracked104
+  const all = state.tracked104.list.toSorted((one, other) => other.updatedAt - one.updatedAt)
   const open = all.filter(isOpen)
   // What is done is meant only where nothing open is.
   const isAboutDone = action === 'reopen' || (findRecords(open, name).length === 0 && findRecords(all, name).length > 0)
