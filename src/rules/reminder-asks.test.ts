@@ -120,6 +120,7 @@ test.each([
   'Erinnere mich daran, was du gestern gesagt hast',
   'Remind me tomorrow 2 hours before the flight',
   'Remind me to call Tom at 5 and Ann at 6',
+  'Remind me to take my medicine morning and night',
   'Remind me to drink water every 2 hours between 9 and 17',
   'Erinnere mich stündlich zwischen 9 und 17 Uhr an Wasser',
   'Remind me at 25:00 to sleep',

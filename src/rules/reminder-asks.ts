@@ -131,7 +131,7 @@ function made(message: string, now: number, zone: string): ReminderAsk | null {
   // Nobody gets up at seven in the evening.
   if (time?.said.clock && mornings.includes(otherwise)) time.said.part ??= 9
   const thing = parted.thing.replace(link, '').trim().replace(duty, '$1$2')
-  if (conditions.test(parted.thing) || speaksOfTime(parted.thing)) return null
+  if (conditions.test(parted.thing) || speaksOfTime(parted.thing) || goesOn.test(parted.thing)) return null
   // "Tom at 5 and Ann at 6" are two, and "between 9 and 17" belongs to the time.
   if (time && (hours.test(parted.thing) || timesIn(parted.thing).some(({ said }) => said.clock))) return null
   const args = time && (earlyArguments(time, thing, now, zone) ?? ruleArgumentsOf(time, now, zone))
@@ -246,6 +246,9 @@ function among(thing: string): { time: SpokenTime | null; thing: string } {
   if (!time || dangling.test(before)) return { time: null, thing }
   return { time, thing: `${before} ${thing.slice(time.end).trim()}` }
 }
+
+/** Of "morning and night" only the half was taken for the time. */
+const goesOn = /(?<!\p{L})(?:and|or|und|oder|y|o|et|ou)$/iu
 
 const dangling =
   /(?<!\p{L})(?:for|of|by|until|till|from|since|für|von|vom|bis|ab|para|hasta|pour|jusqu'à)(?: the| den| die| el| la| le)?$/iu

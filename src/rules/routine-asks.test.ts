@@ -53,6 +53,8 @@ test.each([
   'Give me a recipe that I can cook every day',
   'Gib mir ein Rezept, das ich jeden Tag kochen kann',
   'Show me exercises for every day',
+  'Write me a poem about weekends',
+  'Show me museums open on weekends',
   'Schreib mir einen Text über einen Mann, der jeden Tag läuft',
   'My goal is to run 5 km every week',
   'Research why people wake up every night',

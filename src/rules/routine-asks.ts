@@ -42,9 +42,9 @@ const clauses = anyOf(
   quién, cuándo, si, pourquoi, comment, qui, quand`,
   'i',
 )
-/** "A recipe that I can cook every day", "exercises for every day". */
+/** "A recipe that I can cook every day", "a poem about weekends", "museums open on weekdays". */
 const habits =
-  /(?<!\p{L})(?:i|we|you|he|she|they|to|that|ich|wir|man|er|sie|que|qui|puedo|je|on)(?!\p{L})|(?<!\p{L})(?:for|of|from|für|von|para|de|pour)$/iu
+  /(?<!\p{L})(?:i|we|you|he|she|they|to|that|ich|wir|man|er|sie|que|qui|puedo|je|on)(?!\p{L})|(?<!\p{L})(?:for|of|from|about|open|closed|free|für|von|über|offen|geöffnet|para|de|sobre|abiert[oa]s?|pour|sur|ouverte?s?)$/iu
 const longest = 300
 
 /** Whatever leaves a doubt is for a model to read. */

@@ -108,6 +108,7 @@ test.each([
   'Wie lange dauert ein Marathon?',
   'Track my spending this month',
   'How far did my son walk today?',
+  'How much does my son weigh?',
   '他这周跑了多少公里？',
   'I spent 20 dollars on lunch yesterday, how much is that in euros?',
 ])('"%s" is left to the answer', (text) => {

@@ -195,8 +195,8 @@ const ofAdvice = new RegExp(
   'i',
 )
 
-/** Only what the user did is in the log. */
-const ofOthers = /(?<!\w)(?:did|has) my son(?!\w)|^[^我]*(?:(?<!其)他|[她谁誰])/i
+/** Only what the user did is in the log. Other relatives are missed there by name, but "son" is a little word of Spanish. */
+const ofOthers = /(?<!\w)(?:did|does|has|is) my son(?!\w)|^[^我]*(?:(?<!其)他|[她谁誰])/i
 
 /** Answered from what is stored, however sure a model may be of a number. */
 export function logQuestion(message: string): LifeQuestion | null {
