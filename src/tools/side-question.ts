@@ -76,5 +76,4 @@ function taskOf(question: string, { messages }: Chat, about: Message): string {
 
 const longestMessage = 2000
 
-const sentence = (reason: string) =>
-  `${begunLarge(reason)}${/\p{P}$/u.test(reason) ? '' : '.'}`
+const sentence = (reason: string) => `${begunLarge(reason)}${/\p{P}$/u.test(reason) ? '' : '.'}`

@@ -14,8 +14,8 @@ const canvasCall = /^\/canvas(?:\s+(\S+))?\s*$/
 const skillCall = /^\/([a-z][a-z\d-]*)(?:\s+(.*))?$/s
 
 /**
- * "/run-script ls" runs that skill, "/canvas" opens the files of the chat's app, and no model is asked. Null when the message is none of these. It may stand in the
- * chat already, when it is run again.
+ * "/run-script ls" runs that skill, "/canvas" opens the files of the chat's app, and no model is asked. Null when the
+ * message is none of these. It may stand in the chat already, when it is run again.
  */
 export function runGesture(chat: Chat, text: string, stored: Message | null): Promise<boolean> | null {
   const canvas = canvasCall.exec(text)

@@ -1,4 +1,5 @@
 import type { Message } from '#core/records'
+import { hostOf } from '#render/links'
 import { escapePattern } from '#rules/phrases'
 import type { AddressChecked } from '#rules/relay-routes'
 import { apiPost } from '#tools/outside/site'
@@ -82,4 +83,3 @@ function step(answer: Message, line: string): void {
 }
 
 const shown = (url: string) => url.replace(/^https?:\/\//i, '').slice(0, 60)
-const hostOf = (url: string) => (URL.canParse(url) ? new URL(url).hostname.replace(/^www\./, '') : '')

@@ -1,5 +1,6 @@
 import { readDevice, writeDevice } from '#core/device-store'
 import { isRecord, text } from '#core/readers'
+import { hostOf } from '#render/links'
 import { listed } from '#rules/phrases'
 
 /**
@@ -16,7 +17,7 @@ const KEY = 'vexora_verified_urls106_v1'
 const most = { shops: 50, name: 120 }
 
 export function verifiedHost106(url: string): string {
-  return URL.canParse(url) ? new URL(url).hostname.toLowerCase().replace(/^www\./, '') : ''
+  return hostOf(url)
 }
 
 export function verifiedRecord106(url: string, productName: string): void {
