@@ -7,7 +7,7 @@ import type { Answer, ModelCall, ProviderFailure, ToolDeclaration } from '#model
 import { useDeployment } from '#relay/deployment'
 import { clientToken } from '../../server/store'
 import { localApp } from '../../tests/support/local-app'
-import { type ScriptedModels, startModels } from '../../tests/support/model-server'
+import { type ScriptedModels, signal, startModels } from '../../tests/support/model-server'
 
 /** The page's own requests go over the network to the relay that comes with the app. Only the models are scripted. */
 async function connect(settings: Record<string, string> = {}): Promise<ScriptedModels> {
@@ -31,9 +31,12 @@ async function service(): Promise<ScriptedModels> {
 const question: ModelCall = { payload: [{ role: 'user', content: 'Hi' }] }
 
 async function listen(more: Partial<ModelCall> = {}) {
-  const heard: { text: string; at: number }[] = []
-  const onText = (text: string) => void heard.push({ text, at: performance.now() })
-  const result = adapters.relay({ ...question, onText, ...more }, {}).catch((failure: ProviderFailure) => failure)
+  const heard: string[] = []
+  const onText: ModelCall['onText'] = (text, ...others) => {
+    heard.push(text)
+    more.onText?.(text, ...others)
+  }
+  const result = adapters.relay({ ...question, ...more, onText }, {}).catch((failure: ProviderFailure) => failure)
   return { heard, answer: (await result) as Answer & ProviderFailure }
 }
 
@@ -50,12 +53,12 @@ test('a whole answer comes with who gave it and what was thought', async () => {
   expect(models.asked[0]?.body.max_tokens).toBe(50)
 })
 
-test('the words of a slow model are heard one by one, the first at once', async () => {
+test('the words of a slow model are heard one by one, while it still writes', async () => {
   const models = await connect()
-  models.reply({ text: 'one two three', pace: 100 })
-  const { heard, answer } = await listen()
-  expect(heard.map(({ text }) => text)).toEqual(['one', 'one two', 'one two three'])
-  expect(heard[2]!.at - heard[0]!.at).toBeGreaterThan(150)
+  const half = signal()
+  models.reply({ text: 'one two three', rest: half.given })
+  const { heard, answer } = await listen({ onText: (text) => text === 'one two' && half.give() })
+  expect(heard).toEqual(['one', 'one two', 'one two three'])
   expect(answer).toMatchObject({ text: 'one two three', finish: 'stop', leg: 'local', model: 'scripted-model' })
 })
 
@@ -63,7 +66,7 @@ test.each([{ breaksAfter: 2 }, { unended: true }])('half an answer is none: %o',
   const models = await connect()
   models.reply({ text: 'one two three', ...fault })
   const { heard, answer } = await listen()
-  expect(heard[1]?.text).toBe('one two')
+  expect(heard[1]).toBe('one two')
   expect(answer.message).toBe('streamclosed')
 })
 
