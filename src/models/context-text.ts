@@ -165,7 +165,7 @@ function occasionOf(context: TurnContext, mayHaveFiles: boolean): Occasion {
     hasFiles: chatTainted || fileCtx !== '',
     seesFiles: mayHaveFiles && (fileCtx !== '' || pictures !== undefined),
     hasResults: toolCtx !== '',
-    hasPages: olderObs31 !== '' || prior.some((message) => late.hasBrowserTask?.(message)),
+    hasPages: olderObs31 !== '' || prior.some(({ lvTask }) => lvTask),
     hasServices: connectedServices() !== '',
     isBuild: chat?.build === true,
     shapesGoal: [question, ...prior.map(({ content }) => content ?? '')].some(shapesGoal),
