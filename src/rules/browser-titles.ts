@@ -4,6 +4,14 @@ const most = 120
 /** A title is cut between two words, unless that would leave too little of it. */
 const least = 40
 
+const renaming = /^\s*rename the browser task (job107-[a-z\d]+-[a-z\d]+) ".*" to (?:— ?)?([^\s—].*)$/is
+
+/** "Rename the browser task job107-… "Find boats" to — Boats": the history begins it, and the user ends it. */
+export function taskRenamed(text: string): { renameJobId: string; renameTitle: string } | null {
+  const [, renameJobId = '', renameTitle = ''] = renaming.exec(text) ?? []
+  return renameJobId ? { renameJobId, renameTitle: renameTitle.trim() } : null
+}
+
 /** What a task is called in lists. */
 export function displayTitle107(instruction: unknown): string {
   const title = oneLine(textOf(instruction))

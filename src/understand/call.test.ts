@@ -62,6 +62,16 @@ test.each([
   expect([reading.understanding?.intent, prompts]).toEqual([intent, []])
 })
 
+test('another name for a browser task is that, whatever the old one says', async () => {
+  const old = 'Open shop.example and buy a lamp'
+  const { reading, prompts } = await understand(`Rename the browser task job107-a1-b2 "${old}" to — Lamps`)
+  expect(reading.understanding).toMatchObject({
+    intent: 'chat',
+    browser: { renameJobId: 'job107-a1-b2', renameTitle: 'Lamps' },
+  })
+  expect(prompts).toEqual([])
+})
+
 test('a denied build corrects the answer before it, without a model', async () => {
   chat.messages.push({ role: 'assistant', content: 'Shall I build it?', ts: 1 })
   const { reading, prompts } = await understand('This is not a build')

@@ -6,6 +6,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import type { Attachment } from '#files/attachment'
 import { researchBypass80 } from '#memory/questions'
+import { taskRenamed } from '#rules/browser-titles'
 import { searchOn, sourceMeant } from '#rules/follow-ups'
 import { webQuery } from '#rules/fresh-asks'
 import { goingOn, type LiveAsk, liveFollowUp } from '#rules/live-asks'
@@ -96,6 +97,9 @@ function readAlone(now: Situation, generation: Generation): Reading | null {
     understanding: { intent, what_user_wants: now.text.trim(), requirements: [], ...more },
     dropped: [],
   })
+  // Its old name may say anything.
+  const renamed = taskRenamed(now.text)
+  if (renamed) return as('chat', { browser: renamed })
   if (guard('Looking for a denied build', () => negatedBuildTurn176(now.text, now.chat), false)) {
     return as('amend_answer')
   }
