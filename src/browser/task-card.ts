@@ -2,6 +2,7 @@ import './task-card.late.css'
 import { held } from '#browser/chrome/held'
 import { lv102 } from '#browser/live/record'
 import { isOpenFor, tabBehind } from '#browser/live/session'
+import { takeUpPage } from '#browser/live/take-up'
 import { lvOpen102 } from '#browser/live/view'
 import { isAtWork } from '#browser/task/latest'
 import { sitesOf } from '#browser/task/sites'
@@ -9,7 +10,7 @@ import { bwPublish27, onWorkspace } from '#browser/workspace/publish'
 import { command } from '#browser/workspace/send'
 import type { WorkspaceState } from '#browser/workspace/state'
 import type { BrowserTask, OpenedBrowser } from '#chats/browser-cards'
-import { messageKey } from '#chats/message'
+import { messageKey, vexoChatOfMsg70 } from '#chats/message'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { save } from '#core/storage'
@@ -139,13 +140,13 @@ function showLive(state: WorkspaceState): void {
 
 /** What is open goes on where the user has left it. */
 export async function openFromCard(url: string, message: Message): Promise<void> {
-  if (isOpenFor(message)) {
+  if (isOpenFor(message) || (await takeUpPage(vexoChatOfMsg70(message) ?? '', message))) {
     await lvOpen102()
     const tab = tabBehind(message)
     if (tab) command('switch-session', { which: tab === lv102.sessions77.a ? 'a' : 'b' })
     return
   }
-  if (!(await lvOpen102(url)) || !message.lvCard2) return
+  if (!(await lvOpen102(url, { profile: message.lvTask?.profile77 })) || !message.lvCard2) return
   lv102.cardMsg = message
   Object.assign(message.lvCard2, { state: 'live', note: undefined } satisfies Partial<OpenedBrowser>)
   save()

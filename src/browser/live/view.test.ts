@@ -6,9 +6,11 @@ import { lvClose102, lvGo102, lvOpen102, lvStopTask13 } from '#browser/live/view
 import { listLiveSessions, lockSession, releaseLock } from '#browser/sessions'
 import { newRun } from '#browser/task/record'
 import { lvRt5 } from '#browser/task/runs'
+import { openFromCard } from '#browser/task-card'
 import { bwPublish27, onWorkspace } from '#browser/workspace/publish'
 import type { WorkspaceState } from '#browser/workspace/state'
 import { lvCloseSession77, lvNewSession77, lvSwitchSession77, openAs, showPageOf } from '#browser/workspace/strip'
+import { newChat } from '#chats/new-chat'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { untilStopped } from '#relay/deadline'
@@ -264,6 +266,22 @@ test('each chat has its own page', async () => {
     showPageOf(chat)
     expect(shown).toMatchObject({ title: host, hasLiveSession: true })
   }
+})
+
+test('after a reload the page of the last task is taken up as it stands', async () => {
+  const lvTask = { status: 'completed', sessionId: 'left', profile77: 'work' }
+  const message = { role: 'assistant', content: '', id: 'm1', lvTask } as Message
+  state.chats.one = { ...newChat(), id: 'one', messages: [message] }
+  worker.pages.set('left', 'https://shop.example/basket')
+  await openFromCard('https://shop.example/', message)
+  expect(asked()).toEqual(['ping'])
+  expect(lv102).toMatchObject({ sessionId: 'left', url: 'https://shop.example/basket', profile: 'work' })
+  endSession('left')
+  // One that has ended meanwhile is opened anew, and asked for no more.
+  Object.assign(lvTask, { sessionId: 'gone' })
+  await lvOpen102('news.example')
+  expect([asked().at(-1), message.lvTask!.sessionClosed14]).toEqual(['/session https://news.example/', true])
+  delete state.chats.one
 })
 
 test('what is stopped while it opens is closed as soon as it is there', async () => {

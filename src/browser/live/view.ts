@@ -4,6 +4,7 @@ import { lvPaint102, lvPaintStatus13, lvSetStatus102, lvShow102 } from '#browser
 import { lv102 } from '#browser/live/record'
 import { sentences } from '#browser/live/sentences'
 import { bringBack, endSession, newSession, putAsideForChat, putOnScreen } from '#browser/live/session'
+import { takeUpPage } from '#browser/live/take-up'
 import { codeOf, tabOnScreen, whyOf } from '#browser/live/worker'
 import { followPicture } from '#browser/run/picture'
 import { listLiveSessions } from '#browser/sessions'
@@ -125,7 +126,7 @@ async function open(target: string, options: OpenOptions, isWanted: () => boolea
   if (!options.card114) await guard('Showing the browser', lvShow102, undefined)
   const chatId = state.currentChatId
   if (chatId && lv102.sessionId && lv102.chatId && lv102.chatId !== chatId) putAsideForChat()
-  if (chatId && !lv102.sessionId) bringBack(chatId)
+  if (chatId && !lv102.sessionId && !bringBack(chatId)) await takeUpPage(chatId)
   const hasOthers = Boolean(options.profile && lv102.profile && options.profile !== lv102.profile)
   // Its tab stays beside the new one while there is room.
   const { a, b } = lv102.sessions77
