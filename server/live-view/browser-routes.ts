@@ -110,7 +110,7 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
       budget: { cap: 1000, refuseAt: 900 },
       limits: { usedBrowserTimeSeconds: 0, engines: {} },
       engines: { hyperbrowser: false, browserbase: false, browserless: false },
-      browser: { ready: !reason, reason },
+      browser: { ready: !reason, reason, search: settings.webSearch === 'off' ? '' : settings.webSearch },
     } satisfies BrowserLimits)
   })
 

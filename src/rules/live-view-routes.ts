@@ -51,7 +51,12 @@ export interface BrowserLimits {
   /** Hosted browsers that could stand in. */
   engines: Record<string, boolean>
   /** Whether pages can be opened here. If not, `reason` says why, and how they could: a sentence for people. */
-  browser: { ready: boolean; reason: string }
+  browser: {
+    ready: boolean
+    reason: string
+    /** The page that plain words are searched with, as its `q`. Empty when they are no search here. */
+    search: string
+  }
 }
 
 /** `/session` opens a page. Plain words as `url` search the web. An empty `url` opens an empty tab. */

@@ -46,7 +46,9 @@ export async function useOwnChrome(
   const line = await myChromeLine19()
   if (held.mcState19 !== 'connected') return say(chat, line + cloudOffer)
   const { order, rest, url, urls = [], search } = intent
-  const named = search ? [searchFor(search)] : urls.length > 0 ? urls : [url]
+  const found = search ? await searchFor(search).catch((error: ChromeError) => error) : ''
+  if (found instanceof Error) return say(chat, found.mcDetail)
+  const named = found ? [found] : urls.length > 0 ? urls : [url]
   const addresses = named.map((address) => address.trim()).filter(Boolean)
   if (rest) {
     const at = addresses[0] || (await refreshHeld()).at(-1)?.url

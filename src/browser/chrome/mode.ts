@@ -7,6 +7,7 @@ import { mcSaveSession143 } from '#browser/chrome/memory'
 import { myChrome } from '#browser/chrome/my-chrome'
 import { getConnectionState, isAvailable, isConfigured, statusLine } from '#browser/chrome/transport'
 import { runBrowserAction } from '#browser/driver'
+import type { Limits } from '#browser/live/budget'
 import { lvSetStatus102 } from '#browser/live/panel'
 import { attachSessionToTask, closeSession, trackSession } from '#browser/sessions'
 import { setBrowserMode } from '#browser/status'
@@ -21,6 +22,7 @@ import { state } from '#core/state'
 import { hideBanner, showBanner } from '#kit/banners'
 import { isDesktop19 } from '#kit/media'
 import { notify20 } from '#kit/notices'
+import { lvPost5 } from '#relay/live-view'
 import { isAddressLike, lvHost102, lvNormUrl102 } from '#rules/browser-address'
 import { cut } from '#rules/text'
 
@@ -218,14 +220,24 @@ export async function lvMcOpen19(typed: string): Promise<string> {
   if (!words) return 'Type an address or a search first.'
   lvSetStatus102('Working…')
   try {
-    await lvMcNavigate19(lvNormUrl102(words) || isAddressLike(words) ? words : searchFor(words))
+    await lvMcNavigate19(lvNormUrl102(words) || isAddressLike(words) ? words : await searchFor(words))
     return ''
   } catch (error) {
     return (error as ChromeError).mcCode === 'bad_url' ? (error as ChromeError).mcDetail : mcExplain19(error)
   }
 }
 
-export const searchFor = (words: string): string => `https://duckduckgo.com/?q=${encodeURIComponent(words)}`
+const limitsMs = 5000
+
+/** Plain words are searched for where the server has been told to. */
+export async function searchFor(words: string): Promise<string> {
+  const limits = await lvPost5<Limits>('/limits', null, limitsMs).catch(() => null)
+  const { search = 'https://duckduckgo.com' } = limits?.browser ?? {}
+  if (!search) throw new ChromeError('bad_url', 'Plain words are no search here: name the site, or its address.')
+  const page = new URL(search)
+  page.searchParams.set('q', words)
+  return page.href
+}
 
 /** Goes to another address in the tab that is in use. */
 export async function lvMcNavigate19(address: string): Promise<void> {
