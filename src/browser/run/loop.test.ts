@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { endSession } from '#browser/live/session'
+import { lvFeedAnswer76 } from '#browser/run/answers'
 import { goOnAfterReload, lvEndTask13 } from '#browser/run/end'
 import { goOnInCloud } from '#browser/run/to-cloud'
 import { listLiveSessions } from '#browser/sessions'
@@ -224,6 +225,18 @@ test('a press that was under way when the page was left is told of before it is 
   resolveAsk74(again.confirm74!.id, 'deny')
   expect((await ending).status).toBe('failed')
   expect(done.filter((action) => action === 'click')).toHaveLength(1)
+})
+
+test('a question with a few answers offers them, and the plan hears the one that was chosen', async () => {
+  looks = ['Lamps']
+  const steps: PlannedStep[] = [{ action: 'ask', why: 'Which colour?', choices: ['Red', 'Blue'] }]
+  const ending = run(steps)
+  const asked = () => Object.values(state.chats).flatMap(({ messages }) => messages.find(({ ask76 }) => ask76) ?? [])[0]
+  const message = await vi.waitUntil(asked, { timeout: 5000 })
+  expect(message.ask76!.choices.map(({ label }) => label)).toEqual(['Red', 'Blue'])
+  steps[0] = { action: 'stuck', why: 'That is all' }
+  expect(await lvFeedAnswer76(state.currentChatId!, '', message.ask76!.choices[1]!.id)).toBe(true)
+  expect((await ending).instructions145).toMatchObject([{ text: 'Which colour? — Blue' }])
 })
 
 test('a press on "Basket" asks nobody anything', async () => {

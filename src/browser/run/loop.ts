@@ -119,11 +119,16 @@ async function openPage({ message, chat, task, run }: Job): Promise<Ending | nul
       ? `Continuing in the same browser on ${host} - still open from before, with its sign-in and place kept.`
       : `Opened ${host}`,
   )
+  // Told once, also when it goes on after a reload.
+  if (task.mcMode19 && !task.lines?.includes(inOwnChrome)) lvLine5(message, inOwnChrome)
   const sites = [...new Set(task.urls170?.map(lvHost102))]
   if (sites.length > 1) lvLine5(message, `Opening ${sites.length} sites for this task: ${sites.join(', ')}.`)
   noteFiles(message)
   return null
 }
+
+const inOwnChrome =
+  'This runs in your Chrome — if you close it or your computer sleeps, the task stops here. Say "finish in the cloud" and I\'ll move it there.'
 
 /** A model on the user's own machine takes its time. */
 const planningMs = PATIENCE.page.answer
@@ -228,7 +233,12 @@ async function doSteps(job: Job): Promise<Ending | null> {
         if (parkBefore(job, page, 'sign-in')) continue
       } else {
         if (isCode) waitForCode(message, lvHost102(page.url))
-        else lvAskUser76(message, first!.why)
+        else
+          lvAskUser76(
+            message,
+            first!.why,
+            first!.choices?.map((label, place) => ({ id: `${place + 1}`, label })),
+          )
         showQuestion(message)
         continue
       }

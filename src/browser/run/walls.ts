@@ -12,6 +12,7 @@ import { lvWallLine107 } from '#browser/task/titles'
 import { bwPublish27 } from '#browser/workspace/publish'
 import type { TaskWall } from '#chats/browser-cards'
 import { lvHost102 } from '#rules/browser-address'
+import { folded } from '#rules/order-words'
 
 const most = { presses: 3 }
 
@@ -23,8 +24,19 @@ export function wallIn(page: Snapshot): TaskWall | null {
   const isSignIn =
     (walls?.password || walls?.login) && (text.length < 1500 || /log-?in|sign-?in|auth|account/i.test(url))
   if (isSignIn) return 'sign-in'
+  if (asksForPasskey(page)) return 'passkey'
   const code = codeAsked(page)
   return code && (code.isPayment ? 'payment' : 'code')
+}
+
+const passkey =
+  /(?<![a-z])(?:your (?:passkey|security key)|(?:dein(?:en?)?|ihr(?:en?)?) (?:passkey|sicherheitsschlussel)|tu (?:passkey|llave de (?:acceso|seguridad))|votre (?:passkey|cle d'acces|cle de securite))(?![a-z])|(?:您|你)的(?:通行密钥|安全密钥)/
+
+/** Nothing else is wanted there: many a page offers one beside other ways to sign in, or tells what it is. */
+function asksForPasskey({ text, elements }: Snapshot): boolean {
+  return (
+    text.length < 800 && !elements.some(({ tag }) => /^(?:input|textarea)$/.test(tag)) && passkey.test(folded(text))
+  )
 }
 
 /** Nothing stands in the way, or nothing that the user hasn't seen to. */
@@ -37,6 +49,8 @@ const wallLines: Partial<Record<TaskWall, string>> = {
   'human verification':
     "This page wants to know whether you are human. Answer it in the page, then press “I've done it — continue”.",
   'sign-in': "This page asks for a password. Type it in the page yourself, then press “I've done it — continue”.",
+  passkey:
+    "This page asks for your passkey or security key. Use it in the page, or choose another way to sign in there, then press “I've done it — continue”.",
 }
 
 /** Hands the page to the user where it asks for them. False when nothing is in the way. */

@@ -50,7 +50,6 @@ declare module '#chats/browser-cards' {
     browserChoice19?: 'mychrome' | 'cloud' | null
     /** All addresses in the user's order, and how it went with them. */
     urls170?: string[]
-    currentIndex170?: number
     completedUrls170?: string[]
     failedUrls170?: string[]
     /** It asks what a product costs, and whether it can be had. */
@@ -59,15 +58,12 @@ declare module '#chats/browser-cards' {
     statusTaskId30?: string
     /** Another number after each start and each end: who has waited can tell whether it is still the same run. */
     gen32?: number
-    workerJobId145?: string
     sessionId?: string | null
     engine?: string
     viewUrl?: string
     viewMintedAt20?: number
     startedAt?: number
     endedAt14?: number
-    /** A newer task has taken over its page. */
-    sessionShared14?: boolean
     /** What the first ten goals have left over. */
     goalsOverflow76?: TaskGoal[]
     /** Everything that was found on the way. */
@@ -97,9 +93,7 @@ declare module '#chats/browser-cards' {
     downloads76?: { name: string; url: string; bytes?: number; at: number }[]
     /** What the user is to do in the page. */
     wallWhy143?: string
-    /** The user's latest answer, and instructions that no plan has read yet. */
-    lastNote76?: string
-    askAnswer76?: string
+    /** Instructions that no plan has read yet. */
     userNote77?: string
     instructions145?: { text: string; at: number }[]
     /** Why it failed, in a word or a sentence. */
@@ -160,6 +154,8 @@ export interface PlannedStep {
   /** setfile: the name or the id of a file that the user has sent. */
   uploadId?: string
   why?: string
+  /** ask: where only these answers are possible. */
+  choices?: string[]
   /** done: what to tell the user, and for each goal, by its number from 1 on, what the page says to prove it. */
   answer?: string
   proofs?: { goal: number; quote: string }[]

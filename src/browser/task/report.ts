@@ -58,9 +58,6 @@ export async function lvReportResult14(message: Message, ask: AskModel = askMode
   lvTaskSave5(message)
   await postAssistant20(chat, content)
   if (chat.id !== state.currentChatId) markChatNew76(chat.id)
-  const { workerJobId145 = '' } = task
-  const end = async () => late.VexoJobs20?.markBrowserJobDone145(workerJobId145, chat.id, instruction)
-  await guard('Ending the job of a task in the browser', end, undefined)
 }
 
 /** The last page may not bear out what the steps seemed to prove. */

@@ -5,6 +5,7 @@ import { bringBack, endSession, newSession, putAsideForChat, putOnScreen, waitsF
 import { whyOf } from '#browser/live/worker'
 import { followPicture } from '#browser/run/picture'
 import { isAtWork } from '#browser/task/latest'
+import { lvLine5 } from '#browser/task/narration'
 import { bw27, type ComparedTab } from '#browser/workspace/record'
 import { late } from '#core/late'
 import { lvPost5 } from '#relay/live-view'
@@ -96,6 +97,9 @@ export async function lvCompare77(): Promise<void> {
   try {
     bw27.compare77 = { a: await look(a), b: await look(b) }
     lvPaintStatus13()
+    const { taskMsg } = lv102
+    const line = `Comparing the two tabs side by side: A is ${bw27.compare77.a.url}, B is ${bw27.compare77.b.url}.`
+    if (isAtWork(taskMsg?.lvTask)) lvLine5(taskMsg!, line)
   } catch (error) {
     lvSetStatus102(`The compare did not work (${whyOf(error)}).`)
   }
