@@ -444,6 +444,7 @@ chrome.runtime.onConnectExternal.addListener((port) => {
   port.onDisconnect.addListener(() => clearInterval(timer))
   const start = (tabId: number, params: ParamsOf<'startStream'>) => {
     clearInterval(timer)
+    paused = false
     const fps = Math.max(0.2, Math.min(params.fps ?? 1, 2))
     timer = setInterval(async () => {
       if (paused || (await refusalFor(origin))) return

@@ -22,8 +22,6 @@ export async function leaveNow(): Promise<Leave> {
   return { ...nothing, ...(leave as Partial<Leave> | undefined) }
 }
 
-let turn: Promise<unknown> = Promise.resolve()
-
 /** The latest to be given comes last. */
 export async function heldTabs({ held }: Leave): Promise<chrome.tabs.Tab[]> {
   const ids = Object.entries(held).sort(([, one], [, other]) => one.at - other.at)
@@ -31,14 +29,12 @@ export async function heldTabs({ held }: Leave): Promise<chrome.tabs.Tab[]> {
   return tabs.filter((tab) => tab !== null)
 }
 
-/** One change after another, or the later one would undo the one before. */
+/** One change after another, also of the popup and the worker, or the later one would undo the user's "Pause". */
 export function changeLeave(change: (leave: Leave) => Partial<Leave>): Promise<void> {
-  const mine = turn.then(async () => {
+  return navigator.locks.request('leave', async () => {
     const leave = await leaveNow()
     await chrome.storage.session.set({ leave: { ...leave, ...change(leave) } })
   })
-  turn = mine.catch(() => undefined)
-  return mine
 }
 
 export const connect = (origin: string) => changeLeave(() => ({ origin, since: Date.now(), paused: false }))

@@ -89,8 +89,7 @@ const deeds: { [Name in OwnDeed['action']]?: Handler<Name> } = {
     const address = lvNormUrl102(url)
     if (!address) throw new Error("that address can't be opened")
     insistOnGate(address)
-    const { complete, verified, landedUrl, finalUrl, tab } = await chrome.navigate(tabId, address)
-    if (complete === false) throw new ChromeError('navigation_incomplete', 'The page did not finish loading.')
+    const { verified, landedUrl, finalUrl, tab } = loaded(await chrome.navigate(tabId, address))
     const where = landedUrl || finalUrl || 'unknown'
     if (verified === false) throw new ChromeError('wrong_page', `The page opened at a different address: ${where}.`)
     return { url: tab?.url ?? address }
@@ -110,6 +109,12 @@ export function insistOnGate(address: string): void {
   const { decision, reason } = gateOpen20(address)
   if (decision === 'BLOCK')
     throw new ChromeError('bad_url', `I won't open that address - ${reason || 'the safety gate refused it'}.`)
+}
+
+/** A page that never came is no page to work in. */
+export function loaded<Told extends { complete?: boolean }>(answer: Told): Told {
+  if (answer.complete !== false) return answer
+  throw new ChromeError('navigation_incomplete', 'The page did not finish loading.')
 }
 
 function placeOf({ x, y, elementText }: { x?: number; y?: number; elementText?: string }): Target {

@@ -1,9 +1,9 @@
-import { insistOnGate, mcSnapFromRead19 } from '#browser/chrome/act'
-import { ChromeError } from '#browser/chrome/actions'
+import { mcSnapFromRead19 } from '#browser/chrome/act'
+import type { ChromeError } from '#browser/chrome/actions'
 import { mcExplain19 } from '#browser/chrome/explain'
 import { held } from '#browser/chrome/held'
 import { mcSaveSession143 } from '#browser/chrome/memory'
-import { myChromeLine19, openOwnTab, refreshHeld, searchFor, useTab } from '#browser/chrome/mode'
+import { addressToOpen, myChromeLine19, openOwnTab, refreshHeld, searchFor, useTab } from '#browser/chrome/mode'
 import { myChrome } from '#browser/chrome/my-chrome'
 import { doInOwnTab } from '#browser/chrome/orders'
 import type { BrowserIntent } from '#browser/trigger'
@@ -27,7 +27,6 @@ type Driven = { handled: true } | Answerable
 
 const cloudOffer = ` Say "in the cloud browser" and I'll do it there instead.`
 const noPhones = `My Chrome needs desktop Chrome — Chrome on phones can't run extensions, so I can't drive your Chrome from here. Say "in the cloud browser" and I'll do it there.`
-const badAddress = "That address can't be opened in the real browser — use a public http(s) address."
 const noTab =
   'You have not given me a tab of your Chrome yet. Go to the page there, press the Vexora button in Chrome’s toolbar and “Let Vexora use this tab”, then ask me again. Or name a site, and I open it.'
 
@@ -120,11 +119,8 @@ async function lvMcChatDrive19(asked: string[], question: string, chat: Chat, si
 async function openAll(asked: string[]): Promise<{ sites: OpenSite[]; failed: Failed[] }> {
   const failed: Failed[] = []
   const wanted = asked.flatMap((typed) => {
-    const url = lvNormUrl102(typed)
     try {
-      if (!url) throw new ChromeError('bad_url', badAddress)
-      insistOnGate(url)
-      return url
+      return addressToOpen(typed)
     } catch (error) {
       failed.push({ url: typed, error: (error as ChromeError).mcDetail })
       return []

@@ -1,4 +1,4 @@
-import { insistOnGate } from '#browser/chrome/act'
+import { insistOnGate, loaded } from '#browser/chrome/act'
 import type { ChromeTab } from '#browser/chrome/actions'
 import { ChromeError } from '#browser/chrome/actions'
 import { mcExplain19 } from '#browser/chrome/explain'
@@ -9,6 +9,7 @@ import { getConnectionState, isAvailable, isConfigured, statusLine } from '#brow
 import { runBrowserAction } from '#browser/driver'
 import type { Limits } from '#browser/live/budget'
 import { lvSetStatus102 } from '#browser/live/panel'
+import { sentences } from '#browser/live/sentences'
 import { attachSessionToTask, closeSession, trackSession } from '#browser/sessions'
 import { setBrowserMode } from '#browser/status'
 import { isAtWork } from '#browser/task/latest'
@@ -168,13 +169,17 @@ export function useTab({ tabId, url }: Opened, chatId: string | null): void {
   setBrowserMode('mychrome')
 }
 
-/** A new tab at an address that may be opened. A page that never came is no tab to work in. */
-export async function openOwnTab(address: string): Promise<Opened> {
-  const url = lvNormUrl102(address)
-  if (!url) throw new ChromeError('bad_url')
+/** The address as Chrome takes it. Throws for one that may not be opened. */
+export function addressToOpen(typed: string): string {
+  const url = lvNormUrl102(typed)
+  if (!url) throw new ChromeError('bad_url', sentences.notPublic)
   insistOnGate(url)
-  const { tab, complete, finalUrl } = await myChrome.openTab(url)
-  if (complete === false) throw new ChromeError('navigation_incomplete', 'The page did not finish loading.')
+  return url
+}
+
+export async function openOwnTab(address: string): Promise<Opened> {
+  const url = addressToOpen(address)
+  const { tab, finalUrl } = loaded(await myChrome.openTab(url))
   const tabId = tab?.id ?? (await tabInFront())
   return { tabId, url: tab?.url || finalUrl || url, title: tab?.title ?? '' }
 }
@@ -241,10 +246,7 @@ export async function searchFor(words: string): Promise<string> {
 
 /** Goes to another address in the tab that is in use. */
 export async function lvMcNavigate19(address: string): Promise<void> {
-  const url = lvNormUrl102(address)
-  if (!url)
-    throw new ChromeError('bad_url', "That address can't be opened in the real browser — use a public http(s) address.")
-  insistOnGate(url)
+  const url = addressToOpen(address)
   const tabId = held.mcTabId19
   if (tabId === null) {
     useTab(await openOwnTab(url), state.currentChatId)
@@ -257,8 +259,7 @@ export async function lvMcNavigate19(address: string): Promise<void> {
     sessionId: trackSession({ id: `mc-${tabId}`, url: held.url || url, origin: 'mychrome' }),
     async run() {
       try {
-        const { complete, finalUrl, tab } = await myChrome.navigate(tabId, url)
-        if (complete === false) throw new ChromeError('navigation_incomplete', 'The page did not finish loading.')
+        const { finalUrl, tab } = loaded(await myChrome.navigate(tabId, url))
         held.url = tab?.url || finalUrl || url
         return { url: held.url, summary: `Went to ${lvHost102(held.url)}` }
       } catch (error) {
