@@ -29,9 +29,8 @@ export async function press(page: Page, control: ElementHandle<HTMLElement>): Pr
     const place = await control.evaluate(placeToClick).catch(() => null)
     const box = place && (await control.boundingBox())
     const now = box ? [box.x, box.y, box.width, box.height].join(' ') : ''
-    if (box && !place.trouble && now === before) return page.mouse.click(box.x + place.x, box.y + place.y)
     const isLate = Date.now() > end
-    if (isLate && box && !place.trouble) return page.mouse.click(box.x + place.x, box.y + place.y)
+    if (box && !place.trouble && (now === before || isLate)) return page.mouse.click(box.x + place.x, box.y + place.y)
     if (isLate || !place) throw new Refusal('ELEMENT', refusals[place?.trouble || 'gone'])
     before = now
     await rest(before && !place.trouble ? 16 : patience.between)
