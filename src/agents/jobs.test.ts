@@ -4,6 +4,7 @@ import type { SubagentJob } from '#agents/runtime/jobs'
 import type { OutboxRow } from '#agents/runtime/outbox'
 import { r6OutboxFor20 } from '#agents/runtime-services'
 import { newChat } from '#chats/new-chat'
+import { countDevice } from '#core/device-store'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { freshState } from '../../tests/support/fresh-state'
@@ -33,6 +34,8 @@ test('the newest hundred are kept, and only an end settles one', () => {
   expect(r6SettleSubJob20('sub-unknown', 'done')).toBeNull()
   expect(r6SettleSubJob20(last.id, 'failed')).toMatchObject({ state: 'failed', recovery: { state: 'failed' } })
   for (const { id } of jobs) r6SettleSubJob20(id, 'done')
+  // Other tabs hear that it's over also of the one whose record has made room.
+  expect(countDevice('vexora-turn:')).toBe(0)
 })
 
 test('what a closed app has left unfinished is told once, in its chat, and how it can go on', async () => {

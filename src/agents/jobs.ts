@@ -45,10 +45,12 @@ export function r6SettleSubJob20(id: string, end: JobEnd): SubagentJob | null {
   const list = createSubagentJobs()
   list.fromJSON(jobs())
   const job = list.settle(id, end)
-  if (!job) return null
-  running.get(id)?.()
-  running.delete(id)
-  save()
+  // Its record may have made room for newer ones.
+  if (job || !list.get(id)) {
+    running.get(id)?.()
+    running.delete(id)
+  }
+  if (job) save()
   return job
 }
 
