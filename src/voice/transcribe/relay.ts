@@ -52,7 +52,9 @@ export async function transcribeAudioRelay65(
   const own = isOwn ? await transcribeAudioGroq65(audio, mimeType, language, signal) : null
   if (own && (own.text || own.why === 'groq-empty')) return own
   const gemini = await askGemini(audio, mimeType, language, signal)
-  if (gemini.text || geminiOnly) return gemini
+  // Where Gemini alone is set up, that the other one isn't is no news.
+  const isAlone = basesWith('transcribe').length === 0 && basesWith('gemini').length > 0
+  if (gemini.text || geminiOnly || isAlone) return gemini
   const { text, why, down } = own ?? (await transcribeAudioGroq65(audio, mimeType, language, signal))
   if (text) return { text, why: '' }
   return { text, why: down && gemini.why === 'gemini-down' ? 'both-down' : why || gemini.why }
