@@ -1,9 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { late } from '#core/late'
+import { isReadyHere, visionOnDevice } from '#files/device-vision/answer'
 import { answerWithVision, isBudgetShaped65, reasonOf, visionRoutes61 } from '#files/vision'
+import { deadline } from '#relay/deadline'
 import { setNodeOverride129 } from '#relay/nodes'
 import { recordVisionCap, visionCap } from '#rules/vision'
 import { freshState } from '../../tests/support/fresh-state'
+
+vi.mock('#files/device-vision/answer', () => ({ isReadyHere: vi.fn(() => false), visionOnDevice: vi.fn() }))
 
 interface Sent {
   route: string
@@ -93,12 +97,19 @@ test('pages that are too much together are looked at one by one', async () => {
   })
 })
 
-test('with nobody who sees, nobody is asked', async () => {
+test('with nobody who sees, nobody is asked, and what looks on this device takes its own time', async () => {
   for (const [name, , model] of visionRoutes61()) {
     recordVisionCap(localStorage, name === 'pollinations' ? 'openai' : model, false, Date.now())
   }
   services(() => 'A cat.')
   expect(await answerWithVision(photo, '')).toMatchObject({ ok: false, visionUnsupported: true, failed52: [] })
+  vi.mocked(isReadyHere).mockReturnValueOnce(true)
+  vi.mocked(visionOnDevice).mockImplementationOnce(async (_pictures, _question, signal) => {
+    await vi.advanceTimersByTimeAsync(60_000)
+    return signal?.aborted ? { ok: false } : { ok: true, via: 'device', text: 'A dog.' }
+  })
+  const { signal, met: whenAsked } = deadline(30_000)
+  expect(await answerWithVision(photo, '', { signal, whenAsked })).toMatchObject({ via: 'device', text: 'A dog.' })
   expect(sent).toEqual([])
 })
 

@@ -162,6 +162,8 @@ export interface Asking {
   /** Whose model is asked first. */
   chat?: Chat | null
   signal?: AbortSignal
+  /** All services have been asked. What looks on this device has limits of its own, and may need longer. */
+  whenAsked?(): void
 }
 
 export async function startLooking({ chat = null, signal }: Asking = {}): Promise<Looking> {
@@ -255,6 +257,7 @@ export async function answerWithVision(
   }
   const { failed: failed52, ways, isBroke, isOtherwiseDown } = looking
   if (isReadyHere()) {
+    asking.whenAsked?.()
     const seen = await visionOnDevice(
       images.slice(0, 1).map(({ url }) => url),
       question,

@@ -137,7 +137,8 @@ const isPicture = ({ dataUrl, videoFrames, pageImages }: Attachment) => Boolean(
 async function letOthersLook(turn: AnsweringTurn, pictures: readonly Picture[], stop: AbortSignal): Promise<Outcome> {
   const { chat, text, readable, answer } = turn
   const { signal, met } = deadline(patienceMs, stop)
-  const result = await answerWithVision(asImages(pictures), text, { chat, signal }).catch(() => null)
+  const asking = { chat, signal, whenAsked: met }
+  const result = await answerWithVision(asImages(pictures), text, asking).catch(() => null)
   met()
   if (result?.ok) {
     if (readable.every(isPicture)) Object.assign(turn, { answered: true }).answer.content = result.text

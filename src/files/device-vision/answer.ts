@@ -40,6 +40,7 @@ export async function visionOnDevice(
       signal: signal ? AbortSignal.any([signal, limit.signal]) : limit.signal,
       tell: (stage) => expect(stage as Stage),
     })
+    // Signs that follow each other closely don't all arrive.
     writeDeviceText(readyKey, '1')
     const text = said.trim() && cleaned(said, servicesFor()).trim()
     return text.length < 2 ? { ok: false } : { ok: true, via: 'device', text }
