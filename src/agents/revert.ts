@@ -1,5 +1,5 @@
 import type { DiffEntry, TurnDiff } from '#agents/runtime/diffs'
-import { captureSnapshot, diffSnapshots, type Snapshot } from '#agents/runtime/files'
+import { captureSnapshot, diffSnapshots, restoreSnapshot, revertWithDiff, type Snapshot } from '#agents/runtime/files'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
 import { isRecord, recordOf } from '#rules/record'
@@ -46,16 +46,12 @@ export function revertMessageStaged132(chat: Chat, message: Message, paths: Iter
     if (Object.hasOwn(start.files, path)) files.set(path, start.files[path]!)
     else files.delete(path)
   }
-  const after = captureSnapshot(Object.fromEntries(files))
+  const after = revertWithDiff({ files: Object.fromEntries(files) }, before.files)
   job.files = after.files
-  const diff = diffSnapshots(before, after)
-  Object.assign(message, { reverted131: true, buildRedo131: before, buildRevertDiff132: diff })
+  Object.assign(message, { reverted131: true, buildRedo131: before, buildRevertDiff132: after.revertDiff })
   save(chat)
-  return { ok: true, changed: diff.changedFiles, dropped: goneFrom(before, after) }
+  return { ok: true, changed: after.revertDiff.changedFiles, dropped: after.dropped.length }
 }
-
-const goneFrom = (before: Snapshot, after: Snapshot) =>
-  Object.keys(before.files).filter((path) => !Object.hasOwn(after.files, path)).length
 
 export function revertMessage131(chat: Chat, message: Message): RevertResult | null {
   const paths = revertFiles(chat, message)?.map(({ path }) => path)
@@ -67,12 +63,12 @@ export function unrevertMessage131(chat: Chat, message: Message): { ok: true; dr
   const { buildRedo131: redo } = message
   const job = chat.buildJob
   if (!isRecord(redo?.files) || !job) return null
-  const [before, after] = [captureSnapshot(job.files), captureSnapshot(redo.files)]
-  job.files = after.files
+  const { files, dropped } = restoreSnapshot(redo, job.files)
+  job.files = files
   delete message.reverted131
   delete message.buildRedo131
   save(chat)
-  return { ok: true, dropped: goneFrom(before, after) }
+  return { ok: true, dropped: dropped.length }
 }
 
 /** Logs of earlier versions have the first name. */

@@ -148,20 +148,20 @@ addControls({
   },
 
   'data-revert131': {
-    title: (message) => (isReverted(message) ? 'Restore this build' : 'Revert this build'),
+    title: ({ reverted131 }) => (reverted131 ? 'Restore this build' : 'Revert this build'),
     icon: 'undo',
-    words: (message) => isReverted(message) && 'Restore',
+    words: ({ reverted131 }) => reverted131 === true && 'Restore',
     rows: ['assistant'],
     in: 'bar',
-    when: canRevert,
-    press: ({ message, chat }) => (isReverted(message) ? late.restoreBuild : late.revertStage132)(chat, message),
+    when: ({ buildUndo131 }) => buildUndo131,
+    press: ({ message, chat }) => (message.reverted131 ? late.restoreBuild : late.revertStage132)(chat, message),
   },
   'data-review132': {
     title: 'Review changes',
     icon: 'review',
     rows: ['assistant'],
     in: 'bar',
-    when: canRevert,
+    when: ({ buildUndo131 }) => buildUndo131,
     press: ({ message, chat }) => late.openDiffReview132(chat, message),
   },
   'data-quote': {
@@ -282,14 +282,6 @@ function turnAnswer({ message, chat }: Press, step: -1 | 1): void {
 function questionOf(message: Message, chat: Chat): Message | undefined {
   if (late.isAnswering?.(chat.id)) return undefined
   return chat.messages.slice(0, Math.max(0, chat.messages.indexOf(message))).findLast(({ role }) => role === 'user')
-}
-
-function canRevert(message: Message): boolean {
-  return 'buildUndo131' in message && Boolean(message.buildUndo131)
-}
-
-function isReverted(message: Message): boolean {
-  return 'reverted131' in message && message.reverted131 === true
 }
 
 async function remove({ message, chat }: Press): Promise<void> {
