@@ -1,5 +1,5 @@
 import type { DeviceKey, deviceKeys } from '#core/device-keys'
-import { readDevice, removeDevice, writeDevice } from '#core/device-store'
+import { idsBehind, readDevice, removeDevice, writeDevice } from '#core/device-store'
 
 /** Names in the table of keys that end with a colon: each record has a key of its own behind it. */
 type ListName = Extract<keyof typeof deviceKeys, `${string}:`>
@@ -41,15 +41,5 @@ export function deviceList<Entry extends { id: string }>(
       removeDevice(keyOf(id))
       return found
     },
-  }
-}
-
-function idsBehind(name: string): string[] {
-  try {
-    return Object.keys(localStorage)
-      .filter((key) => key.startsWith(name))
-      .map((key) => key.slice(name.length))
-  } catch {
-    return []
   }
 }

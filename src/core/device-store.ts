@@ -41,13 +41,19 @@ export function removeDevice(key: DeviceKey): void {
   }
 }
 
+/** What stands behind the name in the keys that begin with it: for each record of a list, its id. */
+export function idsBehind(name: string): string[] {
+  try {
+    const keys = Object.keys(localStorage).filter((key) => key.startsWith(name))
+    return keys.map((key) => key.slice(name.length))
+  } catch {
+    return []
+  }
+}
+
 /** How many records a list on the device holds, without reading any of them. */
 export function countDevice(name: string): number {
-  try {
-    return Object.keys(localStorage).filter((key) => key.startsWith(name)).length
-  } catch {
-    return 0
-  }
+  return idsBehind(name).length
 }
 
 /** For rules that take a store: none where the browser blocks it, or while the app is being reset. */

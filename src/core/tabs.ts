@@ -1,4 +1,4 @@
-import { readDevice, removeDevice, writeDevice } from '#core/device-store'
+import { idsBehind, readDevice, removeDevice, writeDevice } from '#core/device-store'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { newId } from '#core/ids'
@@ -57,9 +57,8 @@ export function holdWork(id: string): () => void {
 
 /** What broke off with the last page of this tab may be taken up at once, here or in another tab. */
 export function endFormerSigns(): void {
-  for (const key of Object.keys(localStorage)) {
-    const id = key.startsWith(signOf('')) ? key.slice(signOf('').length) : ''
-    if (id && !held.has(id) && !isAnsweredElsewhere(id)) removeDevice(signOf(id))
+  for (const id of idsBehind(signOf(''))) {
+    if (!held.has(id) && !isAnsweredElsewhere(id)) removeDevice(signOf(id))
   }
 }
 
@@ -89,10 +88,8 @@ export function isAnsweredElsewhere(messageId: string | undefined): boolean {
 
 /** The messages that other tabs are answering, each with the last sign of life. */
 export function answersElsewhere(): { messageId: string; at: number }[] {
-  const ids = Object.keys(localStorage).flatMap((key) =>
-    key.startsWith(signOf('')) ? key.slice(signOf('').length) : [],
-  )
-  return ids.filter(isAnsweredElsewhere).map((messageId) => {
+  const ids = idsBehind(signOf('')).filter(isAnsweredElsewhere)
+  return ids.map((messageId) => {
     return { messageId, at: readDevice(signOf(messageId), (sign) => count(recordOf(sign).at) ?? 0) }
   })
 }

@@ -84,7 +84,8 @@ const most = 50
 export const idOf = ({ workerId, localId }: Reminder): string => workerId || localId
 
 /** The user has stopped it for a while, or the relay has after failures. */
-export const isPaused = ({ serverStatus147 }: Reminder): boolean => serverStatus147?.enabled === false
+export const isPaused = ({ serverStatus147: said }: Reminder): boolean =>
+  said?.enabled === false || said?.status === 'paused'
 
 /** In the order in which they were added. Whoever has waited for something reads it anew. */
 export function schedulerMirrorRead20(): Reminder[] {

@@ -12,7 +12,7 @@ import { repeatInWords } from '#rules/rule-words'
 import { isOnce, nextFire, ruleFromArgs, type StoredRule } from '#rules/schedule'
 import { messageOf } from '#rules/text'
 import { schedulerPatch20 } from '#schedule/client'
-import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
+import { isPaused, type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
 import { keepReminder } from '#schedule/reminders'
 import { schedulerRunNow20 } from '#schedule/run-now'
 import { changeTask, dropTask, openTasks, type Task, taskOfCopy } from '#schedule/tasks'
@@ -61,20 +61,22 @@ function row(reminder: Reminder): Markup {
   return html`<div data-key="reminder ${localId}">${line}${localId === open && drawOpen(reminder)}</div>`
 }
 
-function statusOf({ done, delivered, deliveredAt, workerOk, nextTs, rule, serverStatus147 }: Reminder): string {
+function statusOf(reminder: Reminder): string {
+  const { done, delivered, deliveredAt, workerOk, nextTs, rule, serverStatus147 } = reminder
   if (done) return 'Done'
   if (delivered && serverStatus147?.status === 'missed') return 'Missed'
   if (delivered) return `Delivered ${timeWord(deliveredAt)}`.trim()
-  if (serverStatus147?.enabled === false) return 'Paused'
+  if (isPaused(reminder)) return 'Paused'
   const next = nextTs ? `, ${timeWord(nextTs)}` : ''
   if (workerOk === false) return `Not saved on the server — saved on this phone only.${next.replace(', ', ' ')}`
   if (rule && !isOnce(rule)) return nextTs ? `next ${timeWord(nextTs)}` : ''
   return `Waiting${next}`
 }
 
-function otherRow({ id, title, isPaused, nextTs }: Task): Markup {
-  const about = isPaused ? 'Paused' : nextTs ? `Next ${timeWord(nextTs)}` : ''
-  const [label, press] = isPaused ? ['Resume', 'resumeOther'] : ['Pause', 'pauseOther']
+function otherRow(task: Task): Markup {
+  const { id, title, nextTs } = task
+  const about = task.isPaused ? 'Paused' : nextTs ? `Next ${timeWord(nextTs)}` : ''
+  const [label, press] = task.isPaused ? ['Resume', 'resumeOther'] : ['Pause', 'pauseOther']
   return html`<div data-key="other ${id}">
     ${rowWithButton(textRow({ title, about }), { label, about: title, press, id })}
     <div class="record-detail"><div class="setting-buttons">${recordButton('Delete', 'deleteOther', id)}</div></div>
@@ -84,9 +86,9 @@ function otherRow({ id, title, isPaused, nextTs }: Task): Markup {
 const mostRuns = 3
 
 function drawOpen(reminder: Reminder): Markup {
-  const { localId: id, kind, chatId, done, delivered, serverStatus147 } = reminder
+  const { localId: id, kind, chatId, done, delivered } = reminder
   const isOver = Boolean(done || delivered)
-  const isPaused = serverStatus147?.enabled === false
+  const [label, press] = isPaused(reminder) ? ['Resume', 'resumeReminder'] : ['Pause', 'pauseReminder']
   const runs = runsOf(reminder).slice(0, mostRuns)
   const trouble = troubleOf(reminder)
   const runs147 = { task: 'Run now', watch: 'Look now' }[kind ?? '']
@@ -96,7 +98,7 @@ function drawOpen(reminder: Reminder): Markup {
     ${runs.length > 0 && html`<ul class="record-log">${runs.map((run) => html`<li data-key="${run.id}"><span dir="auto">${runText(run)}</span></li>`)}</ul>`}
     <div class="setting-buttons">
       ${!isOver && runs147 && recordButton(runs147, 'runReminder', id)}
-      ${!isOver && recordButton(isPaused ? 'Resume' : 'Pause', isPaused ? 'resumeReminder' : 'pauseReminder', id)}
+      ${!isOver && recordButton(label, press, id)}
       ${chatId && state.chats[chatId] && recordButton('Open chat', 'openChat', id)}
     </div>
   </div>`

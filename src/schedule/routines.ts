@@ -4,7 +4,7 @@ import type { Chat } from '#core/records'
 import type { TaskRow } from '#rules/relay-routes'
 import { deliver } from '#schedule/deliver'
 import { type Firing, isTold } from '#schedule/firing'
-import { idOf, type Reminder, schedulerMirrorRead20 } from '#schedule/mirror'
+import { idOf, isPaused, type Reminder, schedulerMirrorRead20 } from '#schedule/mirror'
 
 /**
  * What has no hour: only the app knows when it was opened, and for how long the user has been quiet. So the clock of the
@@ -15,7 +15,7 @@ const MINUTE_MS = 60_000
 const shortestQuiet = 10_000
 
 const isWaiting = (kind: string) => (entry: Reminder) =>
-  entry.rule?.kind === kind && !entry.done && !entry.delivered && entry.serverStatus147?.enabled !== false
+  entry.rule?.kind === kind && !entry.done && !entry.delivered && !isPaused(entry)
 
 /** Nobody but this device tells them, so the relay isn't asked who does. */
 function firingOf(entry: Reminder, firedAt: number): Firing {

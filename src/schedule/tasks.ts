@@ -9,6 +9,7 @@ import {
   dropReminder,
   forgetReminder,
   idOf,
+  isPaused,
   type Reminder,
   reminderNamed,
   schedulerMirrorRead20,
@@ -47,7 +48,7 @@ function taskOf(copy?: Reminder, row?: TaskRow): Task {
   return {
     id: row?.id ?? idOf(copy!),
     title: copy?.text || copy?.name || row?.textPreview || row?.name || 'a task',
-    isPaused: row ? !row.on : copy?.serverStatus147?.enabled === false,
+    isPaused: row ? !row.on : isPaused(copy!),
     nextTs: row ? (row.nextFire ?? copy?.nextTs ?? null) : (copy?.nextTs ?? null),
     kind: copy?.kind ?? row?.kind ?? '',
     ...(row && { row }),
@@ -102,8 +103,8 @@ export async function changeTask({ copy }: Task, text: string, rule: StoredRule 
   const tz = userZone()
   const isFine = !copy.workerId || (await schedulerPatch20(copy.workerId, { text, ...(hasNewTime && { rule, tz }) })).ok
   if (!isFine) return false
-  const isPaused = copy.serverStatus147?.enabled === false
-  const time = { rule, tz, nextTs: isPaused ? null : nextFire(rule, Date.now(), tz), delivered: false, done: false }
+  const nextTs = isPaused(copy) ? null : nextFire(rule, Date.now(), tz)
+  const time = { rule, tz, nextTs, delivered: false, done: false }
   schedulerMirrorUpdate20(copy.localId, { text, ...(hasNewTime && time) })
   setClock()
   return true

@@ -1,15 +1,11 @@
 import type { TaskRun } from '#core/records'
 import { state } from '#core/state'
+import { idOf } from '#schedule/mirror'
 import type { ScheduledTask } from '#schedule/offers'
 import { dateAndTime } from '#settings/status/entries'
 import { runsForTask105 } from '#settings/status/records'
 
-/** By this its rule and its runs are kept too. */
-export const idOf = ({ workerId, localId }: ScheduledTask): string => workerId || localId
 export const titleOf = ({ text, name }: ScheduledTask): string => text || name || 'Scheduled task'
-/** By the user, or by the relay after failures. */
-export const isPaused = ({ serverStatus147: said }: ScheduledTask): boolean =>
-  said?.status === 'paused' || said?.enabled === false
 
 /** What keeps it from running as planned; empty when nothing does. */
 export function troubleOf({ serverStatus147 }: ScheduledTask): string {

@@ -11,10 +11,11 @@ import { RELAY65 } from '#relay/deployment'
 import { permFor105, setPerm105 } from '#rules/item-rules'
 import { repeatInWords } from '#rules/rule-words'
 import { describeRule } from '#rules/schedule'
+import { idOf, isPaused } from '#schedule/mirror'
 import type { ScheduledTask } from '#schedule/offers'
 import { closeSettings76 } from '#settings/frame'
 import { dateAndTime, emptyLine, entryButton, entryRow } from '#settings/status/entries'
-import { idOf, isPaused, runsOf, runText, systemOwned105, titleOf, troubleOf } from '#settings/status/tasks'
+import { runsOf, runText, systemOwned105, titleOf, troubleOf } from '#settings/status/tasks'
 
 const mostTasks = 50
 const mostRuns = 5
