@@ -2,6 +2,7 @@ import { expect } from 'vitest'
 import { phone } from './support/app'
 import { testOutside } from './support/app-outside'
 import { addAwkwardSites } from './support/awkward-sites'
+import { planTask } from './support/browser-plans'
 
 testOutside(
   'what takes several steps is done in the browser, with an answer from the chat, also across a reload',
@@ -11,14 +12,7 @@ testOutside(
       { desc: 'Reach the form', check: { type: 'url', host: 'form.example' } },
       { desc: 'Send the request', check: { type: 'submitted', pattern: 'Your request has the number' } },
     ]
-    models.when(({ system }) => system.includes('You plan browser tasks'), { json: { goals } })
-    /** What is to be done where these words stand on the page. The last rule is asked first. */
-    const plan = (words: string, ...steps: object[]) =>
-      models.when(
-        ({ system, question }) =>
-          system.includes('You drive a browser') && question.split('URL: ').at(-1)!.includes(words),
-        { json: { steps } },
-      )
+    const plan = planTask(models, goals)
     plan('', { action: 'done', answer: 'Your table is requested: number 4711.' })
     plan('Wishes', { action: 'click', element: 'Send request' })
     plan('Guests', { action: 'type', element: 'Day', text: '2026-12-24' }, { action: 'click', element: 'Next' })

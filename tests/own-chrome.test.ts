@@ -1,6 +1,8 @@
 import { expect } from 'vitest'
 import { testOutside } from './support/app-outside'
+import { planTask } from './support/browser-plans'
 import { openOwnChrome, type Page } from './support/own-chrome'
+import { ask } from './support/talk'
 
 testOutside('the extension passes its checklist with real tabs', async ({ app, world, onTestFinished }) => {
   world.page('http://example.com/', '<title>Example</title><h1>Example Domain</h1>')
@@ -140,13 +142,7 @@ testOutside(
     world.page('http://form.example/sent?name=Ann+Lee&guests=Two', '<h1>Booked: number 4711</h1>')
     models.when(({ question }) => question.includes('what can I book'), 'You can book a table there.')
     const goals = [{ desc: 'Book the table', check: { type: 'text', pattern: 'Booked' } }]
-    models.when(({ system }) => system.includes('You plan browser tasks'), { json: { goals } })
-    const plan = (words: string, ...steps: object[]) =>
-      models.when(
-        ({ system, question }) =>
-          system.includes('You drive a browser') && question.split('URL: ').at(-1)!.includes(words),
-        { json: { steps } },
-      )
+    const plan = planTask(models, goals)
     plan('', { action: 'done', answer: 'Your table is booked: number 4711.' })
     const write = (element: string, text: string) => ({ action: 'type', element, text })
     plan('Guests', write('Name', 'Ann Lee'), write('Guests', 'Two'), { action: 'click', element: 'Book' })
@@ -155,11 +151,7 @@ testOutside(
     onTestFinished(() => chrome.close())
     const page = await chrome.context.newPage()
     await page.goto(app.address)
-    const say = async (text: string) => {
-      await page.getByRole('textbox').first().fill(text)
-      await page.getByRole('button', { name: 'Send', exact: true }).click()
-    }
-    await say('In my Chrome, open http://form.example and tell me what can I book there')
+    await ask(page, 'In my Chrome, open http://form.example and tell me what can I book there')
     await page.getByText("My Chrome isn't set up yet").waitFor()
 
     await page.getByRole('button', { name: 'Settings', exact: true }).first().click()
@@ -170,14 +162,14 @@ testOutside(
     await chrome.press('Connect')
     await page.goto(app.address)
 
-    await say('In my Chrome, open http://form.example and tell me what can I book there')
+    await ask(page, 'In my Chrome, open http://form.example and tell me what can I book there')
     await page.getByText('You can book a table there.').waitFor()
     await page.getByRole('button', { name: 'Show tab' }).click()
     await chrome.context
       .pages()
       .at(-1)!
       .waitForFunction(() => document.visibilityState === 'visible')
-    await say('In my Chrome, open http://form.example and book a table for Ann Lee')
+    await ask(page, 'In my Chrome, open http://form.example and book a table for Ann Lee')
     await page.getByRole('button', { name: 'Allow once' }).click()
     const yes = page.getByRole('button', { name: 'Yes, do it' })
     await yes.waitFor()

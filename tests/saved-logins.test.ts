@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { expect } from 'vitest'
 import { phone } from './support/app'
 import { testOutside } from './support/app-outside'
+import { planTask } from './support/browser-plans'
 
 testOutside(
   'a task signs in with a login that was saved before, and the password stays where it was put',
@@ -13,10 +14,8 @@ testOutside(
     )
     world.page('http://club.example/in', '<title>Club</title><h1>Your account</h1><p>Balance: 41.50 euros</p>')
     const goals = [{ desc: 'See the balance', check: { type: 'text', pattern: 'Balance' } }]
-    models.when(({ system }) => system.includes('You plan browser tasks'), { json: { goals } })
     const proofs = [{ goal: 1, quote: 'Balance: 41.50 euros' }]
-    const done = { action: 'done', answer: 'You have 41.50 euros.', proofs }
-    models.when(({ system }) => system.includes('You drive a browser'), { json: { steps: [done] } })
+    planTask(models, goals)('', { action: 'done', answer: 'You have 41.50 euros.', proofs })
 
     const page = await newDevice(phone)
     const say = async (text: string) => {
