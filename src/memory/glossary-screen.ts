@@ -1,7 +1,7 @@
 import { state } from '#core/state'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
-import { rowText, rowWithButton, settingGroup } from '#kit/setting-rows'
+import { actionRow, rowWithButton, settingGroup } from '#kit/setting-rows'
 import { change } from '#memory/changes'
 import { emptyLine, takeLine } from '#memory/record-list'
 import { cut } from '#rules/text'
@@ -10,18 +10,16 @@ const most = 20
 const longest = 100
 const glossary = ['translationGlossary76'] as const
 
+type Term = (typeof state.translationGlossary76)[number]
+
+/** The term that is being changed, by its original. */
+let open: string | null = null
+
+const field = (name: keyof Term, label: string, value = '') =>
+  html`<input class="input" name="${name}" value="${value}" maxlength="${longest}" placeholder="${label}" aria-label="${label}" autocomplete="off" dir="auto" />`
+
 export function draw(): Markup {
   const terms = state.translationGlossary76
-  const rows = terms.map(({ source, translated }) =>
-    rowWithButton(html`<div class="row">${rowText({ title: source, about: translated })}</div>`, {
-      label: 'Remove',
-      about: source,
-      press: 'removeTerm',
-      id: source,
-    }),
-  )
-  const field = (name: string, label: string) =>
-    html`<input class="input" name="${name}" maxlength="${longest}" placeholder="${label}" aria-label="${label}" autocomplete="off" dir="auto" />`
   return html`
     <p class="setting-note">Words and phrases that always translate the same way. They are sent with every translation, and terms a translation review learns are added here too. At most ${most} terms.</p>
     <form class="setting-form" data-submit="addTerm">
@@ -29,28 +27,59 @@ export function draw(): Markup {
       <div><button class="button primary" ${terms.length >= most && html`disabled`}>Add a term</button></div>
     </form>
     <div class="record-part">${
-      settingGroup('Terms', rows) ??
+      settingGroup('Terms', terms.map(termRow)) ??
       emptyLine(
         'No saved terms yet. Add a word or phrase that must always translate the same way — a product name, for example.',
       )
     }</div>`
 }
 
+function termRow({ source, translated }: Term): Markup {
+  const row = actionRow({ title: source, about: translated, press: 'openTerm', id: source })
+  const beside = rowWithButton(row, { label: 'Remove', about: source, press: 'removeTerm', id: source })
+  if (source !== open) return beside
+  return html`<div data-key="term ${source}">${beside}
+    <form class="record-detail" data-submit="changeTerm" data-id="${source}">
+      ${field('source', 'Original', source)} ${field('translated', 'Translation', translated)}
+      <div><button class="button primary">Save</button></div>
+    </form>
+  </div>`
+}
+
+/** What is written in a form; nothing when it can't stand in the list, of which the user is told. */
+function written(form: HTMLElement, others: readonly Term[]): Term | null {
+  const [source, translated] = [takeLine(form, 'source'), takeLine(form, 'translated')].map((text) =>
+    cut(text, longest),
+  ) as [string, string]
+  const isKnown = others.some((term) => term.source.trim().toLowerCase() === source.toLowerCase())
+  if (source && translated && !isKnown) return { source, translated }
+  notify20('action', isKnown ? 'That term is already in the glossary.' : 'Both sides of a term are needed.')
+  return null
+}
+
 export const presses = {
   addTerm(_: string, form: HTMLElement) {
-    const [source, translated] = [takeLine(form, 'source'), takeLine(form, 'translated')].map((text) =>
-      cut(text, longest),
-    ) as [string, string]
     const terms = state.translationGlossary76
-    const isKnown = terms.some((term) => term.source.trim().toLowerCase() === source.toLowerCase())
-    if (!source || !translated) return void notify20('action', 'Both sides of a term are needed.')
-    if (isKnown) return void notify20('action', 'That term is already in the glossary.')
     if (terms.length >= most) return void notify20('action', 'The glossary holds at most 20 terms.')
-    if (change(glossary, 'Term saved', () => terms.push({ source, translated }))) (form as HTMLFormElement).reset()
+    const term = written(form, terms)
+    if (term && change(glossary, 'Term saved', () => terms.push(term))) (form as HTMLFormElement).reset()
+  },
+  openTerm(source: string) {
+    open = open === source ? null : source
+  },
+  changeTerm(former: string, form: HTMLElement) {
+    const terms = state.translationGlossary76
+    const term = terms.find(({ source }) => source === former)
+    const next = term && written(form, terms.toSpliced(terms.indexOf(term), 1))
+    if (next && change(glossary, 'Term changed', () => Object.assign(term, next))) open = null
   },
   removeTerm(source: string) {
     change(glossary, 'Term removed', () => {
       state.translationGlossary76 = state.translationGlossary76.filter((term) => term.source !== source)
     })
   },
+}
+
+export function closed(): void {
+  open = null
 }

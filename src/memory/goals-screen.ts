@@ -136,7 +136,7 @@ function drawGoal(goal: Goal, steps: Goal[]): Markup {
     ${goal.files.length > 0 && html`<ul class="record-log">${goal.files.map((file) => fileLine(id, file))}</ul>`}
     ${drawPicker(goal)}
     <h3>Letters</h3>
-    ${briefings.toReversed().map((letter) => actionRow({ title: letter.title, about: dayWord(letter.at), press: 'showLetter', id: `${id} ${letter.id}` }))}
+    ${briefings.toReversed().map((letter) => letterRow(id, letter))}
     <div>${recordButton(isWriting ? 'Writing…' : 'Write a briefing', 'writeBriefing', id)}</div>
     ${reflection && html`<h3>Looking back</h3><p class="as-written" dir="auto">${reflection}</p>`}
     ${status === 'completed' && !reflection && html`<div>${recordButton('Write a reflection', 'writeReflection', id)}</div>`}
@@ -164,6 +164,12 @@ function drawCheckIns({ id, muted }: Goal): Markup | null {
 function fileLine(id: string, { attachmentId20, name }: Goal['files'][number]): Markup {
   const title = name || attachmentId20
   return html`<li data-key="${attachmentId20}"><button type="button" class="button quiet" data-press="showFile" data-id="${attachmentId20}" dir="auto">${title}</button><button type="button" class="icon-button" data-press="detachFile" data-id="${id} ${attachmentId20}" title="Remove" aria-label="Remove the file ${title}">✕</button></li>`
+}
+
+function letterRow(id: string, { id: letterId, title, at }: Goal['briefings'][number]): Markup {
+  const ids = `${id} ${letterId}`
+  const row = actionRow({ title, about: dayWord(at), press: 'showLetter', id: ids })
+  return rowWithButton(row, { label: 'Delete', about: `the letter ${title}`, press: 'deleteLetter', id: ids })
 }
 
 const mostOffered = 10
@@ -305,6 +311,14 @@ export const presses = {
     late.closeSettings76?.()
     const { title, body } = letter
     await postAssistant20(chat, title, { letter104: { title, body, signoff: '' } })
+  },
+  deleteLetter(ids: string) {
+    const [id = '', letterId] = ids.split(' ')
+    const goal = goalOf(id)
+    if (!goal) return
+    change(goals, 'Letter deleted', () => {
+      goal.briefings = goal.briefings.filter((letter) => letter.id !== letterId)
+    })
   },
 }
 

@@ -70,7 +70,7 @@ export function draw(): Markup {
 export const presses: NonNullable<ScreenView['presses']> = {
   tab: (id) => showMemoryTab(id as MemoryTab),
   more: showMore,
-  openTasks: () => late.openSettingsScreen76?.('settings-tasks104'),
+  openKept: (screen) => late.openSettingsScreen76?.(screen),
   openChat(id) {
     if (!state.chats[id]) return
     late.closeSettings76?.()
@@ -107,13 +107,17 @@ export function closed(): void {
 }
 
 function drawCommitments({ query, holds }: Search): Markup {
-  const own = state.tracked104.list.filter(isOpen).map(({ title, due }) => ({ title, when: dayInWords(due) }))
+  const own = state.tracked104.list.filter(isOpen).map(({ title, due }) => {
+    return { title, when: dayInWords(due), screen: 'settings-tasks104' }
+  })
   const scheduled = (late.schedulerMirrorRead20?.() ?? [])
     .filter(({ kind, done }) => kind === 'commitment' && !done)
-    .map(({ text, name, nextTs }) => ({ title: text || name || 'a commitment', when: timeWord(nextTs) }))
+    .map(({ text, name, nextTs }) => {
+      return { title: text || name || 'a commitment', when: timeWord(nextTs), screen: 'settings-reminders' }
+    })
   const rows = [...own, ...scheduled]
     .filter(({ title, when }) => holds(`${title} ${when}`))
-    .map(({ title, when }) => actionRow({ title, about: when && `due ${when}`, press: 'openTasks' }))
+    .map(({ title, when, screen }) => actionRow({ title, about: when && `due ${when}`, press: 'openKept', id: screen }))
   return (
     settingGroup('', rows) ??
     emptyLine(

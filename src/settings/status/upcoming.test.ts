@@ -51,6 +51,18 @@ test('the list tells when each task runs next, or what keeps it from running', (
   ])
 })
 
+test('what comes next stands first, and what is over only when it was missed', () => {
+  const rule = { kind: 'once' as const }
+  tasks = [
+    { localId: 'a', text: 'Told', rule, nextTs: null, delivered: true },
+    { localId: 'b', text: 'Kept', rule, nextTs: 2, done: true },
+    { localId: 'c', text: 'Missed', rule, nextTs: null, done: true, serverStatus147: { status: 'missed' } },
+    { localId: 'd', text: 'Later', rule, nextTs: 5 },
+    { localId: 'e', text: 'Soon', rule, nextTs: 3 },
+  ]
+  expect(rows().map((row) => row.split(' ')[0])).toEqual(['Soon', 'Later', 'Missed'])
+})
+
 test('a permission that was never set is "Allow", and changing one keeps the other as it was shown', () => {
   taskPresses.openTask('w2')
   expect(rows()).toContain('Statuspaused — the site was gone')

@@ -36,8 +36,16 @@ export function drawUpcoming(): Markup {
       lines: [alertedAt ? `Alerted ${dateAndTime(alertedAt)}` : 'Watching'],
     }),
   )
-  const rows = [...tasks().slice(0, mostTasks).map(taskRow), ...watches]
+  const rows = [...upcoming().slice(0, mostTasks).map(taskRow), ...watches]
   return settingGroup('', rows) ?? emptyLine(none)
+}
+
+/** What comes next stands first. Of what is over, only what was missed is news. */
+function upcoming(): ScheduledTask[] {
+  const next = ({ nextTs }: ScheduledTask) => nextTs || Number.MAX_SAFE_INTEGER
+  return tasks()
+    .filter((task) => !(task.done || task.delivered) || troubleOf(task))
+    .sort((one, other) => next(one) - next(other))
 }
 
 function taskRow(task: ScheduledTask): Markup {
@@ -47,7 +55,7 @@ function taskRow(task: ScheduledTask): Markup {
     key: idOf(task),
     title: titleOf(task),
     lines: [
-      troubleOf(task) || (isPaused(task) ? 'Paused' : `${next}${task.done ? ' · done' : ''}`),
+      troubleOf(task) || (isPaused(task) ? 'Paused' : next),
       latest ? `Last run: ${runText(latest)}` : 'No runs yet',
     ],
     press: 'openTask',
