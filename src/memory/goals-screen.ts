@@ -136,7 +136,7 @@ function drawGoal(goal: Goal, steps: Goal[]): Markup {
     ${goal.files.length > 0 && html`<ul class="record-log">${goal.files.map((file) => fileLine(id, file))}</ul>`}
     ${drawPicker(goal)}
     <h3>Letters</h3>
-    ${briefings.toReversed().map((letter) => letterRow(id, letter))}
+    ${briefings.length > 0 && html`<ul class="record-log">${briefings.toReversed().map((letter) => letterLine(id, letter))}</ul>`}
     <div>${recordButton(isWriting ? 'Writing…' : 'Write a briefing', 'writeBriefing', id)}</div>
     ${reflection && html`<h3>Looking back</h3><p class="as-written" dir="auto">${reflection}</p>`}
     ${status === 'completed' && !reflection && html`<div>${recordButton('Write a reflection', 'writeReflection', id)}</div>`}
@@ -166,10 +166,10 @@ function fileLine(id: string, { attachmentId20, name }: Goal['files'][number]): 
   return html`<li data-key="${attachmentId20}"><button type="button" class="button quiet" data-press="showFile" data-id="${attachmentId20}" dir="auto">${title}</button><button type="button" class="icon-button" data-press="detachFile" data-id="${id} ${attachmentId20}" title="Remove" aria-label="Remove the file ${title}">✕</button></li>`
 }
 
-function letterRow(id: string, { id: letterId, title, at }: Goal['briefings'][number]): Markup {
-  const ids = `${id} ${letterId}`
-  const row = actionRow({ title, about: dayWord(at), press: 'showLetter', id: ids })
-  return rowWithButton(row, { label: 'Delete', about: `the letter ${title}`, press: 'deleteLetter', id: ids })
+function letterLine(id: string, letter: Goal['briefings'][number]): Markup {
+  const { title, at } = letter
+  const ids = `${id} ${letter.id}`
+  return html`<li data-key="${letter.id}"><button type="button" class="button quiet" data-press="showLetter" data-id="${ids}" dir="auto"><span>${title} <small>${dayWord(at)}</small></span></button><button type="button" class="icon-button" data-press="deleteLetter" data-id="${ids}" title="Delete" aria-label="Delete the letter ${title}">✕</button></li>`
 }
 
 const mostOffered = 10

@@ -3,7 +3,9 @@ import type { Chat, Message } from '#core/records'
 import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
 import { isAble } from '#models/abilities'
+import { askedHours } from '#rules/asked-hours'
 import { anyOf } from '#rules/phrases'
+import { recordOf } from '#rules/record'
 import { doneName, reminderAsk, timeIn, timesIn, wholeTime } from '#rules/reminder-asks'
 import { routineAsk } from '#rules/routine-asks'
 import { isOnce } from '#rules/schedule'
@@ -36,6 +38,22 @@ export function spokenOf(chat: Chat): Reminder | undefined {
 /** Where the words leave no doubt no model has to read them: a slow one would take half a minute. */
 export function reminderTurn(text: string, chat: Chat): Wish | null {
   if (!isAble('reminders')) return null
+  const hours = askedHours(text)
+  return (hours && within(wishIn(hours.rest, chat), hours.between)) ?? wishIn(text, chat)
+}
+
+/** Only what comes several times a day can keep to hours. */
+function within(wish: Wish | null, between: [string, string]): Wish | null {
+  const { schedule, watchOrder } = wish ?? {}
+  const args = recordOf(watchOrder ? (watchOrder.args ?? { every_minutes: 60 }) : schedule?.args)
+  if (!wish || !args.every_minutes) return null
+  const kept = { ...args, between }
+  return watchOrder
+    ? { ...wish, watchOrder: { ...watchOrder, args: kept } }
+    : { ...wish, schedule: { ...schedule, args: kept } }
+}
+
+function wishIn(text: string, chat: Chat): Wish | null {
   const [now, zone] = [Date.now(), userZone()]
   const { untimed } = lastAnswer(chat) ?? {}
   const time = untimed ? wholeTime(text) : null

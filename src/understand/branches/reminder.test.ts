@@ -107,6 +107,21 @@ test('the time is the one that the words say, and is not read into them again', 
   expect(await say('Remind me to buy tickets for Friday')).toContain('I need a time')
 })
 
+test('what comes each hour keeps to the hours that were named', async () => {
+  expect(await say('Remind me every hour to drink water, but not at night')).toContain(
+    'remind you every hour from 07:00 to 22:00: Drink water.',
+  )
+  expect(await say('Erinnere mich jede Stunde von 8 bis 20 Uhr ans Aufstehen')).toContain(
+    'every hour from 08:00 to 20:00: Aufstehen.',
+  )
+  expect(await say('Every 30 minutes check the news, but not between 10 and 7')).toContain(
+    'every 30 minutes from 07:00 to 22:00, I will do this here: Check the news.',
+  )
+  expect(times().slice(0, 2)).toEqual(['Drink water: 10 15:00', 'Aufstehen: 10 15:00'])
+  const watched = reminderTurn('Watch https://shop.example/kettle, but not at night', chat)?.watchOrder
+  expect(watched?.args).toEqual({ every_minutes: 60, between: ['07:00', '22:00'] })
+})
+
 test('with the relay away the device keeps it, and says so', async () => {
   isAway = true
   expect(await say('Remind me tomorrow at 8am to call Mum')).toBe(

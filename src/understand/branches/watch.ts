@@ -3,13 +3,13 @@ import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { pageStateLabel } from '#rules/page-state'
 import { amountOf } from '#rules/product-pages'
-import { isRecord } from '#rules/record'
+import { isRecord, recordOf } from '#rules/record'
 import { repeatInWords } from '#rules/rule-words'
 import { ruleFromArgs, type ScheduleRule } from '#rules/schedule'
 import { messageOf, textOf } from '#rules/text'
 import { extractUrls } from '#rules/urls'
 import { type WatchAsk, watchAsk } from '#rules/watch-asks'
-import { storeName106, type WatchWish, watchUrlFromText106 } from '#rules/watches'
+import { storeName106, validateQuietHours106, type WatchWish, watchUrlFromText106 } from '#rules/watches'
 import { lookAtPage } from '#schedule/client'
 import { keepReminder } from '#schedule/reminders'
 import type { Dispatch } from '#turn/context'
@@ -48,8 +48,11 @@ export async function watchPage(asked: Asked): Promise<Dispatch> {
     ((wish.below !== undefined && price < wish.below) || (wish.above !== undefined && price > wish.above))
   if (isThere) return say(chat, `That has happened already: the price at ${store} is ${seen.price} now.`)
   const text = `${titleOf(url)}: ${aimOf(wish)}`
+  const hours = textOf(recordOf(understanding.schedule?.args).quietHours).trim()
+  const quietHours = validateQuietHours106(hours) ? hours : undefined
+  const extra = { chatId: chat.id, pageUrl: url, watch: wish, quietHours }
   const { localId, isKept, isOnServer } = await keepReminder(
-    { kind: 'watch', rule, text, chatId: chat.id, extra: { chatId: chat.id, pageUrl: url, watch: wish } },
+    { kind: 'watch', rule, text, chatId: chat.id, extra },
     'watch',
   )
   if (!isKept) return say(chat, 'That could not be saved: there is no room left on this device.')
@@ -60,6 +63,7 @@ export async function watchPage(asked: Asked): Promise<Dispatch> {
     wish.kind === 'price' && `The price is ${seen.price} now.`,
     wish.kind === 'stock' && `It says “${seen.stock}” now.`,
     `I look ${repeatInWords(rule)}, also while Vexora is closed, and tell you here when ${whenOf(wish)}.`,
+    quietHours && `Between ${quietHours.replace('-', ' and ')} I keep that to myself.`,
     isOnServer ? 'Say “stop watching” to end it.' : 'The server did not save it yet; I try that again by myself.',
   ]
   return say(chat, lines.filter(Boolean).join(' '), { reminderId: localId })
