@@ -15,10 +15,10 @@ const pronounsElsewhere = /它|他|她|それ/
 /** The talk itself answers these. */
 const ofTalk = anyOf(
   `source, sources, mean, means, why, explain, really, sure, true, right, correct, thanks, quelle, quellen, bedeutet, heißt das, warum, wieso, wirklich,
-  sicher, wahr, richtig, stimmt, danke, fuente, fuentes, significa, por qué, explica, seguro, verdad, correcto, gracias, pourquoi, merci, shorter, simpler, kürzer, einfacher, más corto, más breve, plus court`,
+  sicher, wahr, richtig, stimmt, danke, fuente, fuentes, significa, por qué, explica, seguro, verdad, correcto, gracias, pourquoi, merci, amazing, opinas, crees, schreibt man, toll, shorter, simpler, kürzer, einfacher, más corto, más breve, plus court`,
   'i',
 )
-const ofTalkElsewhere = /来源|來源|为什么|為什麼|意思|谢谢|謝謝/
+const ofTalkElsewhere = /来源|來源|为什么|為什麼|意思|觉得|覺得|谢谢|謝謝/
 /** "Is it safe to eat raw eggs?" means nothing by "it". */
 const ofNothing =
   /(?<!\p{L})(?:is|was|would|will|isn't) it .*(?<!\p{L})(?:to|that|than|or)(?!\p{L})|(?<!\p{L})(?:ist|wäre|es) .*(?<!\p{L})zu(?!\p{L})/iu

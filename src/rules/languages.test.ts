@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { detectSourceLang76, langName76, sameLanguage76 } from '#rules/languages'
+import { asksForLanguage, detectSourceLang76, langName76, sameLanguage76 } from '#rules/languages'
 
 test.each([
   ['The word for cat is ねこ', 'ja'],
@@ -28,3 +28,12 @@ test.each([
 test('languages have names', () => {
   expect(['pt-BR', 'EN', 'xx', ''].map(langName76)).toEqual(['Portuguese', 'English', 'xx', 'that language'])
 })
+
+test.each([
+  ['And in German?', true],
+  ['Und auf Spanisch?', true],
+  ['¿Y en inglés?', true],
+  ['那英语呢？', true],
+  ['And in Germany?', false],
+  ['Restaurants in German towns', false],
+])('"%s" asks for a language: %s', (text, asks) => expect(asksForLanguage(text)).toBe(asks))

@@ -62,6 +62,18 @@ const names: Readonly<Record<string, string>> = {
   he: 'Hebrew',
 }
 
+const namesElsewhere =
+  'englisch|deutsch|spanisch|französisch|italienisch|portugiesisch|inglés|alemán|español|francés|italiano|anglais|allemand|espagnol|français'
+const inLanguage = new RegExp(
+  `(?<!\\p{L})(?:in|into|auf|ins|en|al) (?:${Object.values(names).join('|')}|${namesElsewhere})\\s*[?？.!]*$|(?:英语|英文|中文|德语|西班牙语|法语|日语)(?:呢|怎么说)?[?？。]*$`,
+  'iu',
+)
+
+/** "And in German?" and "Pizza in Italian" want other words, and nothing of a place. */
+export function asksForLanguage(text: string): boolean {
+  return inLanguage.test(text.trim())
+}
+
 export function langName76(code?: string | null): string {
   return code ? (names[shortCode(code)] ?? code) : 'that language'
 }

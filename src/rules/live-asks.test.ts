@@ -99,6 +99,8 @@ test.each([
   'Wie ist das Wetter jeden Morgen in Graz?',
   'Wie spät ist es in einer Stunde?',
   'Time in a bottle chords',
+  'Umbrella by Rihanna lyrics',
+  '天气和气候有什么区别？',
   '我每天早上几点起床好？',
   'Was the weather warm in Graz yesterday?',
   'Will it be hot enough to melt the butter?',
@@ -159,8 +161,26 @@ test('whoever looks for something near them can name the town afterwards', () =>
   expect(liveFollowUp('Thanks', { ...before, city: 'Graz' })).toEqual([])
 })
 
-test.each(['And then?', 'Und dann?', 'Und was mache ich jetzt?'])('"%s" names no town', (text) => {
+test.each([
+  'And then?',
+  'Und dann?',
+  'Und was mache ich jetzt?',
+  'And my dog?',
+  'Und mein Garten?',
+  'What about the lake?',
+  '那你觉得呢？',
+])('"%s" names no town', (text) => {
   expect(liveFollowUp(text, { type: 'weather', city: 'Graz' })).toEqual([])
+})
+
+test.each([
+  ["I'm in Graz", 'Graz'],
+  ['Ich wohne in Bad Ischl.', 'Bad Ischl'],
+  ['Estoy en Madrid', 'Madrid'],
+  ["I'm tired", undefined],
+  ['Never mind', undefined],
+])('whoever is asked for the town may say “%s”', (text, city) => {
+  expect(liveFollowUp(text, { type: 'weather', city: '' })[0]?.city).toBe(city)
 })
 
 test('whoever forgot an umbrella tells it', () => {

@@ -1,6 +1,6 @@
 import { numberOf } from '#rules/amounts'
 import { withoutFormWish } from '#rules/form-wishes'
-import { asksOfNow, ordersOther } from '#rules/fresh-asks'
+import { asksOfNow, ordersOther, speaksOfSelf } from '#rules/fresh-asks'
 import { ands, articles, fillers, links, markets, money, placeWords } from '#rules/live-words'
 import { inTheTown } from '#rules/nearby-asks'
 import { anyOf, escapePattern, listed } from '#rules/phrases'
@@ -96,14 +96,14 @@ const surelyShare =
 
 /** What has been known for long, is over, or is to be written needs no service. */
 const otherwise = anyOf(
-  `why, difference, mean, means, meaning, define, explain, should, how to, how do, how does, history, write, poem, story, song, joke, translate,
+  `why, difference, mean, means, meaning, define, explain, should, how to, how do, how does, history, write, poem, story, song, lyrics, joke, translate,
   code, script, function, app, widget, remind, warum, unterschied, bedeutet, erkläre, erklär, schreib, schreibe, gedicht, geschichte, übersetze,
   soll ich, erinnere, por qué, significa, explica, escribe, poema, traduce, pourquoi, explique, écris, traduis, perché, scrivi, yesterday,
   gestern, ayer, hier soir, last, letzte, letzten, was the, war das, christmas, easter, new year, weihnachten, ostern, silvester, navidad,
   noël, natale, cold weather, hot weather, warm weather, bad weather, war, waren, hizo, our, unser, unsere, mars, venus, jupiter, forgot, lost, vergessen, verloren, mache ich, every, jeden, jede, cada, chaque, keep an eye`,
   'i',
 )
-const otherwiseElsewhere = /每天|写|寫|翻译|翻譯|解释|解釋|昨天|昨日|書いて|訳して/
+const otherwiseElsewhere = /每天|区别|區別|觉得|覺得|写|寫|翻译|翻譯|解释|解釋|昨天|昨日|書いて|訳して/
 
 const longest = 120
 
@@ -281,12 +281,23 @@ export const goingOn: RegExp =
 
 const longestFollowUp = 50
 
+/** "And my garden?" and "What about the lake?" name no town. */
+const isThing = (place: string, message: string) =>
+  speaksOfSelf(message) || new RegExp(`(?<!\\p{L})(?:the|an?) (?=\\p{Ll})${escapePattern(place)}`, 'u').test(message)
+
+/** "I'm in Graz", said by whoever was asked for the town. */
+const whereabouts =
+  /^(?:i(?:'?m| am| live)|we(?:'re| are| live)|ich (?:bin|wohne|lebe)|wir (?:sind|wohnen)|estoy|vivo|je suis|j'habite) (?=(?:in|near|at|bei|en|à|a) )/i
+/** They may answer it as well, and name none. */
+const noTown =
+  /^(?:i|ich|we|wir|never ?mind|forget it|no|nope|yes|ok|okay|thanks?|thank you|why|egal|vergiss es|nein|ja|danke|warum|olvídalo|gracias)(?!\p{L})/iu
+
 /** "And in Vienna?" after a question about the weather, the town that had to be asked for, or "And ethereum?". */
 export function liveFollowUp(text: string, before: LiveAsk): LiveAsk[] {
-  const message = plain(text)
-  const isTown = !before.city && /^\p{L}[\p{L}\s,.'-]+$/u.test(message)
+  const message = before.city === '' ? plain(text).replace(whereabouts, '') : plain(text)
+  const isTown = !before.city && /^\p{L}[\p{L}\s,.'-]+$/u.test(message) && !noTown.test(message)
   const goesOn = goingOn.test(message)
-  if (message.length > longestFollowUp || otherwise.test(message)) return []
+  if (message.length > longestFollowUp || otherwise.test(message) || otherwiseElsewhere.test(message)) return []
   if (before.type === 'web_search') {
     if (before.city === undefined) return []
     const [town, ...more] =
@@ -300,6 +311,7 @@ export function liveFollowUp(text: string, before: LiveAsk): LiveAsk[] {
   const places = placesIn(message.replace(goingOn, ' '), weather, weatherElsewhere)
   const isAhead = ahead.test(message) || aheadElsewhere.test(message)
   if (!places || places.length > 1 || (places.length === 0 && !isAhead)) return []
+  if (before.city && places[0] && isThing(places[0], message)) return []
   const type = before.type === 'weather' && isAhead ? 'weather-forecast' : before.type
   return [{ type, city: places[0] ?? before.city }]
 }

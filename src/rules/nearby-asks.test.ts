@@ -22,6 +22,7 @@ test.each([
   ['Wo gibt es in Wien gute Cafés?', true],
   ['Dónde hay buenos restaurantes en Madrid', true],
   ['Best libraries in Python', false],
+  ['Pizza in Italian', false],
   ['best pizza', false],
   ['Find a good name for my café in Graz', false],
   ['Yesterday I had a pizza in Graz with my sister', false],

@@ -1,3 +1,4 @@
+import { asksForLanguage } from '#rules/languages'
 import { listed } from '#rules/phrases'
 
 /** What people look for in a town. Models know none of it, or places that have closed since. */
@@ -35,8 +36,8 @@ export function asksNearby(message: string): boolean {
 const ofTheirOwn = /(?<!\p{L})(?:my|our|meine?[nrms]?|unsere?[nrms]?|mis?|nuestr[oa]s?|mon|ma|notre)(?!\p{L})/iu
 
 export function asksForPlaces(message: string): boolean {
-  if (message.length > longest || !place.test(message) || !inTown.test(message) || ofTheirOwn.test(message))
-    return false
+  if (message.length > longest || !place.test(message) || !inTown.test(message)) return false
+  if (ofTheirOwn.test(message) || asksForLanguage(message)) return false
   return chooses.test(message) || message.split(' ').length <= 4
 }
 

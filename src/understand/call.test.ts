@@ -72,6 +72,16 @@ test('another name for a browser task is that, whatever the old one says', async
   expect(prompts).toEqual([])
 })
 
+test.each([
+  ['And in Vienna?', 'question'],
+  ['And in German?', 'chat'],
+  ['Und auf Spanisch?', 'chat'],
+])('after the weather in Graz, “%s” is a %s', async (text, intent) => {
+  chat.messages.push({ role: 'assistant', content: 'It rains.', ts: 1, lookedUp: { type: 'weather', city: 'Graz' } })
+  const { reading } = await understand(text)
+  expect(reading.understanding?.intent).toBe(intent)
+})
+
 test('a denied build corrects the answer before it, without a model', async () => {
   chat.messages.push({ role: 'assistant', content: 'Shall I build it?', ts: 1 })
   const { reading, prompts } = await understand('This is not a build')

@@ -9,6 +9,7 @@ import { researchBypass80 } from '#memory/questions'
 import { taskRenamed } from '#rules/browser-titles'
 import { searchOn, sourceMeant } from '#rules/follow-ups'
 import { webQuery } from '#rules/fresh-asks'
+import { asksForLanguage } from '#rules/languages'
 import { goingOn, type LiveAsk, liveFollowUp } from '#rules/live-asks'
 import { loginAsk } from '#rules/login-asks'
 import { serviceAsks } from '#rules/look-up-asks'
@@ -169,7 +170,7 @@ function liveAsksIn(text: string, { messages }: Chat): LiveAsk[] {
   const asks = serviceAsks(text)
   const answers = messages.filter(({ role }) => role === 'assistant').slice(-2)
   const before = answers.at(-1)?.lookedUp
-  if (asks.length > 0) return asks
+  if (asks.length > 0 || asksForLanguage(text)) return asks
   // An answer from the talk may stand between.
   const topic = before ?? answers[0]?.lookedUp
   const next = topic && (before || goingOn.test(text)) ? liveFollowUp(text, topic) : []
