@@ -1,11 +1,13 @@
 import { twoDigits } from '#rules/calendar'
+import { wholeTime } from '#rules/reminder-asks'
 import { oneLine } from '#rules/text'
 
 const clock = String.raw`(?:las? |les )?(\d{1,2})(?:(?:[:.]|h(?=\d))([0-5]\d))?(?![\d:])\s?(a\.?m\b\.?|p\.?m\b\.?|uhr|h\b|o'clock|点)?`
 const range = `${clock}\\s?(?:and|to|until|till|und|bis|y|a|hasta|et|à|-|–|到|至)\\s?(?:早上)?${clock}`
 const between = '(?:(?:between|from|zwischen|von|entre|desde|de|从)\\s?)?(?:晚上)?'
-const not =
-  '(?:,? (?:but|aber|pero|mais))?,? (?:not|never|except|nicht|nie|außer|ausser|no|nunca|salvo|excepto|pas|jamais|sauf)(?: (?:me )?(?:during|while))?'
+const but = '(?:,? (?:but|just|aber|nur|pero|mais))?,?'
+const only = '(?:(?:only|nur|solo|sólo|seulement) )?'
+const not = `${but} (?:not|never|except|nicht|nie|außer|ausser|no|nunca|salvo|excepto|pas|jamais|sauf)(?: during)?`
 const night =
   '(?:at night|by night|overnight|the night|nachts|in der nacht|über nacht|de noche|por la noche|por las noches|la nuit|pendant la nuit)'
 const silent = '(?:之间)?(?:不要|别|不用)(?:提醒|打扰|通知)?我?'
@@ -14,24 +16,50 @@ const silent = '(?:之间)?(?:不要|别|不用)(?:提醒|打扰|通知)?我?'
 const ranges: readonly [pattern: RegExp, isQuiet: boolean][] = [
   [new RegExp(`${not} ${between}${range}`, 'iu'), true],
   [new RegExp(`[,，]?\\s?但?是?${between}${range}${silent}`, 'iu'), true],
-  [new RegExp(`,? (?:only )?(?:between|from|nur zwischen|zwischen|von|entre|de|从)\\s?${range}`, 'iu'), false],
+  [new RegExp(`${but} ${only}(?:between|from|zwischen|von|entre|de|从)\\s?${range}`, 'iu'), false],
 ]
-const nights = new RegExp(`${not} ${night}(?!\\p{L})|[,，]?\\s?但?是?(?:晚上|夜里|夜间|半夜)${silent}`, 'iu')
+const day = '(?:during the day|by day|tagsüber|während des tages|durante el día|de día|pendant la journée|la journée)'
+const daytime = new RegExp(
+  `${not} ${night}(?!\\p{L})|,? (?:aber )?nachts (?:bitte )?nicht(?!\\p{L})|${but} ${only}${day}(?!\\p{L})|[,，]?\\s?但?是?(?:晚上|夜里|夜间|半夜)${silent}`,
+  'iu',
+)
+const evening = new RegExp(
+  `${not} (?:after|later than|nach|später als|después de|más tarde de|après)\\s?${clock}`,
+  'iu',
+)
+
+const longest = 400
 
 /**
  * The hours of the day in which something may come that comes again and again, and the message without them: "every
  * hour, but not at night". Ordinary ranges are left alone, as in "do 10 to 20 push-ups".
  */
 export function askedHours(message: string): { rest: string; between: [string, string] } | null {
-  const text = oneLine(message)
+  const text = message.length > longest ? '' : oneLine(message)
   const without = (part: string) => oneLine(text.replace(part, ' ')).replace(/ (?=[.!?,。])/g, '')
   for (const [pattern, isQuiet] of ranges) {
     const found = pattern.exec(text)
     const hours = found && hoursOf(found.slice(1), isQuiet)
     if (hours) return { rest: without(found[0]), between: isQuiet ? [hours[1], hours[0]] : hours }
   }
-  const found = nights.exec(text)
+  const late = evening.exec(text)
+  const silence = late && hoursOf([...late.slice(1), '7', '00'], true)
+  if (silence && silence[0] > '16') return { rest: without(late[0]), between: ['07:00', silence[0]] }
+  const found = daytime.exec(text)
   return found && { rest: without(found[0]), between: ['07:00', '22:00'] }
+}
+
+const exception = new RegExp(`${not} (?<days>\\D{3,40}?)[.!]?$`, 'iu')
+const weekend =
+  /^(?:(?:on|at|am|an|los|el|le|les) )?(?:the )?(?:weekends?|wochenenden?|fin(?:es)? de semana|week-ends?)$/iu
+
+/** The days on which something daily is not to come, 1 for Monday, and the message without them: "but not on Sundays". */
+export function exceptedDays(message: string): { rest: string; days: number[] } | null {
+  const text = message.length > longest ? '' : oneLine(message)
+  const found = exception.exec(text)
+  const named = found?.groups?.days ?? ''
+  const days = weekend.test(named) ? [6, 7] : wholeTime(named)?.said.weekdays
+  return found && days ? { rest: text.slice(0, found.index), days } : null
 }
 
 interface Hour {

@@ -59,6 +59,8 @@ test.each([
   ["Rappelle-moi d'appeler maman à 18h", 'Appeler maman | 2026-06-10 18:00'],
   ['半小时后提醒我', ' | 2026-06-10 15:00'],
   ['Remind me on weekends at 10 to call mum', 'Call mum | 10:00 6,7'],
+  ['Erinnere mich montags um 9 an den Müll', 'Müll | 09:00 1'],
+  ['Remind me on Sundays at 6 pm to call Mum', 'Call Mum | 18:00 7'],
   ['Remind me weekdays at 8 to stretch', 'Stretch | 08:00 1,2,3,4,5'],
   ['Erinnere mich übermorgen um 6 Uhr 15 an den Flug', 'Flug | 2026-06-12 06:15'],
   // Whoever is early has missed nothing.

@@ -201,7 +201,7 @@ const again: Step = (reader) => {
   else if (every === 60) reader.said.everyMinutes = 60
   else if (every === 5) Object.assign(reader.said, { every: 'week', weekdays: [1, 2, 3, 4, 5] })
   else if (every === 2) Object.assign(reader.said, { every: 'week', weekdays: [6, 7] })
-  else if (reader.look('weekday') !== null) Object.assign(reader.said, { every: 'week', weekdays: weekdays(reader) })
+  else if (weekly(reader)) return true
   else if (reader.look('part') !== null) reader.said.every = 'day'
   else {
     const minutes = amount(reader)
@@ -211,12 +211,27 @@ const again: Step = (reader) => {
   return true
 }
 
+function weekly(reader: Reader): boolean {
+  const found = weekdays(reader)
+  if (found.length > 0) Object.assign(reader.said, { every: 'week', weekdays: found })
+  return found.length > 0
+}
+
+/** "on Mondays", "dienstags und donnerstags" */
+const eachWeek: Step = (reader) => {
+  reader.begin()
+  const { every, everyMinutes, weekdays: days, plusDays, date } = reader.said
+  if (every || everyMinutes || days || date || plusDays !== undefined) return false
+  while (reader.take('on') !== null);
+  return reader.look('eachWeekday') !== null && weekly(reader)
+}
+
 function weekdays(reader: Reader): number[] {
   const found: number[] = []
   for (;;) {
     const before = reader.at
     if (found.length > 0) reader.take('and')
-    const day = reader.take('weekday')
+    const day = reader.take('weekday') ?? reader.take('eachWeekday')
     if (day === null) {
       reader.at = before
       return found
@@ -306,7 +321,7 @@ const clock: Step = (reader) => {
   return true
 }
 
-const steps: readonly Step[] = [again, fromNow, day, partOfDay, clock]
+const steps: readonly Step[] = [again, eachWeek, fromNow, day, partOfDay, clock]
 
 /**
  * The arguments of a rule for what was said. Null when it names a day but no time that can be meant, or a time that never

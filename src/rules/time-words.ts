@@ -22,6 +22,8 @@ export type Sense =
   /** Days from today, days of the week from Monday, months. */
   | 'day'
   | 'weekday'
+  /** "Mondays": the day comes again each week. */
+  | 'eachWeekday'
   | 'month'
   | 'next'
   | 'on'
@@ -126,13 +128,25 @@ const rows: readonly [Sense, Record<number, string>][] = [
   [
     'weekday',
     {
-      1: 'monday, mon, montag, montags, lunes, lundi, 周一, 星期一, 礼拜一',
-      2: 'tuesday, tue, tues, dienstag, dienstags, martes, mardi, 周二, 星期二, 礼拜二',
-      3: 'wednesday, wed, mittwoch, mittwochs, miércoles, mercredi, 周三, 星期三, 礼拜三',
-      4: 'thursday, thu, thurs, donnerstag, donnerstags, jueves, jeudi, 周四, 星期四, 礼拜四',
-      5: 'friday, fri, freitag, freitags, viernes, vendredi, 周五, 星期五, 礼拜五',
-      6: 'saturday, sat, samstag, sonnabend, samstags, sábado, samedi, 周六, 星期六, 礼拜六',
-      7: 'sunday, sun, sonntag, sonntags, domingo, dimanche, 周日, 星期日, 星期天, 周天',
+      1: 'monday, mon, montag, lunes, lundi, 周一, 星期一, 礼拜一',
+      2: 'tuesday, tue, tues, dienstag, martes, mardi, 周二, 星期二, 礼拜二',
+      3: 'wednesday, wed, mittwoch, miércoles, mercredi, 周三, 星期三, 礼拜三',
+      4: 'thursday, thu, thurs, donnerstag, jueves, jeudi, 周四, 星期四, 礼拜四',
+      5: 'friday, fri, freitag, viernes, vendredi, 周五, 星期五, 礼拜五',
+      6: 'saturday, sat, samstag, sonnabend, sábado, samedi, 周六, 星期六, 礼拜六',
+      7: 'sunday, sun, sonntag, domingo, dimanche, 周日, 星期日, 星期天, 周天',
+    },
+  ],
+  [
+    'eachWeekday',
+    {
+      1: 'mondays, montags, los lunes, lundis',
+      2: 'tuesdays, dienstags, los martes, mardis',
+      3: 'wednesdays, mittwochs, los miércoles, mercredis',
+      4: 'thursdays, donnerstags, los jueves, jeudis',
+      5: 'fridays, freitags, los viernes, vendredis',
+      6: 'saturdays, samstags, sonnabends, los sábados, sábados, samedis',
+      7: 'sundays, sonntags, los domingos, domingos, dimanches',
     },
   ],
   [

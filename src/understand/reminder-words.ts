@@ -3,7 +3,7 @@ import type { Chat, Message } from '#core/records'
 import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
 import { isAble } from '#models/abilities'
-import { askedHours } from '#rules/asked-hours'
+import { askedHours, exceptedDays } from '#rules/asked-hours'
 import { anyOf } from '#rules/phrases'
 import { recordOf } from '#rules/record'
 import { doneName, reminderAsk, timeIn, timesIn, wholeTime } from '#rules/reminder-asks'
@@ -39,7 +39,18 @@ export function spokenOf(chat: Chat): Reminder | undefined {
 export function reminderTurn(text: string, chat: Chat): Wish | null {
   if (!isAble('reminders')) return null
   const hours = askedHours(text)
-  return (hours && within(wishIn(hours.rest, chat), hours.between)) ?? wishIn(text, chat)
+  const except = exceptedDays(text)
+  return (
+    (hours && within(wishIn(hours.rest, chat), hours.between)) ??
+    (except && leavingOut(wishIn(except.rest, chat), except.days)) ??
+    wishIn(text, chat)
+  )
+}
+
+function leavingOut(wish: Wish | null, excepted: readonly number[]): Wish | null {
+  const args = recordOf(wish?.schedule?.args)
+  const days = Array.isArray(args.days) ? args.days.filter((day) => !excepted.includes(day)) : []
+  return wish && days.length > 0 ? { ...wish, schedule: { ...wish.schedule, args: { ...args, days } } } : null
 }
 
 /** Only what comes several times a day can keep to hours. */

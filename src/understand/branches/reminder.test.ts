@@ -118,6 +118,7 @@ test('what comes each hour keeps to the hours that were named', async () => {
     'every 30 minutes from 07:00 to 22:00, I will do this here: Check the news.',
   )
   expect(times().slice(0, 2)).toEqual(['Drink water: 10 15:00', 'Aufstehen: 10 15:00'])
+  expect(await say('Remind me every day at 9 to write, but not on weekends')).toMatch(/weekday.* 09:00: Write\./)
   const watched = reminderTurn('Watch https://shop.example/kettle, but not at night', chat)?.watchOrder
   expect(watched?.args).toEqual({ every_minutes: 60, between: ['07:00', '22:00'] })
 })
