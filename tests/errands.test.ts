@@ -49,5 +49,20 @@ testOutside(
     await yes.tap()
     await page.getByText('Your table is requested: number 4711.').waitFor()
     expect(world.asked.find(({ path }) => path === '/send')!.body).toMatchObject({ name: 'Ann Lee', day: '2026-12-24' })
+
+    await page.reload()
+    const loads = world.asked.length
+    await page.getByRole('button', { name: 'Open browser', exact: true }).tap()
+    const workspace = page.getByRole('region', { name: 'Browser workspace' })
+    await workspace.locator('#bwSnapshot').waitFor()
+    // The page has waited as it was.
+    expect(world.asked.slice(loads).filter(({ who }) => who === 'form.example')).toEqual([])
+    await workspace.getByRole('button', { name: 'More' }).tap()
+    await page.getByRole('menuitem', { name: 'History' }).tap()
+    await workspace.getByRole('button', { name: 'Rename' }).tap()
+    await page.locator('#promptInput').press('End')
+    await page.keyboard.type('Christmas')
+    await page.getByRole('button', { name: 'Send', exact: true }).tap()
+    await page.getByText('Renamed that browser task to "Christmas".').waitFor()
   },
 )
