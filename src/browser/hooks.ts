@@ -1,7 +1,9 @@
 import { lvHistoryLoad13 } from '#browser/history'
 import { lv102 } from '#browser/live/record'
 import { lvIsDriving13 } from '#browser/task/runs'
+import { bwPublish27 } from '#browser/workspace/publish'
 import { onFirstCall } from '#core/late'
+import { findId } from '#kit/page'
 
 let frames: typeof import('#browser/run/frames') | undefined
 const pictures = async () => {
@@ -31,10 +33,17 @@ export const __lvMirror13 = {
   ensure: ensureWorkspace,
   show: lvShow102,
   paint: lvPaint102,
+  drive: bwPublish27,
   toggle: lvToggleDrive5,
   closeView: lvClose102,
   stop: lvStopTask13,
   go: lvGo102,
+  /** A field takes the keys, and a phone shows its keyboard. */
+  keyboard(field: HTMLElement): void {
+    field.focus({ preventScroll: true })
+    window.VexoraAndroid?.showKeyboard?.()
+  },
+  suggest: () => void findId('bwAddress')?.dispatchEvent(new Event('input')),
   state: lv102,
   isDriving: lvIsDriving13,
   history: lvHistoryLoad13,
