@@ -63,6 +63,8 @@ testOutside(
     expect(models.asked).toEqual([])
     await ask(page, 'und was kostet das?')
     await answer(page, 'It costs 70 euros.')
+    // The page on the server outlasts this one.
+    await page.reload()
     await ask(page, 'schließ die Seite')
     await answer(page, 'Closed “Blue boat”')
     expect(await workspace.isVisible()).toBe(false)

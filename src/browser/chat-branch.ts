@@ -1,5 +1,6 @@
 import { lv102 } from '#browser/live/record'
 import { pageOf, takeOver } from '#browser/live/session'
+import { takeUpPage } from '#browser/live/take-up'
 import { lvOpen102, lvProfile77, savedProfile, searchInBrowser } from '#browser/live/view'
 import { usePage } from '#browser/page-deeds'
 import { taskAtWork } from '#browser/task/latest'
@@ -84,6 +85,7 @@ async function carryOut(intent: BrowserIntent, chat: Chat): Promise<Told> {
   if (!isHere && (order || !rest || search)) return { content: elsewhere }
   const task = taskAtWork(chat.id)?.lvTask
   if (task && !besideTask.has(order?.does ?? '')) return { content: atWork(task) }
+  if (isHere && action === 'use') await takeUpPage(chat.id)
   const page = pageOf(chat.id)
   if (action === 'use' && !order && page) return { content: '', errandAt: [page.url] }
   if (!isHere && url) return { content: '', errandAt: [url, ...urls.slice(1)] }
@@ -118,7 +120,9 @@ async function open(
     return { content: lv102.lastOpenError42 || 'I could not open that page just now.' }
   }
   if (rest) return { content: '', errandAt: [whereAsked(url), ...urls.slice(1)] }
-  const opened: OpenedBrowser = { url: lv102.url, host: lvHost102(lv102.url), state: 'live' }
+  const { sessionId, profile } = lv102
+  const opened: OpenedBrowser = { url: lv102.url, host: lvHost102(lv102.url), state: 'live', profile }
+  if (sessionId) opened.sessionId = sessionId
   const said = [
     search
       ? `Searched the web for “${search}” in the browser. Say which result to open.`

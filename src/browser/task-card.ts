@@ -148,7 +148,9 @@ export async function openFromCard(url: string, message: Message): Promise<void>
   }
   if (!(await lvOpen102(url, { profile: message.lvTask?.profile77 })) || !message.lvCard2) return
   lv102.cardMsg = message
-  Object.assign(message.lvCard2, { state: 'live', note: undefined } satisfies Partial<OpenedBrowser>)
+  const { sessionId, profile } = lv102
+  const news = { state: 'live', note: undefined, profile, sessionId: sessionId ?? undefined } as const
+  Object.assign(message.lvCard2, news satisfies Partial<OpenedBrowser>)
   save()
   late.renderMessages?.()
   bwPublish27()

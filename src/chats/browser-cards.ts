@@ -79,6 +79,9 @@ export interface OpenedBrowser {
   host?: string
   note?: string
   state?: 'live' | 'ended' | 'failed'
+  /** The page on the server, which outlasts a reload of this one, and whose sign-ins it has. */
+  sessionId?: string
+  profile?: string
 }
 
 // The buttons in here are pressed in the browser's room, which listens to the whole page for them.

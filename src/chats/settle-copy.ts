@@ -13,6 +13,7 @@ export function settleCopy(chat: Chat): Chat {
   for (const record of records) for (const name of unfinished) delete record[name]
   for (const message of messages) {
     if (message.sendState20 === 'sending') delete message.sendState20
+    delete message.lvCard2?.sessionId
     const task = message.lvTask as Record<string, unknown> | undefined
     if (!task) continue
     delete task.sessionId

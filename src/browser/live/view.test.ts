@@ -277,6 +277,13 @@ test('after a reload the page of the last task is taken up as it stands', async 
   expect(asked()).toEqual(['ping'])
   expect(lv102).toMatchObject({ sessionId: 'left', url: 'https://shop.example/basket', profile: 'work' })
   endSession('left')
+  // So is one that was merely opened.
+  const card = { role: 'assistant', content: '', id: 'm2', lvCard2: { state: 'live', sessionId: 'seen' } } as Message
+  state.chats.one.messages.push(card)
+  worker.pages.set('seen', 'https://boats.example/')
+  await lvOpen102()
+  expect(lv102).toMatchObject({ sessionId: 'seen', url: 'https://boats.example/', cardMsg: card })
+  endSession('seen')
   // One that has ended meanwhile is opened anew, and asked for no more.
   Object.assign(lvTask, { sessionId: 'gone' })
   await lvOpen102('news.example')
