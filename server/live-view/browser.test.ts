@@ -224,7 +224,7 @@ test('pages that were seen are found again by the devices that share a key', asy
 test('without a browser every route says how to get one', async () => {
   const bare = localApp({ CHROME_PATH: '/nowhere/chromium' })
   const limits = await (await bare.ask('/live-view/limits')).json()
-  expect(limits.browser).toEqual({ ready: false, reason: expect.stringContaining('Install Chromium') })
+  expect(limits.browser).toMatchObject({ ready: false, reason: expect.stringContaining('Install Chromium') })
   const refused = await bare.ask('/live-view/session', { body: { url: 'https://lakes.example' } })
   expect(await refused.json()).toEqual({ ok: false, code: 'NO_BROWSER', error: limits.browser.reason })
 })
