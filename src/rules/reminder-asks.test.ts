@@ -114,6 +114,8 @@ test.each([
 test.each([
   'Remind me what we said about the tax',
   'Remind me of the recipe',
+  'Remind me of that tomorrow',
+  'Erinnere mich morgen um 9 daran',
   'Remind me how long pasta takes',
   'Remind me 10 minutes before the meeting',
   'Remind me when I get home to call Ann',

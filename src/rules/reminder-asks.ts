@@ -1,5 +1,6 @@
 import { dayText, instantIn, partsIn, twoDigits } from '#rules/calendar'
 import { anyOf } from '#rules/phrases'
+import { pointsBack } from '#rules/pointing'
 import type { RuleArguments } from '#rules/schedule'
 import { piecesOf, ruleArgumentsOf, type SpokenTime, timeFrom } from '#rules/spoken-time'
 import { begunLarge, oneLine, textOf } from '#rules/text'
@@ -88,7 +89,7 @@ export function reminderAsk(message: string, now: number, zone: string, lastSpok
   return (
     ended(text, lastSpokenOf) ??
     moved(text, lastSpokenOf) ??
-    ((lastSpokenOf && repeated(text, now, zone)) || made(text, now, zone))
+    ((lastSpokenOf && repeated(text, now, zone)) || made(text, now, zone, lastSpokenOf))
   )
 }
 
@@ -117,7 +118,7 @@ export function timesIn(text: string): SpokenTime[] {
   return found
 }
 
-function made(message: string, now: number, zone: string): ReminderAsk | null {
+function made(message: string, now: number, zone: string, lastSpokenOf: boolean): ReminderAsk | null {
   const text = inOrder.reduce((said, [words, other]) => said.replace(words, other), message).trim()
   const found = leadIn(text)
   if (!found || /(?<!\d)[.!?。！？]\s+\S/.test(found.rest)) return null
@@ -137,6 +138,7 @@ function made(message: string, now: number, zone: string): ReminderAsk | null {
   const args = time && (earlyArguments(time, thing, now, zone) ?? ruleArgumentsOf(time, now, zone))
   // "Remind me of the recipe" may want the recipe itself.
   if (!time && (!thing || thing === parted.thing.trim() || /^(?:of|about|an|de|du)\s/i.test(parted.thing))) return null
+  if ([thing, parted.thing].some(pointsBack)) return lastSpokenOf ? { wants: 'create', text: '', args } : null
   return { wants: 'create', text: begunLarge(thing) || otherwise, args }
 }
 

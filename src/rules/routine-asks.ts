@@ -45,6 +45,8 @@ const clauses = anyOf(
 /** "A recipe that I can cook every day", "a poem about weekends", "museums open on weekdays". */
 const habits =
   /(?<!\p{L})(?:i|we|you|he|she|they|to|that|ich|wir|man|er|sie|que|qui|puedo|je|on)(?!\p{L})|(?<!\p{L})(?:for|of|from|about|open|closed|free|für|von|über|offen|geöffnet|para|de|sobre|abiert[oa]s?|pour|sur|ouverte?s?)$/iu
+/** "Daily exercises" and "hourly rates" are asked for once. */
+const adjective = /^(?:daily|hourly|monthly)$/i
 const longest = 300
 
 /** Whatever leaves a doubt is for a model to read. */
@@ -69,6 +71,7 @@ export function routineAsk(message: string, now: number, zone: string): RoutineA
   // "Tell me every morning at 7 …", "… every morning at 7": anywhere else the time belongs to what is asked.
   if (!isInFront && after && !isOrderAlone(before)) return null
   if (!isInFront && !after && (clauses.test(before) || (!time.said.clock && habits.test(before)))) return null
+  if (!isInFront && after && adjective.test(text.slice(time.start, time.end).trim())) return null
   const thing = `${before}${before && after && !/\p{Script=Han}$/u.test(before) ? ' ' : ''}${after}`
   return isOrder(thing) ? { text: sentence(thing), args } : null
 }

@@ -1,4 +1,5 @@
 import { metricNamed } from '#rules/measures'
+import { pointsBack } from '#rules/pointing'
 import { begunLarge, oneLine } from '#rules/text'
 import { dayAheadIn } from '#understand/days-ahead'
 import type { Understanding } from '#understand/intents'
@@ -30,8 +31,6 @@ const types = {
 const other =
   /(?<!\p{L})(?:price|prices|stock|stocks|page|website|site|news|score|changes|calories|mood|habits?|spending|expenses|time|hours|preis|preise|aktie|seite|nachrichten|kalorien|ausgaben)(?!\p{L})|https?:/iu
 
-const pointing = /^(?:it|that|this|these|those|them|das|dies|es|eso|esto|ça|cela|那个|这个)$/iu
-
 /** Null for whatever leaves a doubt. */
 export function keepTurn(message: string): Wish | null {
   const text = message
@@ -44,9 +43,9 @@ export function keepTurn(message: string): Wish | null {
   const line = oneLine(text)
   const goal = goals.map((pattern) => pattern.exec(line)?.[1]).find(Boolean)
   const title = goal && begunLarge(goal.replace(wanting, '').trim())
-  if (title && !pointing.test(title)) return { intent: 'goal_action', goal104: { action: 'create', goal: title } }
+  if (title && !pointsBack(title)) return { intent: 'goal_action', goal104: { action: 'create', goal: title } }
   const item = track.exec(line)?.[1]
-  if (!item || pointing.test(item) || other.test(item) || metricNamed(item)) return null
+  if (!item || pointsBack(item) || other.test(item) || metricNamed(item)) return null
   const type = Object.entries(types).find(([, words]) => words.test(item))?.[0]
   const isDated = dayAheadIn(item).date !== ''
   return type || isDated

@@ -3,6 +3,7 @@ import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
 import { liveNotes } from '#memory/notes'
 import { courseNamed } from '#memory/study'
+import { pointsBack } from '#rules/pointing'
 import { timeIn } from '#rules/reminder-asks'
 import { ruleArgumentsOf } from '#rules/spoken-time'
 import { begunLarge, oneLine, textOf } from '#rules/text'
@@ -51,19 +52,15 @@ const studying = [
 export function studyTurn(text: string): Wish | null {
   const { what, list = '' } = groupsOf(studying, text.trim())
   const course = courseNamed(state.studyShelf91, list)
-  return what && course
+  return what && course && !pointsBack(what)
     ? { intent: 'note_action', note105: { action: 'create', course: course.name, text: what } }
     : null
 }
 
-/** "Add that to my list": only who knows what was said before can tell what. */
-const pointing =
-  /^(?:it|that|this|these|those|them|both|das|es|dies|sie|beides|eso|esto|lo|ça|cela|它|这个?|那个?|它们|这些)$/i
-
 /** Something goes on a list, and its name stands further up. */
 export function listsWhatWasSaid(text: string): boolean {
   const { what } = groupsOf([...adding, ...addingTask], plain(text))
-  return what !== undefined && pointing.test(what)
+  return what !== undefined && pointsBack(what)
 }
 
 const plain = (text: string) => text.replaceAll('’', "'").replace(/^[¿¡\s]+|[\s.!?。？！]+$/g, '')

@@ -113,6 +113,7 @@ test.each([
   'note',
   'my notes are wrong?',
   'Add that to my shopping list',
+  'Make a note of that.',
   'Setz das auf die Einkaufsliste',
 ])('"%s" is in doubt', (text) => {
   expect(recordTurn(text)).toBeNull()

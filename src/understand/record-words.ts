@@ -2,6 +2,7 @@ import { state } from '#core/state'
 import { lifeLog98List } from '#memory/life-log'
 import { measureOf, metricNamed } from '#rules/measures'
 import { anyOf } from '#rules/phrases'
+import { pointsBack } from '#rules/pointing'
 import { contentWords104 } from '#rules/titles'
 import type { Understanding } from '#understand/intents'
 import { keepTurn } from '#understand/keep-words'
@@ -157,7 +158,8 @@ export function recordTurn(text: string): Wish | null {
   const order = logOrder(text)
   if (order?.isOrdered && !mayBeOfGoal(text, order)) return { intent: 'log_action', life98: { action: 'log' } }
   const note = saidToModel.test(text) ? undefined : noteLead.exec(text)?.[1]?.trim()
-  return note ? { intent: 'note_action', note105: { action: 'create', text: note } } : keepTurn(text)
+  if (!note) return keepTurn(text)
+  return pointsBack(note) ? null : { intent: 'note_action', note105: { action: 'create', text: note } }
 }
 
 /** A number is kept also when no model could say to which goal it belongs. */
