@@ -1,6 +1,14 @@
 import { count, flag, isRecord, listWhere, map, oneOf, type Reader, rowsLike, shape, text } from '#core/readers'
 import type * as records from '#core/records'
-import { readChannels, readChats, readFactSources, readFeed, readRuns, readTextSize } from '#core/stored-forms'
+import {
+  readChannels,
+  readChats,
+  readConnectors,
+  readFactSources,
+  readFeed,
+  readRuns,
+  readTextSize,
+} from '#core/stored-forms'
 import { type DeviceData, normDeviceData150 } from '#rules/device-data'
 import { type Devices, normDevices150 } from '#rules/devices'
 import { normPerms105 } from '#rules/item-rules'
@@ -193,7 +201,7 @@ export const fields: { [Name in keyof State]: Field<State[Name]> } = {
   voice76: { first: () => 'vexo', read: text, reset: true },
   textSize76: { first: () => 45, read: readTextSize, reset: true },
   layout76: choice('auto', 'desktop', 'mobile'),
-  connectors76: { first: () => ({}), read: map, reset: true },
+  connectors76: { first: () => ({}), read: readConnectors, reset: true },
   signedOut76: off,
   assistantName76: emptyText,
   displayName176: emptyText,

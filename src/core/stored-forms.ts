@@ -1,5 +1,15 @@
-import { count, isRecord, rowsLike, shape, text, textUpTo } from '#core/readers'
-import type { Channel, ChannelId, Chat, FactSource, Feed, GenerationRow, GenerationRun, ListOf } from '#core/records'
+import { count, isRecord, map, rowsLike, shape, text, textUpTo } from '#core/readers'
+import type {
+  Channel,
+  ChannelId,
+  Chat,
+  Connector,
+  FactSource,
+  Feed,
+  GenerationRow,
+  GenerationRun,
+  ListOf,
+} from '#core/records'
 import { emptyDraft, emptyFeed, emptyPost } from '#rules/life-records'
 
 /** An instruction that the personal channel once came with, and that nobody wrote. */
@@ -165,4 +175,13 @@ function positive(value: unknown): number | undefined {
 function inRange(value: unknown, least: number, most: number): number | undefined {
   const number = count(value)
   return number !== undefined && number >= least && number <= most ? Math.floor(number) : undefined
+}
+
+/** By their id, and among them the list of the user's own. */
+export function readConnectors(value: unknown): Record<string, Connector> | undefined {
+  const known: Record<string, Connector> | undefined = map(value)
+  if (known && isRecord(value) && Array.isArray(value.custom)) {
+    Object.assign(known, { custom: value.custom.filter(isRecord) })
+  }
+  return known
 }

@@ -1,0 +1,78 @@
+import { state } from '#core/state'
+import { save } from '#core/storage'
+
+declare module '#core/records' {
+  /** What the app knows of a service that the user has connected, or tried to. Keys and tokens lie on the server. */
+  interface Connector {
+    /** Missing for a service that was never connected. */
+    state?: 'connected' | 'pending' | 'attention' | 'disconnected'
+    email?: string
+    /** Of the account. */
+    name?: string
+    service?: string
+    /** Of the sign-in. */
+    scopeLevel?: 'read' | 'write'
+    /** By what is permitted, in plain words. */
+    perms?: Record<string, 'allow' | 'ask' | 'deny'>
+    /** A second account is being signed in; Cancel leaves the first one. */
+    addingAccount74?: true
+    /** A sign-in that also lets the assistant write is under way. */
+    pendingWrite?: boolean
+    /** The server was told to sign out, and nothing has shown yet that it is done. */
+    revocationPending?: true
+    /** The service wants the user to sign in again. */
+    needsReauth?: boolean
+    /** The end of the key that the server keeps: all that the app has of it. */
+    keyFingerprint?: string
+    keyClass?: 'read' | 'write'
+    keyProof?: 'verified' | 'not-accepted' | 'not-configured' | 'unproven'
+    keyProofMissing?: string
+    bgSync?: 'allow' | 'deny'
+    /** Tasks on the server that were stopped with it, by their ids. */
+    bgPaused?: string[]
+    /** By address in lower case: mail to these goes out without a question. */
+    alwaysAllow?: Record<string, true>
+    draftsTier?: 'allow' | 'ask' | 'deny'
+    grantedScopes?: string[]
+  }
+}
+
+/** A server of the user's own that speaks the Model Context Protocol. */
+export interface CustomConnector {
+  id: string
+  name: string
+  url: string
+  authMode: 'none' | 'oauth-2.1' | 'bearer-api-key'
+  desc: string
+  perms: string[]
+}
+
+type Connector = (typeof state.connectors76)[string]
+
+export function connectorRecord(id: string): Connector | undefined {
+  return id !== 'custom' && Object.hasOwn(state.connectors76, id) ? state.connectors76[id] : undefined
+}
+
+/**
+ * The one way to change a record: only the given fields, on the record as it is now, since others may have changed it
+ * while an answer was awaited. A field that is given as undefined goes. Whoever shows it paints it anew.
+ */
+export function changeConnector(id: string, fields: { [Name in keyof Connector]?: Connector[Name] | undefined }): void {
+  const changed = Object.entries({ ...connectorRecord(id), ...fields }).filter(([, value]) => value !== undefined)
+  state.connectors76[id] = Object.fromEntries(changed)
+  save()
+}
+
+export function forgetConnector(id: string): void {
+  delete state.connectors76[id]
+  save()
+}
+
+export function customConnectors(): readonly CustomConnector[] {
+  return (state.connectors76 as unknown as { custom?: CustomConnector[] }).custom ?? []
+}
+
+export function keepCustomConnectors(list: readonly CustomConnector[]): void {
+  ;(state.connectors76 as unknown as { custom: readonly CustomConnector[] }).custom = list
+  save()
+}
