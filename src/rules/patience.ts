@@ -17,6 +17,9 @@ export const PATIENCE = {
     trial: 45_000,
     /** For half a minute of speech in writing: a computer at home may need longer than it takes to speak. */
     transcript: 110_000,
+    /** For a connected service, and for one that is sent a file. */
+    connector: 100_000,
+    connectorUpload: 280_000,
   },
   page: {
     /** For the next sign of a model that nobody could stand in for. */
@@ -38,5 +41,8 @@ export const PATIENCE = {
     turn: 150_000,
     /** From the plan to the checked report. A model at home may write for half of it. */
     research: 600_000,
+    /** For what a connected service does, and for a file that is sent to it. */
+    connector: 120_000,
+    connectorUpload: 300_000,
   },
 } as const

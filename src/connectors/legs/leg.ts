@@ -7,13 +7,27 @@ export type AuthKind = 'apikey' | 'oauth_s2s' | 'oauth' | 'google' | 'microsoft'
  */
 export type Operation = readonly [kind: 'r' | 'w', permission: string, ...takes: (string | { upload: 1 })[]]
 
+/** What is typed beside a key, and sent with it. */
+export interface ExtraField {
+  name: string
+  label: string
+  hint: string
+}
+
 /**
  * One connected service: the app draws its rows from it, and the server refuses whatever it doesn't name. The services
  * stand in files of their own, which import nothing but this.
  */
 export interface Leg {
+  /** What it is called. Without one it goes by its id. */
+  label?: string
   auth: AuthKind
+  /** Where the key comes from and what it opens, as the card for it says. */
+  keyHint?: string
+  extraFields?: readonly ExtraField[]
   ops: Readonly<Record<string, Operation>>
+  /** Operations that can't be undone: they are always asked about. */
+  destructive?: readonly string[]
 }
 
 export type Legs = Readonly<Record<string, Leg>>

@@ -1,0 +1,111 @@
+import { guard } from '#core/guard'
+import { deadline } from '#relay/deadline'
+import { RELAY65 } from '#relay/deployment'
+import { relayHeaders65 } from '#relay/headers'
+import { installCreds } from '#relay/install'
+import { type SignInOptions, type Started, VexoraAuth } from '#relay/sign-in'
+import { PATIENCE } from '#rules/patience'
+import { isRecord } from '#rules/record'
+
+/** What the server says about a service, as it has come. A failure has a code, which `errLine…` turns into words. */
+export interface ConnectorAnswer {
+  ok: boolean
+  /** What the service has given: words and names that others have written. */
+  result?: unknown
+  error?: string
+  /** What the request lacked, or the field beside a key. */
+  missing?: string
+  address?: string
+  detail?: string
+  /** The end of a key that was kept. */
+  fingerprint?: string
+  /** Of a key or a sign-in: whether it works. Where `probed` is false, nobody has tried. */
+  valid?: boolean
+  probed?: boolean
+  reason?: string
+  email?: string
+  scopeLevel?: 'read' | 'write'
+  keyFingerprint?: string
+  needs_reauth?: boolean
+  repair_url?: string
+}
+
+export type Parameters = Readonly<Record<string, unknown>>
+export type Extras = Readonly<Record<string, string>>
+
+/**
+ * Has the server run one operation of a connected service. None of these calls ever fails: without an answer they give
+ * "no_answer", after which nobody knows whether a write was done.
+ */
+export function connectorCall(
+  service: string,
+  op: string,
+  params: Parameters = {},
+  signal?: AbortSignal | null,
+): Promise<ConnectorAnswer> {
+  return post('/api/connectors/call', { service, op, params }, signal)
+}
+
+export function connectorUpload(
+  service: string,
+  op: string,
+  params: Parameters,
+  file: File,
+  signal?: AbortSignal | null,
+): Promise<ConnectorAnswer> {
+  const body = new FormData()
+  for (const [name, value] of Object.entries({ service, op, params: JSON.stringify(params) })) body.append(name, value)
+  body.append('file', file)
+  return ask('/api/connectors/upload', { method: 'POST', body }, PATIENCE.page.connectorUpload, signal)
+}
+
+/** The key goes to the server, which keeps it; only its end comes back. */
+export function addKey(service: string, key: string, extras?: Extras): Promise<ConnectorAnswer> {
+  return post('/api/connectors/key', { service, key, ...(extras && { extras }) })
+}
+
+export function removeKey(service: string): Promise<ConnectorAnswer> {
+  return post('/api/connectors/key-remove', { service })
+}
+
+/** Tries a key without keeping it. */
+export function verifyKey(service: string, key: string, extras?: Extras): Promise<ConnectorAnswer> {
+  return post('/api/connectors/key-verify', { service, key, ...(extras && { extras }) })
+}
+
+export function connectorStatus(service: string): Promise<ConnectorAnswer> {
+  return ask(`/api/connectors/status?service=${encodeURIComponent(service)}`, {}, PATIENCE.page.connector)
+}
+
+/** Opens the provider's page. That the sign-in is done comes later, as "vexora:account-connected". */
+export function connectOAuth(provider: string, service: string, scopeLevel = 'read'): Promise<Started> {
+  const options: SignInOptions = { service, scopeLevel }
+  return VexoraAuth.connectAccount(provider, options)
+}
+
+function post(path: string, body: object, signal?: AbortSignal | null): Promise<ConnectorAnswer> {
+  const headers = { 'Content-Type': 'application/json' }
+  return ask(path, { method: 'POST', headers, body: JSON.stringify(body) }, PATIENCE.page.connector, signal)
+}
+
+async function ask(path: string, request: RequestInit, ms: number, signal?: AbortSignal | null) {
+  const limit = deadline(ms, signal)
+  try {
+    const headers = relayHeaders65({ ...(request.headers as Record<string, string>), ...installHeaders() })
+    const response = await fetch(RELAY65 + path, { ...request, headers, signal: limit.signal })
+    const answer: unknown = await response.json()
+    return isRecord(answer) ? (answer as unknown as ConnectorAnswer) : noAnswer()
+  } catch {
+    return noAnswer()
+  } finally {
+    limit.met()
+  }
+}
+
+const noAnswer = (): ConnectorAnswer => ({ ok: false, error: 'no_answer' })
+
+/** Without them the server refuses in words, which is more than nothing. */
+function installHeaders(): Record<string, string> {
+  const device = guard('Naming this device', installCreds, null)
+  return { 'X-Vexo-Install': device?.id ?? '', 'X-Vexo-Secret': device?.secret ?? '' }
+}

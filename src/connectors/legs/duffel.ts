@@ -1,0 +1,29 @@
+import type { Leg } from './leg'
+
+/** Rental cars, and bags for flights. */
+export const duffel = {
+  label: 'Duffel',
+  auth: 'apikey',
+  keyHint:
+    'Your Duffel API token from your Duffel dashboard. Car rentals need Cars access requested on your Duffel account first.',
+  destructive: ['cancelBooking'],
+  ops: {
+    searchPlaces: ['r', 'Search airports and cities', 'query*'],
+    searchCars: [
+      'r',
+      'Search rental cars',
+      'pickupDate*',
+      'pickupTime*',
+      'dropoffDate*',
+      'dropoffTime*',
+      'pickupLocation*',
+      'dropoffLocation*',
+    ],
+    quoteCar: ['r', 'View rental car quotes', 'searchId*', 'carId*'],
+    bookCar: ['w', 'Reserve a rental car', 'quoteId*', 'passengers*'],
+    bookingStatus: ['r', 'View your car bookings', 'id*'],
+    cancelBooking: ['w', 'Cancel a car booking', 'id*'],
+    listBagServices: ['r', 'View paid bag options', 'offerId*'],
+    addBags: ['w', 'Add paid bags to a flight booking', 'offerId*', 'serviceId*', 'passengers*'],
+  },
+} as const satisfies Leg

@@ -1,0 +1,53 @@
+import { duffel } from './duffel'
+import { facebook } from './facebook'
+import { flightaware } from './flightaware'
+import { github } from './github'
+import { gusto } from './gusto'
+import { ifttt } from './ifttt'
+import { instagram } from './instagram'
+import type { Leg, Legs } from './leg'
+import { postiz } from './postiz'
+import { tailscale } from './tailscale'
+import { tessie } from './tessie'
+import { threads } from './threads'
+import { ticketmaster } from './ticketmaster'
+import { uber } from './uber'
+
+/** Google, Outlook, and services for work and code with a key. A new service is a file here, and a row below. */
+export const LEGS112 = {
+  github,
+} as const satisfies Legs
+
+/** Design, shops, marketing and files. What GitHub and Vercel can do besides stands here too, none of it twice. */
+export const LEGS113 = {} as const satisfies Legs
+
+/** Files at Microsoft. */
+export const LEGS114 = {} as const satisfies Legs
+
+/** Social media, payroll, cars, travel and couriers. */
+export const LEGS115 = {
+  facebook,
+  instagram,
+  threads,
+  gusto,
+  tessie,
+  tailscale,
+  duffel,
+  flightaware,
+  ticketmaster,
+  uber,
+  ifttt,
+  postiz,
+} as const satisfies Legs
+
+const tables: readonly Legs[] = [LEGS112, LEGS113, LEGS114, LEGS115]
+
+/** All that one service can do, from every table that has it. */
+export function legOf(service: string): Leg | undefined {
+  const [first, ...others] = tables.flatMap((legs) => (Object.hasOwn(legs, service) ? [legs[service]!] : []))
+  return first && { ...first, ops: Object.assign({}, first.ops, ...others.map(({ ops }) => ops)) }
+}
+
+export function serviceIds(): string[] {
+  return [...new Set(tables.flatMap((legs) => Object.keys(legs)))]
+}
