@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { Hono, type MiddlewareHandler } from 'hono'
 import { openCommands } from './commands/commands'
+import { openConnectors } from './connectors/connectors'
 import { onOurHost } from './entry'
 import { createLiveView } from './live-view/routes'
 import { openWorker } from './live-view/worker'
@@ -46,6 +47,7 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
     pushes: openPushes(store, secrets),
     usage,
     keys: openKeys(store),
+    connectors: openConnectors({ store, secrets }),
     commands: openCommands(settings),
     schedule: openSchedule(store),
     jobs: openJobs(store),

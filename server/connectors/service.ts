@@ -40,7 +40,7 @@ export interface Raw {
   query?: Query
   headers?: Readonly<Record<string, string>>
   body?: string | Buffer
-  /** Another host of the same service. */
+  /** Another host of the same service, which stands in its `hosts`. */
   base?: string
 }
 
@@ -57,6 +57,11 @@ export type Run = (api: Api, parameters: Parameters, file?: SentFile) => Promise
 export interface Service<L extends Leg = Leg> {
   /** `https://api.service.example/v1`, without a slash at its end. */
   base: string | ((credential: Credential) => string)
+  /**
+   * Where else `base` and `send` may lead, as `upload.service.example`, or `.service.example` for all below it. Nobody
+   * else is ever shown the credential.
+   */
+  hosts?: readonly string[]
   /** What lets us in, and what each request carries besides. */
   headers(credential: Credential): Record<string, string>
   ops: { readonly [Name in keyof L['ops']]: Run }

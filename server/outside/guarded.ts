@@ -24,7 +24,7 @@ export interface Fetched {
 }
 
 export interface Wanted {
-  method?: 'GET' | 'HEAD' | 'POST'
+  method?: 'GET' | 'HEAD' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
   headers?: Record<string, string>
   body?: string | Buffer
   /** For everything, redirects included. */

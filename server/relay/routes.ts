@@ -1,5 +1,7 @@
 import { Hono } from 'hono'
 import type { openCommands } from '../commands/commands'
+import type { Connectors } from '../connectors/connectors'
+import { connectorRoutes } from '../connectors/routes'
 import { fromOurPages, withClientToken } from '../entry'
 import { outside } from '../outside/ask'
 import type { Secrets } from '../secrets'
@@ -50,6 +52,8 @@ export interface Ground {
   usage: ReturnType<typeof openUsage>
   keys: ReturnType<typeof openKeys>
   commands: ReturnType<typeof openCommands>
+  /** What users have connected, for whatever is done in their name. */
+  connectors: Connectors
   schedule: Schedule
   jobs: Jobs
   /** Notifications for devices on which the app is closed. */
@@ -82,6 +86,7 @@ const forThePage: Capability[] = [
   history,
   publicKeys,
   signIn,
+  connectorRoutes,
   sharing,
   staging,
   commands,

@@ -11,7 +11,8 @@ import net from 'node:net'
  */
 const publicAddress = '93.184.215.14'
 
-/** Every other name that ends in ".example" is public. */
+/** Every other name is public, also those of real services, but for names that can't exist. */
+const neverThere = /^[^.]*$|\.(invalid|test|local)$/
 const addresses = {
   'at-home.example': () => ['192.168.1.20'],
   'half-at-home.example': () => [publicAddress, '10.0.0.7'],
@@ -32,7 +33,7 @@ export function leadOutside(port) {
     if (name === 'localhost' || net.isIP(name)) return real.lookup(host, options, done)
     const time = (asked.get(name) ?? 0) + 1
     asked.set(name, time)
-    const found = name.endsWith('.example') ? (addresses[name]?.(time) ?? [publicAddress]) : []
+    const found = neverThere.test(name) ? [] : (addresses[name]?.(time) ?? [publicAddress])
     if (found.length === 0) return done(Object.assign(new Error(`ENOTFOUND ${host}`), { code: 'ENOTFOUND' }))
     if (options.all)
       return done(

@@ -14,6 +14,7 @@ import { type Recorded, recorded } from './recorded'
  *     world.page('https://news.example/lakes', '<article>The lakes are frozen.</article>')
  *     world.says('coingecko', { bitcoin: { usd: 67890.5 } })
  *     world.says('wttr', { behaves: 'silent' })
+ *     world.says('api.github.com', ({ path }) => (path === '/user' ? { login: 'ann' } : { status: 404 }))
  *     expect(world.asked.at(-1)?.query.q).toBe('lakes')
  */
 export interface OutsideWorld {
@@ -22,8 +23,8 @@ export interface OutsideWorld {
   /** The settings for services that are off until somebody sets them, with their keys. */
   also(...services: OutsideName[]): Record<string, string>
   asked: AskedOutside[]
-  /** Nothing: as usual again. */
-  says(service: OutsideName, answer?: Answer | ((asked: AskedOutside) => Answer)): void
+  /** Nothing: as usual again. Any other service goes by the name of its host, and answers there for every path. */
+  says(service: OutsideName | `${string}.${string}`, answer?: Answer | ((asked: AskedOutside) => Answer)): void
   page(address: string, answer: string | Behaviour): void
   close(): Promise<void>
 }
@@ -35,6 +36,8 @@ export interface AskedOutside {
   path: string
   query: Record<string, string>
   body: Record<string, unknown>
+  /** The body as it came. */
+  text: string
   headers: IncomingHttpHeaders
 }
 
@@ -80,14 +83,15 @@ export async function startOutsideWorld(): Promise<OutsideWorld> {
       path: isPage ? url.pathname : path,
       query: Object.fromEntries(url.searchParams),
       body: readBody(body, request.headers['content-type']),
+      text: body,
       headers: request.headers,
     }
     asked.push(now)
-    if (isPage) {
+    if (isPage && !said.has(host)) {
       const page = pages.get(host + url.pathname + url.search) ?? { status: 404, text: '<h1>404 Not Found</h1>' }
       return perform(response, typeof page === 'string' ? { text: page } : page, 'text/html; charset=utf-8')
     }
-    const own = said.get(service) ?? recorded[service as OutsideName] ?? { status: 404 }
+    const own = said.get(now.who) ?? recorded[now.who as OutsideName] ?? { status: 404 }
     const chosen = typeof own === 'function' ? own(now) : own
     if (isBehaviour(chosen)) return perform(response, chosen, 'application/json')
     const text = typeof chosen === 'string' ? chosen : JSON.stringify(chosen)

@@ -1,0 +1,160 @@
+import { validateHeaderValue } from 'node:http'
+import { recordOf } from '#rules/record'
+import { safely } from '#rules/text'
+import { VERSION } from '#rules/version'
+import { type Fetched, guardedFetch } from '../outside/guarded'
+import {
+  type Api,
+  type Credential,
+  type Path,
+  type Query,
+  type Raw,
+  type Received,
+  Refused,
+  type Service,
+} from './service'
+
+/** What one operation may still take. */
+export interface Budget {
+  /** In milliseconds since 1970. */
+  until: number
+  signal: AbortSignal
+}
+
+/** More than the largest file that a service may hand us, and its JSON. */
+const largestAnswer = 26 * 1024 * 1024
+const mostRedirects = 4
+
+/** The one way to a service. Its credential goes to its own hosts alone, and nowhere on after a redirect. */
+export function openApi(service: Service, credential: Credential, budget: Budget): Api {
+  const base = typeof service.base === 'string' ? service.base : service.base(credential)
+  const isOwn = (url: URL) =>
+    url.protocol === 'https:' &&
+    ((typeof service.base === 'string' && url.host === new URL(base).host) ||
+      (service.hosts ?? []).some((host) => (host.startsWith('.') ? url.host.endsWith(host) : url.host === host)))
+
+  async function send(path: Path, wanted: Raw): Promise<Received> {
+    const address = `${wanted.base ?? base}${path}`
+    if (!URL.canParse(address)) throw new Refused('invalid_request')
+    const url = withQuery(new URL(address), wanted.query)
+    if (!isOwn(url)) throw new Refused('blocked_host')
+    const answer = await ask(url, wanted)
+    if (answer.trouble && answer.trouble !== 'redirects') {
+      throw new Refused(answer.trouble === 'timeout' ? 'timeout' : 'unreachable')
+    }
+    if (answer.truncated) throw new Refused('request_too_large')
+    if (answer.status < 200 || answer.status > 299) throw refusalOf(answer, credential)
+    const { status, headers, body } = answer
+    return { status, headers, type: headers['content-type'] ?? '', bytes: body }
+  }
+
+  async function ask(first: URL, { method = 'GET', headers, body }: Raw): Promise<Fetched> {
+    const own = {
+      Accept: 'application/json',
+      'User-Agent': `Vexora/${VERSION.app}`,
+      ...service.headers(credential),
+      ...headers,
+    }
+    for (const [name, value] of Object.entries(own)) {
+      // A key with a line break or a letter that no header takes was never one of theirs.
+      if (!isHeader(name, value)) throw new Refused('token_invalid')
+    }
+    let url = first
+    for (let followed = 0; ; followed += 1) {
+      const answer = await guardedFetch(url.href, {
+        method,
+        // Files lie on hosts of others, which need to know nothing of us.
+        headers: url.host === first.host ? own : {},
+        ...(body !== undefined && { body }),
+        milliseconds: Math.max(1, budget.until - Date.now()),
+        bytes: largestAnswer,
+        redirects: 0,
+        signal: budget.signal,
+      })
+      if (answer.trouble !== 'redirects') return answer
+      const next = new URL(answer.headers.location ?? '', url)
+      // What changes something is repeated where it is asked for, and never turned into a read that would look like success.
+      const mayGoOn = method === 'GET' || ([307, 308].includes(answer.status) && next.host === first.host)
+      if (!mayGoOn || followed === mostRedirects || next.protocol !== 'https:') return answer
+      url = next
+    }
+  }
+
+  const inJson = async (method: Raw['method'], path: Path, body?: unknown, query?: Query) => {
+    const sent =
+      body === undefined ? {} : { body: JSON.stringify(body), headers: { 'Content-Type': 'application/json' } }
+    return readAnswer(await send(path, { method, ...(query && { query }), ...sent }))
+  }
+  return {
+    credential,
+    send,
+    get: (path, query) => inJson('GET', path, undefined, query),
+    post: (path, body, query) => inJson('POST', path, body, query),
+    put: (path, body, query) => inJson('PUT', path, body, query),
+    patch: (path, body, query) => inJson('PATCH', path, body, query),
+    delete: (path, query) => inJson('DELETE', path, undefined, query),
+  }
+}
+
+function isHeader(name: string, value: string): boolean {
+  try {
+    validateHeaderValue(name, value)
+    return true
+  } catch {
+    return false
+  }
+}
+
+function withQuery(url: URL, query: Query = {}): URL {
+  for (const [name, value] of Object.entries(query)) {
+    for (const one of Array.isArray(value) ? value : [value]) {
+      if (one === undefined || one === null || one === '') continue
+      url.searchParams.append(name, typeof one === 'object' ? JSON.stringify(one) : String(one))
+    }
+  }
+  return url
+}
+
+function readAnswer({ bytes }: Received): unknown {
+  const text = bytes.toString()
+  return safely(() => JSON.parse(text) as unknown, text)
+}
+
+const codes: Readonly<Record<number, string>> = {
+  401: 'token_invalid',
+  403: 'scope_missing',
+  404: 'not_found',
+  410: 'not_found',
+  413: 'request_too_large',
+  429: 'provider_rate_limited',
+}
+
+/** Some services say 403 as well when they have been asked too often. */
+const isBusy = ({ headers, body }: Fetched) =>
+  headers['x-ratelimit-remaining'] === '0' ||
+  headers['retry-after'] !== undefined ||
+  /rate.?limit|quota/i.test(body.subarray(0, 2000).toString())
+
+function refusalOf(answer: Fetched, credential: Credential): Refused {
+  const { status } = answer
+  if ([403, 503].includes(status) && isBusy(answer)) return new Refused('provider_rate_limited')
+  const code = codes[status] ?? (status >= 500 ? 'provider_failed' : 'provider_refused')
+  const detail = withoutSecrets(reasonIn(answer), credential)
+  return new Refused(code, detail ? { detail } : {})
+}
+
+/** What the service says of it, which helps to ask better. */
+function reasonIn({ body }: Fetched): string {
+  const said = recordOf(safely(() => JSON.parse(body.toString()) as unknown, null))
+  const inner = recordOf(said.error)
+  const found = [inner.message, said.message, said.error_description, said.error_summary, said.detail, said.error]
+  return String(found.find((text) => typeof text === 'string' && text) ?? '').slice(0, 300)
+}
+
+/** Some services quote the key that they refuse. */
+export function withoutSecrets(text: string, { key, extras }: Credential): string {
+  const typed = Object.values(recordOf(safely(() => JSON.parse(key) as unknown, null))).map(String)
+  return [key, ...typed, ...Object.values(extras)]
+    .filter((secret) => secret.length > 5)
+    .reduce((left, secret) => left.replaceAll(secret, '…'), text)
+}
