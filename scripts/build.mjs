@@ -11,7 +11,6 @@ const sources = [
   'server',
   'web',
   'scripts/build.mjs',
-  'scripts/connector-logos.mjs',
   'scripts/page-fragments.mjs',
   'scripts/recognition-parts.mjs',
   'scripts/start-file.mjs',

@@ -76,3 +76,18 @@ export function keepCustomConnectors(list: readonly CustomConnector[]): void {
   ;(state.connectors76 as unknown as { custom: readonly CustomConnector[] }).custom = list
   save()
 }
+
+export function connState76(id: string): NonNullable<Connector['state']> {
+  return connectorRecord(id)?.state ?? 'disconnected'
+}
+
+/** Whether drafts are found as well when the mail is searched. */
+export function connDraftsTier119(): 'allow' | 'ask' | 'deny' {
+  const tier = connectorRecord('gmail')?.draftsTier
+  return tier === 'ask' || tier === 'deny' ? tier : 'allow'
+}
+
+/** Whether it may be used while nobody looks. It may, until the user turns it off. */
+export function connBgSyncAllowed74(id: string): boolean {
+  return connectorRecord(id)?.bgSync !== 'deny'
+}
