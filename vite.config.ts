@@ -1,5 +1,6 @@
 import { resolve } from 'node:path'
 import { defineConfig } from 'vite'
+import { connectorLogos } from './scripts/connector-logos.mjs'
 import { fontPreload } from './scripts/font-preload.mjs'
 import { localServer } from './scripts/local-server.mjs'
 import { pageFragments } from './scripts/page-fragments.mjs'
@@ -13,7 +14,7 @@ export default defineConfig({
   // The page's folder is the root, so its start module needs a name in there.
   resolve: { alias: { '/main.ts': main } },
   server: { fs: { allow: ['..'] } },
-  plugins: [pageFragments(), fontPreload(), recognitionParts(), localServer()],
+  plugins: [pageFragments(), connectorLogos(), fontPreload(), recognitionParts(), localServer()],
   // So that a worker too loads what it needs when it needs it.
   worker: { format: 'es', rolldownOptions: { output: { chunkFileNames } } },
   build: {

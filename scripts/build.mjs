@@ -11,6 +11,7 @@ const sources = [
   'server',
   'web',
   'scripts/build.mjs',
+  'scripts/connector-logos.mjs',
   'scripts/page-fragments.mjs',
   'scripts/recognition-parts.mjs',
   'scripts/start-file.mjs',

@@ -77,13 +77,18 @@ function withIcons(page) {
 }
 
 function symbol(name, drawing) {
+  return `<symbol id="icon-${name}" viewBox="0 0 24 24">${shapesOf(drawing)}</symbol>`
+}
+
+/** What Lucide draws under a name, as SVG. */
+export function shapesOf(drawing) {
   const shapes = drawings[drawing.replace(/(^|-)(\w)/g, (_, __, letter) => letter.toUpperCase())]
   if (!shapes) throw new Error(`Lucide has no icon "${drawing}"`)
   const inner = shapes.map(([tag, attributes]) => {
     const written = Object.entries(attributes).map(([key, value]) => ` ${key}="${value}"`)
     return `<${tag}${written.join('')}/>`
   })
-  return `<symbol id="icon-${name}" viewBox="0 0 24 24">${inner.join('')}</symbol>`
+  return inner.join('')
 }
 
 function withoutComments(page) {

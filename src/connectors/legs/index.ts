@@ -1,12 +1,23 @@
 import { duffel } from './duffel'
 import { facebook } from './facebook'
 import { flightaware } from './flightaware'
+import { gcal } from './gcal'
+import { gcontacts } from './gcontacts'
+import { gdocs } from './gdocs'
+import { gdrive } from './gdrive'
 import { github } from './github'
+import { gmail } from './gmail'
+import { gsheets } from './gsheets'
+import { gslides } from './gslides'
+import { gtasks } from './gtasks'
 import { gusto } from './gusto'
 import { ifttt } from './ifttt'
 import { instagram } from './instagram'
 import type { Leg, Legs } from './leg'
+import { onedrive } from './onedrive'
+import { outlookCalendar, outlookContacts, outlookMail } from './outlook'
 import { postiz } from './postiz'
+import { sharepoint } from './sharepoint'
 import { tailscale } from './tailscale'
 import { tessie } from './tessie'
 import { threads } from './threads'
@@ -15,6 +26,17 @@ import { uber } from './uber'
 
 /** Google, Outlook, and services for work and code with a key. A new service is a file here, and a row below. */
 export const LEGS112 = {
+  gmail,
+  gcal,
+  gdrive,
+  gcontacts,
+  gdocs,
+  gsheets,
+  gslides,
+  gtasks,
+  'outlook-calendar': outlookCalendar,
+  'outlook-mail': outlookMail,
+  'outlook-contacts': outlookContacts,
   github,
 } as const satisfies Legs
 
@@ -22,7 +44,10 @@ export const LEGS112 = {
 export const LEGS113 = {} as const satisfies Legs
 
 /** Files at Microsoft. */
-export const LEGS114 = {} as const satisfies Legs
+export const LEGS114 = {
+  onedrive,
+  sharepoint,
+} as const satisfies Legs
 
 /** Social media, payroll, cars, travel and couriers. */
 export const LEGS115 = {

@@ -1,0 +1,16 @@
+import type { Leg } from './leg'
+
+export const gmail = {
+  label: 'Gmail',
+  auth: 'google',
+  ops: {
+    /** In Gmail's own words for searching, such as "from:anna is:unread". Without any, the latest of the inbox. */
+    searchMessages: ['r', 'Search and read your mail', 'q', 'per_page'],
+    listThreads: ['r', 'Search and read your mail', 'q', 'per_page'],
+    getThread: ['r', 'Search and read your mail', 'id*'],
+    countUnread: ['r', 'Search and read your mail'],
+    /** The last three, as they stand in the mail that is answered, keep the answer in its thread. */
+    send: ['w', 'Send mail', 'to*', 'subject', 'body*', 'cc', 'bcc', 'from', 'threadId', 'inReplyTo', 'references'],
+    unsubscribe: ['w', 'Unsubscribe from newsletters', 'id*'],
+  },
+} as const satisfies Leg

@@ -1,0 +1,46 @@
+import type { Leg } from './leg'
+
+/** Three services behind one sign-in and one tile. */
+export const outlookCalendar = {
+  label: 'Outlook Calendar',
+  auth: 'microsoft',
+  ops: {
+    listEvents: ['r', 'See your calendars and events', 'timeMin', 'timeMax', 'calendarId'],
+    listCalendars: ['r', 'See your calendars and events'],
+    createEvent: ['w', 'Create and edit events', 'title*', 'start*', 'end', 'location', 'description', 'attendees'],
+    updateEvent: [
+      'w',
+      'Create and edit events',
+      'eventId*',
+      'title',
+      'start',
+      'end',
+      'location',
+      'description',
+      'attendees',
+    ],
+    deleteEvent: ['w', 'Delete events', 'eventId*'],
+  },
+  destructive: ['deleteEvent'],
+} as const satisfies Leg
+
+export const outlookMail = {
+  label: 'Outlook Mail',
+  auth: 'microsoft',
+  ops: {
+    searchMessages: ['r', 'Search and read your mail', 'q', 'per_page'],
+    getMessage: ['r', 'Search and read your mail', 'id*'],
+    countUnread: ['r', 'Search and read your mail'],
+    send: ['w', 'Send mail', 'to*', 'subject*', 'body*', 'cc', 'bcc'],
+    reply: ['w', 'Send mail', 'id*', 'body*'],
+  },
+} as const satisfies Leg
+
+export const outlookContacts = {
+  label: 'Outlook Contacts',
+  auth: 'microsoft',
+  ops: {
+    searchContacts: ['r', 'See your contacts', 'query*'],
+    listContacts: ['r', 'See your contacts'],
+  },
+} as const satisfies Leg
