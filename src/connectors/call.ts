@@ -84,19 +84,40 @@ export function connectOAuth(provider: string, service: string, scopeLevel = 're
 }
 
 function post(path: string, body: object, signal?: AbortSignal | null): Promise<ConnectorAnswer> {
-  const headers = { 'Content-Type': 'application/json' }
-  return ask(path, { method: 'POST', headers, body: JSON.stringify(body) }, PATIENCE.page.connector, signal)
+  return ask(path, asJson(body), PATIENCE.page.connector, signal)
+}
+
+export function asJson(body: object): RequestInit {
+  return { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) }
 }
 
 async function ask(path: string, request: RequestInit, ms: number, signal?: AbortSignal | null) {
+  const { body } = await askServer(path, request, ms, signal)
+  return body ? (body as unknown as ConnectorAnswer) : noAnswer()
+}
+
+/** What the server has answered: its status, 0 when none came, and its JSON, null when that is no record. */
+export interface ServerAnswer {
+  status: number
+  isGood: boolean
+  body: Record<string, unknown> | null
+}
+
+/** Every request about connected services goes through here, and carries whose they are. It never fails. */
+export async function askServer(
+  path: string,
+  request: RequestInit = {},
+  ms: number = PATIENCE.page.connector,
+  signal?: AbortSignal | null,
+): Promise<ServerAnswer> {
   const limit = deadline(ms, signal)
   try {
-    const headers = relayHeaders65({ ...(request.headers as Record<string, string>), ...installHeaders() })
+    const headers = relayHeaders65({ ...(request.headers as Record<string, string>), ...connInstallHeaders64() })
     const response = await fetch(RELAY65 + path, { ...request, headers, signal: limit.signal })
-    const answer: unknown = await response.json()
-    return isRecord(answer) ? (answer as unknown as ConnectorAnswer) : noAnswer()
+    const body: unknown = await response.json().catch(() => null)
+    return { status: response.status, isGood: response.ok, body: isRecord(body) ? body : null }
   } catch {
-    return noAnswer()
+    return { status: 0, isGood: false, body: null }
   } finally {
     limit.met()
   }
@@ -105,7 +126,7 @@ async function ask(path: string, request: RequestInit, ms: number, signal?: Abor
 const noAnswer = (): ConnectorAnswer => ({ ok: false, error: 'no_answer' })
 
 /** Without them the server refuses in words, which is more than nothing. */
-function installHeaders(): Record<string, string> {
+export function connInstallHeaders64(): Record<string, string> {
   const device = guard('Naming this device', installCreds, null)
   return { 'X-Vexo-Install': device?.id ?? '', 'X-Vexo-Secret': device?.secret ?? '' }
 }

@@ -1,3 +1,5 @@
+import { infoTile, legsOfTile } from '#connectors/modules'
+
 /** A service as the list of connectors shows it. */
 export interface CatalogueEntry {
   id: string
@@ -172,12 +174,22 @@ const groups: readonly (readonly [category: string, rows: readonly Row[], provid
 /** Every service there is a tile for, in the order of the list. */
 export const CONNECTOR_CATALOG76: readonly CatalogueGroup[] = groups.map(([category, rows, provider]) => ({
   category,
-  items: rows.map(([id, name, desc, page]) => ({
-    id,
-    name,
-    desc,
-    ...(provider && { provider }),
-    ...(page && { url: `https://${page}` }),
-    perms: [],
-  })),
+  items: rows.map(([id, name, desc, page]) => {
+    const info = infoTile(id)?.desc
+    return {
+      id,
+      name,
+      desc,
+      ...(info && { info }),
+      ...(provider && { provider }),
+      ...(page && { url: `https://${page}` }),
+      perms: permissionsOf(id),
+    }
+  }),
 }))
+
+/** Those of its operations, so that what the user allows is what the operations ask for. */
+function permissionsOf(id: string): string[] {
+  const operations = legsOfTile(id).flatMap(({ module, service }) => Object.values(module.LEGS[service]!.ops))
+  return [...new Set(operations.map(([, permission]) => permission))]
+}

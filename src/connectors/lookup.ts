@@ -33,7 +33,7 @@ const withoutLogo = ['ifttt', 'postiz']
 
 export function connTabSwitch76(tab: string): void {
   connectorView.tab = tab === 'connected' ? 'connected' : 'available'
-  paintScreen('settings-connectors')
+  paintScreen('connectors')
 }
 
 /** Only for how permissions are grouped: what is granted, the sign-in says. */

@@ -1,0 +1,48 @@
+import { connFind76 } from '#connectors/lookup'
+import { legsOfTile, type TileLeg } from '#connectors/modules'
+
+/** How a connector lets us in. With a provider the user signs in at its page; `own` is the service's own one. */
+export type SignIn =
+  | { by: 'google' | 'microsoft' | 'own'; provider: string; service: string }
+  /** Typed on its detail screen: one key, or the credentials of an app. */
+  | { by: 'key' | 'credentials' }
+  /** The server has a key of its own. */
+  | { by: 'server' }
+  | { by: 'nothing' }
+
+/** The one place that knows it. Whoever wants to show, start or check a connection asks here. */
+export function signInOf(id: string): SignIn {
+  const entry = connFind76(id)
+  if (entry && 'provider' in entry && entry.provider === 'google') {
+    return { by: 'google', provider: 'google', service: id }
+  }
+  // Where a tile has several services, the first one stands for all.
+  const first = legsOfTile(id).find((leg) => Object.keys(legIn(leg).ops).length > 0)
+  if (!first) return { by: 'nothing' }
+  const { service } = first
+  switch (legIn(first).auth) {
+    case 'google':
+      return { by: 'google', provider: 'google', service }
+    case 'microsoft':
+      return { by: 'microsoft', provider: 'microsoft', service }
+    case 'oauth':
+      return { by: 'own', provider: service, service }
+    case 'apikey':
+      return { by: 'key' }
+    case 'oauth_s2s':
+      return { by: 'credentials' }
+    case 'firecrawl':
+      return { by: 'server' }
+  }
+}
+
+const legIn = ({ module, service }: TileLeg) => module.LEGS[service]!
+
+export function connConnectable76(id: string): boolean {
+  return signInOf(id).by !== 'nothing'
+}
+
+/** Whether the app can do anything with it, once it is connected. */
+export function connHasLegs112(id: string): boolean {
+  return legsOfTile(id).length > 0
+}
