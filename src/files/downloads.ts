@@ -105,12 +105,16 @@ export function startDownload(url: string, name: string): void {
 
 /** Gives the user a file with this text. */
 export function downloadText(text: string, name: string, type = 'application/json'): void {
-  const file = new Blob([text], { type })
+  downloadFile(new Blob([text], { type }), name)
+}
+
+/** Gives the user a file that is there whole, at once. */
+export function downloadFile(file: Blob, name: string): void {
   // The Android app takes nothing from an address that only the page knows.
   if (window.VexoraBlobSaver) return void downloadBlob(file, name)
   const url = URL.createObjectURL(file)
   startDownload(url, name)
-  setTimeout(() => URL.revokeObjectURL(url), 1000)
+  setTimeout(() => URL.revokeObjectURL(url), 5000)
 }
 
 async function shareFile(blob: Blob, name: string): Promise<boolean> {

@@ -1,0 +1,47 @@
+import { isRecord } from '#rules/record'
+import { Refused } from './service'
+
+/** What people type into a field, or a model gives, in the kind that a service wants. */
+
+/** Without what nobody has filled in. */
+export function filled(fields: Readonly<Record<string, unknown>>): Record<string, unknown> {
+  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value != null && value !== ''))
+}
+
+export function asNumber(value: unknown): number | undefined {
+  const number = typeof value === 'string' && value.trim() ? Number(value) : value
+  return typeof number === 'number' && Number.isFinite(number) ? number : undefined
+}
+
+export function asFlag(value: unknown): boolean | undefined {
+  if (typeof value === 'boolean') return value
+  const [isYes, isNo] = [/^(true|yes|on|1)$/i, /^(false|no|off|0)$/i].map((words) => words.test(String(value).trim()))
+  return isYes ? true : isNo ? false : undefined
+}
+
+/** A list, or a text with commas between. Nothing where nothing was given. */
+export function asList(value: unknown): unknown[] | undefined {
+  if (Array.isArray(value)) return value
+  const texts = typeof value === 'string' ? value.split(',').map((text) => text.trim()) : []
+  return texts.some(Boolean) ? texts.filter(Boolean) : undefined
+}
+
+/** A record, or one in JSON. */
+export function asFields(value: unknown, name: string): Record<string, unknown> {
+  const fields = typeof value === 'string' ? parsed(value) : value
+  if (!isRecord(fields)) throw new Refused('invalid_request', { missing: name })
+  return fields
+}
+
+export function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+/** The records of a list in an answer. */
+export function rowsOf(value: unknown): Record<string, unknown>[] {
+  return Array.isArray(value) ? value.filter(isRecord) : []
+}
