@@ -45,3 +45,23 @@ export function parsed(text: string): unknown {
 export function rowsOf(value: unknown): Record<string, unknown>[] {
   return Array.isArray(value) ? value.filter(isRecord) : []
 }
+
+/**
+ * Entries as the app lists them: its first three fields are shown, so the name comes first and the id, by which one is
+ * asked for, third at the latest.
+ */
+export function asRecords(
+  rows: unknown,
+  fieldsOf: (row: Record<string, unknown>) => Record<string, unknown>,
+): { records: { id: unknown; fields: Record<string, unknown> }[] } {
+  return {
+    records: rowsOf(rows).map((row) => {
+      const fields = filled(fieldsOf(row))
+      return { id: fields.ID, fields }
+    }),
+  }
+}
+
+export function atMost(value: unknown, usual = 10, most = 100): number {
+  return Math.min(Math.max(1, Math.round(asNumber(value) ?? usual)), most)
+}

@@ -15,14 +15,10 @@ export const github: Service<Leg> = {
   }),
   probe: (api) => api.get(at`/user`),
   ops: {
-    async getIssue(api, parameters) {
-      const issue = recordOf(await read(api, inIssue(parameters)))
-      return { ...issue, assignees: named(issue.assignees, 'copilot-swe-agent[bot]') }
-    },
-    async getPull(api, parameters) {
-      const pull = recordOf(await read(api, inPull(parameters)))
-      return { ...pull, requested_reviewers: named(pull.requested_reviewers, 'copilot-pull-request-reviewer[bot]') }
-    },
+    getIssue: async (api, parameters) =>
+      withBot(await read(api, inIssue(parameters)), 'assignees', 'copilot-swe-agent[bot]'),
+    getPull: async (api, parameters) =>
+      withBot(await read(api, inPull(parameters)), 'requested_reviewers', 'copilot-pull-request-reviewer[bot]'),
     getFile,
     async getRepo(api, { owner, repo, name }) {
       const called = repo || name
@@ -30,12 +26,7 @@ export const github: Service<Leg> = {
       return read(api, at`/repos/${owner || recordOf(await api.get(at`/user`)).login}/${called}`)
     },
     createIssue: async (api, parameters) =>
-      tidy(
-        await api.post(inRepo(parameters, at`/issues`), {
-          ...issueFields(parameters),
-          type: parameters.type || undefined,
-        }),
-      ),
+      tidy(await api.post(inRepo(parameters, at`/issues`), issueFields(parameters))),
     updateIssue: async (api, parameters) => tidy(await api.patch(inIssue(parameters), issueFields(parameters))),
     addComment: async (api, parameters) =>
       tidy(await api.post(inIssue(parameters, at`/comments`), { body: parameters.body })),
@@ -116,7 +107,10 @@ export const github: Service<Leg> = {
       const { message, branch } = parameters
       const sha = parameters.sha || (await shaOf(api, parameters))
       if (!sha) throw new Refused('not_found')
-      return tidy(await api.delete(toFile(parameters), { message, branch, sha }))
+      const body = Buffer.from(JSON.stringify(filled({ message, branch, sha })))
+      const headers = { 'Content-Type': 'application/json', 'Content-Length': String(body.length) }
+      const { bytes } = await api.send(toFile(parameters), { method: 'DELETE', headers, body })
+      return tidy(parsed(bytes.toString()))
     },
     createRepo: async (api, parameters) => {
       const { name, description, org } = parameters
@@ -140,13 +134,17 @@ function unlessMissing(error: unknown): undefined {
 }
 
 /** GitHub shows its own assistant under a name of its own, and takes it under another. */
-function named(people: unknown, bot: string): object[] {
-  return rowsOf(people).map((person) => (person.login === 'Copilot' ? { ...person, login: bot } : person))
+function withBot(found: unknown, field: string, login: string): unknown {
+  const people = recordOf(found)[field]
+  if (!Array.isArray(people)) return found
+  const known = rowsOf(people).map((person) => (person.login === 'Copilot' ? { ...person, login } : person))
+  return { ...recordOf(found), [field]: known }
 }
 
-function issueFields({ title, body, state, state_reason, labels, assignees, milestone }: Parameters): object {
+function issueFields({ title, body, state, state_reason, labels, assignees, milestone, type }: Parameters): object {
   return filled({
     title,
+    type,
     body,
     state,
     state_reason,

@@ -15,8 +15,8 @@ export const github = {
     getIssue: ['r', 'View issues and pull requests', 'owner*', 'repo*', 'number*'],
     getPull: ['r', 'View issues and pull requests', 'owner*', 'repo*', 'number*'],
     getFile: ['r', 'View repositories and files', 'owner*', 'repo*', 'path*', 'branch'],
-    // Without an owner it is one of the user's own.
-    getRepo: ['r', 'View repositories and files', 'owner', 'repo'],
+    // Without an owner it is one of the user's own. A new one is looked for by its name.
+    getRepo: ['r', 'View repositories and files', 'owner', 'repo', 'name'],
     createIssue: [
       'w',
       'Create and edit issues',
@@ -90,7 +90,7 @@ export const github = {
     createBranch: ['w', 'Create branches', 'owner*', 'repo*', 'branch*', 'from'],
     saveFile: ['w', 'Create and edit files', 'owner*', 'repo*', 'path*', 'message*', 'content*', 'branch', 'sha'],
     pushFiles: ['w', 'Push many files in one commit', 'owner*', 'repo*', 'message*', 'files*', 'branch'],
-    deleteFile: ['w', 'Delete files', 'owner*', 'repo*', 'path*', 'message*', 'sha*', 'branch'],
+    deleteFile: ['w', 'Delete files', 'owner*', 'repo*', 'path*', 'message*', 'sha', 'branch'],
     createRepo: ['w', 'Create repositories', 'name*', 'description', 'private', 'auto_init', 'org'],
     forkRepo: ['w', 'Fork repositories', 'owner*', 'repo*', 'name', 'organization', 'default_branch_only'],
   },

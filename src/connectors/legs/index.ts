@@ -1,3 +1,6 @@
+import { airtable } from './airtable'
+import { asana } from './asana'
+import { calendly } from './calendly'
 import { duffel } from './duffel'
 import { facebook } from './facebook'
 import { flightaware } from './flightaware'
@@ -5,8 +8,9 @@ import { gcal } from './gcal'
 import { gcontacts } from './gcontacts'
 import { gdocs } from './gdocs'
 import { gdrive } from './gdrive'
-import { github } from './github'
+import { github, githubReads } from './github'
 import { gmail } from './gmail'
+import { granola } from './granola'
 import { gsheets } from './gsheets'
 import { gslides } from './gslides'
 import { gtasks } from './gtasks'
@@ -14,6 +18,8 @@ import { gusto } from './gusto'
 import { ifttt } from './ifttt'
 import { instagram } from './instagram'
 import type { Leg, Legs } from './leg'
+import { linear } from './linear'
+import { notion } from './notion'
 import { onedrive } from './onedrive'
 import { outlookCalendar, outlookContacts, outlookMail } from './outlook'
 import { postiz } from './postiz'
@@ -22,7 +28,9 @@ import { tailscale } from './tailscale'
 import { tessie } from './tessie'
 import { threads } from './threads'
 import { ticketmaster } from './ticketmaster'
+import { todoist } from './todoist'
 import { uber } from './uber'
+import { vercel, vercelProjects } from './vercel'
 
 /** Google, Outlook, and services for work and code with a key. A new service is a file here, and a row below. */
 export const LEGS112 = {
@@ -37,11 +45,22 @@ export const LEGS112 = {
   'outlook-calendar': outlookCalendar,
   'outlook-mail': outlookMail,
   'outlook-contacts': outlookContacts,
+  notion,
+  airtable,
+  asana,
+  linear,
+  todoist,
+  calendly,
+  granola,
   github,
+  vercel,
 } as const satisfies Legs
 
 /** Design, shops, marketing and files. What GitHub and Vercel can do besides stands here too, none of it twice. */
-export const LEGS113 = {} as const satisfies Legs
+export const LEGS113 = {
+  github: githubReads,
+  vercel: vercelProjects,
+} as const satisfies Legs
 
 /** Files at Microsoft. */
 export const LEGS114 = {

@@ -1,0 +1,59 @@
+import type { todoist as leg } from '#connectors/legs/todoist'
+import { recordOf } from '#rules/record'
+import { at, type Service } from '../service'
+import { asRecords, atMost, filled } from '../values'
+
+export const todoist: Service<typeof leg> = {
+  base: 'https://api.todoist.com/api/v1',
+  headers: ({ key }) => ({ Authorization: `Bearer ${key}` }),
+  probe: (api) => api.get(at`/projects`, { limit: 1 }),
+  ops: {
+    async listTasks(api, { projectId, filter, limit }) {
+      const most = atMost(limit)
+      const found = filter
+        ? await api.get(at`/tasks/filter`, { query: filter, limit: most })
+        : await api.get(at`/tasks`, { project_id: projectId, limit: most })
+      return asRecords(recordOf(found).results, ({ content, due, id }) => ({
+        Title: content,
+        Due: dueOf(due),
+        ID: id,
+      }))
+    },
+    getTask: async (api, { taskId }) => task(await api.get(at`/tasks/${taskId}`)),
+    async listProjects(api, { limit }) {
+      const { results } = recordOf(await api.get(at`/projects`, { limit: atMost(limit, 50) }))
+      return asRecords(results, ({ name, id }) => ({ Name: name, ID: id }))
+    },
+    createTask: async (api, { title, description, due, projectId }) =>
+      task(await api.post(at`/tasks`, filled({ content: title, description, due_string: due, project_id: projectId }))),
+    updateTask: async (api, { taskId, title, description, due }) =>
+      task(await api.post(at`/tasks/${taskId}`, filled({ content: title, description, due_string: due }))),
+    async completeTask(api, { taskId }) {
+      await api.post(at`/tasks/${taskId}/close`)
+      return { completed: taskId }
+    },
+    async reopenTask(api, { taskId }) {
+      await api.post(at`/tasks/${taskId}/reopen`)
+      return task(await api.get(at`/tasks/${taskId}`))
+    },
+    async addComment(api, { taskId, text }) {
+      const { id, content } = recordOf(await api.post(at`/comments`, { task_id: taskId, content: text }))
+      return { id, text: content }
+    },
+    async deleteTask(api, { taskId }) {
+      await api.delete(at`/tasks/${taskId}`)
+      return { deleted: taskId }
+    },
+  },
+}
+
+/** As people have said it, where they have said more than a day. */
+function dueOf(due: unknown): unknown {
+  const { date, string, is_recurring } = recordOf(due)
+  return is_recurring ? string : date
+}
+
+function task(value: unknown): object {
+  const { id, content, description, due, checked } = recordOf(value)
+  return filled({ title: content, description, due: dueOf(due), completed: checked, id })
+}
