@@ -225,7 +225,7 @@ const labels: Readonly<Record<ModuleNumber, Readonly<Record<string, string>>>> =
 
 /** These are typed as JSON. */
 const asJson: Readonly<Record<ModuleNumber, readonly string[]>> = {
-  112: ['values', 'slides', 'files', 'config', 'gitSource', 'labels', 'assignees'],
+  112: ['values', 'slides', 'files', 'config', 'gitSource'],
   113: [
     'designType',
     'operations',
