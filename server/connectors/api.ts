@@ -43,7 +43,7 @@ export function openApi(service: Service, credential: Credential, budget: Budget
       throw new Refused(answer.trouble === 'timeout' ? 'timeout' : 'unreachable')
     }
     if (answer.truncated) throw new Refused('request_too_large')
-    if (answer.status < 200 || answer.status > 299) throw refusalOf(answer, credential)
+    if (answer.status < 200 || answer.status > 299) throw refusalOf(answer, credential, service)
     const { status, headers, body } = answer
     return { status, headers, type: headers['content-type'] ?? '', bytes: body }
   }
@@ -135,17 +135,21 @@ const isBusy = ({ headers, body }: Fetched) =>
   headers['retry-after'] !== undefined ||
   /rate.?limit|quota/i.test(body.subarray(0, 2000).toString())
 
-function refusalOf(answer: Fetched, credential: Credential): Refused {
+function refusalOf(answer: Fetched, credential: Credential, { codeOf }: Service): Refused {
   const { status } = answer
+  const meant = codeOf?.(saidIn(answer))
+  if (meant) return new Refused(meant)
   if ([403, 503].includes(status) && isBusy(answer)) return new Refused('provider_rate_limited')
   const code = codes[status] ?? (status >= 500 ? 'provider_failed' : 'provider_refused')
   const detail = withoutSecrets(reasonIn(answer), credential)
   return new Refused(code, detail ? { detail } : {})
 }
 
+const saidIn = ({ body }: Fetched) => recordOf(safely(() => JSON.parse(body.toString()) as unknown, null))
+
 /** What the service says of it, which helps to ask better. */
-function reasonIn({ body }: Fetched): string {
-  const said = recordOf(safely(() => JSON.parse(body.toString()) as unknown, null))
+function reasonIn(answer: Fetched): string {
+  const said = saidIn(answer)
   const inner = recordOf(said.error)
   const found = [inner.message, said.message, said.error_description, said.error_summary, said.detail, said.error]
   return String(found.find((text) => typeof text === 'string' && text) ?? '').slice(0, 300)

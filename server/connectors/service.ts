@@ -67,6 +67,8 @@ export interface Service<L extends Leg = Leg> {
   ops: { readonly [Name in keyof L['ops']]: Run }
   /** A harmless read that proves a key. Without one a key can't be proven. */
   probe?: (api: Api) => Promise<unknown>
+  /** What a refusal means, where its status doesn't say: a code that the app has words for. */
+  codeOf?: (said: Readonly<Record<string, unknown>>) => string | undefined
   /** In bytes, where a service takes less than 25 MB at once. */
   largestFile?: number
 }

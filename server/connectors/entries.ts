@@ -1,0 +1,50 @@
+import { isRecord } from '#rules/record'
+import { shorten, textOf } from '#rules/text'
+import { Refused } from './service'
+
+type Fields = Record<string, unknown>
+
+/** What people read of an entry, in this order. */
+interface Shown {
+  title?: unknown
+  name?: unknown
+  subject?: unknown
+  summary?: unknown
+  /** By which the entry is asked for, where it isn't its `id`. */
+  id?: unknown
+}
+
+/**
+ * A list as the app shows it, one line for each entry. The id stands in the line: people and models alike need it for
+ * whatever they want to know of one of them.
+ */
+export function listed(list: unknown, shown: (entry: Fields) => Shown): { data: Fields[] } {
+  return {
+    data: rowsOf(list).map((entry) => {
+      const { id = entry.id, ...words } = shown(entry)
+      const short = Object.entries(words).map(([name, value]) => [name, shorten(textOf(value).trim(), 70)])
+      // What the service calls by these names would be shown as well.
+      const { title, name, subject, summary, ...others } = entry
+      return { ...others, ...Object.fromEntries(short), id, body: id == null ? '' : `ID ${id}` }
+    }),
+  }
+}
+
+export function rowsOf(list: unknown): Fields[] {
+  return Array.isArray(list) ? list.filter(isRecord) : []
+}
+
+/** What was typed as JSON, or given as it is meant. */
+export function asMeant(typed: unknown): unknown {
+  if (typeof typed !== 'string') return typed
+  try {
+    return JSON.parse(typed)
+  } catch {
+    return typed
+  }
+}
+
+/** A row of a table whose service has no such interface, or none that is public. */
+export function notHere(): Promise<never> {
+  return Promise.reject(new Refused('unknown_op'))
+}

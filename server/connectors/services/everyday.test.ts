@@ -1,0 +1,250 @@
+import { expect, test } from 'vitest'
+import { formatResult115 } from '#connectors/leg-lines'
+import { errLine113 } from '#connectors/lines'
+import { type LocalApp, localApp } from '../../../tests/support/local-app'
+import { type Answer, type AskedOutside, type OutsideWorld, outsideWorld } from '../../../tests/support/outside-world'
+
+type Says = Record<string, Answer | ((asked: AskedOutside) => Answer)>
+
+let world: OutsideWorld
+let app: LocalApp
+const headers = { 'X-Vexo-Install': 'ins_ann', 'X-Vexo-Secret': 'secret of ann' }
+const key = 'the-key-of-ann-1234'
+
+const ask = async (path: string, body: object) =>
+  (await app.ask(`/relay/api/connectors/${path}`, { headers, body })).json()
+
+/** What people read of it, as the app words it. */
+async function run(call: string, params: object, says: Says): Promise<string> {
+  const [service, op] = call.split('.')
+  const isApp = service === 'uber'
+  const typed = isApp ? JSON.stringify({ clientId: 'id-of-ann', clientSecret: 'secret' }) : key
+  const kept = await ask('key', { service, key: typed, ...(isApp && { extras: { customerId: 'cus_1' } }) })
+  expect(kept).toMatchObject({ ok: true })
+  for (const [host, answer] of Object.entries(says)) world.says(host as `${string}.${string}`, answer)
+  const answer = await ask('call', { service, op, params })
+  return answer.ok ? formatResult115(service!, op!, answer.result) : errLine113(answer)
+}
+
+const graph = (answers: Record<string, Answer>) => ({
+  'graph.facebook.com': ({ path, method }: AskedOutside) => {
+    const found = Object.keys(answers).find((end) => `${method} ${path}`.endsWith(end))
+    return found ? answers[found]! : { status: 404 }
+  },
+})
+const owner = { access_token: 'the-key-of-the-page', id: '5' }
+const flight = {
+  ident: 'KQ100',
+  fa_flight_id: 'KQ100-1',
+  origin: { code: 'HKJK', code_iata: 'NBO' },
+  destination: { code_iata: 'LHR' },
+  status: 'Scheduled',
+  estimated_out: '2026-12-24T20:35:00Z',
+}
+
+test.each<[string, object, Says, string]>([
+  [
+    'facebook.listPages',
+    {},
+    graph({ '/me/accounts': { data: [{ id: '5', name: 'Cakes', category: 'Bakery' }] } }),
+    '• Cakes — Bakery — ID 5',
+  ],
+  [
+    'facebook.publishPageReel',
+    { pageId: '5', mediaUrl: 'https://files.example/a.mp4' },
+    {
+      ...graph({ 'GET /v23.0/5': owner, 'POST /v23.0/5/video_reels': { video_id: '77', success: true } }),
+      'rupload.facebook.com': { success: true },
+    },
+    '{\n  "id": "77",\n  "published": true\n}',
+  ],
+  [
+    'facebook.pageBestPosts',
+    { pageId: '5' },
+    graph({
+      'GET /v23.0/5': owner,
+      '/5/posts': {
+        data: [
+          { id: '5_1', message: 'Quiet', shares: { count: 1 } },
+          { id: '5_2', message: 'Loud', reactions: { summary: { total_count: 9 } } },
+        ],
+      },
+    }),
+    '• Loud — reactions: 9, comments: 0, shares: 0 — ID 5_2\n• Quiet — reactions: 0, comments: 0, shares: 1 — ID 5_1',
+  ],
+  [
+    'facebook.addReaction',
+    { objectId: '5_2', reactionType: 'LOVE' },
+    {},
+    'That action is not available for this service.',
+  ],
+  [
+    'facebook.listPages',
+    {},
+    { 'graph.facebook.com': { status: 400, text: '{"error":{"message":"Session has expired","code":190}}' } },
+    'The sign-in for that service has expired — reconnect it in its Settings row.',
+  ],
+  [
+    'instagram.getPostInsights',
+    { mediaId: '9' },
+    { 'graph.instagram.com': { data: [{ name: 'reach', title: 'Accounts reached', values: [{ value: 31 }] }] } },
+    '• Accounts reached — 31',
+  ],
+  ['instagram.updateMedia', { mediaId: '9', caption: 'New' }, {}, 'That action is not available for this service.'],
+  [
+    'threads.getThreads',
+    {},
+    { 'graph.threads.net': ({ query }) => ({ data: query.access_token === key ? [{ text: 'Hello' }] : [] }) },
+    '• Hello',
+  ],
+  [
+    'tessie.listVehicles',
+    {},
+    {
+      'api.tessie.com': {
+        results: [{ vin: 'V1', last_state: { display_name: 'Blue', charge_state: { battery_level: 60 } } }],
+      },
+    },
+    '• Blue — V1 — 60 %',
+  ],
+  [
+    'tessie.commandVehicle',
+    { vin: 'V1', command: 'honk' },
+    { 'api.tessie.com': { result: false, reason: 'asleep' } },
+    'The service did not answer that just now.',
+  ],
+  [
+    'tailscale.getDevices',
+    {},
+    {
+      'api.tailscale.com': {
+        devices: [{ name: 'nas', os: 'linux', advertisedRoutes: ['10.0.0.0/8'], enabledRoutes: [] }],
+      },
+    },
+    '• nas — linux\nRoutes:\n• 10.0.0.0/8 — through nas, not approved',
+  ],
+  [
+    'duffel.listBagServices',
+    { offerId: 'off_1' },
+    {
+      'api.duffel.com': {
+        data: {
+          available_services: [
+            {
+              id: 'ase_1',
+              type: 'baggage',
+              metadata: { type: 'checked', maximum_weight_kg: 23 },
+              total_amount: '30.00',
+              total_currency: 'EUR',
+            },
+            { id: 'ase_2', type: 'seat' },
+          ],
+        },
+      },
+    },
+    '• checked bag — up to 23 kg — 30.00 EUR — ID ase_1',
+  ],
+  [
+    'flightaware.getFlight',
+    { ident: 'KQ100' },
+    { 'aeroapi.flightaware.com': { flights: [flight] } },
+    '• KQ100 — NBO → LHR — Scheduled — leaves 2026-12-24 20:35 UTC — ID KQ100-1',
+  ],
+  [
+    'flightaware.getAirport',
+    { airportId: 'NBO' },
+    {
+      'aeroapi.flightaware.com': ({ path }) => {
+        if (path.endsWith('/flights')) return { scheduled_departures: [flight] }
+        return /delays|weather/.test(path) ? { status: 404 } : { name: 'Nairobi' }
+      },
+    },
+    'Nairobi — 0 delays listed, 1 flight on the board.',
+  ],
+  [
+    'ticketmaster.searchEvents',
+    { keyword: 'jazz', size: '' },
+    {
+      'app.ticketmaster.com': ({ query }) => ({
+        _embedded: {
+          events: [
+            {
+              id: 'E1',
+              name: `${query.keyword} ${query.size}`,
+              dates: { start: { localDate: '2027-01-02', localTime: '20:00:00' } },
+              _embedded: { venues: [{ name: 'Club', city: { name: 'Oslo' } }] },
+            },
+          ],
+        },
+      }),
+    },
+    '• jazz 10 — 2027-01-02 20:00 — Club, Oslo — ID E1',
+  ],
+  [
+    'uber.getDelivery',
+    { deliveryId: 'del_1' },
+    {
+      'auth.uber.com': ({ body }) => ({ access_token: `token of ${body.client_id}` }),
+      'api.uber.com': ({ path, headers }) => ({ id: `${path} ${headers.authorization}` }),
+    },
+    '{\n  "id": "/v1/customers/cus_1/deliveries/del_1 Bearer token of id-of-ann"\n}',
+  ],
+  [
+    'ifttt.triggerEvent',
+    { event: 'lights on', value1: 'red' },
+    {
+      'maker.ifttt.com': ({ path, body }) => ({
+        text: `Fired ${decodeURIComponent(path.split('/')[2]!)} with ${body.value1}`,
+      }),
+    },
+    'Fired lights on with red',
+  ],
+  [
+    'ifttt.getStatus',
+    {},
+    {
+      'status.ifttt.com': {
+        status: { description: 'All Systems Operational' },
+        incidents: [],
+      },
+    },
+    'IFTTT status: All Systems Operational. No open incidents.',
+  ],
+  [
+    'postiz.listIntegrations',
+    {},
+    { 'api.postiz.com': [{ id: 'c1', name: 'Cakes', identifier: 'x' }] },
+    '• Cakes — x — ID c1',
+  ],
+])('%s %j', async (call, params, says, text) => {
+  world = await outsideWorld()
+  app = localApp(world.settings)
+  expect(await run(call, params, says)).toBe(text)
+})
+
+test('a Page speaks with its own key, and a link is opened without any', async () => {
+  world = await outsideWorld()
+  app = localApp(world.settings)
+  const says = graph({ 'GET /v23.0/5': owner, 'POST /v23.0/5/messages': { message_id: 'm1' } })
+  await run('facebook.sendMessenger', { pageId: '5', recipientId: '8', text: 'Hi' }, says)
+  const { body, headers } = world.asked.at(-1)!
+  expect([headers.authorization, body]).toEqual([
+    'Bearer the-key-of-the-page',
+    { recipient: { id: '8' }, messaging_type: 'RESPONSE', message: { text: 'Hi' } },
+  ])
+
+  const there = 'https://www.facebook.com/cakes/posts/123'
+  const shared = await run(
+    'facebook.resolveShareLink',
+    { url: 'https://www.facebook.com/share/p/x' },
+    {
+      'www.facebook.com': ({ path }) =>
+        path.startsWith('/share')
+          ? { status: 302, headers: { Location: `https://www.facebook.com/login/?next=${encodeURIComponent(there)}` } }
+          : { text: 'Log in' },
+    },
+  )
+  expect(shared).toMatch(`That link opens: ${there} (post 123) — it lands on`)
+  expect(world.asked.at(-1)!.headers.authorization).toBeUndefined()
+  expect(await run('facebook.resolveShareLink', { url: 'https://facebook.com.example' }, {})).toMatch('approved list')
+})

@@ -1,0 +1,27 @@
+import type { ifttt as leg } from '#connectors/legs/ifttt'
+import { recordOf } from '#rules/record'
+import { asMeant, rowsOf } from '../entries'
+import { at, type Service } from '../service'
+
+export const ifttt: Service<typeof leg> = {
+  base: 'https://maker.ifttt.com',
+  hosts: ['status.ifttt.com'],
+  headers: () => ({}),
+  ops: {
+    triggerEvent(api, { event, value1, value2, value3, payload }) {
+      const { key } = api.credential
+      if (payload) return api.post(at`/trigger/${event}/json/with/key/${key}`, asMeant(payload))
+      return api.post(at`/trigger/${event}/with/key/${key}`, { value1, value2, value3 })
+    },
+    /** A page for everybody: the key stays here. */
+    async getStatus(api) {
+      const { bytes } = await api.send(at`/api/v2/summary.json`, { base: 'https://status.ifttt.com' })
+      const { status, incidents } = recordOf(asMeant(bytes.toString()))
+      const text = String(recordOf(status).description ?? '')
+      return {
+        status: { description: text.replace(/[^.]$/, '$&.') },
+        incidents: rowsOf(incidents).map(({ name }) => ({ name })),
+      }
+    },
+  },
+}

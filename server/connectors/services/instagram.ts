@@ -1,0 +1,111 @@
+import type { instagram as leg } from '#connectors/legs/instagram'
+import { listOf, recordOf } from '#rules/record'
+import { asMeant, listed, notHere, rowsOf } from '../entries'
+import { metaCode } from '../meta'
+import { type Api, at, type Query, Refused, type Service } from '../service'
+
+const post = 'id,caption,media_type,media_url,permalink,timestamp,like_count,comments_count'
+const ofPost = 'reach,likes,comments,saved,shares,total_interactions,views'
+const ofAccount = 'reach,accounts_engaged,total_interactions,likes,comments,shares,saves,replies,views'
+const day = 86_400_000
+
+export const instagram: Service<typeof leg> = {
+  base: 'https://graph.instagram.com/v23.0',
+  headers: ({ key }) => ({ Authorization: `Bearer ${key}` }),
+  codeOf: metaCode,
+  probe: (api) => api.get(at`/me`, { fields: 'user_id' }),
+  ops: {
+    async getProfile(api, { username }) {
+      const profile = await ownProfile(api)
+      const wanted = String(username ?? '').replace(/^@/, '')
+      // Of others nothing is told to an account that has signed in here.
+      if (wanted && wanted.toLowerCase() !== String(profile.username).toLowerCase()) throw new Refused('unknown_op')
+      return profile
+    },
+    async getPost(api, { mediaId }) {
+      if (mediaId) return api.get(at`/${mediaId}`, { fields: post })
+      return posts(await api.get(at`/me/media`, { fields: post, limit: 10 }))
+    },
+    async getComments(api, { mediaId }) {
+      const { data } = recordOf(await api.get(at`/${mediaId}/comments`, { fields: 'id,text,username,timestamp' }))
+      return listed(data, ({ username, text, timestamp }) => ({ name: username, subject: text, summary: timestamp }))
+    },
+    getStories: async (api) => posts(await api.get(at`/me/stories`, { fields: 'id,media_type,permalink,timestamp' })),
+    getPostInsights: (api, { mediaId }) => figures(api, mediaId, { metric: ofPost }),
+    getAccountInsights(api, { range }) {
+      const days = Math.min(Math.max(Number(/\d+/.exec(String(range ?? ''))?.[0] ?? 7), 1), 30)
+      return accountFigures(api, Date.now() - days * day, Date.now())
+    },
+    getAccountInsightsWindow(api, { since, until }) {
+      const [from, to] = [since, until].map((time) => (Number(time) ? Number(time) * 1000 : Date.parse(String(time))))
+      if (!from || !to) throw new Refused('invalid_request', { missing: from ? 'until' : 'since' })
+      return accountFigures(api, from, to)
+    },
+    async listConversations(api) {
+      const fields = 'id,updated_time,participants'
+      const { data } = recordOf(await api.get(at`/me/conversations`, { platform: 'instagram', fields }))
+      return listed(data, ({ participants, updated_time: time }) => {
+        const people = rowsOf(recordOf(participants).data)
+        return { name: people.map(({ username, id }) => `${username} (${id})`).join(', '), subject: time }
+      })
+    },
+    sendDm: (api, { igUserId, recipientId, text }) => {
+      return api.post(at`/${igUserId}/messages`, { recipient: { id: recipientId }, message: { text } })
+    },
+    createContainer(api, { igUserId, mediaUrl, videoUrl, caption, mediaType, children, isCarouselItem }) {
+      const isPart = asMeant(isCarouselItem) === true
+      const wanted = String(mediaType ?? '').toUpperCase()
+      const type = isPart && videoUrl ? 'VIDEO' : wanted === 'IMAGE' ? '' : wanted
+      return api.post(at`/${igUserId}/media`, {
+        ...(mediaUrl ? { image_url: mediaUrl } : {}),
+        ...(videoUrl ? { video_url: videoUrl } : {}),
+        ...(type && { media_type: type }),
+        ...(caption ? { caption } : {}),
+        ...(isPart && { is_carousel_item: true }),
+        ...(children ? { children: listOf(asMeant(children)).join(',') } : {}),
+      })
+    },
+    getContainerStatus: (api, { containerId }) => api.get(at`/${containerId}`, { fields: 'id,status_code,status' }),
+    publishContainer: (api, { igUserId, containerId }) => {
+      return api.post(at`/${igUserId}/media_publish`, { creation_id: containerId })
+    },
+    updateMedia(api, { mediaId, caption, commentEnabled }) {
+      // Once it is published, its text stays as it is.
+      if (caption) throw new Refused('unknown_op')
+      const isOpen = asMeant(commentEnabled)
+      if (typeof isOpen !== 'boolean') throw new Refused('invalid_request', { missing: 'commentEnabled' })
+      return api.post(at`/${mediaId}`, undefined, { comment_enabled: isOpen })
+    },
+    deleteMedia: notHere,
+  },
+}
+
+/** By its `id` the account publishes and writes; the one that Instagram calls so is good for nothing but this app. */
+async function ownProfile(api: Api): Promise<Record<string, unknown>> {
+  const fields = 'user_id,username,name,account_type,followers_count,follows_count,media_count'
+  const { user_id: id, ...profile } = recordOf(await api.get(at`/me`, { fields }))
+  return { ...profile, id }
+}
+
+function posts(answer: unknown): object {
+  return listed(recordOf(answer).data, ({ caption, media_type: kind, timestamp }) => ({
+    title: caption || kind,
+    subject: String(timestamp ?? '').slice(0, 10),
+  }))
+}
+
+function accountFigures(api: Api, from: number, to: number): Promise<unknown> {
+  const [since, until] = [from, to].map((time) => Math.floor(time / 1000))
+  return figures(api, 'me', { metric: ofAccount, period: 'day', metric_type: 'total_value', since, until })
+}
+
+async function figures(api: Api, whose: unknown, query: Query): Promise<unknown> {
+  const { data } = recordOf(await api.get(at`/${whose}/insights`, query))
+  return { data: rowsOf(data).map(figure) }
+}
+
+/** What one figure comes to, in whichever of their two forms it is given. */
+export function figure({ title, name, total_value: total, values }: Record<string, unknown>): object {
+  const sum = rowsOf(values).reduce((all, { value }) => all + (Number(value) || 0), 0)
+  return { title: title || name, summary: recordOf(total).value ?? sum }
+}

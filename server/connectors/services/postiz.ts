@@ -1,0 +1,20 @@
+import type { postiz as leg } from '#connectors/legs/postiz'
+import { listed, notHere } from '../entries'
+import { at, type Service } from '../service'
+
+export const postiz: Service<typeof leg> = {
+  base: 'https://api.postiz.com/public/v1',
+  headers: ({ key }) => ({ Authorization: key }),
+  probe: (api) => api.get(at`/integrations`),
+  ops: {
+    async listIntegrations(api) {
+      return listed(await api.get(at`/integrations`), ({ name, identifier, disabled }) => ({
+        name,
+        subject: identifier,
+        summary: disabled ? 'turned off' : '',
+      }))
+    },
+    startClipping: notHere,
+    getClipping: notHere,
+  },
+}

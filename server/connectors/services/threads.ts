@@ -1,0 +1,37 @@
+import type { threads as leg } from '#connectors/legs/threads'
+import { recordOf } from '#rules/record'
+import { rowsOf } from '../entries'
+import { metaCode } from '../meta'
+import { type Api, at, type Path, type Query, type Service } from '../service'
+import { figure } from './instagram'
+
+const post = 'id,text,timestamp,permalink,media_type'
+
+export const threads: Service<typeof leg> = {
+  base: 'https://graph.threads.net/v1.0',
+  headers: () => ({}),
+  codeOf: metaCode,
+  probe: (api) => read(api, at`/me`, { fields: 'id' }),
+  ops: {
+    async getThreads(api, { postId }) {
+      if (!postId)
+        return { threads: rowsOf(recordOf(await read(api, at`/me/threads`, { fields: post, limit: 10 })).data) }
+      const [thread, replies] = await Promise.all([
+        read(api, at`/${postId}`, { fields: post }),
+        read(api, at`/${postId}/replies`, { fields: `${post},username` }),
+      ])
+      return { post: thread, replies: rowsOf(recordOf(replies).data) }
+    },
+    async getInsights(api, { postId }) {
+      const figures = postId
+        ? read(api, at`/${postId}/insights`, { metric: 'views,likes,replies,reposts,quotes' })
+        : read(api, at`/me/threads_insights`, { metric: 'views,likes,replies,reposts,quotes,followers_count' })
+      return { data: rowsOf(recordOf(await figures).data).map(figure) }
+    },
+  },
+}
+
+/** Threads takes its token in the address. */
+function read(api: Api, path: Path, query: Query): Promise<unknown> {
+  return api.get(path, { ...query, access_token: api.credential.key })
+}
