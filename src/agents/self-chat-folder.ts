@@ -1,14 +1,69 @@
-import type { Folder } from '#agents/self-chat-place'
+import {
+  type Copy,
+  type FileToWrite,
+  type Folder,
+  type Keeper,
+  selfChatGetLocalHandle160,
+} from '#agents/self-chat-place'
+import { save } from '#core/storage'
 
-export interface FileToWrite {
-  name: string
-  content: string | Blob
+/** By the names that browsers give their errors. They are about the folder, whichever chat is written. */
+const reasons: Record<string, string> = {
+  NotFoundError: "The chosen folder isn't there any more.",
+  QuotaExceededError: 'There is no room left in the chosen folder.',
+  NotAllowedError: 'Folder permission needed.',
 }
 
-/** What the folder of a chat gets. */
-export interface Copy {
-  files: FileToWrite[]
-  artifacts: FileToWrite[]
+/** A folder on this computer. */
+export const inFolder: Keeper = {
+  async write(chat, names, copyOf) {
+    const root = await openFolder()
+    if (typeof root === 'string') return { error: root, artifacts: 0, isOver: true }
+    try {
+      const { name, folder } = await ownFolder(root, names, chat.selfChat160?.folderName)
+      if (chat.selfChat160?.folderName !== name || chat.selfChat160.backend !== 'local') {
+        chat.selfChat160 = { ...chat.selfChat160, backend: 'local', folderName: name }
+        save(chat)
+      }
+      const copy = copyOf(name)
+      await writeCopy(folder, copy)
+      return { error: '', artifacts: copy.artifacts.length }
+    } catch (error) {
+      const reason = reasons[(error as Error).name]
+      return { error: reason ?? 'Could not save.', artifacts: 0, isOver: reason !== undefined }
+    }
+  },
+  async remove({ selfChat160 }) {
+    const root = await selfChatGetLocalHandle160()
+    if (!root) return
+    if (!(await mayWrite(root))) throw new Error(reasons.NotAllowedError)
+    await removeCopy(root, selfChat160!.folderName!)
+  },
+}
+
+/** The folder, or why it can't be written to. */
+async function openFolder(): Promise<Folder | string> {
+  const folder = await selfChatGetLocalHandle160().catch(() => undefined)
+  if (folder === undefined) return 'The chosen folder could not be opened.'
+  if (folder === null) return 'No folder chosen yet.'
+  return (await mayWrite(folder)) ? folder : reasons.NotAllowedError!
+}
+
+/** Browsers ask the user again after a while, and only when they have just pressed something. */
+async function mayWrite(folder: Folder): Promise<boolean> {
+  const wanted = { mode: 'readwrite' } as const
+  const ask = async () =>
+    ((await folder.queryPermission?.(wanted)) ?? 'granted') === 'granted' ||
+    (await folder.requestPermission?.(wanted)) === 'granted'
+  return ask().catch(() => false)
+}
+
+async function ownFolder(root: Folder, names: readonly string[], kept?: string) {
+  for (const name of names) {
+    const folder = await folderOf(root, name, name === kept)
+    if (folder !== 'taken') return { name, folder }
+  }
+  throw new Error('All names are taken.')
 }
 
 /** It stands beside the files until all of them are there, so that nobody takes a part for the whole. */
@@ -20,7 +75,7 @@ const explanation =
  * The chat's own folder. Nothing else may come to harm, so one that was there already, with anything but our copy in it,
  * counts as taken.
  */
-export async function folderOf(root: Folder, name: string, isKnown: boolean): Promise<Folder | 'taken'> {
+async function folderOf(root: Folder, name: string, isKnown: boolean): Promise<Folder | 'taken'> {
   try {
     const present = await there(root.getDirectoryHandle(name))
     if (!present) return await root.getDirectoryHandle(name, { create: true })
@@ -42,7 +97,7 @@ async function isEmpty(folder: Folder): Promise<boolean> {
   return true
 }
 
-export async function writeCopy(folder: Folder, { files, artifacts }: Copy): Promise<void> {
+async function writeCopy(folder: Folder, { files, artifacts }: Copy): Promise<void> {
   await write(folder, { name: notFinished, content: explanation })
   for (const file of files) await write(folder, file)
   if (artifacts.length > 0) {
@@ -83,7 +138,7 @@ async function digest(content: Blob): Promise<string> {
 }
 
 /** Removes what was written there. What the user has put beside it stays, and the folder with it. */
-export async function removeCopy(root: Folder, name: string): Promise<void> {
+async function removeCopy(root: Folder, name: string): Promise<void> {
   const folder = await there(root.getDirectoryHandle(name))
   if (!folder || !(await isOurs(folder, name))) return
   await gone(folder.removeEntry('artifacts', { recursive: true }))

@@ -17,6 +17,9 @@ export interface Place {
   backend: Backend | null
   /** To be shown. */
   folderName?: string | undefined
+  /** Of the folder on Drive that holds all copies. */
+  driveFolderId?: string | undefined
+  dropboxPath?: string | undefined
   /** Tells one place from the next. */
   chosenAt: number
   lastWrite: LastWrite | null
@@ -33,6 +36,36 @@ export interface LastWrite {
   error: string
   /** Files beside the conversation itself. */
   artifacts: number
+  /** Those that the place can't take. */
+  skipped: number
+}
+
+export interface FileToWrite {
+  name: string
+  content: string | Blob
+}
+
+/** What the folder of a chat gets. */
+export interface Copy {
+  files: FileToWrite[]
+  artifacts: FileToWrite[]
+}
+
+export interface Kept {
+  /** A sentence, empty when it went well. */
+  error: string
+  artifacts: number
+  skipped?: number
+  /** Another chat would fare no better. */
+  isOver?: boolean
+}
+
+/** One place for copies. */
+export interface Keeper {
+  /** Under the first of the names that is free there, which the chat then keeps. */
+  write(chat: Chat, names: readonly string[], copyOf: (name: string) => Copy): Promise<Kept>
+  /** One that isn't there any more counts as removed; anything else that goes wrong throws. */
+  remove(chat: Chat): Promise<void>
 }
 
 const key = 'vexora_selfchat160'
@@ -41,12 +74,15 @@ const nowhere: Place = { on: false, backend: null, chosenAt: 0, lastWrite: null,
 export function selfChatPlace160(): Place {
   return readDevice(key, (stored) => {
     if (!isRecord(stored)) return { ...nowhere }
-    const { on, backend, folderName, chosenAt, lastWrite, unfinished, isTold } = stored
+    const { on, backend, chosenAt, lastWrite, unfinished, isTold } = stored
+    const text = (name: string) => (typeof stored[name] === 'string' ? stored[name] : undefined)
     return {
       on: on === true,
       backend:
         typeof backend === 'string' && Object.hasOwn(SELFCHAT_BACKEND_LABEL160, backend) ? (backend as Backend) : null,
-      folderName: typeof folderName === 'string' ? folderName : undefined,
+      folderName: text('folderName'),
+      driveFolderId: text('driveFolderId'),
+      dropboxPath: text('dropboxPath'),
       chosenAt: Number(chosenAt) || 0,
       lastWrite: readLastWrite(lastWrite),
       unfinished: listOf(unfinished).filter((id) => typeof id === 'string'),
@@ -56,9 +92,10 @@ export function selfChatPlace160(): Place {
 }
 
 function readLastWrite(stored: unknown): LastWrite | null {
-  const { at, ok, error, artifacts } = recordOf(stored)
+  const { at, ok, error, artifacts, skipped } = recordOf(stored)
   if (typeof at !== 'number') return null
-  return { at, ok: ok === true, error: String(error ?? ''), artifacts: Number(artifacts) || 0 }
+  const count = (value: unknown) => Number(value) || 0
+  return { at, ok: ok === true, error: String(error ?? ''), artifacts: count(artifacts), skipped: count(skipped) }
 }
 
 export function saveSelfChatPlace160(place: Partial<Place> = {}): void {

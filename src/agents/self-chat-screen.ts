@@ -1,6 +1,6 @@
 import { catchUp } from '#agents/self-chat'
 import {
-  changePlace,
+  type Backend,
   type Folder,
   type LastWrite,
   type Place,
@@ -19,11 +19,26 @@ import { actionRow, settingGroup, textRow } from '#kit/setting-rows'
 /** What has just come of a press. It goes with the screen. */
 let said = ''
 
-const folder = {
-  title: SELFCHAT_BACKEND_LABEL160.local,
-  about: 'This site sees only that folder; nothing is uploaded.',
-  icon: 'folder',
+const rows = {
+  local: { about: 'This site sees only that folder; nothing is uploaded.', icon: 'folder' },
+  gdrive: { about: 'Texts only; pictures stay here.', icon: 'folder' },
+  dropbox: { about: undefined, icon: 'folder' },
 } as const
+
+function placeRow(backend: Backend, place: Place): Markup {
+  const row = { ...rows[backend], title: SELFCHAT_BACKEND_LABEL160[backend] }
+  const isHere = place.on && place.backend === backend
+  if (backend !== 'local') {
+    return actionRow({
+      ...row,
+      press: 'chooseOnline',
+      id: backend,
+      value: isHere ? 'Connected' : `Choose ${row.title}`,
+    })
+  }
+  if (whyNoFolder()) return textRow(row)
+  return actionRow({ ...row, press: 'choose', value: isHere ? 'Change folder' : 'Choose a folder' })
+}
 
 export function draw(): Markup {
   const place = selfChatPlace160()
@@ -35,7 +50,12 @@ export function draw(): Markup {
       <p>${statusLine(place)}${isChosen && place.lastWrite && ` ${lastWriteLine(place.lastWrite)}`}</p>
       <p id="selfChatMsg160" role="status">${said}</p>
     </section>
-    ${settingGroup('Where chats live', [missing ? textRow(folder) : actionRow({ ...folder, press: 'choose', value: isChosen ? 'Change folder' : 'Choose a folder' })], missing)}
+    ${settingGroup(
+      'Where chats live',
+      (['local', 'gdrive', 'dropbox'] as const).map((backend) => placeRow(backend, place)),
+      missing,
+    )}
+    <p class="setting-note">Coming soon: OneDrive — it can't hold Self Chat chats yet.</p>
     ${
       isChosen &&
       html`<div class="setting-buttons">
@@ -48,6 +68,7 @@ export function draw(): Markup {
 
 export const presses = {
   choose: chooseSelfChatLocal160,
+  chooseOnline: (id: string) => (id === 'gdrive' ? chooseSelfChatDrive160() : chooseSelfChatDropbox160()),
   again: () => catchUp(),
   stop() {
     saveSelfChatPlace160()
@@ -80,22 +101,26 @@ function statusLine({ on, backend, folderName }: Place): string {
 
 const time = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
 
-function lastWriteLine({ ok, at, error, artifacts }: LastWrite): string {
+function lastWriteLine({ ok, at, error, artifacts, skipped }: LastWrite): string {
   if (!ok) return `Couldn't save just now — ${error || 'try again.'} Your chats are still in this browser.`
-  return `Last saved ${time.format(at)}.${artifacts > 0 ? ` ${artifacts} file(s) in artifacts.` : ''}`
+  const beside = artifacts > 0 ? ` ${artifacts} file(s) in artifacts.` : ''
+  return `Last saved ${time.format(at)}.${beside}${skipped > 0 ? ` ${skipped} file(s) could not be saved to Drive.` : ''}`
 }
 
 function listOfChats(isChosen: boolean): Markup {
   const chats = Object.values(state.chats)
     .filter(({ selfChat160 }) => selfChat160)
     .sort((one, other) => other.updated - one.updated)
-  const rows = chats.map(({ id, title }) => actionRow({ title: title || 'Untitled chat', press: 'open', id }))
+  const found = chats.map(({ id, title, selfChat160 }) => {
+    const value = selfChat160?.backend && SELFCHAT_BACKEND_LABEL160[selfChat160.backend]
+    return actionRow({ title: title || 'Untitled chat', press: 'open', id, ...(value && { value }) })
+  })
   const none = isChosen
     ? 'No Self Chat chats yet — new chats save here once you start one.'
     : 'Your chats show up here once they have somewhere to live.'
   return html`<section class="setting-group">
     <h2>Your Self Chats</h2>
-    ${isChosen && rows.length > 0 ? html`<div class="rows">${rows}</div>` : html`<p class="setting-note">${none}</p>`}
+    ${isChosen && found.length > 0 ? html`<div class="rows">${found}</div>` : html`<p class="setting-note">${none}</p>`}
   </section>`
 }
 
@@ -115,8 +140,32 @@ async function chooseSelfChatLocal160(): Promise<void> {
     said = 'The folder could not be kept — try again.'
     return
   }
-  const folderName = chosen.name || 'folder'
-  changePlace(() => ({ on: true, backend: 'local', folderName, chosenAt: Date.now(), lastWrite: null, isTold: false }))
-  // What a folder that was lost has missed.
+  chosenNow({ backend: 'local', folderName: chosen.name || 'folder' })
+}
+
+function chosenNow(where: Partial<Place>): void {
+  const { driveFolderId, unfinished } = selfChatPlace160()
+  saveSelfChatPlace160({ driveFolderId, unfinished, ...where, on: true, chosenAt: Date.now() })
+  // What a place that was lost has missed.
   void catchUp()
+}
+
+async function chooseSelfChatDrive160(): Promise<void> {
+  const place = selfChatPlace160()
+  said = 'Google Drive is already your Self Chat place.'
+  if (place.on && place.backend === 'gdrive' && place.driveFolderId) return
+  const { selfChatDriveRoot160 } = await import('#agents/self-chat-online')
+  const root = await selfChatDriveRoot160(place)
+  said = root.ok ? '' : `${root.error} Connect Google Drive in Settings → Connectors first.`
+  if (root.ok) chosenNow({ backend: 'gdrive', driveFolderId: String(root.result) })
+}
+
+async function chooseSelfChatDropbox160(): Promise<void> {
+  const place = selfChatPlace160()
+  said = 'Dropbox is already your Self Chat place.'
+  if (place.on && place.backend === 'dropbox') return
+  const { selfChatDropboxRoot } = await import('#agents/self-chat-online')
+  const root = await selfChatDropboxRoot()
+  said = root.ok ? '' : `${root.error} Connect Dropbox in Settings → Connectors first.`
+  if (root.ok) chosenNow({ backend: 'dropbox', dropboxPath: String(root.result) })
 }

@@ -1,16 +1,18 @@
 import { chatExport129, chatMarkdown159, chatToCsv160, forSpreadsheets } from '#agents/export'
-import { type Copy, type FileToWrite, folderOf, removeCopy, writeCopy } from '#agents/self-chat-folder'
+import { inFolder } from '#agents/self-chat-folder'
 import {
+  type Backend,
+  type Copy,
   changePlace,
-  type Folder,
+  type FileToWrite,
+  type Keeper,
+  type Kept,
   type Place,
-  selfChatGetLocalHandle160,
   selfChatPlace160,
 } from '#agents/self-chat-place'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
-import { save } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
 import { blobRegistry, fileFrom } from '#files/blobs'
 import { notify20 } from '#kit/notices'
@@ -26,7 +28,7 @@ const changed = new Set<string>()
 /** Writes the chat's copy anew, once the page has nothing else to do. It never fails: how it went stands in the place. */
 export function writeSelfChat160(chat?: Chat | null): Promise<void> {
   const { on, backend } = selfChatPlace160()
-  if (!chat || chat.ephemeral || chat.messages.length === 0 || !on || backend !== 'local') return Promise.resolve()
+  if (!chat || chat.ephemeral || chat.messages.length === 0 || !on || !backend) return Promise.resolve()
   changed.add(chat.id)
   // Kept until it is written, so that a page that is closed meanwhile leaves no old copy behind for good.
   changePlace(({ unfinished }) => ({ unfinished: [chat.id, ...unfinished.filter((id) => id !== chat.id)] }))
@@ -38,7 +40,7 @@ let running: Promise<void> | undefined
 /** Writes all copies that aren't whole. */
 export function catchUp(): Promise<void> {
   const alone = () => (navigator.locks ? navigator.locks.request('vexora-self-chat', writeAll) : writeAll())
-  running ??= guard('Copying chats into a folder', alone, undefined).finally(() => {
+  running ??= guard('Copying chats to their place', alone, undefined).finally(() => {
     running = undefined
   })
   return running
@@ -53,9 +55,9 @@ async function writeAll(): Promise<void> {
     tried.add(id)
     changed.delete(id)
     await idle()
-    const { error, artifacts, isOver } = await inLineOf(id, () => writeOne(id))
-    note(place, id, error, artifacts)
-    if (isOver) return
+    const kept = await inLineOf(id, () => writeOne(id, place.backend))
+    note(place, id, kept)
+    if (kept.isOver) return
   }
 }
 
@@ -65,86 +67,48 @@ const idle = () =>
     else setTimeout(done, 50)
   })
 
-interface Written {
-  error: string
-  artifacts: number
-  /** Another chat would fare no better. */
-  isOver?: boolean
+const keepers: Record<Backend, () => Promise<Keeper>> = {
+  local: async () => inFolder,
+  gdrive: async () => (await import('#agents/self-chat-online')).onDrive,
+  dropbox: async () => (await import('#agents/self-chat-online')).onDropbox,
 }
 
-/** By the names that browsers give their errors. They are about the folder, whichever chat is written. */
-const reasons: Record<string, string> = {
-  NotFoundError: "The chosen folder isn't there any more.",
-  QuotaExceededError: 'There is no room left in the chosen folder.',
-  NotAllowedError: 'Folder permission needed.',
-}
-
-async function writeOne(id: string): Promise<Written> {
+async function writeOne(id: string, backend: Backend | null): Promise<Kept> {
   const chat = await wholeChat(id)
   // Deleted meanwhile.
-  if (!chat?.messages.length) return { error: '', artifacts: 0 }
-  const root = await openFolder()
-  if (typeof root === 'string') return { error: root, artifacts: 0, isOver: true }
+  if (!chat?.messages.length || !backend) return { error: '', artifacts: 0 }
   try {
-    const { name, folder } = await ownFolder(root, chat)
-    if (chat.selfChat160?.folderName !== name || chat.selfChat160.backend !== 'local') {
-      chat.selfChat160 = { backend: 'local', folderName: name }
-      save(chat)
-    }
-    const copy = copyOf(chat, name)
-    await writeCopy(folder, copy)
-    return { error: '', artifacts: copy.artifacts.length }
-  } catch (error) {
-    const reason = reasons[(error as Error).name]
-    return { error: reason ?? 'Could not save.', artifacts: 0, isOver: reason !== undefined }
+    const keeper = await keepers[backend]()
+    return await keeper.write(chat, namesFor(chat), (name) => copyOf(chat, name))
+  } catch {
+    return { error: 'Could not save.', artifacts: 0 }
   }
 }
 
-/** The folder, or why it can't be written to. */
-async function openFolder(): Promise<Folder | string> {
-  const folder = await selfChatGetLocalHandle160().catch(() => undefined)
-  if (folder === undefined) return 'The chosen folder could not be opened.'
-  if (folder === null) return 'No folder chosen yet.'
-  return (await mayWrite(folder)) ? folder : reasons.NotAllowedError!
-}
-
-/** Browsers ask the user again after a while, and only when they have just pressed something. */
-async function mayWrite(folder: Folder): Promise<boolean> {
-  const wanted = { mode: 'readwrite' } as const
-  const ask = async () =>
-    ((await folder.queryPermission?.(wanted)) ?? 'granted') === 'granted' ||
-    (await folder.requestPermission?.(wanted)) === 'granted'
-  return ask().catch(() => false)
-}
-
 /** A failure is told once, until it has worked again. What was written to a former place says nothing of the new one. */
-function note(writtenTo: Place, id: string, error: string, artifacts: number): void {
+function note(writtenTo: Place, id: string, { error, artifacts, skipped = 0 }: Kept): void {
   const now = selfChatPlace160()
   if (!now.on || now.chosenAt !== writtenTo.chosenAt) return
   if (error && !now.isTold) notify20('fail', `${error} Your chats aren't being copied — see Settings → Self Chat.`)
   changePlace(({ unfinished }) => ({
-    lastWrite: { at: Date.now(), ok: !error, error, artifacts },
+    lastWrite: { at: Date.now(), ok: !error, error, artifacts, skipped },
     isTold: Boolean(error),
     unfinished: error || changed.has(id) ? unfinished : unfinished.filter((one) => one !== id),
   }))
   paintScreen('selfChat160')
 }
 
-/** A chat keeps the name that its folder has got first, whatever is said later. */
-async function ownFolder(root: Folder, chat: Chat): Promise<{ name: string; folder: Folder }> {
-  const kept = chat.selfChat160?.folderName
-  const wanted = kept ?? selfChatFolderName160(chat)
+/** A chat keeps the name that its folder has got first, whatever is said later. No other chat has one of these. */
+function namesFor(chat: Chat): string[] {
+  const wanted = chat.selfChat160?.folderName ?? selfChatFolderName160(chat)
   const unique = `${cut(wanted, 50).trim()} (${chat.id.slice(-6)})`
   const others = new Set(
     Object.values(state.chats).flatMap(({ id, selfChat160 }) =>
       id === chat.id ? [] : (selfChat160?.folderName?.toLowerCase() ?? []),
     ),
   )
-  for (const name of [wanted, unique, ...Array.from({ length: 8 }, (_, place) => `${unique} ${place + 2}`)]) {
-    const folder = others.has(name.toLowerCase()) ? 'taken' : await folderOf(root, name, name === kept)
-    if (folder !== 'taken') return { name, folder }
-  }
-  throw new Error('All names are taken.')
+  const names = [wanted, unique, ...Array.from({ length: 8 }, (_, place) => `${unique} ${place + 2}`)]
+  return names.filter((name) => !others.has(name.toLowerCase()))
 }
 
 export function selfChatFolderName160(chat: Chat): string {
@@ -216,17 +180,15 @@ function freeName(wanted: string, taken: Set<string>): string {
 /** Called before the chat itself is deleted, which stays when this fails. */
 export async function deleteSelfChat160(chat: Chat): Promise<{ ok: boolean; error?: string }> {
   const { backend, folderName } = chat.selfChat160 ?? {}
-  if (backend !== 'local' || !folderName) return { ok: true }
-  const refused = { ok: false, error: "Couldn't delete it from your folder just now — nothing was deleted." } as const
+  if (!backend || !folderName) return { ok: true }
+  const from = { local: 'your folder', gdrive: 'Drive', dropbox: 'Dropbox' }[backend]
   return inLineOf(chat.id, async () => {
     try {
-      const root = await selfChatGetLocalHandle160()
-      if (root && !(await mayWrite(root))) return refused
-      if (root) await removeCopy(root, folderName)
-      changePlace(({ unfinished }) => ({ unfinished: unfinished.filter((id) => id !== chat.id) }))
-      return { ok: true }
+      await (await keepers[backend]()).remove(chat)
     } catch {
-      return refused
+      return { ok: false, error: `Couldn't delete it from ${from} just now — nothing was deleted.` }
     }
+    changePlace(({ unfinished }) => ({ unfinished: unfinished.filter((id) => id !== chat.id) }))
+    return { ok: true }
   })
 }

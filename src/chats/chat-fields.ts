@@ -24,7 +24,14 @@ declare module '#core/records' {
     summarizedUpTo67?: number
     /** By a message's key. */
     votes176?: Record<string, 'up' | 'down'>
-    selfChat160?: { backend?: 'gdrive' | 'dropbox' | 'local'; folderName?: string; driveFolderId?: string }
+    selfChat160?: {
+      backend?: 'gdrive' | 'dropbox' | 'local'
+      folderName?: string
+      driveFolderId?: string
+      artifactsFolderId?: string
+      /** The ids of its files on Drive, by their names. */
+      files?: Record<string, string>
+    }
     parentChatId?: string
     showThinking129?: boolean
     /** The system's own chat, which no list shows among the user's. */

@@ -2,6 +2,7 @@ import type { Service } from '../service'
 import { airtable } from './airtable'
 import { asana } from './asana'
 import { calendly } from './calendly'
+import { dropbox } from './dropbox'
 import { duffel } from './duffel'
 import { facebook } from './facebook'
 import { flightaware } from './flightaware'
@@ -26,6 +27,7 @@ export const services: Readonly<Record<string, Service>> = {
   airtable,
   asana,
   calendly,
+  dropbox,
   github,
   granola,
   linear,

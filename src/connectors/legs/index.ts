@@ -1,6 +1,7 @@
 import { airtable } from './airtable'
 import { asana } from './asana'
 import { calendly } from './calendly'
+import { dropbox } from './dropbox'
 import { duffel } from './duffel'
 import { facebook } from './facebook'
 import { flightaware } from './flightaware'
@@ -58,6 +59,7 @@ export const LEGS112 = {
 
 /** Design, shops, marketing and files. What GitHub and Vercel can do besides stands here too, none of it twice. */
 export const LEGS113 = {
+  dropbox,
   github: githubReads,
   vercel: vercelProjects,
 } as const satisfies Legs
