@@ -1,4 +1,4 @@
-import { isRecord } from '#rules/record'
+import { isRecord, listOf } from '#rules/record'
 import { Refused } from './service'
 
 /** What people type into a field, or a model gives, in the kind that a service wants. */
@@ -64,4 +64,14 @@ export function asRecords(
 
 export function atMost(value: unknown, usual = 10, most = 100): number {
   return Math.min(Math.max(1, Math.round(asNumber(value) ?? usual)), most)
+}
+
+/** A list, or the JSON of one. */
+export function listIn(value: unknown): unknown[] {
+  return listOf(typeof value === 'string' ? parsed(value) : value)
+}
+
+/** Refused as a request that lacks something, in words that say what is wanted. */
+export function wanted(missing: string): Refused {
+  return new Refused('invalid_request', { missing })
 }

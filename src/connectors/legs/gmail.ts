@@ -7,6 +7,7 @@ export const gmail = {
     /** In Gmail's own words for searching, such as "from:anna is:unread". Without any, the latest of the inbox. */
     searchMessages: ['r', 'Search and read your mail', 'q', 'per_page'],
     listThreads: ['r', 'Search and read your mail', 'q', 'per_page'],
+    /** By its id, or by words that find it. */
     getThread: ['r', 'Search and read your mail', 'id*'],
     countUnread: ['r', 'Search and read your mail'],
     /** The last three, as they stand in the mail that is answered, keep the answer in its thread. */

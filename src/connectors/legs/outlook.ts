@@ -29,10 +29,10 @@ export const outlookMail = {
   auth: 'microsoft',
   ops: {
     searchMessages: ['r', 'Search and read your mail', 'q', 'per_page'],
+    /** By its id, or by words that find it. */
     getMessage: ['r', 'Search and read your mail', 'id*'],
     countUnread: ['r', 'Search and read your mail'],
     send: ['w', 'Send mail', 'to*', 'subject*', 'body*', 'cc', 'bcc'],
-    reply: ['w', 'Send mail', 'id*', 'body*'],
   },
 } as const satisfies Leg
 

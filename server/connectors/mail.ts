@@ -1,0 +1,149 @@
+import { domainToASCII } from 'node:url'
+import { listOf, recordOf } from '#rules/record'
+import { htmlToText } from '#rules/research'
+import { oneLine, safely, textOf } from '#rules/text'
+import { withPlainSigns } from '../outside/signs'
+import { wanted } from './values'
+
+/** A mail as people write it. Whom it goes to stands in one text or a list, with or without names. */
+export interface Draft {
+  from?: unknown
+  to?: unknown
+  cc?: unknown
+  bcc?: unknown
+  subject?: unknown
+  body?: unknown
+  /** The `Message-ID` of the mail that is answered, and those of the talk before it. */
+  inReplyTo?: unknown
+  references?: unknown
+}
+
+export interface Address {
+  name: string
+  address: string
+}
+
+/** `Ann Lee <ann@lake.example>, "Lee, Ben" <ben@lake.example>` is two people. */
+export function addressesIn(value: unknown): Address[] {
+  const all = (Array.isArray(value) ? value : [value]).map(textOf).join(', ')
+  const people = all.match(/(?:"(?:\\.|[^"\\])*"|<[^>]*>|[^",;<\n])+/g) ?? []
+  return people
+    .map((person) => oneLine(person))
+    .filter(Boolean)
+    .map((person) => {
+      const [, named = '', inside] = /^(.*?)\s*<([^>]*)>$/.exec(person) ?? []
+      const name = named.replace(/^"(.*)"$/, '$1').replace(/\\(.)/g, '$1')
+      const [, user, host = ''] =
+        /^([^\s@"(),:;<>[\]\\]+)@([^\s@"(),:;<>[\]\\]+)$/.exec((inside ?? person).trim()) ?? []
+      const domain = domainToASCII(host)
+      if (!user || !domain) throw wanted(`a mail address for ${person}`)
+      return { name, address: `${user}@${domain}` }
+    })
+}
+
+/** The whole mail as it travels, for services that take it so. */
+export function asMessage(draft: Draft): string {
+  const people = (value: unknown) =>
+    addressesIn(value)
+      .map(({ name, address }) => (name ? `${inHeader(name, true)} <${address}>` : address))
+      .join(',\r\n ')
+  const ids = (value: unknown) => (textOf(value).match(/<[^<>\s]+>/g) ?? []).join('\r\n ')
+  const headers = {
+    From: people(draft.from),
+    To: people(draft.to),
+    Cc: people(draft.cc),
+    Bcc: people(draft.bcc),
+    Subject: inHeader(oneLine(textOf(draft.subject))),
+    'In-Reply-To': ids(draft.inReplyTo),
+    References: ids(draft.references || draft.inReplyTo),
+    'MIME-Version': '1.0',
+    'Content-Type': 'text/plain; charset=UTF-8',
+    'Content-Transfer-Encoding': 'base64',
+  }
+  const lines = Object.entries(headers).filter(([, value]) => value)
+  const body = Buffer.from(textOf(draft.body).replace(/\r\n?|\n/g, '\r\n')).toString('base64')
+  return `${lines.map((line) => line.join(': ')).join('\r\n')}\r\n\r\n${body.replace(/.{76}/g, '$&\r\n')}`
+}
+
+/** Headers are plain ASCII in short lines; anything else is written as words of Base64, none of which splits a letter. */
+function inHeader(text: string, isName = false): string {
+  if (/^[\x20-\x7e]{0,60}$/.test(text)) return isName ? `"${text.replace(/["\\]/g, '\\$&')}"` : text
+  const words = ['']
+  for (const letter of text) {
+    if (Buffer.byteLength(words.at(-1) + letter) > 39) words.push('')
+    words[words.length - 1] += letter
+  }
+  return words.map((word) => `=?UTF-8?B?${Buffer.from(word).toString('base64')}?=`).join('\r\n ')
+}
+
+/** What a mail says, in lines, though it was made to look like a web page. */
+export function textOfHtml(html: string): string {
+  const broken = withPlainSigns(html)
+    .replace(/\s+/g, ' ')
+    .replace(/<br\s*\/?>|<\/(?:p|div|tr|li|h\d|blockquote|table)>/gi, '$&\n')
+  const { text } = htmlToText(broken)
+  return text
+    .split('\n')
+    .map((line) => line.trim())
+    .join('\n')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim()
+}
+
+export interface Attached {
+  name: string
+  type: string
+  size: number
+}
+
+type Part = Record<string, unknown>
+
+/** What a part of a message says about itself under this name, however that is written. */
+export function headerOf(part: unknown, name: string): string {
+  const found = listOf(recordOf(part).headers).find(
+    (header) => textOf(recordOf(header).name).toLowerCase() === name.toLowerCase(),
+  )
+  return textOf(recordOf(found).value)
+}
+
+/** The text of a message in parts, as Gmail gives them: the plain one, or what the other says. */
+export function bodyOf(payload: unknown): string {
+  const parts = partsIn(payload).filter((part) => !part.filename)
+  const said = (type: string) =>
+    parts
+      .filter((part) => textOf(part.mimeType || 'text/plain') === type)
+      .map(decoded)
+      .filter((text) => text.trim())
+      .join('\n\n')
+  return (said('text/plain') || textOfHtml(said('text/html'))).replaceAll('\r\n', '\n').trim()
+}
+
+/** Files that came along. Pictures that belong to the looks of the mail are none. */
+export function attachedTo(payload: unknown): Attached[] {
+  return partsIn(payload)
+    .filter(
+      (part) =>
+        part.filename && !(/^inline/i.test(headerOf(part, 'Content-Disposition')) && headerOf(part, 'Content-ID')),
+    )
+    .map((part) => ({
+      name: textOf(part.filename),
+      type: textOf(part.mimeType),
+      size: Number(recordOf(part.body).size) || 0,
+    }))
+}
+
+function partsIn(payload: unknown): Part[] {
+  const part = recordOf(payload)
+  const inside = listOf(part.parts)
+  return inside.length > 0 ? inside.flatMap(partsIn) : [part]
+}
+
+/** Gmail mostly turns texts into UTF-8 and leaves the header as it was, so the bytes themselves are asked first. */
+function decoded(part: Part): string {
+  const bytes = Buffer.from(textOf(recordOf(part.body).data), 'base64url')
+  const [, charset = 'windows-1252'] = /charset="?([^\s";]+)/i.exec(headerOf(part, 'Content-Type')) ?? []
+  const as = (name: string, fatal = false) => safely(() => new TextDecoder(name, { fatal }).decode(bytes), null)
+  // Its text is all ASCII, and says nothing as such.
+  if (/^iso-2022/i.test(charset) && bytes.includes(0x1b)) return as(charset) ?? bytes.toString()
+  return as('utf-8', true) ?? as(charset) ?? bytes.toString('latin1')
+}

@@ -1,0 +1,159 @@
+import type { gmail as leg } from '#connectors/legs/gmail'
+import { listOf, recordOf } from '#rules/record'
+import { cut, oneLine, textOf } from '#rules/text'
+import { guardedFetch } from '../../outside/guarded'
+import { type Attached, addressesIn, asMessage, attachedTo, bodyOf, headerOf, textOfHtml } from '../mail'
+import { asSignedIn } from '../named'
+import { type Api, at, type Parameters, Refused, type Service } from '../service'
+import { asRecords, atMost } from '../values'
+
+/** A mail that was found, with all that it takes to show and to answer it. */
+export interface Mail {
+  id: string
+  threadId: string
+  subject: string
+  from: string
+  to: string
+  cc: string
+  /** Where answers are wanted, when that isn't the sender. */
+  replyTo: string
+  /** As the sender's clock showed it. */
+  date: string
+  /** The same moment, in milliseconds since 1970. */
+  at: number
+  isUnread: boolean
+  snippet: string
+  body: string
+  attachments: Attached[]
+  /** By which mails name each other. */
+  messageId: string
+  references: string
+}
+
+const longestBody = 20_000
+
+export const gmail: Service<typeof leg> = {
+  base: 'https://gmail.googleapis.com/gmail/v1/users/me',
+  headers: asSignedIn,
+  ops: {
+    searchMessages: async (api, asked) => ({ messages: await searchMail(api, asked) }),
+    async listThreads(api, { q, per_page }) {
+      const { threads } = recordOf(await api.get(at`/threads`, { q: queryOf(q), maxResults: atMost(per_page, 10, 25) }))
+      const metadataHeaders = ['Subject', 'From']
+      const whole = listOf(threads).map((thread) =>
+        api.get(at`/threads/${recordOf(thread).id}`, { format: 'metadata', metadataHeaders }),
+      )
+      return asRecords(await Promise.all(whole), ({ id, messages }) => {
+        const mails = listOf(messages).map(mailOf)
+        return { Subject: mails[0]?.subject, From: mails.at(-1)?.from, ID: id }
+      })
+    },
+    /** As a text to be read, with the latest mail first. */
+    async getThread(api, { id }) {
+      const thread = /^[\da-f]{12,20}$/i.test(textOf(id)) ? id : await firstThread(api, id)
+      const { messages } = recordOf(await api.get(at`/threads/${thread}`, { format: 'full' }))
+      return listOf(messages).map(mailOf).reverse().map(asText).join('\n\n———\n\n')
+    },
+    async countUnread(api) {
+      const query = { q: 'is:unread in:inbox category:primary', maxResults: 500 }
+      let count = 0
+      for (let pageToken: unknown, pages = 0; pages < 20 && (pageToken || pages === 0); pages += 1) {
+        const page = recordOf(
+          await api.get(at`/messages`, { ...query, pageToken, fields: 'messages/id,nextPageToken' }),
+        )
+        count += listOf(page.messages).length
+        pageToken = page.nextPageToken
+      }
+      return { count }
+    },
+    send: (api, draft) => sendMail(api, draft),
+    /** As newsletters let mail programs do it: with one request, and without asking who somebody is. */
+    async unsubscribe(api, { id }) {
+      const metadataHeaders = ['List-Unsubscribe', 'List-Unsubscribe-Post']
+      const { payload } = recordOf(await api.get(at`/messages/${id}`, { format: 'metadata', metadataHeaders }))
+      const ways = [...headerOf(payload, 'List-Unsubscribe').matchAll(/<([^<>]+)>/g)].map(([, way]) => way!.trim())
+      const page = ways.find((way) => /^https:\/\//i.test(way))
+      if (page && /One-Click/i.test(headerOf(payload, 'List-Unsubscribe-Post'))) {
+        const headers = { 'Content-Type': 'application/x-www-form-urlencoded' }
+        const answer = await guardedFetch(page, { method: 'POST', headers, body: 'List-Unsubscribe=One-Click' })
+        if (answer.status >= 200 && answer.status < 400) return 'You will get no more mail of this kind.'
+      }
+      if (page) return `This sender wants it confirmed on a page: ${page}`
+      const mailto = ways.find((way) => /^mailto:/i.test(way))
+      if (!mailto) throw new Refused('not_found')
+      throw new Refused('unsubscribe_mailto', { address: mailto.slice(7).replace(/\?.*/, '') })
+    },
+  },
+}
+
+/** The latest mails that match, with their texts. Drafts only where they are asked for. */
+export async function searchMail(api: Api, { q, per_page, includeDrafts }: Parameters): Promise<Mail[]> {
+  const query = { q: queryOf(q, includeDrafts === true), maxResults: atMost(per_page, 10, 25) }
+  const { messages } = recordOf(await api.get(at`/messages`, query))
+  const whole = listOf(messages).map((message) => api.get(at`/messages/${recordOf(message).id}`, { format: 'full' }))
+  return (await Promise.all(whole)).map(mailOf)
+}
+
+/** An answer also names the thread; Gmail puts it there when its subject fits as well. */
+export async function sendMail(api: Api, draft: Parameters): Promise<{ id: string; threadId: string }> {
+  if (addressesIn(draft.to).length === 0) throw new Refused('invalid_request', { missing: 'to' })
+  const raw = Buffer.from(asMessage({ ...draft, from: draft.from ? await alias(api, draft.from) : '' }))
+  const threadId = textOf(draft.threadId)
+  const sent = recordOf(
+    await api.post(at`/messages/send`, { raw: raw.toString('base64url'), ...(threadId && { threadId }) }),
+  )
+  return { id: textOf(sent.id), threadId: textOf(sent.threadId) }
+}
+
+/** Gmail quietly takes another sender when this one isn't the user's. */
+async function alias(api: Api, from: unknown): Promise<string> {
+  const [wanted] = addressesIn(from)
+  const { sendAs } = recordOf(await api.get(at`/settings/sendAs`))
+  const own = listOf(sendAs)
+    .map(recordOf)
+    .find(({ sendAsEmail }) => textOf(sendAsEmail).toLowerCase() === wanted?.address.toLowerCase())
+  if (!own) throw new Refused('unknown_alias')
+  const name = wanted?.name || textOf(own.displayName)
+  return name ? `"${name.replace(/["\\]/g, '\\$&')}" <${own.sendAsEmail}>` : textOf(own.sendAsEmail)
+}
+
+function queryOf(q: unknown, withDrafts = false): string {
+  const text = textOf(q).trim() || 'in:inbox'
+  return withDrafts || /\b(?:in|is):drafts?\b/i.test(text) ? text : `${text} -in:drafts`
+}
+
+async function firstThread(api: Api, words: unknown): Promise<unknown> {
+  const { threads } = recordOf(await api.get(at`/threads`, { q: queryOf(words), maxResults: 1 }))
+  const [first] = listOf(threads)
+  if (!first) throw new Refused('not_found')
+  return recordOf(first).id
+}
+
+function mailOf(message: unknown): Mail {
+  const { id, threadId, payload, snippet, internalDate, labelIds } = recordOf(message)
+  const said = (name: string) => headerOf(payload, name)
+  return {
+    id: textOf(id),
+    threadId: textOf(threadId),
+    subject: said('Subject'),
+    from: said('From'),
+    to: said('To'),
+    cc: said('Cc'),
+    replyTo: said('Reply-To'),
+    date: said('Date'),
+    at: Number(internalDate) || 0,
+    isUnread: listOf(labelIds).includes('UNREAD'),
+    snippet: oneLine(textOfHtml(textOf(snippet))),
+    body: cut(bodyOf(payload), longestBody),
+    attachments: attachedTo(payload),
+    messageId: said('Message-ID'),
+    references: said('References'),
+  }
+}
+
+function asText({ subject, from, to, date, body, snippet, attachments }: Mail): string {
+  const files = attachments.map(({ name, size }) => `${name} (${Math.ceil(size / 1024)} KB)`)
+  const own = body.replace(/^>.*\n?/gm, '').trim()
+  const lines = [subject, `From ${from} to ${to}, ${date}`, files.length > 0 && `Attached: ${files.join(', ')}`]
+  return [lines.filter(Boolean).join('\n'), own || snippet].join('\n\n')
+}

@@ -1,0 +1,212 @@
+import type {
+  outlookCalendar as calendarLeg,
+  outlookContacts as contactsLeg,
+  outlookMail as mailLeg,
+} from '#connectors/legs/outlook'
+import { DAY_MS } from '#rules/calendar'
+import { listOf, recordOf } from '#rules/record'
+import { cut, textOf } from '#rules/text'
+import { allValues, askGraph, graphBase } from '../graph'
+import { addressesIn } from '../mail'
+import { asSignedIn, idNamed } from '../named'
+import { type Api, at, type Parameters, Refused, type Service } from '../service'
+import { later, spanOf, type Typed, timeIn, typedEnd, usualEnd } from '../times'
+import { atMost, filled } from '../values'
+
+const known = { base: graphBase, headers: asSignedIn }
+const eventShown = { $select: 'id,subject,bodyPreview,start,end,isAllDay,location,attendees,organizer,webLink' }
+
+const isId = /^[\w=-]{40,}$/
+
+async function calendars(api: Api) {
+  const all = await allValues(api, at`/me/calendars`, { $select: 'id,name,canEdit,isDefaultCalendar', $top: 100 })
+  return { items: all.map((calendar) => ({ summary: recordOf(calendar).name, ...recordOf(calendar) })) }
+}
+
+/** All of a span, without one of the next four weeks. Repeated events are listed each time that they happen. */
+async function events(api: Api, { timeMin, timeMax, calendarId }: Parameters) {
+  const span = spanOf(timeMin || new Date().toISOString(), timeMax)
+  const startDateTime = span.from!
+  const endDateTime = span.to ?? new Date(Date.parse(startDateTime) + 28 * DAY_MS).toISOString()
+  const calendar = calendarId && (await idNamed(calendarId, isId, () => calendars(api)))
+  const where = calendar ? at`/me/calendars/${calendar}/calendarView` : at`/me/calendarView`
+  const query = { ...eventShown, startDateTime, endDateTime, $orderby: 'start/dateTime', $top: 100 }
+  const headers = { Prefer: `outlook.timezone="${await zoneOf(api)}"` }
+  return { items: (await allValues(api, where, query, 1000, headers)).map(eventOf).filter(span.holds) }
+}
+
+const eventIn = async (api: Api, { eventId }: Parameters) =>
+  at`/me/events/${await idNamed(eventId, isId, () => events(api, {}))}`
+
+export const outlookCalendar: Service<typeof calendarLeg> = {
+  ...known,
+  ops: {
+    listEvents: events,
+    listCalendars: calendars,
+    async createEvent(api, asked) {
+      const start = timeIn(asked.start)!
+      const times = await written(api, start, typedEnd(asked.end) ?? usualEnd(start))
+      return eventOf(await api.post(at`/me/events`, { ...wordsIn(asked), ...times, ...guestsIn(asked) }))
+    },
+    async updateEvent(api, asked) {
+      const path = await eventIn(api, asked)
+      const event = recordOf(await api.get(path, eventShown))
+      const start = timeIn(asked.start)
+      const end = typedEnd(asked.end) ?? (start && asLongAs(event, start))
+      const times = await written(api, start, end)
+      return eventOf(
+        await api.patch(path, { ...wordsIn(asked), ...times, ...guestsIn(asked, listOf(event.attendees)) }),
+      )
+    },
+    deleteEvent: async (api, asked) => api.delete(await eventIn(api, asked)),
+  },
+}
+
+/** The clock that the user's mailbox goes by, as Microsoft names it. */
+async function zoneOf(api: Api): Promise<string> {
+  const told = await api.get(at`/me/mailboxSettings/timeZone`).catch((error: unknown) => {
+    if (error instanceof Refused && error.code !== 'token_invalid') return null
+    throw error
+  })
+  return textOf(recordOf(told).value).replace(/["\r\n]/g, '') || 'UTC'
+}
+
+function eventOf(value: unknown) {
+  const { subject, start, end, isAllDay, location, ...event } = recordOf(value)
+  const time = (moment: unknown) => {
+    const { dateTime, timeZone } = recordOf(moment)
+    const wall = textOf(dateTime).slice(0, 19)
+    return isAllDay ? { date: wall.slice(0, 10) } : { dateTime: wall, timeZone }
+  }
+  return { summary: subject, start: time(start), end: time(end), location: recordOf(location).displayName, ...event }
+}
+
+function wordsIn({ title, location, description }: Parameters) {
+  return filled({
+    subject: title,
+    location: location && { displayName: location },
+    body: description && { contentType: 'text', content: description },
+  })
+}
+
+/** Whoever was invited before stays so. */
+function guestsIn({ attendees }: Parameters, there: unknown[] = []) {
+  const invited = recipients(attendees).map((guest) => ({ ...guest, type: 'required' }))
+  return invited.length > 0 ? { attendees: [...there, ...invited] } : {}
+}
+
+function asLongAs(event: Record<string, unknown>, start: Typed): Typed {
+  const [from, to] = [event.start, event.end].map((time) =>
+    Date.parse(`${textOf(recordOf(time).dateTime).slice(0, 19)}Z`),
+  )
+  return event.isAllDay === 'day' in start && to! > from! ? later(start, to! - from!) : usualEnd(start)
+}
+
+/** As Microsoft takes times: what a clock shows, and which clock. */
+async function written(api: Api, start: Typed | null, end: Typed | null) {
+  const needsZone = [start, end].some((time) => time && !('moment' in time))
+  const timeZone = needsZone ? await zoneOf(api) : 'UTC'
+  const time = (typed: Typed) =>
+    'moment' in typed
+      ? { dateTime: new Date(typed.moment).toISOString().slice(0, 19), timeZone: 'UTC' }
+      : { dateTime: 'day' in typed ? `${typed.day}T00:00:00` : `${typed.wall}:00`, timeZone }
+  return {
+    ...(start && { start: time(start), isAllDay: 'day' in start }),
+    ...(end && { end: time(end) }),
+  }
+}
+
+const mailShown = { $select: 'id,conversationId,subject,from,toRecipients,receivedDateTime,bodyPreview,isRead' }
+
+export const outlookMail: Service<typeof mailLeg> = {
+  ...known,
+  ops: {
+    searchMessages: async (api, { q, per_page }) => ({ messages: (await mails(api, q, atMost(per_page))).map(mailOf) }),
+    /** As a text to be read. */
+    async getMessage(api, { id }) {
+      const headers = { Prefer: 'outlook.body-content-type="text"' }
+      const query = { $select: `${mailShown.$select},body`, $expand: 'attachments($select=name,size)' }
+      const [found] = isId.test(textOf(id)) ? [{ id }] : await mails(api, id, 1)
+      if (!found) throw new Refused('not_found')
+      const mail = await askGraph(api, at`/me/messages/${recordOf(found).id}`, { query, headers })
+      const { subject, from, date } = mailOf(mail)
+      const files = listOf(mail.attachments).map((file) => textOf(recordOf(file).name))
+      const lines = [subject, `From ${from}, ${date}`, files.length > 0 && `Attached: ${files.join(', ')}`]
+      return `${lines.filter(Boolean).join('\n')}\n\n${cut(textOf(recordOf(mail.body).content).trim(), 20_000)}`
+    },
+    async countUnread(api) {
+      const { unreadItemCount } = recordOf(await api.get(at`/me/mailFolders/inbox`, { $select: 'unreadItemCount' }))
+      return { count: Number(unreadItemCount) || 0 }
+    },
+    send: (api, { to, cc, bcc, subject, body }) =>
+      api.post(at`/me/sendMail`, {
+        message: {
+          subject: textOf(subject),
+          body: { contentType: 'Text', content: body },
+          toRecipients: recipients(to),
+          ccRecipients: recipients(cc),
+          bccRecipients: recipients(bcc),
+        },
+      }),
+  },
+}
+
+/** Those that hold the words, or the latest of the inbox. */
+function mails(api: Api, q: unknown, most: number): Promise<unknown[]> {
+  const words = textOf(q).replace(/["\\]/g, ' ').trim()
+  const query = { ...mailShown, $top: most }
+  // Microsoft can't put what it finds into another order than its own.
+  return words
+    ? allValues(api, at`/me/messages`, { ...query, $search: `"${words}"` }, most)
+    : allValues(api, at`/me/mailFolders/inbox/messages`, { ...query, $orderby: 'receivedDateTime desc' }, most)
+}
+
+function recipients(value: unknown) {
+  return addressesIn(value).map(({ name, address }) => ({ emailAddress: { address, ...(name && { name }) } }))
+}
+
+function mailOf(value: unknown) {
+  const { id, conversationId, subject, from, receivedDateTime, bodyPreview, isRead } = recordOf(value)
+  const { name, address } = recordOf(recordOf(from).emailAddress)
+  return {
+    id,
+    threadId: conversationId,
+    subject,
+    from: name && name !== address ? `${name} <${address}>` : address,
+    date: `${textOf(receivedDateTime).slice(0, 16).replace('T', ' ')} UTC`,
+    isUnread: isRead === false,
+    snippet: bodyPreview,
+  }
+}
+
+const contactShown = { $select: 'id,displayName,emailAddresses,mobilePhone,businessPhones,homePhones' }
+
+export const outlookContacts: Service<typeof contactsLeg> = {
+  ...known,
+  ops: {
+    searchContacts: async (api, { query }) => {
+      const words = textOf(query).toLowerCase()
+      // Microsoft finds contacts by the beginning of their names alone.
+      return asPeople((await everybody(api)).filter((contact) => JSON.stringify(contact).toLowerCase().includes(words)))
+    },
+    listContacts: async (api) => asPeople(await everybody(api)),
+  },
+}
+
+const everybody = (api: Api) =>
+  allValues(api, at`/me/contacts`, { ...contactShown, $orderby: 'displayName', $top: 500 }, 5000)
+
+/** As Microsoft gives them, and as rows that can be read. */
+function asPeople(contacts: unknown[]) {
+  const records = contacts.map((contact) => {
+    const { displayName, emailAddresses, mobilePhone, businessPhones, homePhones } = recordOf(contact)
+    return {
+      fields: filled({
+        Name: displayName,
+        Email: recordOf(listOf(emailAddresses)[0]).address,
+        Phone: mobilePhone || listOf(businessPhones)[0] || listOf(homePhones)[0],
+      }),
+    }
+  })
+  return { contacts, records }
+}
