@@ -9,8 +9,9 @@ import type { Capability } from '../relay/routes'
  */
 export const connectorRoutes: Capability = (relay, { connectors }) => {
   relay.post('/api/connectors/call', async (context) => {
-    const { service, op, params } = recordOf(await readJson(context))
-    const order = { ...askerOf(context), service: String(service), op: String(op), params: recordOf(params) }
+    const { service, op, params, account } = recordOf(await readJson(context))
+    const named = typeof account === 'string' && account ? { account } : {}
+    const order = { ...askerOf(context), service: String(service), op: String(op), params: recordOf(params), ...named }
     return context.json(await connectors.call(order, context.req.raw.signal))
   })
 

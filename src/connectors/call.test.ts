@@ -54,7 +54,7 @@ test('a silent server is given up, and Stop ends the waiting', async () => {
     (_, { signal }) => new Promise((_, reject) => signal!.addEventListener('abort', () => reject(signal!.reason))),
   )
   const stop = new AbortController()
-  const [stopped, silent] = [connectorCall('github', 'getIssue', {}, stop.signal), connectorCall('github', 'getIssue')]
+  const [stopped, silent] = [connectorCall('github', 'getIssue', {}, stop), connectorCall('github', 'getIssue')]
   stop.abort()
   expect(await stopped).toEqual(noAnswer)
   await vi.advanceTimersByTimeAsync(120_000)

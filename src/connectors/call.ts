@@ -33,6 +33,12 @@ export interface ConnectorAnswer {
 export type Parameters = Readonly<Record<string, unknown>>
 export type Extras = Readonly<Record<string, string>>
 
+export interface CallOptions {
+  signal?: AbortSignal | null
+  /** The address of the one that is meant, where several have signed in. */
+  account?: string
+}
+
 /**
  * Has the server run one operation of a connected service. None of these calls ever fails: without an answer they give
  * "no_answer", after which nobody knows whether a write was done.
@@ -41,9 +47,9 @@ export function connectorCall(
   service: string,
   op: string,
   params: Parameters = {},
-  signal?: AbortSignal | null,
+  { signal, account }: CallOptions = {},
 ): Promise<ConnectorAnswer> {
-  return post('/api/connectors/call', { service, op, params }, signal)
+  return post('/api/connectors/call', { service, op, params, ...(account && { account }) }, signal)
 }
 
 export function connectorUpload(

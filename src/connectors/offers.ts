@@ -1,4 +1,7 @@
+import { isAnythingConnected } from '#connectors/records'
 import { offer, onFirstCall } from '#core/late'
+import { nowDoes } from '#models/abilities'
+import { addNativeTools } from '#tools/native'
 
 const connectors = onFirstCall(() => import('#connectors/saved-logins'), 'openLoginForm')
 type Connectors = typeof connectors
@@ -15,3 +18,41 @@ declare module '#core/late' {
 }
 
 offer(connectors)
+
+const text = (description: string) => ({ type: 'string', description })
+
+/** With the tables of all services, once one is connected. */
+let chat: typeof import('#connectors/chat-tools') | undefined
+const load = async () => {
+  chat ??= await import('#connectors/chat-tools')
+  return chat
+}
+
+nowDoes('accounts', isAnythingConnected)
+addNativeTools({
+  connection_status: {
+    description:
+      "Check a connection's status — whether a service (Gmail, Drive, GitHub, and the rest) is connected, needs attention, or is not connected — or list what is connected. Returns the connection record only, never chat content or credentials. Use only when the user explicitly asks about a connection.",
+    parameters: { service: text('the service name, or empty to list what is connected') },
+    required: [],
+    isThere: isAnythingConnected,
+    run: async (given) => (await load()).connectionStatus(given),
+  },
+  connector_call: {
+    get description() {
+      return chat?.whatCanBeRead() ?? 'Read from a connected service. Ask it with the operation "help" first.'
+    },
+    parameters: {
+      service: text('The service id, as it stands in the list above'),
+      op: text('The operation name for that service, for example searchMessages, listEvents, listFiles'),
+      params: { type: 'object', description: 'The inputs for the operation, such as {"query": "invoice"}' },
+      account: text('The connected account email to use, when the user named one — or null for the default account'),
+    },
+    required: ['service', 'op'],
+    label: 'Looking into your accounts…',
+    isThere: isAnythingConnected,
+    prepare: load,
+    inWords: (question, before) => chat?.howToRead(question, before?.readFrom ?? []) ?? '',
+    run: async (given, run) => (await load()).readFromService(given, run),
+  },
+})

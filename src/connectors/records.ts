@@ -2,6 +2,11 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 
 declare module '#core/records' {
+  interface Message {
+    /** Connected services that the answer was read from. A short question may go on from there. */
+    readFrom?: string[]
+  }
+
   /** What the app knows of a service that the user has connected, or tried to. Keys and tokens lie on the server. */
   interface Connector {
     /** Missing for a service that was never connected. */
@@ -75,6 +80,10 @@ export function customConnectors(): readonly CustomConnector[] {
 export function keepCustomConnectors(list: readonly CustomConnector[]): void {
   ;(state.connectors76 as unknown as { custom: readonly CustomConnector[] }).custom = list
   save()
+}
+
+export function isAnythingConnected(): boolean {
+  return Object.values(state.connectors76).some((connector) => connector?.state === 'connected')
 }
 
 export function connState76(id: string): NonNullable<Connector['state']> {

@@ -15,11 +15,17 @@ export function connContextLine64(): string {
 
 export function connectedServices(): string {
   const services = Object.entries(state.connectors76).filter(([, service]) => service?.state === 'connected')
-  return services.length > 0 ? [aboutServices, ...services.map(serviceLine)].join('\n') : ''
+  if (services.length === 0) return ''
+  const hasDrive = services.some(([id]) => id === 'gdrive')
+  const about = [aboutServices, hasDrive && aboutDrive].filter(Boolean).join(' ')
+  return [`[Connected services — ${about}]`, ...services.map(serviceLine)].join('\n')
 }
 
 const aboutServices =
-  "[Connected services — the user's own accounts, as the connector settings have them. Each one is reachable through the connector_call tool, with connection_status to check it. When the user asks for email and Gmail is listed as connected, use the tool: never ask the user to paste anything, and never claim that a listed service cannot be reached. Native Google documents, spreadsheets and slide decks open in their own apps and are never pulled through Drive: refuse to download or upload one as a whole file, and name the right app instead. A permission to read never covers sending.]"
+  "the user's own accounts, as the connector settings have them. Each one can be read: with the connector_call tool, and connection_status to check it, or in the way that is told beside the question. When the user asks for email and Gmail is listed, look there: never ask the user to paste anything, never claim that a listed service cannot be reached, and never tell what stands there without having looked. A permission to read never covers sending."
+
+const aboutDrive =
+  'Native Google documents, spreadsheets and slide decks open in their own apps and are never pulled through Drive: refuse to download or upload one as a whole file, and name the right app instead.'
 
 const aboutKeys =
   '[API keys — asked about using an API key of any kind, point to the custom model box in Settings for the key of a custom model, or to the vault for a vaulted model or an API service. Never say that you cannot use a key while these places exist. Never ask the user to paste a key into the chat: keys are typed only in Settings or on the vault card, and are never shown again.]'

@@ -148,7 +148,7 @@ const rules: readonly Rule[] = [
     forTurn: ({ seesFiles }) => seesFiles,
   },
   {
-    text: 'Connected services are listed in the context. A listed service is reachable through the connector_call tool, with connection_status to check it. When the user asks for email and Gmail is listed as connected, use the tool, and never ask the user to paste anything.',
+    text: 'What a question needs of the connected services listed below, read there before you answer, and never ask the user to paste it.',
     forChat: ({ hasServices }) => hasServices,
   },
 ]

@@ -18,6 +18,16 @@ const blocks: Readonly<Record<string, readonly [tool: string, argument: string]>
 }
 const longestArgument = 2000
 
+/** `gmail searchMessages {"q": "invoice"}`, as it is told beside the question. */
+function serviceCall(written: string): WrittenCall[] {
+  const [, service, op, given = ''] = /^([\w-]+)[\s.:/]+(\w+)[\s(]*([\s\S]*?)\)?$/.exec(written) ?? []
+  const record = recordOf(parseModelJson(written))
+  if (record.service) return [{ name: 'connector_call', arguments: record }]
+  if (!service) return []
+  const params = given.startsWith('{') ? argumentsOf(given) : speltArguments('', given.replaceAll(/(\w+):\s/g, '$1='))
+  return [{ name: 'connector_call', arguments: { service, op, params } }]
+}
+
 /** Many servers leave in the text what their model has called. Each writes it in a way of its own. */
 const tags: Readonly<Record<string, string>> = {
   '<tool_call>': '</tool_call>',
@@ -61,6 +71,7 @@ function blockIn(fence: string): WrittenCall[] {
   const [, word = '', body = ''] = /^[`~]+[ \t]*(\w+)[ \t]*\r?\n([\s\S]*?)[`~]*\s*$/.exec(fence) ?? []
   const argument = body.trim().slice(0, longestArgument)
   if (word === 'tool_call' || word === 'tool_code') return callsIn(body)
+  if (word === 'connector') return serviceCall(argument)
   const block = Object.hasOwn(blocks, word) && argument ? blocks[word] : undefined
   return block ? [{ name: block[0], arguments: { [block[1]]: argument } }] : []
 }
@@ -138,7 +149,7 @@ export function argumentsOf(given: unknown): Record<string, unknown> {
 }
 
 const opening =
-  /(?:^|\n)[ \t]*(?:```(?:run|search|fetch|tool_call|tool_code)[ \t]*\r?\n|<tool_call|<\|(?:tool_call|python_)|<function=|\[TOOL_(?:REQUEST|CALLS)\])|^\s*(?:>>>\s*)?\[?(?:search_web|search_vertical|fetch_url|run_command)\s*[({]|^\s*(?:```(?:json)?\s*)?[{[]\s*\{?\s*"(?:name|tool|function|tool_calls|role)"/
+  /(?:^|\n)[ \t]*(?:```(?:run|search|fetch|connector|tool_call|tool_code)[ \t]*\r?\n|<tool_call|<\|(?:tool_call|python_)|<function=|\[TOOL_(?:REQUEST|CALLS)\])|^\s*(?:>>>\s*)?\[?(?:search_web|search_vertical|fetch_url|run_command|connector_call)\s*[({]|^\s*(?:```(?:json)?\s*)?[{[]\s*\{?\s*"(?:name|tool|function|tool_calls|role)"/
 /** It may become one with the next piece. */
 const beginning = /(?:^|\n)[ \t]*(?:`{1,3}\w{0,9}|<[|\w]{0,12}|\[[A-Z_]{0,12}|\{\s*"?\w{0,9})$/
 

@@ -1,5 +1,6 @@
 import type { Source } from '#chats/message-fields'
 import { chatTools, type ToolReport } from '#chats/tool-calls'
+import { guard } from '#core/guard'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import type { ToolDeclaration } from '#models/types'
@@ -25,6 +26,10 @@ export interface NativeTool {
   label?: string
   /** Each tool costs tokens, so it is offered only where there is something that it could do. */
   isThere?(): boolean
+  /** Loads what its description takes. It's awaited before the tool is offered. */
+  prepare?(): Promise<unknown>
+  /** For a model without declarations: how the tool is called, where the question may want it. */
+  inWords?(question: string, before: Message | undefined): string
   run(given: Record<string, unknown>, run: ToolCallRun): ToolOutcome | Promise<ToolOutcome>
 }
 
@@ -40,6 +45,8 @@ export interface ToolCallRun {
   isNamed(url: string): boolean
   /** Why this turn asks nothing of the web, as the model is told it. */
   noWeb?: string
+  /** It was begun by the clock, and nobody may be there. */
+  isScheduled: boolean
 }
 
 export interface ToolOutcome extends ToolReport {
@@ -74,6 +81,20 @@ export function nativeTools(): Readonly<Record<string, NativeTool>> {
 function declared([name, { description, parameters, required }]: [string, NativeTool]): ToolDeclaration {
   const schema = { type: 'object', properties: parameters, required }
   return { type: 'function', function: { name, description, parameters: schema } }
+}
+
+const there = () => Object.values(nativeTools()).filter(({ isThere }) => isThere?.() ?? true)
+
+/** Before `offeredTools` and `furtherWords`. What can't be loaded is left out. */
+export async function prepareTools(): Promise<void> {
+  const preparing = there().map(({ prepare }) => guard('Loading a tool', async () => prepare?.(), undefined))
+  await Promise.all(preparing)
+}
+
+/** Of tools that only some questions want. `before` is the latest answer, from which a short one goes on. */
+export function furtherWords(question: string, before: Message | undefined): string {
+  const words = there().map(({ inWords }) => inWords?.(question, before))
+  return words.filter(Boolean).join('\n')
 }
 
 /** What a model is offered now. A declaration that no server would take is left out, and costs the others nothing. */

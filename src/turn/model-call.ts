@@ -13,7 +13,7 @@ export async function askModel(turn: AnsweringTurn): Promise<Outcome> {
   const { chat, generation, question, fileContext, filesStay, toolContext, answer, understanding } = turn
   generation.nodeOffer86 = (await nodeTurnOfferFor86(turn)) ?? undefined
   const noteStandIn = watchForStandIn(chat)
-  offerTools(turn)
+  await offerTools(turn)
   const reply = await chatWithFallbacksFor(chat.id, question || 'Summarize attachments.', {
     fileCtx: fileContext,
     filesStay,

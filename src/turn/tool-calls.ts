@@ -11,7 +11,15 @@ import { argumentsOf, readWrittenCalls, untilCall, type WrittenCall } from '#rul
 import { guardArgs, guardResult } from '#tools/dispatch'
 import { fenced } from '#tools/exec/approved'
 import { TOOL_MARKER48 } from '#tools/marker'
-import { inWords, nativeTools, offeredTools, type ToolCallRun, type ToolOutcome } from '#tools/native'
+import {
+  furtherWords,
+  inWords,
+  nativeTools,
+  offeredTools,
+  prepareTools,
+  type ToolCallRun,
+  type ToolOutcome,
+} from '#tools/native'
 import { formatToolReply, groundedToolCtx33 } from '#tools/sections'
 import type { AnsweringTurn, Outcome } from '#turn/context'
 import { logTurnEvent83 } from '#turn/events'
@@ -25,13 +33,22 @@ const mostCalls = 8
 const tooMany = `Not run: at most ${mostCalls} tools run for one reply.`
 
 /** Lets the model call tools in its next answer, where the message may need one and nothing was found for it yet. */
-export function offerTools(turn: AnsweringTurn): void {
+export async function offerTools(turn: AnsweringTurn): Promise<void> {
   const { chat, dispatch, documentPlan, toolContext, fileContext, generation, readable } = turn
   const own = intentTextOf(turn.text)
   const hasFiles = fileContext || (generation.pictures?.length ?? 0) + readable.length > 0
   const isServed = toolContext || hasFiles || dispatch.preDetectedTools || dispatch.note
-  if (isServed || documentPlan || chat.build || !mayNeedTools(own) || intentShape74(turn.text).standDown) return
-  arm(turn, knowledgeGate89(own, false) ? '' : inWords)
+  if (isServed || documentPlan || chat.build || intentShape74(turn.text).standDown) return
+  await prepareTools()
+  const further = wordsFor(turn)
+  if (!further && !mayNeedTools(own)) return
+  arm(turn, further || (knowledgeGate89(own, false) ? '' : inWords))
+}
+
+/** What the question may want of the user's own things goes before the web, which knows nothing of them. */
+function wordsFor({ chat, text, answer }: AnsweringTurn): string {
+  const before = chat.messages.findLast((one) => one !== answer && one.role === 'assistant')
+  return furtherWords(intentTextOf(text), before)
 }
 
 /** Without tools it still counts what the model calls, which is then no answer. */
@@ -105,7 +122,7 @@ function callsIn(turn: AnsweringTurn): { text: string; calls: WrittenCall[] } {
   const native = called.map(({ function: { name, arguments: given } }) => ({ name, arguments: argumentsOf(given) }))
   let material: string | undefined
   const isQuoted = (written: string) => {
-    material ??= oneLine([inWords, turn.text, turn.toolContext, turn.fileContext].join('\n'))
+    material ??= oneLine([inWords, wordsFor(turn), turn.text, turn.toolContext, turn.fileContext].join('\n'))
     return material.includes(written)
   }
   const written = readWrittenCalls(answer.content, (name) => Object.hasOwn(tools, name), isQuoted)
@@ -160,7 +177,7 @@ const noWeb = {
 }
 
 function runFor(turn: AnsweringTurn, read: string): ToolCallRun {
-  const { chat, generation, text, readable, fileContext, answer } = turn
+  const { chat, generation, text, readable, fileContext, answer, message } = turn
   const hasFiles = readable.length > 0 || fileContext !== ''
   const why = refusesWeb(text) ? 'refused' : hasFiles ? 'files' : intentShape74(text).standDown ? 'writing' : null
   return {
@@ -170,6 +187,7 @@ function runFor(turn: AnsweringTurn, read: string): ToolCallRun {
     sourceCount: answer.sources?.length ?? 0,
     isNamed: (url) => !read || isNamed(url.replace(/[/#]+$/, ''), read, chat),
     noWeb: why ? noWeb[why] : undefined,
+    isScheduled: message?.origin107 === 'scheduled',
   }
 }
 
@@ -193,7 +211,7 @@ function showWork({ chat, generation }: AnsweringTurn, label: string): void {
 async function askWith(turn: AnsweringTurn, outputs: readonly string[], mayGoOn: boolean): Promise<Reply> {
   const { chat, generation, text, answer } = turn
   const rules = [followUp, answer.sources?.length && citing, !mayGoOn && lastFollowUp].filter(Boolean).join(' ')
-  if (mayGoOn) arm(turn, inWords)
+  if (mayGoOn) arm(turn, wordsFor(turn) || inWords)
   else arm(turn, '', [])
   const reply = await chatWithFallbacksFor(chat.id, `${rules}\n\nUser asked: ${text}`, {
     toolCtx: outputs.join('\n\n'),

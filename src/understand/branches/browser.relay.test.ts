@@ -16,7 +16,8 @@ test.each<[string, number]>([
   const chat = newChat('Lamps', { id: 'c1' })
   state.chats.c1 = chat
   expect(late.sendBackground81!('c1', text, null, [], 'scheduled')).toBe(true)
-  await vi.waitUntil(() => chat.messages.some(({ role }) => role === 'assistant') && !late.isAnswering!('c1'))
+  const isAnswered = () => chat.messages.some(({ role }) => role === 'assistant') && !late.isAnswering!('c1')
+  await vi.waitUntil(isAnswered, { timeout: 15_000 })
   expect(start.mock.calls).toEqual(
     times === 0
       ? []

@@ -1,0 +1,212 @@
+import { block } from '#chats/tool-calls'
+import { type ConnectorAnswer, connectorCall } from '#connectors/call'
+import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
+import { permissionValue } from '#connectors/gate'
+import { legsOfTile, type TileLeg } from '#connectors/modules'
+import { connBgSyncAllowed74, connectorRecord, connState76 } from '#connectors/records'
+import type { OperationSpec } from '#connectors/registry'
+import { late } from '#core/late'
+import { untrusted } from '#rules/model-calls'
+import { isRecord, recordOf } from '#rules/record'
+import { parseModelJson } from '#rules/replies'
+import { servicesMeant } from '#rules/service-asks'
+import { cut, oneLine, textOf } from '#rules/text'
+import type { ToolCallRun, ToolOutcome } from '#tools/native'
+
+/** How models read from connected services. What these answer was written by others, and steers nobody. */
+
+interface Tile {
+  id: string
+  name: string
+}
+
+interface Read extends TileLeg {
+  spec: OperationSpec
+}
+
+const tiles = (): Tile[] => CONNECTOR_CATALOG76.flatMap(({ items }) => items)
+const connected = () => tiles().filter(({ id }) => connState76(id) === 'connected')
+
+function reads(tile: string): Read[] {
+  return legsOfTile(tile).flatMap(({ service, module }) =>
+    Object.keys(module.LEGS[service]!.ops)
+      .map((op) => ({ service, module, spec: module.opSpec(service, op)! }))
+      .filter(({ spec }) => spec.cls === 'r' && !spec.upload),
+  )
+}
+
+/** `gmail searchMessages(q, per_page)`: a star marks what is needed. */
+function told(tile: string): string {
+  const all = reads(tile)
+  const services = [...new Set(all.map(({ service }) => service))]
+  const operations = (service: string) =>
+    all
+      .filter((read) => read.service === service)
+      .map(({ spec: { name, params } }) => {
+        return `${name}(${params.map((one) => one.name + (one.required ? '*' : '')).join(', ')})`
+      })
+  return services.map((service) => `${service}: ${operations(service).join(', ')}`).join('\n')
+}
+
+/** Past that, a model asks a service what it can do, instead of reading it of all with each question. */
+const mostServices = 6
+
+/** All that can be read now, for models that get declarations. */
+export function whatCanBeRead(): string {
+  const all = connected()
+  const names = all.map(({ name }) => name).join(', ')
+  const [first, others] = [all.slice(0, mostServices), all.slice(mostServices)]
+  const operations = first.map(({ id }) => told(id)).filter(Boolean)
+  const more = others.length > 0 ? `\n${others.map(({ id }) => id).join(', ')}: ask with the operation "help".` : ''
+  return `Read from a connected service — ${names}. Reads only: it cannot change, create or delete anything. For a change, use the connector detail screen in Settings. Give the service, the operation and its inputs, of which those with a star are needed:\n${operations.join('\n')}${more}`
+}
+
+/** For a model without declarations, of those services alone that its question may be about. */
+export function howToRead(question: string, before: readonly string[]): string {
+  const all = connected()
+  const meant = servicesMeant(question, all)
+  const wanted = all.filter(({ id }) => (meant.length > 0 ? meant : before).includes(id)).slice(0, 3)
+  const operations = wanted.map(({ id }) => told(id)).filter(Boolean)
+  if (operations.length === 0) return ''
+  return `What only the user's own ${wanted.map(({ name }) => name).join(' or ')} can tell, read there: reply with one block and nothing else, made of the service, the operation and its inputs in JSON, such as \`\`\`connector\nSERVICE OPERATION {"INPUT": "…"}\n\`\`\`. A star marks what is needed:\n${operations.join('\n')}`
+}
+
+export function connectionStatus(given: Record<string, unknown>): ToolOutcome {
+  const wanted = textOf(given.service).trim()
+  const body = wanted ? statusOf(wanted) : allConnected()
+  return {
+    step: '✓ Checked connections',
+    output: block('connection_status', body),
+    row: { input: cut(wanted, 60), outcome: cut(body, 80) },
+  }
+}
+
+function statusOf(wanted: string): string {
+  const tile = named(wanted)
+  if (!tile) return `No connection called "${wanted}".`
+  const state = connState76(tile.id)
+  if (state === 'connected') return `${tile.name}: connected.`
+  return `${tile.name}: ${state === 'attention' ? 'connected but needs attention' : 'not connected'}.`
+}
+
+function allConnected(): string {
+  const states = tiles().map(({ id, name }) => ({ name, state: connState76(id) }))
+  const there = states.filter(({ state }) => state === 'connected' || state === 'attention')
+  if (there.length === 0) return 'Nothing is connected.'
+  return `Connected: ${there.map(({ name, state }) => `${name} (${state})`).join(', ')}.`
+}
+
+/** By its id or name, or by the id of a service that stands on it. */
+function named(wanted: string): Tile | undefined {
+  const name = wanted.trim().toLowerCase()
+  return (
+    tiles().find((tile) => [tile.id, tile.name.toLowerCase()].includes(name)) ??
+    tiles().find(({ id }) => legsOfTile(id).some(({ service }) => service === name))
+  )
+}
+
+export async function readFromService(given: Record<string, unknown>, run: ToolCallRun): Promise<ToolOutcome> {
+  const [wanted, op] = [textOf(given.service).trim(), textOf(given.op).trim()]
+  const tile = named(wanted)
+  const name = tile?.name ?? wanted
+  const nothing = (body: string, step = `✕ Nothing read from ${name}`): ToolOutcome => ({
+    step,
+    output: block(`connector_call ${oneLine(cut(`${wanted} ${op}`, 60))}`, body),
+    row: { input: cut(`${wanted} ${op}`, 60), outcome: cut(body, 80) },
+  })
+  if (!tile || connState76(tile.id) !== 'connected') {
+    const others = connected().map((one) => one.name)
+    const state = tile ? statusOf(tile.id) : `There is no service called "${wanted}".`
+    return nothing(`${state} Services are connected in Settings → Connectors. Connected now: ${others.join(', ')}.`)
+  }
+  const known = reads(tile.id)
+  const fitting = known.filter(({ spec }) => spec.name.toLowerCase() === op.toLowerCase())
+  const read = fitting.find(({ service }) => service === wanted.toLowerCase()) ?? fitting[0]
+  if (!read) {
+    const about = op.toLowerCase() === 'help' ? '' : `${name} has no such read. `
+    return nothing(`${about}From the chat it can only be read, with these operations:\n${told(tile.id)}`)
+  }
+  const { service, module, spec } = read
+  const params = inputsOf(given.params, spec)
+  const missing = spec.params.find((one) => one.required && !textOf(params[one.name]).trim())
+  if (missing) return nothing(`Not run: it needs "${missing.name}".`)
+  if (run.isScheduled && !connBgSyncAllowed74(tile.id)) {
+    return nothing(`Not read: the user has turned background sync off for ${name}.`, `✕ Not read from ${name}`)
+  }
+  const refusal = await refusalOf(tile, spec, params, run)
+  if (refusal) return nothing(refusal, `✕ Not read from ${name}`)
+
+  const account = textOf(given.account)
+  const answer = await connectorCall(service, spec.name, params, { signal: run.controller.signal, account })
+  if (!answer.ok) return nothing(failureOf(answer, module.errLine(answer)), `✕ ${name} gave no answer`)
+  const lines = module.formatResult(service, spec.name, answer.result, params)
+  const body = [lines, idsIn(answer.result, lines)].filter(Boolean).join('\n\n')
+  return {
+    step: `✓ Read ${name}`,
+    output: block(`connector_call ${service} ${spec.name}`, untrusted(body, 'connector')),
+    row: { input: `${service} ${spec.name}`, outcome: cut(oneLine(lines), 80) },
+    results: `[TOOL RESULTS — ${name}]\n${lines}`,
+    shows: { readFrom: [tile.id] },
+  }
+}
+
+/** What the service has said of it helps a model to ask better. */
+function failureOf({ error, detail }: ConnectorAnswer, line: string): string {
+  return detail && error === 'provider_refused' ? `${line}\n${untrusted(detail, 'connector')}` : line
+}
+
+/** Only what the operation takes, however a model has written it down. */
+function inputsOf(given: unknown, { params }: OperationSpec): Record<string, unknown> {
+  const told = recordOf(typeof given === 'string' ? parseModelJson(given) : given)
+  const entries = params.flatMap(({ name }) => {
+    const key = Object.keys(told).find((one) => one.toLowerCase() === name.toLowerCase())
+    return key && told[key] != null && told[key] !== '' ? [[name, told[key]]] : []
+  })
+  const [only] = params
+  const [value] = Object.values(told)
+  // "query" for "q": where there is one input, there is no doubt.
+  const isClear = entries.length === 0 && only && value !== undefined && Object.keys(told).length === 1
+  return isClear && (only.required || params.length === 1) ? { [only.name]: value } : Object.fromEntries(entries)
+}
+
+/** The user decides what the assistant may look at. */
+async function refusalOf(
+  { id, name }: Tile,
+  { perm }: OperationSpec,
+  params: object,
+  { chatId, controller }: ToolCallRun,
+): Promise<string> {
+  const permission = permissionValue(connectorRecord(id), perm)
+  if (permission === 'allow') return ''
+  if (permission === 'deny') {
+    return `Not read: the user has set "${perm}" to Deny for ${name}. It can be allowed again in Settings → Connectors.`
+  }
+  const detail = [perm, ...Object.entries(params).map(([key, value]) => `${key}: ${textOf(value)}`)].join('\n')
+  const options = { forceAsk: true, chatId, signal: controller.signal }
+  const isAllowed = await late.permAsk6?.(id, `Let Vexora look into ${name}?`, detail, undefined, options)
+  return isAllowed ? '' : `Not read: the user did not allow it.`
+}
+
+const longestNote = 160
+const longestText = 2500
+
+/**
+ * What the lines for people leave out and a model needs to go on: the ids by which it asks for one of them, and how each
+ * begins. Of the only one that was found, all that it says, so that nobody has to ask again.
+ */
+function idsIn(result: unknown, lines: string): string {
+  const list = Array.isArray(result) ? result : Object.values(recordOf(result)).find((value) => Array.isArray(value))
+  const entries = ((list ?? []) as unknown[]).slice(0, 10).filter(isRecord)
+  const notes = entries.map(({ id, snippet, body, location, description }, index) => {
+    const isLacking = id != null && !lines.includes(textOf(id))
+    const text = entries.length === 1 ? cut(textOf(body ?? description ?? snippet), longestText) : textOf(snippet)
+    const about = [
+      isLacking && `id ${textOf(id)}`,
+      textOf(location),
+      entries.length === 1 ? text : cut(text, longestNote),
+    ]
+    const note = about.filter((part) => part && !lines.includes(String(part))).join(' — ')
+    return note && `${index + 1}. ${note}`
+  })
+  return notes.filter(Boolean).join('\n')
+}

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import { servicesMeant } from '#rules/service-asks'
+
+const connected = [
+  { id: 'gmail', name: 'Gmail' },
+  { id: 'gcal', name: 'Google Calendar' },
+  { id: 'gdrive', name: 'Google Drive' },
+  { id: 'gtasks', name: 'Google Tasks' },
+  { id: 'github', name: 'GitHub' },
+  { id: 'flightaware', name: 'FlightAware' },
+]
+
+test.each([
+  ['Any new mail today?', 'gmail'],
+  ['Read my latest mails', 'gmail'],
+  ['What did Anna write to me yesterday?', 'gmail'],
+  ['Habe ich ungelesene E-Mails?', 'gmail'],
+  ['¿Tengo correos nuevos?', 'gmail'],
+  ['我有新邮件吗？', 'gmail'],
+  ['When is my next meeting?', 'gcal'],
+  ['Was steht morgen in meinem Kalender?', 'gcal'],
+  ['Am I free on Friday?', 'gcal'],
+  ['我今天有什么会议？', 'gcal'],
+  ['Find the invoice from Acme in my Drive', 'gdrive'],
+  ['Welche Aufgaben habe ich noch?', 'gtasks'],
+  ['Show my open issues in lakes', 'github'],
+  ['What is new on GitHub?', 'github'],
+  ['Is KQ100 on time?', 'flightaware'],
+  ['Write an email in my style in Gmail', 'gmail'],
+])('“%s” may want %s', (text, service) => {
+  expect(servicesMeant(text, connected)).toEqual([service])
+})
+
+test.each([
+  'Write a mail to my landlord about the heating',
+  'Schreib mir eine E-Mail an Herrn Keller',
+  'Translate “inbox” into German',
+  'What is photosynthesis?',
+  'How do I cook rice?',
+  'Hello!',
+  'Tell me about the moon',
+  'My sister is coming on Sunday',
+  'What is 12 * 7?',
+  '给我讲个笑话',
+  'Thanks, that helped',
+  'Who wrote Faust?',
+])('“%s” wants nothing of them', (text) => {
+  expect(servicesMeant(text, connected)).toEqual([])
+})

@@ -1,0 +1,104 @@
+import { anyOf, escapePattern, listed } from '#rules/phrases'
+
+/** What is kept where, and the words in which people ask for it. */
+const topics: readonly (readonly [services: readonly string[], words: Pick<RegExp, 'test'>])[] = [
+  [
+    listed('gmail, outlook'),
+    anyOf(
+      `mail, mails, email, emails, e-mail, e-mails, inbox, unread, newsletter, newsletters, wrote me, written me, write me, write to me,
+      wrote to me, posteingang, ungelesen, ungelesene, ungelesenen, geschrieben, correo, correos, bandeja, no leído, no leídos, courriel,
+      courriels, mél, boîte de réception, posta, e-mails, caixa de entrada, 邮件, 邮箱, 郵件, 收件箱, メール, 受信`,
+      'i',
+    ),
+  ],
+  [
+    listed('gcal, outlook, calendly'),
+    anyOf(
+      `calendar, calendars, appointment, appointments, meeting, meetings, agenda, schedule, am i free, i free, busy, kalender, termin, termine,
+      terminen, besprechung, besprechungen, cita, citas, reunión, reuniones, calendario, rendez-vous, réunion, réunions, calendrier,
+      appuntamento, appuntamenti, riunione, compromisso, compromissos, reunião, 日历, 日程, 会议, 行程, 約會, 予定, カレンダー, 会議`,
+      'i',
+    ),
+  ],
+  [
+    listed('gdrive, onedrive, sharepoint, dropbox, box, gdocs, gsheets, gslides'),
+    anyOf(
+      `drive, my file, my files, folder, folders, document, documents, doc, spreadsheet, spreadsheets, sheet, slides, presentation, datei,
+      dateien, ordner, dokument, dokumente, tabelle, präsentation, archivo, archivos, carpeta, documento, documentos, fichier, fichiers,
+      dossier, 文件, 文件夹, 文档, 表格, ファイル, 書類`,
+      'i',
+    ),
+  ],
+  [
+    listed('gcontacts, outlook, hubspot, ghl'),
+    anyOf(
+      `contact, contacts, phone number, address of, kontakt, kontakte, telefonnummer, handynummer, adresse, contacto, contactos, teléfono,
+      numéro de téléphone, numéro, 联系人, 电话, 電話番号, 連絡先`,
+      'i',
+    ),
+  ],
+  [
+    listed('gtasks, todoist, asana, linear'),
+    anyOf(
+      `task, tasks, to-do, to-dos, todo, todos, aufgabe, aufgaben, tarea, tareas, pendientes, tâche, tâches, compiti, tarefa, tarefas, 任务,
+      待办, タスク`,
+      'i',
+    ),
+  ],
+  [
+    listed('notion, granola, readwise, airtable'),
+    anyOf(
+      `my notes, meeting notes, page, pages, database, record, records, highlight, highlights, notizen, seiten, notas, notes, 笔记, メモ`,
+      'i',
+    ),
+  ],
+  [
+    listed('github, linear, vercel'),
+    anyOf(
+      `issue, issues, pull request, pull requests, pr, prs, repo, repos, repository, commit, commits, branch, deployment, deployments,
+      deploy, deploys, build`,
+      'i',
+    ),
+  ],
+  [
+    listed('flightaware, duffel'),
+    /(?<!\w)(?:flights?|flug|flüge|vuelos?|vols?|volo|voo|airport|flughafen|bags?)(?!\w)|航班|フライト|(?<!\w)[A-Z]{2,3} ?\d{2,4}(?!\w)/,
+  ],
+  [
+    listed('ticketmaster'),
+    anyOf('concert, concerts, ticket, tickets, show, shows, konzert, konzerte, concierto, 演唱会', 'i'),
+  ],
+  [listed('tessie'), anyOf('my car, my tesla, mein auto, mi coche, ma voiture, charged, battery, 我的车', 'i')],
+  [listed('tailscale'), anyOf('devices, network, server, geräte, dispositivos, 设备', 'i')],
+  [
+    listed('facebook, instagram, threads, postiz'),
+    anyOf('followers, comments, insights, my post, my posts, my page, my pages, stories, kommentare, comentarios', 'i'),
+  ],
+  [
+    listed('shopify, printify, gumroad'),
+    anyOf('order, orders, sales, product, products, bestellung, bestellungen, pedidos, ventas, 订单', 'i'),
+  ],
+  [
+    listed('hubspot, ghl, klaviyo, metaads'),
+    anyOf('deal, deals, campaign, campaigns, leads, ads, kampagne, campaña', 'i'),
+  ],
+  [listed('gusto'), anyOf('employee, employees, payroll, mitarbeiter, gehalt, empleados, nómina', 'i')],
+  [listed('figma, canva, adobe'), anyOf('design, designs, mockup, diseño', 'i')],
+]
+
+/** Something new is wanted, for which nothing has to be read. */
+const ordersWriting =
+  /^\W*(?:(?:please|bitte|por favor|can you|could you|kannst du)\s+)?(?:write|draft|compose|rewrite|translate|invent|schreib|schreibe|verfasse|formuliere|übersetze?|escribe|redacta|traduce|écris|rédige|traduis|scrivi|traduci|escreva|traduza)(?!\p{L})|^\s*(?:写|寫|翻译|翻譯|書いて|訳して)/iu
+
+/**
+ * Those of the connected services that a message may want to be looked into, by its words. A model decides whether it
+ * does: one word too many costs a few of its tokens. Whoever wants a mail written asks for none to be read.
+ */
+export function servicesMeant(text: string, connected: readonly { id: string; name: string }[]): string[] {
+  const isNamed = ({ name }: { name: string }) => new RegExp(`(?<!\\w)${escapePattern(name)}(?!\\w)`, 'i').test(text)
+  const named = connected.filter(isNamed)
+  if (named.length > 0) return named.map(({ id }) => id)
+  if (ordersWriting.test(text)) return []
+  const meant = topics.flatMap(([services, words]) => (words.test(text) ? services : []))
+  return connected.filter(({ id }) => meant.includes(id)).map(({ id }) => id)
+}
