@@ -1,7 +1,7 @@
 import { isAnythingConnected } from '#connectors/records'
 import { offer, onFirstCall } from '#core/late'
 import { nowDoes } from '#models/abilities'
-import { addNativeTools } from '#tools/native'
+import { addNativeTools } from '#tools/native/rooms'
 
 const connectors = onFirstCall(() => import('#connectors/saved-logins'), 'openLoginForm')
 type Connectors = typeof connectors

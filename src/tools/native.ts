@@ -9,6 +9,7 @@ import type { FoundPicture } from '#tools/kinds'
 import { commandTools } from '#tools/native/commands'
 import { lookUpTools } from '#tools/native/look-ups'
 import { recordTools } from '#tools/native/records'
+import { roomTools } from '#tools/native/rooms'
 
 interface Parameter {
   type: string
@@ -58,13 +59,6 @@ export interface ToolOutcome extends ToolReport {
   shows?: Partial<Message>
 }
 
-/** Those that a room brings along for what it does. */
-const others: Record<string, NativeTool> = {}
-
-export function addNativeTools(tools: Readonly<Record<string, NativeTool>>): void {
-  Object.assign(others, tools)
-}
-
 const hasOtherChats = () => Object.keys(state.chats).length > 1
 
 const aboutChats = Object.fromEntries(
@@ -75,7 +69,7 @@ const aboutChats = Object.fromEntries(
 )
 
 export function nativeTools(): Readonly<Record<string, NativeTool>> {
-  return { ...commandTools, ...lookUpTools, ...aboutChats, ...recordTools, ...others }
+  return { ...commandTools, ...lookUpTools, ...aboutChats, ...recordTools, ...roomTools }
 }
 
 function declared([name, { description, parameters, required }]: [string, NativeTool]): ToolDeclaration {
