@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { Hono, type MiddlewareHandler } from 'hono'
 import { openCommands } from './commands/commands'
 import { openConnectors } from './connectors/connectors'
+import { scopeRoutes } from './connectors/scope-routes'
 import { onOurHost } from './entry'
 import { createLiveView } from './live-view/routes'
 import { openWorker } from './live-view/worker'
@@ -14,6 +15,7 @@ import { openKeys } from './relay/public-keys'
 import { openPushes } from './relay/pushes'
 import { createRelay, type Ground } from './relay/routes'
 import { openSchedule } from './relay/schedule'
+import { openSignIns } from './relay/sign-ins'
 import { openLine } from './relay/stand-back'
 import { openUsage } from './relay/usage'
 import { connectModels } from './relay/walk'
@@ -47,7 +49,8 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
     pushes: openPushes(store, secrets),
     usage,
     keys: openKeys(store),
-    connectors: openConnectors({ store, secrets }),
+    connectors: openConnectors({ store, secrets, settings }),
+    signIns: openSignIns(store, secrets),
     commands: openCommands(settings),
     schedule: openSchedule(store),
     jobs: openJobs(store),
@@ -72,6 +75,7 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
   app.route('/', androidPackage(settings.dataDir))
   app.route('/', deviceVision(settings))
   app.route('/', siteHelpers(ground))
+  app.route('/', scopeRoutes(ground))
   if (builtPage) {
     app.route('/', sitePages(readFileSync(join(builtPage, 'index.html'), 'utf8'), settings))
     app.use(builtFiles(builtPage, formerPages))

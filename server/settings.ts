@@ -1,6 +1,7 @@
 import { networkInterfaces } from 'node:os'
 import { resolve } from 'node:path'
 import { isPrivateHost } from '#rules/addresses'
+import { type Clients, readClients } from './connectors/providers'
 import { readServices, type Services } from './outside/services'
 import { address, type Leg, readLegs } from './relay/legs'
 import { type Providers, readProviders } from './relay/provider-routes'
@@ -31,6 +32,8 @@ export interface Settings {
   outside: Services
   /** Accounts are signed into at a provider that this server plays itself. */
   testSignIn: boolean
+  /** With which users are sent to the providers of their accounts, by provider. */
+  clients: Clients
   commands: CommandMode
   /** The Chromium that opens pages beside the chats. Empty: the one on the path. `off`: none. */
   chrome: string
@@ -92,6 +95,7 @@ export function readSettings(environment: Environment): Settings {
     visionModel: text('VISION_MODEL_URL') && address('VISION_MODEL_URL', text('VISION_MODEL_URL')),
     outside: readServices(environment),
     testSignIn: isOn('TEST_SIGN_IN'),
+    clients: readClients(environment),
     // Whoever opens a public page could run programs on this machine, so somebody has to want that.
     commands: commandMode(text('COMMANDS', isPublic(text('APP_ORIGIN')) ? 'off' : 'sandbox')),
     chrome: text('CHROME_PATH'),

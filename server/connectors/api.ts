@@ -21,12 +21,16 @@ export interface Budget {
   signal: AbortSignal
 }
 
+/** Gives another key in place of one that the service has refused, or fails. */
+export type Renew = (refused: string) => Promise<string>
+
 /** More than the largest file that a service may hand us, and its JSON. */
 const largestAnswer = 26 * 1024 * 1024
 const mostRedirects = 4
 
 /** The one way to a service. Its credential goes to its own hosts alone, and nowhere on after a redirect. */
-export function openApi(service: Service, credential: Credential, budget: Budget): Api {
+export function openApi(service: Service, first: Credential, budget: Budget, renew?: Renew): Api {
+  let credential = first
   const base = typeof service.base === 'string' ? service.base : service.base(credential)
   const isOwn = (url: URL) =>
     url.protocol === 'https:' &&
@@ -38,9 +42,15 @@ export function openApi(service: Service, credential: Credential, budget: Budget
     if (!URL.canParse(address)) throw new Refused('invalid_request')
     const url = withQuery(new URL(address), wanted.query)
     if (!isOwn(url)) throw new Refused('blocked_host')
-    const answer = await ask(url, wanted)
+    let answer = await ask(url, wanted)
+    // A token can end at any time, and what it was refused for hasn't been done.
+    if (answer.status === 401 && renew) {
+      credential = { ...credential, key: await renew(credential.key) }
+      answer = await ask(url, wanted)
+    }
     if (answer.trouble && answer.trouble !== 'redirects') {
-      throw new Refused(answer.trouble === 'timeout' ? 'timeout' : 'unreachable')
+      // Once it is on its way, nobody knows whether a change was made.
+      throw new Refused(['timeout', 'connection'].includes(answer.trouble) ? 'no_answer' : 'provider_failed')
     }
     if (answer.truncated) throw new Refused('request_too_large')
     if (answer.status < 200 || answer.status > 299) throw refusalOf(answer, credential, service)
@@ -86,7 +96,9 @@ export function openApi(service: Service, credential: Credential, budget: Budget
     return readAnswer(await send(path, { method, ...(query && { query }), ...sent }))
   }
   return {
-    credential,
+    get credential() {
+      return credential
+    },
     send,
     get: (path, query) => inJson('GET', path, undefined, query),
     post: (path, body, query) => inJson('POST', path, body, query),
@@ -121,26 +133,30 @@ function readAnswer({ bytes }: Received): unknown {
 }
 
 const codes: Readonly<Record<number, string>> = {
+  400: 'invalid_request',
   401: 'token_invalid',
   403: 'scope_missing',
   404: 'not_found',
   410: 'not_found',
   413: 'request_too_large',
+  422: 'invalid_request',
   429: 'provider_rate_limited',
+  503: 'provider_rate_limited',
 }
 
-/** Some services say 403 as well when they have been asked too often. */
-const isBusy = ({ headers, body }: Fetched) =>
-  headers['x-ratelimit-remaining'] === '0' ||
-  headers['retry-after'] !== undefined ||
-  /rate.?limit|quota/i.test(body.subarray(0, 2000).toString())
+/** Some services say 403 also when they are asked too often, or when whoever runs this server has to switch them on. */
+function reasonToRefuse({ headers, body }: Fetched): string | undefined {
+  const said = body.subarray(0, 5000).toString()
+  if (/accessNotConfigured|SERVICE_DISABLED/.test(said)) return 'not_configured'
+  const isBusy = headers['x-ratelimit-remaining'] === '0' || headers['retry-after'] !== undefined
+  return isBusy || /rate.?limit|quota|too many requests/i.test(said) ? 'provider_rate_limited' : undefined
+}
 
 function refusalOf(answer: Fetched, credential: Credential, { codeOf }: Service): Refused {
   const { status } = answer
-  const meant = codeOf?.(saidIn(answer))
+  const meant = codeOf?.(saidIn(answer)) ?? (status === 403 && reasonToRefuse(answer))
   if (meant) return new Refused(meant)
-  if ([403, 503].includes(status) && isBusy(answer)) return new Refused('provider_rate_limited')
-  const code = codes[status] ?? (status >= 500 ? 'provider_failed' : 'provider_refused')
+  const code = codes[status] ?? (status >= 500 ? 'no_answer' : 'provider_refused')
   const detail = withoutSecrets(reasonIn(answer), credential)
   return new Refused(code, detail ? { detail } : {})
 }
@@ -156,9 +172,8 @@ function reasonIn(answer: Fetched): string {
 }
 
 /** Some services quote the key that they refuse. */
-export function withoutSecrets(text: string, { key, extras }: Credential): string {
-  const typed = Object.values(recordOf(safely(() => JSON.parse(key) as unknown, null))).map(String)
-  return [key, ...typed, ...Object.values(extras)]
+function withoutSecrets(text: string, { key, extras }: Credential): string {
+  return [key, ...Object.values(extras)]
     .filter((secret) => secret.length > 5)
     .reduce((left, secret) => left.replaceAll(secret, '…'), text)
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type LocalApp, localApp } from '../../tests/support/local-app'
+import { deviceHeaders, type LocalApp, localApp } from '../../tests/support/local-app'
 import { type OutsideWorld, outsideWorld } from '../../tests/support/outside-world'
 
 const key = 'ghp_the-key-of-ann-1234'
@@ -8,9 +8,8 @@ const issue = { service: 'github', op: 'getIssue', params: { owner: 'ann', repo:
 
 /** One device, as it shows itself. */
 function device(app: LocalApp, name: string) {
-  const headers = { 'X-Vexo-Install': `ins_${name}`, 'X-Vexo-Secret': `secret of ${name}` }
   return async (path: string, body?: object) =>
-    (await app.ask(`/relay/api/connectors/${path}`, { headers, ...(body && { body }) })).json()
+    (await app.ask(`/relay/api/connectors/${path}`, { headers: deviceHeaders(name), ...(body && { body }) })).json()
 }
 
 async function connected(): Promise<{ world: OutsideWorld; ann: ReturnType<typeof device>; app: LocalApp }> {
@@ -49,8 +48,9 @@ test.each([
   [403, {}, 'scope_missing'],
   [403, { 'X-RateLimit-Remaining': '0' }, 'provider_rate_limited'],
   [404, {}, 'not_found'],
-  [422, {}, 'provider_refused'],
-  [502, {}, 'provider_failed'],
+  [409, {}, 'provider_refused'],
+  [422, {}, 'invalid_request'],
+  [502, {}, 'no_answer'],
 ])('a service that says %i with %o gives "%s", and no key', async (status, headers, error) => {
   const { world, ann } = await connected()
   world.says(github, { status, headers, text: JSON.stringify({ message: `Not with ${key}.` }) })

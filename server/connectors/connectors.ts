@@ -1,13 +1,14 @@
+import { googleScopes } from '#connectors/legs/google-scopes'
 import { legOf } from '#connectors/legs/index'
 import type { Leg, Operation } from '#connectors/legs/leg'
 import { PATIENCE } from '#rules/patience'
-import { recordOf } from '#rules/record'
-import { safely } from '#rules/text'
 import type { Secrets } from '../secrets'
+import type { Settings } from '../settings'
 import type { Store } from '../store'
-import { openApi, withoutSecrets } from './api'
-import { type Grant, openGrants } from './grants'
-import { type Credential, type Parameters, Refused, type SentFile } from './service'
+import { type Access, apiWith, fieldsOf, openAccess } from './access'
+import { type Grant, type Grants, type Held, openGrants } from './grants'
+import { openProofs, type Proofs } from './proofs'
+import { type Parameters, Refused, type SentFile } from './service'
 import { services } from './services'
 
 export interface Order {
@@ -16,12 +17,12 @@ export interface Order {
   service: string
   op: string
   params: Parameters
+  /** What this server itself has to say besides, and no leg names. */
+  more?: Parameters
   file?: SentFile
-  /** The default one, unless another is named. */
+  /** An address. The default account, unless another is named. */
   account?: string
 }
-
-export type Answer = { ok: true; result: unknown } | Failed
 
 export interface Failed {
   ok: false
@@ -32,75 +33,98 @@ export interface Failed {
 }
 
 /** The connected services as this server uses them, for whoever has connected them. */
-export interface Connectors {
+export interface Connectors extends Proofs {
+  grants: Grants
   /** Never throws. What isn't in the service's leg is refused before anybody outside hears of it. */
-  call(order: Order, signal?: AbortSignal): Promise<Answer>
-  keepKey(
-    install: string,
-    service: string,
-    key: string,
-    extras: Record<string, string>,
-  ): { fingerprint: string } | Failed
+  call(order: Order, signal?: AbortSignal): Promise<{ ok: true; result: unknown } | Failed>
+  keepKey(install: string, service: string, typed: Held): { ok: true; fingerprint: string } | Failed
 }
 
-export function openConnectors({ store, secrets }: { store: Store; secrets: Secrets }): Connectors {
+const usualLargestFile = 25 * 1024 * 1024
+
+export function openConnectors(ground: { store: Store; secrets: Secrets; settings: Settings }): Connectors {
+  const { store, secrets, settings } = ground
   const grants = openGrants(store, secrets)
+  const access = openAccess(grants, settings.clients)
+  /** The key of whoever runs this server, for services that everybody here may use. */
+  const ownKey = settings.outside.firecrawl?.headers.Authorization?.replace('Bearer ', '') ?? ''
 
   async function run(order: Order, signal: AbortSignal): Promise<unknown> {
     const { leg, service, operation, params } = allowed(order)
-    const grant = grantFor(order)
-    if (operation[0] === 'w' && grant.level !== 'write') throw new Refused('scope_missing')
-    const credential = credentialOf(grant, leg)
     const until = Date.now() + (order.file ? PATIENCE.relay.connectorUpload : PATIENCE.relay.connector)
-    const result = await service.ops[order.op]!(openApi(service, credential, { until, signal }), params, order.file)
+    const { held, renew } = leg.auth === 'firecrawl' ? shared() : await granted(order, operation[0], access)
+    const api = await apiWith(service, leg, held, { until, signal }, renew)
+    const result = await service.ops[order.op]!(api, params, order.file)
     const isNothing = result === undefined || result === null || result === ''
     return isNothing && operation[0] === 'w' ? 'Done.' : result
   }
 
-  function grantFor({ install, service, account }: Order): Grant {
+  function shared() {
+    if (!ownKey) throw new Refused('not_configured')
+    return { held: { key: ownKey }, renew: undefined }
+  }
+
+  async function granted({ install, service, op, account }: Order, kind: 'r' | 'w', { fresh, renew }: Access) {
     const all = grants.of(install, service)
     const grant = account ? all.find(({ email }) => email === account) : all[0]
     if (!grant) throw new Refused('not_connected')
-    return grant
-  }
-
-  function credentialOf(grant: Grant, { extraFields = [] }: Leg): Credential {
-    const held = grants.held(grant)
-    if (!held) throw new Refused('not_connected')
-    const missing = extraFields.find(({ name }) => !held.extras?.[name])
-    if (missing) throw new Refused('invalid_request', { missing: missing.name })
-    return { key: held.key, extras: held.extras ?? {} }
+    if (!covers(grant, service, op, kind)) throw new Refused('scope_missing')
+    return { held: await fresh(grant), renew: renew(grant) }
   }
 
   return {
+    grants,
+    ...openProofs(grants, access, settings.clients, ownKey !== ''),
+
     async call(order, signal = new AbortController().signal) {
       try {
         return { ok: true, result: await run(order, signal) }
       } catch (error) {
         if (error instanceof Refused) return { ok: false, error: error.code, ...error.details }
-        console.error(`${order.service} ${order.op} failed: ${withoutSecrets(String(error), { key: '', extras: {} })}`)
-        return { ok: false, error: 'failed' }
+        // Where it failed is enough to mend it. What it says may quote what was sent.
+        const place = error instanceof Error ? error.stack?.split('\n').slice(1, 4).join('\n') : ''
+        console.error(
+          `${order.service} ${order.op} has failed with ${error instanceof Error ? error.name : 'no error'}\n${place}`,
+        )
+        return { ok: false, error: 'provider_failed' }
       }
     },
 
-    keepKey(install, service, key, extras) {
+    keepKey(install, service, typed) {
       const leg = legOf(service)
       if (!leg) return { ok: false, error: 'unknown_service' }
-      if (!['apikey', 'oauth_s2s'].includes(leg.auth) || !key)
-        return { ok: false, error: 'invalid_request', missing: 'key' }
+      const missing = missingIn(leg, typed.key)
+      if (missing) return { ok: false, error: 'invalid_request', missing }
       if (!install) return { ok: false, error: 'key_storage_unavailable' }
-      const [earlier] = grants.of(install, service)
-      const all = { ...(earlier && grants.held(earlier)?.extras), ...extras }
-      const fingerprint = endOf(key)
+      const fingerprint = endOf(typed.key)
       const account = { provider: '', email: '', name: '', scopes: '', expiresAt: 0, needsReauth: 0 } as const
-      grants.keep({ install, service, ...account, level: 'write', fingerprint }, { key, extras: all })
-      return { fingerprint }
+      const held = withEarlier(grants, install, service, typed)
+      grants.keep({ install, service, ...account, level: 'write', fingerprint }, held)
+      return { ok: true, fingerprint }
     },
   }
 }
 
+/** What was typed beside the earlier key still holds for the new one, unless it was typed anew. */
+export function withEarlier(grants: Grants, install: string, service: string, typed: Held): Held {
+  const earlier = grants.of(install, service).find(({ provider }) => !provider)
+  return { ...typed, extras: { ...(earlier && grants.held(earlier)?.extras), ...typed.extras } }
+}
+
+export function missingIn({ auth }: Leg, key: string): string | undefined {
+  if (!key || !['apikey', 'oauth_s2s'].includes(auth)) return 'key'
+  return auth === 'apikey' ? undefined : ['clientId', 'clientSecret'].find((name) => !fieldsOf(key)[name])
+}
+
+/** Whether an operation is within what the user has granted. A key opens what its service lets it open. */
+export function covers({ provider, level, scopes }: Grant, service: string, op: string, kind: 'r' | 'w'): boolean {
+  const accepted = provider === 'google' ? googleScopes[service]?.[op] : undefined
+  if (accepted && scopes) return accepted.some((scope) => scopes.split(' ').includes(scope))
+  return kind === 'r' || level === 'write'
+}
+
 /** What may be asked at all, with nothing in it that the leg doesn't name. */
-function allowed({ service: id, op, params, file }: Order) {
+function allowed({ service: id, op, params, more, file }: Order) {
   const leg = legOf(id)
   if (!leg) throw new Refused('unknown_service')
   const operation = Object.hasOwn(leg.ops, op) ? leg.ops[op] : undefined
@@ -108,30 +132,40 @@ function allowed({ service: id, op, params, file }: Order) {
   const service = Object.hasOwn(services, id) ? services[id] : undefined
   if (!service || !Object.hasOwn(service.ops, op)) throw new Refused('not_configured')
   const { names, missing, isUpload } = taken(operation, params)
-  if (isUpload && !file) throw new Refused('use_upload')
-  if (!isUpload && file) throw new Refused('unknown_op')
+  if (isUpload !== Boolean(file)) throw new Refused(isUpload ? 'use_upload' : 'unknown_op')
   if (missing) throw new Refused('invalid_request', { missing })
-  return { leg, service, operation, params: Object.fromEntries(names.map((name) => [name, params[name]])) }
+  const { largestFile = usualLargestFile } = service
+  if (file && file.bytes.length > largestFile) {
+    const most = Math.floor(largestFile / 1024 / 1024)
+    throw new Refused('request_too_large', { detail: `${leg.label ?? id} takes files of up to ${most} MB here` })
+  }
+  return {
+    leg,
+    service,
+    operation,
+    params: { ...Object.fromEntries(names.map((name) => [name, params[name]])), ...more },
+  }
 }
 
 function taken([, , ...takes]: Operation, params: Parameters) {
   const isUpload = takes.some((one) => typeof one === 'object')
   const listed = takes
     .filter((one) => typeof one === 'string')
-    .filter((name) => !isUpload || !/^content\*?$/.test(name))
-  const missing = listed
-    .filter((name) => name.endsWith('*'))
-    .map(plain)
-    .find((name) => isEmpty(params[name]))
-  return { names: listed.map(plain).filter((name) => Object.hasOwn(params, name)), missing, isUpload }
+    .map((one) => ({ name: one.replace(/\*$/, ''), isNeeded: one.endsWith('*') }))
+    .filter(({ name }) => !isUpload || name !== 'content')
+  return {
+    isUpload,
+    names: listed.map(({ name }) => name).filter((name) => Object.hasOwn(params, name)),
+    missing: listed.find(({ name, isNeeded }) => isNeeded && isEmpty(params[name]))?.name,
+  }
 }
 
-const plain = (name: string) => name.replace(/\*$/, '')
-const isEmpty = (value: unknown) =>
-  value === undefined || value === null || (typeof value === 'string' && !value.trim())
+function isEmpty(value: unknown): boolean {
+  return value === undefined || value === null || (typeof value === 'string' && !value.trim())
+}
 
 /** Enough to know a key again by, and never much of it. Of app credentials, the end of the id. */
 function endOf(key: string): string {
-  const shown = String(recordOf(safely(() => JSON.parse(key) as unknown, null)).clientId ?? key)
+  const shown = String(fieldsOf(key).clientId ?? key)
   return shown.slice(shown.length - Math.min(4, Math.floor(shown.length / 4)))
 }

@@ -1,31 +1,82 @@
+import type { Context } from 'hono'
+import { legOf } from '#connectors/legs/index'
 import { isRecord, recordOf } from '#rules/record'
+import { safely } from '#rules/text'
 import { askerOf } from '../relay/asker'
 import { readJson } from '../relay/body'
 import type { Capability } from '../relay/routes'
+import { textsIn } from './access'
+import { missingIn, type Order, withEarlier } from './connectors'
+import type { Held } from './grants'
 
 /**
  * Connected services, for the app: it names what it wants done, and this server does it with the keys and sign-ins of
  * whoever asks. Refusals have the status 200 as well, since they are answers that the app puts into words.
  */
 export const connectorRoutes: Capability = (relay, { connectors }) => {
+  const { grants } = connectors
+
   relay.post('/api/connectors/call', async (context) => {
-    const { service, op, params, account } = recordOf(await readJson(context))
-    const named = typeof account === 'string' && account ? { account } : {}
-    const order = { ...askerOf(context), service: String(service), op: String(op), params: recordOf(params), ...named }
+    const order = orderOf(context, recordOf(await readJson(context)))
     return context.json(await connectors.call(order, context.req.raw.signal))
   })
 
+  relay.post('/api/connectors/upload', async (context) => {
+    const { service, op, params, file } = await context.req.parseBody()
+    const sent = safely(() => JSON.parse(String(params ?? '{}')) as unknown, null)
+    if (!(file instanceof File) || !isRecord(sent)) {
+      return context.json({ ok: false, error: 'invalid_request', missing: isRecord(sent) ? 'file' : 'params' })
+    }
+    const { name, type } = file
+    const order = orderOf(context, { service, op, params: sent })
+    const whole = { ...order, file: { name, type, bytes: Buffer.from(await file.arrayBuffer()) } }
+    return context.json(await connectors.call(whole, context.req.raw.signal))
+  })
+
   relay.post('/api/connectors/key', async (context) => {
-    const { service, key, extras } = recordOf(await readJson(context))
-    const typed = typeof key === 'string' ? key.trim() : ''
-    const { install } = askerOf(context)
-    return context.json({ ok: true, ...connectors.keepKey(install, String(service), typed, textsIn(extras)) })
+    const { install, service, typed } = await keyIn(context)
+    return context.json(connectors.keepKey(install, service, typed))
+  })
+
+  relay.post('/api/connectors/key-verify', async (context) => {
+    const { install, service, typed } = await keyIn(context)
+    const leg = legOf(service)
+    const missing = leg && missingIn(leg, typed.key)
+    if (missing) return context.json({ ok: true, valid: false, probed: false, reason: 'not_configured', missing })
+    return context.json(await connectors.verify(service, withEarlier(grants, install, service, typed)))
+  })
+
+  relay.post('/api/connectors/key-remove', async (context) => {
+    const { install, service } = await keyIn(context)
+    for (const grant of grants.of(install, service)) if (!grant.provider) grants.remove(grant)
+    return context.json({ ok: true })
+  })
+
+  relay.get('/api/connectors/status', async (context) =>
+    context.json(await connectors.status(askerOf(context).install, context.req.query('service') ?? '')),
+  )
+
+  relay.get('/api/connectors/accounts', (context) => {
+    const all = grants.of(askerOf(context).install, context.req.query('service') ?? '').filter(({ email }) => email)
+    const accounts = all.map(({ email, level, isDefault }) => ({ email, scopeLevel: level, default: isDefault === 1 }))
+    return context.json({ ok: true, accounts })
+  })
+
+  relay.post('/api/auth/service-signout', async (context) => {
+    const { service, email } = recordOf(await readJson(context))
+    const account = typeof email === 'string' && email ? email : undefined
+    const isDone = await connectors.signOut(askerOf(context).install, String(service), account)
+    return context.json(isDone ? { ok: true } : { ok: false, error: 'revoke_failed' })
   })
 }
 
-function textsIn(extras: unknown): Record<string, string> {
-  const all = isRecord(extras) ? Object.entries(extras) : []
-  return Object.fromEntries(
-    all.flatMap(([name, value]) => (typeof value === 'string' && value.trim() ? [[name, value.trim()]] : [])),
-  )
+function orderOf(context: Context, { service, op, params, account }: Record<string, unknown>): Order {
+  const asked = { service: String(service), op: String(op), params: recordOf(params) }
+  return { install: askerOf(context).install, ...asked, ...(typeof account === 'string' && account && { account }) }
+}
+
+async function keyIn(context: Context): Promise<{ install: string; service: string; typed: Held }> {
+  const { service, key, extras } = recordOf(await readJson(context))
+  const typed = { key: typeof key === 'string' ? key.trim() : '', extras: textsIn(extras) }
+  return { install: askerOf(context).install, service: String(service), typed }
 }

@@ -65,6 +65,11 @@ export interface Service<L extends Leg = Leg> {
   /** What lets us in, and what each request carries besides. */
   headers(credential: Credential): Record<string, string>
   ops: { readonly [Name in keyof L['ops']]: Run }
+  /**
+   * For app credentials, whose fields stand in `extras`: gets the token that becomes the `key`. Here `ask` sends none of
+   * the headers above.
+   */
+  exchange?: (ask: Api) => Promise<string>
   /** A harmless read that proves a key. Without one a key can't be proven. */
   probe?: (api: Api) => Promise<unknown>
   /** What a refusal means, where its status doesn't say: a code that the app has words for. */

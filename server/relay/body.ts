@@ -19,6 +19,8 @@ const ofStrangers = 0.1 * MB
 const ofOurPages: readonly [path: RegExp, bytes: number][] = [
   [/\/history\//, 64 * MB],
   [/\/share$/, 16 * MB],
+  // A file that is too large for its service is refused in words of its own.
+  [/\/connectors\/upload$/, 64 * MB],
   [/./, 32 * MB],
 ]
 

@@ -1,6 +1,7 @@
 import { Hono } from 'hono'
 import type { openCommands } from '../commands/commands'
 import type { Connectors } from '../connectors/connectors'
+import { gmailRoutes } from '../connectors/gmail-routes'
 import { connectorRoutes } from '../connectors/routes'
 import { fromOurPages, withClientToken } from '../entry'
 import { outside } from '../outside/ask'
@@ -36,8 +37,10 @@ import { scheduler } from './scheduler'
 import { sharedChats, sharing } from './share'
 import { shellRecords } from './shell-records'
 import { sight } from './sight'
-import { signIn, signInPage } from './sign-in'
+import { signIn, signInReturn } from './sign-in'
+import type { SignIns } from './sign-ins'
 import type { Line } from './stand-back'
+import { testProvider } from './test-provider'
 import { transcribe } from './transcribe'
 import { translate } from './translate'
 import { type openUsage, usage } from './usage'
@@ -54,6 +57,7 @@ export interface Ground {
   commands: ReturnType<typeof openCommands>
   /** What users have connected, for whatever is done in their name. */
   connectors: Connectors
+  signIns: SignIns
   schedule: Schedule
   jobs: Jobs
   /** Notifications for devices on which the app is closed. */
@@ -68,7 +72,7 @@ export interface Ground {
 export type Capability = (relay: Hono, ground: Ground) => void
 
 /** For probes, the service worker and other programs, which know no client token. */
-const open: Capability[] = [health, push, pushKey, signInPage, sharedChats, stagedFiles, publicApi]
+const open: Capability[] = [health, push, pushKey, signInReturn, testProvider, sharedChats, stagedFiles, publicApi]
 
 const forThePage: Capability[] = [
   chat,
@@ -87,6 +91,7 @@ const forThePage: Capability[] = [
   publicKeys,
   signIn,
   connectorRoutes,
+  gmailRoutes,
   sharing,
   staging,
   commands,

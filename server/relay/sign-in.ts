@@ -1,179 +1,149 @@
-import { randomBytes } from 'node:crypto'
 import type { Context } from 'hono'
-import { html, raw } from 'hono/html'
+import { legOf, serviceIds } from '#connectors/legs/index'
 import { recordOf } from '#rules/record'
+import { grantedAs } from '../connectors/grants'
+import { inFull, type Level, type Provider, providerOf, scopesFor } from '../connectors/providers'
+import { Refused } from '../connectors/service'
+import { challengeOf, identityOf, tokensFor } from '../connectors/tokens'
 import { relayAddress, siteOrigin } from '../site/facts'
-import { keepTable } from '../tables'
+import { askerOf } from './asker'
 import { readJson } from './body'
-import type { Capability } from './routes'
-
-/** One sign-in, from the app's first request until the app has taken the account. */
-interface SignIn {
-  id: string
-  provider: string
-  service: string
-  level: 'read' | 'write'
-  state: string
-  callback: string
-  handoff: string
-  startedAt: number
-}
-
-const lastsMs = 5 * 60_000
-
-/** The names that people know, and those that the app's error codes begin with. */
-const providers: Readonly<Record<string, { name: string; code: string }>> = {
-  google: { name: 'Google', code: 'google' },
-  microsoft: { name: 'Microsoft', code: 'ms' },
-  box: { name: 'Box', code: 'box' },
-  dropbox: { name: 'Dropbox', code: 'dropbox' },
-  canva: { name: 'Canva', code: 'canva' },
-  gumroad: { name: 'Gumroad', code: 'gumroad' },
-  gusto: { name: 'Gusto', code: 'gusto' },
-}
-
-const routes = ['mobile', 'oauth'] as const
+import type { Capability, Ground } from './routes'
+import { over } from './sign-in-page'
+import type { Outcome, SignIn } from './sign-ins'
 
 /**
  * The app never sees a provider's password or token: it gets an address to open, and later exchanges what comes back
- * for the account's name. The one provider that needs no contract is this server itself, which plays all of them.
+ * for the account's name. What the provider has granted stays here, for the device that has asked for it.
  */
-export const signIn: Capability = (relay, { store, settings }) => {
-  keepTable(store, 'sign_ins', [
-    `create table if not exists sign_ins (
-      id text primary key,
-      provider text not null,
-      service text not null,
-      level text not null,
-      state text not null,
-      callback text not null,
-      handoff text not null default '',
-      startedAt integer not null
-    )`,
-  ])
-  const begin = store.prepare(
-    'insert into sign_ins (id, provider, service, level, state, callback, startedAt) values (?, ?, ?, ?, ?, ?, ?)',
-  )
-  const forget = store.prepare('delete from sign_ins where startedAt < ?')
-  const finish = store.prepare<[string], SignIn>("delete from sign_ins where handoff = ? and handoff <> '' returning *")
-
-  for (const route of routes) {
-    relay.post(`/api/auth/${route}/start`, async (context) => {
-      const { provider, state, service, scopeLevel } = recordOf(await readJson(context))
-      const known = typeof provider === 'string' && Object.hasOwn(providers, provider) ? providers[provider] : undefined
-      if (!known || typeof state !== 'string' || state.length < 20) return refuse(context, 'bad_request')
-      if (!settings.testSignIn) return refuse(context, `${known.code}_not_configured`)
-      forget.run(Date.now() - lastsMs)
-      const id = randomBytes(18).toString('base64url')
-      const asked = typeof service === 'string' ? service : ''
-      const level = scopeLevel === 'write' ? 'write' : 'read'
-      const app = settings.origin || context.req.header('Origin') || siteOrigin(context, settings.origin)
-      begin.run(id, provider as string, asked, level, state, `${app}/mobile-auth/callback`, Date.now())
-      return context.json({
-        ok: true,
-        launch_url: `${relayAddress(context, settings)}/sign-in/${id}`,
-        scopeText: permissions(asked, level),
-      })
-    })
-
-    relay.post(`/api/auth/${route}/complete`, async (context) => {
-      const { handoff, state } = recordOf(await readJson(context))
-      const found = typeof handoff === 'string' ? finish.get(handoff) : undefined
-      if (!found || found.startedAt < Date.now() - lastsMs) return refuse(context, 'expired')
-      if (found.state !== state) return refuse(context, 'state_mismatch')
-      const { provider, service, level } = found
-      const name = `${providers[provider]!.name} test account`
-      const account = { provider, email: `test@${provider}.example`, name, service, scopeLevel: level }
-      return context.json({ ok: true, account: { ...account, serviceGranted: service !== '', reason: '' } })
-    })
+export const signIn: Capability = (relay, ground) => {
+  for (const route of ['mobile', 'oauth']) {
+    relay.post(`/api/auth/${route}/start`, async (context) =>
+      context.json(startSignIn(context, ground, await readJson(context))),
+    )
+    relay.post(`/api/auth/${route}/complete`, async (context) =>
+      context.json(endSignIn(context, ground, await readJson(context))),
+    )
   }
 }
 
-/** What the test provider shows. Browsers open it by itself, so it asks for no token: its address is the secret. */
-export const signInPage: Capability = (relay, { store }) => {
-  const find = (context: Context) =>
-    store
-      .prepare<[string, number], SignIn>("select * from sign_ins where id = ? and handoff = '' and startedAt > ?")
-      .get(context.req.param('id') ?? '', Date.now() - lastsMs)
-
-  relay.get('/sign-in/:id', (context) => {
-    const found = find(context)
+/** Where providers lead back to. A browser comes by itself, so it shows no token: our own value in `state` is the proof. */
+export const signInReturn: Capability = (relay, { signIns, settings }) => {
+  relay.get(`/${returnPath}`, async (context) => {
+    const { state = '', code, error } = context.req.query()
+    const found = signIns.find(state)
     if (!found) return context.html(over, 404)
-    context.header('Content-Security-Policy', policy(new URL(found.callback).origin))
-    return context.html(question(found))
-  })
-
-  relay.post('/sign-in/:id', async (context) => {
-    const found = find(context)
-    if (!found) return context.html(over, 404)
-    const { answer } = await context.req.parseBody()
-    const back = new URL(found.callback)
-    back.searchParams.set('state', found.state)
-    if (answer === 'allow') {
-      const handoff = randomBytes(24).toString('base64url')
-      store.prepare('update sign_ins set handoff = ? where id = ?').run(handoff, found.id)
-      back.searchParams.set('handoff', handoff)
-    } else {
-      store.prepare('delete from sign_ins where id = ?').run(found.id)
-      back.searchParams.set('error', 'access_denied')
+    // Used up before anything is waited for: nobody comes twice.
+    const verifier = signIns.verifier(found)
+    const [provider, client] = [providerOf(found.provider), settings.clients[found.provider]]
+    if (!verifier || !provider || !client) return context.html(over, 404)
+    if (!code) return context.redirect(signIns.fail(found, error || 'access_denied'), 303)
+    try {
+      const tokens = await tokensFor(provider, client, { code, redirect: found.redirect, verifier })
+      const account = await whose(provider, tokens.key)
+      return context.redirect(signIns.succeed(found, { account, tokens }), 303)
+    } catch (failure) {
+      if (!(failure instanceof Refused)) throw failure
+      console.error(`${provider.name} gave no access: ${failure.code} ${failure.details.detail ?? ''}`)
+      return context.redirect(signIns.fail(found, 'provider_failed'), 303)
     }
-    return context.redirect(back.href, 303)
   })
 }
 
-const uses: Readonly<Record<string, { read: string; write: string }>> = {
-  gmail: { read: 'read your mail', write: 'read, write and send your mail' },
-  gcal: { read: 'read your calendars', write: 'read and change your calendars' },
-  gdrive: { read: 'read your files', write: 'read and change your files' },
+const returnPath = 'sign-in/back'
+
+export type Started = { ok: true; launch_url: string; scopeText: string[] } | { ok: false; error: string }
+
+/** `more` are scopes that are wanted beside those of the level. */
+export function startSignIn(context: Context, ground: Ground, asked: unknown, more: readonly string[] = []): Started {
+  const { signIns, settings } = ground
+  const { provider: name, state, service: wanted, scopeLevel } = recordOf(asked)
+  const provider = providerOf(name)
+  const service = typeof wanted === 'string' ? wanted : ''
+  const { install } = askerOf(context)
+  const isWhole = typeof state === 'string' && state.length >= 20 && /^[a-z0-9-]{0,40}$/.test(service)
+  // What is granted belongs to a device, so one has to be there.
+  if (!provider || !isWhole || (service && !install)) return { ok: false, error: 'bad_request' }
+  const client = settings.clients[name as string]
+  if (!settings.testSignIn && !client) return { ok: false, error: `${provider.code ?? name}_not_configured` }
+
+  const level: Level = scopeLevel === 'write' ? 'write' : 'read'
+  const scopes = [...new Set([...scopesFor(provider, grantedAs(service), level), ...more])]
+  const app = settings.origin || context.req.header('Origin') || siteOrigin(context, settings.origin)
+  const here = relayAddress(context, settings)
+  const redirect = `${here}/${returnPath}`
+  const { id, verifier } = signIns.begin({
+    ...{ provider: name as string, service, level, state, install, redirect },
+    ...{ callback: `${app}/mobile-auth/callback`, scopes: scopes.join(' ') },
+  })
+  const page = new URL(provider.page)
+  const query = {
+    ...{ client_id: client?.id ?? '', redirect_uri: redirect, response_type: 'code', state: id },
+    ...{ code_challenge: challengeOf(verifier), code_challenge_method: 'S256' },
+    ...provider.asks,
+    scope: inFull(provider, scopes),
+  }
+  for (const [field, value] of Object.entries(query)) if (value) page.searchParams.set(field, value)
+  return {
+    ok: true,
+    launch_url: settings.testSignIn ? `${here}/sign-in/${id}` : page.href,
+    scopeText: permissions(service, level),
+  }
 }
 
-function permissions(service: string, level: 'read' | 'write'): string[] {
-  const identity = 'see your name and e-mail address'
-  if (!service) return [identity]
-  const use = Object.hasOwn(uses, service) ? uses[service]![level] : `${level} what you keep there`
-  return [identity, use]
+export function endSignIn(context: Context, { signIns, connectors }: Ground, asked: unknown): object {
+  const { handoff, state } = recordOf(asked)
+  const { install } = askerOf(context)
+  const found = typeof handoff === 'string' && handoff ? signIns.take(handoff, state, install) : 'expired'
+  if (typeof found === 'string') return { ok: false, error: found }
+  const { provider, service, account, tokens } = found
+  const scopes = tokens.scopes ?? found.scopes.split(' ')
+  const level = levelOf(found, scopes)
+  if (service && level) {
+    const { key, refresh, expiresAt } = tokens
+    const grant = { install, service, provider, ...account, level, scopes: scopes.join(' ') }
+    connectors.grants.keep(
+      { ...grant, fingerprint: '', expiresAt, needsReauth: 0 },
+      { key, ...(refresh && { refresh }) },
+    )
+  }
+  const isRefused = service !== '' && !level
+  return {
+    ok: true,
+    account: {
+      ...{ provider, ...account, service, scopeLevel: level ?? 'read' },
+      ...{ serviceGranted: service !== '' && !isRefused, reason: isRefused ? 'scope_missing' : '' },
+    },
+  }
 }
 
-const style = `
-  :root { color-scheme: light dark; font: 16px/1.5 system-ui, sans-serif }
-  body { display: grid; place-items: center; min-height: 100svh; margin: 0 }
-  main { box-sizing: border-box; max-width: 26rem; padding: 1.5rem }
-  h1 { margin: 0 0 .5rem; font-size: 1.375rem; line-height: 1.3 }
-  p { margin: .5rem 0 }
-  form { display: flex; gap: .75rem; margin-top: 1.5rem }
-  button { flex: 1; min-height: 2.75rem; border: 1px solid; border-radius: .5rem; font: inherit }
-`
-
-/** After the answer the browser is sent on to the app, which may be on another origin. */
-const policy = (app: string) =>
-  `default-src 'none'; style-src 'unsafe-inline'; form-action 'self' ${app}; frame-ancestors 'none'; base-uri 'none'`
-
-function question({ provider, service, level }: SignIn) {
-  return page(html`<h1>Test sign-in for ${providers[provider]!.name}</h1>
-    <p>This page belongs to your own Vexora server and stands in for ${providers[provider]!.name}. No real account is used.</p>
-    <p>Vexora would like to:</p>
-    <ul>${permissions(service, level).map((permission) => html`<li>${permission}</li>`)}</ul>
-    <form method="post">
-      <button name="answer" value="refuse">Refuse</button>
-      <button name="answer" value="allow">Allow</button>
-    </form>`)
+/** People can leave out single permissions where they are asked, so only what was granted counts. */
+function levelOf({ provider: name, service, level }: SignIn & Outcome, granted: readonly string[]): Level | null {
+  const provider = providerOf(name)!
+  const has = new Set(granted.map((scope) => scope.toLowerCase()))
+  const isGranted = (wanted: Level) =>
+    scopesFor(provider, grantedAs(service), wanted).every((scope) => has.has(scope.toLowerCase()))
+  if (level === 'write' && isGranted('write')) return 'write'
+  return isGranted('read') ? 'read' : null
 }
 
-const over = page(html`<h1>This sign-in is over</h1><p>Go back to Vexora and start it again.</p>`)
-
-function page(content: ReturnType<typeof html>) {
-  return html`<!doctype html>
-    <html lang="en">
-      <head>
-        <meta charset="utf-8" />
-        <meta name="viewport" content="width=device-width" />
-        <title>Test sign-in</title>
-        <style>${raw(style)}</style>
-      </head>
-      <body><main>${content}</main></body>
-    </html>`
+/** Somebody whose address isn't told is known by the provider's name. */
+async function whose(provider: Provider, key: string): Promise<Outcome['account']> {
+  const unnamed = { email: provider.name, name: '' }
+  try {
+    const { email, name } = await identityOf(provider, key)
+    return { email: email || provider.name, name }
+  } catch (error) {
+    if (error instanceof Refused && ['scope_missing', 'not_found'].includes(error.code)) return unnamed
+    throw error
+  }
 }
 
-function refuse(context: Context, error: string): Response {
-  return context.json({ ok: false, error })
+/** What Vexora could do then, in the words in which the app lets the user allow it. */
+export function permissions(service: string, level: Level): string[] {
+  const behind = service ? serviceIds().filter((id) => grantedAs(id) === grantedAs(service)) : []
+  const operations = behind.flatMap((id) => Object.values(legOf(id)?.ops ?? {}))
+  const words = operations.filter(([kind]) => kind === 'r' || level === 'write').map(([, permission]) => permission)
+  const own = words.map((word) => word.charAt(0).toLowerCase() + word.slice(1))
+  return ['see your name and e-mail address', ...new Set(own)]
 }

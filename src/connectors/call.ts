@@ -1,8 +1,7 @@
-import { guard } from '#core/guard'
 import { deadline } from '#relay/deadline'
 import { RELAY65 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'
-import { installCreds } from '#relay/install'
+import { connInstallHeaders64 } from '#relay/install'
 import { type SignInOptions, type Started, VexoraAuth } from '#relay/sign-in'
 import { PATIENCE } from '#rules/patience'
 import { isRecord } from '#rules/record'
@@ -130,9 +129,3 @@ export async function askServer(
 }
 
 const noAnswer = (): ConnectorAnswer => ({ ok: false, error: 'no_answer' })
-
-/** Without them the server refuses in words, which is more than nothing. */
-export function connInstallHeaders64(): Record<string, string> {
-  const device = guard('Naming this device', installCreds, null)
-  return { 'X-Vexo-Install': device?.id ?? '', 'X-Vexo-Secret': device?.secret ?? '' }
-}

@@ -1,4 +1,5 @@
 import { readDeviceText, writeDeviceText } from '#core/device-store'
+import { guard } from '#core/guard'
 import { randomDigits } from '#core/ids'
 import { relayHeaders65 } from '#relay/headers'
 import { pubApiUserKey162 } from '#relay/public-keys'
@@ -27,6 +28,12 @@ export function installCreds(): InstallCreds {
     writeDeviceText('vexora_install_id', made.id) && writeDeviceText('vexora_install_secret', made.secret)
   if (!isStored) unstored = made
   return made
+}
+
+/** Without secure random numbers both are empty: the server then refuses in words, which is more than nothing. */
+export function connInstallHeaders64(): Record<string, string> {
+  const device = guard('Naming this device', installCreds, null)
+  return { 'X-Vexo-Install': device?.id ?? '', 'X-Vexo-Secret': device?.secret ?? '' }
 }
 
 /** For what the relay keeps for one user: tasks, hosted pages, decisions. A paired device shows the same key. */

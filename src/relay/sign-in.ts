@@ -5,6 +5,7 @@ import { count, flag, isRecord, type Reader, text } from '#core/readers'
 import { withTimeout } from '#relay/deadline'
 import { APP_ORIGIN, RELAY65 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'
+import { connInstallHeaders64 } from '#relay/install'
 
 /** The account as the relay has confirmed it. */
 export interface Account {
@@ -167,7 +168,7 @@ async function ask(
   const exchange = async () => {
     const response = await fetch(`${RELAY65}/api/auth/${route}/${step}`, {
       method: 'POST',
-      headers: relayHeaders65({ 'Content-Type': 'application/json' }),
+      headers: relayHeaders65({ 'Content-Type': 'application/json', ...connInstallHeaders64() }),
       body: JSON.stringify(body),
       signal: controller.signal,
       ...(step === 'complete' && { credentials: 'include' }),

@@ -12,6 +12,11 @@ export interface LocalApp extends App {
   ask(path: string, options?: { method?: string; body?: unknown; headers?: Record<string, string> }): Promise<Response>
 }
 
+/** What shows the server which device asks. */
+export function deviceHeaders(name: string): Record<string, string> {
+  return { 'X-Vexo-Install': `ins_${name}`, 'X-Vexo-Secret': `secret of ${name}` }
+}
+
 /** Site, relay and live-view worker without a port, for tests of their routes. */
 export function localApp(settings: Record<string, string> = {}, builtPage?: string, formerPages?: string[]): LocalApp {
   const dataDir = settings.DATA_DIR ?? mkdtempSync(join(tmpdir(), 'vexora-'))

@@ -1,0 +1,70 @@
+import { listOf, recordOf } from '#rules/record'
+import { askerOf } from '../relay/asker'
+import { readJson } from '../relay/body'
+import type { Capability } from '../relay/routes'
+import { keepTable } from '../tables'
+import { covers } from './connectors'
+import { repairLink } from './proofs'
+
+/** "ask" shows drafts only where the user has just said so. */
+type Drafts = 'allow' | 'ask' | 'deny'
+
+/** Mail as the chats use it, with any of the accounts that are signed in. */
+export const gmailRoutes: Capability = (relay, { connectors, store }) => {
+  keepTable(store, 'gmail_drafts', [
+    'create table if not exists gmail_drafts (install text primary key, shown text not null) without rowid',
+  ])
+  const shown = store.prepare<[string], { shown: Drafts }>('select shown from gmail_drafts where install = ?')
+
+  relay.post('/api/gmail/search', async (context) => {
+    const { q, max, includeDrafts, account } = recordOf(await readJson(context))
+    const { install } = askerOf(context)
+    const drafts = shown.get(install)?.shown ?? 'allow'
+    const answer = await connectors.call(
+      {
+        ...{ install, service: 'gmail', op: 'searchMessages', params: { q, per_page: max } },
+        more: { includeDrafts: drafts === 'allow' || (drafts === 'ask' && includeDrafts === true) },
+        ...named(account),
+      },
+      context.req.raw.signal,
+    )
+    return context.json(answer.ok ? { ok: true, messages: listOf(recordOf(answer.result).messages) } : answer)
+  })
+
+  relay.post('/api/gmail/send', async (context) => {
+    const { account, ...params } = recordOf(await readJson(context))
+    const { install } = askerOf(context)
+    const answer = await connectors.call({ install, service: 'gmail', op: 'send', params, ...named(account) })
+    if (!answer.ok) return context.json(answer, answer.error === 'scope_missing' ? 403 : 200)
+    const { id, threadId } = recordOf(answer.result)
+    return context.json({ ok: true, id, threadId })
+  })
+
+  relay.get('/api/gmail/permission', (context) => {
+    const { command, account } = context.req.query()
+    const isSend = command === 'send'
+    const all = connectors.grants.of(askerOf(context).install, 'gmail')
+    const grant = account ? all.find(({ email }) => email === account) : all[0]
+    const isGranted = grant && covers(grant, 'gmail', isSend ? 'send' : 'searchMessages', isSend ? 'w' : 'r')
+    return context.json({
+      ok: true,
+      // Of one that has ended nobody knows what it would allow.
+      scope_status: grant?.needsReauth ? 'unknown' : isGranted ? 'granted' : 'not_granted',
+      scopeLevel: grant?.level ?? 'read',
+      email: grant?.email ?? '',
+      needs_write: isSend,
+      scope_add_url: isGranted ? '' : repairLink('gmail'),
+    })
+  })
+
+  relay.post('/api/gmail/permissions', async (context) => {
+    const { drafts } = recordOf(await readJson(context))
+    const { install } = askerOf(context)
+    const isKnown = drafts === 'allow' || drafts === 'ask' || drafts === 'deny'
+    if (!install || !isKnown) return context.json({ ok: false, error: 'invalid_request' })
+    store.prepare('insert or replace into gmail_drafts (install, shown) values (?, ?)').run(install, drafts)
+    return context.json({ ok: true })
+  })
+}
+
+const named = (account: unknown) => (typeof account === 'string' && account ? { account } : {})
