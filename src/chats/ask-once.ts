@@ -38,7 +38,8 @@ interface Waiting {
 
 /** As long as the page lives. The cards of earlier pages expire when they are pressed. */
 const waiting = new Map<string, Waiting>()
-const validMs = 600_000
+/** After that a yes allows nothing. */
+export const ASK_EXPIRY_MS125 = 600_000
 
 /**
  * Puts a question with buttons into a chat and waits for the answer: the id of the button. Anything but the caller's own
@@ -103,7 +104,7 @@ function note(chat: Chat, { id, kind, buttons }: ConfirmCard, detail: string): A
   })
 }
 
-const hasExpired = ({ since }: Waiting) => Date.now() - since > validMs
+const hasExpired = ({ since }: Waiting) => Date.now() - since > ASK_EXPIRY_MS125
 
 /** Answers a question that waits. False when nobody waits for it any more. */
 export function resolveAsk74(id: string, choice: string, given: Record<string, string> = {}): boolean {

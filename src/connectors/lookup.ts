@@ -1,5 +1,6 @@
 import { type CatalogueEntry, CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { type CustomConnector, customConnectors } from '#connectors/records'
+import { late } from '#core/late'
 import { paintScreen } from '#kit/screen'
 
 /** What the screens of connectors remember until the page is closed. */
@@ -14,6 +15,20 @@ export const connectorView = {
   attentionReasons: new Map<string, string>(),
   /** Whose detail screen is open. */
   detail: '',
+  /** A line above the list, which stays until there is another one: how a sign-in goes. */
+  note: '',
+}
+
+/** Whatever shows connectors, as far as it is open. */
+export function renderConnectors76(): void {
+  paintScreen('connectors')
+  paintScreen('connDetail76')
+  late.syncSettingsHome76?.()
+}
+
+export function noteConnectors(note: string): void {
+  connectorView.note = note
+  renderConnectors76()
 }
 
 /** Their keys can't be proven: no read of theirs is harmless, or none needs the key. */
@@ -33,7 +48,7 @@ const withoutLogo = ['ifttt', 'postiz']
 
 export function connTabSwitch76(tab: string): void {
   connectorView.tab = tab === 'connected' ? 'connected' : 'available'
-  paintScreen('connectors')
+  renderConnectors76()
 }
 
 /** Only for how permissions are grouped: what is granted, the sign-in says. */

@@ -1,23 +1,35 @@
 import { isAnythingConnected } from '#connectors/records'
 import { offer, onFirstCall } from '#core/late'
 import { nowDoes } from '#models/abilities'
+import type { Account } from '#relay/sign-in'
 import { addNativeTools } from '#tools/native/rooms'
 
-const connectors = onFirstCall(() => import('#connectors/saved-logins'), 'openLoginForm')
+const connectors = {
+  ...onFirstCall(() => import('#connectors/saved-logins'), 'openLoginForm'),
+  ...onFirstCall(() => import('#connectors/grants'), 'signOutOfServices'),
+  ...onFirstCall(() => import('#connectors/lookup'), 'noteConnectors'),
+  ...onFirstCall(() => import('#connectors/connected'), 'accountConnected'),
+}
 type Connectors = typeof connectors
 
 declare module '#core/late' {
   interface Offers extends Connectors {}
 
   interface Wishes {
-    /** Before a reset, which removes what a sign-out needs. The names of the services that could not be reached. */
-    signOutOfServices(): Promise<string[]>
-    connFind76(service: string): boolean
     openConnDetail64(service: string): void
   }
 }
 
 offer(connectors)
+
+// What becomes of a sign-in, whichever screen is open.
+document.addEventListener('vexora:account-connected', (event) => {
+  void connectors.accountConnected((event as CustomEvent<Account>).detail)
+})
+document.addEventListener('vexora:auth-note', (event) => {
+  const { message } = (event as CustomEvent<{ message?: unknown }>).detail ?? {}
+  if (typeof message === 'string') void connectors.noteConnectors(message)
+})
 
 const text = (description: string) => ({ type: 'string', description })
 

@@ -1,3 +1,4 @@
+import { late } from '#core/late'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 
@@ -66,7 +67,11 @@ export function changeConnector(id: string, fields: { [Name in keyof Connector]?
   const changed = Object.entries({ ...connectorRecord(id), ...fields }).filter(([, value]) => value !== undefined)
   state.connectors76[id] = Object.fromEntries(changed)
   save()
+  if (allowances.some((name) => name in fields)) late.forgetRefusedWrites?.(id)
 }
+
+/** What may make possible what was refused before. */
+const allowances = ['state', 'scopeLevel', 'keyClass', 'keyFingerprint', 'perms'] as const
 
 export function forgetConnector(id: string): void {
   delete state.connectors76[id]

@@ -1,4 +1,25 @@
+import { late } from '#core/late'
+import { state } from '#core/state'
 import { addSettings } from '#kit/settings-table'
+
+const countConnected = () =>
+  Object.values(state.connectors76).filter((service) => service?.state === 'connected').length
+
+addSettings({
+  id: 'connectors',
+  row: 'connectorsRow',
+  back: 'connectorsBack',
+  panel: 'conn',
+  title: 'Connectors',
+  about: 'Mail, calendars, files and other services',
+  icon: 'link',
+  group: 'connections',
+  place: 2,
+  isShown: () => late.openConnDetail64 !== undefined,
+  value: () => (countConnected() > 0 ? `${countConnected()} connected` : ''),
+  words: 'connect services accounts integrations apps gmail google outlook microsoft github notion dropbox',
+  load: () => import('#connectors/screen'),
+})
 
 addSettings({
   id: 'settings-credentials',

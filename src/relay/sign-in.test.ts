@@ -59,7 +59,7 @@ test('a sign-in opens its provider, and only the relay’s word connects the acc
   })
   expect(open).toHaveBeenCalledWith('https://relay.example/go', '_blank')
   expect(notes).toEqual([
-    'Signing in to Gmail — Google will ask you to allow: see your name; read your mail. Vexora can only read what you allow there.',
+    'Signing in to Gmail — Google will ask you to allow: see your name; read your mail. Vexora can only read what you allow here.',
   ])
   expect(connected).toEqual([])
 

@@ -1,11 +1,11 @@
 import { whenBack } from '#core/back'
 import { readDevice, readDeviceText, removeDevice, writeDevice } from '#core/device-store'
-import { late } from '#core/late'
 import { count, flag, isRecord, type Reader, text } from '#core/readers'
 import { withTimeout } from '#relay/deadline'
 import { APP_ORIGIN, RELAY65 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'
 import { connInstallHeaders64 } from '#relay/install'
+import { consentText125 } from '#rules/consent'
 
 /** The account as the relay has confirmed it. */
 export interface Account {
@@ -212,12 +212,8 @@ function whyNotStarted(provider: string, code: string): string {
 }
 
 function consent({ provider, service }: Pending, permissions: string[]): string {
-  const name = services[service] ?? (service || provider)
   const asks = names[provider] ?? (provider === 'microsoft' ? 'Microsoft' : 'Google')
-  return (
-    late.consentText125?.(name, permissions) ??
-    `Signing in to ${name} — ${asks} will ask you to allow: ${permissions.join('; ')}. Vexora can only read what you allow there.`
-  )
+  return consentText125(services[service] ?? (service || provider), permissions, asks)
 }
 
 function announce(detail: Account): void {

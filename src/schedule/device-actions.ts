@@ -1,3 +1,4 @@
+import { connectorCall } from '#connectors/call'
 import { deviceDataStore150 } from '#core/device-data'
 import { announceDevices150, currentDevice150, ensureThisDevice150 } from '#core/devices'
 import { guard } from '#core/guard'
@@ -157,11 +158,13 @@ export async function refreshDeviceData150(): Promise<void> {
   paintScreen(screen)
 }
 
-async function fetchData(service: string, operation: string, parameters: object = {}): Promise<boolean> {
-  const ask = async () => late.connectorCall112?.(service, operation, parameters)
-  const answer = await guard('Asking for contacts and calendar', ask, null)
-  if (!answer || answer.ok === false) return false
-  return deviceDataStore150(service, operation, parameters, answer.result ?? answer)
+async function fetchData(
+  service: string,
+  operation: string,
+  parameters: Record<string, unknown> = {},
+): Promise<boolean> {
+  const { ok, result } = await connectorCall(service, operation, parameters)
+  return ok && deviceDataStore150(service, operation, parameters, result)
 }
 
 export async function deleteDeviceData150(): Promise<void> {

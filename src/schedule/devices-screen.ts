@@ -1,6 +1,6 @@
 import './devices.late.css'
+import { connState76 } from '#connectors/records'
 import { readDeviceText } from '#core/device-store'
-import { late } from '#core/late'
 import { syncPullShared150 } from '#core/reconcile'
 import { state } from '#core/state'
 import { deviceId150, pairSecret150 } from '#core/sync-key'
@@ -87,17 +87,15 @@ function drawPairing(): Markup {
   </section>`
 }
 
-/** Without a service that knows them, and with nothing saved, there is nothing to do here. */
-function drawData(): Markup | null {
+function drawData(): Markup {
   const { contacts, calendar, updatedAt, source } = state.deviceData150
   const isEmpty = contacts.length === 0 && calendar.length === 0
-  if (isEmpty && !late.connectorCall112) return null
   const saved = [
     `${contacts.length} contacts, ${calendar.length} events`,
     updatedAt > 0 && `saved ${dayText(partsIn(updatedAt, userZone()))}`,
     source === 'paired' && 'from your paired device',
   ]
-  const connected = ['gcontacts', 'gcal'].filter((service) => late.connFind76?.(service)).length
+  const connected = ['gcontacts', 'gcal'].filter((service) => connState76(service) === 'connected').length
   const google = [
     'Google not connected — connect it under Connectors.',
     'Google partly connected — check Connectors.',
@@ -108,10 +106,10 @@ function drawData(): Markup | null {
     <p class="setting-note">Contacts and calendar saved on this device, so Vexora can answer from the saved copy. Deleting the local copy never touches your Google account or your other device.</p>
     <p class="setting-note">${saved.filter(Boolean).join(' · ')}.</p>
     <div class="setting-buttons">
-      ${late.connectorCall112 && html`<button type="button" id="devicesRefresh150" class="button" data-press="refreshData">Refresh from Google</button>`}
+      <button type="button" id="devicesRefresh150" class="button" data-press="refreshData">Refresh from Google</button>
       ${!isEmpty && html`<button type="button" id="devicesDeleteData150" class="button" data-press="deleteData">Delete local copy</button>`}
     </div>
-    ${late.connectorCall112 && html`<p id="devicesGoogleStatus150" class="setting-note">${google[connected]}</p>`}
+    <p id="devicesGoogleStatus150" class="setting-note">${google[connected]}</p>
   </section>`
 }
 

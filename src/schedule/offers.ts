@@ -96,12 +96,6 @@ declare module '#core/late' {
   interface Offers extends Schedule {}
 
   interface Wishes {
-    /** What a connected service answers. */
-    connectorCall112(
-      service: string,
-      operation: string,
-      parameters?: object,
-    ): Promise<{ ok?: boolean; result?: unknown } | null>
     /** Says of what a connected service does by itself that it did; empty for everything else. */
     schedulerBgNote74(task: Firing | Reminder): string
     renderNextEpisode117(seriesId: unknown): Promise<{ ok: boolean; title?: string; error?: string } | null>

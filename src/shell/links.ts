@@ -28,7 +28,7 @@ function followLink(event: MouseEvent): void {
   const service = connect.exec(address)?.[1]
   if (service) {
     event.preventDefault()
-    if (late.connFind76?.(service)) late.openConnDetail64?.(service)
+    late.openConnDetail64?.(service)
     return
   }
   if (!/^https?:\/\//i.test(address) || !URL.canParse(address, location.href)) return

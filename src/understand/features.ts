@@ -1,3 +1,4 @@
+import { isAnythingConnected } from '#connectors/records'
 import { late } from '#core/late'
 import { isAble } from '#models/abilities'
 import { anyOf } from '#rules/phrases'
@@ -40,7 +41,7 @@ const features: readonly Feature[] = [
   ),
   feature(() => late.apiServices88List, 'key, api, model, connect, connected'),
   feature(
-    () => late.connFind76,
+    isAnythingConnected,
     `connect, connected, disconnect, mail, email, inbox, send, reply, calendar, issue, repo, branch, commit, merge, document,
     sheet, slides`,
   ),

@@ -1,4 +1,4 @@
-import { late } from '#core/late'
+import { isAnythingConnected } from '#connectors/records'
 import type { Chat, Message } from '#core/records'
 import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
@@ -75,7 +75,7 @@ function wishIn(text: string, chat: Chat): Wish | null {
   const series = seriesWish(text, last)
   if (series) return series
   const ask = reminderAsk(text, now, zone, Boolean(last))
-  const mayDo = late.connFind76 !== undefined || !ofServices.test(text)
+  const mayDo = isAnythingConnected() || !ofServices.test(text)
   const routine = !ask && mayDo ? routineAsk(text, now, zone) : null
   if (routine) return create(routine.text, routine.args, 'task')
   if (!ask) return finished(text)

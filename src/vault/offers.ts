@@ -24,8 +24,8 @@ declare module '#core/records' {
 
 declare module '#core/late' {
   interface Wishes {
-    /** What a sign-in to a service will ask for, in its own words. */
-    consentText125(service: string, permissions: string[]): string
+    /** Something has changed in what a service allows: what it refused before may be tried again. */
+    forgetRefusedWrites(service: string): void
     /** Offers to add the key that a reply says is missing. */
     vaultRefusalFix176(reply: string, understanding: Understanding, dispatch: Dispatch): string
     /** The part after "vault87:", or nothing for any other model. */

@@ -1,0 +1,89 @@
+import { connStatus74 } from '#connectors/accounts'
+import { connectOAuth } from '#connectors/call'
+import { markConnected } from '#connectors/connected'
+import { connectorView, connFind76, noteConnectors, renderConnectors76 } from '#connectors/lookup'
+import { changeConnector, connectorRecord, forgetConnector } from '#connectors/records'
+import { signInOf } from '#connectors/sign-in'
+import { late } from '#core/late'
+import { closeSheet132, openSheet132 } from '#kit/dialogs'
+import { html } from '#kit/markup'
+import { onPress } from '#kit/page'
+
+type Level = 'read' | 'write'
+
+/** What "Connect", "Continue", "Reconnect" and "Add account" do. */
+export async function connConnect76(id: string): Promise<void> {
+  const entry = connFind76(id)
+  if (!entry) return
+  const way = signInOf(id)
+  if ('info' in entry || way.by === 'key' || way.by === 'credentials' || way.by === 'server') {
+    late.openConnDetail64?.(id)
+  } else if (way.by === 'nothing') {
+    noteConnectors(`${entry.name} is not available in Vexora yet.`)
+  } else if (!(await isSignedInAlready(id, entry.name))) {
+    if (id === 'gtasks') askForLevel(id, entry.name)
+    else await signIn(id, 'read')
+  }
+}
+
+/** The user may have finished in another window, of which nothing was heard here. */
+async function isSignedInAlready(id: string, name: string): Promise<boolean> {
+  const { state, addingAccount74 } = connectorRecord(id) ?? {}
+  if (addingAccount74 || (state !== 'pending' && state !== 'attention')) return false
+  const status = await connStatus74(id)
+  if (!status.valid || status.needs_reauth) return false
+  markConnected(id, status)
+  noteConnectors(`${name} is already signed in — no need to sign in again.`)
+  return true
+}
+
+/** Opens the provider's page. The row waits from then on; that it is connected, only the server says. */
+async function signIn(id: string, level: Level): Promise<void> {
+  const way = signInOf(id)
+  if (!('provider' in way)) return
+  if (way.by === 'google') noteConnectors('Opening the Google sign-in…')
+  const attempt = nextAttempt(id)
+  const { ok } = await connectOAuth(way.provider, way.service, level)
+  if (!ok || connectorView.attempts.get(id) !== attempt) return
+  const { state, addingAccount74 } = connectorRecord(id) ?? {}
+  const isSecond = state === 'connected' || addingAccount74 === true
+  changeConnector(id, { state: 'pending', addingAccount74: isSecond || undefined })
+  renderConnectors76()
+}
+
+/** An answer to an earlier attempt changes nothing any more. */
+function nextAttempt(id: string): number {
+  const attempt = (connectorView.attempts.get(id) ?? 0) + 1
+  connectorView.attempts.set(id, attempt)
+  return attempt
+}
+
+/** The row no longer waits. An account that was connected before stays so. */
+export function cancelSignIn(id: string): void {
+  nextAttempt(id)
+  if (connectorRecord(id)?.addingAccount74) changeConnector(id, { state: 'connected', addingAccount74: undefined })
+  else forgetConnector(id)
+  renderConnectors76()
+}
+
+/** Tasks are of little use when they can't be ticked off, so the user chooses before anything opens. */
+function askForLevel(id: string, name: string): void {
+  const sheet = openSheet132(
+    name,
+    html`<div class="setting-form">
+      <p>How much access should Vexora have to your tasks?</p>
+      <p class="setting-note">Read only lists your tasks. Read and change also lets Vexora create, edit and finish them.</p>
+      <div class="setting-buttons">
+        <button type="button" class="button primary" data-level="read">Read only</button>
+        <button type="button" class="button" data-level="write">Read and change</button>
+      </div>
+    </div>`,
+  )
+  if (!sheet) return void signIn(id, 'read')
+  onPress(sheet.firstElementChild as HTMLElement, {
+    'data-level': (level) => {
+      closeSheet132()
+      void signIn(id, level as Level)
+    },
+  })
+}

@@ -1,0 +1,64 @@
+import { connectorView, connFind76, connPermGroup64, noteConnectors } from '#connectors/lookup'
+import { serviceTile112 } from '#connectors/modules'
+import { changeConnector, connectorRecord } from '#connectors/records'
+import { signInOf } from '#connectors/sign-in'
+import type { Account } from '#relay/sign-in'
+import { isSendClassPerm125 } from '#vault/reads/scopes'
+
+/** A sign-in at a provider has ended well: only the server's word, which this is, makes a connector a connected one. */
+export function accountConnected(account: Partial<Account> & { grantedScopes?: string[] }): void {
+  const { provider, service = '', serviceGranted } = account
+  const id = serviceTile112(service) || service
+  const way = signInOf(id)
+  if (!('provider' in way) || way.provider !== provider) return
+  const { state, pendingWrite } = connectorRecord(id) ?? {}
+  // Cancelled meanwhile, or told of twice.
+  if (state !== 'pending' && !pendingWrite) return
+  if (serviceGranted === false) tellOfNoPermission(id, provider)
+  else {
+    markConnected(id, account)
+    noteConnectors('')
+  }
+}
+
+/** What the user has chosen before stands, whatever a new sign-in brings. */
+export function markConnected(
+  id: string,
+  { email, name, scopeLevel, grantedScopes }: Partial<Account> & { grantedScopes?: string[] },
+): void {
+  const before = connectorRecord(id) ?? {}
+  const level = scopeLevel === 'write' ? 'write' : 'read'
+  connectorView.attentionReasons.delete(id)
+  changeConnector(id, {
+    state: 'connected',
+    email: email || before.email || '',
+    name: name || before.name || '',
+    service: id,
+    scopeLevel: level,
+    perms: { ...usualPermissions(id, level), ...before.perms },
+    grantedScopes: grantedScopes ?? before.grantedScopes ?? [],
+    pendingWrite: undefined,
+    addingAccount74: undefined,
+    needsReauth: undefined,
+    revocationPending: undefined,
+  })
+}
+
+function usualPermissions(id: string, level: 'read' | 'write'): Record<string, 'allow' | 'ask'> {
+  const granted = (connFind76(id)?.perms ?? []).filter((text) => level === 'write' || connPermGroup64(text) === 'read')
+  const isAsked = (text: string) => connPermGroup64(text) === 'write' && isSendClassPerm125(text)
+  return Object.fromEntries(granted.map((text) => [text, isAsked(text) ? 'ask' : 'allow']))
+}
+
+/** The provider has let the user in and left out its question, so there is nothing that the server could use. */
+function tellOfNoPermission(id: string, provider: string): void {
+  const name = connFind76(id)?.name ?? id
+  const who = { google: 'Google', microsoft: 'Microsoft' }[provider] ?? name
+  const start = `${who} signed you in but never showed the permission screen, so`
+  if (connectorRecord(id)?.state === 'pending') {
+    noteConnectors(`${start} ${name} isn't linked yet — tap Reconnect and allow the permission when ${who} asks.`)
+  } else {
+    changeConnector(id, { pendingWrite: undefined })
+    noteConnectors(`${start} the extra access for ${name} was not added — the read link still stands.`)
+  }
+}

@@ -1,0 +1,140 @@
+import './connectors.late.css'
+import { type CatalogueEntry, CONNECTOR_CATALOG76 } from '#connectors/catalogue'
+import { cancelSignIn, connConnect76 } from '#connectors/connect'
+import { connRevalidateAll66 } from '#connectors/grants'
+import { connectorView, connLogo76, connTabSwitch76, noteConnectors } from '#connectors/lookup'
+import { type CustomConnector, connectorRecord, connState76, customConnectors } from '#connectors/records'
+import { connConnectable76, connHasLegs112 } from '#connectors/sign-in'
+import { readDevice, removeDevice } from '#core/device-store'
+import { late } from '#core/late'
+import { icon } from '#kit/icons'
+import { html, type Markup } from '#kit/markup'
+import { actionRow, settingGroup } from '#kit/setting-rows'
+import { listOf } from '#rules/record'
+
+type Entry = CatalogueEntry | CustomConnector
+
+const tabs = { available: 'Available', connected: 'Connected' } as const
+
+let query = ''
+
+export function draw(): Markup {
+  const { tab, note } = connectorView
+  const groups = CONNECTOR_CATALOG76.map(({ category, items }) => ({ category, items: filterCatalogRows76(items) }))
+  const own = filterCatalogRows76(customConnectors())
+  const isEmpty = own.length === 0 && groups.every(({ items }) => items.length === 0)
+  const addOwn = actionRow({ title: 'Add your own custom connector', icon: 'add', press: 'addCustom', forward: true })
+  return html`
+    <p class="setting-note">Connectors let Vexora use external tools and data sources.</p>
+    <p id="connNote76" class="connector-note" role="status">${note}</p>
+    <label class="search-field">${icon('search')}<input type="search" id="connectorSearch" name="search" value="${query}" placeholder="Search connectors…" aria-label="Search connectors" autocomplete="off" /></label>
+    <div id="connTabs76" class="segments" role="group" aria-label="Which connectors">${Object.entries(tabs).map(
+      ([id, name]) =>
+        html`<button type="button" data-press="tab" data-id="${id}" data-tab="${id}" aria-pressed="${String(id === tab)}">${name}</button>`,
+    )}</div>
+    <div id="connCatalog76" class="connector-list">${groups.map(({ category, items }) => html`<div data-key="${category}">${settingGroup(category, items.map(connRow76))}</div>`)}</div>
+    ${isEmpty && emptyLine()}
+    ${
+      (!query || own.length > 0) &&
+      html`<div id="customGroup" class="connector-list">${settingGroup('Custom Connector', [...own.map(connRow76), html`<div id="addCustomRow" class="row-beside">${addOwn}</div>`])}</div>`
+    }
+    ${settingGroup('Permissions', [
+      actionRow({ title: 'Permissions', about: 'What Vexora may share', press: 'openSharing', forward: true }),
+    ])}`
+}
+
+function emptyLine(): Markup | null {
+  const words =
+    connectorView.tab === 'connected'
+      ? ['Nothing connected yet.', 'Connect one from the Available list.']
+      : ['No connectors match your search.', 'Try a different name.']
+  return html`<p id="connectorEmpty" class="empty">${words[0]}<br />${words[1]}</p>`
+}
+
+/** Those that belong to the chosen tab and hold what is searched for in their names. */
+export function filterCatalogRows76<Row extends Entry>(entries: readonly Row[]): Row[] {
+  const isInTab = ({ id }: Row) => connectorView.tab === 'available' || /^(connected|attention)$/.test(connState76(id))
+  return entries.filter((entry) => entry.name.toLowerCase().includes(query) && isInTab(entry))
+}
+
+/** The logo, what it is and how it stands, and at the end what a press does. */
+export function connRow76(entry: Entry): Markup {
+  const { id, name } = entry
+  const state = connState76(id)
+  const canConnect = connConnectable76(id)
+  const [status, isWarning] = statusOf(id)
+  const action = actions[state] ?? (canConnect ? 'Connect' : '')
+  const row = html`<button type="button" class="row connector-row" data-press="open" data-id="${id}" ${!action && !isCustom(id) && html`disabled`}>
+    <img src="/assets/connectors/${connLogo76(id)}" alt="" width="32" height="32" loading="lazy" />
+    <span class="row-text">${name}${status && html` <b class="${isWarning && 'is-warning'}">${status}</b>`}${linesOf(entry).map((line) => html` <small>${line}</small>`)}${!action && html` <small aria-disabled="true">${notYet}</small>`}</span>
+    ${action && html`<span class="row-end">${action}</span>`}
+  </button>`
+  const cancel = html`<button type="button" class="button quiet" data-press="cancel" data-id="${id}" aria-label="Cancel connecting ${name}">Cancel</button>`
+  return html`<div class="row-beside" data-key="${id}">${row}${state === 'pending' && cancel}</div>`
+}
+
+/** What it is, and what can't be done with it; nothing that the row says anyway. */
+function linesOf(entry: Entry): string[] {
+  const about = connState76(entry.id) === 'connected' ? '' : (entry.desc ?? '')
+  const limit = connLimit76(entry)
+  const isSaid = limit.startsWith(notYet) || (about && 'info' in entry)
+  return [about, isSaid ? '' : limit].filter(Boolean)
+}
+
+const notYet = 'Not available in Vexora yet'
+const actions: Readonly<Record<string, string>> = { connected: 'View', pending: 'Continue', attention: 'Reconnect' }
+
+const isCustom = (id: string) => id.startsWith('custom-')
+
+function statusOf(id: string): [text: string, isWarning?: boolean] {
+  const state = connState76(id)
+  if (state === 'connected') return ['Connected']
+  return state === 'attention' ? ['Needs attention', true] : keyProofTile152(id)
+}
+
+/** Of a key that is kept, and of which nothing has shown that it works. */
+export function keyProofTile152(id: string): [text: string, isWarning?: boolean] {
+  const { keyFingerprint, keyProof } = connectorRecord(id) ?? {}
+  if (!keyFingerprint || !keyProof || keyProof === 'verified') return ['']
+  return keyProof === 'not-accepted' ? ['Key not accepted', true] : ['Saved — not yet verified']
+}
+
+/** What can't be done with it, where that matters. */
+export function connLimit76(entry: Entry | undefined): string {
+  if (!entry || connHasLegs112(entry.id)) return ''
+  if ('info' in entry && entry.info) return entry.info
+  if (isCustom(entry.id)) return 'Vexora does not talk to this server yet.'
+  return 'provider' in entry && entry.provider === 'google' ? 'Reading in chat is not built yet.' : `${notYet}.`
+}
+
+export const presses = {
+  tab: connTabSwitch76,
+  open(id: string): unknown {
+    return isCustom(id) || connState76(id) === 'connected' ? late.openConnDetail64?.(id) : connConnect76(id)
+  },
+  cancel: cancelSignIn,
+  addCustom: () => late.openSettingsScreen76?.('customConn'),
+  openSharing: () => late.openSettingsScreen76?.('settings-sharing'),
+}
+
+export const inputs = {
+  search(text: string): void {
+    query = text.trim().toLowerCase()
+  },
+}
+
+export function opened(): void {
+  tellOfReset()
+  connRevalidateAll66()
+}
+
+/** Said once: a reset has removed their records here, while they are still signed in. */
+function tellOfReset(): void {
+  const names = readDevice('vexora_reset_stuck64', (value) => listOf(value).map(String)) ?? []
+  removeDevice('vexora_reset_stuck64')
+  if (names.length === 0) return
+  const stay = names.length === 1 ? 'it stays' : 'they stay'
+  noteConnectors(
+    `Reset could not sign out of ${names.join(', ')} — ${stay} signed in at Google. Connect again to link a fresh sign-in.`,
+  )
+}
