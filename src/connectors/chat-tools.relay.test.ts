@@ -66,6 +66,26 @@ test('nobody hears of services before one is connected, nor where the question w
   expect(JSON.stringify(second!.body)).not.toMatch(/```connector/)
 })
 
+test('a short question goes on in the same service', async () => {
+  await connect()
+  around.models.reply(
+    '```connector\ngithub listIssues {"owner": "ann", "repo": "lakes"}\n```',
+    'One.',
+    'Ann.',
+    'Paris.',
+  )
+  await around.say(question)
+  const chatId = state.currentChatId!
+  await around.say('Who wrote it?', chatId)
+  await around.say('What is the capital of France?', chatId)
+  expect(asked().map(({ messages }) => String(messages.at(-1)!.content).includes('getIssue(owner*'))).toEqual([
+    true,
+    true,
+    true,
+    false,
+  ])
+})
+
 test.each([
   ['deny', 'has set "View issues and pull requests" to Deny'],
   ['ask', 'the user did not allow it'],

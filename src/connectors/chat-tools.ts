@@ -9,7 +9,7 @@ import { late } from '#core/late'
 import { untrusted } from '#rules/model-calls'
 import { isRecord, recordOf } from '#rules/record'
 import { parseModelJson } from '#rules/replies'
-import { servicesMeant } from '#rules/service-asks'
+import { isAboutLast, servicesMeant } from '#rules/service-asks'
 import { cut, oneLine, textOf } from '#rules/text'
 import type { ToolCallRun, ToolOutcome } from '#tools/native'
 
@@ -20,6 +20,7 @@ interface Tile {
   name: string
 }
 
+/** An operation that changes nothing. */
 interface Read extends TileLeg {
   spec: OperationSpec
 }
@@ -35,40 +36,54 @@ function reads(tile: string): Read[] {
   )
 }
 
-/** `gmail searchMessages(q, per_page)`: a star marks what is needed. */
-function told(tile: string): string {
-  const all = reads(tile)
+/** `gmail: searchMessages(q), getThread(id*)`: a star marks what is needed. */
+function told(all: readonly Read[], most = all.length): string {
   const services = [...new Set(all.map(({ service }) => service))]
-  const operations = (service: string) =>
-    all
-      .filter((read) => read.service === service)
-      .map(({ spec: { name, params } }) => {
-        return `${name}(${params.map((one) => one.name + (one.required ? '*' : '')).join(', ')})`
-      })
-  return services.map((service) => `${service}: ${operations(service).join(', ')}`).join('\n')
+  const ofOne = (service: string) => {
+    const own = all.filter((read) => read.service === service)
+    const more = own.length > most ? ['help for more'] : []
+    return `${service}: ${[...own.slice(0, most).map(written), ...more].join(', ')}`
+  }
+  return services.map(ofOne).join('\n')
+}
+
+/** How many come at once, and in which order, matters less than the time it takes a model to read of it. */
+const rarelyNeeded = /^(?:\$top|per_?page|page|page_?size|limit|offset|sort|order|max_?results|cursor)$/i
+
+function written({ spec: { name, params } }: Read): string {
+  const inputs = params.filter((one) => one.required || !rarelyNeeded.test(one.name))
+  return `${name}(${inputs.map((one) => one.name + (one.required ? '*' : '')).join(', ')})`
 }
 
 /** Past that, a model asks a service what it can do, instead of reading it of all with each question. */
 const mostServices = 6
+/** A model at home reads each word of it before it begins. */
+const mostMeant = 3
+const mostOperations = 12
 
 /** All that can be read now, for models that get declarations. */
 export function whatCanBeRead(): string {
   const all = connected()
   const names = all.map(({ name }) => name).join(', ')
   const [first, others] = [all.slice(0, mostServices), all.slice(mostServices)]
-  const operations = first.map(({ id }) => told(id)).filter(Boolean)
+  const operations = first.map(({ id }) => told(reads(id), 2 * mostOperations)).filter(Boolean)
   const more = others.length > 0 ? `\n${others.map(({ id }) => id).join(', ')}: ask with the operation "help".` : ''
   return `Read from a connected service — ${names}. Reads only: it cannot change, create or delete anything. For a change, use the connector detail screen in Settings. Give the service, the operation and its inputs, of which those with a star are needed:\n${operations.join('\n')}${more}`
 }
 
 /** For a model without declarations, of those services alone that its question may be about. */
 export function howToRead(question: string, before: readonly string[]): string {
-  const all = connected()
-  const meant = servicesMeant(question, all)
-  const wanted = all.filter(({ id }) => (meant.length > 0 ? meant : before).includes(id)).slice(0, 3)
-  const operations = wanted.map(({ id }) => told(id)).filter(Boolean)
-  if (operations.length === 0) return ''
-  return `What only the user's own ${wanted.map(({ name }) => name).join(' or ')} can tell, read there: reply with one block and nothing else, made of the service, the operation and its inputs in JSON, such as \`\`\`connector\nSERVICE OPERATION {"INPUT": "…"}\n\`\`\`. A star marks what is needed:\n${operations.join('\n')}`
+  const all = connected().flatMap(({ id, name }) => reads(id).map((read) => ({ ...read, name })))
+  const services = all.map(({ service: id, name }) => ({ id, name }))
+  const meant = servicesMeant(question, services)
+  const wanted = (meant.length > 0 ? meant : isAboutLast(question) ? before : []).slice(0, mostMeant)
+  const fitting = all.filter(({ service }) => wanted.includes(service))
+  const example = fitting.find(({ spec }) => spec.params.length > 0) ?? fitting[0]
+  if (!example) return ''
+  const names = [...new Set(fitting.map(({ name }) => name))].join(' or ')
+  const [input] = example.spec.params
+  const inputs = input ? ` {"${input.name}": "…"}` : ''
+  return `What only the user's own ${names} can tell, read there first: reply with one block and nothing else, as in \`\`\`connector\n${example.service} ${example.spec.name}${inputs}\n\`\`\`. It can do this, where a star marks what is needed:\n${told(fitting, mostOperations)}`
 }
 
 export function connectionStatus(given: Record<string, unknown>): ToolOutcome {
@@ -124,7 +139,7 @@ export async function readFromService(given: Record<string, unknown>, run: ToolC
   const read = fitting.find(({ service }) => service === wanted.toLowerCase()) ?? fitting[0]
   if (!read) {
     const about = op.toLowerCase() === 'help' ? '' : `${name} has no such read. `
-    return nothing(`${about}From the chat it can only be read, with these operations:\n${told(tile.id)}`)
+    return nothing(`${about}From the chat it can only be read, with these operations:\n${told(known)}`)
   }
   const { service, module, spec } = read
   const params = inputsOf(given.params, spec)
@@ -146,7 +161,7 @@ export async function readFromService(given: Record<string, unknown>, run: ToolC
     output: block(`connector_call ${service} ${spec.name}`, untrusted(body, 'connector')),
     row: { input: `${service} ${spec.name}`, outcome: cut(oneLine(lines), 80) },
     results: `[TOOL RESULTS — ${name}]\n${lines}`,
-    shows: { readFrom: [tile.id] },
+    shows: { readFrom: [service] },
   }
 }
 

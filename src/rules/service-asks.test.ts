@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { servicesMeant } from '#rules/service-asks'
+import { isAboutLast, servicesMeant } from '#rules/service-asks'
 
 const connected = [
   { id: 'gmail', name: 'Gmail' },
@@ -46,4 +46,16 @@ test.each([
   'Who wrote Faust?',
 ])('“%s” wants nothing of them', (text) => {
   expect(servicesMeant(text, connected)).toEqual([])
+})
+
+test.each([
+  ['And from Ben?', true],
+  ['What does it say?', true],
+  ['Lies mir die zweite vor', true],
+  ['那第二个呢？', true],
+  ['What is the capital of France?', false],
+  ['How do I cook rice?', false],
+  ['Thanks!', false],
+])('“%s” goes on from the answer before: %s', (text, goesOn) => {
+  expect(isAboutLast(text)).toBe(goesOn)
 })

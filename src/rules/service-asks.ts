@@ -3,7 +3,7 @@ import { anyOf, escapePattern, listed } from '#rules/phrases'
 /** What is kept where, and the words in which people ask for it. */
 const topics: readonly (readonly [services: readonly string[], words: Pick<RegExp, 'test'>])[] = [
   [
-    listed('gmail, outlook'),
+    listed('gmail, outlook-mail'),
     anyOf(
       `mail, mails, email, emails, e-mail, e-mails, inbox, unread, newsletter, newsletters, wrote me, written me, write me, write to me,
       wrote to me, posteingang, ungelesen, ungelesene, ungelesenen, geschrieben, correo, correos, bandeja, no leído, no leídos, courriel,
@@ -12,7 +12,7 @@ const topics: readonly (readonly [services: readonly string[], words: Pick<RegEx
     ),
   ],
   [
-    listed('gcal, outlook, calendly'),
+    listed('gcal, outlook-calendar, calendly'),
     anyOf(
       `calendar, calendars, appointment, appointments, meeting, meetings, agenda, schedule, am i free, i free, busy, kalender, termin, termine,
       terminen, besprechung, besprechungen, cita, citas, reunión, reuniones, calendario, rendez-vous, réunion, réunions, calendrier,
@@ -30,7 +30,7 @@ const topics: readonly (readonly [services: readonly string[], words: Pick<RegEx
     ),
   ],
   [
-    listed('gcontacts, outlook, hubspot, ghl'),
+    listed('gcontacts, outlook-contacts, hubspot, ghl'),
     anyOf(
       `contact, contacts, phone number, address of, kontakt, kontakte, telefonnummer, handynummer, adresse, contacto, contactos, teléfono,
       numéro de téléphone, numéro, 联系人, 电话, 電話番号, 連絡先`,
@@ -97,8 +97,18 @@ const ordersWriting =
 export function servicesMeant(text: string, connected: readonly { id: string; name: string }[]): string[] {
   const isNamed = ({ name }: { name: string }) => new RegExp(`(?<!\\w)${escapePattern(name)}(?!\\w)`, 'i').test(text)
   const named = connected.filter(isNamed)
-  if (named.length > 0) return named.map(({ id }) => id)
+  if (named.length > 0) return idsOf(named)
   if (ordersWriting.test(text)) return []
   const meant = topics.flatMap(([services, words]) => (words.test(text) ? services : []))
-  return connected.filter(({ id }) => meant.includes(id)).map(({ id }) => id)
+  return idsOf(connected.filter(({ id }) => meant.includes(id)))
+}
+
+const idsOf = (services: readonly { id: string }[]) => [...new Set(services.map(({ id }) => id))]
+
+const pointsBack =
+  /^\W*(?:and|und|y|et|e|or|oder|o|ou)(?!\p{L})|(?<!\p{L})(?:it|that|this|these|those|them|they|he|she|him|her|his|one|first|second|third|last|next|more|es|das|diese[nmrs]?|ihn|ihm|sie|er|erste[nrs]?|zweite[nrs]?|letzte[nrs]?|nächste[nrs]?|mehr|eso|esto|ese|esta|primero|segundo|último|ça|cela|il|elle|premier|dernier)(?!\p{L})|它|这|那|第一|第二|还有|それ/iu
+
+/** "And from Ben?", "What does it say?": it is about what was read for the answer before. */
+export function isAboutLast(text: string): boolean {
+  return text.length <= 80 && pointsBack.test(text)
 }
