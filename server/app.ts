@@ -74,8 +74,9 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
   app.route('/', siteFacts(ground))
   app.route('/', androidPackage(settings.dataDir))
   app.route('/', deviceVision(settings))
-  app.route('/', siteHelpers(ground))
+  // Before the helpers, which want the client token for everything below `/api`.
   app.route('/', scopeRoutes(ground))
+  app.route('/', siteHelpers(ground))
   if (builtPage) {
     app.route('/', sitePages(readFileSync(join(builtPage, 'index.html'), 'utf8'), settings))
     app.use(builtFiles(builtPage, formerPages))

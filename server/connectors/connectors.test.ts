@@ -1,33 +1,33 @@
-import { expect, test } from 'vitest'
-import { deviceHeaders, type LocalApp, localApp } from '../../tests/support/local-app'
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { type LocalApp, localApp } from '../../tests/support/local-app'
 import { type OutsideWorld, outsideWorld } from '../../tests/support/outside-world'
+import { type Device, deviceOf } from './device.fixture'
 
 const key = 'ghp_the-key-of-ann-1234'
 const github = 'api.github.com'
 const issue = { service: 'github', op: 'getIssue', params: { owner: 'ann', repo: 'lakes', number: 7 } }
 
-/** One device, as it shows itself. */
-function device(app: LocalApp, name: string) {
-  return async (path: string, body?: object) =>
-    (await app.ask(`/relay/api/connectors/${path}`, { headers: deviceHeaders(name), ...(body && { body }) })).json()
-}
-
-async function connected(): Promise<{ world: OutsideWorld; ann: ReturnType<typeof device>; app: LocalApp }> {
+async function connected(): Promise<{ world: OutsideWorld; ann: Device['hear']; app: LocalApp }> {
   const world = await outsideWorld()
-  const app = localApp(world.settings)
-  const ann = device(app, 'ann')
-  expect(await ann('key', { service: 'github', key: ` ${key}\n` })).toEqual({ ok: true, fingerprint: '1234' })
+  const app = localApp({ ...world.settings, TEST_SIGN_IN: 'on' })
+  const ann = deviceOf(app).hear
+  expect(await ann('connectors/key', { service: 'github', key: ` ${key}\n` })).toEqual({
+    ok: true,
+    fingerprint: '1234',
+  })
   return { world, app, ann }
 }
 
 test('an operation is done with the key of whoever asks, and of nobody else', async () => {
   const { world, app, ann } = await connected()
   world.says(github, ({ path }) => ({ title: path }))
-  expect(await ann('call', issue)).toEqual({ ok: true, result: { title: '/repos/ann/lakes/issues/7' } })
+  expect(await ann('connectors/call', issue)).toEqual({ ok: true, result: { title: '/repos/ann/lakes/issues/7' } })
   expect(world.asked.at(-1)?.headers.authorization).toBe(`Bearer ${key}`)
 
   const asked = world.asked.length
-  expect(await device(app, 'ben')('call', issue)).toEqual({ ok: false, error: 'not_connected' })
+  expect(await deviceOf(app, 'ben').hear('connectors/call', issue)).toEqual({ ok: false, error: 'not_connected' })
   expect(await (await app.ask('/relay/api/connectors/call', { body: issue })).json()).toMatchObject({ ok: false })
   expect(world.asked).toHaveLength(asked)
 })
@@ -39,7 +39,7 @@ test.each([
 ])('%s stops a call before it leaves', async (_, wrong, refusal) => {
   const { world, ann } = await connected()
   const asked = world.asked.length
-  expect(await ann('call', { ...issue, ...wrong })).toEqual({ ok: false, ...refusal })
+  expect(await ann('connectors/call', { ...issue, ...wrong })).toEqual({ ok: false, ...refusal })
   expect(world.asked).toHaveLength(asked)
 })
 
@@ -54,7 +54,7 @@ test.each([
 ])('a service that says %i with %o gives "%s", and no key', async (status, headers, error) => {
   const { world, ann } = await connected()
   world.says(github, { status, headers, text: JSON.stringify({ message: `Not with ${key}.` }) })
-  const answer = await ann('call', issue)
+  const answer = await ann('connectors/call', issue)
   expect(answer).toMatchObject({ ok: false, error })
   expect(JSON.stringify(answer)).not.toContain(key)
 })
@@ -63,7 +63,72 @@ test('a redirect takes a read elsewhere, and the key nowhere', async () => {
   const { world, ann } = await connected()
   world.says(github, { status: 302, headers: { Location: 'https://files.example/issue' } })
   world.page('https://files.example/issue', '{"title":"Moved"}')
-  expect(await ann('call', issue)).toEqual({ ok: true, result: { title: 'Moved' } })
+  expect(await ann('connectors/call', issue)).toEqual({ ok: true, result: { title: 'Moved' } })
   const last = world.asked.at(-1)!
   expect([last.who, last.headers.authorization]).toEqual(['files.example', undefined])
+})
+
+test('a key is tried before it replaces another, and what was typed beside the first one stays', async () => {
+  const { world, app, ann } = await connected()
+  world.says(github, ({ headers }) => (headers.authorization === `Bearer ${key}` ? {} : { status: 401, text: '{}' }))
+  const refused = { ok: true, valid: false, probed: true, reason: 'token_invalid' }
+  expect(await ann('connectors/key-verify', { service: 'github', key: 'another' })).toEqual(refused)
+  const standing = { ok: true, valid: true, probed: true, scopeLevel: 'write', keyFingerprint: '1234' }
+  expect(await ann('connectors/status?service=github')).toEqual(standing)
+  expect(await deviceOf(app, 'ben').hear('connectors/status?service=github')).toMatchObject({ reason: 'not_connected' })
+
+  const credentials = (clientId: string) => JSON.stringify({ clientId, clientSecret: 'secret-of-the-app' })
+  const uber = { service: 'uber', key: credentials('the-first-client1') }
+  world.says('auth.uber.com', ({ body }) =>
+    body.client_id === 'second-client-id'
+      ? { access_token: 'token' }
+      : { status: 400, text: '{"error":"invalid_client"}' },
+  )
+  expect(await ann('connectors/key', uber)).toEqual({ ok: true, fingerprint: 'ent1' })
+  const lacking = { valid: false, reason: 'not_configured', missing: 'customerId' }
+  expect(await ann('connectors/status?service=uber')).toMatchObject(lacking)
+  await ann('connectors/key', { ...uber, extras: { customerId: ' cus_1 ' } })
+  expect(await ann('connectors/status?service=uber')).toMatchObject({ valid: false, reason: 'token_invalid' })
+  await ann('connectors/key', { service: 'uber', key: credentials('second-client-id') })
+  expect(await ann('connectors/status?service=uber')).toMatchObject({ valid: true, probed: true })
+
+  expect(await ann('connectors/key-remove', { service: 'github' })).toEqual({ ok: true })
+  expect(await ann('connectors/call', issue)).toEqual({ ok: false, error: 'not_connected' })
+})
+
+test('a key lies encrypted, and in no log', async () => {
+  const { world, app, ann } = await connected()
+  const logged = vi.spyOn(console, 'error').mockReturnValue()
+  world.says(github, { behaves: 'breaks', text: key })
+  expect(await ann('connectors/call', issue)).toEqual({ ok: false, error: 'no_answer' })
+  await app.close()
+  const files = readdirSync(app.dataDir).map((name) => readFileSync(join(app.dataDir, name), 'latin1'))
+  expect([...files, JSON.stringify(logged.mock.calls)].some((text) => text.includes('the-key-of-ann'))).toBe(false)
+  logged.mockRestore()
+})
+
+test('a sign-in that only reads writes nothing, and files go their own way up to what a service takes', async () => {
+  const { world, app, ann } = await connected()
+  const { signIn, hear } = deviceOf(app)
+  await signIn('microsoft', 'onedrive')
+  const upload = (size: number, more = {}) => {
+    const form = new FormData()
+    const fields = { service: 'onedrive', op: 'uploadFile', params: '{"name":"lake.txt"}', ...more }
+    for (const [name, value] of Object.entries(fields)) form.append(name, value)
+    form.append('file', new File(['x'.repeat(size)], 'lake.txt', { type: 'text/plain' }))
+    return hear('connectors/upload', form)
+  }
+  expect(await upload(5)).toEqual({ ok: false, error: 'scope_missing' })
+  await signIn('microsoft', 'onedrive', 'write')
+  world.says('graph.microsoft.com', ({ method, text }) => ({ id: '1', name: `${method} ${text}` }))
+  expect(await upload(5)).toMatchObject({ ok: true, result: { name: 'PUT xxxxx' } })
+
+  const asked = world.asked.length
+  const tooLarge = { error: 'request_too_large', detail: 'OneDrive takes files of up to 4 MB here' }
+  expect(await upload(5_000_000)).toEqual({ ok: false, ...tooLarge })
+  expect(await upload(5, { params: '{}' })).toEqual({ ok: false, error: 'invalid_request', missing: 'name' })
+  expect(await upload(5, { op: 'listFiles' })).toEqual({ ok: false, error: 'unknown_op' })
+  const asCall = { service: 'onedrive', op: 'uploadFile', params: { name: 'a', content: 'b' } }
+  expect(await ann('connectors/call', asCall)).toEqual({ ok: false, error: 'use_upload' })
+  expect(world.asked).toHaveLength(asked)
 })

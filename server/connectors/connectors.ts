@@ -40,7 +40,7 @@ export interface Connectors extends Proofs {
   keepKey(install: string, service: string, typed: Held): { ok: true; fingerprint: string } | Failed
 }
 
-const usualLargestFile = 25 * 1024 * 1024
+const usualLargestFile = 25_000_000
 
 export function openConnectors(ground: { store: Store; secrets: Secrets; settings: Settings }): Connectors {
   const { store, secrets, settings } = ground
@@ -136,7 +136,7 @@ function allowed({ service: id, op, params, more, file }: Order) {
   if (missing) throw new Refused('invalid_request', { missing })
   const { largestFile = usualLargestFile } = service
   if (file && file.bytes.length > largestFile) {
-    const most = Math.floor(largestFile / 1024 / 1024)
+    const most = Math.floor(largestFile / 1_000_000)
     throw new Refused('request_too_large', { detail: `${leg.label ?? id} takes files of up to ${most} MB here` })
   }
   return {

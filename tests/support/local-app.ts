@@ -6,10 +6,18 @@ import { type App, createApp } from '../../server/app'
 import { readSettings } from '../../server/settings'
 import { clientToken } from '../../server/store'
 
+interface Asked {
+  method?: string
+  body?: unknown
+  /** In place of a body. */
+  form?: FormData
+  headers?: Record<string, string>
+}
+
 export interface LocalApp extends App {
   dataDir: string
   /** Asks as the page does: with the client token, and with a body as JSON. */
-  ask(path: string, options?: { method?: string; body?: unknown; headers?: Record<string, string> }): Promise<Response>
+  ask(path: string, options?: Asked): Promise<Response>
 }
 
 /** What shows the server which device asks. */
@@ -29,11 +37,12 @@ export function localApp(settings: Record<string, string> = {}, builtPage?: stri
   return {
     ...app,
     dataDir,
-    async ask(path, { method, body, headers } = {}) {
+    async ask(path, { method, body, form, headers } = {}) {
       return app.request(`http://localhost${path}`, {
-        method: method ?? (body === undefined ? 'GET' : 'POST'),
-        headers: { 'X-Vexora-Client': token, 'Content-Type': 'application/json', ...headers },
+        method: method ?? (body === undefined && !form ? 'GET' : 'POST'),
+        headers: { 'X-Vexora-Client': token, ...(!form && { 'Content-Type': 'application/json' }), ...headers },
         ...(body !== undefined && { body: JSON.stringify(body) }),
+        ...(form && { body: form }),
       })
     },
   }

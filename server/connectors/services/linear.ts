@@ -7,8 +7,8 @@ const ofIssue = 'identifier title dueDate url state { name } assignee { name }'
 
 export const linear: Service<typeof leg> = {
   base: 'https://api.linear.app',
-  // A key of one's own stands there by itself.
-  headers: ({ key }) => ({ Authorization: key }),
+  // A key of one's own stands there by itself, unlike the token of a sign-in.
+  headers: ({ key }) => ({ Authorization: key.startsWith('lin_api_') ? key : `Bearer ${key}` }),
   probe: (api) => ask(api, '{ viewer { id } }'),
   ops: {
     listIssues: (api, { team, state, limit }) =>
