@@ -28,7 +28,7 @@ const usualOptions = ['Yes, done', 'Not yet', 'Drop it'].map((text) => ({ label:
 export function postDelivery149(chat: Chat | null, delivery: Delivery, id20?: string): Promise<Message | null> {
   if (!chat) return Promise.resolve(null)
   const { content, fields } = formed(delivery)
-  const post = async () => postAssistant20(chat, content, { ...fields, ...(id20 && { id20 }) })
+  const post = async () => postAssistant20(chat, content, { ...fields, ...(id20 && { id20 }), origin107: 'scheduled' })
   return guard('Posting into a chat', post, null)
 }
 

@@ -143,7 +143,7 @@ async function tellMissed(firing: Firing, why: string, open: Chat): Promise<bool
     if (claim !== 'told') {
       const due = new Date(firedAt).toLocaleString()
       const line = `Your one-off reminder "${cut(text, 120)}" was missed — it was due ${due} and the window passed while the app was closed. Say "run it now" or remove it.`
-      await postAssistant20(chat, line, { id20: messageIdOf(firing) })
+      await postAssistant20(chat, line, { id20: messageIdOf(firing), origin107: 'scheduled' })
       markChatNew76(chat.id, 'success')
       await stored(chat)
       noteRun(firing, 'missed', why || 'the window passed while the app was closed')

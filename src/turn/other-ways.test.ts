@@ -99,6 +99,13 @@ test('an interrupted turn is taken up three times at most, and then says so once
   expect(chat.messages[1]!.sendState20).toBe('failed')
 })
 
+test('a reminder that came in between is no answer to a turn that was cut off', async () => {
+  chat.messages.push({ ...says('r1', { origin107: 'scheduled' }), role: 'assistant' })
+  Object.assign(chat, { pendingGen57: { t: 1, msgId20: 'm2' } })
+  resumePending57()
+  await vi.waitFor(() => expect(said()).toEqual(['Why r1?', 'Because it scatters.']), 10_000)
+})
+
 test('the side panel sends a message of its own and gets the reply', async () => {
   expect(await sendPanelText78('  ')).toEqual({ ok: false, error: 'empty' })
   const heard: unknown[] = []
