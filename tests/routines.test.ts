@@ -21,13 +21,20 @@ testOutside(
     const store = openStore(app.dataDir)
     store.prepare('update tasks set nextFire = ?').run(Date.now() - 1000)
     const found = () => store.prepare("select lastResult from tasks where kind = 'watch'").pluck().get()
+    // The first page that is about to tell the news is loaded again before it can.
     const opened = await context.newPage()
+    const isAboutToTell = new Promise<void>((settle) => {
+      const watch = store.prepare("select id from tasks where kind = 'watch'").pluck().get()
+      void opened.route(`**/${watch}/claim`, (route) => route.fetch().then(() => settle()), { times: 1 })
+    })
     models.reply('It is sunny in Graz [1].')
     await opened.goto('/')
     await answer(opened, 'It is sunny in Graz')
     expect(models.asked.some(({ question }) => /Weather in Graz, Styria/.test(question))).toBe(true)
     await expect.poll(found).toContain('289,00 €')
     store.close()
+    await opened.reload()
+    await isAboutToTell
     await opened.reload()
     await answer(opened, 'The price at Shop has fallen below 300')
     const lines = await saved(opened)

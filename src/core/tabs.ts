@@ -13,7 +13,8 @@ import { recordOf } from '#rules/record'
 const signOf = (messageId: string) => `vexora-turn:${messageId}` as const
 const lockOf = (messageId: string) => `vexora-turn-${messageId}`
 
-const tab = tabName()
+/** The name of this tab, the same after a reload. */
+export const tab: string = tabName()
 const everyMs = 5000
 /** Browsers let a hidden tab's timers run once a minute. */
 const freshMs = 70_000
@@ -133,7 +134,6 @@ async function claim(messageId: string, then: () => void): Promise<boolean> {
   return false
 }
 
-/** The same after a reload. */
 function tabName(): string {
   const key = 'vexora-tab'
   const make = () => {

@@ -1,4 +1,5 @@
 import { guard } from '#core/guard'
+import { tab } from '#core/tabs'
 import { hostedHeaders75 } from '#relay/install'
 import { relayBases76 } from '#relay/nodes'
 import { DEFAULT_ZONE, type WallTime } from '#rules/calendar'
@@ -158,12 +159,15 @@ export async function dueTasks(): Promise<{ tasks: DueTask[]; version: unknown }
   return { tasks: answer.isFine ? (listOf(tasks) as DueTask[]) : [], version }
 }
 
-/** This page, among all pages of all devices. */
-const holder = crypto.randomUUID?.() ?? `${Date.now()}-${Math.random()}`
+/**
+ * Who tells a firing, among all pages of this device. A page may be loaded again, or closed, before it has told what it has
+ * asked for: then the next one goes on at once. Tabs with locks take turns, so they count as one.
+ */
+const holder = () => (navigator.locks ? 'any tab' : tab)
 
 /** Whether this page may tell the firing. Null when nobody has answered, "unknown" when the relay has no such task. */
 export async function claimFiring(id: string, firedAt: number): Promise<Claim | 'unknown' | null> {
-  const body = { firedAt, holder, isSeen: isLookedAt() }
+  const body = { firedAt, holder: holder(), isSeen: isLookedAt() }
   const answer = await ask(task(id, 'claim'), { method: 'POST', body, ms: patience.short })
   if (answer?.status === 404) return 'unknown'
   return isDone(answer) ? (answer!.body.claim as Claim) : null

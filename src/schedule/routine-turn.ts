@@ -1,5 +1,6 @@
 import { changed } from '#chats/changed'
 import { composerField } from '#chats/composer'
+import { appendChatMessage20 } from '#chats/message'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -18,15 +19,22 @@ import { isFailed } from '#render/failure-answers'
 
 /**
  * Begins what a routine says as a turn of its chat. Many models serve one request at a time, so it waits for the user, and
- * makes room when the user asks something meanwhile. Answers why it has to wait; nothing when it runs.
+ * makes room when the user asks something meanwhile. Answers why it has to wait; nothing when it runs. Its message has the
+ * id that is given, so that a page that is loaded again knows that it has begun.
  */
-export function startRoutine(text: string, chat: Chat): string {
+export function startRoutine(text: string, chat: Chat, id20: string): string {
   if (isAnswering(chat.id)) return 'a reply is already running in this chat'
   if (isAnyTurnRunning()) return 'another answer was being written'
   if (composerField()?.value.trim()) return 'you were typing'
   if (shouldQueue()) return 'there was no connection'
   guard('Clearing a former failure', () => forgetFailure(text, chat), undefined)
-  if (!text || !late.sendBackground81?.(chat.id, text, null, [], 'scheduled')) return 'could not start just now'
+  if (!text || !late.sendBackground81) return 'could not start just now'
+  const message = { role: 'user', content: text, ts: Date.now(), id20, origin107: 'scheduled' } as const
+  appendChatMessage20(chat, message)
+  if (!late.sendBackground81(chat.id, text, id20, [], 'scheduled')) {
+    chat.messages.pop()
+    return 'could not start just now'
+  }
   void guard('Making room for the user', () => makeRoom(chat.id), undefined)
   return ''
 }

@@ -5,7 +5,7 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { genEnd81, genStart, isAnswering, newestGeneration } from '#core/running'
 import { state } from '#core/state'
-import { type Reminder, schedulerMirrorRead20 } from '#schedule/mirror'
+import { type Reminder, reminderNamed, schedulerMirrorRead20, schedulerMirrorUpdate20 } from '#schedule/mirror'
 import { schedulerPoll20 } from '#schedule/poll'
 import { keepReminder } from '#schedule/reminders'
 import { freshState } from '../../tests/support/fresh-state'
@@ -28,11 +28,12 @@ beforeEach(() => {
   state.chats = { weather: chat, other: newChat('Other', { id: 'other' }) }
   state.currentChatId = 'weather'
   started = []
+  const begun = new Set<string>()
   late.sendBackground81 = (chatId, words, messageId) => {
-    const id20 = messageId ?? `m${started.length}`
-    started.push(messageId ? `again ${words}` : words)
-    if (!messageId) chat.messages.push({ id20, role: 'user', content: words, ts: Date.now(), origin107: 'scheduled' })
-    genStart(chatId).messageId20 = id20
+    const { id20 } = chat.messages.find((message) => message.id20 === messageId)!
+    started.push(begun.has(id20!) ? `again ${words}` : words)
+    begun.add(id20!)
+    genStart(chatId).messageId20 = id20!
     return isAnswering(chatId)
   }
 })
@@ -69,6 +70,20 @@ test('a routine runs once when its time has come, also after days without the ap
   expect(started).toEqual([text])
   await later(24 * 60)
   expect(started).toEqual([text, text])
+})
+
+test('one that has begun does not begin anew where the page was closed before it could say so', async () => {
+  const { localId } = await keep(daily)
+  const { nextTs = null } = reminderNamed(localId)!
+  const open = fetch
+  vi.stubGlobal('fetch', (address: string, options?: RequestInit) =>
+    address.endsWith('/delivered') ? Promise.reject(new TypeError('offline')) : open(address, options),
+  )
+  await later(45)
+  answered()
+  schedulerMirrorUpdate20(localId, { nextTs, postedFiredAt20: 0 })
+  await later(1)
+  expect(started).toEqual([text])
 })
 
 test('it runs in its own chat, whichever is open', async () => {
