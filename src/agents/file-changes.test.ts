@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import * as changes from '#agents/file-changes'
-import type { BuildJob } from '#builder/offers'
+import type { BuildJob } from '#builder/job-record'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import { freshState } from '../../tests/support/fresh-state'

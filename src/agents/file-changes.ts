@@ -1,26 +1,15 @@
 import { type DiffEntry, turnDiff } from '#agents/runtime/diffs'
 import { applyEdit } from '#agents/runtime/edit-match'
-import type { Snapshot } from '#agents/runtime/files'
 import { createParkedSteps, type ParkedStep } from '#agents/runtime/jobs'
 import { applyPatch, type Hunk, hunkLines, parsePatch, sideOf } from '#agents/runtime/patch'
-import { createTodoList, type TodoItem, type TodoStatus } from '#agents/runtime/todo-list'
+import { createTodoList, type TodoStatus } from '#agents/runtime/todo-list'
 import { r6FlowFor20 } from '#agents/steering'
-import type { BuildJob } from '#builder/offers'
+import type { BuildJob } from '#builder/job-record'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { isSafePath } from '#rules/project-paths'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-
-declare module '#builder/offers' {
-  interface BuildJob {
-    /** What is being written at the moment. */
-    current?: string
-    /** The files as they were when the run began. */
-    r6TurnStart20?: Snapshot
-    moves130?: { from: string; to: string }[]
-    r6Todos20?: TodoItem[]
-  }
-}
 
 export type JobPatch =
   | { ok: true; content: string | null; diffs: DiffEntry[]; retried?: true }
@@ -100,13 +89,6 @@ function mayWrite(chat: Chat, job: BuildJob, path: string): boolean {
   } catch {
     return false
   }
-}
-
-/** It stays inside the project, on every system. */
-export function isSafePath(given: string): boolean {
-  const path = given.trim().replaceAll('\\', '/').replace(/^\.\//, '')
-  if (/^(?:\/|[a-z]:)|\0/i.test(path)) return false
-  return path.split('/').every((part) => part !== '' && part !== '.' && part !== '..')
 }
 
 function land(

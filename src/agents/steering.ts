@@ -3,7 +3,7 @@ import { createDoorbell, createInterrupt } from '#agents/runtime/doorbell'
 import { type AdmittedItem, createBuildInbox, type Scope } from '#agents/runtime/inbox'
 import { r6DoorbellDrain20 } from '#agents/runtime-services'
 import { type ChatFlow, r6Flow20 } from '#agents/runtime-state'
-import type { BuildJob } from '#builder/offers'
+import type { BuildJob } from '#builder/job-record'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { isAnswering } from '#core/running'
@@ -12,12 +12,6 @@ import { stored } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
 import { isRecord, listOf } from '#rules/record'
 import { textOf } from '#rules/text'
-
-declare module '#builder/offers' {
-  interface BuildJob {
-    stop?: boolean
-  }
-}
 
 /** What comes in for a chat while it builds. What an earlier page was sent is back before the first of it is let in. */
 export function r6FlowFor20(chatId: string): ChatFlow | null {

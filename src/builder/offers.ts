@@ -1,33 +1,7 @@
+import type { BuildJob } from '#builder/job-record'
 import type { Chat, Message } from '#core/records'
 import type { Requirement } from '#memory/ledger'
 import type { Understanding } from '#understand/intents'
-
-/** What others look at in the builder's record of a chat's build. */
-export interface BuildJob {
-  status?: string
-  projectName?: string
-  manifest?: unknown[]
-  /** By path. */
-  files?: Record<string, unknown>
-  /** The language that the project is converted to, and what the conversion is to keep to. */
-  convertLang?: string
-  convertSpec?: string
-  /** What is to be made of an uploaded archive. */
-  zipSpec?: string
-  /** What the user had asked for when the build was authorised. */
-  requirements20?: readonly Requirement[]
-  jobId20?: string | null
-  /** What each file held before the latest change; null for one that was new. */
-  undo20?: { kind: string; files: Record<string, string | null> }
-  /** By path: 1 for each that has been written. */
-  written20?: Record<string, number>
-}
-
-declare module '#core/records' {
-  interface Chat {
-    buildJob?: BuildJob | null
-  }
-}
 
 declare module '#turn/conversation' {
   interface Conversation {

@@ -1,8 +1,10 @@
-import type { BuildJob } from '#builder/offers'
 import { isRecord } from '#core/readers'
+import type { Chat } from '#core/records'
 import { isFullScope96 } from '#render/text-rules'
 import { stretches } from '#rules/fences'
 import { safely, textOf } from '#rules/text'
+
+type BuildJob = NonNullable<Chat['buildJob']>
 
 /** The files that a build is to write. */
 export interface Manifest {

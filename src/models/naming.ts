@@ -1,9 +1,11 @@
-import type { BuildJob } from '#builder/offers'
+import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { isCodeLine76, isCodeStartLine76, sanitizeZipName, withZip } from '#render/text-rules'
 import { dayText, partsIn } from '#rules/calendar'
 import { stretches } from '#rules/fences'
 import { VERSION } from '#rules/version'
+
+type BuildJob = NonNullable<Chat['buildJob']>
 
 // Names of archives
 

@@ -1,5 +1,5 @@
 import { isRecord } from '#rules/record'
-import { safely } from '#rules/text'
+import { safely, textOf } from '#rules/text'
 
 export const JOB_STATES = [
   'idle',
@@ -36,6 +36,32 @@ const moves = new Map<string, readonly JobState[]>(
     cancelled: [],
   } satisfies Record<JobState, readonly JobState[]>),
 )
+
+const over = new Set([
+  'done',
+  'failed',
+  'stopped',
+  'error',
+  'incomplete',
+  'gate-blocked',
+  'partial',
+  'paused',
+  'abandoned',
+])
+const underWay = new Set(['planning', 'building', 'verifying'])
+
+export function jobStatusNorm1(status: unknown): string {
+  return textOf(status).toLowerCase().trim()
+}
+
+/** No run is at work on it, whether it has ended well or can go on. */
+export function isTerminalJobStatus1(status: unknown): boolean {
+  return over.has(jobStatusNorm1(status))
+}
+
+export function isInFlightJobStatus1(status: unknown): boolean {
+  return underWay.has(jobStatusNorm1(status))
+}
 
 /** Moves a job where it may go; false when it may not, and then nothing has changed. */
 export function jobTransition(job: { status: string } | null | undefined, target: string): boolean {

@@ -88,7 +88,7 @@ test('a file of the open build is written after a yes, to the path that was judg
     return true
   }
   expect(await runSkill20('write-file', 'notes.txt\nhello', chat)).toEqual({ handled: false })
-  const job = { jobId20: 'j1', files: { 'a/notes.txt': 'old' } as Record<string, unknown> }
+  const job = { jobId20: 'j1', files: { 'a/notes.txt': 'old' } as Record<string, string> }
   chat.buildJob = job
   await runSkill20('write-file', 'a/../a/notes.txt\nhello\n', chat)
   expect(job.files).toEqual({ 'a/notes.txt': 'old' })

@@ -203,7 +203,7 @@ test.each([
 })
 
 test('a question that may be an order is asked back once', async () => {
-  chat.buildJob = { status: 'done', manifest: ['a'], files: { 'a.js': '' } }
+  chat.buildJob = { status: 'done', manifest: [{ path: 'a.js' }], files: { 'a.js': '' } }
   late.convertAmbiguous75 = () => 'python'
   expect((await dispatch('Python?', ok({}))).said).toEqual([
     'Did you want me to convert this project to Python, or were you just asking about it?',

@@ -1,0 +1,293 @@
+import type { Snapshot } from '#agents/runtime/files'
+import type { TodoItem } from '#agents/runtime/todo-list'
+import type { Chat } from '#core/records'
+import type { Requirement } from '#memory/ledger'
+import type { JobState } from '#rules/jobs'
+
+/**
+ * The whole state of a chat's build: what was agreed on, each file written so far, what failed and why, and all that lets
+ * a run go on after a reload. It is saved with its chat. What isn't set yet is absent. Whoever adds a step of the build
+ * adds its fields here, so that every step sees them all.
+ */
+export interface BuildJob extends Agreed, Planned, Running, Checked, Delivered {}
+
+/** By path. */
+export type ByPath<T> = Record<string, T>
+
+interface Agreed {
+  /** "j12-m3k9x2": never changed once it is stamped. */
+  jobId20?: string | null
+  jobKind20?: 'fresh' | 'update'
+  projectName?: string
+  /** A short title for people. */
+  description130?: string
+  title20?: string
+  /** What every file is written from. */
+  specText20?: string
+  /** What the user had asked for when the build was authorised. */
+  requirements20?: readonly Requirement[]
+  planHash20?: string
+  authorization20?: Authorization | null
+  /** False for a job that must never run again. */
+  authorised20?: boolean
+  stopReason?: string
+  /** Whom it belongs to, for messages that come after the user has gone to another chat. */
+  chatId185?: string
+  chatTitle185?: string
+}
+
+/** The user's yes, which holds for exactly what was shown. */
+export interface Authorization {
+  jobId: string
+  kind: 'fresh' | 'update'
+  [field: string]: unknown
+}
+
+export interface PlannedEntry {
+  /** With "/" between folders. */
+  path: string
+  /** What the file is for; for a file of the user's, the change that is asked for. */
+  desc?: string
+  /** The requirements that it serves, by their `claim_id`. */
+  req?: string[]
+  /** It starts from the user's own text in `seedFiles`. */
+  seed?: true
+  /** Written by our code, not by a model. */
+  generated?: 'package'
+}
+
+export interface FileScope {
+  mode: 'explicit'
+  /** As the user wrote them. */
+  paths: string[]
+  locked: boolean
+}
+
+interface Planned {
+  /** Every file that this job writes, in this order. */
+  manifest?: PlannedEntry[]
+  /** The project. It may hold files that this job doesn't write. */
+  files?: ByPath<string>
+  /** Those whose text is Base64. */
+  binaryFiles116?: ByPath<true>
+  seedFiles?: ByPath<string>
+  /** Since the job was last stamped. */
+  written20?: ByPath<number>
+  fileState20?: ByPath<FileOutcome>
+  /** In the last run. */
+  failed?: string[]
+  failures20?: FileFailure[]
+  /** Held back by policy. */
+  skipped20?: { path: string; reason: string }[]
+  /** Those that the user has given up. */
+  abandoned20?: string[]
+  scopeViolations20?: string[]
+  scope20?: FileScope | null
+  /** Nothing but these paths is ever handed over. */
+  fileScope98?: { mode: 'exact'; paths: string[] }
+  clampSkip24?: string | null
+  scopeKept98?: string[]
+  previousProject21?: { projectName?: string }
+  /** The language that the project is converted to, and what the conversion is to keep to. */
+  convertLang?: string
+  convertSpec?: string
+  /** What is to be made of an uploaded archive. */
+  zipSpec?: string
+  zipSeed?: boolean
+  zipOne41?: boolean
+  zipSkipped75?: string[]
+  editSeed?: boolean
+  treeSeed?: boolean
+  iterateRequest?: string
+  iterateBackup?: ByPath<string>
+  preIterate99?: ByPath<string>
+  gutKept93?: string[]
+  /** The rest of a build that was split. */
+  nextPart75?: object | null
+  splitNotice75?: string
+  /** Waits for the user to pick a file. */
+  pendingDelete100?: object | null
+  moves130?: { from: string; to: string }[]
+}
+
+export type FileOutcome = 'succeeded' | 'retryable_failed' | 'permanently_failed' | 'refused' | 'abandoned'
+
+export interface FileFailure {
+  path: string
+  code: FailCode
+  retryable: boolean
+  /** Where it failed, such as "generate", "verify" or "commit". */
+  stage: string
+  attempts: number
+  detail: string
+  t: number
+}
+
+export type FailCode =
+  | 'provider_unreachable'
+  | 'provider_timeout'
+  | 'rate_limit'
+  | 'credentials_missing'
+  | 'provider_refusal'
+  | 'truncated'
+  | 'unknown'
+  | 'validation_exhausted'
+  | 'queue_unavailable'
+  | 'scope_refusal'
+  | 'policy_refusal'
+  | 'ignored131'
+
+/** One line of the build's card. Events carry more fields. */
+export interface ActivityRow {
+  icon: string
+  text: string
+  t: number
+  /** The job that it belongs to. */
+  job20: string
+}
+
+export interface Timeline {
+  startedAt: number
+  steps: TimelineStep[]
+}
+
+export interface TimelineStep {
+  kind: string
+  title: string
+  /** The latest line of this kind. */
+  desc: string
+  count: number
+  at: number
+  /** It is being done now. */
+  live: boolean
+}
+
+interface Running {
+  status?: JobState | string
+  statusVersion20?: number
+  updatedAt20?: number
+  completedAt20?: number
+  /** The run must write nothing more. */
+  stop?: boolean
+  /** The user has stopped it. */
+  stopped?: boolean
+  /** What is being written, checked or mended at the moment. */
+  current?: string
+  startedAt?: number
+  finishedAt?: number
+  runStartedAt144?: number
+  runToken83?: number
+  gen20?: number
+  /** Stands in place of the card's line of status. */
+  notice?: string
+  planNote?: string
+  planError?: string
+  rewrite?: boolean
+  tailOutcome20?: 'NOT_STARTED' | 'OUTCOME_UNKNOWN'
+  workerJobId144?: string
+  modelCallsStart75?: number
+  r6ToolCalls20?: object[]
+  /** The files as they were when the run began. */
+  r6TurnStart20?: Snapshot
+  undoBefore20?: ByPath<string>
+  undoDiff20?: object | null
+  stepCapHit131?: boolean
+  windDownText131?: string
+  r6Todos20?: TodoItem[]
+  lastError20?: { message: string; at: number }
+  retryOnly20?: string[] | null
+  retrySnapshot20?: object | null
+  runNumber20?: number
+  retryNote20?: string
+  incompletePosted20?: boolean
+  autoRepairPending81?: boolean
+  autoRepairCount81?: number
+  writeRaw20?: ByPath<string>
+  editRefused54?: ByPath<string>
+  truncated54?: ByPath<true>
+  activity?: ActivityRow[]
+  lastEventAt20?: number
+  eventsDropped20?: number
+  timeline170?: Timeline
+  timelineSaved170?: boolean
+  panelDismissed?: boolean
+  dismissedAt20?: number
+  hiddenFromChat20?: boolean
+  expandLog?: boolean
+}
+
+interface Checked {
+  verifyPhase75?: string
+  verifyChecked?: number
+  verifySkipped?: number
+  verifyUnsupported?: number
+  verifyError120?: string
+  repairedFiles?: string[]
+  repairBudgetExhausted54?: boolean
+  unchangedArtifact120?: boolean
+  repairFingerprint120?: string
+  verification20?: object | null
+  gateRequired20?: boolean
+  gateResult20?: object | null
+  repairCause54?: ByPath<{ code: FailCode; retryable: boolean }>
+  repairTried54?: ByPath<number>
+  fileHistory20?: ByPath<object[]>
+  lastFileRestore20?: object
+  ready75?: { pass: boolean; approved?: boolean; at: number; gen: number }
+  scopeChecklist20?: object | null
+  runtimeChecks20?: object[]
+  readBack116?: object | null
+  installBuild116?: object | null
+  renderCaptures116?: object[]
+  reviewContext116?: object | null
+  isolatedScope20?: object | null
+  runnerInChat75?: boolean
+  runnerWindow20?: boolean
+  runnerRequestedAt20?: number
+  runnerUpdateAt20?: number
+}
+
+interface Delivered {
+  completionPosted?: boolean
+  /** What each file held before the latest change; null for one that was new. */
+  undo20?: { kind: string; files: Record<string, string | null>; removed?: string[] }
+  hosted75?: object | null
+  zipResult20?: { ok: boolean; reason: string; [field: string]: unknown }
+  zipSha144?: string
+  filesSha144?: string
+  finishRecord20?: object | null
+  envExample63?: string
+  handoff130?: object | null
+  versions116?: object[]
+  currentVersion116?: number
+  stoppedParts116?: string[]
+  server116?: object | null
+  compiled116?: object | null
+  pendingDestination116?: object | null
+}
+
+declare module '#core/records' {
+  interface Chat {
+    buildJob?: BuildJob | null
+  }
+}
+
+/** What every build starts from. */
+export function emptyJob(): BuildJob {
+  return {
+    status: 'idle',
+    projectName: '',
+    manifest: [],
+    files: {},
+    failed: [],
+    current: '',
+    stop: false,
+    activity: [],
+    startedAt: 0,
+    finishedAt: 0,
+    notice: '',
+    gen20: 0,
+  }
+}
+
+export type ChatWithJob = Chat & { buildJob: BuildJob }

@@ -1,0 +1,247 @@
+import { r6MutationQueueFor20 } from '#agents/runtime-services'
+import { buildLog } from '#builder/activity'
+import type { ActivityRow, BuildJob, FailCode, FileOutcome } from '#builder/job-record'
+import { isBuilding } from '#builder/lock'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { type EventfulJob, type JobEventType, type JobState, jobEvent, jobTransition } from '#rules/jobs'
+import { cut, textOf } from '#rules/text'
+
+/** The user is to look at the chat again when its build comes here. */
+const arousing: ReadonlySet<string> = new Set([
+  'error',
+  'incomplete',
+  'partial',
+  'gate-blocked',
+  'building',
+  'planning',
+  'verifying',
+] satisfies JobState[])
+
+/** Moves a build where it may go from where it is. False when it may not, and then nothing has changed. */
+export function setJobStatus20(job: BuildJob | null | undefined, target: JobState): boolean {
+  if (!job) return false
+  if (job.status === target) return true
+  const chat = arousing.has(target) ? Object.values(state.chats).find(({ buildJob }) => buildJob === job) : null
+  if (chat?.attentionSeen172) {
+    delete chat.attentionSeen172
+    save(chat)
+  }
+  if (!jobTransition(job as { status: string }, target)) return false
+  noteChange(job)
+  guard('Showing how a build goes', () => late.renderChatList?.(), undefined)
+  return true
+}
+
+function noteChange(job: BuildJob): void {
+  job.statusVersion20 = (job.statusVersion20 ?? 0) + 1
+  job.updatedAt20 = Date.now()
+}
+
+const eventIcons: Readonly<Record<JobEventType, string>> = {
+  start: '▶',
+  plan: '🗂️',
+  tool: '🔧',
+  turn: '·',
+  ask: '❓',
+  allow: '✅',
+  deny: '🚫',
+  finish: '✅',
+  end: '■',
+}
+
+/** Notes what has happened to a build, as a line of its card. */
+export function jobEvent20(job: BuildJob | null | undefined, type: JobEventType, detail?: unknown): boolean {
+  const now = Date.now()
+  if (!job || !jobEvent(job as EventfulJob, type, detail, now)) return false
+  const text = cut(textOf(detail) || type, 120)
+  const shown: ActivityRow = { icon: eventIcons[type], text, job20: job.jobId20 ?? '', t: now }
+  Object.assign(job.activity!.at(-1)!, shown)
+  job.lastEventAt20 = now
+  return true
+}
+
+/** What each cause says to people, and whether it was a refusal: what was refused is no failure and isn't tried again. */
+const reasons: Readonly<Record<FailCode, { text: string; isRefusal?: true }>> = {
+  provider_unreachable: { text: 'The AI service could not be reached' },
+  provider_timeout: { text: 'The AI service took too long' },
+  rate_limit: { text: 'The AI service is busy' },
+  credentials_missing: { text: 'The AI service did not accept the key' },
+  provider_refusal: { text: 'The AI service declined to write this' },
+  truncated: { text: 'The reply was empty or cut off' },
+  unknown: { text: 'Something went wrong while writing' },
+  validation_exhausted: { text: 'The file still fails its checks after the repairs' },
+  queue_unavailable: { text: 'The change could not be written' },
+  scope_refusal: { text: 'Outside the files you asked for', isRefusal: true },
+  policy_refusal: { text: 'Held back by policy', isRefusal: true },
+  ignored131: { text: 'Matches your ignore list', isRefusal: true },
+}
+
+export const FAIL_REASON20: Readonly<Record<FailCode, string>> = Object.fromEntries(
+  Object.entries(reasons).map(([code, { text }]) => [code, text]),
+) as Record<FailCode, string>
+
+const isKnown = (code: string): code is FailCode => Object.hasOwn(reasons, code)
+const isRefusal = (code: FailCode) => reasons[code].isRefusal === true
+
+/** How writing a file has ended, if it has. Only "succeeded" is a success. */
+export function fileOutcome20(job: BuildJob | null | undefined, path: string): FileOutcome | 'skipped' | null {
+  if (!job || !path) return null
+  const known = job.fileState20?.[path]
+  if (known) return known
+  if (job.skipped20?.some((entry) => entry.path === path)) return 'skipped'
+  if (job.abandoned20?.includes(path)) return 'abandoned'
+  const failure = failuresOf(job).find((one) => one.path === path)
+  if (failure) return outcomeOf(failure.code, failure.retryable)
+  // Records from before outcomes were kept have no more to go by than the file itself.
+  const isWritten = !job.fileState20 || job.written20?.[path]
+  return isWritten && job.files?.[path] != null ? 'succeeded' : null
+}
+
+const outcomeOf = (code: FailCode, retryable: boolean): FileOutcome =>
+  isRefusal(code) ? 'refused' : retryable ? 'retryable_failed' : 'permanently_failed'
+
+const failuresOf = (job: BuildJob) => (job.failures20 ?? []).filter(({ path, code }) => path && isKnown(code))
+
+/**
+ * The one place that derives from its files how a build has ended. While a run goes on it has the say; at the start of a
+ * page, what can still go on is left to be resumed.
+ */
+export function reconcileJob20(
+  chat: Chat | null | undefined,
+  job: BuildJob | null | undefined = chat?.buildJob,
+  hasRunEnded = false,
+): string | null {
+  if (!job) return null
+  const status = job.status ?? 'idle'
+  if (!job.manifest?.length) return status
+  const isUnderWay = ['planning', 'building', 'verifying'].includes(status)
+  if (!hasRunEnded && (!isUnderWay || (chat && isBuilding(chat)))) return status
+  const derived = endOf(job)
+  if (derived === status || (derived === 'incomplete' && !hasRunEnded)) return status
+  if (setJobStatus20(job, derived) && derived !== 'incomplete') job.completedAt20 ??= Date.now()
+  save(chat ?? undefined)
+  return job.status ?? status
+}
+
+function endOf(job: BuildJob): 'done' | 'incomplete' | 'partial' | 'error' {
+  const outcomes = job.manifest!.map(({ path }) => fileOutcome20(job, path))
+  const succeeded = outcomes.filter((outcome) => outcome === 'succeeded').length
+  if (succeeded === outcomes.length) return 'done'
+  // Files that were never tried can still be written.
+  if (outcomes.some((outcome) => outcome === null || outcome === 'retryable_failed')) return 'incomplete'
+  return succeeded > 0 ? 'partial' : 'error'
+}
+
+const mostFailures = 60
+
+export function failRecord20(
+  job: BuildJob | null | undefined,
+  path: string,
+  cause: string,
+  more: { retryable?: boolean; stage?: string; attempts?: number; detail?: unknown } = {},
+): void {
+  if (!job || !path) return
+  const code = isKnown(cause) ? cause : 'unknown'
+  const { retryable = false, stage = 'generate', attempts = 0 } = more
+  const detail = cut(textOf(more.detail), 140)
+  const others = (job.failures20 ?? []).filter((one) => one.path !== path)
+  job.failures20 = [...others, { path, code, retryable, stage, attempts, detail, t: Date.now() }].slice(-mostFailures)
+  job.fileState20 = { ...job.fileState20, [path]: outcomeOf(code, retryable) }
+}
+
+/** It was written again: what failed before is over. */
+export function failForget20(job: BuildJob, path: string): void {
+  job.failures20 = (job.failures20 ?? []).filter((one) => one.path !== path)
+  if (job.fileState20?.[path] !== 'succeeded') delete job.fileState20?.[path]
+}
+
+/** A service that was busy leaves the file to a later run; a repair that has run and not helped doesn't. */
+export function classifyRepairFailure20(job: BuildJob, path: string): { code: FailCode; retryable: boolean } {
+  const cause = job.repairCause54?.[path]
+  return cause?.code
+    ? { code: cause.code, retryable: cause.retryable }
+    : { code: 'validation_exhausted', retryable: false }
+}
+
+export interface FailGroup {
+  code: FailCode
+  reason: string
+  retryable: boolean
+  paths: string[]
+}
+
+export interface FailGroups {
+  /** The largest first. */
+  groups: FailGroup[]
+  refused: Omit<FailGroup, 'retryable'>[]
+  failPaths: string[]
+}
+
+export function failGroups20(job: BuildJob): FailGroups {
+  const groups = new Map<string, FailGroup>()
+  for (const { path, code, retryable } of failuresOf(job)) {
+    const key = isRefusal(code) ? code : `${code} ${retryable}`
+    const group = groups.get(key) ?? { code, reason: reasons[code].text, retryable, paths: [] }
+    group.paths.push(path)
+    groups.set(key, group)
+  }
+  const all = [...groups.values()]
+  const failed = all.filter(({ code }) => !isRefusal(code))
+  return {
+    groups: failed.toSorted((one, other) => other.paths.length - one.paths.length),
+    refused: all.flatMap(({ code, reason, paths }) => (isRefusal(code) ? [{ code, reason, paths }] : [])),
+    failPaths: failed.flatMap(({ paths }) => paths),
+  }
+}
+
+export function retryablePaths20(job: BuildJob): string[] {
+  const planned = new Set(job.manifest?.map(({ path }) => path))
+  const paths = failuresOf(job).flatMap(({ retryable, path }) => (retryable && planned.has(path) ? [path] : []))
+  return [...new Set(paths)]
+}
+
+export function canRetry20(job: BuildJob): boolean {
+  return retryablePaths20(job).length > 0
+}
+
+/** Where a build stands, in a sentence. Empty when nothing has ended. */
+export function finalLine20(job: BuildJob | null | undefined): string {
+  if (!job) return ''
+  if (job.status === 'done') return 'All requested writable files were created or updated.'
+  const mayRetry = canRetry20(job)
+  if (job.abandoned20?.length && !mayRetry) {
+    return 'You chose not to continue this job. No further files will be generated.'
+  }
+  const { groups, refused } = failGroups20(job)
+  const isAnyThere = job.manifest?.some(({ path }) => job.files?.[path] != null)
+  if (mayRetry) return 'Some files are complete. The remaining eligible files can be retried.'
+  if (refused.length > 0 && groups.length === 0) {
+    return 'These files won’t be generated. The reason is shown above.'
+  }
+  if (refused.length > 0 && isAnyThere) {
+    return 'The completed files are saved. The refused files are excluded from this job.'
+  }
+  return groups.length > 0 ? 'These files couldn’t be completed. Retrying this job isn’t available.' : ''
+}
+
+/**
+ * The one way in which a file of a build is removed, mended, or changed by hand. Changes of one file go one after
+ * another, also from two chats. False when it was not changed, which the build then tells.
+ */
+export async function mutateFile54(job: BuildJob, path: string, change: () => unknown, kind: string): Promise<boolean> {
+  try {
+    await r6MutationQueueFor20().run(path, change)
+    return true
+  } catch (error) {
+    const message = error instanceof Error ? error.message : textOf(error) || 'rejected'
+    const detail = `the file-change queue refused the ${kind} (${message})`
+    failRecord20(job, path, 'queue_unavailable', { retryable: true, stage: kind, detail })
+    const line = `Could not ${kind} ${path} — the file-change queue refused it, so nothing was written. Say the word and I will try again.`
+    buildLog(job, '🚫', line)
+    return false
+  }
+}

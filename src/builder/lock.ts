@@ -1,0 +1,39 @@
+import type { Chat } from '#core/records'
+
+/** Chats whose build this page runs or changes at the moment. */
+const activeBuilds = new Set<string>()
+
+export function isBuilding({ id }: Pick<Chat, 'id'>): boolean {
+  return activeBuilds.has(id)
+}
+
+/**
+ * Lets one piece of work at a time change the build of a chat: a run, an undo, an update. Null where another is at it,
+ * also in another window. Whoever has it calls the answer at the end, whatever has happened.
+ */
+export async function takeBuild(chatId: string): Promise<(() => void) | null> {
+  if (activeBuilds.has(chatId)) return null
+  activeBuilds.add(chatId)
+  const release = await alone(`vexora-build-${chatId}`).catch(() => null)
+  if (!release) {
+    activeBuilds.delete(chatId)
+    return null
+  }
+  return () => {
+    activeBuilds.delete(chatId)
+    release()
+  }
+}
+
+/** Pages that came by plain http have no locks, and then each window has only its own word. */
+function alone(name: string): Promise<(() => void) | null> {
+  if (!navigator.locks) return Promise.resolve(() => undefined)
+  return new Promise((taken, failed) => {
+    const held = navigator.locks.request(
+      name,
+      { ifAvailable: true },
+      (lock) => lock && new Promise<void>((release) => taken(release)),
+    )
+    held.then(() => taken(null), failed)
+  })
+}

@@ -1,0 +1,168 @@
+import { buildVerb20 } from '#builder/turn-shape'
+import { ensureMessageIds20 } from '#chats/message'
+import type { Chat } from '#core/records'
+import { getLedger, type Ledger, liveRequirements, type Requirement, specRequirements } from '#memory/ledger'
+import { sha256hex20 } from '#rules/hash'
+import { isTerminalJobStatus1 } from '#rules/jobs'
+import { safely } from '#rules/text'
+
+/** What the user has said they want built, and what they don't, each with their own words for it. */
+export function wantLedger20(chat: Chat): Ledger {
+  chat.wantLedger20 ??= getLedger(chat) ?? { revision20: 0, current_want: '', requirements: [] }
+  return chat.wantLedger20
+}
+
+/** The quote stands word for word in the user's message that the requirement names. */
+export function verifyEvidence20(
+  chat: Chat,
+  { source_message_id: source, quote }: Pick<Requirement, 'source_message_id' | 'quote'>,
+): boolean {
+  if (!source || !quote?.trim()) return false
+  const said = ensureMessageIds20(chat).find(({ role, id20 }) => role === 'user' && id20 === source)
+  return typeof said?.content === 'string' && said.content.includes(quote)
+}
+
+/** The same for claims that differ in case, punctuation or a leading article. */
+export function normClaim34(text: string): string {
+  return text
+    .toLowerCase()
+    .replace(/^(?:an?|the)\s+/, '')
+    .replace(/[^a-z0-9]+/g, ' ')
+    .trim()
+}
+
+/** False where it says nothing new. What the user no longer wants takes the place of what they wanted. */
+export function ledgerAdd20(chat: Chat, entry: Requirement | null | undefined): boolean {
+  if (!entry?.claim_id || !entry.claim) return false
+  const ledger = wantLedger20(chat)
+  const claim = normClaim34(entry.claim)
+  const live = liveRequirements(ledger)
+  const saysTheSame = (one: Requirement) =>
+    one.type === entry.type && one.polarity === entry.polarity && normClaim34(one.claim) === claim
+  // Whoever says yes to a plan in words of their own has changed nothing.
+  if (chat.conv20?.stagedPlan20 && live.some(saysTheSame)) return false
+  if (ledger.requirements.some((one) => keyOf(one) === keyOf(entry))) return false
+  if (entry.polarity === 'NEGATIVE') {
+    for (const one of live) if (one.polarity !== 'NEGATIVE' && normClaim34(one.claim) === claim) supersede(one)
+  }
+  ledger.requirements.push(entry)
+  ledger.revision20 += 1
+  return true
+}
+
+/** Ids come again in every turn. */
+const keyOf = ({ claim_id, source_message_id }: Requirement) => `${claim_id}\n${source_message_id ?? ''}`
+
+function supersede(entry: Requirement): void {
+  entry.status20 = 'SUPERSEDED'
+}
+
+function supersedeWhere(chat: Chat, isOver: (entry: Requirement) => boolean): void {
+  const ledger = wantLedger20(chat)
+  const over = liveRequirements(ledger).filter(isOver)
+  over.forEach(supersede)
+  if (over.length > 0) ledger.revision20 += 1
+}
+
+/** A new build in a chat begins without what the finished one was made of. */
+export function supersedePriorBuild20(chat: Chat): void {
+  const { requirements20: built = [], status = '' } = chat.buildJob ?? {}
+  if (built.length === 0 || !isTerminalJobStatus1(status)) return
+  const keys = new Set(built.map(keyOf))
+  const sources = new Set(built.map(({ source_message_id }) => source_message_id).filter(Boolean))
+  supersedeWhere(chat, (one) => keys.has(keyOf(one)) || sources.has(one.source_message_id))
+}
+
+const isPurpose = ({ type, polarity }: Requirement) =>
+  polarity !== 'NEGATIVE' && (type === 'purpose' || type === 'appKind')
+
+/** Who says anew what is to be built no longer means what they said before. */
+export function supersedeStalePurposes707(chat: Chat, turn: readonly Requirement[]): void {
+  supersedeBefore(chat, turn, isPurpose)
+}
+
+/** Nor does what came up in questions and small talk belong to it. */
+export function supersedeStaleReqs708(chat: Chat, turn: readonly Requirement[]): void {
+  supersedeBefore(
+    chat,
+    turn,
+    ({ polarity, intent20 }) => polarity !== 'NEGATIVE' && (intent20 === 'question' || intent20 === 'chat'),
+  )
+}
+
+function supersedeBefore(chat: Chat, turn: readonly Requirement[], isMeant: (entry: Requirement) => boolean): void {
+  const own = new Set(turn.filter(isPurpose).map(keyOf))
+  if (own.size > 0)
+    supersedeWhere(chat, (one) => Boolean(one.source_message_id) && isMeant(one) && !own.has(keyOf(one)))
+}
+
+export interface BuildSpec {
+  /** One claim a line. */
+  specText: string
+  requirements: Requirement[]
+  revision20: number
+  what_user_wants: string
+}
+
+/** What is to be built, from nothing but what the user has said. Null while that is nothing. */
+export function buildSpecFromLedger20(chat: Chat): BuildSpec | null {
+  const ledger = wantLedger20(chat)
+  const requirements = specRequirements(ledger).filter((one) => verifyEvidence20(chat, one))
+  if (requirements.length === 0) return null
+  const specText = requirements.map(({ claim }) => claim).join('\n')
+  const { revision20, current_want } = ledger
+  return { specText, requirements, revision20, what_user_wants: current_want || specText }
+}
+
+/** The same text for two descriptions that ask for the same, in whatever order. */
+export function canonicalProjectRequirements20(spec: Pick<BuildSpec, 'requirements'>): string {
+  return liveRequirements(spec)
+    .map(({ type, polarity, claim }) => `${type ?? ''}|${polarity ?? ''}|${normClaim34(claim)}`)
+    .sort()
+    .join('\n')
+}
+
+/** Changes when what is asked for changes, and not when it is only said again. Empty while nothing is. */
+export function specContentHash34(chat: Chat): string {
+  return safely(() => {
+    const spec = buildSpecFromLedger20(chat)
+    return spec ? sha256hex20(canonicalProjectRequirements20(spec)) : ''
+  }, '')
+}
+
+const changes =
+  /\b(?:add|fix|change|update|modify|remove|delete|improve|rebuild|rewrite|extend|rename|adjust|correct|make|set|use|put|move|hide|turn|switch|display)\b/i
+const partsOfPages =
+  /\b(?:header|footer|button|title|colou?r|background|layout|menu|font|sidebar|navbar|logo|heading)\b/i
+
+/** The words ask for a change of the finished build, and are no mere remark. */
+export function updateShaped708(
+  text: string,
+  attachments: readonly unknown[] | null | undefined,
+  job: Pick<NonNullable<Chat['buildJob']>, 'files'> | null | undefined,
+  turn: readonly Pick<Requirement, 'type'>[],
+): boolean {
+  const said = text.toLowerCase()
+  const isNamed = (path: string) => said.includes(path) || said.includes(path.split('/').at(-1)!)
+  return (
+    Boolean(attachments?.length) ||
+    buildVerb20(text) ||
+    (changes.test(text) && partsOfPages.test(text)) ||
+    Object.keys(job?.files ?? {}).some((path) => isNamed(path.toLowerCase())) ||
+    turn.some(({ type }) => type === 'file')
+  )
+}
+
+export interface Readiness {
+  ready: boolean
+  reason: 'no-understanding' | 'contradiction' | 'not-enough-spec' | 'ready'
+}
+
+/** Whether what was understood says enough to build it. */
+export function evaluateWantReadiness20(
+  understanding: { conflicts?: readonly unknown[]; isEnoughSpec?: boolean } | null | undefined,
+): Readiness {
+  if (!understanding) return { ready: false, reason: 'no-understanding' }
+  if (understanding.conflicts?.length) return { ready: false, reason: 'contradiction' }
+  return understanding.isEnoughSpec ? { ready: true, reason: 'ready' } : { ready: false, reason: 'not-enough-spec' }
+}

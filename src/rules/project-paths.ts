@@ -1,0 +1,18 @@
+/** Where files of a project stand, as people, models and archives write it. */
+
+/** With "/" between folders, and nothing in front that means "here". */
+export function canonicalPath(given: string): string {
+  return given.trim().replaceAll('\\', '/').replace(/^\.\//, '')
+}
+
+/** The same for two ways of writing one path. */
+export function comparedPath(given: string): string {
+  return given.replace(/^\.\//, '').toLowerCase()
+}
+
+/** It stays inside the project, on every system. */
+export function isSafePath(given: string): boolean {
+  const path = canonicalPath(given)
+  if (/^(?:\/|[a-z]:)|\0/i.test(path)) return false
+  return path.split('/').every((part) => part !== '' && part !== '.' && part !== '..')
+}
