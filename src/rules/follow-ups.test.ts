@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { searchOn, sourceMeant } from '#rules/follow-ups'
+import { itemMeant, searchOn, sourceMeant, sourceOfItem } from '#rules/follow-ups'
 import type { LiveAsk } from '#rules/live-asks'
 import { expectQuick } from '../../tests/support/hostile'
 
@@ -56,6 +56,22 @@ test.each([
   ['Read the first chapter', null],
 ])('"%s" means source %s', (text, place) => expect(sourceMeant(text)).toBe(place))
 
+test.each([
+  ['And the second one?', 2],
+  ['Was steht im zweiten?', 2],
+  ['Open the last link', -1],
+  ['¿Y el segundo?', 2],
+  ['2', null],
+  ['The second world war', null],
+  ['First, I need milk', null],
+])('"%s" means item %s of a list', (text, place) => expect(itemMeant(text)).toBe(place))
+
+test('an item of an answer has the source that stands behind it, wherever the search has put that', () => {
+  const answer = 'The news:\n1. Snow in Graz [3]\n2. The lakes are frozen [1], as in 2020 [2]\n3. More to come'
+  expect([1, 2, 3, -1, 4].map((place) => sourceOfItem(answer, place))).toEqual([3, 1, null, null, null])
+  expect(sourceOfItem('The lakes are frozen [1].', 1)).toBeNull()
+})
+
 test('takes no long time for any text', () => {
-  expectQuick((text) => [searchOn(text, final), sourceMeant(text)], ['and ', 'it? ', 'more '])
+  expectQuick((text) => [searchOn(text, final), sourceMeant(text), itemMeant(text)], ['and ', 'it? ', 'more '])
 })

@@ -74,14 +74,40 @@ const wantsMore = new RegExp(
   `^(?:please |bitte )?(?:(?:can you )?(?:tell|give|show) me |erzähl(?:e)? mir |sag mir |cuéntame |dime )?(?:more|read|mehr|lies|más|lee|plus) ?(?:details )?(?:about|on|from|über|zu[mr]?|von|sobre|de|sur)? ?(?:the |der |die |das |den |dem |el |la |le |number |nummer |número |nr\\.? )?(?:(?<word>${ordinals})|\\[?(?<digit>[1-9])\\]?)(?: (?:one|story|article|result|page|headline|news|meldung|artikel|ergebnis|nachricht|noticia|artículo|resultado))?\\W*$`,
   'i',
 )
+const aThing =
+  '(?:one|story|article|result|page|link|headline|news|item|source|meldung|artikel|ergebnis|nachricht|quelle|noticia|artículo|resultado|enlace)'
+const the = '(?:the |der |die |das |den |dem |el |la |le |number |nummer |número |nr\\.? |no\\.? |#)?'
+/** "What about the first one?" also speaks of things that were compared, so only an item with a source is meant. */
+const speaksOfItem = new RegExp(
+  `^[¿¡]?(?:(?:and|und|y|et|ok|so) )?(?:(?:what|how) about |was ist mit |qué tal |(?:please |bitte )?(?:open|show me|summari[sz]e|read|explain|öffne|zeig(?:e)? mir|lies|abre|resume|lee) |what does |what is |was (?:steht|sagt) |qué dice )?(?:in |im |en )?${the}(?:(?<word>${ordinals})|(?<digit>[1-9]))(?: ${aThing})?(?: (?:say|say about it|about|please|bitte|zusammen|vor|auf|por favor))?\\W*$`,
+  'i',
+)
 const wantsMoreInChinese =
   /^(?:详细|詳細)?(?:说说|說說|讲讲|講講|看看|读一下)?(?<word>第[一二三四五]|最后一)(?:个|個|条|條|篇)(?:详细|詳細|的详情|说说|讲讲|呢)?[。？?]?$/
 
 /** "Tell me more about the second": the place of a source in the last answer, -1 for its last. */
 export function sourceMeant(text: string): number | null {
+  return placeIn(text, [wantsMore, wantsMoreInChinese])
+}
+
+/** "And the second one?": the place of something that the last answer lists. A number alone may answer a question. */
+export function itemMeant(text: string): number | null {
+  return /^\W*\d\W*$/.test(text) ? null : placeIn(text, [speaksOfItem])
+}
+
+function placeIn(text: string, patterns: readonly RegExp[]): number | null {
   const message = oneLine(textOf(text))
   if (message.length > longest) return null
-  const { word = '', digit } = (wantsMore.exec(message) ?? wantsMoreInChinese.exec(message))?.groups ?? {}
+  const found = patterns.map((pattern) => pattern.exec(message)).find((match) => match)
+  const { word = '', digit } = found?.groups ?? {}
   if (digit) return Number(digit)
   return (word && places.find(([, words]) => new RegExp(`^(?:${words})$`, 'i').test(word))?.[0]) || null
+}
+
+/** The number of the source behind the first, second or last item of an answer: it may list them in an order of its own. */
+export function sourceOfItem(answer: string, place: number): number | null {
+  const items = answer.split(/^(?:[-*+•]|\d+[.)]|#{2,4}(?= ?\d+[.)]))\s+/m).slice(1)
+  const item = items.at(place > 0 ? place - 1 : place)
+  const number = items.length > 1 && item ? /\[(\d{1,2})\](?!\()/.exec(item)?.[1] : undefined
+  return number ? Number(number) : null
 }

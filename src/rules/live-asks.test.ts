@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
-import { type LiveAsk, liveAsks, liveFollowUp } from '#rules/live-asks'
+import { asksAboutTown, type LiveAsk, liveAsks, liveFollowUp } from '#rules/live-asks'
 import { expectQuick } from '../../tests/support/hostile'
 
-const told = (asks: LiveAsk[]) => asks.map(({ type, ...rest }) => [type, ...Object.values(rest)].join(': ')).join(' | ')
+const told = (asks: LiveAsk[]) =>
+  asks.map(({ type, before: _, ...rest }) => [type, ...Object.values(rest)].join(': ')).join(' | ')
 
 test.each([
   ['Will it rain in Graz tomorrow?', 'weather-forecast: Graz'],
@@ -133,6 +134,10 @@ test.each([
   ['And why is that?', 'Graz', ''],
   ['¿Y el domingo?', 'Sevilla', 'weather-forecast: Sevilla'],
   ['¿Y en Granada?', 'Sevilla', 'weather: Granada'],
+  ['and the day after?', 'Graz', 'weather-forecast: Graz'],
+  ['How about tonight?', 'Graz', 'weather-hourly: Graz'],
+  ['Und der Wind?', 'Graz', 'weather: Graz'],
+  ['And then?', 'Graz', ''],
   ['后天呢？', '北京', 'weather-forecast: 北京'],
   ['上海呢？', '北京', 'weather: 上海'],
   ['那星期天呢？', '北京', 'weather-forecast: 北京'],
@@ -150,6 +155,19 @@ test.each<[string, LiveAsk, string]>([
   ['and why?', { type: 'crypto', coin: 'btc' }, ''],
 ])('"%s" goes on from a price', (text, before, expected) => {
   expect(told(liveFollowUp(text, before))).toBe(expected)
+})
+
+test.each([
+  ['What time is it there?', 'clock: Graz'],
+  ['Brauche ich da einen Schirm?', 'weather: Graz'],
+  ['¿Va a llover allí mañana?', 'weather-forecast: Graz'],
+  ['那里几点了？', 'clock: Graz'],
+  ['Do I need an umbrella?', 'weather: Graz'],
+  ['Do I need an umbrella here?', 'weather: '],
+  ['Weather in Vienna', 'weather: Vienna'],
+  ['Is there a cure?', ''],
+])('"%s" is about the town that was spoken of', (text, expected) => {
+  expect(told(asksAboutTown(text, { type: 'weather', city: 'Graz' }))).toBe(expected)
 })
 
 test('whoever looks for something near them can name the town afterwards', () => {

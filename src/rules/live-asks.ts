@@ -16,6 +16,8 @@ export interface LiveAsk {
     | 'web_search'
   /** Nothing where the place is the user's own. */
   city?: string
+  /** The town that was spoken of before: "And skiing?" names none, but who knows all towns? */
+  before?: string
   coin?: string
   q?: string
   input?: string
@@ -25,7 +27,7 @@ export interface LiveAsk {
 }
 
 const weather = anyOf(
-  `compare, vergleiche, compara, weather, forecast, rain, raining, rainy, snow, snowing, sunny, temperature, temperatures, umbrella, jacket, coat, cold, warm, hot, warnings, warning,
+  `compare, vergleiche, compara, warmer, colder, hotter, wärmer, kälter, más calor, más frío, weather, forecast, rain, raining, rainy, snow, snowing, sunny, temperature, temperatures, umbrella, jacket, coat, cold, warm, hot, warnings, warning,
   alerts, alert, severe, wetter, wettervorhersage, vorhersage, regnet, regnen, regen, schneit, schneien, schnee, sonnig, temperatur,
   temperaturen, regenschirm, schirm, jacke, mantel, kalt, heiß, clima, pronóstico, tiempo, llover, llueve, lloverá, lluvia, nevar, nieva, paraguas, frío, frio,
   calor, météo, temps, pleuvoir, pleut-il, pleuvra, pluie, neige, neiger, parapluie, température, meteo, piove, pioverà, nevica, previsioni,
@@ -42,20 +44,26 @@ const surelyWeather = anyOf(
 )
 /** "Do I need a jacket?", "Wird es morgen regnen?": the words alone are said of much else, and stand apart from each other. */
 const surelyAsksWeather =
-  /^tiempo en |\d+[- ]day forecast|(?<!\p{L})(?:(?:will|is) it (?:going to )?(?:be |get )?(?:\p{L}+ )?(?:rain(?:ing|y)?|snow(?:ing|y)?|sunny|cold|warm|hot) (?:today|tonight|tomorrow|on|this|in|outside)|how (?:cold|warm|hot) will it (?:be|get)|(?:do|will) (?:i|we) need (?:a |an |my |our )?(?:\p{L}+ )?(?:jacket|coat|umbrella)(?=\W*$| (?:today|tonight|tomorrow|this|on|in|here|outside|later|now)(?!\p{L}))|(?:wird|soll) es (?:[\p{L}\d]+ ){0,4}(?:regnen|schneien|sonnig|kalt|warm|heiß)(?=[\s?.!]*$| in )|wie (?:kalt|warm|heiß) wird es|brauch(?:e|en)? (?:ich|wir) (?:\p{L}+ ){0,4}(?:jacke|mantel|schirm|regenschirm)(?=\W*$| (?:heute|morgen|in|am|mitnehmen)(?!\p{L}))|(?:har[áa]|hace) (?:\p{L}+ )?(?:fr[íi]o|calor|sol)(?=\W*\?| (?:hoy|mañana|en (?!mi |la |el |casa))[^.!]*$)|(?:necesito|llevo|necesitaré) (?:un |una |el |la )?(?:chaqueta|abrigo|paraguas)(?=\W*$| (?:hoy|mañana|en|esta)(?!\p{L})))(?!\p{L})/iu
+  /^tiempo en |\d+[- ]day forecast|(?<!\p{L})(?:(?:will|is) it (?:going to )?(?:be |get )?(?:\p{L}+ )?(?:rain(?:ing|y)?|snow(?:ing|y)?|sunny|cold|warm|hot|warmer|colder|hotter) (?:today|tonight|tomorrow|on|this|in|outside)|how (?:cold|warm|hot) will it (?:be|get)|(?:do|will) (?:i|we) need (?:a |an |my |our )?(?:\p{L}+ )?(?:jacket|coat|umbrella)(?=\W*$| (?:today|tonight|tomorrow|this|on|in|here|outside|later|now)(?!\p{L}))|(?:wird|soll) es (?:[\p{L}\d]+ ){0,4}(?:regnen|schneien|sonnig|kalt|warm|heiß)(?=[\s?.!]*$| in )|wie (?:kalt|warm|heiß) wird es|^(?:wo )?ist es (?:[\p{L}\d]+ ){0,3}(?:wärmer|kälter|kalt|warm|heiß|sonnig)(?=,? in \p{Lu}|\W*$)|brauch(?:e|en)? (?:ich|wir) (?:\p{L}+ ){0,4}(?:jacke|mantel|schirm|regenschirm)(?=\W*$| (?:heute|morgen|in|am|mitnehmen)(?!\p{L}))|(?:har[áa]|hace) (?:\p{L}+ )?(?:fr[íi]o|calor|sol)(?=\W*\?| (?:hoy|mañana|en (?!mi |la |el |casa))[^.!]*$)|(?:necesito|llevo|necesitaré) (?:un |una |el |la )?(?:chaqueta|abrigo|paraguas)(?=\W*$| (?:hoy|mañana|en|esta)(?!\p{L})))(?!\p{L})/iu
 const weatherElsewhere =
   /(?:天气|天氣)(?:预报|預報)?|天気(?:予報)?|下雨|下雪|(?:需要|要不要|用|要)?(?:带|帶)(?:雨)?(?:伞|傘)|气温|氣溫|気温|날씨|погода/
 const hourly = anyOf(
   `hourly, hour by hour, tonight, this morning, this afternoon, this evening, later today, next hours, tomorrow morning, tomorrow afternoon,
   tomorrow evening, tomorrow night, stündlich, heute vormittag, heute nachmittag, heute abend, heute nacht, morgen früh, morgen vormittag,
-  morgen nachmittag, morgen abend, esta tarde, esta noche, mañana por la mañana, mañana por la tarde, ce soir, cet après-midi, stasera`,
+  morgen nachmittag, morgen abend, at night, night, evening, afternoon, abends, nachts, por la noche, por la tarde, esta tarde, esta noche, mañana por la mañana, mañana por la tarde, ce soir, cet après-midi, stasera`,
+  'i',
+)
+/** "And the wind?" is told by the same data. */
+const partOfWeather = anyOf(
+  `wind, windy, sun, sunshine, snow, rain, temperature, temperatures, how warm, how cold, minimum, maximum, celsius, fahrenheit, sonne, schnee, regen,
+  temperatur, temperaturen, wie warm, wie kalt, windig, danach, viento, sol, nieve, lluvia, temperatura`,
   'i',
 )
 const alerts = anyOf('weather alert, weather alerts, weather warning, weather warnings, severe weather', 'i')
 const ahead = anyOf(
   `forecast, tomorrow, weekend, week, next days, monday, tuesday, wednesday, thursday, friday, saturday, sunday, morgen, übermorgen,
   wochenende, woche, vorhersage, wettervorhersage, montag, dienstag, mittwoch, donnerstag, freitag, samstag, sonntag, mañana, semana,
-  pronóstico, lunes, martes, miércoles, miercoles, jueves, viernes, sábado, sabado, domingo, manana, demain, week-end, semaine, domani, settimana, amanhã`,
+  pronóstico, lunes, martes, miércoles, miercoles, jueves, viernes, sábado, sabado, domingo, manana, demain, week-end, semaine, domani, settimana, amanhã, day after, day before, tag danach, tag darauf, tag drauf, día siguiente, día después, dia siguiente, lendemain`,
   'i',
 )
 const aheadElsewhere = /明天|后天|後天|周末|週末|本周|下周|星期|礼拜|禮拜|周[一二三四五六日]|明日|今週|来週|내일|завтра/
@@ -310,10 +318,30 @@ export function liveFollowUp(text: string, before: LiveAsk): LiveAsk[] {
   if (before.city === undefined || !(isTown || goesOn)) return []
   const places = placesIn(message.replace(goingOn, ' '), weather, weatherElsewhere)
   const isAhead = ahead.test(message) || aheadElsewhere.test(message)
-  if (!places || places.length > 1 || (places.length === 0 && !isAhead)) return []
+  const isLater = before.type !== 'clock' && (hourly.test(message) || partOfWeather.test(message))
+  if (!places || places.length > 1 || (places.length === 0 && !isAhead && !isLater)) return []
   if (before.city && places[0] && isThing(places[0], message)) return []
-  const type = before.type === 'weather' && isAhead ? 'weather-forecast' : before.type
-  return [{ type, city: places[0] ?? before.city }]
+  const type = before.type === 'clock' ? 'clock' : isAhead || isLater ? kindOfWeather(message) : before.type
+  const town = before.before ?? before.city
+  return [{ type, city: places[0] ?? before.city, ...(places[0] && town && { before: town }) }]
+}
+
+const there =
+  /(?<!\p{L})(?:over there|there|dort|da|all[íi]|ah[íi]|all[áa]|là-bas)(?= ?[?!.,]*$| (?!(?:is|are|was|will|a|an|any|hay|ist|sind)(?!\p{L})))(?!\p{L})|(?:那里|那裡|那边|那邊|那儿)/iu
+const here = anyOf(
+  `here, outside, at home, my place, near me, hier, draußen, daheim, zuhause, zu hause, bei mir, bei uns, aquí, aqui, afuera, en casa, ici, dehors, chez moi`,
+  'i',
+)
+
+/** "What time is it there?" and "Do I need an umbrella?" after a question about the weather in Graz. */
+export function asksAboutTown(text: string, { city, before: earlier }: LiveAsk): LiveAsk[] {
+  const town = earlier ?? city
+  if (!town) return liveAsks(text)
+  const isElsewhere = /[\u3040-\u30FF\u4E00-\u9FFF]/.test(text)
+  const named = there.test(text) ? liveAsks(text.replace(there, isElsewhere ? town : `in ${town}`)) : []
+  const asks = named.length > 0 ? named : liveAsks(text)
+  const isHere = here.test(text) || /这里|這裡|这儿|我家/.test(text)
+  return asks.map((ask) => (ask.city === '' && !isHere ? { ...ask, city: town } : ask))
 }
 
 function coinNamed(message: string): LiveAsk[] {

@@ -26,6 +26,8 @@ export const fillers: ReadonlySet<string> = set(
   che, com'è, sarà, fa, farà, oggi, domani, adesso, ora, ore, sera, mattina, notte, settimana, lunedì, martedì, mercoledì, giovedì, venerdì,
   sabato, domenica, qui, quanto, costa, sono, qual, è,
   vai, está?, hoje, amanhã, agora, noite, manhã, tarde?, semana?, segunda, terça, quarta, quinta, sexta, aqui, horas?, fazer, tempo?,
+  th, nd, rd, after, afterwards, following, wind, windy, sun, sunshine, low, high, minimum, maximum, min, max, celsius, fahrenheit, degrees, danach, darauf, drauf, abends, nachts, morgens,
+  mittags, tag, folgenden, sonne, windig, sonnenschein, grad, luego, después, siguiente, viene, día, viento, sol, grados, vent, soleil, lendemain,
   then, dann, home, town, area, better, worse, este, casa, zuhause, daheim, euch, dir, besser, schlechter, mucho, mucha, hoe, wat, het, een, vandaag, vandaag?, vanavond, nu, wordt, laat, of?, weekend?`.replaceAll(
     '?',
     '',

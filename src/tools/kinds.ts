@@ -12,6 +12,8 @@ export interface ToolInputs {
   /** The user's whole message. */
   input?: string
   city?: string
+  /** The town that is meant where the city is none. */
+  before?: string
   coin?: string
   title?: string
   artist?: string

@@ -7,10 +7,10 @@ import { state } from '#core/state'
 import type { Attachment } from '#files/attachment'
 import { researchBypass80 } from '#memory/questions'
 import { taskRenamed } from '#rules/browser-titles'
-import { searchOn, sourceMeant } from '#rules/follow-ups'
+import { itemMeant, searchOn, sourceMeant, sourceOfItem } from '#rules/follow-ups'
 import { webQuery } from '#rules/fresh-asks'
 import { asksForLanguage } from '#rules/languages'
-import { goingOn, type LiveAsk, liveFollowUp } from '#rules/live-asks'
+import { asksAboutTown, goingOn, type LiveAsk, liveFollowUp } from '#rules/live-asks'
 import { loginAsk } from '#rules/login-asks'
 import { serviceAsks } from '#rules/look-up-asks'
 import { codePicture, madeAsk } from '#rules/made-asks'
@@ -158,18 +158,22 @@ function wantsResearch(text: string, { mode }: Chat): boolean {
 
 /** "Tell me more about the second": a small model could only make more of it up. */
 function sourceIn(text: string, { messages }: Chat): string | undefined {
-  const place = sourceMeant(text)
+  const place = sourceMeant(text) ?? itemMeant(text)
   if (!place) return undefined
+  const answers = messages.filter(({ role }) => role === 'assistant').slice(-4)
   // After the first of them, its page alone is the source of the last answer.
-  const lists = messages.slice(-8).flatMap(({ sources = [] }) => (sources.length > 1 ? [sources] : []))
-  return lists.at(-1)?.at(place > 0 ? place - 1 : place)?.url
+  const listing = sourceMeant(text) ? answers.findLast(({ sources = [] }) => sources.length > 1) : answers.at(-1)
+  const { sources = [], content = '' } = listing ?? {}
+  const number = sourceOfItem(content, place) ?? sourceMeant(text)
+  return number ? sources.at(number > 0 ? number - 1 : number)?.url : undefined
 }
 
 /** "And in Vienna?" goes on from what was looked up for the last answer. */
 function liveAsksIn(text: string, { messages }: Chat): LiveAsk[] {
-  const asks = serviceAsks(text)
   const answers = messages.filter(({ role }) => role === 'assistant').slice(-2)
   const before = answers.at(-1)?.lookedUp
+  const inTown = before?.city ? asksAboutTown(text, before) : []
+  const asks = inTown.length > 0 ? inTown : serviceAsks(text)
   if (asks.length > 0 || asksForLanguage(text)) return asks
   // An answer from the talk may stand between.
   const topic = before ?? answers[0]?.lookedUp

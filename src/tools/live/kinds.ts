@@ -21,7 +21,7 @@ const weather = (kind: WeatherKind, label: string): ToolKind => ({
   label,
   header: '[TOOL RESULTS — WEATHER — name the place and the time of the data]',
   inputs: ['city'],
-  run: async ({ city = '' }, { signal }) => (await places()).weather(city, kind, signal),
+  run: async ({ city = '', before }, { signal }) => (await places()).weather(city, kind, signal, before),
   nothing: [
     down('Weather providers are unreachable right now. Try again in a minute.'),
     down('The weather service has used up its free allowance for now.'),

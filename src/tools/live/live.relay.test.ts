@@ -51,6 +51,11 @@ test('"here" is where the user lives, and a town that nobody knows is asked for'
   expect((await answerTo('Will it rain here tomorrow?')).text).toContain('Graz, Styria')
 })
 
+test('“And skiing?” names no town, so the one from before is meant', async () => {
+  const { text } = await runTools([{ type: 'weather', city: 'skiing', before: 'Graz' }])
+  expect(text).toMatch(/Graz, Styria[\s\S]*No place was found with the name “skiing”\./)
+})
+
 test('an American reads Fahrenheit, and the Springfield at hand is meant', async () => {
   state.longTerm.tz = 'America/Chicago'
   expect((await answerTo('Weather in Graz')).text).toMatch(/Temperature: 38°F[\s\S]*6 mph[\s\S]*33–41°F/)

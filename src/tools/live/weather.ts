@@ -24,13 +24,26 @@ export const weatherDown = 'Weather providers are unreachable right now. Try aga
 export const weatherUsedUp = 'The weather service has used up its free allowance for now.'
 export const noSuchPlace = 'No place was found with the name'
 
-/** What the weather is at a place, and will be. Without one it is where the user lives. */
-export async function weather(asked: string, kind: WeatherKind, signal?: AbortSignal): Promise<ToolAnswer> {
+/**
+ * What the weather is at a place, and will be. Without one it is where the user lives, and where no such place is found, it
+ * is where the talk was before.
+ */
+export async function weather(
+  asked: string,
+  kind: WeatherKind,
+  signal?: AbortSignal,
+  before?: string,
+): Promise<ToolAnswer> {
   const city = asked.trim() || homeTown()
   if (!city) return { text: whichTown, status: 'empty' }
   const located = await findPlace(city, signal)
   const { place, miss } = located
-  if (!place && miss?.why === 'nothing') return { text: `${noSuchPlace} “${city}”.`, status: 'empty' }
+  if (!place && miss?.why === 'nothing') {
+    const nowhere = `${noSuchPlace} “${city}”.`
+    const there = before ? await weather(before, kind, signal) : undefined
+    if (!there?.sources) return { text: nowhere, status: 'empty' }
+    return { ...there, text: `${there.text}\n\n${nowhere} The user had asked about ${before} before.` }
+  }
   const units = { isAmerican: usesFahrenheit(regionOf(userZone(), navigator.languages)) }
   if (place && kind === 'alerts') return warnings(place, signal)
   const { found, misses } = await firstAnswer(
