@@ -6,6 +6,8 @@ const shownFor = 10_000
 interface Undoable {
   at: number
   words: string
+  /** What is said once it has been taken back, where "Taken back" before the words would mean the opposite. */
+  back?: string
   goBack(): void
 }
 
@@ -17,7 +19,7 @@ export function latestUndo(): Undoable | null {
 }
 
 /** Says what was done, with the way back beside it. `over` is called once it can't be taken back any more. */
-export function offerUndo(words: string, goBack: () => unknown, over?: () => void): void {
+export function offerUndo(words: string, goBack: () => unknown, over?: () => void, back?: string): void {
   const forget = () => {
     if (latest === own) latest = null
   }
@@ -32,7 +34,7 @@ export function offerUndo(words: string, goBack: () => unknown, over?: () => voi
       over()
     })
   const press = offerDeed(words, 'Undo', act, end)
-  const own = { at: Date.now(), words, goBack: press }
+  const own = { at: Date.now(), words, goBack: press, back }
   latest = own
 }
 

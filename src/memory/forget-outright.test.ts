@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { state } from '#core/state'
 import { forgetOutright } from '#memory/forget-outright'
+import { maybeLearn } from '#memory/learn'
 import { offerBack } from '#memory/way-back'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -47,6 +48,23 @@ test.each([
   forgetOutright(text)
   expect(known.filter((fact) => !state.facts.includes(fact))).toEqual(gone)
   expect(state.longTerm.identity).toBe('Name: Lena')
+})
+
+test.each([
+  ['Remember that my locker is number 14', 'forget that', 'my locker is number 14'],
+  ['Merk dir, dass mein Spind die Nummer 14 hat', 'Vergiss das wieder', 'mein Spind die Nummer 14 hat'],
+  ['My locker is number 14, where is it?', 'Forget it', undefined],
+])('after “%s”, “%s” takes that back', (told, text, gone) => {
+  const chat = newChat()
+  chat.messages.push({ role: 'user', content: told, ts: Date.now() })
+  maybeLearn(told, chat)
+  const before = [...state.facts]
+  chat.messages.push(
+    { role: 'assistant', content: 'OK', ts: Date.now() },
+    { role: 'user', content: text, ts: Date.now() },
+  )
+  forgetOutright(text, chat)
+  expect(before.filter((fact) => !state.facts.includes(fact))).toEqual(gone ? [gone] : [])
 })
 
 test('all that is known goes, the name too, and comes back with Undo', () => {

@@ -1,8 +1,9 @@
 import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
+import { stopLearning } from '#memory/forget'
 import { allKnown, type Known } from '#memory/known'
-import { isTemporary } from '#memory/learn'
+import { isTemporary, saidOutright } from '#memory/learn'
 import { offerBack } from '#memory/way-back'
 import { ownWords, words } from '#memory/words'
 
@@ -12,7 +13,7 @@ import { ownWords, words } from '#memory/words'
  */
 export function forgetOutright(text: string, chat: Chat | null = openChat()): void {
   if (isTemporary(chat)) return
-  const meant = namedToForget(text)
+  const meant = namedToForget(text, chat)
   if (meant.length === 0) return
   const ways = meant.map((known) => known.hide())
   save()
@@ -34,8 +35,25 @@ const all =
 /** Only what is the user's own is known of them: "Forget about dinner" takes back a request. */
 const ofUser = /(?<!\p{L})(?:i|i'm|i've|my|ich|mein\p{L}*|mi|mis|yo|soy|tengo|vivo|trabajo)(?!\p{L})|我/iu
 
-function namedToForget(text: string): Known[] {
+/** "Forget that again" */
+const justSaid =
+  /^(?:(?:please|bitte|no|nein|actually|ok(?:ay)?|por favor)[\s,]+)*(?:forget (?:that|it|this)(?: again| please)?|vergiss (?:das|es)(?: bitte)?(?: wieder| bitte)?|(?:olvídalo|olvida eso)(?: por favor)?|忘(?:了|掉)(?:它|这个|吧))$/i
+
+/** What the message before has asked to be remembered. After anything else, "Forget it" only means "never mind". */
+function toldBefore(text: string, chat: Chat | null): Known[] {
+  const before = chat?.messages.findLast(({ role, content }) => role === 'user' && content !== text)
+  const { fact, preference } = saidOutright(before?.content ?? '')
+  const since = before?.ts
+  if (!since || !(fact || preference)) return []
+  state.pendingFacts87 = state.pendingFacts87.filter(({ t }) => t !== before.content?.trim())
+  stopLearning()
+  const isNew = (known: string) => (state.factMeta72[known]?.t ?? 0) >= since
+  return allKnown().filter(({ text: known }) => isNew(known) || (preference && known.endsWith(`: ${preference}`)))
+}
+
+function namedToForget(text: string, chat: Chat | null): Known[] {
   const said = ownWords(text).replace(/[\s.!。！]+$/, '')
+  if (justSaid.test(said)) return toldBefore(text, chat)
   if (said.length > longest || /[?？]$/.test(said)) return []
   const what = leads.map((lead) => lead.exec(said)?.[1]).find(Boolean)
   if (!what) return []

@@ -22,9 +22,14 @@ export function deleteFact(text: string): boolean {
 export function clearMemory(): void {
   for (const name of cleared) put(state, name, fields[name].first())
   Object.assign(state.longTerm, { identity: '', preferences: '', relationships: '', notes: '' })
+  stopLearning()
+  save()
+}
+
+/** What is being learnt at that moment comes from words that are to be forgotten. */
+export function stopLearning(): void {
   sinceCleared.abort()
   sinceCleared = new AbortController()
-  save()
 }
 
 const cleared = ['facts', 'factMeta72', 'formerFacts85', 'pendingFacts87'] as const

@@ -84,7 +84,7 @@ export const branches: Branch[] = [
     act: ({ chat }) => {
       const undo = latestUndo()!
       undo.goBack()
-      return say(chat, `Taken back — ${undo.words}`)
+      return say(chat, undo.back ?? `Taken back — ${undo.words}`)
     },
   },
   {
