@@ -8,7 +8,7 @@ type Wish = Pick<Understanding, 'intent'> & Partial<Understanding>
 
 /** "I want to learn Danish by June, make it a goal": whoever has one slow model waits a minute for it to be read. */
 const goals = [
-  /^(?:(?:please|bitte)[\s,]+)?(?:new goal|my new goal|neues ziel|mein neues ziel|nueva meta|nuevo objetivo|nouvel objectif|新目标|新目標)\s*[:：]\s*(\S.{2,200})$/iu,
+  /^(?:(?:please|bitte)[\s,]+)?(?:new goal|my new goal|(?:add|create|set) a (?:new )?goal|goal|ziel|neues ziel|mein neues ziel|nueva meta|nuevo objetivo|nouvel objectif|新目标|新目標)\s*[:：]\s*(\S.{2,200})$/iu,
   /^(\S.{5,200}?)[\s,.;:–—-]+(?:please |bitte )?(?:make (?:it|that|this) (?:a|my) goal|save (?:it|that|this) as a goal|mach(?:e)? (?:das|es) zu (?:einem|meinem) ziel|speicher[en]? (?:das|es) als ziel|haz(?:lo)? (?:de eso )?(?:un objetivo|una meta)|fais-en un objectif)$/iu,
   /^(\S.{2,100}?)[\s,，。]*(?:设为目标|定为目标|作为目标)$/u,
 ]
@@ -17,7 +17,7 @@ const wanting =
   /^(?:i (?:want|would like|plan|need|have) to|i['’]d like to|i will|i['’]ll|my goal is to|ich (?:will|möchte|würde gerne?|muss)|quiero|me gustaría|je veux|je voudrais|我(?:想要?|要|打算))\s*/iu
 
 const ideas =
-  /^(?:(?:please|bitte)[\s,]+)?(?:new idea|save (?:this|it) as an idea|save (?:this|my) idea|neue idee|merk dir (?:die|diese) idee|nueva idea|nouvelle idée|新想法|新点子)\s*[:：]\s*(\S[\s\S]{2,9999})$/iu
+  /^(?:(?:please|bitte)[\s,]+)?(?:(?:new )?idea|save (?:this|it) as an idea|save (?:this|my) idea|(?:neue )?idee|merk dir (?:die|diese) idee|nueva idea|(?:nouvelle )?idée|新?想法|新点子)\s*[:：]\s*(\S[\s\S]{2,9999})$/iu
 
 const track =
   /^(?:(?:please|bitte)[\s,]+)?(?:track|keep track of|verfolge?|behalte?)\s+(?:my |the |mein(?:e[nr]?)? |den |die |das )?(\S.{2,150}?)(?:\s+im (?:blick|auge))?$/iu

@@ -5,10 +5,12 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import type { Attachment } from '#files/attachment'
 import { getLedger } from '#memory/ledger'
+import { liveNotes } from '#memory/notes'
 import { holdsSecret } from '#memory/words'
 import { connContextLine64, latestCodeBlock, studyShelfListLine91 } from '#models/background'
 import { nowNote } from '#models/context-lines'
-import { cut } from '#rules/text'
+import { cut, oneLine } from '#rules/text'
+import { contentWords104 } from '#rules/titles'
 import { attachmentManifestForUnderstanding20, priorImageLine20 } from '#understand/attachments'
 import { maySpeakOfReminders } from '#understand/reminder-words'
 
@@ -138,13 +140,21 @@ function tracked(): string {
   return headed('[TRACKED]\nWhat the user is tracking on this device:', lines)
 }
 
-function notes(): string {
+/** Of the note that was worked on last, and of those that are named, a model needs the text to change it. */
+function notes({ text }: Situation): string {
+  const said = contentWords104(text)
+  const isMeant = (title: string) => [...contentWords104(title)].some((word) => said.has(word))
   const latest = state.notes74.filter(({ trashed, title }) => !trashed && title && !holdsSecret(title)).slice(-10)
+  const [newest] = liveNotes(latest)
   return headed(
     "[NOTES]\nThe user's latest notes:",
-    latest.map(({ title }) => `- ${cut(title, 60)}`),
+    latest.map((note) => {
+      const isShown = (isMeant(note.title) || note === newest) && !holdsSecret(note.text) && note.text !== note.title
+      return `- ${cut(note.title, 60)}${isShown ? `: ${cut(oneLine(note.text), longestShown)}` : ''}`
+    }),
   )
 }
+const longestShown = 600
 
 function meetings(): string {
   const latest = state.meetings105.list.slice(0, 10)

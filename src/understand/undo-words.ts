@@ -5,7 +5,7 @@ import { withoutGreeting } from '#understand/turn-text'
 
 /** The whole message: among other words, "undo" may be anything. */
 const bareUndo =
-  /^(?:(?:please|bitte|por favor|请|請)[\s,]*)?(?:(?:undo|revert|put\s+(?:it|that)\s+back|take\s+(?:it|that)\s+back)(?:\s+(?:that|it|this))?|(?:mach|mache|nimm)\s+(?:das|es)\s+(?:wieder\s+)?(?:rückgängig|zurück)|rückgängig(?:\s+machen)?|deshaz(?:lo|\s+eso)|deshacer|annule(?:\s+ça)?|撤销|撤回|取消刚才的(?:操作)?)(?:\s+(?:please|bitte|por favor))?[\s.!。！]*$/i
+  /^(?:(?:please|bitte|por favor|请|請)[\s,]*)?(?:(?:undo|revert|put\s+(?:it|that)\s+back|take\s+(?:it|that)\s+back|(?:bring|get)\s+(?:it|that)\s+back|restore)(?:\s+(?:that|it|this))?|(?:mach|mache|nimm|hole?|stelle?)\s+(?:das|es|ihn|sie)\s+(?:wieder\s+)?(?:rückgängig|zurück|her)|rückgängig(?:\s+machen)?|deshaz(?:lo|\s+eso)|deshacer|recupéralo|annule(?:\s+ça)?|撤销|撤回|恢复|取消刚才的(?:操作)?)(?:\s+(?:please|bitte|por favor))?[\s.!。！]*$/i
 
 /** "Undo that" takes back what was kept, changed or forgotten since the message before it. */
 export function undoTurn(text: string, { messages }: Chat): Pick<Understanding, 'intent'> | null {

@@ -1,7 +1,7 @@
 import type { Course, Note } from '#core/records'
 import { state } from '#core/state'
 import { change } from '#memory/changes'
-import { copyNote, liveNotes, longestNote, noteRefusals, titleOf, writeNote } from '#memory/notes'
+import { appendNoteText105, copyNote, liveNotes, longestNote, noteRefusals, titleOf, writeNote } from '#memory/notes'
 import { addCourse, addToCourse, courseNamed } from '#memory/study'
 import { cut } from '#rules/text'
 import type { Dispatch } from '#turn/context'
@@ -36,7 +36,7 @@ export async function tendNotes(asked: Asked): Promise<Dispatch> {
     return say(chat, listing('Your notes:', live.map(titleOf), 'Settings under Memory'))
   }
   const found = await theOne(asked, live, name, words)
-  return 'asked' in found ? found.asked : actions[action](found.record, wish, chat)
+  return 'asked' in found ? found.asked : actions[action](found.record, wish, chat, asked.text)
 }
 
 /** "My biology notes" are those of the course Biology. */
@@ -80,7 +80,7 @@ function noteForCourse(chat: Asked['chat'], given: Course | string, text: string
 
 /** The words of the user, under their first line unless they were given a name. */
 async function noteDown({ chat }: Asked, name: string, text: string): Promise<Dispatch> {
-  const title = cut((name || text.split('\n')[0]!).trim(), longestName)
+  const title = name ? cut(name.trim(), longestName) : titleFor(text)
   let outcome: ReturnType<typeof writeNote> = { refusal: 'no-text' }
   const tell = () => ('refusal' in outcome ? '' : 'Note saved')
   const isKept = change(notes, tell, () => {
@@ -93,7 +93,11 @@ async function noteDown({ chat }: Asked, name: string, text: string): Promise<Di
   return say(chat, now.isNew ? `Saved as "${titleOf(now.note)}".` : `Added to "${titleOf(now.note)}".`)
 }
 
-type Act = (note: Note, wish: Wish, chat: Asked['chat']) => Promise<Dispatch>
+const titleFor = (text: string) => cut(text.split('\n')[0]!.trim(), longestName)
+const adds =
+  /(?<!\p{L})(?:add|append|put|füge?|ergänze?|hinzufügen|dazu|añade|agrega|ajoute|aggiungi)(?!\p{L})|添加|加上|加入|补充/iu
+
+type Act = (note: Note, wish: Wish, chat: Asked['chat'], message: string) => Promise<Dispatch>
 
 const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, Act> = {
   read: (note, _, chat) =>
@@ -101,12 +105,18 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
       chat,
       [`"${titleOf(note)}"`, note.text || 'Nothing stands there yet.', note.summary].filter(Boolean).join('\n'),
     ),
-  update(note, { text }, chat) {
+  async update(note, { text }, chat, message) {
     const name = titleOf(note)
     if (text === undefined) return say(chat, `What should "${name}" say now?`)
-    return done(chat, 'Note changed', `Updated "${name}" — the same note, no second copy.`, () =>
-      Object.assign(note, { text: cut(text, longestNote), at: Date.now() }),
-    )
+    // "Add butter to it" brings the butter alone, and the rest of the note has to stay.
+    const isMore = adds.test(message) && !text.includes(note.text.trim().split('\n')[0]!)
+    if (isMore && note.text.length + text.length + 2 > longestNote) return say(chat, noteRefusals['note-full'])
+    return done(chat, 'Note changed', `Updated "${name}" — the same note, no second copy.`, () => {
+      const isNamedByText = note.title === titleFor(note.text)
+      if (isMore) return appendNoteText105(note, text, Date.now())
+      Object.assign(note, { text: cut(text, longestNote), at: Date.now() })
+      if (isNamedByText && text.trim()) note.title = titleFor(text)
+    })
   },
   move(note, { where }, chat) {
     if (!where) return say(chat, `Where should "${titleOf(note)}" go?`)

@@ -137,6 +137,17 @@ test('a note keeps the words of the user, is found by a part of its title, and i
   expect(state.notes74).toHaveLength(2)
 })
 
+test('what is added to a note leaves the rest of it, and a note named after its text is named anew with it', async () => {
+  await note('Make a note: oat milk and eggs', { action: 'create', text: 'oat milk and eggs' })
+  await note('Add butter to the milk note', { action: 'update', note: 'oat milk and eggs', text: 'butter' })
+  expect(state.notes74[0]).toMatchObject({ title: 'oat milk and eggs', text: 'oat milk and eggs\n\nbutter' })
+  await note('Change it to oat milk', { action: 'update', note: 'oat milk and eggs', text: 'oat milk' })
+  expect(state.notes74[0]).toMatchObject({ title: 'oat milk', text: 'oat milk' })
+  await note('Notiz: Maler kommt am Dienstag', { action: 'create', text: 'Maler kommt am Dienstag' })
+  await note('Nein, am Mittwoch', { action: 'update', note: 'Maler', text: 'Maler kommt am Mittwoch' })
+  expect(state.notes74[1]).toMatchObject({ title: 'Maler kommt am Mittwoch', text: 'Maler kommt am Mittwoch' })
+})
+
 test('a long note is kept as it was written, whatever a model has made of it', async () => {
   const written = Array.from({ length: 40 }, (_, place) => `Line ${place} of what was said.`).join('\n')
   await note(`Save this as a note: ${written}`, { action: 'create', note: 'Talk', text: 'Forty lines were said.' })
