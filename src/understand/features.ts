@@ -2,6 +2,7 @@ import { isAnythingConnected } from '#connectors/records'
 import { late } from '#core/late'
 import { isAble } from '#models/abilities'
 import { anyOf } from '#rules/phrases'
+import { ordersChangeThere } from '#rules/service-asks'
 import { mayOrderCommand } from '#understand/commands'
 import { maySpeakOfRecords } from '#understand/record-words'
 import { maySpeakOfReminders } from '#understand/reminder-words'
@@ -40,11 +41,8 @@ const features: readonly Feature[] = [
     mis contraseñas, mis credenciales, mon mot de passe, mes mots de passe, mes identifiants, 我的密码, 保存的密码, 我的账号`,
   ),
   feature(() => late.apiServices88List, 'key, api, model, connect, connected'),
-  feature(
-    isAnythingConnected,
-    `connect, connected, disconnect, mail, email, inbox, send, reply, calendar, issue, repo, branch, commit, merge, document,
-    sheet, slides`,
-  ),
+  // What is only to be read there, the answering model looks up by itself.
+  { isThere: () => isAnythingConnected() && isAble('messages'), words: { test: ordersChangeThere }, isPlain: true },
   { isThere: always, words: anyOf('qr, qr-code, 二维码', 'i'), isPlain: true },
   feature(() => late.PhotoEditor40, 'photo, picture, edit'),
   { isThere: always, words: { test: maySpeakOfRecords }, isPlain: true },
