@@ -68,12 +68,26 @@ test('a redirect takes a read elsewhere, and the key nowhere', async () => {
   expect([last.who, last.headers.authorization]).toEqual(['files.example', undefined])
 })
 
+test('what changes something is never taken elsewhere by a redirect', async () => {
+  const { world, ann } = await connected()
+  const create = { service: 'github', op: 'createIssue', params: { owner: 'ann', repo: 'lakes', title: 'Too cold' } }
+  for (const [status, location] of [
+    [302, 'https://api.github.com/repos/ann/lakes/issues'],
+    [307, 'https://files.example/issues'],
+  ] as const) {
+    const asked = world.asked.length
+    world.says(github, { status, headers: { Location: location } })
+    expect(await ann('connectors/call', create)).toMatchObject({ ok: false, error: 'provider_refused' })
+    expect(world.asked).toHaveLength(asked + 1)
+  }
+})
+
 test('a key is tried before it replaces another, and what was typed beside the first one stays', async () => {
   const { world, app, ann } = await connected()
   world.says(github, ({ headers }) => (headers.authorization === `Bearer ${key}` ? {} : { status: 401, text: '{}' }))
   const refused = { ok: true, valid: false, probed: true, reason: 'token_invalid' }
   expect(await ann('connectors/key-verify', { service: 'github', key: 'another' })).toEqual(refused)
-  const standing = { ok: true, valid: true, probed: true, scopeLevel: 'write', keyFingerprint: '1234' }
+  const standing = { ok: true, valid: true, probed: true, keyFingerprint: '1234' }
   expect(await ann('connectors/status?service=github')).toEqual(standing)
   expect(await deviceOf(app, 'ben').hear('connectors/status?service=github')).toMatchObject({ reason: 'not_connected' })
 

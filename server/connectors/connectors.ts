@@ -2,6 +2,7 @@ import { googleScopes } from '#connectors/legs/google-scopes'
 import { legOf } from '#connectors/legs/index'
 import type { Leg, Operation } from '#connectors/legs/leg'
 import { PATIENCE } from '#rules/patience'
+import type { ServiceAnswer, ServiceOrder, ServiceRefused } from '#rules/relay-routes'
 import type { Secrets } from '../secrets'
 import type { Settings } from '../settings'
 import type { Store } from '../store'
@@ -11,33 +12,20 @@ import { openProofs, type Proofs } from './proofs'
 import { type Parameters, Refused, type SentFile } from './service'
 import { services } from './services'
 
-export interface Order {
+export interface Order extends ServiceOrder {
   /** Whose grants it runs with: the digest that `askerOf` gives. */
   install: string
-  service: string
-  op: string
-  params: Parameters
   /** What this server itself has to say besides, and no leg names. */
   more?: Parameters
   file?: SentFile
-  /** An address. The default account, unless another is named. */
-  account?: string
-}
-
-export interface Failed {
-  ok: false
-  error: string
-  missing?: string
-  address?: string
-  detail?: string
 }
 
 /** The connected services as this server uses them, for whoever has connected them. */
 export interface Connectors extends Proofs {
   grants: Grants
   /** Never throws. What isn't in the service's leg is refused before anybody outside hears of it. */
-  call(order: Order, signal?: AbortSignal): Promise<{ ok: true; result: unknown } | Failed>
-  keepKey(install: string, service: string, typed: Held): { ok: true; fingerprint: string } | Failed
+  call(order: Order, signal?: AbortSignal): Promise<ServiceAnswer>
+  keepKey(install: string, service: string, typed: Held): { ok: true; fingerprint: string } | ServiceRefused
 }
 
 const usualLargestFile = 25_000_000
@@ -65,8 +53,7 @@ export function openConnectors(ground: { store: Store; secrets: Secrets; setting
   }
 
   async function granted({ install, service, op, account }: Order, kind: 'r' | 'w', { fresh, renew }: Access) {
-    const all = grants.of(install, service)
-    const grant = account ? all.find(({ email }) => email === account) : all[0]
+    const [grant] = grants.of(install, service, account)
     if (!grant) throw new Refused('not_connected')
     if (!covers(grant, service, op, kind)) throw new Refused('scope_missing')
     return { held: await fresh(grant), renew: renew(grant) }

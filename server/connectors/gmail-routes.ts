@@ -1,4 +1,5 @@
 import { listOf, recordOf } from '#rules/record'
+import type { MailPermission } from '#rules/relay-routes'
 import { askerOf } from '../relay/asker'
 import { readJson } from '../relay/body'
 import type { Capability } from '../relay/routes'
@@ -43,8 +44,7 @@ export const gmailRoutes: Capability = (relay, { connectors, store }) => {
   relay.get('/api/gmail/permission', (context) => {
     const { command, account } = context.req.query()
     const isSend = command === 'send'
-    const all = connectors.grants.of(askerOf(context).install, 'gmail')
-    const grant = account ? all.find(({ email }) => email === account) : all[0]
+    const [grant] = connectors.grants.of(askerOf(context).install, 'gmail', account)
     const isGranted = grant && covers(grant, 'gmail', isSend ? 'send' : 'searchMessages', isSend ? 'w' : 'r')
     return context.json({
       ok: true,
@@ -54,7 +54,7 @@ export const gmailRoutes: Capability = (relay, { connectors, store }) => {
       email: grant?.email ?? '',
       needs_write: isSend,
       scope_add_url: isGranted ? '' : repairLink('gmail'),
-    })
+    } satisfies MailPermission)
   })
 
   relay.post('/api/gmail/permissions', async (context) => {

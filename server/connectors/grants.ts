@@ -37,8 +37,8 @@ export interface Held {
 }
 
 export interface Grants {
-  /** The default one first. */
-  of(install: string, service: string): Grant[]
+  /** The default one first. With an address, that account alone. */
+  of(install: string, service: string, account?: string): Grant[]
   /** In place of the same account's earlier one. The first of a service is the default. */
   keep(grant: Omit<Grant, 'id' | 'isDefault'>, held: Held): Grant
   held(grant: Grant): Held | null
@@ -86,7 +86,10 @@ export function openGrants(store: Store, secrets: Secrets): Grants {
     'select id from grants where provider = ? and email = ? and id <> ?',
   )
   const nameOf = ({ id }: Grant) => `grant/${id}`
-  const of = (install: string, service: string) => (install ? all.all(install, grantedAs(service)) : [])
+  const of = (install: string, service: string, account = '') => {
+    const found = install ? all.all(install, grantedAs(service)) : []
+    return account ? found.filter(({ email }) => email.toLowerCase() === account.toLowerCase()) : found
+  }
 
   return {
     of,

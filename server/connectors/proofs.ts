@@ -1,4 +1,5 @@
 import { legOf } from '#connectors/legs/index'
+import type { ServiceProof, ServiceStanding } from '#rules/relay-routes'
 import { type Access, apiWith } from './access'
 import type { Grant, Grants, Held } from './grants'
 import { type Clients, providerOf } from './providers'
@@ -6,25 +7,11 @@ import { Refused } from './service'
 import { services } from './services'
 import { identityOf, revoked } from './tokens'
 
-/** Whether a key or a sign-in works. `ok` is false when nobody can tell at the moment. */
-export type Proof =
-  { ok: true; valid: boolean; probed?: boolean; reason?: Reason; missing?: string } | { ok: false; error: string }
-
-type Reason = 'token_invalid' | 'not_configured' | 'not_connected'
-
-export interface Standing {
-  email?: string
-  scopeLevel?: 'read' | 'write'
-  keyFingerprint?: string
-  needs_reauth?: boolean
-  /** Opens the service's screen in the app, where one signs in again. */
-  repair_url?: string
-}
-
+/** Whether keys and sign-ins work, and how they end. */
 export interface Proofs {
-  status(install: string, service: string): Promise<Proof & Standing>
+  status(install: string, service: string): Promise<ServiceProof & ServiceStanding>
   /** Tries a key that nobody has kept. */
-  verify(service: string, typed: Held): Promise<Proof>
+  verify(service: string, typed: Held): Promise<ServiceProof>
   /** Of one account, or of all. True once the provider has taken back what it had granted, where it can. */
   signOut(install: string, service: string, email?: string): Promise<boolean>
 }
@@ -37,7 +24,7 @@ export const playedKey = 'test-sign-in-'
 export const repairLink = (service: string): string => `vexora://connect?service=${encodeURIComponent(service)}`
 
 export function openProofs(grants: Grants, { fresh, renew }: Access, clients: Clients, hasOwnKey: boolean): Proofs {
-  async function verify(id: string, typed: Held): Promise<Proof> {
+  async function verify(id: string, typed: Held): Promise<ServiceProof> {
     const leg = legOf(id)
     if (!leg) return { ok: false, error: 'unknown_service' }
     return outcomeOf(async () => {
@@ -51,7 +38,7 @@ export function openProofs(grants: Grants, { fresh, renew }: Access, clients: Cl
   }
 
   /** The provider is asked whose account it is, which it tells only while the grant stands. */
-  function verifyAccount(grant: Grant): Promise<Proof> {
+  function verifyAccount(grant: Grant): Promise<ServiceProof> {
     return outcomeOf(async () => {
       const { key } = await fresh(grant)
       const provider = providerOf(grant.provider)
@@ -91,16 +78,15 @@ export function openProofs(grants: Grants, { fresh, renew }: Access, clients: Cl
       return {
         ...proof,
         ...(grant.email && { email: grant.email }),
-        scopeLevel: grant.level,
-        ...(grant.fingerprint && { keyFingerprint: grant.fingerprint }),
+        // Whether a key may write is for the user to say, in the app.
+        ...(grant.provider ? { scopeLevel: grant.level } : { keyFingerprint: grant.fingerprint }),
         ...(grant.provider && isOver && { needs_reauth: true, repair_url: repairLink(service) }),
       }
     },
 
     async signOut(install, service, email) {
       let isDone = true
-      for (const grant of grants.of(install, service)) {
-        if (email && grant.email !== email) continue
+      for (const grant of grants.of(install, service, email)) {
         if (await handBack(grant)) grants.remove(grant)
         else isDone = false
       }
@@ -109,7 +95,7 @@ export function openProofs(grants: Grants, { fresh, renew }: Access, clients: Cl
   }
 }
 
-async function outcomeOf(tried: () => Promise<boolean>): Promise<Proof> {
+async function outcomeOf(tried: () => Promise<boolean>): Promise<ServiceProof> {
   try {
     return { ok: true, valid: true, probed: await tried() }
   } catch (error) {

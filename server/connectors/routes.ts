@@ -1,6 +1,7 @@
 import type { Context } from 'hono'
 import { legOf } from '#connectors/legs/index'
 import { isRecord, recordOf } from '#rules/record'
+import type { ServiceAccounts } from '#rules/relay-routes'
 import { safely } from '#rules/text'
 import { askerOf } from '../relay/asker'
 import { readJson } from '../relay/body'
@@ -59,7 +60,7 @@ export const connectorRoutes: Capability = (relay, { connectors }) => {
   relay.get('/api/connectors/accounts', (context) => {
     const all = grants.of(askerOf(context).install, context.req.query('service') ?? '').filter(({ email }) => email)
     const accounts = all.map(({ email, level, isDefault }) => ({ email, scopeLevel: level, default: isDefault === 1 }))
-    return context.json({ ok: true, accounts })
+    return context.json({ ok: true, accounts } satisfies ServiceAccounts)
   })
 
   relay.post('/api/auth/service-signout', async (context) => {

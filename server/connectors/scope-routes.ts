@@ -1,4 +1,4 @@
-import { Hono } from 'hono'
+import { type Context, Hono } from 'hono'
 import { googleScopes } from '#connectors/legs/google-scopes'
 import { legOf } from '#connectors/legs/index'
 import { recordOf } from '#rules/record'
@@ -19,14 +19,14 @@ export function scopeRoutes(ground: Ground): Hono {
   const site = new Hono()
   for (const path of ['/api/oauth/*', '/api/auth/oauth125/*']) site.use(path, fromOurPages(settings))
 
-  const grantOf = (install: string, service: string, account: unknown) =>
-    connectors.grants.of(install, service).find(({ email }) => !account || email === account)
+  const grantOf = (context: Context, service: string, account: unknown) =>
+    connectors.grants.of(askerOf(context).install, service, String(account ?? ''))[0]
 
   site.get('/api/oauth/scope-check', (context) => {
     const { service = '', op = '', account } = context.req.query()
     const operation = Object.entries(legOf(service)?.ops ?? {}).find(([name]) => name === op)?.[1]
     if (!operation) return context.json({ ok: false, error: 'unknown_op' })
-    const grant = grantOf(askerOf(context).install, service, account)
+    const grant = grantOf(context, service, account)
     if (!grant) return context.json({ ok: false, error: 'not_connected' })
     if (grant.needsReauth) return context.json({ ok: false, error: 'token_invalid' })
     const isGranted = covers(grant, service, op, operation[0])
@@ -35,7 +35,7 @@ export function scopeRoutes(ground: Ground): Hono {
 
   site.post('/api/oauth/scope-add', async (context) => {
     const { service, scope, account, state } = recordOf(await readJson(context))
-    const grant = grantOf(askerOf(context).install, String(service), account)
+    const grant = grantOf(context, String(service), account)
     const provider = providerOf(grant?.provider)
     if (!grant || !provider) return context.json({ ok: false, error: 'not_connected' })
     const known = [

@@ -466,3 +466,63 @@ export interface JobResult {
   soFar: string
   signs: number
 }
+
+/**
+ * POST `/api/connectors/call` of the relay does one operation of a connected service, for the device that asks. POST
+ * `/api/connectors/upload` takes the same as a form, with `params` in JSON and a `file`.
+ */
+export interface ServiceOrder {
+  service: string
+  op: string
+  params: Readonly<Record<string, unknown>>
+  /** An address. The default account, unless another is named. */
+  account?: string
+}
+export type ServiceAnswer = { ok: true; result: unknown } | ServiceRefused
+export interface ServiceRefused {
+  ok: false
+  /** A code that the app has words for. After "no_answer" nobody knows whether a change was made. */
+  error: string
+  missing?: string
+  address?: string
+  /** In the words of the service. */
+  detail?: string
+}
+
+/**
+ * GET `/api/connectors/status?service=`, and POST `/api/connectors/key-verify` for a key that isn't kept yet. Refused
+ * when nobody can tell at the moment.
+ */
+export type ServiceProof = ServiceProven | ServiceRefused
+export interface ServiceProven {
+  ok: true
+  valid: boolean
+  /** False when the service has no harmless read that would prove it. */
+  probed?: boolean
+  reason?: 'token_invalid' | 'not_configured' | 'not_connected'
+  missing?: string
+}
+export interface ServiceStanding {
+  email?: string
+  scopeLevel?: 'read' | 'write'
+  keyFingerprint?: string
+  needs_reauth?: boolean
+  /** Opens the service's screen in the app, where one signs in again. */
+  repair_url?: string
+}
+
+/** GET `/api/connectors/accounts?service=`. */
+export interface ServiceAccounts {
+  ok: true
+  accounts: { email: string; scopeLevel: 'read' | 'write'; default: boolean }[]
+}
+
+/** GET `/api/gmail/permission?command=&account=`, for the commands "search" and "send". */
+export interface MailPermission {
+  ok: true
+  scope_status: 'granted' | 'not_granted' | 'unknown'
+  scopeLevel: 'read' | 'write'
+  email: string
+  needs_write: boolean
+  scope_add_url: string
+}
