@@ -140,6 +140,7 @@ test('a sign-in that only reads writes nothing, and files go their own way up to
   const asked = world.asked.length
   const tooLarge = { error: 'request_too_large', detail: 'OneDrive takes files of up to 4 MB here' }
   expect(await upload(5_000_000)).toEqual({ ok: false, ...tooLarge })
+  expect(await upload(40_000_000)).toEqual({ ok: false, error: 'request_too_large' })
   expect(await upload(5, { params: '{}' })).toEqual({ ok: false, error: 'invalid_request', missing: 'name' })
   expect(await upload(5, { op: 'listFiles' })).toEqual({ ok: false, error: 'unknown_op' })
   const asCall = { service: 'onedrive', op: 'uploadFile', params: { name: 'a', content: 'b' } }

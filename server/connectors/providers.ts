@@ -180,8 +180,9 @@ const rows = {
     tokens: 'https://api.gusto.com/oauth/token',
     api: 'https://api.gusto.com',
     async who(api) {
-      const { email } = recordOf(await api.get(at`/v1/me`))
-      return { email: text(email), name: '' }
+      // It tells the company's number alone.
+      await api.get(at`/v1/token_info`)
+      return { email: '', name: '' }
     },
   },
   linear: {

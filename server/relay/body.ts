@@ -16,11 +16,11 @@ const MB = 1024 * 1024
 const ofStrangers = 0.1 * MB
 
 /** Whole chats and their backup may be larger than the rest. The first row that fits holds. */
-const ofOurPages: readonly [path: RegExp, bytes: number][] = [
+const ofOurPages: readonly [path: RegExp, bytes: number, code?: string][] = [
   [/\/history\//, 64 * MB],
   [/\/share$/, 16 * MB],
-  // A file that is too large for its service is refused in words of its own.
-  [/\/connectors\/upload$/, 64 * MB],
+  // The app has words of its own for files that are too large for a service.
+  [/\/connectors\/upload$/, 32 * MB, 'request_too_large'],
   [/./, 32 * MB],
 ]
 
@@ -28,9 +28,10 @@ const ofOurPages: readonly [path: RegExp, bytes: number][] = [
 export function withinLimits({ token, keys }: Pick<Ground, 'token' | 'keys'>): MiddlewareHandler {
   return (context, next) => {
     const isOurs = showsToken(context, token) || keys.shownIn(context) !== null
-    const maxSize = isOurs ? ofOurPages.find(([path]) => path.test(context.req.path))![1] : ofStrangers
+    const [, ofPages, code] = ofOurPages.find(([path]) => path.test(context.req.path))!
+    const maxSize = isOurs ? ofPages : ofStrangers
     const most = isOurs ? `${maxSize / MB} MB` : '100 KB without a client token'
-    const error = `This is too large: the server takes up to ${most} here.`
+    const error = code ?? `This is too large: the server takes up to ${most} here.`
     return bodyLimit({ maxSize, onError: (refused) => refused.json({ ok: false, error }, 413) })(context, next)
   }
 }
