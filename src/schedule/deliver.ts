@@ -12,6 +12,7 @@ import { isOnce, nextFire } from '#rules/schedule'
 import { markReceipt } from '#rules/schedule-commit'
 import { cut, textOf } from '#rules/text'
 import { pendingAckAdd20 } from '#schedule/acks'
+import { schedulerBgNote74 } from '#schedule/background-note'
 import { schedulerDeliveredPost20, schedulerWorkerBase20 } from '#schedule/client'
 import { type Firing, messageIdOf, note, noteRun } from '#schedule/firing'
 import { type Delivery, postDelivery149 } from '#schedule/format'
@@ -79,7 +80,7 @@ const kinds: Record<string, Tell> = {
 
 async function remind(firing: Firing, chat: Chat): Promise<boolean> {
   const text = firing.text || 'something you asked about.'
-  const body = `⏰ Reminder: ${text}${noteOf(firing)}`
+  const body = `⏰ Reminder: ${text}${await noteOf(firing)}`
   if (!(await post(firing, chat, { title: 'Reminder', body }))) return false
   recordBg102('reminder', `Reminder: ${quoted102(text)}`, chat.id)
   noteRun(firing, 'delivered', firing.text)
@@ -97,7 +98,7 @@ async function showResult(firing: Firing, chat: Chat): Promise<boolean> {
   const result = firing.result!.trim()
   const format = pickFormat149({ kind: 'job-result', body: result })
   const title = cut(firing.text || 'Result', 80)
-  if (!(await post(firing, chat, { title, body: result + noteOf(firing), format }))) return false
+  if (!(await post(firing, chat, { title, body: result + (await noteOf(firing)), format }))) return false
   recordBg102('routine', `Ran ${quoted102(firing.text)} — the answer is in "${chatTitle102(chat)}"`, chat.id)
   noteRun(firing, 'ran', firing.text)
   decide(firing, 'ready_for_decision')
@@ -129,7 +130,7 @@ async function showNews(firing: Firing, chat: Chat): Promise<boolean> {
   const link = textOf(pageUrl)
   // Its own words may be quoted on the card alone.
   const detail = recordOf(watch).kind === 'text' ? title : news.replaceAll('\n', '. ')
-  const body = `${lines.join('\n')}${noteOf(firing)}`
+  const body = `${lines.join('\n')}${await noteOf(firing)}`
   if (!(await post(firing, chat, { title, body, format: 'widget', ...(link && { link }) }))) return false
   recordBg102('routine', title, chat.id)
   noteRun(firing, 'delivered', title, link)
@@ -157,7 +158,7 @@ async function renderEpisode(firing: Firing, chat: Chat): Promise<boolean> {
     ? `Your podcast episode “${title || 'Untitled episode'}” is ready — open Podcasts in Settings to listen or publish it.`
     : `The scheduled episode could not be rendered: ${title}`
   const heading = made?.ok ? 'Podcast ready' : 'Podcast'
-  if (!isKnown && !(await post(firing, chat, { title: heading, body: body + noteOf(firing) }))) return false
+  if (!isKnown && !(await post(firing, chat, { title: heading, body: body + (await noteOf(firing)) }))) return false
   if (entry) schedulerMirrorUpdate20(entry.localId, { podcastLast147: { outcome, title, at: Date.now() } })
   if (!isKnown) decide(firing, 'changed')
   return true
@@ -174,7 +175,7 @@ async function post(firing: Firing, chat: Chat, delivery: Delivery): Promise<Mes
   return message
 }
 
-const noteOf = (firing: Firing) => late.schedulerBgNote74?.(firing) ?? ''
+const noteOf = ({ entry }: Firing) => guard('Looking whether a service may be used', () => schedulerBgNote74(entry), '')
 
 function decide({ entry }: Firing, reason: string): void {
   if (entry) schedulerMirrorUpdate20(entry.localId, { decision149: 'send', decisionReason149: reason })

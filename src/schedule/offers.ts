@@ -10,8 +10,7 @@ import { installCreds } from '#relay/install'
 import { targetFor } from '#rules/devices'
 import type { Outcome } from '#schedule/announce'
 import { setClock, watchTheClock } from '#schedule/clock'
-import type { Firing } from '#schedule/firing'
-import { type Reminder, schedulerMirrorRead20, schedulerMirrorWrite20 } from '#schedule/mirror'
+import { schedulerMirrorRead20, schedulerMirrorWrite20 } from '#schedule/mirror'
 import { isAtNode86, pendingJobs } from '#schedule/pending-jobs'
 import { startJobs } from '#schedule/start-jobs'
 
@@ -96,8 +95,6 @@ declare module '#core/late' {
   interface Offers extends Schedule {}
 
   interface Wishes {
-    /** Says of what a connected service does by itself that it did; empty for everything else. */
-    schedulerBgNote74(task: Firing | Reminder): string
     renderNextEpisode117(seriesId: unknown): Promise<{ ok: boolean; title?: string; error?: string } | null>
   }
 }

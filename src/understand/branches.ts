@@ -15,6 +15,7 @@ const goals = () => import('#understand/branches/goals')
 const tracked = () => import('#understand/branches/tracked')
 const ideas = () => import('#understand/branches/ideas')
 const meetings = () => import('#understand/branches/meetings')
+const connections = () => import('#understand/branches/connections')
 const notes = () => import('#understand/branches/notes')
 const log = () => import('#understand/branches/log')
 const feed = () => import('#understand/branches/feed')
@@ -139,6 +140,11 @@ export const branches: Branch[] = [
   },
   { name: 'an idea', when: is('idea_action'), act: async (asked) => (await ideas()).tendIdeas(asked) },
   { name: 'a meeting', when: is('meeting_action'), act: async (asked) => (await meetings()).tendMeetings(asked) },
+  {
+    name: 'a connected service',
+    when: is('connection_action'),
+    act: async (asked) => (await connections()).tendConnections(asked),
+  },
   { name: 'the Feed', when: is('feed_action'), act: async (asked) => (await feed()).tendFeed(asked) },
   { name: 'a note', when: is('note_action'), act: async (asked) => (await notes()).tendNotes(asked) },
   { name: 'a command', when: is('terminal_command'), act: async (asked) => (await terminal()).showCommand(asked) },

@@ -24,6 +24,7 @@ import { ensureConversationState20 } from '#turn/conversation'
 import { setFeedLive83 } from '#turn/progress'
 import { setStatus } from '#turn/status'
 import { commandTurn } from '#understand/commands'
+import { connectionTurn } from '#understand/connection-words'
 import { type Result, type Services, understandAttempt32 } from '#understand/failover'
 import { feedTurn } from '#understand/feed-words'
 import { ordersFileChange } from '#understand/file-orders'
@@ -121,6 +122,7 @@ function readAlone(now: Situation, generation: Generation): Reading | null {
         undoTurn(own, now.chat) ??
         reminderTurn(own, now.chat) ??
         recordTurn(own) ??
+        connectionTurn(own, now.chat) ??
         feedTurn(own, now.chat))
   // Reminders come first: "Tell me every Sunday how much I spent" is no question of now.
   const kept = guard('Looking for something to remind of or to keep', wish, null)

@@ -43,6 +43,10 @@ const features: readonly Feature[] = [
   feature(() => late.apiServices88List, 'key, api, model, connect, connected'),
   // What is only to be read there, the answering model looks up by itself.
   { isThere: () => isAnythingConnected() && isAble('messages'), words: { test: ordersChangeThere }, isPlain: true },
+  feature(
+    isAnythingConnected,
+    'disconnect, unlink, always allow, verbindung trennen, immer erlauben, desconecta, déconnecte, 断开',
+  ),
   { isThere: always, words: anyOf('qr, qr-code, 二维码', 'i'), isPlain: true },
   feature(() => late.PhotoEditor40, 'photo, picture, edit'),
   { isThere: always, words: { test: maySpeakOfRecords }, isPlain: true },

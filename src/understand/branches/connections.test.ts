@@ -1,0 +1,80 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { resolveAsk74 } from '#chats/ask-once'
+import { newChat } from '#chats/new-chat'
+import { changeConnector, connectorRecord } from '#connectors/records'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { connectionAsk } from '#rules/connection-asks'
+import type { Asked } from '#understand/asked'
+import { tendConnections } from '#understand/branches/connections'
+import type { Understanding } from '#understand/intents'
+import { freshState } from '../../../tests/support/fresh-state'
+import { openPage } from '../../../tests/support/page'
+
+vi.mock('#connectors/grants', () => ({ connSignout64: vi.fn(async () => ({ ok: true })) }))
+
+let chat: Chat
+
+beforeEach(() => {
+  freshState()
+  openPage()
+  chat = newChat()
+  state.chats[chat.id] = chat
+})
+
+/** What comes of a message, read by its words alone or as a model has read it. */
+async function tell(text: string, connection105: Understanding['connection105'] = connectionAsk(text) ?? {}) {
+  const understanding = { intent: 'connection_action', connection105 }
+  const outcome = await tendConnections({ chat, text, understanding } as unknown as Asked)
+  return outcome?.handled ? chat.messages.at(-1)!.content : 'talk'
+}
+
+test('what is connected is told by its names', async () => {
+  expect(await tell('What is connected?')).toBe(
+    'Nothing is connected right now — open Settings under Connectors to connect one.',
+  )
+  expect(await tell('Is my calendar connected?')).toBe('Google Calendar is not connected.')
+  changeConnector('outlook', { state: 'connected' })
+  changeConnector('gmail', { state: 'attention' })
+  expect(await tell('What is connected?')).toBe('Connected: Gmail (attention), Outlook (connected).')
+  expect(await tell('Is my calendar connected?')).toBe('Outlook is connected.')
+  expect(await tell('Is GMAIL connected?')).toContain('Gmail is connected but needs attention')
+  expect(await tell('Disconnect my mail')).toBe('Which connection do you mean?')
+  expect(chat.messages.at(-1)!.options104!.options.map(({ text }) => text)).toEqual([
+    'Disconnect Gmail',
+    'Disconnect Outlook',
+  ])
+})
+
+test('what is no service is left to the talk, unless a model has taken it for one', async () => {
+  expect(await tell('Is the lamp connected?')).toBe('talk')
+  expect(await tell('Is my Foo link up?', { action: 'status', service: 'Foo' })).toBe(
+    'I could not find a connection called "Foo".',
+  )
+  expect(await tell('And that connection?', { action: 'revoke_always' })).toBe('Which connection do you mean?')
+})
+
+test('a service is signed out after a yes', async () => {
+  expect(await tell('Disconnect Dropbox')).toBe('Dropbox is not connected — nothing to disconnect.')
+  changeConnector('dropbox', { state: 'connected' })
+  for (const [answer, line] of [
+    ['no', 'Kept it — still connected.'],
+    ['yes', 'Dropbox is disconnected.'],
+  ] as const) {
+    const told = tell('Disconnect Dropbox')
+    await vi.waitFor(() => {
+      const { content, confirm74 } = chat.messages.at(-1)!
+      expect(content).toBe('Disconnect Dropbox? This signs it out of Vexora.')
+      expect(resolveAsk74(confirm74!.id, answer)).toBe(true)
+    })
+    expect(await told).toBe(line)
+  }
+})
+
+test('mail to somebody is asked about again', async () => {
+  changeConnector('gmail', { alwaysAllow: { 'ann@mail.example': true } })
+  const order = 'Stop always allowing mail to Ann@mail.example'
+  expect(await tell(order)).toBe('Ann@mail.example will no longer send without asking.')
+  expect(connectorRecord('gmail')!.alwaysAllow).toEqual({})
+  expect(await tell(order)).toBe('Ann@mail.example was not always allowed for Gmail — nothing changed.')
+})

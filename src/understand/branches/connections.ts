@@ -1,0 +1,81 @@
+import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
+import { whyNotSignedOut } from '#connectors/detail-rows'
+import { connSignout64 } from '#connectors/grants'
+import { connState76 } from '#connectors/records'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { connectionAsk, servicesCalled } from '#rules/connection-asks'
+import type { Dispatch } from '#turn/context'
+import type { Asked, Outcome } from '#understand/asked'
+import { isSure, offer } from '#understand/branches/records'
+import { say } from '#understand/say'
+import { revokeAlwaysAllow125 } from '#vault/reads/scopes'
+
+interface Tile {
+  id: string
+  name: string
+}
+
+const isLinked = ({ id }: Tile) => /^(?:connected|attention)$/.test(connState76(id))
+
+/** What the user asks of their connected services, and the ends of these. */
+export async function tendConnections({ chat, text, understanding }: Asked): Promise<Outcome> {
+  const { action, service = '', recipient = '' } = understanding.connection105 ?? {}
+  const tiles: Tile[] = CONNECTOR_CATALOG76.flatMap(({ items }) => items)
+  if (action === 'list') return say(chat, whatIsConnected(tiles.filter(isLinked)))
+  if (!service?.trim()) return say(chat, 'Which connection do you mean?')
+  const called = servicesCalled(service, tiles).flatMap((id) => tiles.find((tile) => tile.id === id) ?? [])
+  const linked = called.filter(isLinked)
+  const tile = linked[0] ?? called[0]
+  if (!tile) {
+    // "Is the lamp connected?" was taken for such a question by its words alone.
+    return connectionAsk(text) ? { handled: false } : say(chat, `I could not find a connection called "${service}".`)
+  }
+  if (action === 'status') return say(chat, (linked.length > 0 ? linked : [tile]).map(statusOf).join('\n'))
+  if (action === 'revoke_always') return revoke(chat, tile, recipient?.trim() ?? '')
+  if (action !== 'disconnect') {
+    return say(chat, 'For a connection I can tell you its status or disconnect it — which one?')
+  }
+  if (linked.length > 1) {
+    const ways = linked.map(({ name }) => ({ label: name, text: `Disconnect ${name}` }))
+    return offer(chat, 'Which connection do you mean?', ways)
+  }
+  return disconnect(chat, tile)
+}
+
+function whatIsConnected(linked: readonly Tile[]): string {
+  if (linked.length === 0) return 'Nothing is connected right now — open Settings under Connectors to connect one.'
+  return `Connected: ${linked.map(({ id, name }) => `${name} (${connState76(id)})`).join(', ')}.`
+}
+
+function statusOf({ id, name }: Tile): string {
+  const now = connState76(id)
+  if (now === 'attention') return `${name} is connected but needs attention — open it in Settings under Connectors.`
+  return `${name} is ${now === 'connected' ? '' : 'not '}connected.`
+}
+
+async function disconnect(chat: Asked['chat'], { id, name }: Tile): Promise<Dispatch> {
+  if (connState76(id) === 'disconnected') return say(chat, `${name} is not connected — nothing to disconnect.`)
+  const question = `Disconnect ${name}? This signs it out of Vexora.`
+  if (!(await isSure(chat, 'connection-disconnect105', question, 'Yes, disconnect it'))) {
+    return say(chat, 'Kept it — still connected.')
+  }
+  const done = await connSignout64(id)
+  if (done.ok) return say(chat, `${name} is disconnected.`)
+  const isUnconfirmed = done.error === 'status_unavailable'
+  return say(
+    chat,
+    isUnconfirmed
+      ? whyNotSignedOut(done.error)
+      : 'Disconnect did not go through — still signed in. Try again from Settings under Connectors.',
+  )
+}
+
+function revoke(chat: Asked['chat'], { id, name }: Tile, recipient: string): Promise<Dispatch> {
+  if (!recipient) return say(chat, 'Which address should stop being always allowed?')
+  if (!revokeAlwaysAllow125(state.connectors76, id, recipient)) {
+    return say(chat, `${recipient} was not always allowed for ${name} — nothing changed.`)
+  }
+  save()
+  return say(chat, `${recipient} will no longer send without asking.`)
+}

@@ -1,0 +1,9 @@
+import type { Chat } from '#core/records'
+import { connectionAsk } from '#rules/connection-asks'
+import type { Understanding } from '#understand/intents'
+
+/** "Is my calendar connected?" needs no model. While something is built, "disconnect the header" is an order for that. */
+export function connectionTurn(text: string, { build }: Chat): Pick<Understanding, 'intent' | 'connection105'> | null {
+  const ask = build ? null : connectionAsk(text)
+  return ask && { intent: 'connection_action', connection105: ask }
+}
