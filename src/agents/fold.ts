@@ -2,6 +2,7 @@ import { compactionNote131 } from '#agents/fold-note'
 import { SUMMARY_PROMPT } from '#agents/runtime/compaction'
 import { logChatEvent20 } from '#chats/event-log'
 import { messageKey } from '#chats/message'
+import { isPrivateTalk } from '#chats/private-talk'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
 import { noteCompactionSkip72 } from '#models/compaction-skip'
@@ -82,7 +83,7 @@ async function fold(
 ): Promise<Folded> {
   const { summary67, summary67Clean } = chat
   const before = summaryOf(chat)
-  const clean = !chat.fileTainted && (!before || summary67Clean === true)
+  const clean = !isPrivateTalk(chat) && (!before || summary67Clean === true)
   const { text, count } = partOf(older, Math.min(longestPart, Math.max(room / 2, room * 1.1 - before.length)))
   const last = older[count - 1]!
   const reply = (await askAboutChat(chat, promptFor(before, text), system, 'compaction', stop)).trim()

@@ -40,8 +40,9 @@ export async function forkChat129(chatId: string, place = Number.POSITIVE_INFINI
     updated: now,
     // What strangers have said gives no orders here either.
     ...(source.imported129 && { imported129: true }),
-    // Nor does what files said go where it wouldn't have gone from the first chat.
+    // Nor does what files and accounts said go where it wouldn't have gone from the first chat.
     ...(source.fileTainted && { fileTainted: true }),
+    ...(source.accountsRead && { accountsRead: true }),
   })
   settleCopy(fork)
   // Whichever of the two is deleted, the other one keeps its files.

@@ -1,7 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import { isPrivateTalk } from '#chats/private-talk'
 import { readFromService, whatCanBeRead } from '#connectors/chat-tools'
 import { changeConnector } from '#connectors/records'
 import { state } from '#core/state'
+import { holdsFiles } from '#models/legs'
+import { assembleContext72 } from '#models/turn-context'
 import type { ToolCallRun } from '#tools/native'
 
 const run = { chatId: 'c1', controller: new AbortController(), isScheduled: false } as ToolCallRun
@@ -11,6 +15,7 @@ const lastBody = () => JSON.parse(String(sent.mock.lastCall![1].body))
 
 beforeEach(() => {
   state.connectors76 = {}
+  state.chats = {}
   changeConnector('gmail', { state: 'connected' })
   vi.stubGlobal('fetch', sent.mockClear())
 })
@@ -46,6 +51,22 @@ test('of several mails a model gets what people see, and how to go on; of a sing
   const { output } = await readFromService({ service: 'gmail', op: 'searchMessages', params: '{"q": "lunch"}' }, run)
   expect(output).toContain('1. id m1 — Are you free at 1? Bring a coat.')
   expect(output.match(/<<<END UNTRUSTED>>>/g)).toHaveLength(1)
+})
+
+test('a file cannot have the mail read, and what was read stays with the chosen model', async () => {
+  state.chats.c1 = newChat('Lakes', { id: 'c1', fileTainted: true })
+  result = { count: 3 }
+  const asked = { service: 'gmail', op: 'countUnread' }
+  const answer = await readFromService(asked, { ...run, question: 'What does this file say of the lakes?' })
+  expect([answer.results, sent.mock.calls.length]).toEqual([undefined, 0])
+  expect((await readFromService(asked, { ...run, question: 'Any new mail?' })).results).toContain('3 unread')
+
+  const chat = newChat('Mail', { id: 'c1' })
+  state.chats.c1 = chat
+  expect(isPrivateTalk(chat)).toBe(false)
+  const { output } = await readFromService(asked, run)
+  expect(isPrivateTalk(chat)).toBe(true)
+  expect(holdsFiles(assembleContext72({ userPrompt: 'Any new mail?', systemFull: '', toolCtx: output }))).toBe(true)
 })
 
 test('what the clock has begun reads nothing that is not to be used in the background', async () => {

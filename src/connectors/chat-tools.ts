@@ -6,6 +6,8 @@ import { legsOfTile, type TileLeg } from '#connectors/modules'
 import { connBgSyncAllowed74, connectorRecord, connState76 } from '#connectors/records'
 import type { OperationSpec } from '#connectors/registry'
 import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
 import { untrusted } from '#rules/model-calls'
 import { isRecord, recordOf } from '#rules/record'
 import { parseModelJson } from '#rules/replies'
@@ -27,6 +29,9 @@ interface Read extends TileLeg {
 
 const tiles = (): Tile[] => CONNECTOR_CATALOG76.flatMap(({ items }) => items)
 const connected = () => tiles().filter(({ id }) => connState76(id) === 'connected')
+
+const services = () =>
+  connected().flatMap(({ id, name }) => legsOfTile(id).map(({ service }) => ({ id: service, name })))
 
 function reads(tile: string): Read[] {
   return legsOfTile(tile).flatMap(({ service, module }) =>
@@ -74,8 +79,7 @@ export function whatCanBeRead(): string {
 /** For a model without declarations, of those services alone that its question may be about. */
 export function howToRead(question: string, before: readonly string[]): string {
   const all = connected().flatMap(({ id, name }) => reads(id).map((read) => ({ ...read, name })))
-  const services = all.map(({ service: id, name }) => ({ id, name }))
-  const meant = servicesMeant(question, services)
+  const meant = servicesMeant(question, services())
   const wanted = (meant.length > 0 ? meant : isAboutLast(question) ? before : []).slice(0, mostMeant)
   const fitting = all.filter(({ service }) => wanted.includes(service))
   const example = fitting.find(({ spec }) => spec.params.length > 0) ?? fitting[0]
@@ -148,12 +152,17 @@ export async function readFromService(given: Record<string, unknown>, run: ToolC
   if (run.isScheduled && !connBgSyncAllowed74(tile.id)) {
     return nothing(`Not read: the user has turned background sync off for ${name}.`, `✕ Not read from ${name}`)
   }
+  const chat = state.chats[run.chatId]
+  if (chat?.fileTainted && !isWanted(service, run.question, chat)) {
+    return nothing('Not read: in a chat with files, only what the user asks for in their own words is looked up there.')
+  }
   const refusal = await refusalOf(tile, spec, params, run)
   if (refusal) return nothing(refusal, `✕ Not read from ${name}`)
 
   const account = textOf(given.account)
   const answer = await connectorCall(service, spec.name, params, { signal: run.controller.signal, account })
   if (!answer.ok) return nothing(failureOf(answer, module.errLine(answer)), `✕ ${name} gave no answer`)
+  if (chat) chat.accountsRead = true
   const lines = module.formatResult(service, spec.name, answer.result, params)
   const body = [lines, idsIn(answer.result, lines)].filter(Boolean).join('\n\n')
   return {
@@ -163,6 +172,12 @@ export async function readFromService(given: Record<string, unknown>, run: ToolC
     results: `[TOOL RESULTS — ${name}]\n${lines}`,
     shows: { readFrom: [service] },
   }
+}
+
+/** A file may say anything, also that the user's mail should be read. */
+function isWanted(service: string, question: string, { messages }: Chat): boolean {
+  const before = messages.findLast(({ role }) => role === 'assistant')?.readFrom ?? []
+  return servicesMeant(question, services()).includes(service) || (isAboutLast(question) && before.includes(service))
 }
 
 /** What the service has said of it helps a model to ask better. */

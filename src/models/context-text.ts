@@ -71,7 +71,7 @@ const instructions: readonly Part[] = [
 /** What holds for this user, chat or turn, and what short follow-ups are about. */
 const wishes: readonly Part[] = [
   { what: 'wishes of the user', text: ({ wishes }) => wishes },
-  { what: 'connected services', text: ({ chatTainted }) => !chatTainted && connectedServices() },
+  { what: 'connected services', text: ({ chat }) => !chat?.fileTainted && connectedServices() },
   {
     what: 'latest code',
     text: ({ chat, prior }, talk) =>
@@ -159,14 +159,14 @@ function limitsOf({ chat, toolCtx }: TurnContext): string {
 }
 
 function occasionOf(context: TurnContext, mayHaveFiles: boolean): Occasion {
-  const { question, chat, chatTainted, fileCtx, pictures, toolCtx, olderObs31, prior } = context
+  const { question, chat, fileCtx, pictures, toolCtx, olderObs31, prior } = context
   return {
     question,
-    hasFiles: chatTainted || fileCtx !== '',
+    hasFiles: chat?.fileTainted === true || fileCtx !== '',
     seesFiles: mayHaveFiles && (fileCtx !== '' || pictures !== undefined),
     hasResults: toolCtx !== '',
     hasPages: olderObs31 !== '' || prior.some(({ lvTask }) => lvTask),
-    hasServices: connectedServices() !== '',
+    hasServices: !chat?.fileTainted && connectedServices() !== '',
     isBuild: chat?.build === true,
     shapesGoal: [question, ...prior.map(({ content }) => content ?? '')].some(shapesGoal),
   }

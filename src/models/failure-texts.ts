@@ -25,7 +25,8 @@ export function close(walk: Walk): Reply {
   if (!result) return walk.declined ? { text: walk.declined } : firstMatch(closings, walk)!(walk)
   if (generation) {
     const isDeep = late.effort68?.() === 'deep'
-    generation.statusNote72 = statusNote72(result.provider, result.level, isDeep, context.chatTainted) ?? undefined
+    generation.statusNote72 =
+      statusNote72(result.provider, result.level, isDeep, context.chat?.fileTainted === true) ?? undefined
   }
   // The relay has said how to connect one, which no model is to read as its own words.
   return { text: result.value, ...(result.finish === 'no_model' && { failure: { kind: 'settings' } }) }

@@ -1,3 +1,4 @@
+import { isPrivateTalk } from '#chats/private-talk'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { genSignal } from '#core/running'
@@ -105,7 +106,7 @@ export async function askAboutChat(
   services: Adapters = adapters,
 ): Promise<string> {
   const talk = talks.get(chat)
-  if (!talk && !chat.fileTainted) return auxCall79(prompt, system, 30_000, undefined, purpose, stop, services)
+  if (!talk && !isPrivateTalk(chat)) return auxCall79(prompt, system, 30_000, undefined, purpose, stop, services)
   const options = { ...talk?.options, purpose, fileTurn: true }
   const call = { ...smallCall(prompt, system), onText() {} }
   return askWithin(PATIENCE.page.answer, stop, (own) => services.relay(call, options, own))
