@@ -36,6 +36,20 @@ test.each([
   expect(untilCall(reply)).toBe('')
 })
 
+test.each([
+  ['as it was told', '```connector\ngmail searchMessages {"q": "lunch"}\n```'],
+  ['without its fence', 'gmail searchMessages {"q": "lunch"}'],
+  ['as code', '```connector\ngmail.searchMessages(q="lunch")\n```'],
+  ['in JSON', '{"service": "gmail", "operation": "searchMessages", "inputs": {"q": "lunch"}}'],
+  ['in JSON in its fence', '```connector\n{"service": "gmail", "op": "searchMessages", "params": {"q": "lunch"}}\n```'],
+  ['with its inputs in words', '```connector\ngmail searchMessages q: "lunch"\n```'],
+])('a connected service is read when the call is written %s', (_, reply) => {
+  const { text, calls } = readWrittenCalls(reply, (name) => name === 'connector_call')
+  const asked = { service: 'gmail', op: 'searchMessages', params: { q: 'lunch' } }
+  expect([text, calls]).toEqual(['', [{ name: 'connector_call', arguments: asked }]])
+  expect(readWrittenCalls(reply, () => false).text).toBe(reply)
+})
+
 test('several calls keep their order, and the words around them stay', () => {
   const reply = `Let me look.\n\n\`\`\`search\nfrozen lakes\n\`\`\`\n\`\`\`fetch\nhttps://a.example\n\`\`\`\n<tool_call>{"name": "list_chats", "arguments": ""}</tool_call>`
   expect(read(reply)).toEqual({

@@ -16,14 +16,23 @@ const blocks: Readonly<Record<string, readonly [tool: string, argument: string]>
   search: ['search_web', 'query'],
   fetch: ['fetch_url', 'url'],
 }
+type Fields = Record<string, unknown>
+
 const longestArgument = 2000
+
+/** In JSON, each part goes by several names. */
+function writtenService({ service, op, operation, params, inputs, input, arguments: given, ...rest }: Fields) {
+  const name = op ?? operation
+  if (typeof service !== 'string' || typeof name !== 'string') return []
+  const told = params ?? inputs ?? input ?? given ?? {}
+  return [{ name: 'connector_call', arguments: { ...rest, service, op: name, params: told } }]
+}
 
 /** `gmail searchMessages {"q": "invoice"}`, as it is told beside the question. */
 function serviceCall(written: string): WrittenCall[] {
   const [, service, op, given = ''] = /^([\w-]+)[\s.:/]+(\w+)[\s(]*([\s\S]*?)\)?$/.exec(written) ?? []
-  const record = recordOf(parseModelJson(written))
-  if (record.service) return [{ name: 'connector_call', arguments: record }]
-  if (!service) return []
+  const spelt = writtenService(recordOf(parseModelJson(written)))
+  if (spelt.length > 0 || !service) return spelt
   const params = given.startsWith('{') ? argumentsOf(given) : speltArguments('', given.replaceAll(/(\w+):\s/g, '$1='))
   return [{ name: 'connector_call', arguments: { service, op, params } }]
 }
@@ -80,6 +89,7 @@ function blockIn(fence: string): WrittenCall[] {
 function wholeReply(reply: string): WrittenCall[] {
   const spelt = speltCalls(reply)
   if (spelt.length > 0) return spelt
+  if (/^[a-z][\w-]{2,30}[ .][a-z]\w{2,40} ?\{[^\n]*\}$/.test(reply.trim())) return serviceCall(reply.trim())
   const [, name, given] = /^(?:>>>\s*)?([a-z]\w{2,40})\s*(\{[\s\S]*\})$/.exec(reply.trim()) ?? []
   if (name && given) return [{ name, arguments: argumentsOf(given) }]
   const inner = /^\s*(?:```(?:json)?\s*)?([{[][\s\S]*[}\]])\s*(?:```)?\s*$/.exec(reply)?.[1]
@@ -138,6 +148,8 @@ function callFrom(value: unknown): WrittenCall[] {
   const { tool_calls: several, function: inner, name: own, tool, arguments: given, parameters, input, ...rest } = record
   if (several) return listOf(several).flatMap(callFrom)
   if (isRecord(inner)) return callFrom(inner)
+  const service = (own ?? tool) ? [] : writtenService(record)
+  if (service.length > 0) return service
   const name = own ?? tool ?? inner
   const told = given ?? parameters ?? input ?? (tool && Object.keys(rest).length > 0 ? rest : undefined)
   return typeof name === 'string' && told !== undefined ? [{ name, arguments: argumentsOf(told) }] : []

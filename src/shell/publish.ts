@@ -65,6 +65,7 @@ export async function publishLists(): Promise<void> {
     import('#agents/published'),
     import('#browser/panel'),
     import('#browser/hooks'),
+    import('#connectors/published'),
     import('#vault/published'),
   ]
   Object.assign(window, ...(await Promise.all(lists)))
