@@ -156,8 +156,8 @@ testOutside(
 
     await page.getByRole('button', { name: 'Settings', exact: true }).first().click()
     await page.getByRole('button', { name: /^Browser/ }).click()
-    await page.getByLabel('Extension ID').fill(chrome.extensionId)
-    await page.getByRole('button', { name: 'Link', exact: true }).click()
+    await page.getByLabel('ID', { exact: true }).fill(chrome.extensionId)
+    await page.getByRole('button', { name: 'Save extension ID' }).click()
     await page.getByText("My Chrome isn't connected yet").waitFor()
     await chrome.press('Connect')
     await page.goto(app.address)

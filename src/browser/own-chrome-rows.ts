@@ -3,37 +3,35 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { html, type Markup } from '#kit/markup'
 import { isDesktop19 } from '#kit/media'
+import { notify20 } from '#kit/notices'
 import { paintScreen } from '#kit/screen'
 import { actionRow, settingGroup, textRow } from '#kit/setting-rows'
 import { extensionId } from '#rules/chrome-extension'
 
+const title = 'My Chrome extension ID'
+
 /** Where the user's own Chrome is linked. */
 export function ownChromeRows(): Markup | null {
   if (!isDesktop19()) {
-    const about = "Chrome on phones can't run extensions. Pages open in the browser beside the chat instead."
-    return settingGroup('My Chrome', [textRow({ title: 'Needs Chrome on a computer', about })])
+    const about =
+      "My Chrome needs desktop Chrome — Chrome on phones can't run extensions. Browser work here runs in the cloud browser instead."
+    return settingGroup('My Chrome', [textRow({ title: 'Not on this device', about })])
   }
-  const about =
-    'Vexora works in the Chrome that you have open, with your tabs and sign-ins, when you ask for “my Chrome”.'
-  if (state.myChromeExtId19) {
-    return settingGroup(
-      'My Chrome',
-      [
-        textRow({ title: 'Linked', about: view.line }),
-        actionRow({ title: 'Unlink', press: 'unlinkChrome', isDanger: true }),
-      ],
-      about,
-    )
+  const { myChromeExtId19: id } = state
+  if (id) {
+    return settingGroup(title, [
+      textRow({ title: id, about: view.line }),
+      actionRow({ title: 'Remove extension ID', press: 'unlinkChrome', isDanger: true }),
+    ])
   }
   return html`<form class="setting-form" data-key="my-chrome" data-submit="linkChrome" novalidate>
-    <h2>My Chrome</h2>
-    <p>${about}</p>
-    <label class="field">Extension ID
+    <h2>${title}</h2>
+    <p>Open the extension in your Chrome, copy its ID from the extensions page, and paste it here. It is 32 lowercase letters. It never leaves this device.</p>
+    <label class="field">ID
       <input class="input" name="chromeId" placeholder="32 lowercase letters" autocomplete="off" autocapitalize="off" spellcheck="false" />
-      <small>It stands beside Vexora in your Chrome’s list of extensions, and never leaves this device.</small>
     </label>
     <p class="field-error" role="alert">${view.problem}</p>
-    <div><button class="button primary">Link</button></div>
+    <div><button class="button primary">Save extension ID</button></div>
   </form>`
 }
 
@@ -44,17 +42,22 @@ export async function askOwnChrome(): Promise<void> {
   if (!state.myChromeExtId19 || !isDesktop19()) return
   view.line = 'Checking the connection…'
   paintScreen('settings-browser')
-  view.line = await late.myChromeLine19().catch(() => 'The extension doesn’t answer.')
+  view.line = await late.myChromeLine19().catch(() => 'Extension not responding.')
   paintScreen('settings-browser')
 }
 
 export const ownChromePresses = {
   async linkChrome(_: string, form: HTMLElement): Promise<void> {
     const id = extensionId(String(new FormData(form as HTMLFormElement).get('chromeId')))
-    view.problem = id ? '' : 'An ID is 32 lowercase letters. Copy it from the list of extensions.'
+    view.problem = id
+      ? ''
+      : "That ID doesn't look right — it should be 32 lowercase letters, copied from the extension on the extensions page."
     if (id) await link(id)
   },
-  unlinkChrome: () => link(''),
+  async unlinkChrome(): Promise<void> {
+    await link('')
+    notify20('done', 'Saved — no extension ID set.')
+  },
 }
 
 async function link(id: string): Promise<void> {

@@ -15,18 +15,20 @@ import {
   SHARED,
 } from '#rules/browser-profiles'
 
-const refusals: Partial<Record<Extract<ProfileChange, { ok: false }>['reason'], string>> = {
-  'bad-name': 'A name has up to 32 letters, digits, "-" and "_".',
-  exists: 'There is a profile of that name already.',
+const refusals: Record<Extract<ProfileChange, { ok: false }>['reason'], string> = {
+  'bad-name': 'A profile name is 1–32 letters, digits, - or _.',
+  exists: 'That profile already exists.',
+  'not-found': 'That profile is not in the list.',
+  'shared-fixed': 'The Shared profile cannot be changed.',
 }
 
 /** Asks for its name. Null when there is none in the end. */
 export async function makeProfile(): Promise<string | null> {
-  const name = await promptSheet176('New profile', {
-    label: 'Pages that you open with it have sign-ins of their own.',
+  const name = await promptSheet176('Add profile', {
+    label: 'New name',
     placeholder: 'work',
     maxlength: 32,
-    confirmLabel: 'Create',
+    confirmLabel: 'Add profile',
   })
   if (name === null || !keep(addProfile107(state.browserProfiles107, name))) return null
   save()
@@ -36,49 +38,51 @@ export async function makeProfile(): Promise<string | null> {
 /** It stays signed in. */
 export async function renameProfile(from: string): Promise<void> {
   const typed = await promptSheet176(`Rename the profile “${from}”`, {
+    label: 'New name',
     initial: from,
     maxlength: 32,
     confirmLabel: 'Rename',
   })
   if (typed === null || normaliseProfile107(typed) === from) return
-  const change = renameProfile107(state.browserProfiles107, from, typed)
   const to = normaliseProfile107(typed)
-  if (change.ok && !(await askServer('rename', from, { from, to }))) return
-  if (!keep(change)) return
-  if (lvProfile77() === from) state.browserProfile77 = to
+  if (!keep(renameProfile107(state.browserProfiles107, from, typed), 'That profile name is already used.')) return
+  state.browserProfile77 = to
   save()
+  const stayed = (await askServer('rename', from, { from, to })) ? '' : leftBehind
+  notify20('done', `Profile renamed to "${to}".${stayed}`)
 }
+
+const leftBehind = ' Its sign-ins stayed under the old name.'
 
 export async function removeProfile(name: string): Promise<void> {
   const detail = 'You are signed out of the websites that were opened with it.'
   if (!(await confirmDlg132(`Remove the profile “${name}”?`, detail, 'Remove'))) return
-  if (!(await askServer('clear', name, { profile: name })) || !keep(removeProfile107(state.browserProfiles107, name)))
-    return
-  if (lvProfile77() === name) state.browserProfile77 = SHARED
+  if (!keep(removeProfile107(state.browserProfiles107, name))) return
+  const wasUsed = lvProfile77() === name
+  if (wasUsed) state.browserProfile77 = SHARED
   save()
+  const stayed = (await askServer('clear', name, { profile: name })) ? '' : leftBehind
+  notify20('done', `Profile removed${wasUsed ? ` — using "${SHARED}" now` : ''}.${stayed}`)
 }
 
 export async function forgetSignIns(): Promise<void> {
-  const detail = 'You are signed out of all websites in the browser, and its open page closes.'
-  if (!(await confirmDlg132('Forget all sign-ins?', detail, 'Forget'))) return
-  if (await askServer('clear', '', { profile: '' })) notify20('done', "The browser's sign-ins are forgotten.")
+  const detail = 'This ends the live cloud browser session and signs you out of sites open in it.'
+  if (!(await confirmDlg132('Clear the cloud browser cookies?', detail, 'Clear'))) return
+  if (await askServer('clear', '', { profile: '' })) notify20('done', "The cloud browser's cookies are cleared.")
+  else notify20('fail', 'The sign-ins kept for your profiles could not be cleared — try again in a moment.')
 }
 
-function keep(change: ProfileChange): boolean {
+function keep(change: ProfileChange, isTaken = refusals.exists): boolean {
   if (change.ok) state.browserProfiles107 = change.list
-  else notify20('fail', refusals[change.reason] ?? 'This profile is gone already.')
+  else notify20('fail', change.reason === 'exists' ? isTaken : refusals[change.reason])
   return change.ok
 }
 
 /** About one profile, or all. Its open page ends with what it was signed in to. False when the server has not confirmed it. */
 async function askServer(what: 'clear' | 'rename', profile: string, sent: object): Promise<boolean> {
   if (lv102.sessionId && (!profile || lv102.profile === profile)) endSession(lv102.sessionId)
-  try {
-    await lvPost5(`/profile/${what}`, sent)
-    return true
-  } catch {
-    const tried = what === 'rename' ? 'The profile could not be renamed' : 'The sign-ins could not be cleared'
-    notify20('fail', `${tried} — try again in a moment.`)
-    return false
-  }
+  return lvPost5(`/profile/${what}`, sent).then(
+    () => true,
+    () => false,
+  )
 }

@@ -5,6 +5,7 @@ import { late } from '#core/late'
 import { state } from '#core/state'
 import * as dialogs from '#kit/dialogs'
 import { paint } from '#kit/markup'
+import * as notices from '#kit/notices'
 import { browserPermValue107 } from '#rules/browser-permissions'
 import { permsLoad6 } from '#tools/permission-store'
 import { freshState } from '../../tests/support/fresh-state'
@@ -44,15 +45,16 @@ test('what the browser may do is remembered until it is reset', async () => {
   expect(browserPermValue107(permsLoad6(), 'visit')).toBe('allow')
 })
 
-test('a profile goes with its sign-ins, and stays while these are not cleared', async () => {
-  Object.assign(state, { browserProfiles107: ['shared', 'work'], browserProfile77: 'work' })
+test('a profile goes with its sign-ins, or the user hears that these have stayed', async () => {
+  const told = vi.spyOn(notices, 'notify20')
+  Object.assign(state, { browserProfiles107: ['shared', 'home', 'work'], browserProfile77: 'work' })
+  await removeProfile('work')
+  expect([state.browserProfiles107, state.browserProfile77]).toEqual([['shared', 'home'], 'shared'])
+  expect(asked).toEqual([['profile/clear', { profile: 'work' }]])
+  expect(told).toHaveBeenLastCalledWith('done', 'Profile removed — using "shared" now.')
   ok = false
-  await removeProfile('work')
-  expect(state.browserProfiles107).toEqual(['shared', 'work'])
-  ok = true
-  await removeProfile('work')
-  expect([state.browserProfiles107, state.browserProfile77]).toEqual([['shared'], 'shared'])
-  expect(asked.at(-1)).toEqual(['profile/clear', { profile: 'work' }])
+  await removeProfile('home')
+  expect(told).toHaveBeenLastCalledWith('done', 'Profile removed. Its sign-ins stayed under the old name.')
 })
 
 test('a profile takes its sign-ins along to its new name, which no other has', async () => {
@@ -86,7 +88,7 @@ test("the user's own Chrome is linked by the extension's id, and by nothing else
     await link('not an id')
     expect([state.myChromeExtId19, main.querySelector('.field-error')!.textContent]).toEqual([
       '',
-      'An ID is 32 lowercase letters. Copy it from the list of extensions.',
+      "That ID doesn't look right — it should be 32 lowercase letters, copied from the extension on the extensions page.",
     ])
     await link(` ${'ABCDEFGHIJKLMNOP'.repeat(2)} `)
     expect(told).toEqual(['abcdefghijklmnop'.repeat(2)])

@@ -8,6 +8,7 @@ import { confirmDlg132 } from '#kit/dialogs'
 import { icon } from '#kit/icons'
 import { html, type Markup, paint } from '#kit/markup'
 import { closeMenu, openMenu } from '#kit/menus'
+import { notify20 } from '#kit/notices'
 import { onPress } from '#kit/page'
 import { paintScreen } from '#kit/screen'
 import { actionRow, choiceRow, pickRow, settingGroup } from '#kit/setting-rows'
@@ -29,21 +30,26 @@ const screen = 'settings-browser'
 
 export function draw(): Markup {
   return html`
-    ${settingGroup('What the browser may do', [
-      ...browserPermsList107().map(permissionRow),
-      ...(hasBrowserRules(permsLoad6()) ? [actionRow({ title: 'Reset to defaults', press: 'reset' })] : []),
-    ])}
-    ${settingGroup(
-      'Profiles',
-      [...profileList107(state.browserProfiles107).map(profileRow), actionRow({ title: 'New profile…', press: 'add' })],
-      'Each profile has sign-ins of its own: one for work, say, and one for the rest.',
-    )}
-    ${settingGroup(
-      'Sign-ins',
-      [actionRow({ title: 'Forget all sign-ins', press: 'forget', isDanger: true })],
-      'Clears the cookies of all websites and profiles in the browser beside your chats.',
-    )}
+    <p class="setting-note">Which browser runs a task is decided by what you say in chat — name your Chrome and it drives there, say nothing and it uses the cloud browser. My Chrome drives the Chrome on your own computer through the Vexora extension — your tabs, your sign-ins, nothing leaves your computer.</p>
     ${ownChromeRows()}
+    ${settingGroup(
+      'Cloud browser profile',
+      [...profileList107(state.browserProfiles107).map(profileRow), actionRow({ title: 'Add profile', press: 'add' })],
+      "One profile keeps the same sign-in across chats and tasks. A named profile keeps another account separate — the cloud browser re-opens that profile's session instead of starting fresh. Profiles are separate from this device and from your connected accounts — a sign-in in one profile never carries into another.",
+    )}
+    ${settingGroup(
+      'Permissions',
+      [
+        ...browserPermsList107().map(permissionRow),
+        ...(hasBrowserRules(permsLoad6()) ? [actionRow({ title: 'Reset to defaults', press: 'reset' })] : []),
+      ],
+      'What the browser may do while working for you. Uploads always ask first — they are never allowed outright. A choice for one site overrides these defaults.',
+    )}
+    ${settingGroup(
+      'Cookies',
+      [actionRow({ title: 'Clear cloud browser cookies', press: 'forget', isDanger: true })],
+      'All websites and browser profiles. Clearing may sign you out.',
+    )}
     ${settingGroup('Connection', [checkRow()])}`
 }
 
@@ -54,7 +60,7 @@ const labels: Record<BrowserRule, string> = { allow: 'Allow', ask: 'Ask', deny: 
 function permissionRow({ id, name, blurb }: Permission): Markup {
   const options = optionsFor107(id).map((value) => [value, labels[value]] as const)
   const store = permsLoad6()
-  const about = hasSiteRules107(store, id) ? `${blurb}. Some sites have rules of their own.` : blurb
+  const about = hasSiteRules107(store, id) ? 'Custom — some sites have a rule of their own' : blurb
   return choiceRow({ title: name, about, name: id, chosen: browserPermValue107(store, id), options })
 }
 
@@ -74,15 +80,21 @@ export const presses = {
   ...ownChromePresses,
   async reset(): Promise<void> {
     const question = 'Reset all browser permissions to their defaults?'
-    if (await confirmDlg132(question, undefined, 'Reset')) changePermissions(resetBrowserRules)
+    if (!(await confirmDlg132(question, undefined, 'Reset'))) return
+    changePermissions(resetBrowserRules)
+    notify20('done', 'Browser permissions reset to their defaults.')
   },
   choose(name: string): void {
     state.browserProfile77 = name
     save()
+    notify20('done', `Profile saved — the cloud browser will use "${name}" from now on.`)
   },
   async add(): Promise<void> {
     const name = await makeProfile()
-    if (name) presses.choose(name)
+    if (!name) return
+    state.browserProfile77 = name
+    save()
+    notify20('done', `Profile "${name}" added and selected.`)
   },
   manage(name: string, button: HTMLElement): void {
     const menu = document.createElement('div')
