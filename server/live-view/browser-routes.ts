@@ -16,6 +16,7 @@ import { siteOrigin } from '../site/facts'
 import { acts, sizeOf } from './acts'
 import { openParked, parkedFiles } from './parked'
 import { closed, Refusal } from './refusal'
+import { openTaskList } from './task-list'
 import type { Vault } from './vault'
 import { openViewLinks, streamOf } from './view-page'
 import { openVisits } from './visits'
@@ -48,6 +49,7 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
   const { settings, store, browser: worker, vault } = ground
   const parked = openParked(store, settings.dataDir)
   const visits = openVisits(store)
+  const tasks = openTaskList(store)
   const links = openViewLinks()
   const here = (context: Context, path: string) =>
     new URL(settings.liveView + path, siteOrigin(context, settings.origin)).href
@@ -232,6 +234,22 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
       const { key, q = '' } = context.req.query()
       if (!isKey(key)) throw new Refusal('BAD_REQUEST', 'The key is missing.')
       return { items: visits.find(key, q) }
+    }),
+  )
+
+  liveView.post(
+    '/tasks',
+    route(async (_, { key, task }) => {
+      if (!isKey(key) || !tasks.add(key, task)) throw new Refusal('BAD_REQUEST', 'A task is sent as {key, task}.')
+      return {}
+    }),
+  )
+  liveView.get(
+    '/tasks',
+    route(async (context) => {
+      const key = context.req.query('key')
+      if (!isKey(key)) throw new Refusal('BAD_REQUEST', 'The key is missing.')
+      return { tasks: tasks.list(key) }
     }),
   )
 

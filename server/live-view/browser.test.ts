@@ -221,6 +221,20 @@ test('pages that were seen are found again by the devices that share a key', asy
   expect((await find('')).items).toHaveLength(2)
 })
 
+test('what the browser has done for one device is told to the others that share its key', async () => {
+  const key = 'a key that devices share'
+  const task = { id: 'a', title: 'Book a table', status: 'working' }
+  await app.ask('/tasks', { key, task })
+  await app.ask('/tasks', { key, task: { id: 'b', title: 'Find a lamp' } })
+  await app.ask('/tasks', { key, task: { ...task, status: 'done' } })
+  const tasksOf = async (asked: string) => (await app.ask(`/tasks?${new URLSearchParams({ key: asked })}`)).json()
+  const { tasks } = await tasksOf(key)
+  expect(tasks).toHaveLength(2)
+  expect(tasks).toContainEqual({ ...task, status: 'done' })
+  expect(await tasksOf('the key of somebody else')).toEqual({ ok: true, tasks: [] })
+  expect((await app.ask('/tasks', { key, task: { title: 'Nobody’s' } })).status).toBe(400)
+})
+
 test('without a browser every route says how to get one', async () => {
   const bare = localApp({ CHROME_PATH: '/nowhere/chromium' })
   const limits = await (await bare.ask('/live-view/limits')).json()

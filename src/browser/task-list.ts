@@ -1,9 +1,12 @@
 import { readDevice, writeDevice } from '#core/device-store'
 import { isRecord, text } from '#core/readers'
 import type { Chat } from '#core/records'
+import { syncKey150 } from '#core/sync-key'
+import { lvPost5 } from '#relay/live-view'
 import { displayTitle107 } from '#rules/browser-titles'
+import type { TasksFound, TaskToKeep } from '#rules/live-view-routes'
 
-/** The browser's tasks on this device, the latest first, as the history shows them. */
+/** The browser's tasks, the latest first, as the history shows them: the device has its own, and the server all of the user's. */
 export interface TaskEntry {
   /** That of the task's message. */
   id: string
@@ -21,12 +24,16 @@ export interface TaskEntry {
 
 const KEY = 'vexora_browser_tasks78'
 const most = 50
+const patienceMs = 15_000
+
+/** Those that other devices have begun, as the server has told them last. */
+let ofOthers: TaskEntry[] = []
+const isEntry = (entry: unknown): entry is TaskEntry => isRecord(entry) && Boolean(text(entry.id))
 
 /** Tasks of temporary chats are gone with this page. */
 let unkept: TaskEntry[] = []
 
 export function lvTasksLoad78(): TaskEntry[] {
-  const isEntry = (entry: unknown): entry is TaskEntry => isRecord(entry) && Boolean(text(entry.id))
   const kept = readDevice(KEY, (stored) => (Array.isArray(stored) ? stored.filter(isEntry) : []))
   return [...unkept, ...kept].slice(0, most)
 }
@@ -40,13 +47,27 @@ export function lvTaskRecord78(news: TaskEntry, chat?: Pick<Chat, 'ephemeral'> |
   const isTemporary = chat?.ephemeral ?? unkept.some(({ id }) => id === news.id)
   const put = (entries: readonly TaskEntry[]) =>
     before ? entries.map((other) => (other.id === entry.id ? entry : other)) : [entry, ...entries]
-  if (isTemporary) unkept = put(unkept)
-  else writeDevice(KEY, put(lvTasksLoad78().filter((other) => !unkept.includes(other))).slice(0, most))
+  if (isTemporary) {
+    unkept = put(unkept)
+    return
+  }
+  writeDevice(KEY, put(lvTasksLoad78().filter((other) => !unkept.includes(other))).slice(0, most))
+  const sent: TaskToKeep = { key: syncKey150(), task: entry }
+  lvPost5('/tasks', sent, patienceMs).catch(() => undefined)
+}
+
+/** Those of all devices of the user. This one knows best how its own stand, also when the server can't be asked. */
+export async function lvTasksFetch78(): Promise<TaskEntry[]> {
+  const asked = new URLSearchParams({ key: syncKey150() })
+  const found = await lvPost5<TasksFound>(`/tasks?${asked}`, null, patienceMs).catch(() => null)
+  const own = lvTasksLoad78()
+  if (found) ofOthers = found.tasks.filter(isEntry).filter(({ id }) => !own.some((task) => task.id === id))
+  return [...own, ...ofOthers].sort((one, other) => (other.startedAt ?? 0) - (one.startedAt ?? 0)).slice(0, most)
 }
 
 /** The new title. Empty when there is no such task. */
 export function lvRenameBrowserTask107(jobId: string, title: string): string {
-  const entry = jobId ? lvTasksLoad78().find(({ jobId107 }) => jobId107 === jobId) : undefined
+  const entry = jobId ? [...lvTasksLoad78(), ...ofOthers].find(({ jobId107 }) => jobId107 === jobId) : undefined
   if (!entry) return ''
   const named = displayTitle107(title)
   lvTaskRecord78({ ...entry, displayTitle107: named, title: named })

@@ -308,6 +308,16 @@ export interface VisitsFound {
   items: { url: string; host: string; at: number }[]
 }
 
+/** `/tasks` takes this; GET `/tasks?key=` gives `TasksFound`, the latest first. */
+export interface TaskToKeep {
+  key: string
+  task: { id: string }
+}
+export interface TasksFound {
+  ok: true
+  tasks: object[]
+}
+
 /** `/profile/clear` forgets the sign-ins of one profile, or of all when it is empty. Gives `{ok: true}`. */
 export interface ProfileToClear {
   profile: string

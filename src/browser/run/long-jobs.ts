@@ -269,7 +269,8 @@ async function tell({ chatId }: LongJob, line: string, isProgress: boolean = fal
   if (chat.id !== state.currentChatId) markChatNew76(chat.id)
 }
 
-function list({ id, url, goal }: LongJob, status: 'working' | 'interrupted' | 'done' | 'failed'): void {
+function list({ id, url, goal, chatId }: LongJob, status: 'working' | 'interrupted' | 'done' | 'failed'): void {
   const isOver = status !== 'working'
-  lvTaskRecord78({ id, url, title: goal || url, status, finishedAt: isOver ? Date.now() : undefined })
+  const entry = { id, url, title: goal || url, status, finishedAt: isOver ? Date.now() : undefined }
+  lvTaskRecord78(entry, state.chats[chatId ?? ''])
 }

@@ -27,6 +27,7 @@ beforeEach(() => {
   message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
 })
 
+const opened = () => vi.mocked(lvPost5).mock.calls.find(([path]) => path === '/session')
 const start = () => lvStartTask5('https://shop.example/', message, 'Find a present for Ann', { chat })
 
 test('a task of a temporary chat leaves nothing on the device', async () => {
@@ -47,7 +48,6 @@ test('a task has the sign-ins of the profile that was named, or says that there 
   const asked = 'Find a present for Ann with my work profile'
   await lvStartTask5('https://shop.example/', message, asked, { chat, profile: 'Work' })
   expect(message.lvTask).toMatchObject({ profile107: 'work', instruction: 'Find a present for Ann' })
-  const opened = () => vi.mocked(lvPost5).mock.calls.find(([path]) => path === '/session')
   await vi.waitUntil(opened)
   expect(opened()![1]).toMatchObject({ profile: 'work' })
   await vi.waitUntil(() => message.lvTask?.status !== 'working')
@@ -72,7 +72,7 @@ test('a report that was being written when the page was left is given after it, 
 
 test.each([
   ['stopped', () => lvEndTask13(message, 'stop'), { status: 'cancelled', lines: ['Opening the browser…', 'Stopped.'] }],
-  ['left by a reload', goOnAfterReload, { status: 'failed', failReason: 'interrupted' }],
+  ['left by a reload', goOnAfterReload, { status: 'failed', failReason: 'no session' }],
 ])('while the user is asked whether the site may be opened, a task that is %s opens nothing', async (_, end, news) => {
   changePermissions((store) => void setBrowserPerm107(store, 'visit', 'ask'))
   void start()
@@ -81,7 +81,7 @@ test.each([
   await new Promise((goOn) => setTimeout(goOn, 50))
   expect(message.lvTask).toMatchObject(news)
   expect(chat.messages.find(({ confirm74 }) => confirm74)!.confirm74!.resolved).toBe('expired')
-  expect(lvPost5).not.toHaveBeenCalled()
+  expect(opened()).toBeUndefined()
 })
 
 test.each(['ask', 'deny'] as const)(
@@ -95,6 +95,6 @@ test.each(['ask', 'deny'] as const)(
     await vi.waitUntil(() => message.lvTask!.endedAt14)
     expect(message.lvTask).toMatchObject({ status: 'failed', failReason: 'background-sync-off' })
     expect(message.lvTask!.lines!.at(-1)).toMatch(/^Background sync is off for the browser/)
-    expect([isAsking(chat.id), vi.mocked(lvPost5).mock.calls.length]).toEqual([false, 0])
+    expect([isAsking(chat.id), opened()]).toEqual([false, undefined])
   },
 )

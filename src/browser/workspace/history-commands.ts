@@ -7,14 +7,16 @@ import {
   mergeHistory107,
 } from '#browser/history'
 import { lvSetStatus102 } from '#browser/live/panel'
-import { lvTasksLoad78 } from '#browser/task-list'
+import { lvTasksFetch78, lvTasksLoad78 } from '#browser/task-list'
 import { bwPublish27 } from '#browser/workspace/publish'
 import { bw27 } from '#browser/workspace/record'
 import { late } from '#core/late'
 
-export function openHistory(): Promise<void> {
+export async function openHistory(): Promise<void> {
   bw27.history78 = { ...bw27.history78, open: true, tasks: lvTasksLoad78() }
-  return findVisits(bw27.history78.query)
+  await findVisits(bw27.history78.query)
+  bw27.history78 = { ...bw27.history78, tasks: await lvTasksFetch78() }
+  bwPublish27()
 }
 
 /** What this device knows shows at once, and that of the others as soon as it is there. */
