@@ -1,5 +1,6 @@
 import { sentences } from '#browser/live/sentences'
 import { lvPost5 } from '#relay/live-view'
+import { lvHost102 } from '#rules/browser-address'
 import type { BrowserLimits } from '#rules/live-view-routes'
 
 /** Other workers than ours say less. */
@@ -7,9 +8,22 @@ export type Limits = { [Part in keyof BrowserLimits]?: Partial<BrowserLimits[Par
 
 const patienceMs = 10_000
 
+/** Where plain words are searched for. Null until the worker has said so, empty when it searches nowhere. */
+let search: string | null = null
+
 /** What the worker says of today. Null when it says nothing. */
-export function limitsNow(): Promise<Limits | null> {
-  return lvPost5<Limits>('/limits', null, patienceMs).catch(() => null)
+export async function limitsNow(): Promise<Limits | null> {
+  const limits = await lvPost5<Limits>('/limits', null, patienceMs).catch(() => null)
+  search = limits?.browser?.search ?? search
+  return limits
+}
+
+const names: Record<string, string> = { 'duckduckgo.com': 'DuckDuckGo' }
+
+/** The name of the search page: null and empty as above. */
+export function searchName(): string | null {
+  const host = search && lvHost102(search).replace(/^www\./, '')
+  return host ? (names[host] ?? host) : host
 }
 
 const usual = { cap: 1000, refuseAt: 900, seconds: 540 }

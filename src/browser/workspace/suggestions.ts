@@ -1,4 +1,5 @@
 import { historySearch107, lvHistoryLoad13 } from '#browser/history'
+import { limitsNow, searchName } from '#browser/live/budget'
 import { lv102 } from '#browser/live/record'
 import { command } from '#browser/workspace/send'
 import { type IconName, icon } from '#kit/icons'
@@ -29,6 +30,12 @@ export function wireAddress(field: HTMLInputElement, list: HTMLElement): void {
     hide()
     command('navigate', { url })
   }
+
+  const nameSearch = () => {
+    const name = searchName()
+    if (name !== null) field.placeholder = name ? `Search ${name} or type a URL` : 'Type a URL'
+  }
+  void limitsNow().then(nameSearch)
 
   field.addEventListener('focus', () => {
     field.select()
@@ -83,12 +90,13 @@ export function lvSuggestions13(typed: string): Markup[] {
     return rows.length > 0 ? [html`<div class="bw-sug-head" role="presentation">Recent</div>`, ...rows] : []
   }
   const address = lvNormUrl102(query)
+  const search = searchName()
   const own = address
     ? row(0, 'web', address, 'Go to this address', address)
-    : row(0, 'search', `Search for "${query}"`, '', query)
+    : search !== '' && row(0, 'search', `Search for "${query}"`, search ?? '', query)
   const found = historySearch107(visits, query).slice(0, most.found)
   return [
-    own,
+    ...(own ? [own] : []),
     ...found.map(({ url, host }, place) =>
       row(place + 1, 'reminder', host, url.replace(/^https?:\/\//, '').slice(0, 40), url),
     ),
