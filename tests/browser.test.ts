@@ -66,7 +66,7 @@ testOutside(
     // The page on the server outlasts this one.
     await page.reload()
     await ask(page, 'schließ die Seite')
-    await answer(page, 'Closed “Blue boat”')
+    await answer(page, 'Closed the browser.')
     expect(await workspace.isVisible()).toBe(false)
   },
 )

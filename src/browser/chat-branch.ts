@@ -30,10 +30,10 @@ interface Told {
 const whichSite = 'Which site should I open? Send me the address and I will open it.'
 const elsewhere = 'I open pages only in the chat that you are looking at. Say it there once more.'
 
-const atWork = ({ displayTitle107: title, status }: BrowserTask) =>
+const atWork = ({ displayTitle107: title, status, host }: BrowserTask) =>
   status === 'needs-you'
     ? `My task in the browser, “${title}”, waits for you. Go on with it, or say “stop”, and then tell me again.`
-    : `I am still at work in the browser on “${title}”. Wait until it is done, or say “stop”, and then tell me again.`
+    : `The browser is still working on your last instruction on ${host || 'that site'} — I'll finish that first. Say it again in a moment, or tap Open browser to watch it.`
 /** They change nothing in its page, or end it. */
 const besideTask = new Set(['close', 'hide', 'show'])
 
@@ -130,7 +130,8 @@ async function open(
     named &&
       !options.profile &&
       `I have no browser profile called “${cut(named, 32)}”, so it has the sign-ins of “${lvProfile77()}”.`,
-    urls.length > 1 && 'I opened the first site only — say which of the others to open next.',
+    urls.length > 1 &&
+      'I opened the first site only — the cloud browser shows one site at a time, so say which of the others to open next.',
     order && (await usePage(order, chat)),
   ]
   return { content: said.filter(Boolean).join(' '), opened }

@@ -52,7 +52,7 @@ const forTheBrowser: Partial<Record<Does, () => string>> = {
     lvCloseSession77(lv102.sessions77.active)
     if (lv102.sessionId) return `Closed ${name}. ${nameOfPage()} is still open.`
     lvClose102()
-    return `Closed ${name}.`
+    return 'Closed the browser.'
   },
 }
 

@@ -24,7 +24,9 @@ export const sentences = {
   mayBeSpent: " If today's browser time is spent, it resets at 03:00.",
   notChecked: " (I couldn't check how much time is left first.)",
   notRenewed: (why: string) =>
-    `The view link could not be refreshed (${bare(why)}). The session may have ended — close and reopen.`,
+    /cannot be re-viewed|browserless/i.test(why)
+      ? 'The live picture link has expired — the browser itself is still open. Close and reopen to see it again.'
+      : `The view link could not be refreshed (${bare(why)}). The session may have ended — close and reopen.`,
 }
 
 /** Inside brackets no full stop is wanted. */

@@ -62,7 +62,6 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
       return true
     }
     if (!isAllowed) {
-      lvLine5(message, 'You said no, so I left that out.')
       tell(
         `The user said no to this, so it must not be done: ${describe(wanted, page)}. Do what is left without it, or be stuck.`,
       )

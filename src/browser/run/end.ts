@@ -3,8 +3,6 @@ import { lvPaintStatus13 } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { lvUnlockLiveSession40 } from '#browser/run/input'
 import { goOnWith } from '#browser/run/loop'
-import { forgetPages } from '#browser/task/ask-goals'
-import { countDone } from '#browser/task/checklist'
 import { isAtWork } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import { handTo, invalidateLiveviewTask20, lvStatusFinish30, lvTaskSave5 } from '#browser/task/record'
@@ -48,7 +46,7 @@ export function switchToCloud(message: Message): void {
     // What was sent from the other browser proves nothing in this one.
     submitted28: false,
   })
-  lvLine5(message, 'Switching to the Cloud browser…')
+  lvLine5(message, 'Switching to the Cloud browser — starting over there.')
   runTask(message)
 }
 
@@ -82,13 +80,13 @@ export function goOnAfterReload(): void {
     if (!message || lvRt5.has(message)) continue
     // Nobody hears the answers to its questions any more: it asks again.
     for (const { confirm74: card } of chat.messages) if (card?.kind?.startsWith('browser-')) card.resolved ||= 'expired'
-    // One that had not begun still waited for the leave to.
-    if (message.lvTask!.gen32) {
+    // One that had no page yet has nothing to go on with.
+    if (message.lvTask!.sessionId) {
       // It was just being pressed, and the page may say that it has gone through.
       if (message.lvTask!.unclear?.length) message.lvTask!.submitted28 = true
       lvLine5(message, 'Going on after the page was loaded anew.')
       runTask(message)
-    } else stopAfterReload(message)
+    } else void guard('Ending a task in the browser', () => endAfterReload(message), undefined)
   }
 }
 
@@ -98,16 +96,13 @@ function reportAfterReload(message: Message): void {
   void guard('Telling how a task in the browser has ended', () => lvReportResult14(message), undefined)
 }
 
-/** Its page can't be shown there. */
-function stopAfterReload(message: Message): void {
-  const task = message.lvTask!
-  const done = countDone(task)
-  Object.assign(task, { status: done > 0 ? 'partly' : 'failed', failReason: 'interrupted' })
-  forgetPages(task)
+async function endAfterReload(message: Message): Promise<void> {
+  Object.assign(message.lvTask!, { status: 'failed', failReason: 'no session' })
   lvLine5(
     message,
-    `The page was loaded anew, and I stopped here${done ? ` after ${done} of ${task.goals!.length} steps` : ''}. Tell me to do it again, and I start afresh.`,
+    "I couldn't pick this browser task back up — the browser never opened. Send a new instruction to start over.",
   )
-  lvTaskRecord78({ id: messageKey(message), status: 'interrupted', finishedAt: Date.now() })
+  await lvReportResult14(message)
+  invalidateLiveviewTask20(message)
   lvTaskSave5(message)
 }

@@ -117,7 +117,9 @@ async function openPage({ message, chat, task, run }: Job): Promise<Ending | nul
     message,
     isFromBefore
       ? `Continuing in the same browser on ${host} - still open from before, with its sign-in and place kept.`
-      : `Opened ${host}`,
+      : task.mcMode19
+        ? 'Browser open in your Chrome — working on your instruction there.'
+        : 'Browser open — working on your instruction. Watch it with Open browser.',
   )
   // Told once, also when it goes on after a reload.
   if (task.mcMode19 && !task.lines?.includes(inOwnChrome)) lvLine5(message, inOwnChrome)

@@ -48,6 +48,10 @@ export async function mayDo(
   if (answer === null || answer === 'expired') return null
   const isYes = answer === 'allow'
   answers[isYes ? 'yes' : 'no'].add(name)
+  lvLine5(
+    message,
+    isYes ? 'You approved it — carrying on.' : 'You decided not to go ahead with that — I left the page as it was.',
+  )
   return isYes
 }
 

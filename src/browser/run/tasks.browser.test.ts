@@ -224,7 +224,7 @@ test('where a password is wanted, the user has the page, and the task goes on af
   expect([task.wallKind77, lvIsDriving13(), plans]).toEqual(['sign-in', true, 0])
   // Who says so too early has the page back.
   continueTask(message)
-  await vi.waitUntil(() => task.lines!.at(-1)!.includes('It is still there'), { timeout: 20_000 })
+  await vi.waitUntil(() => task.lines!.at(-1)!.includes('The sign-in page is still showing'), { timeout: 20_000 })
   await app.act(task.sessionId!, 'click', { element: 1, elementText: 'Log in' })
   continueTask(message)
   await answering(task, 'allow')

@@ -53,6 +53,15 @@ const wallLines: Partial<Record<TaskWall, string>> = {
     "This page asks for your passkey or security key. Use it in the page, or choose another way to sign in there, then press “I've done it — continue”.",
 }
 
+/** For whoever comes back, and the page still asks. */
+const stillThere: Partial<Record<TaskWall, string>> = {
+  'human verification':
+    "The verification step is still there — finish it in the browser, then press Done again and I'll carry on.",
+  'sign-in': "The sign-in page is still showing, so I can't continue yet — sign in there, then press Done again.",
+  passkey:
+    "The passkey step is still there — use your passkey in the browser, then press Done again and I'll carry on.",
+}
+
 /** Hands the page to the user where it asks for them. False when nothing is in the way. */
 export function parkBefore(job: Job, page: Snapshot, wall = wallIn(page)): boolean {
   const { message, task, run, passed } = job
@@ -74,8 +83,8 @@ export function parkBefore(job: Job, page: Snapshot, wall = wallIn(page)): boole
   passed.add(isSecond ? name : `once ${name}`)
   task.wallHost = lvHost102(page.url)
   const line = wallLines[wall] ?? "Only you can do this step. Press “I've done it — continue” after it."
-  const more = isSecond ? ' It is still there: if the rest can be done without it, just continue.' : ''
-  waitForUser(job, wall, line + more)
+  const again = `${stillThere[wall] ?? line} If the rest can be done without it, just continue.`
+  waitForUser(job, wall, isSecond ? again : line)
   return true
 }
 
