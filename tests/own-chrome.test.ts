@@ -81,6 +81,10 @@ testOutside(
       value: 'Ann',
     })
     expect(await inTab('click', { x: 1, y: 1, snapshotVersion: 1 })).toMatchObject({ error: 'stale_snapshot' })
+    // Only what the user does there counts as theirs.
+    expect(await inTab('readText')).toMatchObject({ userAt: 0 })
+    await context.pages().at(-1)!.mouse.click(2, 2)
+    expect((await inTab('readText')).userAt).toBeGreaterThan(0)
     expect(await inTab('type', { selector: '[name=word]', text: 'x' })).toMatchObject({ error: 'password_refused' })
     expect(await inTab('selectOption', { text: 'Guests', option: 'two' })).toMatchObject({ ok: true })
     expect(await inTab('toggle', { text: 'Quiet', checked: true })).toMatchObject({ verified: true })

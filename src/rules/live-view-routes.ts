@@ -202,6 +202,8 @@ export interface PageSnapshot {
   degraded: boolean
   /** Only of a tab in the user's own Chrome: places in it hold for this reading. */
   snapshotVersion?: number
+  /** In the user's own Chrome: when they have clicked or typed there last. */
+  userAt?: number
 }
 
 export interface PageElement {

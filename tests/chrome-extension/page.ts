@@ -177,6 +177,9 @@ function fileOf({ name, type, base64 }: Given): DataTransfer {
   return carried
 }
 
+/** When the user has clicked or typed here last. What is done for Vexora comes from scripts, and never counts. */
+let userAt = 0
+
 const deeds: Record<string, (given: Given) => object> = {
   readText({ maxChars, maxElements, includeText }) {
     const chars = Math.min(Number(maxChars ?? 20_000), most.chars)
@@ -200,7 +203,7 @@ const deeds: Record<string, (given: Given) => object> = {
       },
       ...{ headings, walls, elements, totalElements: total, elementsTruncated: total > elements.length },
       links: elements.filter(({ href }) => href).map(({ text, href }) => ({ text, href })),
-      ...{ viewport: { w: innerWidth, h: innerHeight }, snapshotVersion: last.version },
+      ...{ viewport: { w: innerWidth, h: innerHeight }, snapshotVersion: last.version, userAt },
     }
   },
   state: () => ({
@@ -339,4 +342,15 @@ const guarded = (deed: (given: Given) => object) => (given: object) => {
 
 // A second time it would forget what was read.
 const page = globalThis as { vexoraDeeds?: PageDeeds }
-page.vexoraDeeds ??= Object.fromEntries(Object.entries(deeds).map(([name, deed]) => [name, guarded(deed)]))
+if (!page.vexoraDeeds) {
+  page.vexoraDeeds = Object.fromEntries(Object.entries(deeds).map(([name, deed]) => [name, guarded(deed)]))
+  const note = ({ isTrusted }: Event) => {
+    if (isTrusted) userAt = Date.now()
+  }
+  addEventListener('pointerdown', note, { capture: true })
+  // Keys that lead to another tab leave this one alone.
+  const noteKey = (event: KeyboardEvent) => {
+    if (!event.ctrlKey && !event.metaKey && !event.altKey && event.key !== 'Shift') note(event)
+  }
+  addEventListener('keydown', noteKey, { capture: true })
+}

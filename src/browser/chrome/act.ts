@@ -233,7 +233,7 @@ export function controlNow(
 /** A page as the planner knows it. */
 export function mcSnapFromRead19(read: Partial<AnswerOf<'readText'>>, otherwise = ''): PageSnapshot {
   const { url, title = '', text = '', textTruncated = false, textChars = 0, headings = [], elements = [] } = read
-  const { walls, totalElements = elements.length, elementsTruncated = false, viewport, snapshotVersion } = read
+  const { walls, totalElements = elements.length, elementsTruncated = false, viewport, snapshotVersion, userAt } = read
   const framed = (read.frames ?? []).flatMap((frame) => (frame as { text?: string })?.text || [])
   const { password = false, login = false, captcha = false, payment = false } = walls ?? {}
   return {
@@ -250,5 +250,6 @@ export function mcSnapFromRead19(read: Partial<AnswerOf<'readText'>>, otherwise 
     // Whoever looks for a place in a picture must not count on a size that nobody has told.
     viewport: { w: viewport?.w ?? 0, h: viewport?.h ?? 0 },
     ...(snapshotVersion !== undefined && { snapshotVersion }),
+    ...(userAt && { userAt }),
   }
 }

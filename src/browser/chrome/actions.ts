@@ -206,6 +206,7 @@ export const actions = {
       ...{ elements: listOf(element), totalElements: number, elementsTruncated: flag, viewport, walls },
       ...{ headings: listOf(anything), links: listOf(anything), linksTruncated: flag, images: listOf(anything) },
       ...{ tables: listOf(anything), forms: listOf(anything), frames: listOf(anything), meta: anything },
+      userAt: number,
     },
     (tabId: number, { maxChars, maxElements, includeText, includeFrames }: ReadOptions = {}) => ({
       ...tabOf(tabId),

@@ -7,7 +7,7 @@ import { type Job, look } from '#browser/run/job'
 import { mayDo } from '#browser/run/questions'
 import { creditGoals } from '#browser/run/verdict'
 import { stepBySight } from '#browser/run/vision'
-import { isFree, parkBefore } from '#browser/run/walls'
+import { isFree, parkBefore, yieldTo } from '#browser/run/walls'
 import { lvElByRef5 } from '#browser/task/checklist'
 import { lvLine5 } from '#browser/task/narration'
 import { lvTaskSave5, type PlannedStep, type Snapshot, untilOurs } from '#browser/task/record'
@@ -117,7 +117,7 @@ async function findAgain(
   step: PlannedStep,
 ): Promise<{ page: Snapshot; wanted: PlannedStep } | null> {
   const page = await look(job)
-  const isOpen = page && isFree(job, page)
+  const isOpen = page && !yieldTo(job, page) && isFree(job, page)
   // What is proved there may be gone after the next step.
   if (isOpen) creditGoals(job.message, page)
   const wanted = isOpen && sameControl(planned, page, step)

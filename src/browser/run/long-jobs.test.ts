@@ -111,11 +111,8 @@ test('a step that wants a second page has one of its own, and both end with the 
   )
   await vi.waitUntil(() => said().length > 0)
   expect([job!.sessionId, job!.sessionIds, opened]).toEqual(['s1', ['s1', 's2'], 2])
-  const last = vi.mocked(lvPost5).mock.calls.slice(-2)
-  expect(last.map(([path, body]) => [path, body])).toEqual([
-    ['/close', { sessionId: 's1' }],
-    ['/close', { sessionId: 's2' }],
-  ])
+  const closed = vi.mocked(lvPost5).mock.calls.filter(([path]) => path === '/close')
+  expect(closed.slice(-2).map(([, body]) => body)).toEqual([{ sessionId: 's1' }, { sessionId: 's2' }])
 })
 
 test('what mends a page is done only after a check has failed, and then the check comes again', async () => {

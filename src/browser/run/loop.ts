@@ -13,7 +13,7 @@ import { openPageFor } from '#browser/run/open-page'
 import { planSteps } from '#browser/run/planner'
 import { showChat, showQuestion } from '#browser/run/questions'
 import { creditGoals, creditQuotes, giveVerdict } from '#browser/run/verdict'
-import { parkBefore, pressByItself, waitForUser } from '#browser/run/walls'
+import { parkBefore, pressByItself, waitForUser, yieldTo } from '#browser/run/walls'
 import { getSession } from '#browser/sessions'
 import { lvVerifyEligible19 } from '#browser/task/ask-goals'
 import { lvDetStep10 } from '#browser/task/autopilot'
@@ -122,13 +122,18 @@ async function openPage({ message, chat, task, run }: Job): Promise<Ending | nul
         : 'Browser open — working on your instruction. Watch it with Open browser.',
   )
   // Told once, also when it goes on after a reload.
-  if (task.mcMode19 && !task.lines?.includes(inOwnChrome)) lvLine5(message, inOwnChrome)
+  if (task.mcMode19 && !task.lines?.includes(inOwnChrome)) {
+    lvLine5(message, locked)
+    lvLine5(message, inOwnChrome)
+  }
   const sites = [...new Set(task.urls170?.map(lvHost102))]
   if (sites.length > 1) lvLine5(message, `Opening ${sites.length} sites for this task: ${sites.join(', ')}.`)
   noteFiles(message)
   return null
 }
 
+const locked =
+  "This tab is locked to the task while I drive it — if you click or type in it, I'll pause and hand it back to you."
 const inOwnChrome =
   'This runs in your Chrome — if you close it or your computer sleeps, the task stops here. Say "finish in the cloud" and I\'ll move it there.'
 
@@ -186,6 +191,7 @@ async function doSteps(job: Job): Promise<Ending | null> {
       failures += 1
       continue
     }
+    if (yieldTo(job, page)) continue
     if (await enterCode(job, page)) continue
     if (run.stopped) return null
     if (parkBefore(job, page)) continue

@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest'
-import { wallIn } from '#browser/run/walls'
-import type { Snapshot } from '#browser/task/record'
+import type { Job } from '#browser/run/job'
+import { wallIn, yieldTo } from '#browser/run/walls'
+import { handTo, newRun, type Snapshot } from '#browser/task/record'
+import type { BrowserTask } from '#chats/browser-cards'
+import type { Message } from '#core/records'
 
 test.each([
   ['Use your passkey to confirm it’s really you', '', 'passkey'],
@@ -12,4 +15,17 @@ test.each([
   const elements = [{ i: 0, tag: 'button', text: 'Continue' }, ...(tag ? [{ i: 1, tag, text: 'E-mail' }] : [])]
   const page = { url: 'https://shop.example/', title: '', headings: [], walls: {}, text, elements }
   expect(wallIn(page as unknown as Snapshot)).toBe(wall)
+})
+
+test('whoever clicks in the tab that a task has in their Chrome, has it until they give it back', () => {
+  const task: BrowserTask = { status: 'working', mcMode19: true }
+  const message = { role: 'assistant', content: '', lvTask: task } as Message
+  const run = newRun()
+  const job = { message, task, run } as Job
+  const page = (userAt: number) => ({ userAt }) as Snapshot
+  expect(yieldTo(job, page(run.since - 1))).toBe(false)
+  expect(yieldTo(job, page(run.since + 1))).toBe(true)
+  expect([task.status, task.wallKind77, run.owner]).toEqual(['needs-you', 'paused', 'user'])
+  handTo(run, 'ai')
+  expect(yieldTo(job, page(run.since))).toBe(false)
 })

@@ -88,6 +88,15 @@ export function parkBefore(job: Job, page: Snapshot, wall = wallIn(page)): boole
   return true
 }
 
+/** In the user's own Chrome the page is theirs as soon as they click or type there. */
+export function yieldTo(job: Job, { userAt = 0 }: Snapshot): boolean {
+  const { owner, since } = job.run
+  if (owner !== 'ai' || userAt <= since) return false
+  const line = "You are using this tab, so I have paused. Press “I've done it — continue” when I can go on."
+  waitForUser(job, 'paused', line)
+  return true
+}
+
 /** The page is theirs until they say that they are done. */
 export function waitForUser({ message, task, run }: Job, wall: TaskWall, line: string): void {
   Object.assign(task, { status: 'needs-you', wallKind77: wall })

@@ -177,6 +177,8 @@ export interface Performed {
 export interface Run {
   /** Only while it is "ai" does the run touch the page. */
   owner: 'ai' | 'user' | 'paused'
+  /** Since when it has been so. */
+  since: number
   /** Ended, or run anew: whatever it still waits for comes too late. */
   stopped: boolean
   /** Ends what is under way at that moment: a question to a model, a page that loads. */
@@ -212,7 +214,7 @@ export interface Run {
 }
 
 export function newRun(owner: Run['owner'] = 'ai'): Run {
-  return { owner, stopped: false, stop: new AbortController(), performed: [], detUsed: {} }
+  return { owner, since: Date.now(), stopped: false, stop: new AbortController(), performed: [], detUsed: {} }
 }
 
 let lastGeneration = 0
@@ -238,7 +240,7 @@ const parked = new WeakMap<Run, () => void>()
 
 /** Says who has the page. The run goes on as soon as it is the assistant. */
 export function handTo(run: Run, owner: Run['owner']): void {
-  run.owner = owner
+  Object.assign(run, { owner, since: Date.now() })
   if (owner === 'ai') parked.get(run)?.()
 }
 
