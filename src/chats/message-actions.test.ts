@@ -189,6 +189,19 @@ test('an answer is copied as it was written, without secrets', async () => {
   expect(copied).toEqual(['So $x^2$:\n\n1. `a`\n\npassword=***'])
 })
 
+test('a password that the user has revealed stays so when its row is made anew, until it is hidden', () => {
+  const message = says('assistant', 'Here it is.', { sensitive40: { kind: 'password' } })
+  late.Password40 = { store: () => {}, has: () => true, retrieve: () => 'tulip-42' }
+  showChat([message])
+  const shown = () => wordsOf(rowOf(message), '.password > :not([data-pw40-copy])')
+  press(rowOf(message), '[data-pw40-reveal]')
+  message.content = 'Here it is!'
+  late.renderMessages?.()
+  expect(shown()).toEqual(['tulip-42', 'Hide'])
+  press(rowOf(message), '[data-pw40-reveal]')
+  expect(shown()).toEqual(['••••••••••', 'Reveal'])
+})
+
 test('an answer is exported as Markdown with its sources, and a report holds its words alone', async () => {
   const files: [Blob, string][] = []
   late.downloadBlob = async (file, name) => ({ ok: files.push([file as Blob, name]) > 0 })

@@ -2,9 +2,10 @@ import { changed } from '#chats/changed'
 import { writeInComposer } from '#chats/composer'
 import { appendChatMessage20 } from '#chats/message'
 import { hiddenPassword } from '#chats/message-cards'
-import { addPresses, type Press } from '#chats/row-parts'
+import { addPresses, type Press, whenRowStands } from '#chats/row-parts'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { sayFor } from '#kit/say-for'
@@ -48,13 +49,9 @@ addPresses({
   'data-retry-send': ({ message }) => late.retrySend20?.(message),
   'data-rescue87': ({ element, message }) => void late.rescue87?.(element as HTMLButtonElement, message),
 
-  'data-pw40-reveal': ({ element, row, message }) => {
-    const value = late.Password40?.retrieve(message)
-    const shown = row.querySelector('[data-pw40-value]')
-    if (!value || !shown) return
-    const isHidden = shown.textContent === hiddenPassword
-    shown.textContent = isHidden ? value : hiddenPassword
-    element.textContent = isHidden ? 'Hide' : 'Reveal'
+  'data-pw40-reveal': ({ row, message }) => {
+    if (!revealed.delete(message)) revealed.add(message)
+    showPassword(row, message)
   },
   'data-pw40-copy': async ({ element, message }) => {
     const value = late.Password40?.retrieve(message)
@@ -80,6 +77,20 @@ addPresses({
     changed(chat)
   },
 })
+
+/** The passwords that the user wants to see. Their rows are made anew while an answer ends. */
+const revealed = new WeakSet<Message>()
+whenRowStands((row, message) => revealed.has(message) && showPassword(row, message))
+
+/** No markup holds one, since markup may be kept. */
+function showPassword(row: HTMLElement, message: Message): void {
+  const value = late.Password40?.retrieve(message)
+  const [shown, button] = [row.querySelector('[data-pw40-value]'), row.querySelector('[data-pw40-reveal]')]
+  if (!value || !shown || !button) return
+  const isShown = revealed.has(message)
+  shown.textContent = isShown ? value : hiddenPassword
+  button.textContent = isShown ? 'Hide' : 'Reveal'
+}
 
 /** Opens or closes what a head stands for. True when it's open now. */
 function toggle(head: HTMLElement, body: Element | null): boolean {
