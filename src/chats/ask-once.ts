@@ -94,8 +94,15 @@ export function answerInWords(chatId: string, text: string): boolean {
 }
 
 /** The Status screen lists what waits in all chats, and answers with the first button or a no. */
-function note(chat: Chat, { id, kind, buttons }: ConfirmCard, detail: string): Approval | undefined {
-  const raw = { kind: kind || 'ask', title: kind || 'Approval', chatId: chat.id, detail }
+function note(chat: Chat, { id, kind, buttons, editable = [] }: ConfirmCard, detail: string): Approval | undefined {
+  // Whoever answers there sees what they allow, as here.
+  const fields = editable.map(({ label, id, value }) => `${label || id}: ${value}`)
+  const raw = {
+    kind: kind || 'ask',
+    title: kind || 'Approval',
+    chatId: chat.id,
+    detail: [detail, ...fields].join('\n'),
+  }
   return late.recordApproval105?.(state.approvals105, raw, (decision) => {
     const ask = waiting.get(id)
     const isOpen = ask !== undefined && !hasExpired(ask)

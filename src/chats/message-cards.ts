@@ -239,9 +239,15 @@ function askedField({
   multiline?: boolean
 }) {
   const input = multiline
-    ? html`<textarea class="input" rows="4" dir="auto" data-confirm74-field="${id}">${value}</textarea>`
+    ? html`<textarea class="input" rows="${rowsFor(value)}" dir="auto" data-confirm74-field="${id}">${value}</textarea>`
     : html`<input class="input" dir="auto" value="${value}" autocomplete="off" autocapitalize="off" spellcheck="false" data-confirm74-field="${id}">`
   return html`<label class="field">${label || id} ${input}</label>`
+}
+
+/** People read it all before they agree. On a phone, a line of theirs is two. */
+function rowsFor(text = ''): number {
+  const lines = text.split('\n').reduce((sum, line) => sum + 1 + Math.floor(line.length / 60), 0)
+  return Math.min(14, Math.max(4, lines + 1))
 }
 
 function shellLine({ node, nodeLabel, cwd, running, restarted }: NonNullable<Message['session84']>): string {

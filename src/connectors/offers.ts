@@ -1,4 +1,4 @@
-import { isAnythingConnected } from '#connectors/records'
+import { connState76, isAnythingConnected } from '#connectors/records'
 import { offer, onFirstCall } from '#core/late'
 import { nowDoes } from '#models/abilities'
 import type { Account } from '#relay/sign-in'
@@ -41,6 +41,11 @@ const load = async () => {
 }
 
 nowDoes('accounts', isAnythingConnected)
+nowDoes(
+  'messages',
+  () => connState76('gmail') === 'connected',
+  'A mail is sent by the app, after the user has seen it, when they say in a message to whom it goes and what it says: you cannot send one yourself, nor call anyone.',
+)
 addNativeTools({
   connection_status: {
     description:

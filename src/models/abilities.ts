@@ -18,8 +18,11 @@ const deeds = {
   devices: 'control devices or apps',
 }
 
-/** That no whole app can be built needs no mention: an answer may well hold one. */
-export type Deed = keyof typeof deeds | 'apps' | 'browser'
+/**
+ * That no whole app can be built needs no mention: an answer may well hold one. `services` is to change something in a
+ * connected service, which nobody asks for before one is connected.
+ */
+export type Deed = keyof typeof deeds | 'apps' | 'browser' | 'services'
 
 const doers = new Map<Deed, { isReady(): boolean; how: string }>()
 

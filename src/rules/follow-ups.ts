@@ -85,6 +85,17 @@ const speaksOfItem = new RegExp(
 const wantsMoreInChinese =
   /^(?:详细|詳細)?(?:说说|說說|讲讲|講講|看看|读一下)?(?<word>第[一二三四五]|最后一)(?:个|個|条|條|篇)(?:详细|詳細|的详情|说说|讲讲|呢)?[。？?]?$/
 
+const namedPlaces = places.map(([place, words]) => {
+  // Chinese leaves no gap between words.
+  const [others, chinese] = [words.replace(/\|[^|]*$/, ''), words.split('|').at(-1)]
+  return [place, new RegExp(`(?<!\\p{L})(?:${others})(?!\\p{L})|${chinese}`, 'iu')] as const
+})
+
+/** "The second one", as 2, and the last as -1. */
+export function ordinalIn(text: string): number | null {
+  return namedPlaces.find(([, words]) => words.test(text))?.[0] ?? null
+}
+
 /** "Tell me more about the second": the place of a source in the last answer, -1 for its last. */
 export function sourceMeant(text: string): number | null {
   return placeIn(text, [wantsMore, wantsMoreInChinese])

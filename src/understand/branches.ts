@@ -23,6 +23,7 @@ const reminder = () => import('#understand/branches/reminder')
 const schedule = () => import('#understand/branches/schedule')
 const terminal = () => import('#understand/branches/terminal')
 const browser = () => import('#understand/branches/browser')
+const mail = () => import('#understand/branches/mail')
 const questions = () => import('#understand/branches/question')
 
 /**
@@ -94,6 +95,7 @@ export const branches: Branch[] = [
     act: async ({ chat }) => ((await late.undoLastEdit20?.(chat)) ? { handled: true } : null),
   },
   { name: 'date and time', when: is('datetime'), act: async (asked) => (await questions()).tellTime(asked) },
+  { name: 'mail', when: is('gmail'), act: async (asked) => (await mail()).tendMail(asked) },
   {
     name: 'a file to be changed',
     when: is('file_edit'),

@@ -30,6 +30,7 @@ import { feedTurn } from '#understand/feed-words'
 import { ordersFileChange } from '#understand/file-orders'
 import { VAULT_FOCUS } from '#understand/instructions'
 import { type Intent, toolArguments, type Understanding } from '#understand/intents'
+import { mailTurn } from '#understand/mail-words'
 import { ownAnswer } from '#understand/own-answers'
 import { isPlainChat } from '#understand/plain-chat'
 import { negatedBuildTurn176, vaultSecondLook176 } from '#understand/pre-checks'
@@ -121,6 +122,7 @@ function readAlone(now: Situation, generation: Generation): Reading | null {
       : (ownAnswer(now.text.trim(), now.chat) ??
         undoTurn(own, now.chat) ??
         reminderTurn(own, now.chat) ??
+        mailTurn(own, now.chat) ??
         recordTurn(own) ??
         connectionTurn(own, now.chat) ??
         feedTurn(own, now.chat))

@@ -1,9 +1,10 @@
-import { isAnythingConnected } from '#connectors/records'
+import { connState76, isAnythingConnected } from '#connectors/records'
 import { late } from '#core/late'
 import { isAble } from '#models/abilities'
 import { anyOf } from '#rules/phrases'
 import { ordersChangeThere } from '#rules/service-asks'
 import { mayOrderCommand } from '#understand/commands'
+import { maySendMail } from '#understand/mail-words'
 import { maySpeakOfRecords } from '#understand/record-words'
 import { maySpeakOfReminders } from '#understand/reminder-words'
 
@@ -30,6 +31,7 @@ const features: readonly Feature[] = [
     du heißt, nenne dich, nenn dich, tu nombre, te llamas, llamarte, te llamaré, ton nom, t'appelles, t'appeler`,
   ),
   { isThere: () => isAble('reminders'), words: { test: maySpeakOfReminders }, isPlain: true },
+  { isThere: () => connState76('gmail') === 'connected', words: { test: maySendMail }, isPlain: true },
   feature(() => late.undoLastEdit20, 'undo, revert'),
   feature(() => late.jobCommand20, 'build, project, app, describe'),
   { isThere: () => isAble('commands'), words: { test: mayOrderCommand }, isPlain: true },
@@ -42,7 +44,7 @@ const features: readonly Feature[] = [
   ),
   feature(() => late.apiServices88List, 'key, api, model, connect, connected'),
   // What is only to be read there, the answering model looks up by itself.
-  { isThere: () => isAnythingConnected() && isAble('messages'), words: { test: ordersChangeThere }, isPlain: true },
+  { isThere: () => isAnythingConnected() && isAble('services'), words: { test: ordersChangeThere }, isPlain: true },
   feature(
     isAnythingConnected,
     'disconnect, unlink, always allow, verbindung trennen, immer erlauben, desconecta, déconnecte, 断开',

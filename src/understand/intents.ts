@@ -389,7 +389,7 @@ export const fields = {
       later: flag,
     }),
     about:
-      'for gmail. "message" holds words that find the mail to be answered; "later" is true when it is not to go out now',
+      'for gmail. "to", "cc" and "bcc" name people as the user does; "body" is the whole text as it is to go out, written as the user in the language of the message; "query" is what to search for; "message" holds words that find the mail to be answered; "later" is true when it is not to go out now',
   },
 }
 

@@ -1,0 +1,63 @@
+import { connAccounts74, gmailSearch64 } from '#connectors/accounts'
+import type { Chat } from '#core/records'
+import { type Mail, mailsIn } from '#rules/mails'
+import { textOf } from '#rules/text'
+import type { MailRef } from '#understand/mail-words'
+
+/** Mails that were found, or why there are none: a code of the server. */
+export type Found = { ok: true; messages: Mail[] } | { ok: false; error: string }
+
+export const mostShown = 10
+export const connectGmail = '[Connect Gmail](vexora://connect?service=gmail)'
+
+/** The mails of the latest answers that showed some, in the order of the chat. */
+export function listedMails({ messages }: Chat): MailRef[][] {
+  return messages.slice(-12).flatMap(({ mails = [] }) => (mails.length > 0 ? [mails] : []))
+}
+
+export function theMail({ messageId, account }: MailRef, isBackground: boolean): Promise<Found> {
+  return searchOnce125(`rfc822msgid:${messageId.replace(/[<>\s]/g, '')}`, account, isBackground)
+}
+
+async function searchOnce125(query: string, account: string | undefined, isBackground: boolean): Promise<Found> {
+  const answer = await gmailSearch64(query, mostShown, { isBackground, ...(account && { account }) })
+  return answer.ok
+    ? { ok: true, messages: mailsIn(answer.messages, account) }
+    : { ok: false, error: textOf(answer.error) || 'network' }
+}
+
+/** In every account that is signed in, or in the one that was named. A failure in one hides nothing of the others. */
+export async function searchAllOnce125(query: string, account = '', isBackground = false): Promise<Found> {
+  const accounts = (await connAccounts74('gmail')).map(({ email }) => email)
+  const named = account && accounts.filter((email) => email.toLowerCase().includes(account.toLowerCase()))
+  const wanted = named && named.length > 0 ? named : accounts
+  if (wanted.length < 2) return searchOnce125(query, named ? wanted[0] : undefined, isBackground)
+  const merged = new Map<string, Mail>()
+  let trouble = ''
+  for (const email of wanted) {
+    const found = await searchOnce125(query, email, isBackground)
+    if (!found.ok) trouble ||= found.error
+    else
+      for (const mail of found.messages) {
+        const key = mail.id || [mail.subject, mail.from, mail.date].join('|')
+        if (!merged.has(key)) merged.set(key, mail)
+      }
+  }
+  if (merged.size === 0 && trouble) return { ok: false, error: trouble }
+  return { ok: true, messages: [...merged.values()].sort((one, other) => other.at - one.at) }
+}
+
+export const turnedOff = (permission: string): string =>
+  `"${permission}" is turned off for Gmail. Turn it back on in Settings › Connectors › Gmail › View, then ask me again.`
+
+const troubles: Readonly<Record<string, string>> = {
+  not_connected: `Gmail is not connected yet. ${connectGmail}, then ask me again.`,
+  token_invalid: `The sign-in for Gmail has ended. ${connectGmail} again, then ask me once more.`,
+  scope_missing: `Google has not allowed Vexora to read your mail. ${connectGmail} again and allow it there, then ask me once more.`,
+  bg_sync_denied: 'I did not look into your mail: background sync is turned off for Gmail.',
+  provider_rate_limited: 'Gmail is busy — try again in a moment.',
+}
+
+export function troubleLine(error: string): string {
+  return troubles[error] ?? 'Gmail did not answer just now — try again in a moment.'
+}

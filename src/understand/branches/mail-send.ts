@@ -1,0 +1,259 @@
+import { askOnce74, type Edited } from '#chats/ask-once'
+import { gmailPermissionProbe119, gmailSend74, type MailAnswer } from '#connectors/accounts'
+import { permissionValue } from '#connectors/gate'
+import { connRequestWrite64 } from '#connectors/grants'
+import { gmail } from '#connectors/legs/gmail'
+import { changeConnector, connectorRecord } from '#connectors/records'
+import { guard } from '#core/guard'
+import type { Chat } from '#core/records'
+import { ordinalIn } from '#rules/follow-ups'
+import { literal } from '#rules/literal'
+import { type Mail, nameOf, type Person, peopleIn, quoteReply126 } from '#rules/mails'
+import { folded } from '#rules/order-words'
+import { listed } from '#rules/phrases'
+import { cut, oneLine, textOf } from '#rules/text'
+import type { Dispatch } from '#turn/context'
+import type { Asked } from '#understand/asked'
+import { addresseeOf } from '#understand/branches/mail-people'
+import {
+  connectGmail,
+  listedMails,
+  searchAllOnce125,
+  theMail,
+  troubleLine,
+  turnedOff,
+} from '#understand/branches/mail-search'
+import type { MailRef, MailWish } from '#understand/mail-words'
+import { say } from '#understand/say'
+
+interface Draft {
+  to: Person[]
+  cc: Person[]
+  bcc: Person[]
+  subject: string
+  body: string
+  /** The mail that is answered. */
+  source?: Mail
+  account?: string
+}
+
+const silent: Dispatch = { handled: true }
+
+/** Writes a mail, new or as an answer. Nothing leaves before the user has seen to whom it goes and what it says. */
+export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
+  const { chat, generation, background } = asked
+  const [, permission] = gmail.ops.send
+  if (permissionValue(connectorRecord('gmail'), permission) === 'deny') return say(chat, turnedOff(permission))
+  generation.doing = 'Preparing the mail…'
+  const source = wish.action === 'reply' ? await answered(asked, wish) : undefined
+  if (source && 'handled' in source) return source
+  const draft = await drafted(chat, wish, source)
+  generation.doing = undefined
+  if (generation.stopped) return silent
+  if ('handled' in draft) return draft
+  // Nobody should agree to a mail that can't go out.
+  const may = await gmailPermissionProbe119('send', draft.account)
+  if (may?.scope_status === 'not_granted') return needAdd74(chat, wish)
+  const everyone = [...draft.to, ...draft.cc, ...draft.bcc]
+  const trusted = connectorRecord('gmail')?.alwaysAllow ?? {}
+  const isTrusted = everyone.every(({ address }) => trusted[address.toLowerCase()] === true)
+  const isSure = isTrusted && asked.fromUser && !background
+  const final = isSure ? draft : await confirmed(chat, draft, everyone)
+  if (!final) return silent
+  if (typeof final === 'string') return say(chat, final)
+  generation.doing = 'Sending the mail…'
+  const answer = await sendOnce125(final, background)
+  generation.doing = undefined
+  if (!answer.ok) return notSent(chat, wish, answer)
+  const who = listOfNames(everyone)
+  return say(chat, isSure ? `Sent to ${who}:\n\n${quoted(final.body)}` : `Sent to ${who}.`)
+}
+
+async function drafted(chat: Chat, wish: MailWish, source: Mail | undefined): Promise<Draft | Dispatch> {
+  const { body = '', account = source?.account } = wish
+  const people: Record<'to' | 'cc' | 'bcc', Person[]> = { to: source ? answersTo(source) : [], cc: [], bcc: [] }
+  for (const field of ['to', 'cc', 'bcc'] as const) {
+    // An answer goes to whoever has written, whatever a model calls them.
+    if (field === 'to' && people.to.length > 0) continue
+    for (const named of [wish[field] ?? []].flat().flatMap(namesIn)) {
+      const person = await addresseeOf(chat, named)
+      if (!person) return silent
+      if ('unknown' in person) return askAddress(chat, wish, person.unknown)
+      people[field].push(person)
+    }
+  }
+  if (people.to.length === 0) return askAddress(chat, wish, '')
+  if (!body.trim()) {
+    return say(chat, `What should the mail to ${listOfNames(people.to)} say?`, {
+      unsent: { mail: wish, needs: 'body' },
+    })
+  }
+  const subject = source
+    ? `Re: ${source.subject.replace(/^(?:(?:re|aw|rv|antw|回复|答复)\s*[:：]\s*)+/i, '')}`
+    : subjectOf(wish)
+  return { ...people, subject, body: body.trim(), ...(source && { source }), ...(account && { account }) }
+}
+
+/** "Anna, Ben and Carl". What is within quotation marks or has an address stays whole. */
+function namesIn(text: string): string[] {
+  if (peopleIn(text).length === 1) return [text]
+  return text
+    .split(/[,;、，]|\s(?:and|und|y|et)\s|和/)
+    .map((name) => name.trim())
+    .filter(Boolean)
+}
+
+/** Without one, people see whom a mail is from and nothing of why. */
+function subjectOf({ subject = '', body = '' }: MailWish): string {
+  if (subject.trim()) return oneLine(subject)
+  const lines = body.split('\n').map((line) => line.trim())
+  // A greeting ends in a comma.
+  const first = lines.find((line) => line && !/^[^.?!]{1,40}[,，:：]$/.test(line)) ?? ''
+  const sentence = first.split(/(?<=[.?!。？！])/)[0]!.replace(/[.。]$/, '')
+  return cut(sentence, 60)
+}
+
+function askAddress(chat: Chat, mail: MailWish, of: string): Promise<Dispatch> {
+  const question = of ? `I have no address for ${of} — what is it?` : 'Who should the mail go to?'
+  const soFar = mail.body ? `\n\nThis is what it will say:\n\n${quoted(mail.body)}` : ''
+  return say(chat, `${question}${soFar}`, { unsent: { mail, needs: 'address', of } })
+}
+
+const quoted = (text: string) =>
+  text
+    .split('\n')
+    .map((line) => `> ${literal(line)}`)
+    .join('\n')
+
+/** The user's own mail is answered by writing to the same people again. */
+function answersTo({ from, to, replyTo, account }: Mail): Person[] {
+  const senders = peopleIn(replyTo || from)
+  const isOwn = (person: Person) => {
+    const own = account ?? connectorRecord('gmail')?.email ?? ''
+    return person.address.toLowerCase() === own.toLowerCase()
+  }
+  return senders.every(isOwn) ? peopleIn(to) : senders
+}
+
+/** The mail that is meant: one that was shown, or the latest that these words find. */
+async function answered({ chat, background }: Asked, wish: MailWish): Promise<Mail | Dispatch> {
+  const words = [wish.message ?? '', ...[wish.to ?? []].flat()].filter(Boolean).join(' ')
+  const ref = shownMail(listedMails(chat), wish.message ?? '', words)
+  const found = ref
+    ? await theMail(ref, background)
+    : await searchAllOnce125(words || 'in:inbox', wish.account, background)
+  if (!found.ok) return say(chat, troubleLine(found.error))
+  const [mail] = found.messages
+  return mail ?? say(chat, words ? `I found no mail for “${cut(words, 80)}” to answer.` : 'I found no mail to answer.')
+}
+
+function shownMail(lists: MailRef[][], message: string, words: string): MailRef | undefined {
+  const last = lists.at(-1) ?? []
+  const place = ordinalIn(message)
+  if (place) return last.at(place > 0 ? place - 1 : place)
+  if (!words) return last[0]
+  const asked = folded(words).match(/[\p{L}\p{N}]{2,}/gu) ?? []
+  const meaning = asked.filter((word) => !idle.has(word))
+  if (meaning.length === 0) return last[0]
+  const holds = ({ from, subject }: MailRef) => meaning.every((word) => folded(`${from} ${subject}`).includes(word))
+  return lists.toReversed().flat().find(holds)
+}
+
+/** "That mail" and "her message" say nothing of which. */
+const idle = new Set(
+  listed(
+    `the, that, this, it, mail, email, message, last, latest, her, his, their, him, them, from, about, die, der, das, diese, nachricht, letzte, von, ihr, ihm, el, la, ese, este, correo,
+    mensaje, ultimo, de, su, one, to`,
+  ),
+)
+
+/** What the user has made of it; a line that says why nothing was sent; or nothing, when they have gone on. */
+async function confirmed(chat: Chat, draft: Draft, everyone: Person[]): Promise<Draft | string | null> {
+  const { to, cc, bcc, subject, body, source, account } = draft
+  const people = (label: string, list: Person[]) =>
+    list.length > 0 && `**${label}:** ${list.map(withAddress).join(', ')}`
+  const text = [
+    source ? `Send this answer to “${literal(source.subject) || 'a mail without a subject'}”?` : 'Send this mail?',
+    '',
+    people('To', to),
+    people('Cc', cc),
+    people('Bcc', bcc),
+    account && `**From:** ${literal(account)}`,
+  ]
+  const [only, ...others] = everyone
+  const answer = await askOnce74(chat, {
+    kind: 'gmail-send',
+    text: text.filter((line) => typeof line === 'string').join('\n'),
+    editable: [
+      ...(source ? [] : [{ id: 'subject', label: 'Subject', value: subject }]),
+      { id: 'body', label: 'Text', value: body, multiline: true },
+    ],
+    buttons: [
+      { id: 'send', label: 'Send' },
+      { id: 'cancel', label: 'Don’t send' },
+      ...(only && others.length === 0 ? [{ id: 'always', label: `Always allow ${only.address}` }] : []),
+    ],
+  })
+  const { choice, fields }: Edited =
+    typeof answer === 'object' && answer ? answer : { choice: answer ?? '', fields: {} }
+  if (answer === null) return null
+  if (choice === 'expired') return 'That question ran out, so nothing was sent. Ask me again if you still want it.'
+  if (choice !== 'send' && choice !== 'always') return 'Not sent.'
+  if (choice === 'always' && only) {
+    const alwaysAllow = { ...connectorRecord('gmail')?.alwaysAllow, [only.address.toLowerCase()]: true as const }
+    changeConnector('gmail', { alwaysAllow })
+  }
+  return { ...draft, subject: fields.subject ?? subject, body: fields.body ?? body }
+}
+
+const withAddress = ({ name, address }: Person) => (name ? `${literal(name)} (${literal(address)})` : literal(address))
+
+const listOfNames = (people: Person[]) => people.map((person) => literal(nameOf(person))).join(', ')
+
+/** Once and never again by itself: nobody wants a mail twice. */
+async function sendOnce125(draft: Draft, isBackground: boolean): Promise<MailAnswer> {
+  const { subject, body, source, account } = draft
+  const written = (people: Person[]) =>
+    people.map(({ name, address }) => (name ? `"${name.replace(/["\\]/g, '\\$&')}" <${address}>` : address)).join(', ')
+  const mail = {
+    ...{ to: written(draft.to), cc: written(draft.cc), bcc: written(draft.bcc), subject },
+    body: source ? `${body}\n\n${quoteReply126(source.body, source.from, source.date)}` : body,
+    threadId: source?.threadId ?? '',
+    inReplyTo: source?.messageId ?? '',
+    references: source ? `${source.references} ${source.messageId}`.trim() : '',
+  }
+  const options = { ...(isBackground && { isBackground }), ...(account && { account }) }
+  return guard('Sending a mail', () => gmailSend74(mail, options), { ok: false, error: 'network' })
+}
+
+const refused: Readonly<Record<string, string>> = {
+  not_connected: `Not sent: Gmail is not connected. ${connectGmail}, then ask me again.`,
+  token_invalid: `Not sent: the sign-in for Gmail has ended. ${connectGmail} again, then ask me once more.`,
+  bg_sync_denied: 'Not sent: background sync is turned off for Gmail.',
+  provider_rate_limited: 'Not sent: Gmail is busy. Try again in a moment.',
+  provider_refused: 'Not sent: Gmail did not take this mail. Look at the address and try again.',
+}
+
+function notSent(chat: Chat, wish: MailWish, { error, missing }: MailAnswer): Dispatch | Promise<Dispatch> {
+  if (error === 'scope_missing') return needAdd74(chat, wish)
+  if (error === 'invalid_request') return say(chat, `Not sent: it still needs ${textOf(missing) || 'an address'}.`)
+  const unknown = 'I cannot tell whether the mail went out. Look under Sent in Gmail before you try again.'
+  return say(chat, refused[textOf(error)] ?? unknown)
+}
+
+/** Whoever has let Vexora only read their mail is asked whether it may send as well. */
+async function needAdd74(chat: Chat, wish: MailWish): Promise<Dispatch> {
+  const answer = await askOnce74(chat, {
+    kind: 'gmail-add-access',
+    text: 'Gmail is linked for reading only, so I cannot send yet. Add the sending permission?',
+    buttons: [
+      { id: 'add', label: 'Add access' },
+      { id: 'cancel', label: 'Cancel' },
+    ],
+  })
+  if (answer !== 'add') return say(chat, 'Not sent — Gmail is linked for reading only.')
+  await guard('Asking Google for the sending permission', () => connRequestWrite64('gmail'), undefined)
+  const opened =
+    'I opened the Google sign-in to add the sending permission — allow it when Google asks, then ask me to send it again.'
+  return say(chat, opened, { unsent: { mail: wish, needs: 'permission' } })
+}

@@ -1,0 +1,205 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { resolveAsk74 } from '#chats/ask-once'
+import { newChat } from '#chats/new-chat'
+import type { Chat } from '#core/records'
+import { genEnd81, genStart } from '#core/running'
+import { state } from '#core/state'
+import { understandTurn20 } from '#understand/call'
+import { applyUnderstanding20 } from '#understand/dispatch'
+import type { Understanding } from '#understand/intents'
+import type { Reading } from '#understand/reading'
+import { freshState } from '../../../tests/support/fresh-state'
+import { openPage } from '../../../tests/support/page'
+
+type Body = Record<string, string>
+
+let chat: Chat
+/** What the server was asked, and what it says to each route. */
+let asked: { path: string; body: Body }[]
+let says: Record<string, (body: Body) => unknown>
+
+const mail = (id: string, from: string, subject: string, more = {}) => ({
+  ...{ id, threadId: `t${id}`, messageId: `<${id}@lake>`, references: '<0@lake>', from, subject },
+  ...{ to: 'me@lake.example', date: 'Wed, 10 Jun 2026 09:12:00 +0200', at: Date.parse('2026-06-10T07:12:00Z') },
+  ...{ snippet: `About ${subject}`, body: `Hello,\nall about ${subject}.`, attachments: [], ...more },
+})
+const trip = mail('1', 'Anna Lee <anna@lake.example>', 'The trip')
+const bill = mail('2', '"Bank, Lake" <info@bank.example>', 'Your *bill*', {
+  isUnread: true,
+  attachments: [{ name: 'bill.pdf' }],
+})
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-06-10T12:30:20Z') })
+  vi.spyOn(console, 'info').mockReturnValue()
+  freshState()
+  openPage()
+  state.longTerm.tz = 'Europe/Vienna'
+  state.connectors76.gmail = { state: 'connected', email: 'me@lake.example' }
+  chat = newChat('Mail')
+  state.chats = { [chat.id]: chat }
+  state.currentChatId = chat.id
+  asked = []
+  says = {
+    'gmail/search': ({ q }) => ({
+      ok: true,
+      messages: [trip, bill].filter(({ id }) => !q?.startsWith('rfc822') || q.includes(id)),
+    }),
+    'gmail/send': () => ({ ok: true, id: 'x', threadId: 'y' }),
+    'gmail/permission': () => ({ ok: true, scope_status: 'granted' }),
+    'connectors/accounts': () => ({ ok: true, accounts: [{ email: 'me@lake.example', default: true }] }),
+  }
+  vi.stubGlobal('fetch', async (address: string, { body }: RequestInit = {}) => {
+    const [, path = ''] = /\/api\/([\w/-]+)/.exec(address) ?? []
+    const sent =
+      typeof body === 'string' ? JSON.parse(body) : Object.fromEntries(new URL(address, location.href).searchParams)
+    asked.push({ path, body: sent })
+    const answer = says[path]?.(sent) as { ok: boolean; error?: string } | undefined
+    const status = !answer ? 404 : answer.error === 'scope_missing' ? 403 : 200
+    return new Response(JSON.stringify(answer ?? {}), { status })
+  })
+})
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
+
+const searches = () => asked.filter(({ path }) => path === 'gmail/search').map(({ body }) => body.q)
+const sent = () => asked.filter(({ path }) => path === 'gmail/send').map(({ body }) => body)
+
+/**
+ * What is answered. No model is asked: where one would be, the understanding is given. `press` names the button of each
+ * question that comes up, and what is written there.
+ */
+async function say(text: string, mail?: Understanding['mail'], ...press: (string | [string, Body])[]): Promise<string> {
+  chat.messages.push({ role: 'user', content: text, ts: Date.now() })
+  const generation = genStart(chat.id)
+  const reading: Reading = mail
+    ? { status: 'OK', understanding: { intent: 'gmail', what_user_wants: text, requirements: [], mail } }
+    : await understandTurn20(text, chat, [], generation, { ask: async () => null } as never)
+  const turn = applyUnderstanding20(text, chat, reading, { files: [], generation, background: false, fromUser: true })
+  for (const answer of press) {
+    const card = () => chat.messages.at(-1)?.confirm74
+    await vi.waitFor(() => expect(card()?.resolved).toBe(''), 10_000)
+    const [choice, fields] = typeof answer === 'string' ? [answer] : answer
+    resolveAsk74(card()!.id, choice, fields)
+  }
+  await turn
+  genEnd81(generation)
+  return chat.messages.at(-1)!.content
+}
+
+test.each([
+  ['Show me my unread mail', 'in:inbox is:unread', 'The mails'],
+  ['Zeig mir die Mails von Anna', 'from:(Anna)', ''],
+  ['Muéstrame los correos de hoy', 'in:inbox after:1781042400 before:1781128800', ''],
+  ['有新邮件吗？', 'in:inbox is:unread', ''],
+])('%s is looked up without a model', async (text, query) => {
+  const answer = await say(text)
+  expect(searches()).toEqual([query])
+  expect(answer).toContain('1. **The trip** — Anna Lee · 09:12\n   About The trip')
+  expect(answer).toContain('2. **Your \\*bill\\*** — Bank, Lake · 09:12')
+  expect(chat.messages.at(-1)).toMatchObject({ outsideText: true, mails: [{ subject: 'The trip' }, {}] })
+})
+
+test('a mail of the list is read by its place, without another model', async () => {
+  await say('Show me my unread mail')
+  expect(await say('Read the second one')).toBe(
+    '**Your \\*bill\\***\n"Bank, Lake" \\<info@bank.example\\> · 09:12\nAttached: bill.pdf\n\nHello,\nall about Your \\*bill\\*.',
+  )
+  expect(searches().at(-1)).toBe('rfc822msgid:2@lake')
+  expect(await say('Read the third one')).toBe('That list has only 2 mails.')
+})
+
+test('every account is searched, each mail shown once, and a failure hides nothing', async () => {
+  says['connectors/accounts'] = () => ({
+    ok: true,
+    accounts: ['a@x.example', 'b@x.example', 'c@x.example'].map((email) => ({ email })),
+  })
+  says['gmail/search'] = ({ account }) =>
+    account === 'a@x.example' ? { ok: false, error: 'token_invalid' } : { ok: true, messages: [trip] }
+  expect(await say('Show me the mails from Anna')).toContain('**The trip**')
+  expect(searches()).toHaveLength(3)
+  expect(chat.messages.at(-1)?.mails).toEqual([expect.objectContaining({ account: 'b@x.example' })])
+  says['gmail/search'] = () => ({ ok: true, messages: [] })
+  expect(await say('Show me my unread mail from Anna')).toBe('No unread mail from Anna.')
+  says['gmail/search'] = () => ({ ok: false, error: 'token_invalid' })
+  expect(await say('Show me my unread mail')).toContain('has ended')
+})
+
+test('a mail goes out as it was shown and corrected, to the address of the contact', async () => {
+  state.deviceData150.contacts = [
+    { name: 'Johanna Lee', emails: ['j@lake.example'], phones: [], resourceName: '' },
+    { name: 'Anna Lee', emails: ['anna@lake.example'], phones: [], resourceName: '' },
+  ]
+  const wish = { action: 'send', to: 'Anna', body: 'Hi Anna,\n\nI am late.\n\nBen' } as const
+  expect(await say('Write to Anna that I am late', wish, ['send', { body: 'I am very late.' }])).toBe(
+    'Sent to Anna Lee.',
+  )
+  const card = chat.messages.at(-2)!
+  expect(card.content).toBe('Send this mail?\n\n**To:** Anna Lee (anna@lake.example)')
+  expect(card.confirm74?.editable?.map(({ value }) => value)).toEqual(['I am late', wish.body])
+  expect(sent()).toEqual([
+    expect.objectContaining({ to: '"Anna Lee" <anna@lake.example>', subject: 'I am late', body: 'I am very late.' }),
+  ])
+})
+
+test('whoever is always allowed gets mail without a question, and nobody else', async () => {
+  const wish = { action: 'send', to: 'Ben@Lake.example', subject: 'Hi', body: 'Hello' } as const
+  expect(await say('Mail Ben hello', wish, 'always')).toBe('Sent to Ben@Lake.example.')
+  expect(state.connectors76.gmail?.alwaysAllow).toEqual({ 'ben@lake.example': true })
+  expect(await say('Mail Ben hello', wish)).toBe('Sent to Ben@Lake.example:\n\n> Hello')
+  expect(await say('Mail both', { ...wish, cc: 'c@lake.example' }, 'cancel')).toBe('Not sent.')
+  expect(chat.messages.at(-2)?.confirm74?.buttons).toHaveLength(2)
+  expect(sent()).toHaveLength(2)
+})
+
+test('what is missing is asked for, and the next message completes the mail without a model', async () => {
+  says['gmail/search'] = () => ({ ok: true, messages: [] })
+  const question = await say('Write to my boss', { action: 'send', to: 'my boss' })
+  expect(question).toBe('I have no address for my boss — what is it?')
+  expect(await say('boss@lake.example')).toBe('What should the mail to my boss say?')
+  expect(await say('I am ill today.', undefined, 'send')).toBe('Sent to my boss.')
+  expect(sent()).toEqual([
+    expect.objectContaining({
+      to: '"my boss" <boss@lake.example>',
+      subject: 'I am ill today',
+      body: 'I am ill today.',
+    }),
+  ])
+})
+
+test('an answer goes to the sender, in the thread, with the mail quoted', async () => {
+  await say('Show me my unread mail')
+  const wish = { action: 'reply', message: 'the trip', body: 'I will come.' } as const
+  expect(await say('Answer Anna that I will come', wish, 'send')).toBe('Sent to Anna Lee.')
+  expect(sent()).toEqual([
+    {
+      ...{ to: '"Anna Lee" <anna@lake.example>', cc: '', bcc: '', subject: 'Re: The trip', threadId: 't1' },
+      ...{ inReplyTo: '<1@lake>', references: '<0@lake> <1@lake>' },
+      body: 'I will come.\n\nOn Wed, 10 Jun 2026 09:12:00 +0200, Anna Lee <anna@lake.example> wrote:\n> Hello,\n> all about The trip.',
+    },
+  ])
+})
+
+test('where Google lets Vexora only read, the permission is offered before anything is confirmed', async () => {
+  says['gmail/permission'] = () => ({ ok: true, scope_status: 'not_granted' })
+  const wish = { action: 'send', to: 'ben@lake.example', body: 'Hello' } as const
+  expect(await say('Mail Ben', wish, 'cancel')).toBe('Not sent — Gmail is linked for reading only.')
+  expect(await say('Mail Ben', wish, 'add')).toContain('I opened the Google sign-in')
+  says['gmail/permission'] = () => ({ ok: true, scope_status: 'granted' })
+  expect(await say('Send it', undefined, 'send')).toBe('Sent to ben@lake.example.')
+})
+
+test('nothing is sent twice, and nobody is told that a mail went out when nobody knows', async () => {
+  says['gmail/send'] = () => ({ ok: false, error: 'timeout' })
+  const answer = await say('Mail Ben', { action: 'send', to: 'ben@lake.example', body: 'Hello' }, 'send')
+  expect(answer).toContain('I cannot tell whether the mail went out')
+  expect(sent()).toHaveLength(1)
+})
+
+test('without Gmail a search offers to connect it, and a mail is written to be copied', async () => {
+  state.connectors76 = {}
+  expect(await say('Show me my unread mail')).toContain('[Connect Gmail](vexora://connect?service=gmail)')
+  expect(asked).toEqual([])
+})

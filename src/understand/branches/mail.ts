@@ -1,0 +1,122 @@
+import { askOnce74 } from '#chats/ask-once'
+import { postAssistant20 } from '#chats/post'
+import { permissionValue } from '#connectors/gate'
+import { gmail } from '#connectors/legs/gmail'
+import { connectorRecord, connState76 } from '#connectors/records'
+import type { Chat } from '#core/records'
+import { userZone } from '#core/zone'
+import { partsIn } from '#rules/calendar'
+import { type MailAsk, mailAsk, mailPlace, mailQuery } from '#rules/mail-asks'
+import { type Mail, mailRow, mailText, schedSendRefused126 } from '#rules/mails'
+import type { Dispatch } from '#turn/context'
+import { ensureConversationState20 } from '#turn/conversation'
+import type { Asked, Outcome } from '#understand/asked'
+import {
+  connectGmail,
+  listedMails,
+  mostShown,
+  searchAllOnce125,
+  theMail,
+  troubleLine,
+  turnedOff,
+} from '#understand/branches/mail-search'
+import type { MailRef, MailWish } from '#understand/mail-words'
+import { nothingDone, say } from '#understand/say'
+import { intentTextOf, withoutGreeting } from '#understand/turn-text'
+
+/** The user's mail, through the Gmail account that they have connected. No model reads or sends any of it. */
+export async function tendMail(asked: Asked): Promise<Outcome> {
+  const { chat, understanding } = asked
+  const wish: MailWish = understanding.mail ?? {}
+  const isToSend = wish.action === 'send' || wish.action === 'reply'
+  if (connState76('gmail') !== 'connected') return withoutGmail(asked, isToSend)
+  if (isToSend && wish.later) return say(chat, schedSendRefused126())
+  if (isToSend) return (await import('#understand/branches/mail-send')).sendMail(asked, wish)
+  return showMail(asked, wish)
+}
+
+/** A text to be sent is of use also to whoever has to send it by hand. */
+function withoutGmail({ chat, understanding }: Asked, isToSend: boolean): Dispatch | Promise<Dispatch> {
+  // Outlook has no branch of its own: the answer can look there with a tool.
+  if (connState76('outlook') === 'connected') return { handled: false }
+  if (!understanding.mail) return nothingDone
+  if (!isToSend) {
+    const again = connState76('gmail') === 'attention' ? 'has to be signed in again' : 'is not connected yet'
+    const line = `Gmail ${again}. ${connectGmail} — nothing happens until you tap Connect there, then ask me again.`
+    return say(chat, line)
+  }
+  const offer = `Write the mail for the user to copy. Say that it has not been sent, and that you could send it with Gmail connected: ${connectGmail}`
+  return { handled: false, note: `[Nothing has been done for this message, and no mail was sent. ${offer}]` }
+}
+
+async function showMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
+  const { chat, text, background, generation } = asked
+  const refusal = await mayRead(chat)
+  if (refusal) return say(chat, refusal)
+  const [now, zone] = [Date.now(), userZone()]
+  const own = withoutGreeting(intentTextOf(text))
+  const place = mailPlace(own)
+  const lists = listedMails(chat)
+  // One that was read out since leaves the list before it as it was.
+  const shown = place ? (lists.findLast(({ length }) => length > 1) ?? lists.at(-1)) : undefined
+  const ref = shown && place ? shown.at(place > 0 ? place - 1 : place) : undefined
+  if (shown && !ref) return say(chat, `That list has only ${shown.length} ${shown.length === 1 ? 'mail' : 'mails'}.`)
+  const ask = mailAsk(own, partsIn(now, zone))
+  // What is asked of the mails, and not for them, a model answers, which can look there too.
+  if (!ref && !ask && (!wish.query || /[?？]\s*$/.test(text))) return { handled: false }
+  generation.doing = 'Looking through your mail…'
+  const found = ref
+    ? await theMail(ref, background)
+    : await searchAllOnce125(ask ? mailQuery(ask, zone) : wordedQuery(wish.query), wish.account, background)
+  generation.doing = undefined
+  if (generation.stopped) return { handled: true }
+  if (!found.ok) return say(chat, troubleLine(found.error))
+  const mails = found.messages.slice(0, ask?.most ?? mostShown)
+  const [first] = mails
+  if (!first) return say(chat, `${amount(0, ask)}.`)
+  const isOne = mails.length === 1
+  const list = () =>
+    [`${amount(mails.length, ask)}:`, ...mails.map((mail, at) => mailRow(mail, at + 1, now, zone, ask?.isUnread))].join(
+      '\n',
+    )
+  return show(chat, isOne ? mailText(first, now, zone) : list(), mails)
+}
+
+/** Others have written it: what asks something there asks nothing of this chat. */
+async function show(chat: Chat, text: string, shown: readonly Mail[]): Promise<Dispatch> {
+  ensureConversationState20(chat).hasAsked = false
+  await postAssistant20(chat, text, { outsideText: true, mails: shown.map(refOf) })
+  return { handled: true }
+}
+
+const refOf = ({ messageId, from, subject, account }: Mail): MailRef => ({
+  messageId,
+  from,
+  subject,
+  ...(account && { account }),
+})
+
+/** "3 unread mails from Anna", "No mail about the trip". */
+function amount(count: number, ask: MailAsk | null): string {
+  const { isUnread, from, about, most } = ask ?? {}
+  const many = count === (most ?? mostShown) && count > 1 ? `The latest ${count}` : String(count || 'No')
+  const what = `${isUnread ? 'unread ' : ''}${count > 1 ? 'mails' : 'mail'}`
+  return [many, what, from && `from ${from}`, about && `about ${about}`].filter(Boolean).join(' ')
+}
+
+/** A model gives words, or what Gmail's own search field takes. */
+const wordedQuery = (query = '') => query.replace(/[(){}]/g, ' ').trim() || 'in:inbox'
+
+/** Why the user's mail may not be read, or nothing. */
+async function mayRead(chat: Chat): Promise<string> {
+  const [, permission] = gmail.ops.searchMessages
+  const value = permissionValue(connectorRecord('gmail'), permission)
+  if (value === 'allow') return ''
+  if (value === 'deny') return turnedOff(permission)
+  const buttons = [
+    { id: 'allow', label: 'Look' },
+    { id: 'deny', label: 'Don’t' },
+  ]
+  const answer = await askOnce74(chat, { kind: 'gmail-read', text: 'Shall I look through your mail?', buttons })
+  return answer === 'allow' ? '' : 'I did not look into your mail.'
+}
