@@ -30,7 +30,7 @@ const rows: {
       access_token: 'token',
       refresh_token: 'refresh',
       expires_in: 3599,
-      scope: 'openid https://graph.microsoft.com/Mail.Read calendars.read Contacts.Read User.Read',
+      scope: 'openid https://graph.microsoft.com/Mail.Read calendars.read Contacts.Read MailboxSettings.Read User.Read',
     },
     who: { displayName: 'Ann', mail: null, userPrincipalName: 'ann@mail.example' },
     email: 'ann@mail.example',

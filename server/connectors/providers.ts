@@ -92,9 +92,10 @@ const rows = {
     identity: ['openid', 'email', 'profile', 'offline_access', 'User.Read'],
     prefix: 'https://graph.microsoft.com/',
     scopes: {
+      // The settings tell in which zone the user's clocks are.
       outlook: {
-        read: ['Mail.Read', 'Calendars.Read', 'Contacts.Read'],
-        write: ['Mail.ReadWrite', 'Mail.Send', 'Calendars.ReadWrite', 'Contacts.Read'],
+        read: ['Mail.Read', 'Calendars.Read', 'Contacts.Read', 'MailboxSettings.Read'],
+        write: ['Mail.ReadWrite', 'Mail.Send', 'Calendars.ReadWrite', 'Contacts.Read', 'MailboxSettings.Read'],
       },
       onedrive: { read: ['Files.Read'], write: ['Files.ReadWrite'] },
       sharepoint: { read: ['Sites.Read.All'], write: ['Sites.ReadWrite.All'] },
