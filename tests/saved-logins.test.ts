@@ -1,8 +1,8 @@
-import { execFileSync } from 'node:child_process'
 import { expect } from 'vitest'
 import { phone } from './support/app'
 import { testOutside } from './support/app-outside'
 import { planTask } from './support/browser-plans'
+import { filesWith, keptInBrowser } from './support/kept'
 
 testOutside(
   'a task signs in with a login that was saved before, and the password stays where it was put',
@@ -39,22 +39,9 @@ testOutside(
     await page.getByText('You have 41.50 euros.').waitFor()
     expect(world.asked.find(({ path }) => path === '/in')!.body).toEqual({ user: 'ann', word: 'Lark-7-ferries' })
 
-    const kept = await page.evaluate(async () => {
-      const all: unknown[] = [{ ...localStorage }, { ...sessionStorage }, document.documentElement.outerHTML]
-      for (const { name = '' } of await indexedDB.databases()) {
-        const opened = indexedDB.open(name)
-        await new Promise((ready) => (opened.onsuccess = ready))
-        for (const store of opened.result.objectStoreNames) {
-          const rows = opened.result.transaction(store).objectStore(store).getAll()
-          await new Promise((ready) => (rows.onsuccess = ready))
-          all.push(rows.result)
-        }
-        opened.result.close()
-      }
-      return JSON.stringify(all)
-    })
+    const kept = await keptInBrowser(page)
     expect(kept).toContain('41.50')
     expect(kept + JSON.stringify(models.asked)).not.toContain('ferries')
-    expect(execFileSync('sh', ['-c', 'grep -rla ferries "$0" || true', app.dataDir]).toString()).toBe('')
+    expect(filesWith('ferries', app)).toBe('')
   },
 )

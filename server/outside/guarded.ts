@@ -32,6 +32,8 @@ export interface Wanted {
   /** Of the body, counted after unpacking: a few bytes can unpack to gigabytes. */
   bytes?: number
   redirects?: number
+  /** Whether what has come will do: some answers never end. */
+  isEnough?(body: Buffer, headers: IncomingHttpHeaders): boolean
   signal?: AbortSignal
   /** Also a private host may be asked, if it stands at this origin: whoever runs the server has named it. */
   trusted?: string
@@ -65,7 +67,7 @@ export async function guardedFetch(address: string, wanted: Wanted = {}): Promis
       fetched.headers = response.headers
       const { location } = response.headers
       if (fetched.status < 300 || fetched.status > 399 || !location) {
-        Object.assign(fetched, await read(response, bytes, stop.signal))
+        Object.assign(fetched, await read(response, bytes, stop.signal, wanted.isEnough))
         break
       }
       response.destroy()
@@ -158,13 +160,18 @@ const unpackers: Readonly<Record<string, () => Transform>> = {
   br: createBrotliDecompress,
 }
 
-async function read(response: IncomingMessage, most: number, signal: AbortSignal) {
+async function read(
+  response: IncomingMessage,
+  most: number,
+  signal: AbortSignal,
+  isEnough: NonNullable<Wanted['isEnough']> = () => false,
+) {
   const parts: Buffer[] = []
   let size = 0
   for await (const part of unpacked(response, signal)) {
     parts.push(part)
     size += part.length
-    if (size > most) break
+    if (size > most || isEnough(part, response.headers)) break
   }
   response.destroy()
   return { body: Buffer.concat(parts).subarray(0, most), truncated: size > most }

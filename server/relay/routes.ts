@@ -2,6 +2,7 @@ import { Hono } from 'hono'
 import type { openCommands } from '../commands/commands'
 import type { Connectors } from '../connectors/connectors'
 import { gmailRoutes } from '../connectors/gmail-routes'
+import { ownServer } from '../connectors/own-server'
 import { connectorRoutes } from '../connectors/routes'
 import { fromOurPages, withClientToken } from '../entry'
 import { outside } from '../outside/ask'
@@ -92,6 +93,7 @@ const forThePage: Capability[] = [
   signIn,
   connectorRoutes,
   gmailRoutes,
+  ownServer,
   sharing,
   staging,
   commands,

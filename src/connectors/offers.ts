@@ -9,15 +9,12 @@ const connectors = {
   ...onFirstCall(() => import('#connectors/grants'), 'signOutOfServices'),
   ...onFirstCall(() => import('#connectors/lookup'), 'noteConnectors'),
   ...onFirstCall(() => import('#connectors/connected'), 'accountConnected'),
+  ...onFirstCall(() => import('#connectors/detail'), 'openConnDetail64'),
 }
 type Connectors = typeof connectors
 
 declare module '#core/late' {
   interface Offers extends Connectors {}
-
-  interface Wishes {
-    openConnDetail64(service: string): void
-  }
 }
 
 offer(connectors)

@@ -1,4 +1,3 @@
-import { late } from '#core/late'
 import { state } from '#core/state'
 import { addSettings } from '#kit/settings-table'
 
@@ -15,11 +14,32 @@ addSettings({
   icon: 'link',
   group: 'connections',
   place: 2,
-  isShown: () => late.openConnDetail64 !== undefined,
   value: () => (countConnected() > 0 ? `${countConnected()} connected` : ''),
   words: 'connect services accounts integrations apps gmail google outlook microsoft github notion dropbox',
   load: () => import('#connectors/screen'),
 })
+
+addSettings(
+  {
+    id: 'connDetail76',
+    titleId: 'connDetailTitle',
+    bodyId: 'connDetailBody',
+    back: 'connDetailBack',
+    panel: 'conndetail163',
+    under: 'connectors',
+    title: 'Connector detail',
+    icon: 'link',
+    load: () => import('#connectors/detail'),
+  },
+  {
+    id: 'customConn',
+    panel: 'customconn163',
+    under: 'connectors',
+    title: 'Custom Connector',
+    icon: 'add',
+    load: () => import('#connectors/custom'),
+  },
+)
 
 addSettings({
   id: 'settings-credentials',

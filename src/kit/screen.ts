@@ -12,7 +12,15 @@ const views = new Map<string, ScreenView>()
 export function paintScreen(id: string): void {
   const view = views.get(id)
   const body = bodyOf(id)
-  if (view && body && isScreenShown(id)) renew(body, view.draw())
+  if (!view || !body || !isScreenShown(id)) return
+  renew(body, view.draw())
+  if (view.title) nameScreen(body.parentElement!, view.title())
+}
+
+/** On a desk the name stands in the window around it. */
+function nameScreen(screen: HTMLElement, title: string): void {
+  const headings = [screen.querySelector('.screen-head h1'), screen.closest('.sd-main')?.querySelector('.sd-head h2')]
+  for (const heading of headings) if (heading && heading.textContent !== title) heading.textContent = title
 }
 
 /** Open by itself, or in the window of a desk. What ticks or comes late asks this before it draws. */
@@ -24,15 +32,16 @@ export function isScreenShown(id: string): boolean {
 export function screenElement(screen: ScreenRow): HTMLElement {
   const present = findId(screen.id)
   if (present) return present
+  const { titleId = `${screen.id}-title`, bodyId } = screen
   const holder = document.createElement('template')
   paint(
     holder,
-    html`<section id="${screen.id}" class="screen subscreen76" role="dialog" aria-labelledby="${screen.id}-title" aria-hidden="true" tabindex="-1">
+    html`<section id="${screen.id}" class="screen subscreen76" role="dialog" aria-labelledby="${titleId}" aria-hidden="true" tabindex="-1">
       <div class="screen-head">
         <button type="button" id="${screen.back ?? `${screen.id}-back`}" class="icon-button" data-screen-back title="Back" aria-label="Back to settings">${icon('back')}</button>
-        <h1 id="${screen.id}-title">${screen.title}</h1>
+        <h1 id="${titleId}">${screen.title}</h1>
       </div>
-      <div class="screen-body"></div>
+      <div ${bodyId && html`id="${bodyId}"`} class="screen-body"></div>
     </section>`,
   )
   const element = holder.content.firstElementChild as HTMLElement

@@ -79,6 +79,9 @@ export interface ScreenRow extends Row {
   row?: string
   /** The id of its back button. */
   back?: string
+  /** The ids of its title and of its content, where others look for them. */
+  titleId?: string
+  bodyId?: string
   /** The screen to which that leads, when it isn't the list of settings. */
   under?: string
   /** The name of its panel on a desk; else it is its id. */
@@ -105,6 +108,8 @@ export interface ControlRow extends Row {
 export interface ScreenView {
   /** All that it shows, from what is known now. */
   draw(): Markup | readonly Markup[]
+  /** For a screen that is named after what it shows. */
+  title?(): string
   /** By the name in `data-press`, or in `data-submit` of a form. They are given what stands in `data-id`. */
   presses?: Record<string, (id: string, element: HTMLElement) => unknown>
   /** By the `name` of a field that has been filled in. A switch gives "on" or nothing. */

@@ -526,3 +526,9 @@ export interface MailPermission {
   needs_write: boolean
   scope_add_url: string
 }
+
+/** POST `/api/connectors/own-server` takes `{url, key?}`: how a server of the user's own has answered a greeting. */
+export type OwnServerAnswer =
+  | { ok: true; status: number; type: string; text: string }
+  /** It can't be reached, or not in time. */
+  | { ok: false; isLate: boolean }

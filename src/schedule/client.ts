@@ -151,6 +151,12 @@ export async function schedulerList20(): Promise<TaskList> {
   return { ok: false, error, tasks: [], closed: [] }
 }
 
+/** One task with all that belongs to it. Null when nobody could tell. */
+export async function schedulerTask(id: string): Promise<FullTask | null> {
+  const answer = await ask(task(id))
+  return isDone(answer) && isRecord(answer!.body.task) ? (answer!.body.task as unknown as FullTask) : null
+}
+
 /** Null when nobody has answered. `version` changes with the list of tasks; some relays don't tell it. */
 export async function dueTasks(): Promise<{ tasks: DueTask[]; version: unknown } | null> {
   const answer = await ask(`scheduler/due${isLookedAt() ? '?seen=1' : ''}`)

@@ -74,13 +74,21 @@ const stillOpen = { type: { nin: ['completed', 'canceled'] } }
 
 /** Also what has failed comes as an answer. */
 async function ask(api: Api, query: string, variables: object = {}): Promise<Record<string, unknown>> {
-  const { data, errors } = recordOf(await api.post(at`/graphql`, { query, variables }))
+  const { data, errors } = recordOf(await api.post(at`/graphql`, { query, variables }).catch(whySo))
   const [first] = rowsOf(errors)
   if (!first) return recordOf(data)
-  const { userPresentableMessage, type } = recordOf(first.extensions)
-  const detail = String(userPresentableMessage ?? first.message ?? '')
-  if (/authentication/i.test(String(type))) throw new Refused('token_invalid')
-  throw new Refused(/not found/i.test(`${first.message} ${detail}`) ? 'not_found' : 'provider_refused', { detail })
+  throw refusal(String(recordOf(first.extensions).userPresentableMessage ?? first.message ?? ''), String(first.message))
+}
+
+/** The status alone doesn't tell a key that doesn't work from a question that makes no sense. */
+function whySo(error: unknown): never {
+  const detail = error instanceof Refused && error.code === 'invalid_request' && error.details.detail
+  throw detail ? refusal(detail) : error
+}
+
+function refusal(detail: string, message = detail): Refused {
+  if (/authenticat/i.test(message)) return new Refused('token_invalid')
+  return new Refused(/not found/i.test(message) ? 'not_found' : 'invalid_request', { detail })
 }
 
 async function issues(api: Api, limit: unknown, filter: object): Promise<object> {
