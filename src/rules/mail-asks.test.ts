@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { mailAsk, mailPlace, mailQuery } from '#rules/mail-asks'
+import { countsUnread, mailAsk, mailPlace, mailQuery } from '#rules/mail-asks'
 
 const today = { y: 2026, mo: 6, d: 10 }
 const day = (text: string) => ({ from: text, to: text })
@@ -35,6 +35,18 @@ test.each([
   ['Lee el último correo de José', { most: 1, from: 'José' }],
   ['Busca correos del Banco de España', { from: 'Banco de España' }],
   ['Muéstrame los correos de hoy', { period: day('2026-06-10') }],
+  ['What emails did I get today?', { period: day('2026-06-10') }],
+  ["What's new in my inbox?", { isUnread: true }],
+  ['Search my email for the invoice from Acme', { about: 'the invoice', from: 'Acme' }],
+  ['find the invoice in my mail', { about: 'the invoice' }],
+  ['Show me the emails about the rent from Mr. Keller', { about: 'the rent', from: 'Mr. Keller' }],
+  ['Kannst du meine Mails checken?', {}],
+  ['Welche Mails habe ich heute bekommen?', { period: day('2026-06-10') }],
+  ['Suche in meinen Mails nach der Rechnung', { about: 'der Rechnung' }],
+  ['Finde die Mail mit der Rechnung', { about: 'der Rechnung' }],
+  ['今天收到了什么邮件？', { period: day('2026-06-10') }],
+  ['我有没有新邮件', { isUnread: true }],
+  ['搜索邮件里的发票', { about: '发票' }],
   ['看看我的未读邮件', { isUnread: true }],
   ['有新邮件吗？', { isUnread: true }],
   ['显示张伟发来的邮件', { from: '张伟' }],
@@ -57,6 +69,9 @@ test.each([
   'open gmail',
   'Read me a story',
   'What is an email?',
+  'What email should I write?',
+  'Which email provider do I have?',
+  'Search for the best email client',
   'What is a good email address?',
   'List email providers',
   'Find emails in this text',
@@ -88,7 +103,7 @@ test('Gmail is told the moments at which the days begin here', () => {
   const ask = { from: 'Anna (work)', isUnread: true, period: day('2026-06-10') } as const
   expect(mailQuery(ask, 'Europe/Vienna')).toBe('from:(Anna work) is:unread after:1781042400 before:1781128800')
   expect(mailQuery({}, 'UTC')).toBe('in:inbox')
-  expect(mailQuery({ about: 'trip', hasFiles: true }, 'UTC')).toBe('trip has:attachment')
+  expect(mailQuery({ about: 'the trip to Graz', hasFiles: true }, 'UTC')).toBe('trip Graz has:attachment')
 })
 
 test.each([
@@ -105,4 +120,15 @@ test.each([
   ['Show me 10 recipes', null],
 ])('%s names the place %s', (text, place) => {
   expect(mailPlace(text)).toBe(place)
+})
+
+test.each([
+  ['How many unread emails do I have?', true],
+  ['Wie viele neue Mails habe ich?', true],
+  ['¿Cuántos correos sin leer tengo?', true],
+  ['我有多少未读邮件？', true],
+  ['How many emails can Gmail hold?', false],
+  ['How many new emails does a manager get?', false],
+])('“%s” asks for a number of mails: %s', (text, isSo) => {
+  expect(countsUnread(text)).toBe(isSo)
 })

@@ -61,6 +61,37 @@ const ask = new RegExp(
   `^(?:(?<shows>${shows}) )?(?:(?:${fillers}) )*(?<how>(?:(?:${unread}|${latest}|${number}|${fillers}) )*)(?:${mail})(?: messages?| inbox)?(?<rest>(?![\\p{L}\\d-]).*)$`,
   'u',
 )
+const own = '(?:my |the |meine[nmr]? |den |mis? |el )?'
+const gets =
+  'do i have|did i (?:get|receive)|have i (?:got|received)|i (?:got|received)|hab(?:e)? ich|he recibido|tengo|me han llegado'
+/** Other ways to say it, with the one that is read further. */
+const otherWays: readonly (readonly [RegExp, string])[] = (
+  [
+    [
+      `^(?:what's new in|what is new in|was gibt(?: es|'s) neues (?:im|in)|was ist neu (?:im|in)|que hay de nuevo en) ${own}(?:${mail})$`,
+      'show new mails',
+    ],
+    [
+      `^(?:find|search(?: for)?|look for|suche?|finde|busca)(?: me| mir)? (?!.*(?:about|from|uber|von|sobre))(.+) (?:in|im|en) ${own}(?:${mail})$`,
+      'show mails about $1',
+    ],
+    [
+      `^(?:search|look through|go through|durchsuche|suche?|busca)(?: in| en)? ${own}(?:${mail}) (?:for|nach|por) (.+)$`,
+      'show mails about $1',
+    ],
+    [
+      `^(?:find|search for|look for|suche?|finde|busca)(?: me| mir)? ${own}(?:die )?(${mail}) (?:with|mit|con) (?!(?:an? )?(?:attach|anhang|datei|files?|adjunto|archivo))(.+)$`,
+      'show $1 about $2',
+    ],
+    [`^(?:what|which|welche|que|cuales) (.*?(?:${mail}))(?: (?:${gets}))(.*)$`, 'show $1$2'],
+    [`(${mail}) (?:that |which )?i (?:got|received)(?= |$)`, '$1'],
+    [
+      `^((?:meine?|die|alle|mis|los) .*(?:${mail}).*) (?:checken|zeigen|anzeigen|vorlesen|lesen|ansehen|prufen)$`,
+      'show $1',
+    ],
+  ] as const
+).map(([pattern, as]) => [new RegExp(pattern, 'u'), as])
+
 /** In German the verb may come last. */
 const closing =
   / (?:an|vor|durch|raus|anzeigen|zeigen|vorlesen|lesen|ansehen|suchen|finden|checken|prufen|da|bekommen|erhalten|there|received)$/
@@ -68,7 +99,7 @@ const closing =
 const zhMail =
   /^(.*?)(?:电子|電子)?(?:邮件|郵件|邮箱|郵箱|收件箱|收件匣)(?:里|裡)?(?:有什么|有什麼|有哪些)?(?:新的)?(?:吗|嗎|呢)?$/
 const zhShows =
-  /^(?:请|請|帮我|幫我|给我|給我|看看|看一下|看|显示|顯示|查看|读一下|读|讀|打开|找一下|找|搜索|查一下|查|列出|检查|檢查|有没有|有沒有|我有|我|有|一下|的)+/
+  /^(?:请|請|帮我|幫我|给我|給我|看看|看一下|看|显示|顯示|查看|读一下|读|讀|打开|找一下|找|搜索|查一下|查|列出|检查|檢查|有没有|有沒有|没有|沒有|我有|我|有|一下|的)+/
 const zhParts: readonly (readonly [Part | 'latest' | 'when', RegExp])[] = [
   ['about', /(?:关于|關於)(.{1,30}?)的/],
   ['unread', /(?:没有读过|没读过|没看过|未读|未讀|(?<!最)新)的?/],
@@ -77,6 +108,9 @@ const zhParts: readonly (readonly [Part | 'latest' | 'when', RegExp])[] = [
   ['when', /(?:今天|昨天|前天|这周|這週|本周|本週|上周|上週|这个月|上个月)(?:收到)?的?/],
   ['from', /^(?:来自|來自)?(.{1,20}?)(?:发来|发给我|發來|寄来|寄來|写来)?的$/],
 ]
+/** "Search the mails for invoices". */
+const zhSearch =
+  /^(?:请|帮我|幫我)*(?:搜索|查找|找|在)(?:一下)?(?:我的?)?(?:邮件|郵件|邮箱|郵箱)(?:里|裡|中)(?:的|找|搜索)(.{1,30})$/
 const zhNumbers = '一二三四五六七八九十'
 
 export function mailAsk(text: string, today: Day): MailAsk | null {
@@ -86,9 +120,8 @@ export function mailAsk(text: string, today: Day): MailAsk | null {
 }
 
 function inLetters(text: string, today: Day): MailAsk | null {
-  const said = bare(text)
-    .replace(/ (?:bitte|please|por favor|mal)(?= )/g, '')
-    .replace(closing, '')
+  const plain = bare(text).replace(/ (?:bitte|please|por favor|mal)(?= )/g, '')
+  const said = otherWays.reduce((left, [way, as]) => left.replace(way, as), plain).replace(closing, '')
   const { shows = '', how = '', rest = '' } = ask.exec(said)?.groups ?? {}
   if (!(shows || how)) return null
   // Whoever opens the inbox wants to see it as it is.
@@ -124,7 +157,7 @@ function withRest(found: MailAsk, rest: string, text: string, today: Day): MailA
       const { words, when } = withoutPeriod(written, today)
       if (when) addPeriod(found, when, today)
       // "Banco de España" and "the day of the trip" hold such a word themselves.
-      const last = found.about ? 'about' : found.from ? 'from' : null
+      const last = found.from ? 'from' : found.about && /^del?$/.test(mark[0]) ? 'about' : null
       if (last && name === 'from') found[last] = `${found[last]} ${mark[0]} ${words}`
       else found[name] = words
     } else {
@@ -172,7 +205,9 @@ function withoutPeriod(words: string, today: Day): { words: string; when: string
 
 function inChinese(text: string, today: Day): MailAsk | null {
   const own = text.replace(/[\s，,。.！!？?]+/g, '')
-  const [, before] = zhMail.exec(own) ?? []
+  const about = zhSearch.exec(own)?.[1]
+  if (about) return { about }
+  const [, before] = zhMail.exec(own.replace(/收到了?(?:什么|什麼|哪些)/, '的')) ?? []
   if (before === undefined) return null
   let rest = before.replace(zhShows, '')
   const found: MailAsk = {}
@@ -188,6 +223,17 @@ function inChinese(text: string, today: Day): MailAsk | null {
     else if (name === 'from' || name === 'about') found[name] = value!
   }
   return rest.replace(/^的|我的?$/g, '') ? null : found
+}
+
+const counts = new RegExp(
+  `^(?:how many|wie viele|cuantos) (?:${unread}) (?:${mail})(?: sin leer| no leidos)?(?: (?:${gets}|are there|gibt es|hay))?$|^cuantos correos (?:tengo )?(?:sin leer|no leidos)(?: tengo)?$`,
+)
+const countsInChinese = /^我?(?:还|現在|现在)?有(?:多少|几)封?(?:新|未读|未讀)(?:的)?(?:电子)?(?:邮件|郵件)$/
+
+/** "How many unread mails do I have?" */
+export function countsUnread(text: string): boolean {
+  const own = bare(oneLine(textOf(text)))
+  return counts.test(own) || countsInChinese.test(own)
 }
 
 const readsOne =
@@ -210,8 +256,8 @@ export function mailQuery({ from, about, isUnread, hasFiles, period }: MailAsk, 
     return Math.floor(instantIn({ ...at, h: 0, mi: 0 }, zone) / 1000)
   }
   return [
-    from ? `from:(${plain(from)})` : !about && 'in:inbox',
-    about && plain(about),
+    from ? `from:(${telling(from)})` : !about && 'in:inbox',
+    about && telling(about),
     isUnread && 'is:unread',
     hasFiles && 'has:attachment',
     period && `after:${start(period.from)} before:${start(period.to, 1)}`,
@@ -220,8 +266,15 @@ export function mailQuery({ from, about, isUnread, hasFiles, period }: MailAsk, 
     .join(' ')
 }
 
-const plain = (words: string) =>
-  words
+/** A mail need not hold the small words with which people speak of it. */
+function telling(words: string): string {
+  const all = words
     .replace(/["(){}:]/g, ' ')
-    .replace(/\s+/g, ' ')
     .trim()
+    .split(/\s+/)
+  const large = all.filter((word) => !small.test(word))
+  return (large.length > 0 ? large : all).join(' ')
+}
+
+const small =
+  /^(?:the|an?|my|our|of|to|for|der|die|das|den|dem|des|eine?[nrms]?|meine?[nrms]?|unsere?[nrms]?|el|la|los|las|una?|mis?|del?|al)$/i

@@ -22,6 +22,7 @@ test.each([
 
 test.each([
   'Show me my unread mail',
+  'Did Anna write to me?',
   'Write Python code that sorts a list',
   'Write a poem about Anna',
   'Write me a story',

@@ -1,7 +1,7 @@
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { partsIn } from '#rules/calendar'
-import { mailAsk, mailPlace } from '#rules/mail-asks'
+import { countsUnread, mailAsk, mailPlace } from '#rules/mail-asks'
 import { peopleIn } from '#rules/mails'
 import { bare } from '#rules/order-words'
 import { anyOf } from '#rules/phrases'
@@ -45,7 +45,7 @@ export function mailTurn(text: string, chat: Chat): Wish | null {
   if (more) return { intent: 'gmail', mail: more }
   const today = partsIn(Date.now(), userZone())
   const isShown = mails.length > 0 && mailPlace(text) !== null
-  return isShown || mailAsk(text, today) ? { intent: 'gmail', mail: { action: 'search' } } : null
+  return isShown || countsUnread(text) || mailAsk(text, today) ? { intent: 'gmail', mail: { action: 'search' } } : null
 }
 
 const sendsIt =
@@ -83,5 +83,7 @@ const toSomebody = new RegExp(
 )
 
 export function maySendMail(text: string): boolean {
-  return sends.test(text) || toSomebody.test(text)
+  // "Did Anna write to me?"
+  const others = text.replace(/(?:write|reply|respond)(?: back)? to (?:me|us)(?!\w)/gi, '')
+  return sends.test(others) || toSomebody.test(others)
 }

@@ -111,6 +111,13 @@ test('a mail of the list is read by its place, without another model', async () 
   expect(await say('Read the third one')).toBe('That list has only 2 mails.')
 })
 
+test('unread mails are counted in all accounts', async () => {
+  const accounts = ['a@x.example', 'b@x.example'].map((email) => ({ email }))
+  says['connectors/accounts'] = () => ({ ok: true, accounts })
+  says['connectors/call'] = ({ account }) => ({ ok: true, result: { count: account === 'a@x.example' ? 12 : 3 } })
+  expect(await say('How many unread emails do I have?')).toBe('You have 15 unread mails in Primary.')
+})
+
 test('every account is searched, each mail shown once, and a failure hides nothing', async () => {
   says['connectors/accounts'] = () => ({
     ok: true,

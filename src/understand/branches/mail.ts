@@ -1,13 +1,17 @@
 import { askOnce74 } from '#chats/ask-once'
 import { postAssistant20 } from '#chats/post'
+import { connAccounts74 } from '#connectors/accounts'
+import { connectorCall } from '#connectors/call'
 import { permissionValue } from '#connectors/gate'
 import { gmail } from '#connectors/legs/gmail'
 import { connectorRecord, connState76 } from '#connectors/records'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { partsIn } from '#rules/calendar'
-import { type MailAsk, mailAsk, mailPlace, mailQuery } from '#rules/mail-asks'
+import { countsUnread, type MailAsk, mailAsk, mailPlace, mailQuery } from '#rules/mail-asks'
 import { type Mail, mailRow, mailText, schedSendRefused126 } from '#rules/mails'
+import { recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
 import type { Dispatch } from '#turn/context'
 import { ensureConversationState20 } from '#turn/conversation'
 import type { Asked, Outcome } from '#understand/asked'
@@ -55,6 +59,7 @@ async function showMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
   if (refusal) return say(chat, refusal)
   const [now, zone] = [Date.now(), userZone()]
   const own = withoutGreeting(intentTextOf(text))
+  if (countsUnread(own)) return say(chat, await unreadLine())
   const place = mailPlace(own)
   const lists = listedMails(chat)
   // One that was read out since leaves the list before it as it was.
@@ -80,6 +85,17 @@ async function showMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
       '\n',
     )
   return show(chat, isOne ? mailText(first, now, zone) : list(), mails)
+}
+
+/** Of all accounts together, and without newsletters and the like. */
+async function unreadLine(): Promise<string> {
+  const accounts = await connAccounts74('gmail')
+  const asked = accounts.length > 1 ? accounts.map(({ email }) => ({ account: email })) : [{}]
+  const answers = await Promise.all(asked.map((account) => connectorCall('gmail', 'countUnread', {}, account)))
+  const failed = answers.find(({ ok }) => !ok)
+  if (failed) return troubleLine(textOf(failed.error))
+  const count = answers.reduce((sum, { result }) => sum + (Number(recordOf(result).count) || 0), 0)
+  return `You have ${count || 'no'} unread ${count === 1 ? 'mail' : 'mails'} in Primary.`
 }
 
 /** Others have written it: what asks something there asks nothing of this chat. */

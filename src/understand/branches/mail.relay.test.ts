@@ -1,0 +1,58 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import '#connectors/offers'
+import { resolveAsk74 } from '#chats/ask-once'
+import { asJson, askServer } from '#connectors/call'
+import { changeConnector } from '#connectors/records'
+import { openChat } from '#core/state'
+import { start } from '#turn/send'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { isRouting, isUnderstanding } from '../../../tests/support/model-server'
+
+const around = wholeTurns()
+const headers = Object.entries({
+  ...{ Subject: 'Schöne Grüße', From: 'Anna Lee <anna@lake.example>', To: 'test@google.example' },
+  ...{ Date: 'Wed, 10 Jun 2026 09:12:00 +0200', 'Message-ID': '<1@lake>' },
+}).map(([name, value]) => ({ name, value }))
+const body = { data: Buffer.from('Kommst du mit?').toString('base64url') }
+
+beforeEach(async () => {
+  await around.connect({ TEST_SIGN_IN: 'on' })
+  const state = 's'.repeat(43)
+  const wanted = { provider: 'google', service: 'gmail', scopeLevel: 'write', state }
+  const begun = await askServer('/api/auth/oauth/start', asJson(wanted))
+  const form = { 'Content-Type': 'application/x-www-form-urlencoded' }
+  const back = await fetch(String(begun.body?.launch_url), { method: 'POST', headers: form, body: 'answer=allow' })
+  const { searchParams } = new URL(back.headers.get('Location')!)
+  await askServer('/api/auth/oauth/complete', asJson(Object.fromEntries(searchParams)))
+  changeConnector('gmail', { state: 'connected', email: 'test@google.example' })
+  around.world.says('gmail.googleapis.com', ({ method, path }) =>
+    method === 'POST'
+      ? { id: 'm2', threadId: 't1' }
+      : path.endsWith('/messages')
+        ? { messages: [{ id: 'm1' }] }
+        : { id: 'm1', threadId: 't1', payload: { mimeType: 'text/plain', headers, body } },
+  )
+})
+
+test('a mail is read and answered through the server, in its thread', async () => {
+  const shown = await around.say('Zeig mir meine ungelesenen Mails')
+  expect(shown.content).toContain('**Schöne Grüße**\nAnna Lee')
+  expect(shown.content).toContain('Kommst du mit?')
+  expect(around.models.asked).toEqual([])
+
+  const mail = { action: 'reply', message: 'Anna', body: 'Ja, gerne.' }
+  around.models.when(isRouting, { json: { intent: 'unsure' } })
+  around.models.when(isUnderstanding, { json: { intent: 'gmail', what_user_wants: 'answer', requirements: [], mail } })
+  const turn = start({ text: 'Antworte ihr, dass ich gerne mitkomme', files: [], fresh: true, chatId: openChat()!.id })
+  const card = () => openChat()!.messages.at(-1)?.confirm74
+  await vi.waitFor(() => expect(card()?.resolved).toBe(''), 20_000)
+  resolveAsk74(card()!.id, 'send')
+  await turn
+  expect(openChat()!.messages.at(-1)?.content).toBe('Sent to Anna Lee.')
+  const { body: sent } = around.world.asked.at(-1)!
+  const message = Buffer.from(String(sent.raw), 'base64url').toString()
+  expect(sent.threadId).toBe('t1')
+  expect(message).toContain('To: "Anna Lee" <anna@lake.example>\r\n')
+  expect(message).toContain('In-Reply-To: <1@lake>\r\n')
+  expect(Buffer.from(message.split('\r\n\r\n')[1]!, 'base64').toString()).toContain('Ja, gerne.\r\n\r\nOn Wed, 10 Jun')
+})
