@@ -17,6 +17,11 @@ test.each([
   [113, null, 'The service did not answer.'],
   [113, { ok: false, error: 'invalid_request', missing: 'path' }, 'Something is missing from that request (path).'],
   [113, { ok: false, error: 'invalid_request' }, 'Something is missing from that request.'],
+  [
+    112,
+    { ok: false, error: 'google_native', detail: 'Trip is in Google Docs.' },
+    'That file lives in Google Docs, Sheets or Slides — open it in its own app instead. Trip is in Google Docs.',
+  ],
   [113, { ok: false, error: 'request_too_large', detail: 'Too big' }, 'That file is over the 25 MB cap.'],
   [114, { ok: false, error: 'request_too_large', detail: 'Four at most' }, 'Four at most.'],
   [114, { ok: false, error: 'request_too_large' }, 'That file is over the cap.'],

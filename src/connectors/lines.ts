@@ -28,6 +28,11 @@ const errors: Words = {
 const mailErrors: Words = {
   ...errors,
   unknown_alias: 'That send-as address is not on the Gmail account.',
+  google_native: ({ detail }) =>
+    `That file lives in Google Docs, Sheets or Slides — open it in its own app instead. ${detail ?? ''}`.trim(),
+  sheet_guard: ({ detail }) =>
+    `That is a Google Sheet — a whole-file upload would discard its other tabs. ${detail || 'Add rows or update a range instead.'}`,
+  request_too_large: ({ detail }) => `${detail || 'That file is over the cap'}.`,
   unsubscribe_mailto: ({ address }) => `That sender only offers unsubscribe by email${inBrackets(address)}.`,
 }
 

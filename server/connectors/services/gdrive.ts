@@ -49,7 +49,10 @@ export const gdrive: Service<typeof leg> = {
     async downloadFile(api, { id }) {
       const file = await fileAt(api, id)
       mustBeFile(file)
-      if (Number(file.size) > largest) throw new Refused('request_too_large')
+      if (Number(file.size) > largest) {
+        const detail = `Files of up to ${largest / 1_000_000} MB can be fetched here. Open this one in Drive: ${file.webViewLink}`
+        throw new Refused('request_too_large', { detail })
+      }
       const { bytes } = await api.send(at`/files/${file.id}`, { query: { alt: 'media', ...everywhere } })
       return { name: file.name, mime: file.mimeType, bytes: bytes.length, base64: bytes.toString('base64') }
     },
