@@ -8,7 +8,7 @@ interface Undoable {
   words: string
   /** What is said once it has been taken back, where "Taken back" before the words would mean the opposite. */
   back?: string
-  goBack(): void
+  goBack(): unknown
 }
 
 /** What "undo that" in a chat means. It outlasts its notice, unless it can't be taken back any more. */
@@ -25,7 +25,7 @@ export function offerUndo(words: string, goBack: () => unknown, over?: () => voi
   }
   const act = () => {
     forget()
-    goBack()
+    return goBack()
   }
   const end =
     over &&
@@ -39,7 +39,7 @@ export function offerUndo(words: string, goBack: () => unknown, over?: () => voi
 }
 
 /** A notice with a button, for a while. The answer does as a press on it does, also later. */
-export function offerDeed(words: string, label: string, act: () => unknown, over?: () => void): () => void {
+export function offerDeed(words: string, label: string, act: () => unknown, over?: () => void): () => unknown {
   const notice = document.createElement('div')
   notice.className = 'notice'
   notice.setAttribute('role', 'status')
@@ -51,7 +51,7 @@ export function offerDeed(words: string, label: string, act: () => unknown, over
   const press = () => {
     clearTimeout(timer)
     notice.remove()
-    act()
+    return act()
   }
   notice.querySelector('button')!.addEventListener('click', press)
   addToast(notice)

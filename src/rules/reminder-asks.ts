@@ -222,6 +222,9 @@ function leadIn(text: string): { rest: string; otherwise: string; before: Spoken
   return null
 }
 
+/** It begins as an order to remind, whatever it says of the time. */
+export const ordersReminder = (text: string): boolean => leads.some(([lead]) => lead.test(text.trim()))
+
 /** The time stands before the thing or after it. Null where two times could each be the one. */
 function part(rest: string): { time: SpokenTime | null; thing: string } | null {
   const timer = /^(?:for|auf|für|de|von|:)\s+/i.exec(rest)?.[0].length ?? 0
@@ -296,7 +299,7 @@ const it =
 const removals: readonly RegExp[] = [
   /^(?:please )?(?:delete|cancel|remove|drop|forget) (?:the |my )?(?<name>.+?) reminder$/i,
   /^(?:please )?(?:delete|cancel|remove|drop|forget) (?:the |my )?reminder (?:about|to|for|of) (?:the )?(?<name>.+)$/i,
-  /^(?:bitte )?(?:lösch(?:e)?|streich(?:e)?|entfern(?:e)?|vergiss) (?:bitte )?(?:die |meine )?erinnerung (?:an |daran,? )(?:den |die |das |meinen |meine )?(?<name>.+)$/i,
+  /^(?:bitte )?(?:lösch(?:e)?|streich(?:e)?|entfern(?:e)?|vergiss) (?:bitte )?(?:die |meine )?erinnerung (?:an |ans |am |zum |zur |für |daran,? )(?:den |die |das |meinen |meine )?(?<name>.+)$/i,
   /^(?:borra|elimina|cancela|quita) el recordatorio (?:de |del |para )(?<name>.+)$/i,
   /^(?:supprime|annule|efface) le rappel (?:de |du |pour )(?<name>.+)$/i,
   /^(?:删除|取消)(?<name>.+)的提醒$/u,
@@ -354,7 +357,10 @@ const moves: readonly RegExp[] = [
   /^change my scheduled task "(?<name>.+)"\s*[—–-]\s*(?:(?:make|move|change) it(?: to)? |to )?(?<when>.+)$/i,
   /^(?:please )?(?:change|move|reschedule|postpone|shift|push|set) (?:the time of )?(?:the |my )?(?<name>.+?) reminder to (?<when>.+)$/i,
   /^(?:please )?(?:change|move|reschedule|postpone|shift) (?:the |my )?reminder (?:about|to|for|of) (?:the )?(?<name>.+?) to (?<when>.+)$/i,
-  /^(?:bitte )?(?:verschieb(?:e)?|änder(?:e)?|verleg(?:e)?) (?:bitte )?(?:die |meine )?erinnerung (?:an |daran,? )(?:den |die |das |meinen |meine )?(?<name>.+?) auf (?<when>.+)$/i,
+  /^(?:bitte )?(?:verschieb(?:e)?|änder(?:e)?|verleg(?:e)?) (?:bitte )?(?:die |meine )?erinnerung (?:an |ans |am |zum |zur |für |daran,? )(?:den |die |das |meinen |meine )?(?<name>.+?) auf (?<when>.+)$/i,
+  // Whoever asks looks whether there is a reminder of that name.
+  /^(?:please )?(?:change|move|reschedule|postpone|shift) (?:the |my )(?<name>.+?)(?: one)? to (?<when>.+)$/i,
+  /^(?:bitte )?(?:verschieb(?:e)?|verleg(?:e)?) (?:bitte )?(?:den |die |das |meinen |meine |mein )(?<name>.+?) auf (?<when>.+)$/i,
 ]
 const movesIt: readonly RegExp[] = [
   /^(?<when>.+ (?:later|earlier|später|früher|más tarde|más temprano|plus tard|plus tôt))$/i,

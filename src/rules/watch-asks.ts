@@ -93,7 +93,7 @@ const series = '(?<name>.+?)[- ](?:watch|routine|beobachtung|rutina)'
 /** To delete a reminder is an order of its own, which also knows those that come once. */
 const anySeries = series.replace('watch|', 'watch|reminder|erinnerung|recordatorio|')
 const aboutReminder =
-  '(?:the reminder|my reminder|die erinnerung|meine erinnerung|el recordatorio) (?:about|to|for|of|an|daran,?|de|para) (?:the |my |den |die |das |meinen |meine |el |la )?(?<name>.+?)'
+  '(?:the reminder|my reminder|die erinnerung|meine erinnerung|el recordatorio) (?:about|to|for|of|an|ans|am|zum|zur|für|daran,?|de|para) (?:the |my |den |die |das |meinen |meine |el |la )?(?<name>.+?)'
 /** Each names what comes again and again, or ends by itself and means what was spoken of last. */
 const orders: readonly [Deed, RegExp][] = [
   [
@@ -128,6 +128,11 @@ const orders: readonly [Deed, RegExp][] = [
   ['pause', new RegExp(`^(?:please |bitte )?(?:pause|pausiere|pausa) ${aboutReminder}$`, 'i')],
   ['resume', new RegExp(`^(?:please |bitte )?(?:resume|continue|reaktiviere|reanuda) ${aboutReminder}$`, 'i')],
   ['resume', new RegExp(`^(?:bitte )?setz(?:e)? ${aboutReminder} (?:wieder )?fort$`, 'i')],
+  // Whoever asks looks whether there is one of that name.
+  [
+    'pause',
+    /^(?:please |bitte )?(?:pause|pausiere|pausa) (?:the |my |den |die |das |mein(?:en?)? |el |la |mi )(?!(?:music|musik|música|podcast|song|lied|video|film|movie|player|story|game|spiel)(?!\p{L}))(?<name>.+)$/iu,
+  ],
   ['pause', /^(?:please |bitte )?(?:pause|pausiere|pausa) (?:it|that|das|es|sie|eso)$/i],
   [
     'resume',

@@ -13,9 +13,8 @@ import { isOnce, nextFire, ruleFromArgs, type StoredRule } from '#rules/schedule
 import { messageOf } from '#rules/text'
 import { schedulerPatch20 } from '#schedule/client'
 import { isPaused, type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
-import { keepReminder } from '#schedule/reminders'
 import { schedulerRunNow20 } from '#schedule/run-now'
-import { changeTask, dropTask, openTasks, type Task, taskOfCopy } from '#schedule/tasks'
+import { changeTask, dropTask, openTasks, type Task, taskOfCopy, wayBack } from '#schedule/tasks'
 import { runsOf, runText, troubleOf } from '#settings/status/tasks'
 
 /** Everything that is planned, with all that can be done about it. */
@@ -192,17 +191,12 @@ async function enable(id: string, enabled: boolean): Promise<void> {
 async function deleteReminder(id: string): Promise<void> {
   const task = taskOfCopy(id)
   if (!task?.copy) return
-  const { rule = null, text = '', kind = 'reminder', chatId, extra = {}, delivered, done, serverKind } = task.copy
+  const goBack = wayBack([task])
   if (!(await dropTask(task))) {
     return void notify20('fail', `The reminder service could not be reached, so “${task.title}” is still there.`)
   }
   paintScreen(screen)
-  const isOpen = !delivered && !done
-  if (!isOpen) return
-  offerUndo(`“${task.title}” is deleted`, async () => {
-    await keepReminder({ rule, text, kind, chatId: chatId ?? null, extra }, serverKind)
-    paintScreen(screen)
-  })
+  if (goBack) offerUndo(`“${task.title}” is deleted`, goBack, undefined, `“${task.title}” is there again.`)
 }
 
 export const plannedPresses = {

@@ -76,6 +76,16 @@ export async function dropTask({ row, copy }: Task): Promise<boolean> {
   return true
 }
 
+/** Sets deleted ones anew. Ask for it before they are deleted; none where nothing of them was still to come. */
+export function wayBack(tasks: readonly Task[]): (() => Promise<void>) | null {
+  const open = tasks.flatMap(({ copy }) => (copy && !copy.delivered && !copy.done ? [{ ...copy }] : []))
+  if (open.length === 0) return null
+  return async () => {
+    for (const { rule = null, text = '', kind = 'reminder', chatId, extra = {}, serverKind } of open)
+      await keepReminder({ rule, text, kind, chatId: chatId ?? null, extra }, serverKind)
+  }
+}
+
 /**
  * Gives it another time. What was told for the last time is set anew. Answers the id of its copy here, if there is one,
  * and false when the relay could not be told.

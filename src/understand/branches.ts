@@ -83,9 +83,9 @@ export const branches: Branch[] = [
   {
     name: 'taking back what was kept',
     when: (asked) => is('undo')(asked) && undoTurn(asked.text, asked.chat),
-    act: ({ chat }) => {
+    act: async ({ chat }) => {
       const undo = latestUndo()!
-      undo.goBack()
+      await undo.goBack()
       return say(chat, undo.back ?? `Taken back — ${undo.words}`)
     },
   },

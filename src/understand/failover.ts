@@ -9,6 +9,7 @@ import { backupModels } from '#models/relay-legs'
 import { routeFast76 } from '#models/router'
 import type { Adapters, Answer, ModelCall, ModelMessage, ProviderFailure } from '#models/types'
 import { deadline, pause, TIMED_OUT, untilStopped } from '#relay/deadline'
+import { ordersReminder } from '#rules/reminder-asks'
 import { parseModelJson } from '#rules/replies'
 import { messageOf } from '#rules/text'
 import { describeFirstExample, UNDERSTAND_SYS20 } from '#understand/instructions'
@@ -175,8 +176,9 @@ async function askRouter(race: Race): Promise<'asked' | 'too slow'> {
   try {
     const proposal = await untilStopped(race.services.route(race.text, limit.signal), limit.signal)
     if (isOver(race)) return 'asked'
-    // It sees the message alone, and an answer to something looks like small talk.
-    if (!proposal || isAwaited(race.chat)) note('ROUTER_UNSURE')
+    // It sees the message alone, and an answer to something looks like small talk. A reminder that were lost as such would
+    // be missed.
+    if (!proposal || isAwaited(race.chat) || ordersReminder(race.text)) note('ROUTER_UNSURE')
     else note(check(race, proposal) === 'OK' ? 'ROUTER_OK' : 'ROUTER_REJECTED')
   } catch (error) {
     note('ROUTER_ERROR', signsOf(error))

@@ -4,6 +4,7 @@ import { newChat } from '#chats/new-chat'
 import type { Chat } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
+import { latestUndo } from '#kit/undo'
 import { nowDoes } from '#models/abilities'
 import { partsIn } from '#rules/calendar'
 import { schedulerMirrorRead20 } from '#schedule/mirror'
@@ -209,6 +210,20 @@ test('whoever wants no reminder of something any more says so in plain words', a
   expect(await say('Erinnere mich nicht mehr an den Müll')).toBe('Dropped "Müll".')
   expect(await say("Don't remind me about the dentist any more")).toBe('Dropped "Call the dentist".')
   expect(times()).toEqual([])
+})
+
+test('a reminder that was dropped or moved by talking comes back with Undo', async () => {
+  await say('Erinnere mich morgen um 7 ans Training')
+  await say('Remind me tomorrow at 8 to buy milk')
+  const before = times()
+  expect(await say('Lösche die Erinnerung ans Training')).toBe('Dropped "Training".')
+  await latestUndo()!.goBack()
+  expect(times().toSorted()).toEqual(before.toSorted())
+  expect(await say('Move the milk to Friday at 10')).toContain('2026-06-12 10:00 instead')
+  await latestUndo()!.goBack()
+  expect(times().toSorted()).toEqual(before.toSorted())
+  expect(reminderTurn('Move the sofa to Friday at 10', chat)).toBeNull()
+  expect(await say('Pausiere das Training')).toMatch(/^Paused/)
 })
 
 test('all reminders go at once, after a yes, and routines stay', async () => {

@@ -1,6 +1,7 @@
 import { untilQuiet } from '#core/running'
 import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
+import { offerUndo } from '#kit/undo'
 import { addDays, dayText, instantIn, partsIn, twoDigits } from '#rules/calendar'
 import { shiftOf, wholeTime } from '#rules/reminder-asks'
 import { repeatInWords } from '#rules/rule-words'
@@ -9,7 +10,7 @@ import { ruleArgumentsOf, timeOnOldDay } from '#rules/spoken-time'
 import { cut, messageOf, textOf } from '#rules/text'
 import { schedulerPatch20 } from '#schedule/client'
 import { schedulerRunNow20 } from '#schedule/run-now'
-import { dropTask, finishTask, moveTask, openTasks, type Task, taskOfCopy, tasksNamed } from '#schedule/tasks'
+import { dropTask, finishTask, moveTask, openTasks, type Task, taskOfCopy, tasksNamed, wayBack } from '#schedule/tasks'
 import { systemOwned105 } from '#settings/status/tasks'
 import type { Dispatch } from '#turn/context'
 import type { Asked } from '#understand/asked'
@@ -116,8 +117,13 @@ async function clearReminders({ chat }: Asked): Promise<Dispatch> {
   const more = reminders.length > 5 ? ` and ${reminders.length - 5} more` : ''
   const question = `Remove ${others.length > 0 ? `all ${reminders.length} reminders` : 'your only reminder'}: ${titles.join(', ')}${more}?`
   if (!(await isSure(chat, 'schedule-remove105', question, 'Yes, remove'))) return say(chat, 'Kept — nothing removed.')
+  const goBack = wayBack(reminders)
   const left = (await Promise.all(reminders.map(async (task) => ((await dropTask(task)) ? [] : [task.title])))).flat()
-  if (left.length === 0) return say(chat, others.length > 0 ? `Removed ${reminders.length} reminders.` : 'Removed.')
+  if (left.length === 0) {
+    const what = others.length > 0 ? `${reminders.length} reminders` : `“${one.title}”`
+    if (goBack) offerUndo(`Removed ${what}`, goBack, undefined, `Set again: ${what}.`)
+    return say(chat, others.length > 0 ? `Removed ${reminders.length} reminders.` : 'Removed.')
+  }
   return say(
     chat,
     `${away} — still saved: ${left.map((title) => `"${title}"`).join(', ')}. Try again when you're back online.`,
@@ -134,9 +140,20 @@ function create(asked: Asked, { text, when = '' }: Wish): Promise<Dispatch> {
 const change: Act = async ({ chat }, task, { when = '' }) => {
   const rule = newRule(task, when)
   if (typeof rule === 'string') return say(chat, rule)
+  const former = task.copy?.rule
   const moved = await moveTask(task, rule)
   if (moved === false) return say(chat, `${away} — "${task.title}" keeps its time. Try again when you're back online.`)
   const newTime = repeatInWords(rule) || describeRule(rule)
+  const same = moved ? taskOfCopy(moved) : null
+  if (same && former && moved === task.copy?.localId) {
+    const old = repeatInWords(former) || describeRule(former)
+    offerUndo(
+      `“${task.title}” moved`,
+      () => moveTask(same, former as ScheduleRule),
+      undefined,
+      `“${task.title}” comes ${old}, as before.`,
+    )
+  }
   const isWork = task.kind === 'task' || task.kind === 'watch'
   return say(
     chat,
@@ -148,7 +165,9 @@ const change: Act = async ({ chat }, task, { when = '' }) => {
 }
 
 const drop: Act = async ({ chat }, task) => {
+  const goBack = wayBack([task])
   const isDropped = await dropTask(task)
+  if (isDropped && goBack) offerUndo(`Dropped “${task.title}”`, goBack, undefined, `“${task.title}” is set again.`)
   return say(
     chat,
     isDropped
@@ -209,7 +228,10 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
       return say(chat, 'That task is set by the app itself, so it cannot be removed from chat.')
     if (!(await isSure(chat, 'schedule-remove105', `Remove "${cut(task.title, 80)}"?`, 'Yes, remove it')))
       return say(chat, 'Kept it — nothing removed.')
-    return say(chat, (await dropTask(task)) ? 'Removed.' : 'It could not be removed just now — try again in a moment.')
+    const goBack = wayBack([task])
+    const isRemoved = await dropTask(task)
+    if (isRemoved && goBack) offerUndo(`Removed “${task.title}”`, goBack, undefined, `“${task.title}” is set again.`)
+    return say(chat, isRemoved ? 'Removed.' : 'It could not be removed just now — try again in a moment.')
   },
   pause: ({ chat }, task) => enable(chat, task, false),
   resume: ({ chat }, task) => enable(chat, task, true),
