@@ -23,7 +23,7 @@ import {
   troubleLine,
   turnedOff,
 } from '#understand/branches/mail-search'
-import type { MailRef, MailWish } from '#understand/mail-words'
+import { type MailRef, type MailWish, maySendMail } from '#understand/mail-words'
 import { say } from '#understand/say'
 
 interface Draft {
@@ -57,7 +57,9 @@ export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> 
   const everyone = [...draft.to, ...draft.cc, ...draft.bcc]
   const trusted = connectorRecord('gmail')?.alwaysAllow ?? {}
   const isTrusted = everyone.every(({ address }) => trusted[address.toLowerCase()] === true)
-  const isSure = isTrusted && asked.fromUser && !background
+  // A file or a mail in the chat may want something sent as well, which the user's own words don't order.
+  const isOrdered = asked.fromUser && !background && !chat.fileTainted && maySendMail(asked.text)
+  const isSure = isTrusted && isOrdered
   const final = isSure ? draft : await confirmed(chat, draft, everyone)
   if (!final) return silent
   if (typeof final === 'string') return say(chat, final)

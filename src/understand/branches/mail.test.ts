@@ -100,6 +100,7 @@ test.each([
   expect(answer).toContain('1. **The trip** — Anna Lee · 09:12\n   About The trip')
   expect(answer).toContain('2. **Your \\*bill\\*** — Bank, Lake · 09:12')
   expect(chat.messages.at(-1)).toMatchObject({ outsideText: true, mails: [{ subject: 'The trip' }, {}] })
+  expect(chat.accountsRead).toBe(true)
 })
 
 test('a mail of the list is read by its place, without another model', async () => {
@@ -156,6 +157,8 @@ test('whoever is always allowed gets mail without a question, and nobody else', 
   expect(await say('Mail Ben hello', wish, 'always')).toBe('Sent to Ben@Lake.example.')
   expect(state.connectors76.gmail?.alwaysAllow).toEqual({ 'ben@lake.example': true })
   expect(await say('Mail Ben hello', wish)).toBe('Sent to Ben@Lake.example:\n\n> Hello')
+  chat.fileTainted = true
+  expect(await say('Mail Ben hello', wish, 'cancel')).toBe('Not sent.')
   expect(await say('Mail both', { ...wish, cc: 'c@lake.example' }, 'cancel')).toBe('Not sent.')
   expect(chat.messages.at(-2)?.confirm74?.buttons).toHaveLength(2)
   expect(sent()).toHaveLength(2)

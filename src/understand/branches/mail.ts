@@ -101,6 +101,7 @@ async function unreadLine(): Promise<string> {
 /** Others have written it: what asks something there asks nothing of this chat. */
 async function show(chat: Chat, text: string, shown: readonly Mail[]): Promise<Dispatch> {
   ensureConversationState20(chat).hasAsked = false
+  chat.accountsRead = true
   await postAssistant20(chat, text, { outsideText: true, mails: shown.map(refOf) })
   return { handled: true }
 }
