@@ -12,20 +12,24 @@ async function open(page: Page): Promise<void> {
   await page.locator('#splash').waitFor({ state: 'detached' })
 }
 
-/** A finger on the screen: where it goes down, where it is moved to, and for how long it rests before it's lifted. */
-async function touch(target: Locator, { right = 0, down = 0, rest = 0 } = {}): Promise<void> {
+/**
+ * A finger on the screen: where it goes down, where it is moved to, and for how long it rests before it's lifted. The
+ * screen says when each of it was, however long a busy machine takes.
+ */
+async function touch(target: Locator, { right = 0, down = 0, rest = 0, at = Date.now() } = {}): Promise<void> {
   const page = target.page()
   const { x, y, width, height } = (await target.boundingBox())!
   const from = { x: x + width / 2, y: y + height / 2 }
   const device = await page.context().newCDPSession(page)
+  let now = at
   const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: { x: number; y: number }[]) =>
-    device.send('Input.dispatchTouchEvent', { type, touchPoints })
+    device.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp: now / 1000 })
   await send('touchStart', [from])
   for (const part of right || down ? [0.2, 0.4, 0.6, 0.8, 1] : []) {
+    now += 16
     await send('touchMove', [{ x: from.x + right * part, y: from.y + down * part }])
-    await page.waitForTimeout(16)
   }
-  await page.waitForTimeout(rest)
+  now += rest + 20
   await send('touchEnd', [])
   await device.detach()
 }
@@ -113,7 +117,8 @@ test('a finger answers by a swipe and loves by a double tap, and scrolls all the
   await touch(code, { right: -150 })
   await expect.poll(() => code.evaluate((one) => one.scrollLeft)).toBeGreaterThan(50)
   await touch(code, { right: 100 })
-  await touch(row(page, 0).locator('.text'), { down: -150 })
+  // A finger that is still on the move throws the page.
+  await touch(row(page, 0).locator('.text'), { down: -150, rest: 200 })
   await expect.poll(() => view.evaluate((one) => one.scrollTop)).toBeGreaterThan(50)
   expect(await page.locator('#replyChip105').count()).toBe(0)
 
@@ -123,8 +128,9 @@ test('a finger answers by a swipe and loves by a double tap, and scrolls all the
   await touch(row(page, 0).locator('.text'), { right: 90 })
   await page.getByText('Replying to yourself').waitFor()
   await page.getByRole('button', { name: 'Cancel reply' }).tap()
-  await touch(row(page, 0).locator('.text'))
-  await touch(row(page, 0).locator('.text'))
+  const at = Date.now()
+  await touch(row(page, 0).locator('.text'), { at })
+  await touch(row(page, 0).locator('.text'), { at: at + 150 })
   await expect.poll(() => chips(page, 0).allInnerTexts()).toEqual(['❤️ 1'])
 
   // The device's keyboard takes a part of the height, and must not take the menu along.

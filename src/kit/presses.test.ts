@@ -39,6 +39,15 @@ test('a press that rests is held, and the click after it means nothing', () => {
   expect(click).toHaveBeenCalledOnce()
 })
 
+test('a press that rests is held also where the page was too busy to look at the clock', () => {
+  const said = watch()
+  point('pointerdown')
+  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 500)
+  point('pointerup')
+  vi.advanceTimersByTime(500)
+  expect(said).toEqual(['held'])
+})
+
 test('a press that moves ends where it is let go, however long it takes', () => {
   const said = watch()
   point('pointerdown', 5, 5)

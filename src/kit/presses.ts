@@ -5,7 +5,7 @@ export interface Trail {
   y: number
   right: number
   down: number
-  /** In milliseconds. */
+  /** In milliseconds, by the clock of the screen: a busy page hears late of what a finger does. */
   time: number
   hasMoved: boolean
 }
@@ -41,15 +41,15 @@ export function onPresses(
 
 /** The answer gives the press up. */
 function follow(first: PointerEvent, { slack = 10, hold, move, end, cancel }: Gesture): () => void {
-  const start = performance.now()
+  const start = first.timeStamp
   const listening = new AbortController()
   const { signal } = listening
   let hasMoved = false
 
-  const trailOf = ({ clientX: x, clientY: y }: PointerEvent): Trail => {
+  const trailOf = ({ clientX: x, clientY: y, timeStamp }: PointerEvent): Trail => {
     const [right, down] = [x - first.clientX, y - first.clientY]
     hasMoved ||= Math.abs(right) > slack || Math.abs(down) > slack
-    return { x, y, right, down, time: performance.now() - start, hasMoved }
+    return { x, y, right, down, time: timeStamp - start, hasMoved }
   }
   const stop = () => {
     clearTimeout(timer)
@@ -60,13 +60,12 @@ function follow(first: PointerEvent, { slack = 10, hold, move, end, cancel }: Ge
     stop()
     cancel?.()
   }
-  const timer =
-    hold &&
-    setTimeout(() => {
-      stop()
-      swallowClick()
-      hold.act()
-    }, hold.after)
+  const rest = () => {
+    stop()
+    swallowClick()
+    hold?.act()
+  }
+  const timer = hold && setTimeout(rest, hold.after)
 
   const listen = (type: string, act: (event: PointerEvent) => void) =>
     document.addEventListener(type, (event) => act(event as PointerEvent), { signal, passive: true })
@@ -76,8 +75,11 @@ function follow(first: PointerEvent, { slack = 10, hold, move, end, cancel }: Ge
     move?.(trail)
   })
   listen('pointerup', (event) => {
+    const trail = trailOf(event)
+    // The timer comes late where the page has been busy.
+    if (hold && !trail.hasMoved && trail.time >= hold.after) return rest()
     stop()
-    end?.(trailOf(event))
+    end?.(trail)
   })
   listen('pointercancel', giveUp)
   return giveUp

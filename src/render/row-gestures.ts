@@ -38,6 +38,7 @@ export function wireRowGestures(): void {
   onPresses(list, (event) => {
     const pressed = rowAt(event)
     if (!pressed) return null
+    const { timeStamp } = event
     const { row, message, chat } = pressed
     const byMouse = event.pointerType === 'mouse'
     const pull = byMouse ? null : pullBy(row)
@@ -58,7 +59,7 @@ export function wireRowGestures(): void {
         } else if (selected105.length > 0) {
           if (isTap) toggleSelect105(message)
         } else if (isTap) {
-          const now = performance.now()
+          const now = timeStamp + trail.time
           const isSecond = lastTap?.row === row && now - lastTap.at < DOUBLE_TAP_MS105
           lastTap = isSecond ? null : { row, at: now }
           if (isSecond && !selects) react(chat, message, '❤️')

@@ -8,6 +8,9 @@ import { late } from '#core/late'
 for (const [name, stream] of Object.entries(streams))
   if (!(name in globalThis)) Object.assign(globalThis, { [name]: stream })
 
+// What happens in a test happens by the clock of that test.
+Object.defineProperty(Event.prototype, 'timeStamp', { get: () => performance.now() })
+
 beforeEach(() => {
   localStorage.clear()
   sessionStorage.clear()
