@@ -1,6 +1,6 @@
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
-import { stretches } from '#rules/fences'
+import { inFence, stretches } from '#rules/fences'
 
 test('code and plain text take turns', () => {
   expect(stretches('Run:\n```sh\nls\n```\nor ```')).toEqual([
@@ -25,4 +25,10 @@ test('joined again they are the text', () => {
           .join('') === written,
     ),
   )
+})
+
+test('a text in a fence cannot close it', () => {
+  expect(inFence('ls', 'sh')).toBe('```sh\nls\n```')
+  const readme = 'Run:\n````md\n```sh\nls\n```\n````'
+  expect(stretches(inFence(readme))).toEqual([{ fenced: true, text: `\`\`\`\`\`\n${readme}\n\`\`\`\`\`` }])
 })

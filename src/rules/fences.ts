@@ -81,3 +81,10 @@ function closingMarks(marks: readonly Marks[]): (open: number) => number {
   }
   return (open) => next(open, marks[open]!.opens ? ({ closes }) => closes : () => true)
 }
+
+/** The text as a block of code that nothing in it can close. */
+export function inFence(text: string, tag: string = ''): string {
+  const longest = Math.max(2, ...Array.from(text.matchAll(/`{3,}/g), ([run]) => run.length))
+  const fence = '`'.repeat(longest + 1)
+  return `${fence}${tag}\n${text}\n${fence}`
+}
