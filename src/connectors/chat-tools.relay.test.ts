@@ -120,7 +120,7 @@ test('whether something is connected is known without asking anybody', async () 
   changeConnector('notion', { state: 'attention' })
   const status = (service: string) => ({ name: 'connection_status', arguments: { service } })
   around.models.reply({ calls: [status(''), status('notion'), status('Box'), status('Fax')] }, 'GitHub.')
-  await around.say('Which services are connected?')
+  await around.say('Which of my connected services could help me plan a trip?')
   expect(toolsOf(asked()[0]!)).toContain('connection_status')
   for (const line of [
     'Connected: Notion (attention), GitHub (connected).',

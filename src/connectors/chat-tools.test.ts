@@ -84,3 +84,19 @@ test('a model hears of what is connected alone, and of what changes nothing', ()
   expect(told).toContain('gmail: searchMessages(q), ')
   expect(told).not.toMatch(/send\(|gcal|per_page/)
 })
+
+test('contacts and the coming week are told from the copy where nobody answers, or nobody has signed in', async () => {
+  state.deviceData150 = {
+    ...{ updatedAt: Date.UTC(2026, 5, 10, 9), source: 'paired', deletedAt: 0 },
+    contacts: [{ name: 'Ann Lee', emails: ['ann@x.example'], phones: ['0664 1'], resourceName: '' }],
+    calendar: [{ id: 'e1', summary: 'Dentist', start: '2026-06-11T09:00:00+02:00', end: '', calendarId: 'primary' }],
+  }
+  sent.mockImplementation(async () => Response.json({ ok: false, error: 'not_connected' }))
+  const contacts = await readFromService({ service: 'gcontacts', op: 'searchContacts', params: { query: 'ann' } }, run)
+  expect(contacts.output).toContain('• Name: Ann Lee, Email: ann@x.example, Phone: 0664 1')
+  expect(contacts.output).toContain('[From the copy that this device saved on 2026-06-10.]')
+  const events = await readFromService({ service: 'gcal', op: 'listEvents' }, run)
+  expect(events.output).toContain('• Dentist — 2026-06-11T09:00')
+  expect(events.output).toContain('the seven days from then on')
+  expect(whatCanBeRead()).toContain('gcontacts: searchContacts(query*)')
+})

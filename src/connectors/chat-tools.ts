@@ -5,6 +5,7 @@ import { permissionValue } from '#connectors/gate'
 import { legsOfTile, type TileLeg } from '#connectors/modules'
 import { connBgSyncAllowed74, connectorRecord, connState76 } from '#connectors/records'
 import type { OperationSpec } from '#connectors/registry'
+import { copyOf, isReadable } from '#connectors/saved-copy'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
@@ -28,7 +29,7 @@ interface Read extends TileLeg {
 }
 
 const tiles = (): Tile[] => CONNECTOR_CATALOG76.flatMap(({ items }) => items)
-const connected = () => tiles().filter(({ id }) => connState76(id) === 'connected')
+const connected = () => tiles().filter(({ id }) => isReadable(id))
 
 const services = () =>
   connected().flatMap(({ id, name }) => legsOfTile(id).map(({ service }) => ({ id: service, name })))
@@ -133,7 +134,7 @@ export async function readFromService(given: Record<string, unknown>, run: ToolC
     output: block(`connector_call ${oneLine(cut(`${wanted} ${op}`, 60))}`, body),
     row: { input: cut(`${wanted} ${op}`, 60), outcome: cut(body, 80) },
   })
-  if (!tile || connState76(tile.id) !== 'connected') {
+  if (!tile || !isReadable(tile.id)) {
     const others = connected().map((one) => one.name)
     const state = tile ? statusOf(tile.id) : `There is no service called "${wanted}".`
     return nothing(`${state} Services are connected in Settings → Connectors. Connected now: ${others.join(', ')}.`)
@@ -161,10 +162,12 @@ export async function readFromService(given: Record<string, unknown>, run: ToolC
 
   const account = textOf(given.account)
   const answer = await connectorCall(service, spec.name, params, { signal: run.controller.signal, account })
-  if (!answer.ok) return nothing(failureOf(answer, module.errLine(answer)), `✕ ${name} gave no answer`)
+  const copy = answer.ok ? null : copyOf(service, spec.name, params)
+  if (!answer.ok && !copy) return nothing(failureOf(answer, module.errLine(answer)), `✕ ${name} gave no answer`)
   if (chat) chat.accountsRead = true
-  const lines = module.formatResult(service, spec.name, answer.result, params)
-  const body = [lines, idsIn(answer.result, lines)].filter(Boolean).join('\n\n')
+  const { result, note } = copy ?? { result: answer.result, note: '' }
+  const lines = module.formatResult(service, spec.name, result, params)
+  const body = [lines, idsIn(result, lines), note].filter(Boolean).join('\n\n')
   return {
     step: `✓ Read ${name}`,
     output: block(`connector_call ${service} ${spec.name}`, untrusted(body, 'connector')),

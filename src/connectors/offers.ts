@@ -1,4 +1,5 @@
 import { connState76, isAnythingConnected } from '#connectors/records'
+import { hasAnyCopy } from '#connectors/saved-copy'
 import { offer, onFirstCall } from '#core/late'
 import { nowDoes } from '#models/abilities'
 import type { Account } from '#relay/sign-in'
@@ -64,7 +65,7 @@ addNativeTools({
     },
     required: ['service', 'op'],
     label: 'Looking into your accounts…',
-    isThere: isAnythingConnected,
+    isThere: () => isAnythingConnected() || hasAnyCopy(),
     prepare: load,
     inWords: (question, before) => chat?.howToRead(question, before?.readFrom ?? []) ?? '',
     run: async (given, run) => (await load()).readFromService(given, run),
