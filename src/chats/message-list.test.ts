@@ -54,7 +54,7 @@ test('rows out of sight follow soon after, first with their text and then with t
   expect(list().textContent).toContain('Word **0**')
   vi.runAllTimers()
   expect([bold(), wordsOf(rowOf(messages[0]!), '.text')]).toEqual([40, ['Word 0']])
-  expect(wordsOf(list(), '.chat-timestamp')).toEqual([expect.stringMatching(/^\d+ Jan 1970, \d\d:\d\d$/)])
+  expect(wordsOf(list(), '.chat-timestamp')).toEqual([expect.stringMatching(/^\d+ (Dec 1969|Jan 1970), \d\d:\d\d$/)])
 })
 
 test('hidden messages are left out, and an empty chat gives the page to the welcome', () => {

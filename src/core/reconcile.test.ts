@@ -45,7 +45,11 @@ test('both devices get to know each other, and a model is told of them', async (
   await syncPullShared150()
   expect(state.devices150.list.map(({ name }) => name)).toEqual(['This laptop', 'My phone'])
   state.devices150.deliverTo = 'phone'
-  state.deviceData150 = { ...state.deviceData150, contacts: [{} as never], updatedAt: Date.UTC(2026, 5, 10, 12) }
+  state.deviceData150 = {
+    ...state.deviceData150,
+    contacts: [{} as never],
+    updatedAt: new Date(2026, 5, 10, 12).getTime(),
+  }
   expect(deviceContextLine150()).toBe(
     [
       '\n[DEVICES]',

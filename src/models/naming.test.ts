@@ -14,7 +14,7 @@ test.each<[string, ArchiveFacts]>([
   ['shop-flowers.zip', { specText: 'A shop ```js\nlet zebra\n``` for 12 `yak` flowers' }],
   ['generated-files-7.0.191-2026-11-09.zip', {}],
 ])('an archive is called %s', (name, facts) => {
-  vi.setSystemTime('2026-11-09T12:00:00Z')
+  vi.setSystemTime(new Date(2026, 10, 9, 12))
   expect(zipNameFor76(facts)).toBe(name)
   vi.useRealTimers()
 })

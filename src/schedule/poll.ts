@@ -7,6 +7,7 @@ import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
 import { stored } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
+import { userZone } from '#core/zone'
 import { neverTwice } from '#rules/never-twice'
 import type { ClosedTask, DueTask, TaskRow } from '#rules/relay-routes'
 import { cut } from '#rules/text'
@@ -141,7 +142,7 @@ async function tellMissed(firing: Firing, why: string, open: Chat): Promise<bool
     const claim = await claimFiring(id, firedAt)
     if (claim === null || claim === 'held' || claim === 'later') return false
     if (claim !== 'told') {
-      const due = new Date(firedAt).toLocaleString()
+      const due = new Date(firedAt).toLocaleString(undefined, { timeZone: userZone() })
       const line = `Your one-off reminder "${cut(text, 120)}" was missed — it was due ${due} and the window passed while the app was closed. Say "run it now" or remove it.`
       await postAssistant20(chat, line, { id20: messageIdOf(firing), origin107: 'scheduled' })
       markChatNew76(chat.id, 'success')

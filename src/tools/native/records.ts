@@ -1,6 +1,7 @@
 import { block } from '#chats/tool-calls'
 import { late } from '#core/late'
 import { state } from '#core/state'
+import { userZone } from '#core/zone'
 import { listGoals104, subgoalsOf104 } from '#memory/goals'
 import { cut, textOf } from '#rules/text'
 import type { NativeTool, ToolOutcome } from '#tools/native'
@@ -97,7 +98,7 @@ function listTracked(given: Record<string, unknown>): ToolOutcome {
 function listScheduled(): ToolOutcome {
   const tasks = (late.schedulerMirrorRead20?.() ?? []).filter(({ done, delivered }) => !done && !delivered)
   const lines = tasks.map(({ text, name, nextTs }) => {
-    const next = nextTs ? ` (next: ${new Date(nextTs).toLocaleString('en-GB')})` : ''
+    const next = nextTs ? ` (next: ${new Date(nextTs).toLocaleString('en-GB', { timeZone: userZone() })})` : ''
     return `${text || name || 'a task'}${next}`
   })
   const words = { listed: 'your scheduled tasks', missing: 'Nothing scheduled to list', none: 'Nothing is scheduled.' }

@@ -176,10 +176,13 @@ const drop: Act = async ({ chat }, task) => {
   )
 }
 
+/** As in all that is said about reminders, the user's own zone counts, wherever the device is. */
+const dayShown = (at: number) => new Date(at).toLocaleDateString(undefined, { timeZone: userZone() })
+
 const finish: Act = async ({ chat }, task) => {
   const { title, copy } = task
   if (copy?.delivered && isOnce(copy.rule)) {
-    const day = new Date(copy.deliveredAt ?? 0).toLocaleDateString()
+    const day = dayShown(copy.deliveredAt ?? 0)
     return say(chat, `That one already went off — "${title}" was delivered ${day}.`)
   }
   const finished = await finishTask(task)
@@ -187,7 +190,7 @@ const finish: Act = async ({ chat }, task) => {
   if (task.kind !== 'commitment') return say(chat, `Done — I won't remind you about "${title}" again.`)
   const { nextTs } = finished
   if (!nextTs) return say(chat, `Done — "${title}" is closed.`)
-  return say(chat, `Done — "${title}" will come round again ${new Date(nextTs).toLocaleDateString()}.`)
+  return say(chat, `Done — "${title}" will come round again ${dayShown(nextTs)}.`)
 }
 
 const run: Act = async ({ chat }, { id, kind, copy }) => {
@@ -215,7 +218,7 @@ const orders: Partial<Record<string, Act>> = {
 const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
   change,
   async show({ chat }, { title, nextTs, isPaused }) {
-    const next = nextTs ? ` — next run ${new Date(nextTs).toLocaleString()}` : ''
+    const next = nextTs ? ` — next run ${new Date(nextTs).toLocaleString(undefined, { timeZone: userZone() })}` : ''
     return say(
       chat,
       `"${title}"${next}${isPaused ? ' (paused)' : ''}. Open it in Status under Upcoming for the full detail.`,
