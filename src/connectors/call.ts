@@ -83,8 +83,8 @@ export function connectorStatus(service: string): Promise<ConnectorAnswer> {
 }
 
 /** Opens the provider's page. That the sign-in is done comes later, as "vexora:account-connected". */
-export function connectOAuth(provider: string, service: string, scopeLevel = 'read'): Promise<Started> {
-  const options: SignInOptions = { service, scopeLevel }
+export function connectOAuth(provider: string, service: string, scopeLevel = 'read', name?: string): Promise<Started> {
+  const options: SignInOptions = { service, scopeLevel, ...(name && { name }) }
   return VexoraAuth.connectAccount(provider, options)
 }
 

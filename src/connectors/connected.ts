@@ -12,8 +12,11 @@ export function accountConnected(account: Partial<Account> & { grantedScopes?: s
   const way = signInOf(id)
   if (!('provider' in way) || way.provider !== provider) return
   const { state, pendingWrite } = connectorRecord(id) ?? {}
-  // Cancelled meanwhile, or told of twice.
-  if (state !== 'pending' && !pendingWrite) return
+  if (state !== 'pending' && !pendingWrite) {
+    // Another tab has heard of it first. One that was cancelled meanwhile stays so.
+    if (state === 'connected') noteConnectors('')
+    return
+  }
   if (serviceGranted === false) tellOfNoPermission(id, provider)
   else {
     markConnected(id, account)

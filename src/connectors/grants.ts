@@ -2,7 +2,7 @@ import { connStatus74 } from '#connectors/accounts'
 import { asJson, askServer, connectOAuth } from '#connectors/call'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { permissionValue } from '#connectors/gate'
-import { connectorView, renderConnectors76 } from '#connectors/lookup'
+import { connectorView, connFind76, renderConnectors76 } from '#connectors/lookup'
 import { changeConnector, connectorRecord, connState76, forgetConnector } from '#connectors/records'
 import { signInOf } from '#connectors/sign-in'
 import { text } from '#core/readers'
@@ -100,7 +100,7 @@ export async function connRequestWrite64(id: string): Promise<void> {
   const way = signInOf(id)
   if ('provider' in way) {
     changeConnector(id, { pendingWrite: true })
-    await connectOAuth(way.provider, way.service, 'write')
+    await connectOAuth(way.provider, way.service, 'write', connFind76(id)?.name)
   } else if (way.by !== 'nothing') {
     changeConnector(id, { keyClass: 'write', pendingWrite: undefined })
     renderConnectors76()

@@ -114,7 +114,7 @@ export const presses = {
   },
   cancel: cancelSignIn,
   addCustom: () => late.openSettingsScreen76?.('customConn'),
-  openSharing: () => late.openSettingsScreen76?.('settings-sharing'),
+  openSharing: () => late.openSettingsScreen76?.('settings-perms105'),
 }
 
 export const inputs = {

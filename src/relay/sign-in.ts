@@ -23,6 +23,8 @@ export interface Account {
 export interface SignInOptions {
   service?: string
   scopeLevel?: string
+  /** What the user knows the service by. */
+  name?: string
 }
 
 export type Started = { ok: true } | { ok: false; error: string }
@@ -83,7 +85,7 @@ async function connectAccount(provider: string, options: SignInOptions = {}): Pr
     const code = text(error) || 'start_failed'
     return fail(code, whyNotStarted(provider, code))
   }
-  if (Array.isArray(scopeText) && scopeText.length > 0) note(consent(pending, scopeText.map(String)))
+  if (Array.isArray(scopeText) && scopeText.length > 0) note(consent(pending, scopeText.map(String), options.name))
   launch(address)
   expireLater(pending.state)
   return { ok: true }
@@ -211,9 +213,9 @@ function whyNotStarted(provider: string, code: string): string {
   return `${known ?? names[provider] ?? 'This'} sign-in is not set up yet.`
 }
 
-function consent({ provider, service }: Pending, permissions: string[]): string {
+function consent({ provider, service }: Pending, permissions: string[], name = services[service]): string {
   const asks = names[provider] ?? (provider === 'microsoft' ? 'Microsoft' : 'Google')
-  return consentText125(services[service] ?? (service || provider), permissions, asks)
+  return consentText125(name ?? (service || provider), permissions, asks)
 }
 
 function announce(detail: Account): void {
