@@ -1,0 +1,98 @@
+import { pythonCheck54 } from '#builder/python-check'
+import {
+  chunkCheck54,
+  PARSE_CAP,
+  type ProjectTree,
+  SCRIPT,
+  syntaxErrorOf,
+  TOO_LARGE_TO_CHUNK,
+  treeOf,
+} from '#builder/script-check'
+import { cut, messageOf, textOf } from '#rules/text'
+
+/** Languages that nothing here can read. */
+export const UNSUPPORTED_EXTS20 = /\.(?:java|go|php|rb|rs|c|h|cpp|cs|kt|swift)$/i
+
+const unreadable = 'no isolated syntax parser is configured for this source language'
+
+/** What is known of a file after a look at it. Nothing of it was run. */
+export interface Check {
+  /** What is wrong, in a sentence; empty when nothing was found. */
+  message: string
+  /** Nothing could look at it: "too large" says nothing against it, an unreadable language is no pass. */
+  unchecked?: 'no check' | 'too large' | 'unreadable language'
+}
+
+const checks: readonly (readonly [kind: RegExp, check: (content: string) => string])[] = [
+  [/\.html?$/i, htmlCheck54],
+  [/\.css$/i, cssCheck54],
+  [/\.(?:xml|svg)$/i, xmlCheck54],
+  [/\.py$/i, pythonCheck54],
+  [/\.md$/i, (content) => (content.trim() ? '' : 'empty markdown file')],
+]
+
+/** The one way in which a file of a project is judged. Without the tree nobody looks where its imports lead. */
+export function checkFile(path: string, content: unknown, tree?: ProjectTree | null): Check {
+  const text = textOf(content)
+  const own = checks.find(([kind]) => kind.test(path))
+  if (own) return { message: own[1](text) }
+  if (UNSUPPORTED_EXTS20.test(path)) return { message: unreadable, unchecked: 'unreadable language' }
+  if (!SCRIPT.test(path)) {
+    return /\.json$/i.test(path) ? { message: syntaxErrorOf(path, text) } : { message: '', unchecked: 'no check' }
+  }
+  if (text.length <= PARSE_CAP) return { message: syntaxErrorOf(path, text, tree) }
+  const message = chunkCheck54(path, text, tree)
+  return message === TOO_LARGE_TO_CHUNK ? { message: '', unchecked: 'too large' } : { message }
+}
+
+/** The same as a text: empty for a file that passes, and a sign for one that is too large. */
+export function verifyFile54(path: string, content: unknown, files?: Readonly<Record<string, string>> | null): string {
+  const { message, unchecked } = checkFile(path, content, files && treeOf(files))
+  return unchecked === 'too large' ? TOO_LARGE_TO_CHUNK : message
+}
+
+/** A whole page, or a piece of one with at least one element that is closed. */
+export function htmlCheck54(content: string): string {
+  if (!content.includes('<')) return 'contains no HTML tags (looks like markdown, not a page)'
+  const isClosed = /<\/html\s*>/i.test(content)
+  if (/<html[\s>]/i.test(content)) return isClosed ? '' : 'has <html> with no matching </html>'
+  if (/<!doctype\s+html/i.test(content) && !isClosed) return 'has a doctype with no </html>'
+  const opened = new Set<string>()
+  for (const [, slash, name] of content.matchAll(/<(\/?)([a-z][a-z0-9]*)(?=[\s>])/gi)) {
+    if (!slash) opened.add(name!.toLowerCase())
+    else if (opened.has(name!.toLowerCase())) return ''
+  }
+  return 'has tags but no matched open/close pair (not a page or a fragment)'
+}
+
+export function cssCheck54(content: string): string {
+  if (typeof CSSStyleSheet === 'function' && 'replaceSync' in CSSStyleSheet.prototype) {
+    try {
+      new CSSStyleSheet().replaceSync(content)
+    } catch (error) {
+      return `CSS parse failed (${cut(messageOf(error), 100)})`
+    }
+  }
+  // Browsers close by themselves what a style sheet has left open, and then its last rules are lost.
+  return cssBrace54(content)
+}
+
+export function cssBrace54(content: string): string {
+  const code = content.replace(/\/\*(?:.*?\*\/|.*)|"[^"\\]*(?:\\.[^"\\]*)*"|'[^'\\]*(?:\\.[^'\\]*)*'/gs, '""')
+  let open = 0
+  for (const brace of code.match(/[{}]/g) ?? []) {
+    open += brace === '{' ? 1 : -1
+    if (open < 0) return 'CSS has a closing brace with no opening brace'
+  }
+  return open > 0 ? `CSS has ${open} unclosed brace${open > 1 ? 's' : ''}` : ''
+}
+
+export function xmlCheck54(content: string): string {
+  if (typeof DOMParser !== 'function') return 'XML cannot be checked on this platform (no DOMParser)'
+  try {
+    const [error] = new DOMParser().parseFromString(content, 'application/xml').getElementsByTagName('parsererror')
+    return error ? `XML parse failed (${cut(textOf(error.textContent), 100)})` : ''
+  } catch (error) {
+    return `XML parse failed (${cut(messageOf(error), 100)})`
+  }
+}

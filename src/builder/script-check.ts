@@ -1,0 +1,177 @@
+import { type ParserPlugin, parse } from '@babel/parser'
+import { onlyCode } from '#builder/code-spans'
+import { isRecord, recordOf } from '#rules/record'
+import { cut, messageOf, safely, textOf } from '#rules/text'
+
+/** The files of a project, as imports look them up. Made once for many checks. */
+export interface ProjectTree {
+  has(path: string): boolean
+  /** What the project's package files name. */
+  dependencies: ReadonlySet<string>
+}
+
+export function treeOf(files: Readonly<Record<string, string>>): ProjectTree {
+  const paths = new Set(Object.keys(files).map((path) => joined([], path)))
+  const packages = Object.entries(files).filter(([path]) => /package\.json$/i.test(path))
+  const named = packages.flatMap(([, text]) => {
+    const { dependencies, devDependencies } = recordOf(safely<unknown>(() => JSON.parse(text), null))
+    return [dependencies, devDependencies].flatMap((list) => (isRecord(list) ? Object.keys(list) : []))
+  })
+  return { has: (path) => paths.has(path), dependencies: new Set(named) }
+}
+
+/** A way through the folders, from the one that is given. Nothing lies above the project. */
+function joined(folders: readonly string[], way: string): string {
+  const steps = [...folders]
+  for (const step of way.split('/')) {
+    if (step === '..') steps.pop()
+    else if (step && step !== '.') steps.push(step)
+  }
+  return steps.join('/')
+}
+
+const builtIn = new Set(
+  'assert async_hooks buffer child_process cluster console crypto dgram diagnostics_channel dns domain events fs http http2 https inspector module net os path perf_hooks process punycode querystring readline repl stream string_decoder sys timers tls tty url util v8 vm worker_threads zlib'.split(
+    ' ',
+  ),
+)
+/** These have no other name. */
+const onlyWithNode = new Set(['node:test', 'node:sqlite', 'node:sea'])
+
+const keyword = /(?<![\w$.])(?:im|ex)port(?![\w$])/g
+const name = String.raw`\s*(["'])([^"'\n]+)\1`
+/** Static imports, what is exported from elsewhere, and imports in the middle of the code. */
+const forms = [
+  new RegExp(String.raw`import(?:[^"'\`;()]{0,5000}?\bfrom)?${name}`, 'y'),
+  new RegExp(String.raw`export\s*(?:type\s*)?(?:\*(?:\s*as\s+[\w$]+)?|\{[^}"']{0,5000}\})\s*from${name}`, 'y'),
+  new RegExp(String.raw`import\s*\(${name}\s*[,)]`, 'y'),
+]
+
+function importsOf(source: string): string[] {
+  const places = Array.from(onlyCode(source).matchAll(keyword), ({ index }) => index)
+  return forms.flatMap((form) =>
+    places.flatMap((place) => {
+      form.lastIndex = place
+      return form.exec(source)?.[2] ?? []
+    }),
+  )
+}
+
+const endings = ['', '.js', '.mjs', '.json', '/index.js', '/index.mjs']
+const typedEndings = ['.ts', '.tsx', '.jsx', '.cjs', '.d.ts', '/index.ts', '/index.tsx', '/index.jsx']
+
+/** The first import that leads nowhere, in a sentence; nothing when all are there. */
+export function resolveImport54(path: string, source: string, tree: ProjectTree | null | undefined): string {
+  if (!tree) return ''
+  const folders = path.split('/').slice(0, -1)
+  const isTyped = /\.(?:tsx?|jsx)$/i.test(path)
+  for (const wanted of importsOf(source)) {
+    if (/^(?!node:)[a-z][a-z0-9+.-]*:/i.test(wanted)) continue
+    if (/^[./]/.test(wanted)) {
+      const place = joined(folders, wanted.split(/[?#]/, 1)[0]!)
+      // TypeScript names a file as it will be called when it is built.
+      const ways = isTyped ? [place, place.replace(/\.[cm]?jsx?$/, '')] : [place]
+      const mayEnd = isTyped ? [...endings, ...typedEndings] : endings
+      if (!ways.some((way) => mayEnd.some((ending) => tree.has(way + ending)))) {
+        return `unresolved import ${wanted} in ${path}`
+      }
+      continue
+    }
+    const bare = wanted.replace(/^node:/, '')
+    const [first = '', second = ''] = bare.split('/')
+    const ofPackage = bare.startsWith('@') ? `${first}/${second}` : first
+    const isThere = builtIn.has(first) || onlyWithNode.has(wanted)
+    if (!isThere && !tree.dependencies.has(ofPackage) && !tree.dependencies.has(bare)) {
+      return `bare import ${wanted} cannot be resolved (not a Node builtin and not in package.json dependencies) in ${path}`
+    }
+  }
+  return ''
+}
+
+const plugins: readonly (readonly [RegExp, ParserPlugin[]])[] = [
+  [/\.tsx$/i, ['typescript', 'jsx', 'decorators-legacy']],
+  [/\.[cm]?ts$/i, ['typescript', 'decorators-legacy']],
+  [/\.jsx$/i, ['jsx']],
+]
+
+/** Reads a script without running anything of it. What it says of the mistake names the line and the place in it. */
+export function parseCheck54(source: string, path: string = ''): string {
+  try {
+    parse(source, {
+      sourceType: 'module',
+      allowReturnOutsideFunction: true,
+      allowNewTargetOutsideFunction: true,
+      allowUndeclaredExports: true,
+      plugins: plugins.find(([ending]) => ending.test(path))?.[1] ?? [],
+    })
+    return ''
+  } catch (error) {
+    return `syntax error (${cut(messageOf(error), 60)})`
+  }
+}
+
+export const SCRIPT = /\.(?:[cm]?[jt]s|[jt]sx)$/i
+
+/** What is wrong with a script or a JSON file; nothing for any other. */
+export function syntaxErrorOf(path: string, content: unknown, tree?: ProjectTree | null): string {
+  const text = textOf(content)
+  if (/\.json$/i.test(path)) {
+    try {
+      JSON.parse(text)
+      return ''
+    } catch (error) {
+      return `invalid JSON (${cut(messageOf(error), 60)})`
+    }
+  }
+  if (!SCRIPT.test(path) || !text.trim()) return ''
+  return resolveImport54(path, text, tree) || parseCheck54(text, path)
+}
+
+/** A longer script is read in pieces, so that the page never stands still for long. */
+export const PARSE_CAP = 120_000
+const usualCut = 100_000
+const forcedCut = 110_000
+
+/** In place of a message: nothing can be said of this script. */
+export const TOO_LARGE_TO_CHUNK = 'TOO_LARGE_TO_CHUNK'
+
+export function chunkCheck54(path: string, content: unknown, tree?: ProjectTree | null): string {
+  const source = textOf(content)
+  const unresolved = resolveImport54(path, source, tree)
+  if (unresolved) return unresolved
+  const chunks = chunksOf(source)
+  if (chunks.some(({ length }) => length > PARSE_CAP)) return TOO_LARGE_TO_CHUNK
+  for (let place = 0; place < chunks.length; place += 1) {
+    const error = parseCheck54(chunks[place]!, path)
+    if (!error) continue
+    const next = chunks[place + 1]
+    if (next !== undefined && !parseCheck54(`${chunks[place]}\n${next}`, path)) place += 1
+    // A cut in the middle of a long function makes nonsense of what is right as a whole.
+    else return parseCheck54(source, path) && `chunk ${place + 1} of ${chunks.length}: ${error}`
+  }
+  return ''
+}
+
+/** Whole lines, cut where a statement ends. */
+function chunksOf(source: string): string[] {
+  const lines = source.split('\n')
+  const code = onlyCode(source).split('\n')
+  const chunks: string[] = []
+  let [from, length, depth, startDepth] = [0, 0, 0, 0]
+  lines.forEach((line, place) => {
+    length += line.length + 1
+    for (const sign of code[place]!.match(/[()[\]{}]/g) ?? []) {
+      depth = Math.max(0, depth + ('([{'.includes(sign) ? 1 : -1))
+    }
+    const end = code[place]!.trim().at(-1)
+    const isBetween = (end === undefined || end === ';' || end === '}') && depth === startDepth
+    if ((length >= usualCut && isBetween) || (length >= forcedCut && end === ';')) {
+      chunks.push(lines.slice(from, place + 1).join('\n'))
+      from = place + 1
+      length = 0
+      startDepth = depth
+    }
+  })
+  if (from < lines.length) chunks.push(lines.slice(from).join('\n'))
+  return chunks
+}
