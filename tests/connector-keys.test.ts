@@ -49,5 +49,10 @@ testOutside(
     await press('Run')
     await say('That service is not connected yet')
     expect(world.asked).toHaveLength(asked)
+
+    // The list is long, and stays where it was.
+    await page.locator('#connDetailBack').tap()
+    const row = page.getByRole('button', { name: /^GitHub/ })
+    await expect.poll(async () => (await row.boundingBox())?.y).toBeLessThan(800)
   },
 )

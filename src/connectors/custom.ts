@@ -35,7 +35,7 @@ export function draw(): Markup {
       </div>
       <p id="customConnMsg189" class="setting-note" role="status">${view.message}</p>
     </form>
-    <section class="setting-group connector-list" ${customConnectors().length === 0 && html`hidden`}>
+    <section class="setting-group" ${customConnectors().length === 0 && html`hidden`}>
       <h2 id="customConnListLabel189">Your custom connectors</h2>
       <div id="customConnList189" class="rows">${customConnectors().map(connRow76)}</div>
     </section>`

@@ -96,6 +96,8 @@ test('a key that nobody can try replaces the old one only after a yes, and may w
   await expect.poll(screen.buttons).toContain('Confirm')
   screen.press('Confirm')
   await expect.poll(screen.text).toContain('Key ••••9999 — read only — saved, not yet verified.')
+  screen.press('Add')
+  await expect.poll(screen.text).toContain('Key ••••9999 — writes allowed')
   expect(screen.sent('key')).toEqual([{ service: 'uber', key: 'new', extras: { customerId: 'c-1' } }])
 })
 

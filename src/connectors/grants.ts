@@ -96,7 +96,8 @@ export async function signOutOfServices(): Promise<string[]> {
  * asked, and the sign-in that is there goes on meanwhile.
  */
 export async function connRequestWrite64(id: string): Promise<void> {
-  if (connState76(id) !== 'connected') return
+  // Some keys can't be proven, and do their work all the same.
+  if (connState76(id) !== 'connected' && !connectorRecord(id)?.keyFingerprint) return
   const way = signInOf(id)
   if ('provider' in way) {
     changeConnector(id, { pendingWrite: true })

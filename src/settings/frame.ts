@@ -117,6 +117,7 @@ function markCurrent(screen: ScreenRow): void {
 function putBack(): void {
   const element = deskContent().firstElementChild
   if (!element) return
+  places.set(element.id, bodyOf(element).scrollTop)
   leaveScreen(element.id)
   element.classList.remove('open')
   element.setAttribute('role', 'dialog')
@@ -157,8 +158,13 @@ export function closeSettingsScreen76(id: string): void {
   else if (above) slideIn(above)
   else if (isScreenShown('settings')) openPhoneList()
   else late.syncPhoneNav175?.('chat')
+  if (above) bodyOf(byId(above.id)).scrollTop = places.get(above.id) ?? 0
   hideScreen(screen)
 }
+
+/** How far down the user was in a screen, for when they come back to it from one that it led to. */
+const places = new Map<string, number>()
+const bodyOf = (element: Element) => element.querySelector('.screen-body')!
 
 function screenAbove({ under = '' }: ScreenRow): ScreenRow | undefined {
   const above = settingNamed(under)
@@ -202,6 +208,7 @@ function closeScreens(except?: string): void {
 
 function hideScreen(screen: ScreenRow): void {
   if (!isScreenShown(screen.id)) return
+  places.set(screen.id, bodyOf(byId(screen.id)).scrollTop)
   late.ttsStop20?.()
   leaveScreen(screen.id)
   hide(byId(screen.id))
