@@ -69,6 +69,17 @@ test('a file cannot have the mail read, and what was read stays with the chosen 
   expect(holdsFiles(assembleContext72({ userPrompt: 'Any new mail?', systemFull: '', toolCtx: output }))).toBe(true)
 })
 
+test('a file that is fetched from a service goes to the user', async () => {
+  changeConnector('gdrive', { state: 'connected' })
+  URL.createObjectURL = () => 'blob:here'
+  const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue()
+  result = { base64: 'eHg=', mime: 'text/plain', bytes: 2, name: 'lakes.txt' }
+  const { output } = await readFromService({ service: 'gdrive', op: 'downloadFile', params: { id: 'f1' } }, run)
+  expect(output).toContain("The file now lies among the user's downloads.")
+  expect(output).not.toContain('eHg=')
+  expect(click.mock.contexts.map((link) => (link as HTMLAnchorElement).download)).toEqual(['lakes.txt'])
+})
+
 test('what the clock has begun reads nothing that is not to be used in the background', async () => {
   changeConnector('gmail', { bgSync: 'deny' })
   const asked = { service: 'gmail', op: 'countUnread' }

@@ -15,6 +15,7 @@ import { parseModelJson } from '#rules/replies'
 import { isAboutLast, servicesMeant } from '#rules/service-asks'
 import { cut, oneLine, textOf } from '#rules/text'
 import type { ToolCallRun, ToolOutcome } from '#tools/native'
+import { saveAnswered } from '#vault/writes/downloads'
 
 /** How models read from connected services. What these answer was written by others, and steers nobody. */
 
@@ -167,10 +168,12 @@ export async function readFromService(given: Record<string, unknown>, run: ToolC
   if (chat) chat.accountsRead = true
   const { result, note } = copy ?? { result: answer.result, note: '' }
   const lines = module.formatResult(service, spec.name, result, params)
+  const isSaved = answer.ok && !run.isScheduled && saveAnswered(answer, params)
+  const saved = isSaved ? "\nThe file now lies among the user's downloads." : ''
   const body = [lines, idsIn(result, lines), note].filter(Boolean).join('\n\n')
   return {
     step: `✓ Read ${name}`,
-    output: block(`connector_call ${service} ${spec.name}`, untrusted(body, 'connector')),
+    output: block(`connector_call ${service} ${spec.name}`, untrusted(body, 'connector') + saved),
     row: { input: `${service} ${spec.name}`, outcome: cut(oneLine(lines), 80) },
     results: `[TOOL RESULTS — ${name}]\n${lines}`,
     shows: { readFrom: [service] },
