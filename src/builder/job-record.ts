@@ -2,6 +2,7 @@ import type { Snapshot } from '#agents/runtime/files'
 import type { TodoItem } from '#agents/runtime/todo-list'
 import type { Chat } from '#core/records'
 import type { Requirement } from '#memory/ledger'
+import type { ReferenceCheck } from '#rules/build'
 import type { JobState } from '#rules/jobs'
 
 /**
@@ -132,6 +133,7 @@ export type FailCode =
   | 'truncated'
   | 'unknown'
   | 'validation_exhausted'
+  | 'empty_patch'
   | 'queue_unavailable'
   | 'scope_refusal'
   | 'policy_refusal'
@@ -203,8 +205,8 @@ interface Running {
   autoRepairPending81?: boolean
   autoRepairCount81?: number
   writeRaw20?: ByPath<string>
-  editRefused54?: ByPath<string>
-  truncated54?: ByPath<true>
+  editRefused54?: ByPath<true>
+  truncated54?: ByPath<{ sent: number; total: number }>
   activity?: ActivityRow[]
   lastEventAt20?: number
   eventsDropped20?: number
@@ -216,24 +218,65 @@ interface Running {
   expandLog?: boolean
 }
 
+/** What the last look at the files has found, before the gate. */
+export interface Verification {
+  syntax: { checked: number; skipped: number; repaired: number; failed: string[] }
+  /** Whether what the pages load is there. */
+  interfaces: ReferenceCheck
+  /** How the page did when it was tried. */
+  tested: string
+  artifact: null
+}
+
+/** What the gate says of a finished project. Only `pass` lets it be handed over. */
+export interface GateOutcome {
+  pass: boolean
+  /** Nothing was asked for that it could hold against the files. */
+  notApplicable?: boolean
+  checklist: { pass: boolean; items: { status?: string }[]; error: string }
+  runtime: { status: string; items: { status?: string }[]; reason?: string }
+  [more: string]: unknown
+}
+
+export interface RepairCause {
+  code: FailCode
+  retryable: boolean
+  detail: string
+}
+
+/** What a file held before it was changed or removed; null when it wasn't there. */
+export interface FileVersion {
+  id: string
+  content: string | null
+  at: number
+  reason: string
+}
+
 interface Checked {
+  /** What is being looked at now: "syntax", "repair", "references", "compile", "scope" or "runtime". */
   verifyPhase75?: string
   verifyChecked?: number
+  /** Scripts that were too large to be checked. */
   verifySkipped?: number
-  verifyUnsupported?: number
-  verifyError120?: string
+  verifyUnsupported?: { path: string; reason: string }[]
+  /** What is wrong with each file. */
+  verifyError120?: ByPath<string>
   repairedFiles?: string[]
-  repairBudgetExhausted54?: boolean
-  unchangedArtifact120?: boolean
-  repairFingerprint120?: string
-  verification20?: object | null
+  repairBudgetExhausted54?: { globalCap: number; concurrentCap: number; attempted: number; abandoned: string[] } | null
+  /** Not mended, since they are as they were after an earlier try. */
+  unchangedArtifact120?: string[]
+  /** Of the files that failed before the checks are run again. */
+  repairFingerprint120?: ByPath<string> | null
+  verification20?: Verification | null
   gateRequired20?: boolean
-  gateResult20?: object | null
-  repairCause54?: ByPath<{ code: FailCode; retryable: boolean }>
-  repairTried54?: ByPath<number>
-  fileHistory20?: ByPath<object[]>
+  gateResult20?: GateOutcome | null
+  /** Why the latest repair of a file has failed. */
+  repairCause54?: ByPath<RepairCause>
+  /** The prints of the patches that were tried on each file. */
+  repairTried54?: ByPath<string[]>
+  fileHistory20?: ByPath<FileVersion[]>
   lastFileRestore20?: object
-  ready75?: { pass: boolean; approved?: boolean; at: number; gen: number }
+  ready75?: { pass: boolean; approved?: boolean; at: number; gen?: number } | null
   scopeChecklist20?: object | null
   runtimeChecks20?: object[]
   readBack116?: object | null

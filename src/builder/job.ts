@@ -74,6 +74,7 @@ const reasons: Readonly<Record<FailCode, { text: string; isRefusal?: true }>> = 
   truncated: { text: 'The reply was empty or cut off' },
   unknown: { text: 'Something went wrong while writing' },
   validation_exhausted: { text: 'The file still fails its checks after the repairs' },
+  empty_patch: { text: 'The file still fails its checks after the repairs' },
   queue_unavailable: { text: 'The change could not be written' },
   scope_refusal: { text: 'Outside the files you asked for', isRefusal: true },
   policy_refusal: { text: 'Held back by policy', isRefusal: true },
