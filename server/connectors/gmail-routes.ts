@@ -33,12 +33,14 @@ export const gmailRoutes: Capability = (relay, { connectors, store }) => {
   })
 
   relay.post('/api/gmail/send', async (context) => {
-    const { account, ...params } = recordOf(await readJson(context))
+    const { account, threadId, inReplyTo, references, ...params } = recordOf(await readJson(context))
     const { install } = askerOf(context)
-    const answer = await connectors.call({ install, service: 'gmail', op: 'send', params, ...named(account) })
+    // As they stand in the mail that is answered, these keep the answer in its thread.
+    const more = { threadId, inReplyTo, references }
+    const answer = await connectors.call({ install, service: 'gmail', op: 'send', params, more, ...named(account) })
     if (!answer.ok) return context.json(answer, answer.error === 'scope_missing' ? 403 : 200)
-    const { id, threadId } = recordOf(answer.result)
-    return context.json({ ok: true, id, threadId })
+    const sent = recordOf(answer.result)
+    return context.json({ ok: true, id: sent.id, threadId: sent.threadId })
   })
 
   relay.get('/api/gmail/permission', (context) => {

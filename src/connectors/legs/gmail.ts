@@ -10,8 +10,7 @@ export const gmail = {
     /** By its id, or by words that find it. */
     getThread: ['r', 'Search and read your mail', 'id*'],
     countUnread: ['r', 'Search and read your mail'],
-    /** The last three, as they stand in the mail that is answered, keep the answer in its thread. */
-    send: ['w', 'Send mail', 'to*', 'subject', 'body*', 'cc', 'bcc', 'from', 'threadId', 'inReplyTo', 'references'],
+    send: ['w', 'Send mail', 'to*', 'subject', 'body*', 'cc', 'bcc', 'from'],
     unsubscribe: ['w', 'Unsubscribe from newsletters', 'id*'],
   },
 } as const satisfies Leg

@@ -19,23 +19,33 @@ export function theMail({ messageId, account }: MailRef, isBackground: boolean):
   return searchOnce125(`rfc822msgid:${messageId.replace(/[<>\s]/g, '')}`, account, isBackground)
 }
 
-async function searchOnce125(query: string, account: string | undefined, isBackground: boolean): Promise<Found> {
-  const answer = await gmailSearch64(query, mostShown, { isBackground, ...(account && { account }) })
+async function searchOnce125(
+  query: string,
+  account: string | undefined,
+  isBackground: boolean,
+  includeDrafts: boolean = false,
+): Promise<Found> {
+  const answer = await gmailSearch64(query, mostShown, { isBackground, includeDrafts, ...(account && { account }) })
   return answer.ok
     ? { ok: true, messages: mailsIn(answer.messages, account) }
     : { ok: false, error: textOf(answer.error) || 'network' }
 }
 
 /** In every account that is signed in, or in the one that was named. A failure in one hides nothing of the others. */
-export async function searchAllOnce125(query: string, account = '', isBackground = false): Promise<Found> {
+export async function searchAllOnce125(
+  query: string,
+  account: string = '',
+  isBackground: boolean = false,
+  includeDrafts: boolean = false,
+): Promise<Found> {
   const accounts = (await connAccounts74('gmail')).map(({ email }) => email)
   const named = account && accounts.filter((email) => email.toLowerCase().includes(account.toLowerCase()))
   const wanted = named && named.length > 0 ? named : accounts
-  if (wanted.length < 2) return searchOnce125(query, named ? wanted[0] : undefined, isBackground)
+  if (wanted.length < 2) return searchOnce125(query, named ? wanted[0] : undefined, isBackground, includeDrafts)
   const merged = new Map<string, Mail>()
   let trouble = ''
   for (const email of wanted) {
-    const found = await searchOnce125(query, email, isBackground)
+    const found = await searchOnce125(query, email, isBackground, includeDrafts)
     if (!found.ok) trouble ||= found.error
     else
       for (const mail of found.messages) {

@@ -112,6 +112,14 @@ test('a mail of the list is read by its place, without another model', async () 
   expect(await say('Read the third one')).toBe('That list has only 2 mails.')
 })
 
+test('drafts are searched only after a question, where the user wants it so', async () => {
+  state.connectors76.gmail!.draftsTier = 'ask'
+  await say('Find the mails about the trip', undefined, 'yes')
+  expect(asked.at(-1)?.body).toMatchObject({ q: 'trip', includeDrafts: true })
+  await say('Show me my unread mail')
+  expect(asked.at(-1)?.body).not.toHaveProperty('includeDrafts')
+})
+
 test('unread mails are counted in all accounts', async () => {
   const accounts = ['a@x.example', 'b@x.example'].map((email) => ({ email }))
   says['connectors/accounts'] = () => ({ ok: true, accounts })

@@ -4,7 +4,7 @@ import { connAccounts74 } from '#connectors/accounts'
 import { connectorCall } from '#connectors/call'
 import { permissionValue } from '#connectors/gate'
 import { gmail } from '#connectors/legs/gmail'
-import { connectorRecord, connState76 } from '#connectors/records'
+import { connDraftsTier119, connectorRecord, connState76 } from '#connectors/records'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { partsIn } from '#rules/calendar'
@@ -69,10 +69,12 @@ async function showMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
   const ask = mailAsk(own, partsIn(now, zone))
   // What is asked of the mails, and not for them, a model answers, which can look there too.
   if (!ref && !ask && (!wish.query || /[?？]\s*$/.test(text))) return { handled: false }
+  const query = ask ? mailQuery(ask, zone) : wordedQuery(wish.query)
+  const withDrafts = !ref && !background && (await wantsDrafts(chat, query))
   generation.doing = 'Looking through your mail…'
   const found = ref
     ? await theMail(ref, background)
-    : await searchAllOnce125(ask ? mailQuery(ask, zone) : wordedQuery(wish.query), wish.account, background)
+    : await searchAllOnce125(query, wish.account, background, withDrafts)
   generation.doing = undefined
   if (generation.stopped) return { handled: true }
   if (!found.ok) return say(chat, troubleLine(found.error))
@@ -123,6 +125,18 @@ function amount(count: number, ask: MailAsk | null): string {
 
 /** A model gives words, or what Gmail's own search field takes. */
 const wordedQuery = (query = '') => query.replace(/[(){}]/g, ' ').trim() || 'in:inbox'
+
+/** Asked where the user wants to be asked, and where a draft could be found at all. */
+async function wantsDrafts(chat: Chat, query: string): Promise<boolean> {
+  if (connDraftsTier119() !== 'ask' || /\b(?:in:inbox|is:unread|from:)/.test(query)) return false
+  const buttons = [
+    { id: 'yes', label: 'With drafts' },
+    { id: 'no', label: 'Without' },
+  ]
+  return (
+    (await askOnce74(chat, { kind: 'gmail-drafts', text: 'Shall I search your drafts as well?', buttons })) === 'yes'
+  )
+}
 
 /** Why the user's mail may not be read, or nothing. */
 async function mayRead(chat: Chat): Promise<string> {
