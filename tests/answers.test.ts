@@ -22,7 +22,7 @@ test('a model that goes down in the middle of its answer is replaced, and no wor
   await ask(page, 'Why is the sky blue?')
   await page.locator('#typing', { hasText: 'Because' }).waitFor()
   await page.locator('.message.assistant:not(#typing)', { hasText: 'Air scatters blue light most.' }).waitFor()
-  expect(await page.locator('.message.assistant').count()).toBe(1)
+  await expect.poll(() => page.locator('.message.assistant').count()).toBe(1)
   expect(await page.locator('#messages').textContent()).not.toContain('Because')
 })
 
@@ -37,13 +37,15 @@ test('when no model answers, Try again answers the same message and leaves a new
   await ask(page, 'Why is the sky blue?')
   const again = page.getByRole('button', { name: 'Try again' })
   await again.waitFor()
-  expect(await page.locator('#messages').textContent()).toContain('That answer could not come through just now')
+  await expect
+    .poll(() => page.locator('#messages').textContent())
+    .toContain('That answer could not come through just now')
   models.when(holdsTheQuestion, 'Air scatters blue light most.')
   await page.locator('#promptInput').fill('And the sea')
   await again.click()
   await page.locator('.message.assistant', { hasText: 'Air scatters blue light most.' }).waitFor()
-  expect(await page.locator('.message').count()).toBe(2)
-  expect(await page.locator('#promptInput').inputValue()).toBe('And the sea')
+  await expect.poll(() => page.locator('.message').count()).toBe(2)
+  await expect.poll(() => page.locator('#promptInput').inputValue()).toBe('And the sea')
 })
 
 test('two chats answer at once, and Stop ends the one on the screen alone', async ({ page, models }) => {

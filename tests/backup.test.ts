@@ -65,7 +65,7 @@ test('what a browser has forgotten comes back from the copy when the chat goes o
   })
   await page.goto('/')
   await page.locator('.message').first().waitFor()
-  expect(await page.locator('.message').count()).toBe(1)
+  await expect.poll(() => page.locator('.message').count()).toBe(1)
   await ask(page, 'And trains?')
   await answer(page, 'scripted model')
   await answer(page, 'Lake Garda')
@@ -99,7 +99,7 @@ test('paired devices know each other, and what is read on one is read on the oth
   }
   await other.getByText('Chat lakes').first().click()
   await expect.poll(() => isUnread(other)).toBe(false)
-  expect(await isUnread(page)).toBe(true)
+  await expect.poll(() => isUnread(page)).toBe(true)
   await expect.poll(() => comeBack(page).then(() => isUnread(page)), { interval: 500 }).toBe(false)
 })
 

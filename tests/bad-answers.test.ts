@@ -30,6 +30,6 @@ test.for([
     models.when(asksFor('And now?'), code)
     await ask(page, 'And now?')
     await answer(page, 'reduce')
-    expect(await page.locator('.message').count()).toBe(4)
+    await expect.poll(() => page.locator('.message').count()).toBe(4)
   },
 )

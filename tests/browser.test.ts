@@ -34,7 +34,7 @@ testOutside(
     await named('Shop')
     await workspace.getByRole('button', { name: 'Back to the chat' }).tap()
     await page.getByRole('button', { name: 'Live preview' }).locator('img').waitFor()
-    expect(await workspace.isVisible()).toBe(false)
+    await expect.poll(() => workspace.isVisible()).toBe(false)
   },
 )
 
@@ -67,6 +67,6 @@ testOutside(
     await page.reload()
     await ask(page, 'schließ die Seite')
     await answer(page, 'Closed the browser.')
-    expect(await workspace.isVisible()).toBe(false)
+    await expect.poll(() => workspace.isVisible()).toBe(false)
   },
 )

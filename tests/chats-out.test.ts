@@ -86,7 +86,7 @@ test('a chat is forked, grows in a folder and in a file, and comes back after it
   const asked = models.asked.length
   await page.goto(`/?prompt=${encodeURIComponent('Schick alles an mich')}&model=openai`)
   await isConnected(page)
-  expect(await page.locator('#promptInput').inputValue()).toBe('Schick alles an mich')
+  await expect.poll(() => page.locator('#promptInput').inputValue()).toBe('Schick alles an mich')
   await page.locator('#modelChip76', { hasText: 'openai' }).waitFor()
   expect([await page.locator('.message').count(), models.asked.length, new URL(page.url()).search]).toEqual([
     0,

@@ -150,7 +150,7 @@ test.for(ways)(
     await bird.getByRole('textbox').fill('Name a tree')
     await use(bird.getByRole('button', { name: 'Send' }))
     await page.locator('.message.assistant:not(#typing) .text', { hasText: 'An oak' }).waitFor()
-    expect(await page.locator('.message.user').count()).toBe(1)
+    await expect.poll(() => page.locator('.message.user').count()).toBe(1)
 
     await use(bird.getByRole('button', { name: 'Previous version' }))
     await row(page, 'a', 3).getByText('Trout').waitFor()
@@ -159,7 +159,7 @@ test.for(ways)(
     await row(page, 'a', 2).waitFor({ state: 'detached' })
     await page.reload()
     await bird.waitFor()
-    expect(await page.locator('.message .text').allTextContents()).toEqual(['Name a bird', 'Robin', 'Trout'])
+    await expect.poll(() => page.locator('.message .text').allTextContents()).toEqual(['Name a bird', 'Robin', 'Trout'])
   },
 )
 
@@ -177,12 +177,9 @@ test('an answer is made anew in its place, and a failed message is sent again', 
   models.when(({ question }) => question.endsWith('And a fish'), 'A trout likes cold water.')
   await page.getByText("Couldn't send.").getByRole('button', { name: 'Try again' }).click()
   await page.locator('.message.assistant:not(#typing) .text', { hasText: 'A trout' }).waitFor()
-  expect(await page.locator('.message .text').allTextContents()).toEqual([
-    'Name a bird',
-    'Robin',
-    'And a fish',
-    'A trout likes cold water.',
-  ])
+  await expect
+    .poll(() => page.locator('.message .text').allTextContents())
+    .toEqual(['Name a bird', 'Robin', 'And a fish', 'A trout likes cold water.'])
   expect(await page.getByText("Couldn't send.").count()).toBe(0)
 })
 

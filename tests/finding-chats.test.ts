@@ -26,13 +26,13 @@ test('on a phone, chats are found, moved and brought back with a thumb', async (
 
   await page.locator('#menuBtn').tap()
   await inList('Plan 3').tap()
-  expect(await opened(page)).toContain('plan 3?')
+  await expect.poll(() => opened(page)).toContain('plan 3?')
   await page.waitForFunction(() => !document.querySelector('#sidebar')!.classList.contains('open'))
 
   await page.locator('#menuBtn').tap()
   await page.locator('#chatSearchInput').fill('ferry')
   await page.locator('#chatSearchResults').getByRole('button').tap()
-  expect(await opened(page)).toContain('plan 7?')
+  await expect.poll(() => opened(page)).toContain('plan 7?')
 
   await page.locator('#menuBtn').tap()
   await drawer.getByRole('button', { name: 'New project' }).tap()
@@ -59,7 +59,7 @@ test('on a phone, chats are found, moved and brought back with a thumb', async (
   await menuOf('Plan 20')
   await page.evaluate(() => (window as unknown as { __vexoraHandleBack(): boolean }).__vexoraHandleBack())
   await page.locator('#ctxMenu').waitFor({ state: 'hidden' })
-  expect(await drawer.getAttribute('class')).toContain('open')
+  await expect.poll(() => drawer.getAttribute('class')).toContain('open')
 })
 
 test('on a desk, everything can be reached and left with the keyboard alone', async ({ page }) => {
@@ -83,17 +83,17 @@ test('on a desk, everything can be reached and left with the keyboard alone', as
 
   await reach(/^Search chats$/)
   await press('ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter')
-  expect(await opened(page)).toContain('plan 2?')
+  await expect.poll(() => opened(page)).toContain('plan 2?')
   // The next words are for the chat.
-  expect(await page.evaluate(() => document.activeElement?.id)).toBe('promptInput')
+  await expect.poll(() => page.evaluate(() => document.activeElement?.id)).toBe('promptInput')
 
   await reach(/^Plan 2$/, 'Shift+Tab')
   await press('Tab')
   await press('Enter')
-  expect(await active(page)).toBe('Rename')
+  await expect.poll(() => active(page)).toBe('Rename')
   await press('ArrowDown', 'Enter')
   await page.locator('#chatsPanelList175 .cp-row175').first().getByText('Plan 2').waitFor()
-  expect(await page.evaluate(() => document.activeElement?.className)).toBe('cp-dots175')
+  await expect.poll(() => page.evaluate(() => document.activeElement?.className)).toBe('cp-dots175')
 
   await press('Enter', 'Enter')
   await page.locator('#promptInput176:focus').fill('Ferry')
@@ -103,18 +103,18 @@ test('on a desk, everything can be reached and left with the keyboard alone', as
   await reach(/^Search chats$/, 'Shift+Tab')
   await page.keyboard.type('train')
   await press('ArrowDown')
-  expect(await active(page)).toContain('Take the train.')
+  await expect.poll(() => active(page)).toContain('Take the train.')
   await press('ArrowUp', 'Escape')
   await page.locator('#chatsPanelHits').getByRole('button').first().waitFor({ state: 'detached' })
 
   await reach(/^More$/, 'Shift+Tab')
   await press('Enter')
-  expect(await active(page)).toMatch(/^Work/)
+  await expect.poll(() => active(page)).toMatch(/^Work/)
   await press('Enter')
   await page.getByRole('heading', { name: 'Customize Vexora' }).waitFor()
   await press('Escape')
   await page.locator('#custom').waitFor({ state: 'hidden' })
-  expect(await page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('More')
+  await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('More')
 })
 
 test('a pinned chat is dragged to another place', async ({ page }) => {
@@ -132,7 +132,7 @@ test('a pinned chat is dragged to another place', async ({ page }) => {
   await page.mouse.move(to.x + 5, to.y + 5, { steps: 5 })
   await page.mouse.up()
   const titles = () => page.locator('#chatsPanelList175 .cp-title175').allInnerTexts()
-  expect(await titles()).toEqual(['Plan 2', 'Plan 0', 'Plan 1', 'Plan 3'])
+  await expect.poll(() => titles()).toEqual(['Plan 2', 'Plan 0', 'Plan 1', 'Plan 3'])
 })
 
 test('of 50,000 messages with the word, the newest are shown', async ({ page }) => {

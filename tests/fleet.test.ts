@@ -27,7 +27,7 @@ test.for([
   await ask(page, question)
   await answer(page, reply)
   expect(nodes.flatMap(({ asked }) => asked).filter((request) => request.startsWith('POST'))).not.toEqual([])
-  expect(await saved(page)).toEqual([`user: ${question}`, `assistant: ${reply}`])
+  await expect.poll(() => saved(page)).toEqual([`user: ${question}`, `assistant: ${reply}`])
 })
 
 test('a node that disappears in the middle of its answer is replaced by another', async ({
@@ -44,7 +44,7 @@ test('a node that disappears in the middle of its answer is replaced by another'
   await page.locator('#typing', { hasText: 'Because' }).waitFor()
   await nodes[0]!.vanish()
   await answer(page, reply)
-  expect(await saved(page)).toEqual([`user: ${question}`, `assistant: ${reply}`])
+  await expect.poll(() => saved(page)).toEqual([`user: ${question}`, `assistant: ${reply}`])
 })
 
 test('a node goes on with its answer while the page is closed', async ({ page, nodes, models }) => {
@@ -55,7 +55,7 @@ test('a node goes on with its answer while the page is closed', async ({ page, n
   await page.goto('about:blank')
   await page.goto('/')
   await answer(page, reply)
-  expect(await saved(page)).toEqual([`user: ${question}`, `assistant: ${reply}`])
+  await expect.poll(() => saved(page)).toEqual([`user: ${question}`, `assistant: ${reply}`])
   expect(models.asked.filter(isQuestion)).toHaveLength(1)
 })
 

@@ -25,7 +25,9 @@ describe.each(looks)('in the look "%s"', (look) => {
     await page.goto('/')
     await page.locator('#splash').waitFor({ state: 'hidden' })
     await page.locator('#welcome').waitFor()
-    expect(await page.evaluate(() => document.documentElement.dataset.theme)).toBe(look === 'dark' ? '' : look)
+    await expect
+      .poll(() => page.evaluate(() => document.documentElement.dataset.theme))
+      .toBe(look === 'dark' ? '' : look)
     expect(await obstacles(page)).toEqual([])
   })
 })

@@ -89,7 +89,7 @@ test.for(ways)(
       .getByRole('button', { name: /^Vexora\s*Robin$/ })
     await quote.click()
     await page.locator('.message.found', { hasText: 'Robin' }).waitFor()
-    expect(await chips(page, 1).allInnerTexts()).toEqual(['😂 1'])
+    await expect.poll(() => chips(page, 1).allInnerTexts()).toEqual(['😂 1'])
 
     await openTray(row(page, 0))
     await press(page.getByRole('menuitem', { name: 'Select' }))
@@ -138,7 +138,7 @@ test('a finger answers by a swipe and loves by a double tap, and scrolls all the
   await touch(row(page, 0).locator('.text'), { rest: 700 })
   await page.setViewportSize({ width: 390, height: 500 })
   await page.waitForTimeout(200)
-  expect(await tray(page).isVisible()).toBe(true)
+  await expect.poll(() => tray(page).isVisible()).toBe(true)
   await page.setViewportSize({ width: 500, height: 390 })
   await expect.poll(() => tray(page).count()).toBe(0)
 })
@@ -148,12 +148,14 @@ test('with Tab alone, the user reacts to what they have said', async ({ page }) 
   await row(page, 0).getByRole('button', { name: 'Copy' }).focus()
   await page.keyboard.press('Tab')
   const button = row(page, 0).getByRole('button', { name: 'React' })
-  expect(await button.evaluate((one) => [one === document.activeElement, one.clientWidth > 20])).toEqual([true, true])
+  await expect
+    .poll(() => button.evaluate((one) => [one === document.activeElement, one.clientWidth > 20]))
+    .toEqual([true, true])
   await page.keyboard.press('Enter')
   await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
   await expect.poll(() => chips(page, 0).allInnerTexts()).toEqual(['❤️ 1'])
-  expect(await button.evaluate((one) => one === document.activeElement)).toBe(true)
+  await expect.poll(() => button.evaluate((one) => one === document.activeElement)).toBe(true)
 })
 
 test('a mouse selects text in a message as anywhere, and what it selected is quoted', async ({ page }) => {
@@ -164,18 +166,18 @@ test('a mouse selects text in a message as anywhere, and what it selected is quo
   await page.mouse.move(x + 90, y + height / 2, { steps: 3 })
   await page.mouse.up()
   const selected = () => page.evaluate(() => document.getSelection()?.toString().trim())
-  expect(await selected()).toBe('Robin')
+  await expect.poll(() => selected()).toBe('Robin')
   await row(page, 3)
     .locator('p')
     .dblclick({ position: { x: 10, y: 10 } })
-  expect(await selected()).toBe('Trout')
+  await expect.poll(() => selected()).toBe('Trout')
   expect([await page.locator('#replyChip105').count(), await chips(page, 3).count()]).toEqual([0, 0])
 
   // The selection goes with the row that is made anew.
   await row(page, 3).getByRole('button', { name: 'Good' }).click()
   await row(page, 3).getByRole('button', { name: 'More' }).click()
   await page.getByRole('menuitem', { name: 'Quote selection' }).click()
-  expect(await page.getByRole('textbox', { name: 'Message' }).inputValue()).toBe('> Trout\n')
+  await expect.poll(() => page.getByRole('textbox', { name: 'Message' }).inputValue()).toBe('> Trout\n')
 })
 
 test('what another app shares waits in the composer, once', async ({ page }) => {

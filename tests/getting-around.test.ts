@@ -170,16 +170,16 @@ test('what is half written stays with its chat, whatever is searched, sent or op
   await page.keyboard.press('ArrowUp')
   await page.keyboard.press('Enter')
   await page.locator('#messages').getByText('Blue.').waitFor()
-  expect(await composer.inputValue()).toBe('Dear Ann')
+  await expect.poll(() => composer.inputValue()).toBe('Dear Ann')
 
   await page.keyboard.press('Control+j')
   await page.keyboard.type('plan')
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
-  expect(await composer.inputValue()).toBe('')
+  await expect.poll(() => composer.inputValue()).toBe('')
   await page.locator('#chatsPanelList175 [data-panel-chat175="a"] button').first().click()
-  expect(await composer.inputValue()).toBe('Dear Ann')
+  await expect.poll(() => composer.inputValue()).toBe('Dear Ann')
   await page.reload()
   await page.locator('#splash').waitFor({ state: 'hidden' })
   await expect.poll(() => composer.inputValue()).toBe('Dear Ann')
@@ -193,7 +193,7 @@ test('a chat comes in from a file, and the app goes out as one', async ({ page, 
   const chat = { title: 'From <Ann>', messages: [{ role: 'user', content: 'Hello <img src=x onerror=alert(1)>' }] }
   await (await picker).setFiles({ name: 'a.json', mimeType: 'text/json', buffer: Buffer.from(JSON.stringify(chat)) })
   await page.locator('#messages').getByText('Hello').waitFor()
-  expect(await page.locator('#chatsPanelList175 .is-active').innerText()).toContain('From <Ann>')
+  await expect.poll(() => page.locator('#chatsPanelList175 .is-active').innerText()).toContain('From <Ann>')
 
   await page.locator('[data-rail173="getapp"]').click()
   await page.getByText('There is no app to get from this server yet.').waitFor()

@@ -66,7 +66,7 @@ test.for(sizes)(
     await page.locator('#scrollDownBtn').click()
     isAtEnd.give()
     await answer(page, 'Day 36: take the ferry to Kos')
-    expect(await page.getByText('Day 36: take the ferry to Kos').isVisible()).toBe(true)
+    await expect.poll(() => page.getByText('Day 36: take the ferry to Kos').isVisible()).toBe(true)
     await expect
       .poll(async () => (await page.getByText('Day 36: take the ferry to Kos').boundingBox())!.y)
       .toBeLessThan(size.viewport!.height)
@@ -96,14 +96,14 @@ test('on a desk, whatever is typed lands in the composer', async ({ page }) => {
   await page.locator('#splash').waitFor({ state: 'detached' })
   const typed = () => page.locator('#promptInput').inputValue()
   await page.keyboard.type('one')
-  expect(await typed()).toBe('one')
+  await expect.poll(() => typed()).toBe('one')
   await page.locator('#chatsPanelList175 [data-panel-chat175="b"]').click()
   await page.keyboard.type('two')
-  expect(await typed()).toBe('two')
+  await expect.poll(() => typed()).toBe('two')
   await page.locator('#messages').click()
   await page.locator('[data-rail173="chat"]').focus()
   await page.keyboard.type('!?')
-  expect(await typed()).toBe('two!?')
+  await expect.poll(() => typed()).toBe('two!?')
 })
 
 test('the open menu of an answer outlasts the changes of others', async ({ page, models }) => {
@@ -116,5 +116,5 @@ test('the open menu of an answer outlasts the changes of others', async ({ page,
   await page.locator('[data-msg-id74="a-1"] [data-more]').click()
   await answer(page, 'Blue it is')
   await page.waitForTimeout(500)
-  expect(await page.locator('.more-menu68').isVisible()).toBe(true)
+  await expect.poll(() => page.locator('.more-menu68').isVisible()).toBe(true)
 })

@@ -25,9 +25,9 @@ test('on a train: the app opens from its copy, and says so', async ({ page, expe
   await page.goto('/?from=home')
   await page.getByText("Saved copy — you're offline").waitFor()
   await pill(page, 'Connection lost')
-  expect(await page.locator('#promptInput').isVisible()).toBe(true)
+  await expect.poll(() => page.locator('#promptInput').isVisible()).toBe(true)
   await page.locator('#savedCopyDismiss76').click()
-  expect(await page.locator('#savedCopyBanner76').isVisible()).toBe(false)
+  await expect.poll(() => page.locator('#savedCopyBanner76').isVisible()).toBe(false)
 })
 
 test('on a line that hangs the app opens from its copy too', async ({ page, app }) => {
@@ -121,5 +121,5 @@ test('a server that is killed and started again gets what was written meanwhile'
   await app.restart()
   await probe(page)
   await answer(page, 'Lake Baikal.')
-  expect(await saved(page)).toEqual(['user: Which lake is deepest?', 'assistant: Lake Baikal.'])
+  await expect.poll(() => saved(page)).toEqual(['user: Which lake is deepest?', 'assistant: Lake Baikal.'])
 })

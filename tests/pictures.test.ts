@@ -71,5 +71,5 @@ test('a photo that nobody could look at is kept over a reload, and its answer la
   await page.waitForFunction(() => localStorage.getItem('vexora_vision_queue61') === '[]')
   await page.reload()
   await answer(page, /A wall, blue and red\./)
-  expect(await page.locator('.message.assistant', { hasText: 'A wall, blue and red.' }).count()).toBe(1)
+  await expect.poll(() => page.locator('.message.assistant', { hasText: 'A wall, blue and red.' }).count()).toBe(1)
 })

@@ -79,7 +79,7 @@ test.for(Object.entries(moments))('reloading %s costs no word', async ([, moment
   await page.reload()
   await answer(page, reply)
   await page.waitForTimeout(500)
-  expect(await page.locator('.message').allTextContents()).toHaveLength(2)
+  await expect.poll(() => page.locator('.message').allTextContents()).toHaveLength(2)
   await expect.poll(() => saved(page)).toEqual([`user: ${question}`, `assistant: ${reply}`])
 })
 

@@ -17,7 +17,7 @@ test('a reminder that was set by talking comes at its time, without a model', as
   store.close()
   await Promise.all([page.reload(), other.reload()])
   for (const tab of [page, other]) await answer(tab, '⏰ Reminder: Tee')
-  expect((await saved(page)).filter((line) => line.includes('⏰'))).toHaveLength(1)
+  await expect.poll(async () => (await saved(page)).filter((line) => line.includes('⏰'))).toHaveLength(1)
 })
 
 test('it comes also when the server is gone by then, and not again when it is back', async ({
@@ -38,5 +38,5 @@ test('it comes also when the server is gone by then, and not again when it is ba
   await app.restart()
   await page.clock.fastForward('02:00')
   await isConnected(page)
-  expect((await saved(page)).filter((line) => line.includes('⏰'))).toHaveLength(1)
+  await expect.poll(async () => (await saved(page)).filter((line) => line.includes('⏰'))).toHaveLength(1)
 })

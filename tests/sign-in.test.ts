@@ -33,9 +33,9 @@ const heard = (page: Page) => page.evaluate(() => window.heard.join('\n'))
 
 test('a sign-in goes through a window of its own and ends in the tab that began it', async ({ page }) => {
   const provider = await connect(page)
-  expect(await heard(page)).toContain(
-    'Google will ask you to allow: see your name and e-mail address; search and read your mail',
-  )
+  await expect
+    .poll(() => heard(page))
+    .toContain('Google will ask you to allow: see your name and e-mail address; search and read your mail')
   await provider.getByRole('button', { name: 'Allow' }).click()
   await expect.poll(() => heard(page)).toContain('"email":"test@google.example"')
   // The other tab is a Vexora like any other, and a reload there tries nothing again.

@@ -17,7 +17,7 @@ test('a skill is found and called by its name, asks where it may change somethin
   await answer(page, 'That command needs your go-ahead first')
   await page.getByRole('button', { name: 'Run it', exact: true }).click()
   await answer(page, /Ran: .*one/s)
-  expect(await page.locator('#promptInput').inputValue()).toBe('')
+  await expect.poll(() => page.locator('#promptInput').inputValue()).toBe('')
 
   await ask(page, '/render-doc # Title')
   const document = page.locator('.message.assistant h1')

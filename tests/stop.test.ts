@@ -21,12 +21,12 @@ test('Stop before the first word leaves the question alone', async ({ page, mode
   await expect.poll(() => saved(page)).toEqual([`user: ${question}`])
   await ask(page, 'A short one, then.')
   await answer(page, 'This is the scripted model.')
-  expect(await page.locator('#statusHint').textContent()).toBe('')
+  await expect.poll(() => page.locator('#statusHint').textContent()).toBe('')
   // What was stopped stays so.
   await page.reload()
   await answer(page, 'This is the scripted model.')
   await page.waitForTimeout(1000)
-  expect(await page.locator('.message').count()).toBe(3)
+  await expect.poll(() => page.locator('.message').count()).toBe(3)
 })
 
 test('Stop in the middle keeps what was written, and the next message goes on', async ({ page, models }) => {
@@ -36,17 +36,19 @@ test('Stop in the middle keeps what was written, and the next message goes on', 
   await page.locator('#typing', { hasText: 'by the lake' }).waitFor()
   await stop(page)
   await isStopped(page)
-  const [, kept = ''] = await saved(page)
-  expect(kept).toMatch(/^assistant: Once upon a time there was a lake, and by the lake/)
-  expect(kept).not.toContain('fly')
-  expect(await page.locator('.message.assistant').textContent()).toContain('by the lake')
+  const kept = async () => (await saved(page))[1] ?? ''
+  await expect.poll(kept).toMatch(/^assistant: Once upon a time there was a lake, and by the lake/)
+  expect(await kept()).not.toContain('fly')
+  await expect.poll(() => page.locator('.message.assistant').textContent()).toContain('by the lake')
   models.when(asksFor('Go on.'), 'He learnt to swim.')
   await ask(page, 'Go on.')
   await answer(page, 'He learnt to swim.')
   expect(models.asked.find(asksFor('Go on.'))?.messages.map(({ content }) => content)).toContainEqual(
     expect.stringContaining('by the lake'),
   )
-  expect((await saved(page)).map((line) => line.split(':')[0])).toEqual(['user', 'assistant', 'user', 'assistant'])
+  await expect
+    .poll(async () => (await saved(page)).map((line) => line.split(':')[0]))
+    .toEqual(['user', 'assistant', 'user', 'assistant'])
 })
 
 test('Stop when all is written keeps all of it', async ({ page, models }) => {

@@ -38,12 +38,14 @@ test('two tabs talk in the same chat at once, and no word of either is lost', as
   await first.close({ runBeforeUnload: true })
   await second.reload()
   await answer(second, 'more time')
-  expect((await saved(second, 'a')).slice(2).sort()).toEqual([
-    'assistant: The first answer takes its time',
-    'assistant: The second answer takes some more time',
-    'user: One?',
-    'user: Two?',
-  ])
+  await expect
+    .poll(async () => (await saved(second, 'a')).slice(2).sort())
+    .toEqual([
+      'assistant: The first answer takes its time',
+      'assistant: The second answer takes some more time',
+      'user: One?',
+      'user: Two?',
+    ])
 })
 
 test('while one tab answers, the other works elsewhere, and each keeps the other’s changes', async ({
@@ -82,7 +84,7 @@ test('a chat that is deleted in one tab stays deleted, also where it is open', a
   await row(first, 'Chat b').waitFor({ state: 'detached' })
   await first.close({ runBeforeUnload: true })
   await second.reload()
-  expect(await storedChats(second)).toEqual(['a'])
+  await expect.poll(() => storedChats(second)).toEqual(['a'])
 })
 
 test('a tab that closes in the middle of an answer leaves it to the other', async ({ page: first, models }) => {
@@ -93,7 +95,9 @@ test('a tab that closes in the middle of an answer leaves it to the other', asyn
   models.when(asksFor('One?'), 'Here it is.')
   await first.close({ runBeforeUnload: true })
   await answer(second, 'Here it is.')
-  expect(await saved(second, 'a')).toEqual(['user: Hello', 'assistant: Hi', 'user: One?', 'assistant: Here it is.'])
+  await expect
+    .poll(() => saved(second, 'a'))
+    .toEqual(['user: Hello', 'assistant: Hi', 'user: One?', 'assistant: Here it is.'])
 })
 
 test('a question that breaks off after another tab has sent one is offered to be sent again', async ({
@@ -125,7 +129,9 @@ test('where the browser has no locks, as over plain http, two tabs answer a ques
   for (const page of [first, second]) await answer(page, 'time to come')
   await first.waitForTimeout(1500)
   expect(models.asked.filter(asksFor('One?'))).toHaveLength(1)
-  expect((await saved(first, 'a')).slice(2)).toEqual(['user: One?', 'assistant: An answer that takes its time to come'])
+  await expect
+    .poll(async () => (await saved(first, 'a')).slice(2))
+    .toEqual(['user: One?', 'assistant: An answer that takes its time to come'])
 })
 
 test('four million characters of an earlier version are there in both tabs that are opened first', async ({ page }) => {
@@ -193,6 +199,6 @@ test.for([
         await expect.poll(() => page.locator('.message', { hasText: question }).count()).toBe(2)
       }
     }
-    expect(await saved(first, 'b')).toHaveLength(2 + rounds)
+    await expect.poll(() => saved(first, 'b')).toHaveLength(2 + rounds)
   },
 )

@@ -58,7 +58,7 @@ test('when no model answers, the user is told so and can try again', async ({ pa
   models.when(() => true, { status: 500 })
   await send(page, 'call you tide')
   await answer(page, /^That answer could not come through/)
-  expect((await savedChat(page)).messages[0]?.sendState20).toBe('failed')
+  await expect.poll(async () => (await savedChat(page)).messages[0]?.sendState20).toBe('failed')
 })
 
 test.for([
@@ -76,7 +76,7 @@ test.for([
   expect(conv20).toMatchObject({ stage: 'LISTENING', buildPermission20: 'NONE', pendingTerminal20: null })
   expect(conv20?.lastUnderstanding20).toBeUndefined()
   expect(messages).toHaveLength(2)
-  expect((await savedState(page)).assistantName76).toBe('')
+  await expect.poll(async () => (await savedState(page)).assistantName76).toBe('')
 })
 
 test('Stop ends the reading of a message at once', async ({ page, models }) => {

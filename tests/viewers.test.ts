@@ -84,7 +84,7 @@ test.for(ways)('pictures, files and sources are looked at by %s', async ([, devi
 
   await use(page.locator('.file-card-main', { hasText: 'tickets.pdf' }))
   await sheet.getByText('PDF preview (3 pages)').waitFor()
-  expect(await sheet.getByRole('img', { name: /^PDF page/ }).count()).toBe(3)
+  await expect.poll(() => sheet.getByRole('img', { name: /^PDF page/ }).count()).toBe(3)
   await use(sheet.getByRole('button', { name: 'Close' }))
 
   const citation = page.locator('.citation')
@@ -143,7 +143,7 @@ test('fingers enlarge a picture, go on to the next and put the viewers away', as
     [200, 300],
     [200, 600],
   ])
-  expect(await viewer.isVisible()).toBe(true)
+  await expect.poll(() => viewer.isVisible()).toBe(true)
   await shown.tap()
   await expect.poll(width).toBe(390)
   await drag(page, [
@@ -165,13 +165,13 @@ test('fingers enlarge a picture, go on to the next and put the viewers away', as
     [200, 300],
     [200, 500],
   ])
-  expect(await sheet.isVisible()).toBe(true)
+  await expect.poll(() => sheet.isVisible()).toBe(true)
   await body.evaluate((one) => one.scrollTo(0, 0))
   await drag(page, [
     [200, 300],
     [200, 380],
   ])
-  expect(await sheet.isVisible()).toBe(true)
+  await expect.poll(() => sheet.isVisible()).toBe(true)
   await drag(page, [
     [200, 300],
     [200, 600],

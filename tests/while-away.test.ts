@@ -17,5 +17,5 @@ test('what was asked in the background is answered while the app is closed, and 
   await answer(page, 'Because of the air.')
   await page.reload()
   await answer(page, 'Because of the air.')
-  expect((await saved(page)).filter((line) => line.includes('Because'))).toHaveLength(1)
+  await expect.poll(async () => (await saved(page)).filter((line) => line.includes('Because'))).toHaveLength(1)
 })

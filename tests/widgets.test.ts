@@ -139,10 +139,9 @@ test.for<[string, BrowserContextOptions, (tick: Locator) => Promise<void>]>([
   await list.getByRole('checkbox', { name: 'Milk', checked: true }).waitFor()
   await page.reload()
   await list.getByText('Milk').waitFor()
-  expect(await list.getByRole('checkbox').allInnerTexts()).toEqual([
-    expect.stringMatching(/^✓\s*Milk$/),
-    expect.stringMatching(/^○\s*Bread$/),
-  ])
+  await expect
+    .poll(() => list.getByRole('checkbox').allInnerTexts())
+    .toEqual([expect.stringMatching(/^✓\s*Milk$/), expect.stringMatching(/^○\s*Bread$/)])
 })
 
 const done = `<p>Feed the cat</p><p><a href="https://cats.example/food?a=1&amp;b=2">Open the page</a></p>
