@@ -61,6 +61,8 @@ declare module '#core/late' {
     /** The files that came with the message of a finished build, as an archive and one by one. */
     buildZipBlobDurable20(chatId: string, message: Message): Promise<{ blob: Blob | null; reason: string }>
     deliveredFiles(chat: Chat, message: Message): Promise<{ name: string; body: string }[] | undefined>
+    /** The project's "package.json", written from its plan. */
+    packageJsonContent(job: BuildJob, spec: string): string | Promise<string>
     zipFailLine75(job: { zipResult20: { ok: boolean; reason: string } }): string
     /** Hangs on a message what the chat's build offers as its next stage. */
     attachStageAction32(chat: Chat, message: Message): void

@@ -22,9 +22,14 @@ test.each([
 })
 
 test('what a writer is not shown is named', () => {
-  const prompt = `${'a'.repeat(5000)} src/App.tsx ${'z'.repeat(5000)}`
-  expect(writerPrompt54(prompt)).toContain('names: src/App.tsx]')
-  expect(writerPrompt54(prompt).length).toBeLessThanOrEqual(8000)
+  const prompt = `${'a'.repeat(4000)} src/App.tsx .Help ${'z'.repeat(5000)}`
+  expect(writerPrompt54(prompt).split('\n\n').slice(1, -1)).toEqual([
+    expect.stringContaining('middle of the prompt omitted'),
+    'Commands/features named in the omitted middle: .tsx, .help\nFiles named in the omitted middle: src/App.tsx',
+  ])
+  expect(writerPrompt54('x'.repeat(8001))).toMatch(
+    /x{3000}\n\n.*\n\n\(nothing named in the omitted middle\)\n\nx{3000}$/,
+  )
   expect(writerPrompt54('x'.repeat(8000))).toHaveLength(8000)
 })
 

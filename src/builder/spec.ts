@@ -20,14 +20,28 @@ export function condenseSpecForPlan(spec: string, cap: number): string {
 }
 
 const mostForWriter = 8000
+const end = 3000
+const fileName = /^.*\.(?:js|mjs|json|html|css|py|md|ts|tsx|jsx)\b/i
 
 /** A file writer's prompt for services that take little: what is left out is at least named. */
-export function writerPrompt54(prompt: string): string {
-  if (prompt.length <= mostForWriter) return prompt
-  const [head, tail] = [4000, 3000]
-  const names = distinct(prompt.slice(head, -tail), /(?:[\w-]+\/)*[\w-]*\.[a-z][a-z0-9]{1,30}\b/gi).join(', ')
-  const marker = names ? `[Left out here. It names: ${names.slice(0, 800)}]` : '[Some of it is left out here.]'
-  return headAndTail(prompt, head, marker, tail)
+export function writerPrompt54(promptText: string): string {
+  if (promptText.length <= mostForWriter) return promptText
+  const middle = promptText.slice(end, -end)
+  const names = distinct(middle.toLowerCase(), /\.[a-z][a-z0-9]{1,30}\b/g)
+  // No name is as long as a run of encoded data, in which the search would take its time.
+  const runs = (middle.match(/[\w./-]+/g) ?? []).filter((run) => run.length <= 100)
+  const files = [...new Set(runs.flatMap((run) => fileName.exec(run) ?? []))].slice(0, 20)
+  const named = [
+    names.length > 0 && `Commands/features named in the omitted middle: ${names.join(', ')}`,
+    files.length > 0 && `Files named in the omitted middle: ${files.join(', ')}`,
+  ].filter(Boolean)
+  const marker = '[…middle of the prompt omitted — the compressed tail below keeps what it named…]'
+  return headAndTail(
+    promptText,
+    end,
+    `${marker}\n\n${named.join('\n') || '(nothing named in the omitted middle)'}`,
+    end,
+  )
 }
 
 function headAndTail(text: string, head: number, marker: string, tail: number): string {

@@ -82,9 +82,13 @@ function closingMarks(marks: readonly Marks[]): (open: number) => number {
   return (open) => next(open, marks[open]!.opens ? ({ closes }) => closes : () => true)
 }
 
-/** The text as a block of code that nothing in it can close. */
-export function inFence(text: string, tag: string = ''): string {
+/** Marks around a block of code that nothing in the text can close. */
+export function fenceFor(text: string): string {
   const longest = Math.max(2, ...Array.from(text.matchAll(/`{3,}/g), ([run]) => run.length))
-  const fence = '`'.repeat(longest + 1)
+  return '`'.repeat(longest + 1)
+}
+
+export function inFence(text: string, tag: string = ''): string {
+  const fence = fenceFor(text)
   return `${fence}${tag}\n${text}\n${fence}`
 }

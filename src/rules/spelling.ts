@@ -28,6 +28,26 @@ export function dlDist100(one: string | null | undefined, other: string | null |
   return above.at(-1)!
 }
 
+/** How far a misspelt word of this length may lie from the right one. */
+export function maxTypoDist100(length: number): number {
+  if (length <= 3) return 0
+  return length <= 8 ? 1 : 2
+}
+
+const nameOf = (path: string) => path.toLowerCase().split('/').at(-1)!
+
+/** Files that may have been meant, nearest first. A file of exactly that name is no near miss. */
+export function fuzzyFileCands100(wanted: string, paths: readonly string[]): string[] {
+  const name = nameOf(textOf(wanted).replace(/^\.\//, ''))
+  if (!name) return []
+  const bound = Math.min(2, maxTypoDist100(name.replace(/\.[^.]*$/, '').length) + 1)
+  return paths
+    .map((path) => ({ path, distance: dlDist100(nameOf(path), name, bound) }))
+    .filter(({ distance }) => distance > 0 && distance <= bound)
+    .sort((one, other) => one.distance - other.distance)
+    .map(({ path }) => path)
+}
+
 /** What people ask for in a hurry, and long enough that hardly another word looks like it. */
 const usual = listed('weather, forecast, temperature, umbrella, tomorrow, weekend, exchange, bitcoin')
 const known = new Set([

@@ -1,7 +1,7 @@
 import { assert, integer, property, string } from 'fast-check'
 import { expect, test } from 'vitest'
-import { dlDist100 } from '#rules/spelling'
-import { clarifyMiss6, fuzzyFileCands100, fuzzyNormCmd100, fuzzyVerb100, typoCanon100 } from '#understand/typos'
+import { dlDist100, fuzzyFileCands100 } from '#rules/spelling'
+import { clarifyMiss6, fuzzyNormCmd100, fuzzyVerb100, typoCanon100 } from '#understand/typos'
 
 test.each([
   ['wiht', 'with'],

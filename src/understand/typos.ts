@@ -1,5 +1,5 @@
 import { listed } from '#rules/phrases'
-import { dlDist100 } from '#rules/spelling'
+import { dlDist100, maxTypoDist100 } from '#rules/spelling'
 import { textOf } from '#rules/text'
 
 /**
@@ -22,11 +22,6 @@ export const TYPOS100: ReadonlyMap<string, string> = new Map(
 )
 
 const longestWord = 14
-
-function maxTypoDist100(length: number): number {
-  if (length <= 3) return 0
-  return length <= 8 ? 1 : 2
-}
 
 /** The command word that a typed one stands for. Null when there is none, or when it could be two. */
 export function typoCanon100(token: string): string | null {
@@ -59,20 +54,6 @@ export function fuzzyVerb100(text: string, verbs: readonly string[]): string | n
 /** The text with its command words spelt right, to be matched once more. Takes lower case. */
 export function fuzzyNormCmd100(text: string): string {
   return text.replace(/[a-z0-9.']+/g, (word) => (/^[a-z][a-z0-9']{2,13}$/.test(word) && typoCanon100(word)) || word)
-}
-
-const nameOf = (path: string) => path.toLowerCase().split('/').at(-1)!
-
-/** Files that may have been meant, nearest first. A file of exactly that name is no near miss. */
-export function fuzzyFileCands100(wanted: string, paths: readonly string[]): string[] {
-  const name = nameOf(textOf(wanted).replace(/^\.\//, ''))
-  if (!name) return []
-  const bound = Math.min(2, maxTypoDist100(name.replace(/\.[^.]*$/, '').length) + 1)
-  return paths
-    .map((path) => ({ path, distance: dlDist100(nameOf(path), name, bound) }))
-    .filter(({ distance }) => distance > 0 && distance <= bound)
-    .sort((one, other) => one.distance - other.distance)
-    .map(({ path }) => path)
 }
 
 const asks = /^(?:what|why|how|when|where|who|which|is|are|do|does|can|could|would|should)(?!\w)/

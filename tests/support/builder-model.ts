@@ -121,7 +121,9 @@ function editOf(prompt: string, { files }: Project): string {
   if (!base) return writtenFile(path, files)
   const shown = /\n(`{3,})\n(.*?)\n\1(?:\n|$)/s.exec(prompt)?.[2] ?? ''
   const known = shown.replace(/^\d+: /gm, '').replace(/\n\[…truncated[^\n]*$/, '')
-  return patchTo(base, known, files[path] ?? '')
+  // Only the beginning was shown, and of the rest nothing can be said.
+  const now = (files[path] ?? '').split('\n')
+  return patchTo(base, known, now.slice(0, now.lastIndexOf(known.split('\n').at(-1)!) + 1).join('\n'))
 }
 
 function restOf(prompt: string, { files }: Project): string {

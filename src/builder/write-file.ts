@@ -1,0 +1,188 @@
+import { r6ApplyPatchToJob20 } from '#agents/file-changes'
+import { readPaged, toolFailureMessage } from '#agents/runtime/files'
+import { buildLog } from '#builder/activity'
+import { extractBuiltFile, LEAST_FILE, withRest } from '#builder/built-file'
+import { buildCall } from '#builder/calls'
+import { EDIT_WHOLE_FILE_LIMIT54, editLongSeed, wholeEditPrompt } from '#builder/edit-seed'
+import { failRecord20 } from '#builder/job'
+import type { BuildJob, FailCode, PlannedEntry } from '#builder/job-record'
+import { jobGenBailed20 } from '#builder/shared'
+import { buildSys20 } from '#builder/system-text'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { fuzzyFileCands100 } from '#rules/spelling'
+import { cut, messageOf } from '#rules/text'
+import { oc2IsBinary130 } from '#tools/exec/helpers'
+
+/** What a run knows at the moment in which a file is begun. */
+export interface WriterExtra {
+  /** Of the chat's team, as they are now. */
+  teamInstructions?: string
+  /** What the user has said while the file before was written. */
+  steer?: string
+  /** Ends the model's work at once. */
+  stop?: AbortSignal
+}
+
+const mostAttempts = 3
+
+/**
+ * Writes one file of the plan. Null when it could not be written, which the job then tells, or when nobody wants it any
+ * more. The caller keeps the text.
+ */
+export async function buildOneFile(
+  chat: Chat,
+  job: BuildJob,
+  entry: PlannedEntry,
+  spec: string,
+  extra20: WriterExtra = {},
+): Promise<string | null> {
+  const { path } = entry
+  const own = entry.generated === 'package' && (await late.packageJsonContent?.(job, spec))
+  if (own) return own
+  const isWanted = stillWanted(job, extra20.stop)
+  delete job.editRefused54?.[path]
+  let failure: unknown
+  let attempts = 0
+  while (attempts < mostAttempts && !job.editRefused54?.[path]) {
+    attempts += 1
+    try {
+      const content = await buildOneFileOnce(chat, job, entry, spec, extra20)
+      if (content && isWanted()) return content
+    } catch (error) {
+      failure = error
+    }
+    if (!isWanted()) return null
+  }
+  const { code, retryable, reason } = failure === undefined ? unusable(job, path) : thrown(messageOf(failure))
+  failRecord20(job, path, code, { retryable, attempts, detail: toolFailureMessage('write_file', spec, reason) })
+  return null
+}
+
+/** Asked after each wait: a run that was stopped, or that another has taken over, writes nothing more. */
+export function stillWanted(job: BuildJob, stop?: AbortSignal): () => boolean {
+  const generation = job.gen20 ?? 0
+  return () => !job.stop && !stop?.aborted && !jobGenBailed20(job, generation)
+}
+
+interface Failure {
+  code: FailCode
+  retryable: boolean
+  reason: string
+}
+
+function unusable({ writeRaw20 }: BuildJob, path: string): Failure {
+  return writeRaw20?.[path] === 'unreachable'
+    ? { code: 'provider_unreachable', retryable: true, reason: 'no provider produced a response' }
+    : { code: 'truncated', retryable: true, reason: 'empty or unusable generation' }
+}
+
+/** The first that fits. */
+const causes: readonly (readonly [words: RegExp, code: FailCode, isLasting?: true])[] = [
+  [/time ?out|timed ?out|abort/i, 'provider_timeout'],
+  [/429|rate.?limit|too many requests/i, 'rate_limit'],
+  [/401|403|unauthor|invalid (?:api )?key|credential/i, 'credentials_missing', true],
+  [/declined|refus|content polic|safety/i, 'provider_refusal', true],
+]
+
+function thrown(reason: string): Failure {
+  const [, code = 'provider_unreachable', isLasting] = causes.find(([words]) => words.test(reason)) ?? []
+  return { code, retryable: !isLasting, reason }
+}
+
+/** One attempt. */
+export async function buildOneFileOnce(
+  chat: Chat,
+  job: BuildJob,
+  entry: PlannedEntry,
+  spec: string,
+  extra20: WriterExtra = {},
+): Promise<string | null> {
+  const { path } = entry
+  const isWanted = stillWanted(job, extra20.stop)
+  const seed = entry.seed ? job.seedFiles?.[path] : undefined
+  const ask = (prompt: string) => buildCall(prompt, buildSys20(), extra20.stop)
+  const end = (outcome: 'ok' | 'partial' | 'unreachable', content: string | null = null) => {
+    job.writeRaw20 = { ...job.writeRaw20, [path]: outcome }
+    return content
+  }
+  if (seed !== undefined && oc2IsBinary130(seed)) {
+    buildLog(job, '⚠️', `Cannot edit ${path} as text — it is a binary file, so it was left as it was.`)
+    return end('partial')
+  }
+  if (seed !== undefined && seed.length > EDIT_WHOLE_FILE_LIMIT54) {
+    const content = await editLongSeed(job, entry, seed, { ask, isWanted, more: moreOf(extra20) })
+    return content ? end('ok', content) : end('partial')
+  }
+  const prompt = seed === undefined ? freshPrompt(chat, job, entry, spec) : wholeEditPrompt(entry, seed)
+  const reply = await ask(prompt + moreOf(extra20))
+  if (!isWanted()) return null
+  const file = extractBuiltFile(reply, path)
+  const patched = file ? null : patchedFile(chat, job, path, reply)
+  if (patched) return end('ok', patched)
+  if (!reply.trim()) return end('unreachable')
+  if (!file || file.content.trim().length < LEAST_FILE) return end('partial')
+  const rest = file.truncated ? await ask(restPrompt(path, file.content)) : ''
+  return end('ok', rest ? withRest(file.content, rest) : file.content)
+}
+
+/** Some models answer with a patch for the project, which is done at once, in all the files that it names. */
+function patchedFile(chat: Chat, job: BuildJob, path: string, reply: string): string | null {
+  const applied = r6ApplyPatchToJob20(chat, job, reply, path)
+  if (!applied.ok || (applied.content ?? '').trim().length < LEAST_FILE) return null
+  const count = (side: 'added' | 'removed') => applied.diffs.reduce((sum, diff) => sum + diff[side].length, 0)
+  buildLog(job, '✏️', `Edit ${path}: +${count('added')}/−${count('removed')}`)
+  const moves = applied.diffs.flatMap(({ path: from, moveTo: to }) => (to ? [{ from, to }] : []))
+  if (moves.length > 0) job.moves130 = [...(job.moves130 ?? []), ...moves]
+  return applied.content
+}
+
+function moreOf({ teamInstructions, steer }: WriterExtra): string {
+  const team = teamInstructions
+    ? `\n\n[TEAM SETUP — current instructions for this chat:]\n${cut(teamInstructions, 4000)}`
+    : ''
+  return steer
+    ? `${team}\n\n[UPDATE FROM THE USER — apply this correction to the file you are writing now:]\n${cut(steer, 2000)}`
+    : team
+}
+
+function freshPrompt(chat: Chat, job: BuildJob, { path, desc }: PlannedEntry, spec: string): string {
+  const paths = (job.manifest ?? []).map((entry) => entry.path).join(', ')
+  // It may hold code of its own, which would end the block.
+  const fence = /\.md$/i.test(path) ? ' Fence it with four backticks (````).' : ''
+  return `PROJECT SPEC (the user's own words — follow it as the requirements):
+${cut(spec, 25_000)}
+
+PROJECT: ${job.projectName || chat.title}
+ALL FILES IN THIS PROJECT: ${paths}
+
+Write ONLY the file \`${path}\` now (${desc || 'part of the project'}). Return ONLY a ### ${path} heading followed by ONE fenced code block containing the COMPLETE file — no explanations, no placeholders, no "// rest of code".${fence} The file must be complete and runnable as-is. Do not add features the spec does not mention, and import/require only files that appear in the ALL FILES list above.${neighbours(job, path, desc ?? '')}`
+}
+
+const named = /\.(?:js|ts|jsx|tsx|py|html|css|json)$/
+
+/** The first lines of the files that the plan names for this one. */
+function neighbours({ files = {} }: BuildJob, path: string, desc: string): string {
+  const names = (desc.match(/[\w./-]+/g) ?? []).map((name) => name.replace(/[./-]+$/, ''))
+  const others = [...new Set(names)].filter((name) => named.test(name) && name !== path)
+  return others.map((name) => neighbour(name, files)).join('')
+}
+
+function neighbour(name: string, files: Readonly<Record<string, string>>): string {
+  const text = Object.hasOwn(files, name) ? files[name] : ''
+  if (text && oc2IsBinary130(text)) return `\n\n[NOTE — ${name} is a binary file and is not shown as text.]`
+  if (text) {
+    const shown = readPaged(text, 0, 40).text
+    return `\n\n[ALREADY WRITTEN — ${name} (first 40 lines, numbered; import from this, do not invent its API):]\n${shown}`
+  }
+  const near = Object.hasOwn(files, name) ? [] : fuzzyFileCands100(name, Object.keys(files)).slice(0, 2)
+  return near.length > 0 ? `\n\n[NOTE — ${name} is not in this project yet; did you mean ${near.join(' or ')}?]` : ''
+}
+
+function restPrompt(path: string, content: string): string {
+  return `The file \`${path}\` was cut off mid-way. Its last characters are:
+...
+${content.slice(-300)}
+
+Output ONLY the remaining code that completes the file, starting exactly where it stopped — no fences, no heading, no commentary.`
+}
