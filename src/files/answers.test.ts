@@ -7,12 +7,12 @@ const pdf = { name: 'lease_[1].pdf', size: 2_621_440, pageCount20: 1, text: `[Pa
 test('an answer from files tells what was read, checks its figures and names its source', async () => {
   expect(await composeFileAnswer65('What is *due*?', [pdf], '3 + 4 = 8')).toBe(
     [
-      '📎 **lease\\_\\[1\\].pdf** (2.5 MB) · 1 page · Ready',
+      '📎 **lease\\_\\[1].pdf** (2.5 MB) · 1 page · Ready',
       'You asked: What is \\*due\\*?',
-      '**Document successfully processed**\n• lease\\_\\[1\\].pdf — 1 page · 1,000 characters read · Ready',
+      '**Document successfully processed**\n• lease\\_\\[1].pdf — 1 page · 1,000 characters read · Ready',
       '3 + 4 = 8',
       "Check against the file: 3 + 4 = 8 (the file's figures give 7) — please recheck.",
-      'Source: lease\\_\\[1\\].pdf · Page references available',
+      'Source: lease\\_\\[1].pdf · Page references available',
     ].join('\n\n'),
   )
 })

@@ -21,3 +21,7 @@ test('names that need nothing stay as they are', () => {
   expect(literal('umsätze_2024 (1).xlsx')).toBe('umsätze_2024 (1).xlsx')
   expect(literal('a\n# b')).toBe('a # b')
 })
+
+test('brackets hold no formula', () => {
+  expect(literal('lease [1].pdf')).not.toMatch(/\\\[.*\\\]/)
+})

@@ -62,7 +62,7 @@ test('an answer is told once, with its source', async () => {
     ...{ status: 'completed', navVerified20, finalSnapUrl21, found14 },
   })
   expect((await reported({ ...price })).said).toEqual([
-    `Here is what I found for "what does the lamp cost":\n\n- Only 39.90 euros \\[now\\](x)\n\n${source}`,
+    `Here is what I found for "what does the lamp cost":\n\n- Only 39.90 euros \\[now](x)\n\n${source}`,
   ])
   expect((await reported({ ...price }, 'It costs 39.90 euros.')).said[0]).toContain(':\n\nIt costs 39.90 euros.\n\n')
   const told = await reported({ ...price, answer: 'Die Lampe kostet 39,90 Euro.' })
