@@ -11,7 +11,7 @@ const deeds = {
   documents: 'make new Word, Excel or PowerPoint files',
   commands: 'run code',
   messages: 'send messages or call anyone',
-  accounts: 'read mail, or look into any other account of the user',
+  accounts: 'read mail, or look into any other account of the user, before they connect it in Settings → Connectors',
   errands: 'book, order or pay',
   records: 'keep lists or notes',
   calendars: 'enter anything into a calendar',
