@@ -188,7 +188,7 @@ function inChosen({ choice, rest }: BrowserChoice, chat: Chat): BrowserIntent | 
   if (!sites && !isOrdered && openPageAsk(rest) !== 'page' && openPageAsk(rest) !== 'same') return null
   const { sites: urls = [], search } = sites ?? {}
   const whole = wish && (isOrdered || !isAsked) ? { rest: wish } : { question: wish }
-  const steps = order && !sites ? { order } : whole
+  const steps = order && !sites && !isMore(order) ? { order } : whole
   return intent(sites ? 'open' : 'use', { url: urls[0] ?? '', urls, search, browserChoice: choice, ...steps })
 }
 
@@ -231,18 +231,22 @@ function placeOf(text: string): string {
   return places.length === 1 ? places[0]! : ''
 }
 
-/** "Search there for lamps and tell me what they cost" is more than a search. */
+/** "Search there for lamps and tell me what they cost" is more than a search, and so it is with a click. */
 const goesOn =
   /^out (?:what|when|where|who|how|which|if|whether)|(?:,|\s(?:and|then|und|dann|y|luego|et|puis))\s*(?:then |dann )?(?:tell|say|give|show|send|compare|buy|order|book|put|add|click|open|fill|check|sag|nenn|zeig|kauf|bestell|leg|vergleich|dime|di|compra|anade|dis|achete|ajoute)/i
+
+function isMore(order: PageOrder | null): boolean {
+  const words = order && ('words' in order ? order.words : 'name' in order ? order.name : '')
+  return Boolean(words && goesOn.test(words))
+}
 
 function toOpen({ sites, search, rest, inNewTab, onlyLooks }: SitesToOpen): BrowserIntent | null {
   const [url = ''] = sites
   const opening = intent('open', { url, urls: sites, inNewTab, ...(search && { search }) })
   // Several are compared or summed up from what they say, one beside the other.
   if (onlyLooks && sites.length > 1 && rest && openPageAsk(rest)) return null
-  const order = rest && pageOrder(rest, true)
-  if (order && order.does === 'search' && goesOn.test(order.words)) return { ...opening, rest }
-  if (order) return { ...opening, order }
+  const order = rest ? pageOrder(rest, true) : null
+  if (order) return isMore(order) ? { ...opening, rest } : { ...opening, order }
   // Only who is signed in sees that, and what stands on several sites is compared by going there.
   if (rest && (sites.length > 1 || isOwn.test(folded(rest)))) return { ...opening, rest }
   if (onlyLooks || (rest && tells.test(bare(rest)))) return intent('ask', { url, question: lvAskText2(url) })
@@ -275,7 +279,8 @@ function inPage(text: string, chat: Chat): BrowserIntent | null {
   // "Next!" may be meant for a quiz, unless the page was spoken of just now.
   const isOneWord = !/\s|[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]{4}/.test(bare(text))
   const isKnown = recent || (!isOneWord && (page || chat.messages.slice(-10).some(({ lvCard2 }) => lvCard2)))
-  if (order && (isKnown || /browser|navegador|navigateur|浏览器/i.test(text))) return intent('use', { order })
+  if (order && (isKnown || /browser|navegador|navigateur|浏览器/i.test(text)))
+    return intent('use', page && isMore(order) ? { rest: text } : { order })
   if (page && recent && takesSteps.test(bare(text))) return intent('use', { rest: text })
   const ask = openPageAsk(text)
   const isMeant = ask === 'page' ? page || recent : ask === 'same' && recent && serviceAsks(text).length === 0
@@ -287,7 +292,7 @@ function inPage(text: string, chat: Chat): BrowserIntent | null {
 /** What was opened in the user's Chrome is what "the page" means from then on. */
 function inOwnTab(text: string, order: PageOrder | null): BrowserIntent | null {
   const there = { browserChoice: 'mychrome' } as const
-  if (order) return intent('use', { ...there, order })
+  if (order) return intent('use', { ...there, ...(isMore(order) ? { rest: text } : { order }) })
   if (takesSteps.test(bare(text))) return intent('use', { ...there, rest: text })
   const ask = extractUrls(text).length === 0 && openPageAsk(text)
   const isMeant = ask === 'page' || (ask === 'same' && serviceAsks(text).length === 0)

@@ -79,7 +79,7 @@ const deeds: Partial<Record<PlannedStep['action'], Deed>> = {
     }
     landed(await alone(task, 'navigate', go))
     perform(run, { kind: 'navigate', text: host, tag: '' })
-    return `Went to ${host}`
+    return `Went to ${host}${address === named ? '' : ' (the verified address for that store)'}`
   },
 
   async locate(task, { description = '', point }, { run, page, message }) {
@@ -108,8 +108,9 @@ const deeds: Partial<Record<PlannedStep['action'], Deed>> = {
     if (lines.length === 0) return `Could not find ${quoted} on this page`
     const element = page.elements.find((one) => one.text.toLowerCase().includes(wanted))
     const distance = element ? Math.round(element.y - page.viewport.h / 2) : 0
-    if (distance) await lvScrollTool40(task, distance)
-    return `Found ${quoted}${lines.length > 1 ? ` (${lines.length} matches)` : ''} — ${cut(oneLine(lines[0]!), 120)}`
+    const isThere = element && (distance === 0 || (await lvScrollTool40(task, distance)).ok)
+    const count = lines.length > 1 ? ` (${lines.length} matches)` : ''
+    return `Found ${quoted}${count} — ${cut(oneLine(lines[0]!), 120)}${isThere ? '' : ' (the page did not scroll to it)'}`
   },
 
   async key(task, { key = 'Enter' }, { run }) {
