@@ -43,4 +43,7 @@ test('a task through several sites shows how far it has come', () => {
   expect(shown()).toEqual(['one.example Opened', 'two.example Opening…', 'three.example Couldn’t open'])
   task.status = 'partly'
   expect(shown()[1]).toBe('two.example')
+  // Tabs in the user's own Chrome, which have no run.
+  Object.assign(task, { jobId107: undefined, mcMode19: true, completedUrls170: urls170.slice(0, 2) })
+  expect(shown()).toEqual(['one.example Opened', 'two.example Opened', 'three.example Couldn’t open'])
 })

@@ -1,5 +1,6 @@
 import './task-card.late.css'
 import { held } from '#browser/chrome/held'
+import { lvSetStatus102 } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { isOpenFor, tabBehind } from '#browser/live/session'
 import { takeUpPage } from '#browser/live/take-up'
@@ -104,12 +105,14 @@ function ownChromeCard(message: Message, task: BrowserTask): Markup {
   const hosts = jobId107 ? [] : [...new Set(urls.map(lvHost102))]
   const own = isHeld ? 'Open in your Chrome' : 'No longer in use by Vexora'
   const { dot, activity } = jobId107 ? statusOf27(task) : { dot: isHeld ? 'done' : 'closed', activity: own }
+  const rows = jobId107 ? null : siteRows(task)
   return html`<div class="card browser-card" data-bw-msg="${messageKey(message)}">
     <div class="bw-card-head">
       <strong class="bw-card-title">${icon('web')} My Chrome <span class="bw-dot ${dot}"></span></strong>
-      <span class="bw-card-host">${hosts.join(', ') || host}</span>
+      <span class="bw-card-host">${(!rows && hosts.join(', ')) || host}</span>
       <span class="bw-card-activity">${activity}</span>
     </div>
+    ${rows}
     ${isHeld && html`<span class="bw-card-open">${ownButton(message, 'show-tab', 'Show tab')}${ownButton(message, 'let-go', 'Let go')}</span>`}
   </div>`
 }
@@ -142,6 +145,8 @@ function showLive(state: WorkspaceState): void {
 export async function openFromCard(url: string, message: Message): Promise<void> {
   if (isOpenFor(message) || (await takeUpPage(vexoChatOfMsg70(message) ?? '', message))) {
     await lvOpen102()
+    if (isAtWork(message.lvTask))
+      lvSetStatus102("Live — this task's browser. Take control any time; press Done to hand it back.")
     const tab = tabBehind(message)
     if (tab) command('switch-session', { which: tab === lv102.sessions77.a ? 'a' : 'b' })
     return

@@ -91,13 +91,15 @@ async function lvMcChatDrive19(asked: string[], question: string, chat: Chat, si
     ...failed.map(({ url }) => ({ url, ok: false })),
   ]
   mcSaveSession143({ chatId: chat.id, lastUrl: first.url, tabId: first.tabId, destinations })
+  const named = asked.map((url) => lvNormUrl102(url) || url)
+  const missed = failed.map(({ url }) => lvNormUrl102(url) || url)
   // No run stands behind it: whatever is over can't be taken for one that is under way.
   const ownTabs: BrowserTask = {
     ...{ host: lvHost102(first.url), url: first.url, status: 'completed', ended: true },
     sessionId: `mc-${first.tabId}`,
     ...{ engine: 'mychrome', viewUrl: '', mcTabId19: first.tabId, mcMode19: true, lines: [], goals: [] },
-    instruction: `Open ${asked.map((url) => lvHost102(lvNormUrl102(url)) || url).join(', ')}`,
-    ...{ urls170: asked, completedUrls170: sites.map(({ url }) => url), failedUrls170: failed.map(({ url }) => url) },
+    instruction: `Open ${named.map((url) => lvHost102(url) || url).join(', ')}`,
+    ...{ urls170: named, completedUrls170: named.filter((url) => !missed.includes(url)), failedUrls170: missed },
     mcTabIds170: sites.map(({ tabId }) => tabId),
   }
   const pages = await readAll(sites, signal)
