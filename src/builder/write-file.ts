@@ -6,8 +6,8 @@ import { buildCall } from '#builder/calls'
 import { EDIT_WHOLE_FILE_LIMIT54, editLongSeed, wholeEditPrompt } from '#builder/edit-seed'
 import { failRecord20 } from '#builder/job'
 import type { BuildJob, FailCode, PlannedEntry } from '#builder/job-record'
-import { jobGenBailed20 } from '#builder/shared'
 import { buildSys20 } from '#builder/system-text'
+import { stillWanted } from '#builder/wanted'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { fuzzyFileCands100 } from '#rules/spelling'
@@ -59,12 +59,6 @@ export async function buildOneFile(
   return null
 }
 
-/** Asked after each wait: a run that was stopped, or that another has taken over, writes nothing more. */
-export function stillWanted(job: BuildJob, stop?: AbortSignal): () => boolean {
-  const generation = job.gen20 ?? 0
-  return () => !job.stop && !stop?.aborted && !jobGenBailed20(job, generation)
-}
-
 interface Failure {
   code: FailCode
   retryable: boolean
@@ -101,7 +95,7 @@ export async function buildOneFileOnce(
   const { path } = entry
   const isWanted = stillWanted(job, extra20.stop)
   const seed = entry.seed ? job.seedFiles?.[path] : undefined
-  const ask = (prompt: string) => buildCall(prompt, buildSys20(), extra20.stop)
+  const ask = (prompt: string, least?: number) => buildCall(prompt, buildSys20(), extra20.stop, undefined, least)
   const end = (outcome: 'ok' | 'partial' | 'unreachable', content: string | null = null) => {
     job.writeRaw20 = { ...job.writeRaw20, [path]: outcome }
     return content
@@ -122,7 +116,7 @@ export async function buildOneFileOnce(
   if (patched) return end('ok', patched)
   if (!reply.trim()) return end('unreachable')
   if (!file || file.content.trim().length < LEAST_FILE) return end('partial')
-  const rest = file.truncated ? await ask(restPrompt(path, file.content)) : ''
+  const rest = file.truncated ? await ask(restPrompt(path, file.content), 1) : ''
   return end('ok', rest ? withRest(file.content, rest) : file.content)
 }
 

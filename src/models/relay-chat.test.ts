@@ -107,6 +107,11 @@ test('what only greets is no answer', async () => {
   expect((await askRelay({ payload }, {}, { ...services, sanitize: () => 'Ready.' })).text).toBe('')
 })
 
+test('what becomes part of a file keeps its blanks', async () => {
+  const { services } = relay(whole({ content: '\n    return 1\n' }))
+  expect((await askRelay({ payload }, {}, { ...services, asWritten: true })).text).toBe('\n    return 1\n')
+})
+
 test('tool calls count only where tools were offered', async () => {
   const { services } = relay(whole({ content: '', tool_calls: calls }))
   await expect(askRelay({ payload }, {}, services)).rejects.toThrow('empty')

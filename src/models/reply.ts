@@ -106,7 +106,7 @@ export function namingPictures(text: string, pictures: readonly Picture[]): stri
   return `[The pictures, in their order: ${pictures.map(({ name }) => nameInPrompt(name)).join('; ')}]\n${text}`
 }
 
-type Cleaning = Pick<AdapterServices, 'isProviderNotice66' | 'sanitize' | 'TOOL_MARKER48'>
+type Cleaning = Pick<AdapterServices, 'isProviderNotice66' | 'sanitize' | 'TOOL_MARKER48' | 'asWritten'>
 
 const speaker = /^(?:Vexora|Assistant|AI):\s*/i
 
@@ -117,11 +117,12 @@ export function withoutSpeaker(text: string): string {
 
 /** What the user may read of a reply. Services also send notices about their accounts in place of an answer. */
 export function finishReply(raw: unknown, services: Cleaning, toolCalls?: readonly ToolCall[]): string {
-  const text = withoutSpeaker(filled(raw) ?? '')
+  const said = filled(raw) ?? ''
+  const text = withoutSpeaker(said)
   if (toolCalls?.length && text.length < 2) return services.TOOL_MARKER48
   if (!text) throw providerFailure('empty')
   if (services.isProviderNotice66(text)) throw providerFailure('notice')
-  return cleaned(text, services)
+  return services.asWritten ? said : cleaned(text, services)
 }
 
 const nothingLeft = 'Ready.'

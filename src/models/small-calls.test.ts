@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { circuit85, noteCircuit85, providerFailure } from '#models/failures'
-import { auxCall79, auxLastError79 } from '#models/small-calls'
+import { auxCall79, auxLastError79, writeCall } from '#models/small-calls'
+import type { Adapters } from '#models/types'
 import { scripted } from '#models/walk.fixture'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
@@ -62,4 +63,26 @@ test('Stop of the turn ends the call', async () => {
   turn.abort()
   expect(await answer).toBe('')
   await vi.waitFor(() => expect(legs()).toEqual(['pollinations']))
+})
+
+test.each([
+  [5, 'a {}\n'],
+  [Number.POSITIVE_INFINITY, ''],
+  [0, ''],
+])('a model at home that gives %d signs before its file has written "%s"', async (signs, file) => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  fleet.health[RELAY65] = { providers: { local: true } } as never
+  onTestFinished(() => void delete fleet.health[RELAY65])
+  const relay = vi.fn<Adapters['relay']>(async ({ onSign }) => {
+    for (let sign = 0; sign < signs; sign += 1) {
+      await new Promise((wake) => setTimeout(wake, 80_000))
+      onSign?.()
+    }
+    return signs ? { text: file } : new Promise(() => {})
+  })
+  const answer = writeCall('Write it.', 'Write.', 90_000, 1, undefined, { ...scripted({}), relay })
+  await vi.advanceTimersByTimeAsync(signs ? 600_000 : 90_000)
+  expect(await answer).toBe(file)
+  expect(relay.mock.calls[0]![2]).toMatchObject({ asWritten: true })
 })

@@ -50,6 +50,52 @@ export async function auxCall79(
   return ''
 }
 
+/**
+ * The same for a text that becomes a file: it comes as it was written, and a model that can be seen to work may take its
+ * time, however slow it is.
+ */
+export async function writeCall(
+  prompt: string,
+  system: string,
+  silenceMs: number,
+  leastLength: number,
+  stop?: AbortSignal,
+  services: Adapters = adapters,
+): Promise<string> {
+  for (const ask of waysTo(services, smallCall(prompt, system), undefined, true)) {
+    if (stop?.aborted) break
+    try {
+      const answer = await askWhileAtWork(silenceMs, stop, ask)
+      if (answer.trim().length >= leastLength) return answer
+    } catch (error) {
+      auxLastError79 = reasonOf(error)
+    }
+  }
+  return ''
+}
+
+async function askWhileAtWork(silenceMs: number, stop: AbortSignal | undefined, ask: Way): Promise<string> {
+  const limit = deadline(PATIENCE.page.file, stop)
+  const silence = new AbortController()
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const onSign = () => {
+    clearTimeout(timer)
+    timer = setTimeout(() => silence.abort(providerFailure(TIMED_OUT)), silenceMs)
+  }
+  const signal = AbortSignal.any([limit.signal, silence.signal])
+  onSign()
+  try {
+    const signalFor = (ownMs?: number) => AbortSignal.any([signal, genSignal(ownMs) ?? signal])
+    const { text } = await untilStopped(ask({ genSignal: signalFor, asWritten: true }, onSign), signal)
+    return text
+  } catch (error) {
+    throw limit.timedOut() ? providerFailure(TIMED_OUT) : error
+  } finally {
+    clearTimeout(timer)
+    limit.met()
+  }
+}
+
 interface Talk {
   messages: ModelMessage[]
   options: RelayOptions
@@ -126,7 +172,8 @@ export async function askWithin(ms: number, stop: AbortSignal | undefined, ask: 
   }
 }
 
-type Way = (own: Partial<AdapterServices>) => Promise<Answer>
+/** Only a model that nobody could stand in for gives signs that it is at work. */
+type Way = (own: Partial<AdapterServices>, onSign?: () => void) => Promise<Answer>
 
 function waysTo(services: Adapters, call: ModelCall, purpose?: string, isLong?: boolean): Way[] {
   const options = { internal: true, purpose }
@@ -140,7 +187,11 @@ function waysTo(services: Adapters, call: ModelCall, purpose?: string, isLong?: 
   // A relay with none of these services has a model of its own. As with a file, nobody reads the reply as it comes; but
   // of a longer text only a stream tells that it is being written, and a model at home needs minutes for one.
   const asked = isLong ? { ...call, onText() {} } : call
-  if (there.length === 0) return [(own) => services.relay(asked, { purpose, fileTurn: true }, own)]
+  if (there.length === 0) {
+    const ask: Way = (own, onSign) => services.relay({ ...asked, onSign }, { purpose, fileTurn: true }, own)
+    // Whoever listens for signs knows when to give up.
+    return [(own, onSign) => ask(onSign ? { ...own, genSignal: () => own.genSignal?.() } : own, onSign)]
+  }
   return there.filter((leg) => leg !== 'pollinations' || !circuitOpen85(leg)).map((leg) => keyed[leg]!)
 }
 

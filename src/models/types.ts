@@ -148,6 +148,8 @@ export interface AdapterServices {
   chatModel68(): string
   purposeFor(purpose?: string): string
   sanitize(text: string): string
+  /** The answer becomes part of a file, in which the blanks at its start count too. */
+  asWritten?: true
   isProviderNotice66(text: string): boolean
   /** Ends with the turn's Stop or after the time. */
   genSignal(ms?: number, generation?: Generation | null): AbortSignal | undefined

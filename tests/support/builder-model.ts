@@ -135,7 +135,7 @@ function restOf(prompt: string, { files }: Project): string {
 function mendOf(prompt: string, { files }: Project): string {
   const path = pathIn(prompt)
   const [, shown = ''] = prompt.split(/^BROKEN FILE:\n/m)
-  const [, known = shown] = /^(?:`{3,})\n(.*?)\n`{3,}(?:\n|$)/s.exec(shown) ?? []
+  const known = shown.replace(/\nThe previous repair of this file failed .*$/, '')
   return patchTo(baseIn(prompt) ?? sha256hex20(known), known, files[path] ?? '')
 }
 
