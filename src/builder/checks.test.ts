@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest'
-import { checkFile, verifyFile54 } from '#builder/checks'
+import { checkFile, cssBrace54, htmlCheck54, verifyFile54 } from '#builder/checks'
 import { codeSpans54 } from '#builder/code-spans'
-import { TOO_LARGE_TO_CHUNK } from '#builder/script-check'
+import { pythonCheck54 } from '#builder/python-check'
+import { resolveImport54, TOO_LARGE_TO_CHUNK, treeOf } from '#builder/script-check'
+import { expectQuick } from '../../tests/support/hostile'
 
 const missing = 'cannot be resolved (not a Node builtin and not in package.json dependencies) in app.js'
 
@@ -111,13 +113,14 @@ test('what the style sheet parser refuses fails, and XML fails where nothing can
 })
 
 test.each([
-  ['a.html', '<a '.repeat(60_000)],
-  ['a.css', '/*'.repeat(60_000)],
-  ['a.js', 'import '.repeat(17_000)],
-  ['a.js', 'export {'.repeat(15_000)],
-  ['a.js', '`${'.repeat(40_000)],
-  ['a.py', '("""'.repeat(30_000)],
-])('%s full of %.8s is read as fast as any other', (path, content) => {
-  // One way to look at it would take minutes.
-  expect(verifyFile54(path, content, {})).toEqual(expect.any(String))
+  [htmlCheck54, ['<a ', '<a></b>']],
+  [cssBrace54, ['/*', '"\\']],
+  [pythonCheck54, ['("""', 'if (\n']],
+] as const)('no text holds up %o', (check, beginnings) => {
+  expectQuick((text) => check(`<${text}`), beginnings)
+})
+
+test('imports are found at once in any text', () => {
+  const tree = treeOf({})
+  expectQuick((text) => resolveImport54('a.js', text, tree), ['import ', 'export {', 'import(', '`${', '/[', '/a'])
 })

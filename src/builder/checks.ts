@@ -78,7 +78,7 @@ export function cssCheck54(content: string): string {
 }
 
 export function cssBrace54(content: string): string {
-  const code = content.replace(/\/\*(?:.*?\*\/|.*)|"[^"\\]*(?:\\.[^"\\]*)*"|'[^'\\]*(?:\\.[^'\\]*)*'/gs, '""')
+  const code = content.replace(/\/\*(?:.*?\*\/|.*)|"[^"\\\n]*(?:\\.[^"\\\n]*)*"?|'[^'\\\n]*(?:\\.[^'\\\n]*)*'?/gs, '""')
   let open = 0
   for (const brace of code.match(/[{}]/g) ?? []) {
     open += brace === '{' ? 1 : -1

@@ -21,11 +21,20 @@ export function codeSpans54(source: string): Span[] {
   let templateStart = 0
   let last = ''
   let at = 0
+  /** Up to here no pattern ends, so none is looked for again. */
+  let dividesUntil = 0
   const take = (kind: RegExp): string => {
     kind.lastIndex = at
     const found = kind.exec(source)?.[0] ?? ''
     at += found.length
     return found
+  }
+  const takePattern = (): boolean => {
+    if (source[at] !== '/' || at < dividesUntil || !beforePattern.test(last)) return false
+    if (take(pattern)) return true
+    const end = source.indexOf('\n', at)
+    dividesUntil = end < 0 ? source.length : end
+    return false
   }
   const note = (start: number) => {
     if (templates.length === 0) spans.push([start, at])
@@ -49,7 +58,7 @@ export function codeSpans54(source: string): Span[] {
     else if (take(string)) {
       note(start)
       last = '"'
-    } else if (beforePattern.test(last) && take(pattern)) {
+    } else if (takePattern()) {
       note(start)
       last = '/'
     } else if (source[at] === '`') {

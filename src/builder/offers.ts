@@ -1,4 +1,4 @@
-import type { BuildJob } from '#builder/job-record'
+import type { BuildJob, GateOutcome } from '#builder/job-record'
 import type { Chat, Message } from '#core/records'
 import type { Requirement } from '#memory/ledger'
 import type { Understanding } from '#understand/intents'
@@ -61,6 +61,13 @@ declare module '#core/late' {
     /** The files that came with the message of a finished build, as an archive and one by one. */
     buildZipBlobDurable20(chatId: string, message: Message): Promise<{ blob: Blob | null; reason: string }>
     deliveredFiles(chat: Chat, message: Message): Promise<{ name: string; body: string }[] | undefined>
+    /** Holds a finished project against what was asked for, and tries it out. */
+    verifyBuild20(chat: Chat, job: BuildJob): Promise<GateOutcome>
+    /** Notes which file of a build runs on a server. */
+    serverEntry116(job: BuildJob): unknown
+    checkpointSave116(jobId: string, state: object): Promise<unknown>
+    /** Makes documents of their descriptions. */
+    compileDocumentSpecs116(chat: Chat, job: BuildJob): Promise<{ failures: { path: string; err: string }[] }>
     /** The project's "package.json", written from its plan. */
     packageJsonContent(job: BuildJob, spec: string): string | Promise<string>
     zipFailLine75(job: { zipResult20: { ok: boolean; reason: string } }): string

@@ -37,18 +37,22 @@ export interface ReferenceCheck {
 
 // A tag ends at the next "<" at the latest, so that a page of unclosed ones is not read over and over.
 const loads = /<(?:script(?=\s)[^<>]*?\ssrc|link(?=\s)[^<>]*?\shref)\s*=\s*["']([^"']*)["']/gi
-const elsewhere = /^(?:https?:\/\/|\/\/|data:|#|mailto:)/i
+/** Also what a server fills in, as in "{{ url_for(…) }}". */
+const elsewhere = /^\s*(?:https?:\/\/|\/\/|data:|#|mailto:|\{[{%]|<[%?]|\$\{)/i
 
 /** Looks whether the scripts and styles that the pages of a build load are files of that build. */
 export function verifyBuildInterfaces(files: Files | null | undefined): ReferenceCheck {
   const pages = Object.entries(files ?? {}).filter(([path]) => /\.html?$/i.test(path))
   const issues = pages.flatMap(([path, content]) =>
     Array.from(textOf(content).matchAll(loads), ([, ref]) => ref!)
-      .filter((ref) => !elsewhere.test(ref) && !Object.hasOwn(files!, resolve(path, ref)))
+      .filter((ref) => !elsewhere.test(ref) && !placesOf(path, ref).some((place) => Object.hasOwn(files!, place)))
       .map((ref) => ({ path, ref, kind: 'missing-ref' }) as const),
   )
   return { issues, checked: pages.length }
 }
+
+/** "/app.js" lies at the top of what is served: beside the page, or in the project's first folder. */
+const placesOf = (page: string, ref: string) => [resolve(page, ref), ...(ref.startsWith('/') ? [resolve('', ref)] : [])]
 
 /** The file that a page means. What follows "?" or "#" is for the server and the reader. */
 function resolve(page: string, ref: string): string {

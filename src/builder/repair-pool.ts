@@ -1,0 +1,162 @@
+import { buildLog, buildRefresh } from '#builder/activity'
+import { verifyFile54 } from '#builder/checks'
+import { archiveFileVersion20 } from '#builder/file-history'
+import { failForget20, mutateFile54, reconcileJob20 } from '#builder/job'
+import type { BuildJob } from '#builder/job-record'
+import { buildRepairFile } from '#builder/repair'
+import { resolvable } from '#builder/wanted'
+import { postAssistant20 } from '#chats/post'
+import { guard } from '#core/guard'
+import type { Chat } from '#core/records'
+import { save } from '#core/storage'
+import { hash76 } from '#rules/hash'
+
+/** In one look at the whole project. */
+export const REPAIR_GLOBAL_CAP54 = 6
+export const REPAIR_PER_FILE_CAP54 = 2
+export const REPAIR_CONCURRENT_CAP54 = 3
+
+export interface BadFile {
+  path: string
+  err: string
+  /** Nothing could tell whether a repair has helped. */
+  unsupported?: boolean
+}
+
+/** Tells whether a file has changed since an earlier try to mend it. */
+export const fingerprint120 = (text: string): string => hash76(text)
+
+interface Pool {
+  chat: Chat
+  job: BuildJob
+  isWanted(): boolean
+  stop?: AbortSignal
+  /** As they were when they failed before. */
+  failedBefore: Readonly<Record<string, string>>
+  calls: number
+  isExhausted: boolean
+  /** Files that nobody has tried to mend. */
+  abandoned: string[]
+  stillBad: string[]
+}
+
+/** Has the broken files mended, some at once and few times each. Gives those that stay broken. */
+export async function repairAll(
+  chat: Chat,
+  job: BuildJob,
+  bad: readonly BadFile[],
+  isWanted: () => boolean,
+  stop?: AbortSignal,
+): Promise<string[]> {
+  Object.assign(job, { repairedFiles: [], repairCause54: {}, repairTried54: {}, unchangedArtifact120: [] })
+  job.verifyError120 = Object.fromEntries(bad.map(({ path, err }) => [path, err]))
+  job.repairBudgetExhausted54 = null
+  const failedBefore = job.repairFingerprint120 ?? {}
+  job.repairFingerprint120 = null
+  const pool: Pool = {
+    ...{ chat, job, isWanted, stop, failedBefore },
+    ...{ calls: 0, isExhausted: false, abandoned: [], stillBad: [] },
+  }
+  const waiting = [...bad]
+  const work = async () => {
+    for (let file = waiting.shift(); file; file = waiting.shift()) {
+      if (!mayRepair(pool, file) || !(await repairOne(pool, file))) pool.stillBad.push(file.path)
+    }
+  }
+  await Promise.all(Array.from({ length: REPAIR_CONCURRENT_CAP54 }, work))
+  if (pool.isExhausted && isWanted()) await tellBudget(pool)
+  return pool.stillBad
+}
+
+function mayRepair(pool: Pool, { path, unsupported }: BadFile): boolean {
+  const { job } = pool
+  if (job.stoppedParts116?.includes(path)) {
+    pool.abandoned.push(`${path} (stopped)`)
+    buildLog(job, '⏸️', `Skipped ${path} — stopped by the user.`)
+    return false
+  }
+  if (unsupported || !pool.isWanted()) return false
+  if (pool.calls >= REPAIR_GLOBAL_CAP54) {
+    pool.isExhausted = true
+    pool.abandoned.push(path)
+    return false
+  }
+  const text = job.files?.[path]
+  if (text === undefined || pool.failedBefore[path] !== fingerprint120(text)) return true
+  job.unchangedArtifact120 = [...(job.unchangedArtifact120 ?? []), path]
+  const line = `Unchanged failed artifact: ${path} — the repair produced no change to this file, so no further repair was attempted.`
+  buildLog(job, '⏸️', line)
+  return false
+}
+
+async function repairOne(pool: Pool, { path, err }: BadFile): Promise<boolean> {
+  const { chat, job } = pool
+  const before = job.files?.[path]
+  let error = err
+  let mended = ''
+  for (let call = 1; call <= REPAIR_PER_FILE_CAP54 && !mended && pool.isWanted(); call += 1) {
+    if (pool.calls >= REPAIR_GLOBAL_CAP54) {
+      pool.isExhausted = true
+      break
+    }
+    pool.calls += 1
+    job.current = path
+    const attempt = call > 1 ? ` (repair attempt ${call} of ${REPAIR_PER_FILE_CAP54})` : ''
+    buildLog(job, '⚠️', `Found an issue in ${path} — ${err}${attempt}`)
+    buildRefresh(chat.id)
+    const text = await buildRepairFile(chat, job, { path, err: error }, pool.stop)
+    job.current = ''
+    const wrong = text && verifyFile54(path, text, resolvable(job))
+    if (wrong) error = wrong
+    else mended = text
+  }
+  if (!pool.isWanted()) return false
+  const isLanded = mended !== '' && (await land(job, path, before, mended))
+  if (!isLanded) {
+    job.verifyError120 = { ...job.verifyError120, [path]: mended ? 'the repair could not be written' : error }
+  }
+  reconcileJob20(chat, job)
+  save(chat)
+  buildRefresh(chat.id)
+  return isLanded
+}
+
+async function land(job: BuildJob, path: string, before: string | undefined, text: string): Promise<boolean> {
+  const isChanged = await mutateFile54(
+    job,
+    path,
+    () => {
+      // The user may have written in it by hand.
+      if (job.files?.[path] !== before) throw new Error('the file has changed meanwhile')
+      archiveFileVersion20(job, path, before, 'before repair')
+      job.files = { ...job.files, [path]: text }
+    },
+    'repair',
+  )
+  if (!isChanged) return false
+  if (job.written20) job.written20[path] = 1
+  failForget20(job, path)
+  job.repairedFiles = [...(job.repairedFiles ?? []), path]
+  buildLog(job, '🔧', `Fixed ${path}`)
+  return true
+}
+
+const mostNamed = 10
+
+async function tellBudget({ chat, job, calls, abandoned, stillBad }: Pool): Promise<void> {
+  job.repairBudgetExhausted54 = {
+    globalCap: REPAIR_GLOBAL_CAP54,
+    concurrentCap: REPAIR_CONCURRENT_CAP54,
+    attempted: calls,
+    abandoned,
+  }
+  const line = `repair_budget_exhausted — ${calls} repair attempts used (at most ${REPAIR_GLOBAL_CAP54} per job), so the remaining files were left as they are. Say the word and I will try again.`
+  buildLog(job, '⛔', line)
+  // Where each has had its turn, those that are still broken are left.
+  const left = abandoned.length > 0 ? abandoned : stillBad
+  if (left.length === 0) return
+  const more = left.length > mostNamed ? ` and ${left.length - mostNamed} more` : ''
+  const names = left.slice(0, mostNamed).join(', ') + more
+  const text = `I used all ${REPAIR_GLOBAL_CAP54} repair tries for this build, so these files are still broken and I left them as they are: ${names}. Say the word and I will try again on them.`
+  await guard('Telling which files are still broken', () => postAssistant20(chat, text), undefined)
+}

@@ -1,0 +1,184 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { buildCall } from '#builder/calls'
+import { type BuildJob, emptyJob, type GateOutcome } from '#builder/job-record'
+import { filesHash144, gateTallyLine144, sha256Blob144 } from '#builder/prints'
+import { fingerprint120 } from '#builder/repair-pool'
+import { buildVerifyPass } from '#builder/verify'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { sha256hex20 } from '#rules/hash'
+import { callsFor } from '../../tests/support/builder-model'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+import { savedChat } from '../../tests/support/saved-state'
+
+vi.mock('#builder/calls', () => ({ buildCall: vi.fn(), buildCallsTotal75: 0 }))
+const calls = vi.mocked(buildCall)
+
+let chat: Chat
+let job: BuildJob
+
+beforeEach(() => {
+  freshState()
+  openPage()
+  calls.mockReset()
+  chat = savedChat('c', ['Build it'])
+  job = { ...emptyJob(), jobId20: 'j1-x', status: 'building', written20: {} }
+  chat.buildJob = job
+  state.chats.c = chat
+})
+
+const page = '<!doctype html><html><script src="app.js?v=2"></script></html>'
+const lines = () => job.activity?.map(({ text }) => text) ?? []
+const verify = (files: Record<string, string>) => {
+  job.files = files
+  return buildVerifyPass(chat, job)
+}
+
+test('a sound project passes, and its pictures and notes are not counted', async () => {
+  const { pass, gateResult20 } = await verify({ 'index.html': page, 'app.js': 'let a', 'a.png': '', 'notes.txt': '' })
+  expect(pass).toBe(true)
+  expect(job).toMatchObject({ status: 'verifying', verifyChecked: 2, verifyPhase75: '', gateRequired20: false })
+  expect(gateTallyLine144(gateResult20)).toBe('Checks: scope gate did not apply — syntax and interface checks ran.')
+  expect(calls).not.toHaveBeenCalled()
+})
+
+test('a broken file is mended, and keeps what it held', async () => {
+  calls.mockImplementation(callsFor({ files: { 'app.js': 'let a = 1' } }))
+  const { pass } = await verify({ 'index.html': page, 'app.js': 'let a = ;' })
+  expect(pass).toBe(true)
+  expect(job).toMatchObject({ files: { 'app.js': 'let a = 1' }, repairedFiles: ['app.js'], written20: { 'app.js': 1 } })
+  expect(job.fileHistory20).toMatchObject({ 'app.js': [{ content: 'let a = ;', reason: 'before repair' }] })
+  expect(lines()).toContain('Fixed app.js')
+})
+
+const seven = Object.fromEntries([...'abcdefg'].map((name) => [`${name}.js`, 'let a = ;']))
+
+test('repairs have an end, which the chat tells', async () => {
+  calls.mockResolvedValue('Look at line 1.')
+  const { pass, stillBad } = await verify({ ...seven })
+  expect(pass).toBe(false)
+  expect(stillBad.toSorted()).toEqual(Object.keys(seven))
+  expect(calls).toHaveBeenCalledTimes(6)
+  expect(job.files).toEqual(seven)
+  expect(chat.messages.at(-1)?.content).toBe(
+    'I used all 6 repair tries for this build, so these files are still broken and I left them as they are: d.js, e.js, f.js, g.js. Say the word and I will try again on them.',
+  )
+  expect(job.gateResult20?.runtime.reason).toBe('Syntax or interface checks failed; the scope gate did not run.')
+})
+
+test('what the user has stopped, what is as it failed before, and what nobody can read is left alone', async () => {
+  calls.mockResolvedValue('Look at line 1.')
+  Object.assign(job, { stoppedParts116: ['a.js'], repairFingerprint120: { 'b.js': fingerprint120('let a = ;') } })
+  const { stillBad } = await verify({ 'a.js': 'let a = ;', 'b.js': 'let a = ;', 'Main.java': 'class Main {}' })
+  expect(stillBad).toHaveLength(3)
+  expect(calls).not.toHaveBeenCalled()
+  expect(job).toMatchObject({ unchangedArtifact120: ['b.js'], verifyUnsupported: [{ path: 'Main.java' }] })
+  expect(job.repairFingerprint120).toBeNull()
+})
+
+test('what the user writes meanwhile stays', async () => {
+  calls.mockImplementation(async (prompt) => {
+    job.files = { 'app.js': 'let mine' }
+    return callsFor({ files: { 'app.js': 'let a = 1' } })(prompt)
+  })
+  expect((await verify({ 'app.js': 'let a = ;' })).pass).toBe(false)
+  expect(job.files).toEqual({ 'app.js': 'let mine' })
+  expect(job.verifyError120).toEqual({ 'app.js': 'the repair could not be written' })
+})
+
+test('a stopped run looks no further', async () => {
+  const gate = vi.fn()
+  late.verifyBuild20 = gate
+  job.requirements20 = [{}] as never
+  calls.mockImplementation(async () => {
+    job.stop = true
+    return ''
+  })
+  expect((await verify({ ...seven })).pass).toBe(false)
+  expect(calls.mock.calls.length).toBeLessThanOrEqual(3)
+  expect(chat.messages).toHaveLength(1)
+  expect(gate).not.toHaveBeenCalled()
+})
+
+const outcome = (more: object): GateOutcome => ({
+  pass: true,
+  checklist: { pass: true, items: [{ status: 'pass' }], error: '' },
+  runtime: { status: 'pass', items: [] },
+  ...more,
+})
+
+test('the gate has the last word, where everything else is right', async () => {
+  job.requirements20 = [{}] as never
+  late.verifyBuild20 = vi.fn(async () => outcome({ pass: false }))
+  expect((await verify({ 'index.html': page })).pass).toBe(false)
+  expect(lines()).toContain('Interface check: index.html refers to app.js?v=2, which is not in the project.')
+  expect(late.verifyBuild20).not.toHaveBeenCalled()
+  expect((await verify({ 'app.js': 'let a' })).pass).toBe(false)
+  expect(job.ready75).toMatchObject({ pass: false, approved: false, gen: 0 })
+  late.verifyBuild20 = async () => outcome({})
+  expect((await verify({ 'app.js': 'let a' })).pass).toBe(true)
+  expect(job.ready75?.pass).toBe(true)
+  late.verifyBuild20 = async () => {
+    throw new Error('no frame')
+  }
+  expect((await verify({ 'app.js': 'let a' })).checklist?.error).toBe('The build gate failed to run: no frame')
+})
+
+test('one part of a large project is not judged by what is still to come', async () => {
+  Object.assign(job, { nextPart75: { remaining: [[]] }, requirements20: [{}] })
+  late.verifyBuild20 = vi.fn()
+  expect((await verify({ 'index.html': page, 'a.js': 'import "./b.js"' })).pass).toBe(true)
+  expect(late.verifyBuild20).not.toHaveBeenCalled()
+})
+
+test('a document that could not be made is one more broken file', async () => {
+  const failures = [{ path: 'a.xlsx', err: 'No sheets.' }]
+  late.compileDocumentSpecs116 = async () => ({ failures })
+  expect(await verify({ 'a.workbook.spec.json': '{}' })).toMatchObject({ pass: false, stillBad: failures })
+})
+
+const about = (text = '{}') => JSON.parse(text)
+
+test.each([
+  [{ main: 'server.js' }, { 'index.js': '' }, { main: 'index.js', scripts: { start: 'node index.js' } }],
+  [{ main: './lib' }, { 'lib/index.js': '' }, { main: './lib' }],
+  [
+    { main: 'a.js', scripts: { start: 'vite' } },
+    { 'src/main.mjs': '' },
+    { main: 'src/main.mjs', scripts: { start: 'vite' } },
+  ],
+  [{}, { 'index.js': 'import "fs"' }, { type: 'module' }],
+  [{ type: 'commonjs' }, { 'index.js': 'import "fs"' }, { type: 'commonjs' }],
+  [{}, { 'web/app.js': 'export const a = 1', 'server.js': 'require("fs")' }, {}],
+])('a package file with %j beside %j becomes %j', async (before, files, after) => {
+  await verify({
+    'app/package.json': JSON.stringify(before),
+    ...Object.fromEntries(Object.entries(files).map(([path, text]) => [`app/${path}`, text])),
+  })
+  expect(about(job.files!['app/package.json'])).toEqual(after)
+})
+
+test('prints of files and archives', async () => {
+  const [print, other] = await Promise.all([filesHash144({ a: '1', b: '2' }), filesHash144({ b: '2', a: '1' })])
+  expect(print).toBe(other)
+  expect(print).toBe(sha256hex20(`a:${sha256hex20('1')}\nb:${sha256hex20('2')}\n`))
+  expect(await filesHash144({})).toBeNull()
+  expect(await sha256Blob144(new Blob(['ab']))).toBe(sha256hex20('ab'))
+  expect(await sha256Blob144(null)).toBeNull()
+})
+
+test.each([
+  [{}, 'scope 1/1 passed · runtime pass'],
+  [{ runtime: { status: 'not-run', items: [], reason: 'No page.' } }, 'scope 1/1 passed · runtime not-run — No page.'],
+  [
+    {
+      checklist: { items: [{ status: 'pass' }, { status: 'fail' }, {}] },
+      runtime: { status: 'fail', items: [{ status: 'pass' }, { status: 'fail' }, { status: 'open' }] },
+    },
+    'scope 1/3 passed, 1 failed, 1 uncertain · runtime fail (1 passed, 1 failed, 1 not run)',
+  ],
+])('%j is told as "%s"', (more, line) => {
+  expect(gateTallyLine144(outcome(more))).toBe(`Checks: ${line}`)
+})

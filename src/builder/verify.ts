@@ -1,0 +1,149 @@
+import { buildLog, buildRefresh } from '#builder/activity'
+import { checkFile } from '#builder/checks'
+import { setJobStatus20 } from '#builder/job'
+import type { BuildJob, GateOutcome } from '#builder/job-record'
+import { mendPackage } from '#builder/package-fixes'
+import { type BadFile, repairAll } from '#builder/repair-pool'
+import { treeOf } from '#builder/script-check'
+import { hasMoreParts, resolvable, stillWanted } from '#builder/wanted'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { type ReferenceCheck, verifyBuildInterfaces } from '#rules/build'
+import { messageOf } from '#rules/text'
+
+export interface Verified {
+  /** Paths of files that are still wrong, and documents that could not be made, with the reason. */
+  stillBad: (string | { path: string; err: string })[]
+  gateResult20: GateOutcome
+  checklist: GateOutcome['checklist'] | null
+  runtime: GateOutcome['runtime'] | null
+  pass: boolean
+}
+
+/**
+ * Looks over all files of a build that has been written: each by its type, then together, and at last against what was
+ * asked for. Broken ones are mended. What the job then is, is for the caller to say.
+ */
+export async function buildVerifyPass(chat: Chat, job: BuildJob, stop?: AbortSignal): Promise<Verified> {
+  const isWanted = stillWanted(job, stop)
+  const enter = (phase: string, current = '') => {
+    Object.assign(job, { verifyPhase75: phase, current })
+    buildRefresh(chat.id)
+  }
+  setJobStatus20(job, 'verifying')
+  enter('syntax', Object.keys(job.files ?? {})[0])
+  mendPackage(job)
+  const bad = await checkAll(job, isWanted)
+
+  if (isWanted()) enter('repair')
+  const stillBad: Verified['stillBad'] = await repairAll(chat, job, bad, isWanted, stop)
+
+  if (isWanted()) enter('references')
+  const interfaces = referencesOf(job)
+  job.verification20 = {
+    syntax: {
+      checked: job.verifyChecked ?? 0,
+      skipped: job.verifySkipped ?? 0,
+      repaired: job.repairedFiles?.length ?? 0,
+      failed: stillBad.map((file) => (typeof file === 'string' ? file : file.path)),
+    },
+    interfaces,
+    tested: 'not-tested',
+    artifact: null,
+  }
+  for (const { path, ref } of interfaces.issues.slice(0, 5)) {
+    buildLog(job, '⚠️', `Interface check: ${path} refers to ${ref}, which is not in the project.`)
+  }
+
+  if (isWanted()) {
+    enter('compile')
+    stillBad.push(...(await compileDocuments(chat, job)))
+  }
+  const isClean = stillBad.length === 0 && interfaces.issues.length === 0
+  const gateResult20 = isWanted() ? await askGate(chat, job, isClean, enter) : notRun('The build was stopped.')
+  job.gateResult20 = gateResult20
+  job.verifyPhase75 = ''
+  const { checklist = null, runtime = null } = gateResult20
+  return { stillBad, gateResult20, checklist, runtime, pass: stillBad.length === 0 && gateResult20.pass === true }
+}
+
+/** As long as nobody notices that the page stands still. */
+const atOnceMs = 40
+
+async function checkAll(job: BuildJob, isWanted: () => boolean): Promise<BadFile[]> {
+  const files = job.files ?? {}
+  const tree = resolvable(job) && treeOf(files)
+  const bad: BadFile[] = []
+  const unsupported: string[] = []
+  let [checked, skipped, begun] = [0, 0, performance.now()]
+  for (const [path, content] of Object.entries(files)) {
+    if (performance.now() - begun > atOnceMs) {
+      await new Promise((wake) => setTimeout(wake))
+      begun = performance.now()
+    }
+    if (!isWanted()) break
+    if (job.binaryFiles116?.[path]) continue
+    job.current = path
+    const { message, unchecked } = checkFile(path, content, tree)
+    if (unchecked !== 'no check') checked += 1
+    if (unchecked === 'too large') skipped += 1
+    if (unchecked === 'unreadable language') unsupported.push(path)
+    if (message) bad.push({ path, err: message, unsupported: unchecked === 'unreadable language' })
+  }
+  const reason = 'no isolated syntax parser is configured for this source language'
+  job.verifyUnsupported = unsupported.map((path) => ({ path, reason }))
+  Object.assign(job, { verifyChecked: checked, verifySkipped: skipped, current: '' })
+  return bad
+}
+
+const nothing: ReferenceCheck = { issues: [], checked: 0 }
+
+function referencesOf(job: BuildJob): ReferenceCheck {
+  // What is missing may come with the next part.
+  if (hasMoreParts(job)) return nothing
+  return guard('Looking whether what the pages load is there', () => verifyBuildInterfaces(job.files), nothing)
+}
+
+async function compileDocuments(chat: Chat, job: BuildJob): Promise<{ path: string; err: string }[]> {
+  guard('Noting what runs on a server', () => void late.serverEntry116?.(job), undefined)
+  const { jobId20, files, manifest } = job
+  const state = { files, manifest, at: Date.now() }
+  await guard(
+    'Keeping a checkpoint of a build',
+    async () => void (await late.checkpointSave116?.(jobId20 ?? '', state)),
+    undefined,
+  )
+  return (await late.compileDocumentSpecs116?.(chat, job))?.failures ?? []
+}
+
+function notRun(reason: string, error: string = '', more: Partial<GateOutcome> = {}): GateOutcome {
+  const pass = more.pass === true
+  return { pass, checklist: { pass, items: [], error }, runtime: { status: 'not-run', items: [], reason }, ...more }
+}
+
+async function askGate(
+  chat: Chat,
+  job: BuildJob,
+  isClean: boolean,
+  enter: (phase: string) => void,
+): Promise<GateOutcome> {
+  const isAsked = (job.requirements20?.length ?? 0) > 0 && !hasMoreParts(job)
+  job.gateRequired20 = isAsked
+  if (!isClean) return notRun('Syntax or interface checks failed; the scope gate did not run.')
+  const verify = late.verifyBuild20
+  if (!isAsked || !verify) {
+    job.gateRequired20 = false
+    const reason = 'No recorded scope checklist — syntax and interface checks ran; the scope gate did not apply.'
+    return notRun(reason, '', { pass: true, notApplicable: true })
+  }
+  enter('scope')
+  let result: GateOutcome
+  try {
+    result = await verify(chat, job)
+  } catch (error) {
+    result = notRun('The build gate failed to run.', `The build gate failed to run: ${messageOf(error)}`)
+  }
+  job.ready75 = { pass: result.pass === true, approved: false, at: Date.now(), gen: job.gen20 ?? 0 }
+  return result
+}
