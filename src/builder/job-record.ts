@@ -39,9 +39,19 @@ interface Agreed {
 
 /** The user's yes, which holds for exactly what was shown. */
 export interface Authorization {
-  jobId: string
+  permission: 'GRANTED'
   kind: 'fresh' | 'update'
-  [field: string]: unknown
+  /** Of the description and the files together. */
+  hash: string
+  specHash: string
+  planHash: string
+  createdAt: number
+  /** It was made from the plan that the user has seen, and falls with the description of that plan. */
+  fromStaged20?: true
+  /** The one job that it was used for. */
+  jobId20?: string
+  action20?: 'build'
+  grantedAt20?: number
 }
 
 export interface PlannedEntry {

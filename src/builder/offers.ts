@@ -1,25 +1,50 @@
 import type { BuildJob, GateOutcome } from '#builder/job-record'
+import { assertBuildWriteAllowed20 } from '#builder/permits'
+import { guard } from '#core/guard'
+import { late, offer, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
-import type { Requirement } from '#memory/ledger'
 import type { Understanding } from '#understand/intents'
 
-declare module '#turn/conversation' {
-  interface Conversation {
-    /** The plan that was shown last; the stage tells whether it waits for a yes. */
-    stagedPlan20?: object | null
-  }
+/** A row is painted at once, also before what judges its button has come; then the row is painted again. */
+let stages: typeof import('#builder/stage-action') | undefined
+
+const builder = {
+  assertBuildWriteAllowed20,
+  /** What a message offers as the next stage; null when the build has moved on. */
+  stageActionValid32(chat: Chat, stored: unknown): { action: string; label: string } | null {
+    if (stages) return stages.stageActionValid32(chat, stored)
+    const load = async () => {
+      stages = await import('#builder/stage-action')
+      late.renderMessages?.()
+    }
+    void guard('Loading the buttons of a build', load, undefined)
+    return null
+  },
+  ...onFirstCall(() => import('#builder/stage-action'), 'attachStageAction32', 'handleStageAction20'),
+  ...onFirstCall(() => import('#builder/proposal'), 'handleAddBack54'),
 }
+type Builder = typeof builder
 
 declare module '#core/late' {
+  interface Offers extends Builder {}
+
   interface Wishes {
+    /** Works on the chat's job until it has ended. Nothing is offered to be built before this is there. */
+    buildRunPass(chatId: string): Promise<void>
+    /** Another chat's build is under way on this device. */
+    anyBuildRunning144(exceptChatId: string): boolean
+    /** The one file that a text asks for by name, and no other. */
+    singleFileAskOf(text: string): string | null
+    /** What a project that the user has brought along says of its own conventions. */
+    guideTextForChat20(chat: Chat): string | Promise<string>
+    /** Changes a finished build as the message asks. False when there was nothing to start. */
+    iterateBuild38(chat: Chat, job: BuildJob, text: string): Promise<boolean>
     foldBuildLog(): boolean
     /** Shows the files of the chat's build beside it, the named one first. False when it has none. */
     openCanvas20(chat: Chat, path?: string): boolean | Promise<boolean>
     /** Learns names of the user's own things from a plain statement. */
     teachCapture87(text: string): void
     isBuilding(chat: Chat): boolean
-    /** Throws when the file may not be written now, or is no part of the build. */
-    assertBuildWriteAllowed20(chat: Chat, job: BuildJob, path: string): void
     /** False for a file that the user has left out of what is to be changed. */
     scopeAllows20(job: BuildJob, path: string): boolean
     /** The one way in which a file of a build is changed. False when it was not. */
@@ -34,10 +59,6 @@ declare module '#core/late' {
     capabilityLine20(): string
     /** What the chat's project is about. */
     workspaceContext20(chat: Chat): string
-    /** What the user has said they want built; nothing when there is nothing yet. */
-    buildSpecFromLedger20(chat: Chat): { specText: string } | null
-    /** The quote of a requirement stands word for word in the message that it names. */
-    verifyEvidence20(chat: Chat, requirement: Requirement): boolean
     /** "retry" and other orders about the chat's build. */
     jobCommand20(text: string, chat: Chat): object | null
     handleJobCommand20(command: object, chat: Chat): Promise<void>
@@ -48,16 +69,11 @@ declare module '#core/late' {
     undoLastEdit20(chat: Chat): Promise<boolean>
     /** The language that a finished build may be meant to be converted to. */
     convertAmbiguous75(text: string, understanding: Understanding): string | null
-    evaluateWantReadiness20(understanding: Understanding): { ready: boolean; reason: string }
     /** Draws the build's card at the end of the message list. */
     renderBuildPanel(): void
     buildRefresh(chatId: string): void
     /** The conversation begins anew, and so does its build. */
     resetBuildJob(chat: Chat): void
-    /** What a message offers as the next stage; null when the build has moved on. */
-    stageActionValid32(chat: Chat, stored: unknown): { action: string; label: string } | null
-    handleStageAction20(chat: Chat, action: string, message: Message): Promise<unknown>
-    handleAddBack54(chat: Chat, path: string): Promise<unknown>
     /** The files that came with the message of a finished build, as an archive and one by one. */
     buildZipBlobDurable20(chatId: string, message: Message): Promise<{ blob: Blob | null; reason: string }>
     deliveredFiles(chat: Chat, message: Message): Promise<{ name: string; body: string }[] | undefined>
@@ -71,7 +87,7 @@ declare module '#core/late' {
     /** The project's "package.json", written from its plan. */
     packageJsonContent(job: BuildJob, spec: string): string | Promise<string>
     zipFailLine75(job: { zipResult20: { ok: boolean; reason: string } }): string
-    /** Hangs on a message what the chat's build offers as its next stage. */
-    attachStageAction32(chat: Chat, message: Message): void
   }
 }
+
+offer(builder)

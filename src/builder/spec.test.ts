@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import { ledgerAdd20 } from '#builder/requirements'
 import { buildSpecOf, condenseSpecForPlan, writerPrompt54 } from '#builder/spec'
 import { newChat } from '#chats/new-chat'
-import { late } from '#core/late'
 
 test('a long spec keeps its commands, its beginning and its end', () => {
   const spec = `A bot. ${'a'.repeat(5000)} .Start and .help, .start again ${'z'.repeat(5000)}`
@@ -40,6 +40,8 @@ test('the spec of a build is the one settled last', () => {
   expect(buildSpecOf(chat)).toBe('the archive')
   chat.buildJob = null
   expect(buildSpecOf(chat)).toBe('')
-  late.buildSpecFromLedger20 = () => ({ specText: 'a shop' })
+  chat.messages.push({ role: 'user', content: 'a shop', ts: 1, id20: 'm1' })
+  const said = { claim_id: 'c1', type: 'purpose', polarity: 'POSITIVE', source_message_id: 'm1', quote: 'a shop' }
+  ledgerAdd20(chat, { ...said, claim: 'a shop' })
   expect(buildSpecOf(chat)).toBe('a shop')
 })

@@ -1,10 +1,10 @@
-import { late } from '#core/late'
+import { buildSpecFromLedger20 } from '#builder/requirements'
 import type { Chat } from '#core/records'
 
 /** What is to be built, in the words of whoever settled it last. Never the raw text of the chat. */
 export function buildSpecOf(chat: Chat): string {
   const { convertSpec, zipSpec } = chat.buildJob ?? {}
-  return convertSpec || zipSpec || late.buildSpecFromLedger20?.(chat)?.specText || ''
+  return convertSpec || zipSpec || buildSpecFromLedger20(chat)?.specText || ''
 }
 
 /** A long spec for the planner: names from all of it, its beginning, and its end, where the latest wishes stand. */

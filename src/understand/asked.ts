@@ -18,6 +18,8 @@ export interface Asked {
   background: boolean
   /** The user has written it, and nobody in the user's name. */
   fromUser: boolean
+  /** How often what is to be built had changed before this message. */
+  describedBefore?: number
 }
 
 /** What a branch has made of the turn. Nothing lets the order go on. */

@@ -4,7 +4,8 @@ import { latestUndo } from '#kit/undo'
 import { setFeedLive83 } from '#turn/progress'
 import { type Asked, type Branch, is } from '#understand/asked'
 import { remember, settleIntent } from '#understand/branches/early'
-import { approvals } from '#understand/intents'
+import { canBuild } from '#understand/build-words'
+import { approvals, type Intent } from '#understand/intents'
 import { logWithoutModel } from '#understand/record-words'
 import { nothingDone, say } from '#understand/say'
 import { undoTurn } from '#understand/undo-words'
@@ -24,6 +25,8 @@ const schedule = () => import('#understand/branches/schedule')
 const terminal = () => import('#understand/branches/terminal')
 const browser = () => import('#understand/branches/browser')
 const mail = () => import('#understand/branches/mail')
+const buildIntake = () => import('#understand/branches/build-intake')
+const buildApproval = () => import('#understand/branches/build-approval')
 const questions = () => import('#understand/branches/question')
 
 /**
@@ -120,6 +123,43 @@ export const branches: Branch[] = [
   },
   { name: 'a page to read', when: is('url_read'), act: async (asked) => (await tools()).readPage(asked) },
   { name: 'saved logins', when: is('vault_query'), act: async (asked) => (await tools()).answerLogins(asked) },
+  {
+    name: 'what is to be built',
+    when: (asked) => asked.understanding.requirements.length > 0 && speaksOfBuild(asked),
+    act: async (asked) => void (await buildIntake()).noteRequirements(asked),
+    optional: true,
+  },
+  {
+    name: 'a description that comes first',
+    when: build('describe_first'),
+    act: async (asked) => (await buildIntake()).listenFirst(asked),
+  },
+  {
+    name: 'a description',
+    when: build('describe_write'),
+    act: async (asked) => (await buildIntake()).takeDescription(asked),
+  },
+  {
+    name: 'a build that is not wanted any more',
+    when: build('cancel_build'),
+    act: async (asked) => (await buildIntake()).cancelBuild(asked),
+  },
+  {
+    name: 'a project to be stopped',
+    when: build('stop_project'),
+    act: async (asked) => (await buildIntake()).stopProject(asked),
+  },
+  {
+    name: 'something to be built',
+    when: build('build_request'),
+    act: async (asked) => (await buildIntake()).proposeBuild(asked),
+  },
+  { name: 'the plan', when: build('show_plan'), act: async (asked) => (await buildApproval()).showPlan(asked) },
+  {
+    name: 'a yes to a build',
+    when: build('confirm_spec', 'approve_plan', 'build_authorization'),
+    act: async (asked) => (await buildApproval()).takeYes(asked),
+  },
   { name: 'a reminder', when: is('schedule_reminder'), act: async (asked) => (await reminder()).setReminder(asked) },
   {
     name: 'a name for the assistant',
@@ -156,6 +196,11 @@ export const branches: Branch[] = [
     act: async (asked) => (await terminal()).approveCommand(asked),
   },
   {
+    name: 'a change of the finished build',
+    when: build('update_app', 'edit_project'),
+    act: async (asked) => (await buildApproval()).updateBuild(asked),
+  },
+  {
     name: 'a question that may be an order to build',
     when: is('question', 'chat'),
     act: async (asked) => (await questions()).askAboutBuild(asked),
@@ -167,6 +212,28 @@ export const branches: Branch[] = [
     act: async (asked) => (await questions()).search(asked),
     optional: true,
   },
+]
+
+function build(...intents: Intent[]): Branch['when'] {
+  return (asked) => canBuild() && is(...intents)(asked)
+}
+
+/** In small talk it is meant only where a build is being talked about. */
+function speaksOfBuild({ chat, understanding: { intent } }: Asked): boolean {
+  if (!canBuild()) return false
+  const isTalk = intent === 'question' || intent === 'chat'
+  return isTalk ? Boolean(chat.build) || chat.conv20?.stage !== 'LISTENING' : ofBuilds.includes(intent)
+}
+const ofBuilds: readonly Intent[] = [
+  'describe_first',
+  'describe_write',
+  'build_request',
+  'confirm_spec',
+  'approve_plan',
+  'build_authorization',
+  'show_plan',
+  'update_app',
+  'edit_project',
 ]
 
 /** "Log it" is an order also where a model took it for talk, or found no goal that it belongs to. */

@@ -23,6 +23,7 @@ import { refusesWeb } from '#rules/tool-asks'
 import { ensureConversationState20 } from '#turn/conversation'
 import { setFeedLive83 } from '#turn/progress'
 import { setStatus } from '#turn/status'
+import { buildTurn } from '#understand/build-words'
 import { commandTurn } from '#understand/commands'
 import { connectionTurn } from '#understand/connection-words'
 import { type Result, type Services, understandAttempt32 } from '#understand/failover'
@@ -109,6 +110,9 @@ function readAlone(now: Situation, generation: Generation): Reading | null {
   const command = guard('Looking for a command', () => commandTurn(now), null)
   if (command) return as(command.intent, command)
   const own = withoutGreeting(intentTextOf(now.text))
+  const build =
+    now.files.length > 0 ? null : guard('Looking for an order to build', () => buildTurn(own, now.chat), null)
+  if (build) return as(build.intent, build)
   // It may hold a password, which no model is to hear.
   const logins = now.chat.build || (now.files.length > 0 && !givesFile(own)) ? null : loginAsk(own)
   if (logins && 'question' in logins) return as('vault_query', { vault_query: logins.question })

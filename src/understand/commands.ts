@@ -20,10 +20,10 @@ const longestOrder = 200
  * take one on the user's own machine half a minute.
  */
 export function commandTurn({ text, chat, files }: Situation): Wish | null {
-  const { pendingTerminal20: pending, stagedPlan20: plan } = ensureConversationState20(chat)
+  const { pendingTerminal20: pending, stage } = ensureConversationState20(chat)
   if (
     (pending || chat.pendingSkill20) &&
-    !plan &&
+    stage !== 'AWAITING_PLAN_APPROVAL' &&
     (approvalShaped20(text) || saysYes(text) || runsIt.test(text.trim()))
   )
     return { intent: 'terminal_approval' }

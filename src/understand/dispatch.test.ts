@@ -250,7 +250,7 @@ test.each([
 
 test('an unclear "yes" to a plan that waits is one; an order to build is none outside a build chat', async () => {
   expect((await dispatch('build me an app', unclear(''))).handled).toBe(true)
-  transitionConversationState20(chat, { stagedPlan20: {}, stage: 'AWAITING_PLAN_APPROVAL' })
+  transitionConversationState20(chat, { stagedPlan20: { files: [] }, stage: 'AWAITING_PLAN_APPROVAL' })
   await dispatch('yes', unclear(''))
   expect(chat.conv20?.lastUnderstanding20?.intent).toBe('build_authorization')
 })

@@ -3,6 +3,7 @@ import { late } from '#core/late'
 import { isAble } from '#models/abilities'
 import { anyOf } from '#rules/phrases'
 import { ordersChangeThere } from '#rules/service-asks'
+import { canBuild, maySpeakOfBuild } from '#understand/build-words'
 import { mayOrderCommand } from '#understand/commands'
 import { maySendMail } from '#understand/mail-words'
 import { maySpeakOfRecords } from '#understand/record-words'
@@ -33,7 +34,7 @@ const features: readonly Feature[] = [
   { isThere: () => isAble('reminders'), words: { test: maySpeakOfReminders }, isPlain: true },
   { isThere: () => connState76('gmail') === 'connected', words: { test: maySendMail }, isPlain: true },
   feature(() => late.undoLastEdit20, 'undo, revert'),
-  feature(() => late.jobCommand20, 'build, project, app, describe'),
+  { isThere: canBuild, words: { test: maySpeakOfBuild }, isPlain: true },
   { isThere: () => isAble('commands'), words: { test: mayOrderCommand }, isPlain: true },
   feature(() => late.newestLiveBrowserMsg20, 'open, browser, tab'),
   feature(

@@ -61,7 +61,7 @@ test.each([
 
 test('"yes" means a plan only where one waits for it', () => {
   expect(synthUnderstanding20('yes', chat)).toBeNull()
-  transitionConversationState20(chat, { stagedPlan20: {}, stage: 'AWAITING_PLAN_APPROVAL' })
+  transitionConversationState20(chat, { stagedPlan20: { files: [] }, stage: 'AWAITING_PLAN_APPROVAL' })
   expect(synthUnderstanding20('yes', chat)?.understanding.intent).toBe('build_authorization')
 })
 

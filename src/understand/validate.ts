@@ -1,6 +1,6 @@
+import { verifyEvidence20 } from '#builder/requirements'
 import { ensureMessageIds20 } from '#chats/message'
 import { guard } from '#core/guard'
-import { late } from '#core/late'
 import { isRecord } from '#core/readers'
 import type { Chat, Message } from '#core/records'
 import { getLedger, type Requirement } from '#memory/ledger'
@@ -149,7 +149,7 @@ const requirementChecks: [code: string, holds: (claim: Claim) => boolean][] = [
   ['INVALID_POLARITY', ({ given }) => given.polarity === 'POSITIVE' || given.polarity === 'NEGATIVE'],
   ['UNKNOWN_SOURCE_MESSAGE', takeId],
   ['QUOTE_NOT_EXACT', ({ given, source }) => (source?.content ?? '').includes(String(given.quote))],
-  ['EVIDENCE_NOT_VERIFIED', ({ given, chat }) => late.verifyEvidence20?.(chat, given as never) ?? true],
+  ['EVIDENCE_NOT_VERIFIED', ({ given, chat }) => verifyEvidence20(chat, given as never)],
 ]
 
 /** One that is well formed keeps its id to itself, whether or not its proof then holds. */

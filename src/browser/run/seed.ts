@@ -17,21 +17,9 @@ declare module '#chats/browser-cards' {
   }
 }
 
-declare module '#turn/conversation' {
-  interface Conversation {
-    /** What is to be built, before the user has said what for. */
-    stagedSpec20?: { specText: string; requirements: Wanted[]; what_user_wants: string } | null
-  }
-}
-
-interface Wanted {
-  claim: string
-  type: 'feature'
-  polarity: 'POSITIVE'
-  status20: 'LIVE'
-}
-
 const mostWanted = 12
+/** Nobody has said it, so no message bears it out. */
+const unsaid = { type: 'feature', polarity: 'POSITIVE', status20: 'LIVE', source_message_id: '' }
 
 interface Findings {
   text: string
@@ -60,8 +48,8 @@ export function lvSeedBuild77(message: Message): void {
   const requirements = lines
     .filter(Boolean)
     .slice(0, mostWanted)
-    .map((claim): Wanted => ({ claim, type: 'feature', polarity: 'POSITIVE', status20: 'LIVE' }))
-  const stagedSpec20 = { specText, requirements, what_user_wants: specText }
+    .map((claim, place) => ({ ...unsaid, claim_id: `found${place + 1}`, claim, quote: claim }))
+  const stagedSpec20 = { specText, requirements, what_user_wants: specText, revision20: 0 }
   const stage = () =>
     late.transitionConversationState20?.(chat, { stagedSpec20, specConfirmed20: false, stage: 'AWAITING_DESCRIPTION' })
   guard('Beginning a build with what a task has found', stage, undefined)

@@ -1,3 +1,4 @@
+import { evaluateWantReadiness20 } from '#builder/requirements'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -7,6 +8,7 @@ import { isSocialQuery } from '#rules/social-asks'
 import { detectBrowserOpen } from '#rules/urls'
 import { requestsFor } from '#tools/detect'
 import type { Asked, Outcome } from '#understand/asked'
+import { canBuild } from '#understand/build-words'
 import { say } from '#understand/say'
 
 const finished = ['done', 'incomplete', 'partial', 'paused', 'error']
@@ -25,7 +27,7 @@ export async function askAboutBuild({ text, chat, understanding }: Asked): Promi
     const name = languages[language] ?? 'JavaScript'
     return say(chat, `Did you want me to convert this project to ${name}, or were you just asking about it?`)
   }
-  const isReady = () => late.evaluateWantReadiness20?.(understanding).ready ?? false
+  const isReady = () => canBuild() && evaluateWantReadiness20(understanding).ready
   if (!guard('Judging a description', isReady, false)) return null
   return say(
     chat,

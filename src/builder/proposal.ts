@@ -1,0 +1,230 @@
+import { r6PlanEnter20 } from '#agents/build-hooks'
+import {
+  fallbackRequirements114,
+  isDrawnFrom,
+  isStale,
+  scopeSpecToCurrentBuild1,
+  specAlreadyGiven83,
+  unprovenSpec,
+  wantedNow,
+} from '#builder/description'
+import { buildPlan20, type DrawnPlan } from '#builder/plan'
+import { fileLines, planDropped54, planDroppedText54, planMessage75, specLinesText75 } from '#builder/plan-words'
+import {
+  type BuildSpec,
+  buildSpecFromLedger20,
+  ledgerAdd20,
+  supersedeStalePurposes707,
+  supersedeStaleReqs708,
+  wantLedger20,
+} from '#builder/requirements'
+import { offerStage } from '#builder/stage-action'
+import { conversationOf, moveOn, type Settled, type StagedPlan } from '#builder/staged'
+import { postAssistant20 } from '#chats/post'
+import type { Chat, Message } from '#core/records'
+import { save } from '#core/storage'
+import type { Requirement } from '#memory/ledger'
+import { classifyBuildError } from '#rules/file-errors'
+
+/** What a message was understood to want, as far as a build goes by it. */
+export interface Wanted {
+  what_user_wants?: string
+  requirements?: readonly Requirement[]
+  /** Open questions, in plain phrases. */
+  missing?: readonly string[] | undefined
+}
+
+/** The turn was stopped while a model planned: nothing is said, and nothing has changed. */
+const stopped: Settled = { handled: false }
+const done: Settled = { handled: true }
+
+/** Posts what the user reads of a stage, with the button that leads to the next one. */
+export async function tell(chat: Chat, text: string, plan?: StagedPlan | null): Promise<Settled> {
+  const fields: Partial<Message> = { ...offerStage(chat), ...(plan && { planDropped54: planDropped54(plan) }) }
+  await postAssistant20(chat, text, fields)
+  return done
+}
+
+/** A plan as it is kept until the user says yes. */
+export function staged(
+  chat: Chat,
+  { files, specHash, specCanonical34, dropped32 }: DrawnPlan & { ok: true },
+): StagedPlan {
+  return { files, specHash, specCanonical34, specRevision20: wantLedger20(chat).revision20, dropped32 }
+}
+
+/** No file of the project changes while its plan is discussed. */
+export function enterPlanMode(chat: Chat): void {
+  r6PlanEnter20(chat, 'plan')
+}
+
+const isPurpose = ({ type, polarity }: Requirement) =>
+  polarity !== 'NEGATIVE' && (type === 'purpose' || type === 'appKind')
+
+/** Shows what was understood together with the files to be written, and asks one question. Nothing is built yet. */
+export async function stageBuildProposal20(chat: Chat, wanted: Wanted, stop?: AbortSignal): Promise<Settled> {
+  const { what_user_wants: want = '', requirements = [], missing = [] } = wanted
+  supersedeStalePurposes707(chat, requirements)
+  supersedeStaleReqs708(chat, requirements)
+  const given = () => {
+    const spec = requirements.some(isPurpose) ? null : specAlreadyGiven83(chat)
+    return spec && scopeSpecToCurrentBuild1(chat, spec)
+  }
+  const spec = wantedNow(chat) ?? given()
+  if (!spec) return clarifyOrFallback114(chat, stop)
+  const plan = await buildPlan20(chat, spec, stop)
+  if (stop?.aborted) return stopped
+  moveOn(chat, {
+    stage: 'AWAITING_SPEC_CONFIRMATION',
+    stagedSpec20: spec,
+    specConfirmed20: false,
+    planApproved20: false,
+  })
+  const shown = plan.ok ? staged(chat, plan) : null
+  if (shown) moveOn(chat, { stage: 'AWAITING_PLAN_APPROVAL', stagedPlan20: shown })
+  const has = (...types: string[]) => spec.requirements.some(({ type }) => types.includes(type))
+  const isWhole = has('purpose', 'appKind') && has('feature', 'command', 'file')
+  const parts = [
+    `Here is what I understood you want:\n${want.trim() || 'something'}.`,
+    specLinesText75(spec),
+    !isWhole && '\n\nThis is not a complete description yet - but here is what I have so far.',
+    missing.length > 0 && `\n\nWhat I still don't know: ${missing.join('; ')}.`,
+    shown
+      ? `\n\nHere is the plan I would build from what you have told me so far:\n${fileLines(shown.files)}${planDroppedText54(shown)}\n\nShall I build it? Just tell me to run it when you're ready.`
+      : !plan.ok && notDrawn[plan.reason],
+  ]
+  return tell(chat, parts.filter(Boolean).join(''), shown)
+}
+
+const notDrawn = {
+  TRANSPORT_FAILED:
+    '\n\nI could not reach the planning service just now — your description is fine, the call itself failed. Say the word and I will try again.',
+  INSUFFICIENT_EVIDENCE:
+    "\n\nI haven't drawn up the plan yet — the reply came back unusable. Say the word and I'll try again.",
+}
+
+const confirmed =
+  'Confirmed - that is exactly what you want, and I have saved it. I tried to draw up the plan but the reply came back unusable'
+const again = 'Say the word and I will try again.'
+
+/** The plan of a description that needs no further yes. */
+export async function afterSpecConfirmed20(chat: Chat, _wanted?: Wanted, stop?: AbortSignal): Promise<Settled> {
+  const spec = buildSpecFromLedger20(chat) ?? unprovenSpec(chat) ?? specAlreadyGiven83(chat)
+  if (!spec) return clarifyOrFallback114(chat, stop)
+  const plan = await buildPlan20(chat, spec, stop)
+  if (stop?.aborted) return stopped
+  if (!plan.ok) {
+    moveOn(chat, { stagedSpec20: spec, specConfirmed20: true, stage: 'AWAITING_DESCRIPTION' })
+    save(chat)
+    const kind = plan.raw && ` (${classifyBuildError(plan.raw).kind.replaceAll('_', ' ')})`
+    return tell(chat, `${confirmed}${kind ?? ''}. ${again}`)
+  }
+  return showDrawn(chat, spec, staged(chat, plan), 'Here is the plan from what you told me:')
+}
+
+function showDrawn(chat: Chat, spec: BuildSpec, plan: StagedPlan, head: string): Promise<Settled> {
+  moveOn(chat, {
+    stagedSpec20: spec,
+    stagedPlan20: plan,
+    specConfirmed20: true,
+    stage: 'AWAITING_PLAN_APPROVAL',
+  })
+  return tell(chat, planMessage75(head, spec, linesOf(plan), '\n\nShall I build it?'), plan)
+}
+
+const linesOf = (plan: StagedPlan) => fileLines(plan.files) + planDroppedText54(plan)
+
+/** Asks once what is to be built. Who still doesn't say gets the plan of a small app to start from. */
+export async function clarifyOrFallback114(chat: Chat, stop?: AbortSignal): Promise<Settled> {
+  if (!conversationOf(chat).clarificationAsked114) {
+    moveOn(chat, { clarificationAsked114: true, stage: 'AWAITING_DESCRIPTION' })
+    return tell(
+      chat,
+      'Got it — I want to build this for you. What should it do? Tell me in your own words — what it is for, and one thing it should do.',
+    )
+  }
+  const trigger = chat.messages.findLast(({ role }) => role === 'user')
+  for (const entry of fallbackRequirements114(trigger)) ledgerAdd20(chat, entry)
+  const spec = buildSpecFromLedger20(chat)
+  if (!spec) return tell(chat, "I don't have a message to build from in this chat — tell me what you'd like built.")
+  const plan = await buildPlan20(chat, spec, stop)
+  if (stop?.aborted) return stopped
+  if (!plan.ok) {
+    moveOn(chat, { stagedSpec20: spec, specConfirmed20: true, stage: 'AWAITING_DESCRIPTION' })
+    return tell(chat, `I tried to draw up the plan but the reply came back unusable. ${again}`)
+  }
+  const head =
+    "I didn't get a clear picture of what to build, so here is a plan for a simple task manager to start from:"
+  return showDrawn(chat, spec, staged(chat, plan), head)
+}
+
+/** The user's yes to what was understood, where no plan could be shown with it. */
+export async function confirmSpec(chat: Chat, stop?: AbortSignal): Promise<Settled> {
+  const { stagedSpec20: shown, stagedPlan20: before } = conversationOf(chat)
+  if (!shown) {
+    return tell(
+      chat,
+      "There's no description in this chat yet — tell me what you'd like built and I'll show you what I understood first.",
+    )
+  }
+  const spec = shown.revision20 === wantLedger20(chat).revision20 ? shown : (wantedNow(chat) ?? shown)
+  let plan = before
+  if (!plan || !isDrawnFrom(plan, spec)) {
+    const drawn = await buildPlan20(chat, spec, stop)
+    if (stop?.aborted) return stopped
+    if (!drawn.ok) {
+      moveOn(chat, { stagedSpec20: spec, specConfirmed20: true, stage: 'AWAITING_DESCRIPTION' })
+      return tell(chat, `${confirmed}. ${again}`)
+    }
+    plan = staged(chat, drawn)
+  }
+  moveOn(chat, {
+    stagedSpec20: spec,
+    stagedPlan20: plan,
+    specConfirmed20: true,
+    stage: 'AWAITING_PLAN_APPROVAL',
+  })
+  enterPlanMode(chat)
+  const text = `Confirmed - I will build exactly that.\n\nHere is the plan:\n${linesOf(plan)}\n\nShall I build it?`
+  return tell(chat, text, plan)
+}
+
+const noPlan = "There's no plan in this chat yet — tell me what you'd like built and I'll draw one up."
+
+export const tellNoPlan = (chat: Chat): Promise<Settled> => tell(chat, noPlan)
+
+/** Answers who wants to see the plan, by where the build stands. */
+export async function showPlan32(chat: Chat, wanted?: Wanted, stop?: AbortSignal): Promise<Settled> {
+  const { stage, stagedPlan20: plan, stagedSpec20: spec, specConfirmed20 } = conversationOf(chat)
+  const isStaged = stage === 'AWAITING_PLAN_APPROVAL' || stage === 'AWAITING_AUTHORISATION'
+  if (isStaged && Array.isArray(plan?.files)) {
+    if (stage === 'AWAITING_PLAN_APPROVAL' && isStale(chat, plan)) return afterSpecConfirmed20(chat, wanted, stop)
+    enterPlanMode(chat)
+    return tell(chat, planMessage75('Here is the plan:', spec, linesOf(plan), '\n\nShall I build it?'), plan)
+  }
+  if (stage === 'AWAITING_DESCRIPTION' && specConfirmed20) return afterSpecConfirmed20(chat, wanted, stop)
+  if (stage === 'AWAITING_SPEC_CONFIRMATION') {
+    return tell(
+      chat,
+      "I haven't drawn up the plan yet — first tell me if what I showed you is right, and I'll draw it up from there.",
+    )
+  }
+  const { manifest = [], files = {}, projectName, requirements20 = [] } = chat.buildJob ?? {}
+  const lines = fileLines(manifest.length > 0 ? manifest : Object.keys(files))
+  if (!lines) return tellNoPlan(chat)
+  const head = `Here is the plan for **${projectName || 'this build'}**:`
+  const built = { requirements: [...requirements20] }
+  return tell(chat, planMessage75(head, built, lines, '\n\nShall I change anything in it?'))
+}
+
+/** Puts a file back that was left out of the plan. */
+export async function handleAddBack54(chat: Chat, path: string): Promise<Settled> {
+  const plan = conversationOf(chat).stagedPlan20
+  if (!Array.isArray(plan?.files) || !path) return done
+  const back = { path, desc: 'Added back from the plan screen', req: [] }
+  const files = plan.files.some((file) => file.path === path) ? plan.files : [...plan.files, back]
+  const dropped32 = (plan.dropped32 ?? []).filter((one) => (typeof one === 'string' ? one : one.path) !== path)
+  moveOn(chat, { stagedPlan20: { ...plan, files, dropped32 } })
+  save(chat)
+  return showPlan32(chat)
+}

@@ -1,0 +1,226 @@
+import { r6PlanLeave20 } from '#agents/build-hooks'
+import { authorizeAndStartBuild20, makeAuthorization20, type Refusal } from '#builder/authorise'
+import { isStale, wantedNow } from '#builder/description'
+import type { BuildJob, PlannedEntry } from '#builder/job-record'
+import { isBuilding } from '#builder/lock'
+import { buildPlan20, type DrawnPlan } from '#builder/plan'
+import { fileLines, specLinesText75 } from '#builder/plan-words'
+import {
+  afterSpecConfirmed20,
+  confirmSpec,
+  enterPlanMode,
+  showPlan32,
+  stageBuildProposal20,
+  staged,
+  tell,
+  tellNoPlan,
+  type Wanted,
+} from '#builder/proposal'
+import type { BuildSpec } from '#builder/requirements'
+import { buildHold75, queueBuild144 } from '#builder/shared'
+import { conversationOf, moveOn, type Settled, type StagedPlan } from '#builder/staged'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { liveRequirements, type Requirement } from '#memory/ledger'
+import { sha256hex20 } from '#rules/hash'
+import { comparedPath } from '#rules/project-paths'
+import { safely } from '#rules/text'
+
+const running: readonly string[] = ['idle', 'planning', 'building', 'verifying']
+
+/** A yes does what comes next, however it was said: the stage alone decides. */
+export async function advanceBuildApproval20(chat: Chat, wanted: Wanted, stop?: AbortSignal): Promise<Settled> {
+  const { stage, specConfirmed20, planApproved20, stagedSpec20, stagedPlan20 } = conversationOf(chat)
+  switch (stage) {
+    case 'AWAITING_DESCRIPTION':
+      return specConfirmed20 ? afterSpecConfirmed20(chat, wanted, stop) : stageBuildProposal20(chat, wanted, stop)
+    case 'AWAITING_SPEC_CONFIRMATION':
+      return confirmSpec(chat, stop)
+    case 'AWAITING_PLAN_APPROVAL':
+      return startStagedBuild33(chat, {}, stop)
+    case 'AWAITING_AUTHORISATION':
+      return stagedSpec20 && stagedPlan20 && specConfirmed20 && planApproved20
+        ? startStagedBuild33(chat, {}, stop)
+        : tell(chat, "There's nothing to build yet — tell me what you'd like built and I'll show you the plan first.")
+    case 'BUILDING':
+      return isUnderWay(chat) ? tell(chat, alreadyRunning) : tellNoPlan(chat)
+    default:
+      return backToPlan(chat, wanted, stop)
+  }
+}
+
+/** After a cancel: "start building" shows the plan again, with its one question. */
+function backToPlan(chat: Chat, wanted: Wanted, stop?: AbortSignal): Promise<Settled> {
+  const { stagedSpec20, stagedPlan20: plan } = conversationOf(chat)
+  if (!stagedSpec20) return tellNoPlan(chat)
+  if (!plan?.files?.length || isStale(chat, plan)) return afterSpecConfirmed20(chat, wanted, stop)
+  moveOn(chat, { stage: 'AWAITING_PLAN_APPROVAL' })
+  return showPlan32(chat, wanted, stop)
+}
+
+const alreadyRunning = "That build is already running — I'll let you know when it's done."
+
+function isUnderWay({ conv20, buildJob }: Chat): boolean {
+  return conv20?.stage === 'BUILDING' && buildJob != null && running.includes(buildJob.status ?? 'idle')
+}
+
+/**
+ * Makes a build of the plan that was shown, and nothing else does. `fromQueue144` says that it has waited for another
+ * one, and is not to wait again.
+ */
+export async function startStagedBuild33(
+  chat: Chat,
+  { fromQueue144 = false }: { fromQueue144?: boolean } = {},
+  stop?: AbortSignal,
+): Promise<Settled> {
+  if (isUnderWay(chat)) return tell(chat, alreadyRunning)
+  const shown = conversationOf(chat).stagedPlan20
+  if (!conversationOf(chat).stagedSpec20?.requirements?.length || !shown?.files?.length) {
+    return afterSpecConfirmed20(chat, {}, stop)
+  }
+  if (isStale(chat, shown)) {
+    const changed = await reconcile(chat, shown, stop)
+    if (changed) return changed
+  }
+  if (!fromQueue144 && guard('Looking for another build', () => mustWait(chat), false)) {
+    moveOn(chat, { holdBuilds: false, holdRequest20: null })
+    queueBuild144(chat.id)
+    save(chat)
+    return {
+      ...(await tell(chat, 'Another build is running — yours is queued and starts when it lands.')),
+      queued: true,
+    }
+  }
+  return begin(chat)
+}
+
+/** One build at a time runs on a device, also where the chat's own earlier one is still being written. */
+const mustWait = (chat: Chat) => isBuilding(chat) || (late.anyBuildRunning144?.(chat.id) ?? false)
+
+async function begin(chat: Chat): Promise<Settled> {
+  const { stagedSpec20, stagedPlan20 } = conversationOf(chat)
+  const [spec, plan] = [stagedSpec20!, stagedPlan20!]
+  const grant = Object.assign(makeAuthorization20(spec, plan), { fromStaged20: true as const })
+  delete chat.holdUntil20
+  moveOn(chat, {
+    specConfirmed20: true,
+    planApproved20: true,
+    holdBuilds: false,
+    stage: 'BUILDING',
+    holdRequest20: null,
+  })
+  const job = authorizeAndStartBuild20(chat, spec, grant)
+  if (!job) {
+    const reason = chat.buildStartFail75 ?? 'gate'
+    delete chat.buildStartFail75
+    moveOn(chat, { stage: 'AWAITING_PLAN_APPROVAL' })
+    return tell(chat, reason === 'hold' ? (buildHold75(chat) ?? refusals.hold) : refusals[reason])
+  }
+  takePlan(job, spec, plan)
+  r6PlanLeave20(chat)
+  save(chat)
+  if (state.currentChatId === chat.id) guard('Showing the build', () => late.renderBuildPanel?.(), undefined)
+  void guard('Running a build', async () => late.buildRunPass?.(chat.id), undefined)
+  return { handled: true }
+}
+
+/** What was approved is what is written: no other file, and none of them forgotten. */
+function takePlan(job: BuildJob, { specText }: BuildSpec, { files }: StagedPlan): void {
+  job.manifest = files.map(({ path, desc, req }): PlannedEntry => ({ path, desc, req: [...req] }))
+  const paths = files.map(({ path }) => path)
+  job.scope20 = { mode: 'explicit', paths, locked: true }
+  const asked = files.length === 1 && safely(() => late.singleFileAskOf?.(specText), null)
+  if (asked && comparedPath(asked) === comparedPath(paths[0]!)) job.fileScope98 = { mode: 'exact', paths }
+}
+
+const notClear =
+  "I couldn't start that build — your go-ahead didn't come through as a clear instruction to build. Say 'build it' again and I'll start from the plan I showed."
+const refusals: Readonly<Record<Refusal, string>> = {
+  hold: "Holding — nothing builds in this chat until you say 'start building'.",
+  'spec-changed':
+    "What you described changed after I showed the plan, so I didn't build the old one. Tell me once more what you'd like built and I'll draw up a fresh plan.",
+  'no-clear-go-ahead': notClear,
+  gate: notClear,
+}
+
+/** The description has changed since the plan was shown. Something comes back when the yes no longer holds. */
+async function reconcile(chat: Chat, shown: StagedPlan, stop?: AbortSignal): Promise<Settled | null> {
+  const { preserved, freshSpec, freshPlan } = await reconcilePlan35(chat, shown, stop)
+  if (stop?.aborted) return { handled: false }
+  if (!freshSpec || !freshPlan) {
+    return tell(
+      chat,
+      "What you described has changed since I showed the plan, and I couldn't draw up the updated plan just now. Say the word and I'll try again.",
+    )
+  }
+  const plan = staged(chat, freshPlan)
+  moveOn(chat, { stagedSpec20: freshSpec, stagedPlan20: plan, pendingReconciliation35: null })
+  save(chat)
+  if (preserved) return null
+  enterPlanMode(chat)
+  const head = 'What you described has changed since I showed the plan — here is the updated plan:'
+  return tell(chat, `${head}\n${fileLines(plan.files)}${specLinesText75(freshSpec)}\n\nShall I build it?`, plan)
+}
+
+interface Reconciled {
+  preserved: boolean
+  freshSpec: BuildSpec | null
+  freshPlan: (DrawnPlan & { ok: true }) | null
+}
+
+/** Whether the plan of what is wanted now is still the one that was approved. */
+export async function reconcilePlan35(chat: Chat, shown: StagedPlan, stop?: AbortSignal): Promise<Reconciled> {
+  const nothing: Reconciled = { preserved: false, freshSpec: null, freshPlan: null }
+  return guard(
+    'Comparing a plan with what is wanted now',
+    async () => {
+      const freshSpec = wantedNow(chat)
+      if (!freshSpec) return nothing
+      const freshPlan = await buildPlan20(chat, freshSpec, stop)
+      if (!freshPlan.ok) return { ...nothing, freshSpec }
+      return { preserved: buildPlanStillApproved35(chat, shown, freshPlan, freshSpec), freshSpec, freshPlan }
+    },
+    nothing,
+  )
+}
+
+type Files = Pick<StagedPlan, 'files'> | null | undefined
+
+export function buildPlanStillApproved35(
+  _chat: Chat,
+  shown: Files,
+  fresh: Files,
+  spec: Pick<BuildSpec, 'requirements'>,
+): boolean {
+  if (!Array.isArray(shown?.files) || !Array.isArray(fresh?.files)) return false
+  return (
+    canonicalPlan35(shown.files) === canonicalPlan35(fresh.files) &&
+    planCoversRequirements35(fresh.files, spec.requirements)
+  )
+}
+
+/** The same for two plans with the same files, in whatever order. */
+export function canonicalPlan35(files: readonly { path?: string }[]): string {
+  const paths = files.flatMap(({ path }) => path || []).sort()
+  return sha256hex20(JSON.stringify(paths))
+}
+
+/** Nothing that is wanted now is left without a file. */
+export function planCoversRequirements35(
+  files: readonly { req?: readonly unknown[] }[],
+  requirements: readonly Requirement[],
+): boolean {
+  const cited = new Set(files.flatMap(({ req = [] }) => req.map(String)))
+  return liveRequirements(requirements).every(({ claim_id }) => cited.has(claim_id))
+}
+
+/** Notes that the description has moved while a plan waits. The yes to it is not lost by that. */
+export function recordDescriptionChange35(chat: Chat, _wanted: unknown, before: number): void {
+  const { stage, stagedPlan20 } = conversationOf(chat)
+  const now = chat.wantLedger20?.revision20 ?? 0
+  if (stage !== 'AWAITING_PLAN_APPROVAL' || !stagedPlan20?.files?.length || now === before) return
+  moveOn(chat, { pendingReconciliation35: { at: Date.now(), revision20: now } })
+}

@@ -1,0 +1,123 @@
+import { asWritten, bare } from '#rules/order-words'
+import { begunLarge, oneLine } from '#rules/text'
+
+/** An order to build an app, in words that leave nothing open. */
+export interface BuildAsk {
+  /** "a to-do list with categories", as the user wrote it. */
+  wanted: string
+  /** "a to-do list", and what is said of it behind that. */
+  purpose: string
+  feature: string
+}
+
+const apps =
+  '(?:web|mobile|to-?do|todo|pwa)?[ -]?app(?:lication)?|web ?site|web ?page|landing page|home ?page|browser game'
+const built = `${apps}|to-?do[ -]list|todo list|task list app|calculator|chess game|(?:snake|tetris|pong|memory|tic-tac-toe|minesweeper|breakout|2048)(?: game| clone)?|(?:discord|telegram|slack) bot`
+const articles = {
+  en: '(?:an?|my|our|the|some)',
+  de: '(?:eine?n?|meine?n?|unsere?n?|die|den)',
+  es: '(?:una?|mi|nuestra)',
+  fr: '(?:une?|mon|ma|notre)',
+  it: "(?:un[ao]? |un'|la mia |il mio )",
+  pt: '(?:uma?|meu|minha)',
+}
+const germanApps =
+  '(?:[a-z]+-)*app|web-?app|web-?seite|web-?site|internetseite|homepage|landing-?page|to-?do-?liste|taschenrechner|browserspiel'
+const spanishApps = 'app(?: web)?|aplicacion(?: web| movil)?|pagina web|sitio web|web|juego de navegador'
+const frenchApps = 'appli(?:cation)?(?: web| mobile)?|app|site(?: web| internet)?|page web|jeu de navigateur'
+const italianApps = 'app|applicazione(?: web)?|sito(?: web| internet)?|pagina web'
+const portugueseApps = 'app|aplicativo(?: web)?|aplicacao(?: web)?|site|pagina web'
+
+/** Up to five words between the article and the thing: "a small, colourful app", but no "poem about an app". */
+const adjectives =
+  "(?:(?!(?:an?|the|about|of|for|with|called|to|in|on|from|uber|mit|von|fur|dem|den|der|die|das|aus|zu|avec|pour|sur|con|per|su) )[\\p{L}\\d'-]+,? ){0,5}?"
+/** Behind the thing, only what goes on about it: "an app icon" is no app. */
+const goesOn = (words: string) => `(?<rest>$|[,:;—–]| - | (?:${words})(?![\\p{L}\\d]))`
+
+const english = 'for|with|that|which|where|to|in|using|so|called|named|about|on|like|from|whose|and'
+const orders: readonly RegExp[] = [
+  `^(?:build|code|program|develop)(?: (?:me|us))? (?<what>${articles.en} ${adjectives}(?:${built}))${goesOn(english)}`,
+  `^(?:make|create|write|design|generate)(?: (?:me|us))? (?<what>${articles.en} ${adjectives}(?:${apps}))${goesOn(english)}`,
+  `^(?:baue?|programmiere?|entwick(?:le|el)|erstelle?|mache?|schreibe?)(?: (?:mir|uns|bitte))* (?<what>${articles.de} ${adjectives}(?:${germanApps}))${goesOn('fur|mit|die|der|das|in der|in dem|wo|zum|zur|um|uber|wie|und|namens')}`,
+  `^(?:(?:mir|uns|bitte) )*(?<what>${articles.de} ${adjectives}(?:${germanApps})) (?:bauen|programmieren|entwickeln|erstellen|machen|schreiben)${goesOn('mit|die|der|das|wo')}`,
+  `^(?:construye|crea|haz|desarrolla|programa|disena)(?:me|nos)? (?<what>${articles.es} (?:${spanishApps}|lista de tareas))${goesOn('para|con|que|donde|en|sobre|como|de|sencilla|simple|llamada')}`,
+  `^(?:cree|construis|fais|developpe|programme|code|concois)(?:[ -](?:moi|nous))? (?<what>${articles.fr} ${adjectives}(?:${frenchApps}))${goesOn('pour|avec|qui|que|ou|sur|comme|de|simple|appelee?')}`,
+  `^(?:costruisci|crea|fai|fam|sviluppa|programma)(?:mi|ci)? (?<what>${articles.it}${adjectives}(?:${italianApps}))${goesOn('per|con|che|dove|su|come|di|semplice')}`,
+  `^(?:construa|crie|cria|faca|faz|desenvolva|programe)(?:-me)? (?<what>${articles.pt} (?:${portugueseApps}))${goesOn('para|com|que|onde|sobre|como|de|simples')}`,
+  '^(?:[给給为為]我|替我)?(?:做|创建|創建|开发|開發|搭建|制作|製作|编写|建)(?:出|好)?(?<what>(?:一?[个個款份])?[^，,。\\n]{0,24}?(?:应用程序|应用|應用|小程序|网站|網站|网页|網頁|网页游戏|app))(?<rest>$|[，,：:])',
+  '^(?<what>[^、。\\n]{0,30}?(?:アプリ|ウェブサイト|webサイト|ホームページ))を?(?:作って|つくって|作成して|開発して)(?<rest>(?:くれ|ほしい|いただけ).*)?$',
+  '^(?<what>.{0,30}?(?:앱|웹사이트|홈페이지))(?:을|를)? ?(?:만들어|개발해)(?<rest> ?(?:줘|주세요|줄래))?$',
+].map((pattern) => new RegExp(pattern, 'u'))
+
+/** What is said of the thing itself, and not whom it's for. */
+const feature = /[,:;—–，：]| (?:with|that|which|where|mit|die|der|das|con|que|donde|avec|qui|com|onde|che|dove)(?= )/
+
+const longest = 300
+
+export function buildAsk(text: string): BuildAsk | null {
+  const message = text.trim()
+  // A second sentence may well take back half of the first.
+  if (message.length > longest || /\n|[.!?。！？]\s*\S/.test(message.replace(/\b(?:\.\w|\w\.)\b/g, ''))) return null
+  // "With React or Vue?" asks for advice.
+  if (/[?？]$/.test(message) && /(?<!\w)(?:or|oder|o|ou)(?!\w)|还是/.test(message.toLowerCase())) return null
+  const said = bare(message, true)
+  for (const order of orders) {
+    const found = order.exec(said)
+    const what = found?.groups?.what
+    if (!found || !what) continue
+    const start = said.indexOf(what)
+    // A verb may stand behind what is wanted.
+    const isVerbLast = found.index === start || /^(?:(?:mir|uns|bitte) )+$/.test(said.slice(0, start))
+    const whole = isVerbLast ? what : said.slice(start)
+    const from = whole.slice(what.length).search(feature)
+    const end = from < 0 ? whole.length : what.length + from
+    const [purpose, more] = [whole.slice(0, end), whole.slice(end).replace(/^[\s,:;—–，：]+/, '')]
+    const written = (part: string) => (part ? oneLine(asWritten(message, part)) : '')
+    return { wanted: written(whole), purpose: begunLarge(written(purpose)), feature: begunLarge(written(more)) }
+  }
+  return null
+}
+
+/** Nothing but a go-ahead, however often it is said: "Ja, leg los!" */
+const goAhead = wholly(
+  `yes|yep|yeah|yup|sure|ok|okay|go|go ahead|go on|go for it|do it|(?:just )?(?:build|run|make|start|create) (?:it|this|that)|start building|start|build|build now|now|please|proceed|approved|confirm(?:ed)?|perfect|great|good|looks (?:good|great|fine)|sounds good|lets go|let's go|that's (?:right|it|what i want)|i want that|` +
+    `ja|jawohl|klar|gerne?|genau|passt(?: so)?|super|los|los geht'?s|leg(?:e)? los|fang(?:e)? an|mach(?:e)?(?: es| das)?|baue?(?: es| das| sie)?|jetzt|bitte|so machen wir(?:'s| es)|einverstanden|` +
+    `si|claro|vale|dale|adelante|hazlo|empieza|construyel[oa]|perfecto|de acuerdo|venga|oui|d'accord|vas-y|allez-y|c'est parti|parfait|commence|construis-l[ea]|certo|va bene|procedi|fallo|inizia|sim|pode (?:fazer|comecar)|faca isso|vamos|` +
+    `tak|evet|да|давай|так|是|是的|对|對|好|好的|好啊|可以|行|开始|開始|开始吧|開始吧|开始做|做吧|就这样|就這樣|没问题|はい|お願いします|作って|始めて|네|예|좋아요?|시작해(?: 줘|줘)?|만들어(?: 줘|줘)?|نعم|हाँ`,
+)
+/** These order a build also when nothing has just been asked. */
+const starts = wholly(
+  `(?:go ahead and )?(?:start|begin) building(?: it| now)?|(?:now )?build it(?: now)?|start (?:the|my) build|bau(?:e)? es(?: jetzt)?|fang(?:e)? an zu bauen|leg(?:e)? los|empieza a construir|construyel[oa]|commence a construire|开始构建|开始做`,
+)
+const declines = wholly(
+  `no|nope|nah|not (?:yet|now|like this|that)|(?:better|rather) not|don't|don't build (?:it|that|this)|do not build (?:it|that)|no thanks?|thanks|thank you|cancel|never ?mind|forget it|stop|` +
+    `nein|noch nicht|nicht so|(?:lieber|besser|doch|bitte) nicht|lass (?:es|das)|vergiss es|danke|mejor no|todavia no|no lo hagas|gracias|dejalo|non|pas encore|merci|laisse tomber|nao|ainda nao|nie|нет|ні|不|不要|不用|不用了|先不要|算了|いいえ|やめて|아니요?|لا|नहीं`,
+)
+const plan = wholly(
+  `(?:show|see|view|what's|what is)(?: me)? (?:the|your) plan(?: again)?|(?:zeig(?:e)?|wie ist|was ist)(?: mir)? (?:den|der) plan(?: noch (?:ein)?mal)?|(?:muestra(?:me)?|ensename) el plan|montre-moi le plan|(?:给我)?看(?:一下|看)?计划`,
+)
+
+/** `wholly` takes a message of these alone, with commas between them or not. */
+function wholly(words: string): RegExp {
+  return new RegExp(`^(?:${words})(?:[\\s,，、]+(?:${words}))*$`, 'u')
+}
+
+const short = 80
+const says = (pattern: RegExp) => (text: string) => {
+  if (text.length > short || /[?？]\s*$/.test(text)) return false
+  return pattern.test(
+    text
+      .normalize('NFD')
+      .replace(/[\u0300-\u036f]/g, '')
+      .normalize('NFC')
+      .toLowerCase()
+      .replace(/[’‘`]/g, "'")
+      .replace(/[.!;。！¡\s]+/g, ' ')
+      .trim(),
+  )
+}
+
+export const saysGoAhead: (text: string) => boolean = says(goAhead)
+export const ordersStart: (text: string) => boolean = says(starts)
+export const declinesBuild: (text: string) => boolean = says(declines)
+export const asksForPlan: (text: string) => boolean = says(plan)

@@ -1,0 +1,46 @@
+import { showPlan32 } from '#builder/proposal'
+import { ledgerAdd20, updateShaped708, wantLedger20 } from '#builder/requirements'
+import { advanceBuildApproval20 } from '#builder/start-build'
+import { late } from '#core/late'
+import { save } from '#core/storage'
+import type { Dispatch } from '#turn/context'
+import { transitionConversationState20 } from '#turn/conversation'
+import type { Asked } from '#understand/asked'
+import { whilePlanning } from '#understand/branches/build-intake'
+
+declare module '#turn/conversation' {
+  interface Conversation {
+    /** What the message of this turn wants changed of the finished build. It is taken up once. */
+    pendingUpdate20?: { text: string; requirements: Asked['understanding']['requirements'] } | null
+  }
+}
+
+export function showPlan(asked: Asked): Promise<Dispatch> {
+  return whilePlanning(asked, (stop) => showPlan32(asked.chat, asked.understanding, stop))
+}
+
+export function takeYes(asked: Asked): Promise<Dispatch> {
+  return whilePlanning(asked, (stop) => advanceBuildApproval20(asked.chat, asked.understanding, stop))
+}
+
+/** Changes the finished build, where the words ask for a change and are no mere remark about it. */
+export async function updateBuild({ chat, text, files, understanding }: Asked): Promise<Dispatch> {
+  const { buildJob: job } = chat
+  if (!job || Object.keys(job.files ?? {}).length === 0 || !late.iterateBuild38) return { handled: false }
+  const { requirements } = understanding
+  if (!updateShaped708(text, files, job, requirements)) {
+    const { requirements: known } = wantLedger20(chat)
+    for (const { claim_id, source_message_id } of requirements) {
+      const said = known.find((one) => one.claim_id === claim_id && one.source_message_id === source_message_id)
+      if (said) said.status20 = 'SUPERSEDED'
+    }
+    return { handled: false }
+  }
+  for (const requirement of requirements) ledgerAdd20(chat, requirement)
+  transitionConversationState20(chat, {
+    pendingUpdate20: { text: text.trim(), requirements },
+    holdBuilds: false,
+  })
+  save(chat)
+  return { handled: await late.iterateBuild38(chat, job, text.trim()) }
+}

@@ -1,0 +1,180 @@
+import { markUnauthorisedJob20 } from '#builder/authorise'
+import { afterSpecConfirmed20, stageBuildProposal20 } from '#builder/proposal'
+import {
+  ledgerAdd20,
+  supersedePriorBuild20,
+  supersedeStalePurposes707,
+  supersedeStaleReqs708,
+  wantLedger20,
+} from '#builder/requirements'
+import { readBuildQueue144, writeBuildQueue144 } from '#builder/shared'
+import { recordDescriptionChange35 } from '#builder/start-build'
+import { buildVerb20, contentDeliverable87, softwareEvidence87 } from '#builder/turn-shape'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { declinesBuild } from '#rules/build-asks'
+import { setHoldForCurrent } from '#rules/requests'
+import type { Dispatch } from '#turn/context'
+import {
+  ensureConversationState20,
+  type Stage,
+  setBuildHold20,
+  transitionConversationState20,
+} from '#turn/conversation'
+import { markPending, unmarkPending } from '#turn/pending-mark'
+import { setFeedLive83 } from '#turn/progress'
+import { lastUserMessage20 } from '#turn/send-label'
+import type { Asked } from '#understand/asked'
+import { say } from '#understand/say'
+
+/** The turn gets an ordinary answer. */
+const inWords: Dispatch = { handled: false }
+
+/** "Write a poem about my app" is no order to build one, whatever a model has made of it. */
+const wantsWriting = (text: string) => contentDeliverable87(text) && !softwareEvidence87(text)
+
+const isAboutFile = ({ understanding: { intent }, hasAttachments }: Asked) =>
+  hasAttachments && (intent === 'describe_write' || intent === 'describe_first')
+
+/** What the user has said of something to be built counts, in whatever message it came. */
+export function noteRequirements(asked: Asked): void {
+  const { chat, text, understanding } = asked
+  const { revision20 } = wantLedger20(chat)
+  asked.describedBefore = revision20
+  const { intent, requirements } = understanding
+  if (isAboutFile(asked) || (intent.startsWith('describe_') && wantsWriting(text))) return
+  for (const requirement of requirements) {
+    requirement.intent20 ??= intent
+    ledgerAdd20(chat, requirement)
+  }
+  const note = () => recordDescriptionChange35(chat, understanding, revision20)
+  guard('Noting a changed description', note, undefined)
+}
+
+/** "Let me describe it first": nothing is built before the user has finished. */
+export async function listenFirst(asked: Asked): Promise<Dispatch> {
+  const { chat, text } = asked
+  if (asked.hasAttachments || wantsWriting(text)) return inWords
+  hold(chat, 'describe_first')
+  transitionConversationState20(chat, { stage: 'AWAITING_DESCRIPTION' })
+  return say(
+    chat,
+    "Go ahead - describe your project. I'll wait until you've finished explaining it before I start building anything.",
+  )
+}
+
+function hold(chat: Chat, reason: string): void {
+  setHoldForCurrent(ensureConversationState20(chat), reason)
+  setBuildHold20(chat, true)
+}
+
+const shown: readonly Stage[] = ['AWAITING_SPEC_CONFIRMATION', 'AWAITING_PLAN_APPROVAL', 'AWAITING_AUTHORISATION']
+
+export async function takeDescription(asked: Asked): Promise<Dispatch> {
+  const { chat, text, understanding } = asked
+  if (asked.hasAttachments || wantsWriting(text)) return inWords
+  const ledger = wantLedger20(chat)
+  const { describedBefore: before = ledger.revision20 } = asked
+  for (const requirement of understanding.requirements) ledgerAdd20(chat, requirement)
+  ledger.current_want = understanding.what_user_wants || ledger.current_want
+  const { stage, stagedSpec20 } = ensureConversationState20(chat)
+  if (stagedSpec20 && shown.includes(stage)) {
+    save(chat)
+    return say(
+      chat,
+      ledger.revision20 > before
+        ? 'Noted - I have added that to the description. The plan I showed is now out of date, so I will draw it up again from the updated description when you ask for it.'
+        : 'Noted — that is the same as what you told me before, so the plan I showed you still stands.',
+    )
+  }
+  transitionConversationState20(chat, { stage: 'AWAITING_DESCRIPTION' })
+  save(chat)
+  return say(
+    chat,
+    'Noted - I have saved that description and I have not started building anything. Keep going, or just tell me to build it when you are ready.',
+  )
+}
+
+const isRunning = ({ buildJob }: Chat) => ['building', 'planning', 'verifying'].includes(buildJob?.status ?? '')
+
+export async function cancelBuild({ chat, text }: Asked): Promise<Dispatch> {
+  const wasRunning = isRunning(chat)
+  const { stage } = ensureConversationState20(chat)
+  writeBuildQueue144(readBuildQueue144().filter(({ chatId }) => chatId !== chat.id))
+  // A "no" to a plan leaves it where it is: the user may want it otherwise, or after all.
+  if (!wasRunning && stage === 'AWAITING_PLAN_APPROVAL' && declinesBuild(text)) {
+    return say(
+      chat,
+      'All right, I won\'t build it. Tell me what should be different, or say "build it" if you want this plan after all.',
+    )
+  }
+  if (wasRunning) {
+    markUnauthorisedJob20(chat, chat.buildJob!)
+    guard('Stopping a build', () => late.buildStop?.(chat.id), undefined)
+  }
+  hold(chat, 'cancel_build')
+  return say(
+    chat,
+    wasRunning
+      ? 'Stopped - nothing is building now. Your description stays saved here; say "start building" when you want me to begin.'
+      : 'Nothing is building right now.',
+  )
+}
+
+export async function stopProject({ chat }: Asked): Promise<Dispatch> {
+  if (!isRunning(chat)) return say(chat, 'Nothing is running right now.')
+  chat.buildJob!.stop = true
+  guard('Stopping a build', () => late.buildStop?.(chat.id), undefined)
+  return say(chat, 'Stopped that job. The project and its files stay saved here.')
+}
+
+const described: readonly Stage[] = ['AWAITING_DESCRIPTION', 'AWAITING_SPEC_CONFIRMATION', 'AWAITING_PLAN_APPROVAL']
+
+/** Never builds anything by itself: it shows a plan, which needs a yes. */
+export async function proposeBuild(asked: Asked): Promise<Dispatch> {
+  const { chat, text, files, understanding } = asked
+  const { requirements, what_user_wants: want } = understanding
+  const { stage, specConfirmed20 } = ensureConversationState20(chat)
+  const isOrder =
+    buildVerb20(text) ||
+    requirements.length > 0 ||
+    files.length > 0 ||
+    chat.build ||
+    chat.projectId ||
+    described.includes(stage)
+  if (wantsWriting(text) || !isOrder) return inWords
+  supersedePriorBuild20(chat)
+  supersedeStalePurposes707(chat, requirements)
+  supersedeStaleReqs708(chat, requirements)
+  for (const requirement of requirements) ledgerAdd20(chat, requirement)
+  const ledger = wantLedger20(chat)
+  ledger.current_want = want || ledger.current_want
+  return whilePlanning(asked, (stop) =>
+    stage === 'AWAITING_DESCRIPTION' && specConfirmed20
+      ? afterSpecConfirmed20(chat, understanding, stop)
+      : stageBuildProposal20(chat, understanding, stop),
+  )
+}
+
+/**
+ * A model may plan for a minute. The user sees what it does and can stop it; nothing has been done until then, so after
+ * a reload the message is taken up again.
+ */
+export async function whilePlanning(
+  { chat, text, generation }: Asked,
+  plan: (stop: AbortSignal) => Promise<Dispatch>,
+): Promise<Dispatch> {
+  const turn = { chat, text, message: lastUserMessage20(chat) }
+  markPending(turn)
+  generation.doing = 'Planning the files…'
+  if (state.currentChatId === chat.id) setFeedLive83(generation.doing)
+  try {
+    return await plan(generation.controller.signal)
+  } finally {
+    generation.doing = undefined
+    if (!generation.stopped && unmarkPending(turn)) save(chat)
+  }
+}

@@ -1,0 +1,120 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import '#agents/offers'
+import '#builder/offers'
+import { late } from '#core/late'
+import type { Message } from '#core/records'
+import { openChat } from '#core/state'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { buildsProject, callOf, inProse, type Project, wordsOf } from '../../../tests/support/builder-model'
+import { isRouting, isUnderstanding } from '../../../tests/support/model-server'
+
+const around = wholeTurns()
+const run = vi.fn(async () => undefined)
+let project: Project
+
+beforeEach(() => {
+  run.mockClear()
+  late.buildRunPass = run
+  const files = { 'index.html': '<p>', 'app.js': 'let a', 'style.css': 'p {}' }
+  project = buildsProject(around.models, { files })
+})
+
+/** In the open chat, so that what was said before counts. */
+const say = (text: string): Promise<Message> => around.say(text, openChat()?.id)
+const calls = () => around.models.asked.map((asked) => callOf(wordsOf(asked)) ?? 'other')
+
+test('an order is answered with a plan, and the yes to it begins the build: one call of a model', async () => {
+  const shown = await say('Build me a to-do list with categories')
+  expect(shown.content).toBe(`Here is what I understood you want:
+a to-do list with categories.
+
+What I'm building from:
+- A to-do list
+- With categories
+
+Here is the plan I would build from what you have told me so far:
+- app.js - What app.js is for
+- style.css - What style.css is for
+- index.html - What index.html is for
+
+Shall I build it? Just tell me to run it when you're ready.`)
+  expect(shown.stageAction32?.label).toBe('Yes, build it')
+  expect([run.mock.calls, openChat()!.buildJob]).toEqual([[], undefined])
+
+  await say('Ja, leg los!')
+  const { buildJob: job, id, conv20, build } = openChat()!
+  expect(calls()).toEqual(['plan'])
+  expect(run).toHaveBeenCalledExactlyOnceWith(id)
+  expect([conv20?.stage, build, job?.status]).toEqual(['BUILDING', true, 'idle'])
+  expect(job).toMatchObject({
+    specText20: 'A to-do list\nWith categories',
+    manifest: [{ path: 'app.js', req: ['c1', 'c2'] }, { path: 'style.css' }, { path: 'index.html' }],
+    scope20: { mode: 'explicit', paths: ['app.js', 'style.css', 'index.html'], locked: true },
+    authorization20: { jobId20: job!.jobId20, fromStaged20: true },
+  })
+  expect((await say('build it')).content).toBe("That build is already running — I'll let you know when it's done.")
+  expect(run).toHaveBeenCalledOnce()
+})
+
+test('a plan that came in prose is drawn again at the next word', async () => {
+  project.faults = { plan: ['I would start with a page and then see.'] }
+  const failed = await say('Bau mir eine To-do-Liste')
+  expect(failed.content).toContain("I haven't drawn up the plan yet")
+  expect(failed.stageAction32?.label).toBe('Draw up the plan')
+  project.faults = { plan: [inProse] }
+  const shown = await say('Draw up the plan')
+  expect(shown.content).toMatch(/^Confirmed - I will build exactly that\.\n\nHere is the plan:\n- app\.js/)
+  expect(shown.stageAction32?.label).toBe('Yes, build it')
+  expect([calls(), run.mock.calls]).toEqual([['plan', 'plan'], []])
+})
+
+/** What a model makes of the next messages that need one. */
+function reads(understanding: object): void {
+  around.models.when(isRouting, { json: { intent: 'unsure' } })
+  around.models.when(isUnderstanding, ({ question }) => {
+    const source = /MESSAGE_ID: (\S+)/.exec(question)?.[1]
+    const { requirements = [] } = understanding as { requirements?: object[] }
+    const said = requirements.map((one) => ({ polarity: 'POSITIVE', source_message_id: source, ...one }))
+    return { json: { what_user_wants: 'that', ...understanding, requirements: said } }
+  })
+}
+
+test('a wish that the same files cover changes nothing of the yes; one that adds a file is asked about', async () => {
+  await say('build a to-do list')
+  const wish = { claim_id: 'd1', type: 'feature', claim: 'Dark mode', quote: 'dark mode' }
+  reads({ intent: 'describe_write', requirements: [wish] })
+  expect((await say('It should have a dark mode as well')).content).toContain('The plan I showed is now out of date')
+  await say('go ahead')
+  expect(run).toHaveBeenCalledOnce()
+  expect(openChat()!.buildJob?.specText20).toBe('A to-do list\nDark mode')
+
+  openChat()!.buildJob!.status = 'done'
+  await say('Build me a calculator')
+  reads({ intent: 'describe_write', requirements: [{ ...wish, claim: 'History', quote: 'a history' }] })
+  await say('With a history of what I typed')
+  project.files['history.js'] = 'let b'
+  const changed = await say('yes')
+  expect(changed.content).toMatch(/^What you described has changed .*\n- .*history\.js/s)
+  expect(run).toHaveBeenCalledOnce()
+  await say('yes')
+  expect(run).toHaveBeenCalledTimes(2)
+  expect(openChat()!.buildJob?.specText20).toBe('A calculator\nHistory')
+})
+
+test('a "no" leaves the plan where it is, and a cancel can be taken back', async () => {
+  await say('build a to-do list')
+  expect((await say('No, thanks')).content).toContain("All right, I won't build it.")
+  reads({ intent: 'cancel_build' })
+  expect((await say('Drop that whole build idea for now')).content).toBe('Nothing is building right now.')
+  const again = await say('start building')
+  expect(again.content).toMatch(/^Here is the plan:/)
+  await say('yes')
+  expect(run).toHaveBeenCalledOnce()
+  expect(calls().filter((call) => call === 'plan')).toHaveLength(1)
+})
+
+test('nothing is offered to be built while nobody could build it', async () => {
+  delete (late as Partial<typeof late>).buildRunPass
+  around.models.reply('Here is a list.')
+  expect((await say('build a to-do list')).content).toBe('Here is a list.')
+})
