@@ -43,6 +43,11 @@ test.each([
   '苹果和梨哪个更甜？',
 ])('"%s" does not', (text) => expect(searchOn(text, final)).toBeNull())
 
+test.each<[string, LiveAsk]>([
+  ['Who won the match?', { type: 'weather', city: 'Linz' }],
+  ['Who won the match yesterday?', final],
+])('"%s" is a question of its own', (text, before) => expect(searchOn(text, before)).toBeNull())
+
 test.each([
   ['Tell me more about the second', 2],
   ['more about the first one', 1],

@@ -1,4 +1,4 @@
-import { asksForWriting, speaksOfSelf } from '#rules/fresh-asks'
+import { asksForWriting, asksOfNow, speaksOfSelf } from '#rules/fresh-asks'
 import { goingOn, type LiveAsk } from '#rules/live-asks'
 import { priceInWords } from '#rules/live-words'
 import { anyOf } from '#rules/phrases'
@@ -45,7 +45,9 @@ export function searchOn(text: string, before: LiveAsk): LiveAsk | null {
   if (!isQuestion || message.length > longest || asksForWriting(message)) return null
   if (speaksOfSelf(message) && !chooses.test(message)) return null
   if (ofTalk.test(message) || ofTalkElsewhere.test(message)) return null
-  const refersBack = [pronouns, pronounsElsewhere, ofEvents, ofEventsElsewhere].some((words) => words.test(message))
+  const mayBeEvent = before.type === 'web_search' && !asksOfNow(message)
+  const back = [pronouns, pronounsElsewhere, ...(mayBeEvent ? [ofEvents, ofEventsElsewhere] : [])]
+  const refersBack = back.some((words) => words.test(message))
   // In German, a match is written like a name.
   const meansIt = refersBack && !named.test(message.replace(ofEvents, '')) && !ofNothing.test(message)
   const topic = cut(topicOf(before).replace(/[\s?？.!]+$/, ''), longestTopic)

@@ -147,6 +147,8 @@ test.each([
 })
 
 test.each<[string, LiveAsk, string]>([
+  ['And now?', { type: 'crypto', coin: 'btc' }, 'crypto: btc'],
+  ['Versuch es noch einmal', { type: 'web_search', q: 'News' }, 'web_search: News'],
   ['and ethereum?', { type: 'crypto', coin: 'btc' }, 'crypto: eth'],
   ['und Nvidia?', { type: 'share', q: 'Tesla' }, 'share: Nvidia'],
   ['and 250?', { type: 'exchange', q: 'EUR/USD', input: '100' }, 'exchange: EUR/USD: 250'],

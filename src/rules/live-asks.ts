@@ -300,11 +300,16 @@ const whereabouts =
 const noTown =
   /^(?:i|ich|we|wir|never ?mind|forget it|no|nope|yes|ok|okay|thanks?|thank you|why|egal|vergiss es|nein|ja|danke|warum|olvídalo|gracias)(?!\p{L})/iu
 
+/** The same once more: the service may have been away, or the price another by now. */
+const onceMore =
+  /^[¿¡]?(?:(?:and|und|y|et) )?(?:(?:what about |how about )?now|jetzt|ahora|maintenant|(?:please |bitte )?(?:try|check|look) (?:it )?(?:again|once more)|again|versuch(?:e)? es (?:noch ?mal|nochmal|noch einmal|erneut)|noch ?mal|noch einmal|otra vez|inténtalo (?:de nuevo|otra vez)|encore)(?: please| bitte| por favor)?\W*$|^(?:那?现在呢|再试一次|再查一下)\W*$/iu
+
 /** "And in Vienna?" after a question about the weather, the town that had to be asked for, or "And ethereum?". */
 export function liveFollowUp(text: string, before: LiveAsk): LiveAsk[] {
   const message = before.city === '' ? plain(text).replace(whereabouts, '') : plain(text)
   const isTown = !before.city && /^\p{L}[\p{L}\s,.'-]+$/u.test(message) && !noTown.test(message)
   const goesOn = goingOn.test(message)
+  if (onceMore.test(message) && before.city !== '') return [before]
   if (message.length > longestFollowUp || otherwise.test(message) || otherwiseElsewhere.test(message)) return []
   if (before.type === 'web_search') {
     if (before.city === undefined) return []

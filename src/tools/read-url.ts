@@ -21,9 +21,10 @@ import { verifiedRecord106 } from '#tools/search/verified-pages'
  */
 export async function pagesFromBefore(sources: readonly Source[], question: string, signal?: AbortSignal) {
   const read = sources.slice(0, mostPages).map(async ({ url }, at) => {
-    const { fullText = '' } = await fetchPageRich88(url, { signal, allowBrowseDeep: false, maxAgeMinutes: 15 })
+    const page = await fetchPageRich88(url, { signal, allowBrowseDeep: false, maxAgeMinutes: 15 })
+    const { fullText = '' } = page
     const text = fullText && isAbout(fullText, question) ? selectPagePassages20(fullText, question) : ''
-    return text && `[PAGE ${at + 1}] ${url}\n${untrusted(text, 'page')}`
+    return text && `[PAGE ${at + 1}] ${url}\n${untrusted(`${offerOf(page)}${text}`, 'page')}`
   })
   return (await Promise.all(read)).filter(Boolean).join('\n\n')
 }

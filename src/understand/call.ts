@@ -170,8 +170,12 @@ function sourceIn(text: string, { messages }: Chat): string | undefined {
   if (!place) return undefined
   const answers = messages.filter(({ role }) => role === 'assistant').slice(-4)
   // After the first of them, its page alone is the source of the last answer.
-  const listing = sourceMeant(text) ? answers.findLast(({ sources = [] }) => sources.length > 1) : answers.at(-1)
+  const listing = answers.findLast(({ sources = [] }) => sources.length > 1)
   const { sources = [], content = '' } = listing ?? {}
+  const since = answers.slice(answers.indexOf(listing!) + 1)
+  // "And the second one?" may speak of something else by now, unless it was only read on from that list.
+  const isOfList = since.every(({ sources: [page] = [] }) => page && sources.some(({ url }) => url === page.url))
+  if (!listing || !(sourceMeant(text) || isOfList)) return undefined
   const number = sourceOfItem(content, place) ?? sourceMeant(text)
   return number ? sources.at(number > 0 ? number - 1 : number)?.url : undefined
 }

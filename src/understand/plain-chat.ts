@@ -1,6 +1,7 @@
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { anyOf } from '#rules/phrases'
+import { timeIn } from '#rules/reminder-asks'
 import { extractUrls } from '#rules/urls'
 import { commitmentLike20, ensureConversationState20 } from '#turn/conversation'
 import { hasFeatures, maySpeakOfFeature, speaksOfChange } from '#understand/features'
@@ -20,6 +21,8 @@ const keeps: readonly Intent[] = [
   'meeting_action',
   'log_action',
   'datetime',
+  'schedule_reminder',
+  'schedule_action',
 ]
 const pointsBack = new RegExp(
   `${
@@ -42,7 +45,7 @@ const signs: ((now: Situation) => unknown)[] = [
   ({ text, chat }) => {
     const { stage, stagedPlan20, pendingTerminal20, hasAsked, lastUnderstanding20 } = ensureConversationState20(chat)
     const before = lastUnderstanding20?.intent
-    const wasTalk = !before || talk.includes(before) || (keeps.includes(before) && isOfItsOwn(text))
+    const wasTalk = !before || talk.includes(before) || (keeps.includes(before) && isOfItsOwn(text) && !timeIn(text))
     return stage !== 'LISTENING' || stagedPlan20 || pendingTerminal20 || hasAsked || !wasTalk
   },
   ({ chat }) => chat.pendingSkill20,
