@@ -20,15 +20,11 @@ testOutside(
     await page.locator('#connectorsRow').tap()
     await page.getByRole('button', { name: /^GitHub/ }).tap()
 
-    const type = async (text: string) => {
-      await page.getByPlaceholder('Paste your API key').fill(text)
-      await press('Add key')
-    }
-    await type('ghp_wrong-one')
+    await page.getByPlaceholder('Paste your API key').fill('ghp_wrong-one')
+    await press('Add key')
     await say('key not accepted, check it and try again.')
-    await press('Remove key')
-    await press('Confirm remove')
-    await type(key)
+    await page.getByPlaceholder('Paste your new API key').fill(key)
+    await press('Check new key')
     await say('Connected · read access')
 
     await press('List Issues')

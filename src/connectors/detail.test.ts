@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { detailScreen } from '#connectors/detail-screen.fixture'
+import { renderConnectors76 } from '#connectors/lookup'
 import { changeConnector, connectorRecord, keepCustomConnectors } from '#connectors/records'
 import { late } from '#core/late'
 import { state } from '#core/state'
@@ -208,6 +209,17 @@ test("an account list that comes late is no other connector's", async () => {
   await new Promise((settled) => setTimeout(settled))
   expect(screen.text()).not.toContain('ann@')
   expect(screen.text()).toContain('ben@here.example Signed in with Google')
+})
+
+test('a sign-in that ends in another window shows here, and is asked about once', async () => {
+  const screen = detailScreen({ accounts: { ok: true, accounts: [{ email: 'ann@here.example', default: true }] } })
+  await screen.open('gmail')
+  expect(screen.buttons()).toContain('Connect')
+  changeConnector('gmail', { state: 'connected', email: 'ann@here.example' })
+  renderConnectors76()
+  await expect.poll(screen.buttons).toContain('Add account')
+  renderConnectors76()
+  expect(screen.sent('accounts')).toHaveLength(1)
 })
 
 test('the last account that is signed out takes the connection with it', async () => {

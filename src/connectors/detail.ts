@@ -18,8 +18,9 @@ import { rowWithButton, settingGroup, textRow } from '#kit/setting-rows'
 
 const screen = 'connDetail76'
 
-/** The accounts of the connector that is shown, when the server has told them. */
+/** The accounts of the connector that is shown, when the server has told them, and who had signed in last then. */
 let accounts: readonly SignedInAccount[] = []
+let listedAfter: string | null = null
 
 /** Opens what there is to know and to do about one connector. Nothing happens for an id that nobody knows. */
 export function openConnDetail64(id: string): void {
@@ -36,6 +37,7 @@ export function paintConnDetail64(id: string): void {
 
 function forgetWork(): void {
   accounts = []
+  listedAfter = null
   forgetKeyWork()
   forgetOperations()
 }
@@ -151,6 +153,8 @@ function serverCard(address: string): Markup {
 function accountsCard(id: string): Markup | null {
   const { email, state } = connectorRecord(id) ?? {}
   if (!('provider' in signInOf(id)) && !email) return null
+  // A sign-in ends in another window, and shows here by what is known of it.
+  if (state === 'connected' && listedAfter !== (email ?? '')) void readAccounts()
   const isListed = accounts.length > 0
   const rows = isListed
     ? accounts.map((account) =>
@@ -187,7 +191,9 @@ const waysIn = { disconnected: 'Connect', pending: 'Continue', attention: 'Recon
 /** Null when nobody could say. A late answer belongs to the connector for which it was asked, while that is shown. */
 async function readAccounts(): Promise<readonly SignedInAccount[] | null> {
   const id = connectorView.detail
-  if (signInOf(id).by !== 'google' || connectorRecord(id)?.state !== 'connected') return null
+  const { state, email = '' } = connectorRecord(id) ?? {}
+  listedAfter = email
+  if (signInOf(id).by !== 'google' || state !== 'connected') return null
   const told = await signedInAccounts(id)
   if (told && connectorView.detail === id && isScreenShown(screen)) {
     accounts = told
@@ -200,16 +206,11 @@ export function opened(): void {
   const id = connectorView.detail
   Object.assign(news, { place: 'accounts', earlier: connectorView.note })
   if (canBeRevalidated(id)) void connRevalidate64(id)
-  void readAccounts()
 }
 
 export function closed(): void {
   forgetWork()
 }
-
-document.addEventListener('vexora:account-connected', () => {
-  if (isScreenShown(screen)) void readAccounts()
-})
 
 export const presses = {
   ...keyPresses,

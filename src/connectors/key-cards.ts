@@ -53,7 +53,8 @@ function keptKey(id: string): Markup {
   const record = connectorRecord(id)!
   const { removal, removalLine } = work
   const reach = record.keyClass === 'write' ? ' — writes allowed' : ' — read only'
-  const isOpen = work.isReplacing ?? record.keyProof === 'not-configured'
+  // What is wrong with it can be put right at once.
+  const isOpen = work.isReplacing ?? /^not-/.test(record.keyProof ?? '')
   return html`<div class="setting-form" data-key="kept">
     <p class="connector-key">Key ••••${record.keyFingerprint}${reach}${keyProofNote152(record, id)}</p>
     <p class="setting-note">Only you can remove this key — nothing removes it on its own. Removing it stops the connector until you add a key again.</p>
