@@ -64,7 +64,11 @@ export async function askOnce74(chat: Chat | null, ask: Ask & Partial<EditableAs
   const approval = guard('Noting a question', () => note(chat, card, text), undefined)
   if (approval) {
     changed(chat)
-    void guard('Asking by notification', async () => late.pushRegisterApproval153?.(approval, text, chat.id), false)
+    void guard(
+      'Asking by notification',
+      async () => late.pushRegisterApproval153?.(approval, approval.detail, chat.id),
+      false,
+    )
   }
   return new Promise((answer) => {
     waiting.set(card.id, { chat, approvalId: approval?.id, since: Date.now(), answer })

@@ -18,12 +18,19 @@ export function drawApprovals(): Markup {
   return html`${settingGroup('Waiting for you', pending.map(waitingRow))}${settingGroup('Answered', decided.map(decidedRow))}`
 }
 
-function waitingRow({ id, title, detail, chatId, at }: Approval): Markup {
+function waitingRow(approval: Approval): Markup {
+  const { id, title, chatId, at } = approval
   const buttons = [entryButton('Allow', 'allow', id, 'primary'), entryButton('Deny', 'deny', id)]
-  return entryRow({ key: id, title, lines: [`${chatTitle105(chatId)} · ${dateAndTime(at)}`, detail], buttons })
+  return entryRow({
+    key: id,
+    title,
+    lines: [`${chatTitle105(chatId)} · ${dateAndTime(at)}`, ...linesOf(approval)],
+    buttons,
+  })
 }
 
-function decidedRow({ id, title, detail, chatId, at, decidedAt, status, late: wasLate }: Approval): Markup {
+function decidedRow(approval: Approval): Markup {
+  const { id, title, chatId, at, decidedAt, status, late: wasLate } = approval
   const isAllowed = status === 'allowed'
   const about = [isAllowed ? 'Allowed' : 'Denied', chatTitle105(chatId), decidedTime(decidedAt || at)]
   const outcome = wasLate
@@ -34,10 +41,18 @@ function decidedRow({ id, title, detail, chatId, at, decidedAt, status, late: wa
   return entryRow({
     key: id,
     title,
-    lines: [about.filter(Boolean).join(' · '), detail, outcome],
+    lines: [about.filter(Boolean).join(' · '), ...linesOf(approval), outcome],
     buttons: [entryButton('Remove record', 'removeApproval', id)],
   })
 }
+
+/** What stands on lines of its own in the chat does so here. */
+const linesOf = ({ detail }: Approval) =>
+  detail
+    .replaceAll('**', '')
+    .split('\n')
+    .map((line) => line.trim())
+    .filter(Boolean)
 
 const chatTitle105 = (id: string) => state.chats[id]?.title || 'Chat'
 
