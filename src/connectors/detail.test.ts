@@ -187,7 +187,10 @@ test('a file that was made elsewhere goes to the service from here, and is done 
   const done = vi.fn()
   const args = { title: 'Lakes', text: 'They are cold.' }
   late.preparedCall = (service) => (service === 'gdocs' ? { op: 'createDoc', args, done } : null)
+  const scroll = vi.fn()
+  Element.prototype.scrollIntoView = scroll
   await screen.open('gdocs')
+  await expect.poll(() => (scroll.mock.contexts[0] as Element | undefined)?.textContent).toContain('Create Doc')
   screen.press('Run')
   await expect.poll(() => done.mock.calls).toHaveLength(1)
   expect(screen.sent('call')).toEqual([{ service: 'gdocs', op: 'createDoc', params: args }])

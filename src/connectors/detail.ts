@@ -31,10 +31,6 @@ export function openConnDetail64(id: string): void {
   late.openSettingsScreen76?.(screen)
 }
 
-export function paintConnDetail64(id: string): void {
-  if (connectorView.detail === id) paintScreen(screen)
-}
-
 function forgetWork(): void {
   accounts = []
   listedAfter = null
@@ -202,10 +198,11 @@ async function readAccounts(): Promise<readonly SignedInAccount[] | null> {
   return told
 }
 
-export function opened(): void {
+export function opened(body: HTMLElement): void {
   const id = connectorView.detail
   Object.assign(news, { place: 'accounts', earlier: connectorView.note })
   if (canBeRevalidated(id)) void connRevalidate64(id)
+  body.querySelector('[data-prepared]')?.scrollIntoView({ block: 'center' })
 }
 
 export function closed(): void {

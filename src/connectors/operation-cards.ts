@@ -48,7 +48,10 @@ export function forgetOperations(): void {
 export function takePreparedCall(id: string): void {
   for (const { service } of legsOfTile(id)) {
     const prepared = late.preparedCall?.(service)
-    if (prepared && moduleWith(service, prepared.op)) rows.set(keyOf(service, prepared.op), { prepared })
+    const spec = prepared && moduleWith(service, prepared.op)?.opSpec(service, prepared.op)
+    if (!spec) continue
+    rows.set(keyOf(service, spec.name), { prepared })
+    unfolded.add(listKey(service, spec.cls))
   }
 }
 
@@ -64,9 +67,9 @@ export function operationCards(id: string): readonly Markup[] {
       html`<section class="setting-group connector-operations" data-key="operations-${service}">
         ${place === 0 && html`<h2>Run an operation</h2>`}
         <p class="setting-note">${label}</p>
-        ${list(service, 'Read', reads!)}
-        ${writes!.length > 0 && reads!.length > 0 && html`<p class="setting-note">Write & delete</p>`}
-        ${list(service, 'Write & delete', writes!)}
+        ${list(service, 'r', reads!)}
+        ${writes!.length > 0 && reads!.length > 0 && html`<p class="setting-note">${kinds.w}</p>`}
+        ${list(service, 'w', writes!)}
       </section>`,
     ]
   })
@@ -76,13 +79,16 @@ function specsOf({ module, service }: TileLeg): OperationSpec[] {
   return Object.keys(module.LEGS[service]!.ops).flatMap((op) => module.opSpec(service, op) ?? [])
 }
 
-function list(service: string, name: string, specs: readonly OperationSpec[]): Markup | null {
+const kinds = { r: 'Read', w: 'Write & delete' } as const
+const listKey = (service: string, kind: keyof typeof kinds) => `${service} ${kind}`
+
+function list(service: string, kind: keyof typeof kinds, specs: readonly OperationSpec[]): Markup | null {
   if (specs.length === 0) return null
   const shown = firstOf(
-    `${service} ${name}`,
+    listKey(service, kind),
     specs.map((spec) => operationRow(service, spec)),
   )
-  return html`<div class="rows" data-key="${name}" role="group" aria-label="${name}">${shown}</div>`
+  return html`<div class="rows" data-key="${kind}" role="group" aria-label="${kinds[kind]}">${shown}</div>`
 }
 
 const few = 6
@@ -102,7 +108,7 @@ function operationRow(service: string, spec: OperationSpec): Markup {
   const key = keyOf(service, spec.name)
   const row = rows.get(key)
   const isOpen = Boolean(row && !row.isFolded)
-  return html`<div class="operation" data-key="${key}">
+  return html`<div class="operation" data-key="${key}" ${row?.prepared && html`data-prepared`}>
     <button type="button" class="row" data-press="fold" data-id="${key}" aria-expanded="${String(isOpen)}"><span class="row-text">${spec.label}</span>${icon('forward')}</button>
     ${row && operationForm(service, key, spec, row)}
   </div>`
@@ -164,8 +170,13 @@ function labelOf(service: string, { name: op }: OperationSpec, name: string): st
 const paint = () => paintScreen('connDetail76')
 
 export const operationPresses = {
-  showAll(key: string): void {
+  /** Whoever goes by the keyboard goes on where the list did. */
+  showAll(key: string, button: HTMLElement): void {
+    const { parentElement: shown } = button
+    const place = shown!.childElementCount - 1
     unfolded.add(key)
+    paint()
+    shown!.children[place]?.querySelector<HTMLElement>('button, select')?.focus({ preventScroll: true })
   },
   fold(key: string): void {
     const row = rows.get(key)
