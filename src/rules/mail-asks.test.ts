@@ -90,6 +90,8 @@ test.each([
   'Traduce este correo',
   '写一封邮件给张伟',
   '什么是邮件',
+  '回复张伟的邮件',
+  '删除张伟的邮件',
   '翻译这封邮件',
   'New York mail',
   'the email',

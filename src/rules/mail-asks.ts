@@ -205,6 +205,8 @@ function withoutPeriod(words: string, today: Day): { words: string; when: string
 
 function inChinese(text: string, today: Day): MailAsk | null {
   const own = text.replace(/[\s，,。.！!？?]+/g, '')
+  if (/^(?:请|帮我|幫我|给我)*(?:回复|回覆|回|写|寫|发|發|转发|轉發|删|刪|翻译|翻譯|标记|總結|总结)(?!件)/.test(own))
+    return null
   const about = zhSearch.exec(own)?.[1]
   if (about) return { about }
   const [, before] = zhMail.exec(own.replace(/收到了?(?:什么|什麼|哪些)/, '的')) ?? []

@@ -64,26 +64,29 @@ function completed({ mail, needs, of = '' }: Unsent, text: string): MailWish | n
 
 /** With Gmail connected, one of these may want a mail sent, and a model reads the message first. */
 const sends = anyOf(
-  `write to, write back, write him, write her, write them, reply, respond to, answer him, answer her, answer them, answer the mail, answer the email, answer that mail, answer this mail,
-  send a mail, send an email, send an e-mail, send mail, send him, send her, send them, email to, e-mail to, mail to, email him, email her, let him know, let her know, let them know,
-  forward it, forward this, forward the, antworte, beantworte, schreib ihm, schreib ihr, schreibe ihm, schreibe ihr, schick ihm, schick ihr, schicke ihm, schicke ihr, mail an, e-mail an, sag ihm, sag ihr,
-  leite die, leite das, escríbele, escribele, escribe a, respóndele, respondele, responde a, responde que, contéstale, contestale, contesta a, contesta que, correo a, envíale, enviale, mándale, mandale,
-  avisa a, avísale, avisale, réponds, écris à, écris-lui, mail à`,
+  `write back, write him, write her, write them, reply, respond to, answer him, answer her, answer them, send a mail, send an email, send an e-mail, send mail, send him, send her,
+  send them, email to, e-mail to, mail to, email him, email her, let him know, let her know, let them know, antworte, beantworte, schreib ihm, schreib ihr,
+  schreibe ihm, schreibe ihr, schick ihm, schick ihr, schicke ihm, schicke ihr, mail an, e-mail an, sag ihm, sag ihr, escríbele, escribele, escribe a, respóndele, respondele,
+  responde a, responde al, responde que, contéstale, contestale, contesta a, contesta al, contesta que, correo a, envíale, enviale, mándale, mandale, avisa a, avísale, avisale, dile a, dile que, réponds,
+  écris à, écris-lui, mail à`,
   'i',
 )
 /** "Schreib Anna, dass …" and "Let Anna know …", but neither "Write Python code" nor "Schreib ein Gedicht". */
-const toSomebody = new RegExp(
-  [
-    String.raw`(?<!\p{L})[Ss](?:chreibe?|age?|chicke?)(?: (?:bitte|doch|mal))* (?:an )?(?:meine[rmn] )?\p{Lu}[\p{L}-]+(?: \p{Lu}[\p{L}-]+)?(?:,? (?:dass|ob) | Bescheid| eine )`,
-    String.raw`(?<!\p{L})(?:[Ll]et|[Ww]rite|[Tt]ell|[Aa]nswer) (?!me |us |you )(?:my )?\p{L}+(?: \p{Lu}\p{L}+)? (?:know|that) `,
-    String.raw`(?<!\p{L})(?:[Ee]-?mail|[Mm]ail|[Mm]essage|[Ss]end) (?:my )?\p{Lu}\p{L}+`,
-    '写信|寫信|回信|回复|回覆|发邮件|發郵件|写邮件|发(?:一封|一个|个|封)邮件|邮件给|告诉(?!我)|告訴(?!我)',
-  ].join('|'),
-  'u',
-)
+const toSomebody = [
+  /(?<!\p{L})[Ww]rite to (?!an? |the (?:file|disk|console|database|log|table)|disk|file|std|me|us)\S/u,
+  /(?<!\p{L})(?:[Ll]et|[Ww]rite|[Tt]ell|[Aa]nswer) (?!me |us |you )(?:my )?\p{L}+(?: \p{Lu}\p{L}+)? (?:know |that |I(?:'|’| )|we )/u,
+  /(?<!\p{L})[Aa]nswer (?:the|that|this|his|her|their|\p{Lu}\p{L}+['’]s) (?:\p{L}+ )?(?:e-?mail|mail)/u,
+  /(?<!\p{L})(?:[Ee]-?mail|[Mm]ail|[Mm]essage|[Ss]end) (?:my )?\p{Lu}\p{L}+/u,
+  /^(?:[Pp]lease )?(?:[Ee]-?mail|[Mm]ail) (?:my|our|the) (?!address|account|provider|app|server)\p{L}+ /u,
+  /(?<!\p{L})[Ss](?:chreibe?|age?|chicke?)(?: (?:bitte|doch|mal))* (?:an )?(?:meine[rmn] )?\p{Lu}[\p{L}-]+(?: \p{Lu}[\p{L}-]+)?(?:,? (?:dass|ob) | Bescheid| eine )/u,
+  /(?<!\p{L})[Ss]chicke? (?:meine[rmn] )?\p{Lu}\p{L}+ (?:die|den|das|mein)/u,
+  /\p{Lu}\p{L}+ (?:schreiben|mailen|antworten),? (?:dass|ob) |(?<!\p{L})[Ss]chreibe? an \S+@/u,
+  /写信|寫信|回信|回复|回覆|发邮件|發郵件|写邮件|(?:发|写)(?:一封|一个|个|封)邮件|邮件给|告诉(?!我)|告訴(?!我)/,
+]
+/** "How do I write to a file?" and "What does “reply” mean?" want to know something. "Did Anna write to me?" does too. */
+const asks =
+  /^\W*(?:how|what|why|when|where|who|did|does|has|wie|was|warum|wann|wer|hat|cómo|qué|por qué|cuándo|quién)(?!\p{L})|怎么|什么是/iu
 
 export function maySendMail(text: string): boolean {
-  // "Did Anna write to me?"
-  const others = text.replace(/(?:write|reply|respond)(?: back)? to (?:me|us)(?!\w)/gi, '')
-  return sends.test(others) || toSomebody.test(others)
+  return !asks.test(text) && (sends.test(text) || toSomebody.some((pattern) => pattern.test(text)))
 }

@@ -50,7 +50,7 @@ async function peopleCalled(named: string): Promise<Person[]> {
   const contacts = unique((await contactsCalled(named)).filter(isMeant))
   if (contacts.length > 0) return contacts
   const words = named.replace(/["(){}:]/g, ' ').trim()
-  const mails = await searchAllOnce125(`from:(${words}) OR to:(${words})`)
+  const mails = await searchAllOnce125(`{from:(${words}) to:(${words})}`)
   const written = mails.ok ? mails.messages.flatMap(({ from, to, cc }) => [from, to, cc].flatMap(peopleIn)) : []
   return unique(written.filter((person) => isMeant(person) && !machines.test(person.address)))
 }
