@@ -58,7 +58,7 @@ test.each([
 test('a sign-in that could not start leaves everything as it was', async () => {
   answers.start = { ok: false, error: 'google_not_configured' }
   await connConnect76('gmail')
-  expect(connectorRecord('gmail')).toBe(undefined)
+  expect([connectorRecord('gmail'), connectorView.needsSetUp]).toEqual([undefined, true])
 })
 
 test('where a key is typed its screen opens, and what can’t be connected says so', async () => {

@@ -43,8 +43,10 @@ async function signIn(id: string, level: Level): Promise<void> {
   if (!('provider' in way)) return
   if (way.by === 'google') noteConnectors('Opening the Google sign-in…')
   const attempt = nextAttempt(id)
-  const { ok } = await connectOAuth(way.provider, way.service, level, connFind76(id)?.name)
-  if (!ok || connectorView.attempts.get(id) !== attempt) return
+  const started = await connectOAuth(way.provider, way.service, level, connFind76(id)?.name)
+  connectorView.needsSetUp = !started.ok && started.error.endsWith('_not_configured')
+  if (connectorView.needsSetUp) renderConnectors76()
+  if (!started.ok || connectorView.attempts.get(id) !== attempt) return
   const { state, addingAccount74 } = connectorRecord(id) ?? {}
   const isSecond = state === 'connected' || addingAccount74 === true
   changeConnector(id, { state: 'pending', addingAccount74: isSecond || undefined })

@@ -17,6 +17,8 @@ export const connectorView = {
   detail: '',
   /** A line above the list, which stays until there is another one: how a sign-in goes. */
   note: '',
+  /** It says that a provider doesn't know this server yet, which only whoever runs it can change. */
+  needsSetUp: false,
 }
 
 /** Whatever shows connectors, as far as it is open. */

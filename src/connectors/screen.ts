@@ -19,14 +19,17 @@ const tabs = { available: 'Available', connected: 'Connected' } as const
 let query = ''
 
 export function draw(): Markup {
-  const { tab, note } = connectorView
+  const { tab, note, needsSetUp } = connectorView
   const groups = CONNECTOR_CATALOG76.map(({ category, items }) => ({ category, items: filterCatalogRows76(items) }))
   const own = filterCatalogRows76(customConnectors())
   const isEmpty = own.length === 0 && groups.every(({ items }) => items.length === 0)
   const addOwn = actionRow({ title: 'Add your own custom connector', icon: 'add', press: 'addCustom', forward: true })
   return html`
     <p class="setting-note">Connectors let Vexora use external tools and data sources.</p>
-    <p id="connNote76" class="connector-note" role="status">${note}</p>
+    <div class="connector-note" data-key="note">
+      <p id="connNote76" role="status">${note}${note && needsSetUp && ` ${setUp}`}</p>
+      <button type="button" class="icon-button" data-press="closeNote" title="Close" aria-label="Close this note">${icon('close')}</button>
+    </div>
     <label class="search-field">${icon('search')}<input type="search" id="connectorSearch" name="search" value="${query}" placeholder="Search connectors…" aria-label="Search connectors" autocomplete="off" /></label>
     <div id="connTabs76" class="segments" role="group" aria-label="Which connectors">${Object.entries(tabs).map(
       ([id, name]) =>
@@ -42,6 +45,8 @@ export function draw(): Markup {
       actionRow({ title: 'Permissions', about: 'What Vexora may share', press: 'openSharing', forward: true }),
     ])}`
 }
+
+const setUp = 'Whoever runs this Vexora can set it up: its README tells how, under “Connected services”.'
 
 function emptyLine(): Markup | null {
   const words =
@@ -112,6 +117,7 @@ export const presses = {
   open(id: string): unknown {
     return isCustom(id) || connState76(id) === 'connected' ? late.openConnDetail64?.(id) : connConnect76(id)
   },
+  closeNote: () => noteConnectors(''),
   cancel: cancelSignIn,
   addCustom: () => late.openSettingsScreen76?.('customConn'),
   openSharing: () => late.openSettingsScreen76?.('settings-perms105'),
