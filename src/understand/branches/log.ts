@@ -56,7 +56,8 @@ function lastMeant(text: string, entries: readonly LifeEntry[]): LifeEntry {
 
 const lineOf = (entry: LifeEntry) => `${entryText(entry)}, ${dayInWords(entry.date)}${entry.note && ` — ${entry.note}`}`
 
-async function log({ chat, text }: Asked, what: string): Promise<Dispatch> {
+async function log(asked: Asked, what: string): Promise<Dispatch> {
+  const { chat, text } = asked
   const order = logOrder(text, what)
   if (!order) {
     return say(
@@ -64,12 +65,24 @@ async function log({ chat, text }: Asked, what: string): Promise<Dispatch> {
       'What shall I log? Say it with its number, as in “I ran 5 km, log it” or “12 euros for lunch, log it”.',
     )
   }
+  const corrected = corrects.test(text) && order.entries.length === 1 ? latestOf(order.entries[0]!) : undefined
+  if (corrected) return correct({ ...asked, text: text.replace(corrects, '') }, corrected)
   const { entries, error } = logEntries(order.entries.map(withCurrency))
   if (error) return say(chat, `${error} Nothing was logged.`)
   const told = entries.map(
     (entry) => `${entryText(entry)}${entry.date === dayText(today()) ? '' : ` on ${dayInWords(entry.date)}`}`,
   )
   return say(chat, `Logged — ${told.join('; ')}. ${weekOf(entries[0]!)}You can see it in ${where}.`)
+}
+
+/** "No, I slept six hours" is no second night. */
+const corrects =
+  /^\s*(?:no|sorry|actually|oops|i mean(?:t)?|correction|nein|nee|quatsch|korrektur|ich meinte|ich meine|perdón|en realidad|quise decir|non|pardon|不对|不是|更正)[\s,，:.!—–-]+(?=\S)/iu
+
+function latestOf({ kind, metric }: Candidate): LifeEntry | undefined {
+  const [latest] = lifeLog98List().toSorted((one, other) => other.ts - one.ts)
+  if (!latest || latest.kind !== kind || Date.now() - latest.ts > 3_600_000) return undefined
+  return latest.kind === 'budget' || latest.metric === metric ? latest : undefined
 }
 
 /** What it comes to with the others of that week. */

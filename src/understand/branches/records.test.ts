@@ -6,6 +6,7 @@ import type { Chat } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import { createGoal104 } from '#memory/goals'
+import { lifeLog98List } from '#memory/life-log'
 import { createTracked104 } from '#memory/tracked'
 import { behindOrder } from '#understand/branches/records'
 import { applyUnderstanding20 } from '#understand/dispatch'
@@ -217,6 +218,14 @@ test('an idea is kept, found again and deleted after a yes alone', async () => {
   expect(await idea('read it', { action: 'read', idea: 'runners' })).toContain('with maps\nStatus: read')
   await idea('I like it', { action: 'feedback', idea: 'runners', feedback: 'like' })
   expect(state.ideas105.list).toMatchObject([{ feedback: 'like', status: 'read' }])
+})
+
+test('a number that is put right at once is no second one', async () => {
+  const log = (text: string) => tell(text, { intent: 'log_action', life98: { action: 'log' } })
+  await log('I slept 7 hours')
+  expect(await log('No, I slept 6 hours')).toMatch(/^Changed — Sleep: 6 hours/)
+  expect(await log('I slept 5 hours yesterday')).toMatch(/^Logged/)
+  expect(lifeLog98List()).toHaveLength(2)
 })
 
 test('a number is logged once, counts for its goal too, is summed up from the log, and corrected by talking', async () => {
