@@ -1,10 +1,20 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { importSettings131, restoreMigrationBackup131, validateSettingsImport131 } from '#agents/settings-file'
+import {
+  exportSettings131,
+  importSettings131,
+  restoreMigrationBackup131,
+  validateSettingsImport131,
+} from '#agents/settings-file'
 import { STORAGE } from '#core/config'
 import { session, state } from '#core/state'
 import { load, MIGRATION_COPY, save } from '#core/storage'
+import { downloadText } from '#files/downloads'
+import { lifeLog98Add, lifeLog98List, lifeLog98Remove } from '#memory/life-log'
+import { putReminder, schedulerMirrorRead20, schedulerMirrorWrite20 } from '#schedule/mirror'
 import { freshState } from '../../tests/support/fresh-state'
 import { savedChat } from '../../tests/support/saved-state'
+
+vi.mock('#files/downloads')
 
 beforeEach(freshState)
 
@@ -32,6 +42,25 @@ test('what is imported stands until the page loads it, and takes no saved key to
   vi.advanceTimersByTime(3000)
   expect(session.resetting76).toBe(false)
   vi.useRealTimers()
+})
+
+test('a backup holds the life log and the reminders too, and brings them to another device', async () => {
+  save()
+  lifeLog98Add({ kind: 'health', metric: 'sleep', value: 7 })
+  const rule = { kind: 'daily', time: '08:00' }
+  for (const localId of ['lr-1', 'lr-2'])
+    putReminder({ localId, text: 'Drink water', rule, workerId: 'w', workerOk: true, done: localId === 'lr-2' })
+  const given = vi.mocked(downloadText)
+  expect(await exportSettings131()).toBe(true)
+  const [text] = given.mock.lastCall!
+  for (const { id } of lifeLog98List()) lifeLog98Remove(id)
+  schedulerMirrorWrite20([])
+  expect(await importSettings131(text)).toEqual({ ok: true })
+  expect(lifeLog98List()).toMatchObject([{ metric: 'sleep', value: 7 }])
+  expect(schedulerMirrorRead20()).toMatchObject([
+    { localId: 'lr-1', text: 'Drink water', workerId: null, workerOk: null },
+  ])
+  expect(JSON.parse(localStorage.getItem(STORAGE)!)).not.toHaveProperty('lifeLog')
 })
 
 test('the state of before the last change of the format comes back', async () => {

@@ -9,7 +9,8 @@ import { isRecord } from '#rules/record'
 /** Hands the user everything that is saved. */
 export function exportSettings131(): Promise<boolean> {
   const hand = async () => {
-    downloadText(await wholeText(), 'vexora-settings.json')
+    const { withLists } = await import('#agents/settings-lists')
+    downloadText(withLists((await wholeText()) || '{}'), 'vexora-settings.json')
     return true
   }
   return guard('Exporting the settings', hand, false)
@@ -42,7 +43,9 @@ export async function importSettings131(text: string): Promise<{ ok: true } | Re
   const { data } = file
   // A saved key must not go to an address that a file names.
   if ((data.customEndpoint85 ?? '') !== state.customEndpoint85) data.customKeySaved85 = false
-  const isTaken = await replaceStored(JSON.stringify(data))
+  const { lifeLog, reminders, ...whole } = data
+  const { takeLists } = await import('#agents/settings-lists')
+  const isTaken = takeLists(lifeLog, reminders) && (await replaceStored(JSON.stringify(whole)))
   return isTaken ? { ok: true } : refuse('The settings could not be saved on this device.')
 }
 

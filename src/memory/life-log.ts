@@ -166,7 +166,7 @@ export function lifeLog98Totals(entries: readonly LifeEntry[]): Map<string, numb
 }
 
 /** Another version may have written it; numbers may stand there as text. */
-function readEntry(value: unknown): LifeEntry | null {
+export function readEntry(value: unknown): LifeEntry | null {
   if (!isRecord(value) || typeof value.id !== 'string') return null
   const { id, kind, note, date, ts } = value
   const text = (found: unknown) => (typeof found === 'string' ? found : '')

@@ -7,6 +7,7 @@ test.each([
   ['/background browse https://a.example', 'browse', 'https://a.example'],
   ['/background build', '', 'build'],
   ['Answer this in the background: why is the sky blue?', '', 'why is the sky blue?'],
+  ['Research in the background which kettle is best', '', 'which kettle is best'],
   ['answer this in the background', '', ''],
   ['Please do it in the background.', '', ''],
   ['Which heat pumps are quiet? Answer that in the background, please.', '', 'Which heat pumps are quiet?'],

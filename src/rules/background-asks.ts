@@ -22,6 +22,11 @@ const orders = [
   '(?:responde|responda|faz|faça|pesquisa|pesquise)(?: (?:isto|isso|a isto|a isso|a esta pergunta))? em segundo plano(?:,? por favor)?',
 ]
 const atTheStart = new RegExp(`^(?:${orders.join('|')})(?:\\s*[:–—-]\\s*(.*)|\\s*[.!]*)$`, 'iu')
+/** "Research in the background which kettle is best": a question needs no mark before it. */
+const withQuestion = new RegExp(
+  `^(?:${orders.join('|')})[\\s,]+((?:which|what|who|how|why|where|when|whether|if|welche[rsnm]?|was|wer|wie|warum|wo|wann|ob|qué|cuál|quién|cómo|por qué|dónde|si|quel(?:le)?s?|comment|pourquoi) .*)$`,
+  'iu',
+)
 const atTheEnd = new RegExp(`^(.{3,}?[.?!…:;,–—-])\\s*(?:and |und |y )?(?:${orders.join('|')})\\s*[.!]*$`, 'iu')
 const chinese =
   /^(?:请|請)?(?:在)?(?:后台|後台|后臺|後臺)(?:帮我|幫我)?(?:回答|处理|處理|研究|查)(?:一下)?(?:这个问题|這個問題|这个|這個)?(?:[：:，,]\s*(.*)|[。！!]*)$/
@@ -32,7 +37,8 @@ export function backgroundAsk(text: string): BackgroundAsk | null {
   if (whole) return { choice: choice as BackgroundAsk['choice'], prompt: rest.trim() }
   const message = oneLine(text).replaceAll('’', "'")
   if (message.length > 4000) return null
-  const found = atTheStart.exec(message) ?? chinese.exec(message) ?? atTheEnd.exec(message)
+  const found =
+    atTheStart.exec(message) ?? withQuestion.exec(message) ?? chinese.exec(message) ?? atTheEnd.exec(message)
   return found && { choice: '', prompt: (found[1] ?? '').replace(/[,:;–—-]\s*$/, '').trim() }
 }
 
