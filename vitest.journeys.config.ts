@@ -16,6 +16,6 @@ export default defineConfig({
     // On a machine that is busy with other things, a journey may take several times as long.
     testTimeout: isMeasuring ? 300_000 : 120_000,
     hookTimeout: 60_000,
-    expect: { poll: { timeout: 15_000 } },
+    expect: { poll: { timeout: 30_000 } },
   },
 })

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { test } from './support/app'
-import { isLearning } from './support/model-server'
+import { isLearning, never, signal } from './support/model-server'
 import { savedChat, startWith } from './support/saved-state'
 
 async function ask(page: Page, question: string): Promise<void> {
@@ -49,9 +49,10 @@ test('when no model answers, Try again answers the same message and leaves a new
 })
 
 test('two chats answer at once, and Stop ends the one on the screen alone', async ({ page, models }) => {
+  const isStopped = signal()
   const words = (chat: string) => Array.from({ length: 40 }, (_, index) => `${chat}${index}`).join(' ')
-  models.when(({ question }) => question.endsWith('First?'), { text: words('a'), pace: 60 })
-  models.when(({ question }) => question.endsWith('Second?'), { text: words('b'), pace: 60 })
+  models.when(({ question }) => question.endsWith('First?'), { text: words('a'), rest: isStopped.given })
+  models.when(({ question }) => question.endsWith('Second?'), { text: words('b'), rest: never })
   await startWith(page, [savedChat('one', ['Hello', 'Hi']), savedChat('two', ['Good day', 'Hi'])])
   await page.goto('/')
   await ask(page, 'First?')
@@ -62,6 +63,7 @@ test('two chats answer at once, and Stop ends the one on the screen alone', asyn
   await page.locator('#sendBtn').click()
   const stopped = page.locator('.message.assistant', { hasText: 'b2' })
   await stopped.waitFor()
+  isStopped.give()
   expect(await stopped.textContent()).not.toContain('b39')
   await page.getByText('Chat one').first().click()
   await page.locator('.message.assistant', { hasText: 'a39' }).waitFor()

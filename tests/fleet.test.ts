@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { noConnection } from './support/app'
+import { never } from './support/model-server'
 import { type ScriptedNode, testWithNodes as test } from './support/nodes'
 import { savedChat, startWith } from './support/saved-state'
 import { answer, ask, asksFor, isConnected, saved } from './support/talk'
@@ -37,7 +38,7 @@ test('a node that disappears in the middle of its answer is replaced by another'
   expectError,
 }) => {
   expectError(noConnection)
-  const replies = [{ text: 'Because the sea is blue and', pace: 300 }, reply]
+  const replies = [{ text: 'Because the sea is blue and', rest: never }, reply]
   models.when(isQuestion, () => replies.shift() ?? '')
   await open(page, nodes)
   await ask(page, question)

@@ -2,6 +2,7 @@ import type { BrowserContextOptions } from 'playwright-core'
 import { describe, expect } from 'vitest'
 import { desktop, phone, test } from './support/app'
 import { obstacles } from './support/obstacles'
+import { quickest } from './support/pace'
 
 declare global {
   interface Window {
@@ -41,18 +42,17 @@ test('the page comes up at once on the second visit, and nothing moves while it 
       for (const entry of list.getEntries()) window.jumps += (entry as PerformanceEntry & { value: number }).value
     }).observe({ type: 'layout-shift', buffered: true })
   })
-  const times: number[] = []
-  // Whatever else the machine does only ever makes it slower.
-  for (let visit = 0; visit < 4 && Math.min(...times) > 1000; visit++) {
+  const visit = async () => {
     const start = Date.now()
     await page.reload({ waitUntil: 'commit' })
     await page.locator('#splash').waitFor({ state: 'hidden' })
     await page.locator('#promptInput').click()
-    times.push(Date.now() - start)
+    const time = Date.now() - start
     await page.locator('#splash').waitFor({ state: 'detached' })
     expect(await page.evaluate(() => window.jumps)).toBeLessThan(0.01)
+    return time
   }
-  expect(Math.min(...times)).toBeLessThan(1000)
+  expect(await quickest(page, 1000, visit)).toBeLessThan(1000)
 })
 
 test('nothing reaches over the edge of the narrowest phone', async ({ newDevice }) => {

@@ -1,10 +1,12 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { test } from './support/app'
+import { never } from './support/model-server'
 import { answer, ask, asksFor, saved } from './support/talk'
 
 const question = 'Tell me a story.'
-const story = 'Once upon a time there was a lake, and by the lake there lived a heron who could not fly.'
+const story =
+  'Once upon a time there was a lake, and by the lake there lived a heron who could not fly, but who could swim.'
 const isStory = asksFor(question)
 
 const stop = (page: Page) => page.getByRole('button', { name: 'Stop' }).click()
@@ -30,7 +32,7 @@ test('Stop before the first word leaves the question alone', async ({ page, mode
 })
 
 test('Stop in the middle keeps what was written, and the next message goes on', async ({ page, models }) => {
-  models.when(isStory, { text: story, pace: 200 })
+  models.when(isStory, { text: story, rest: never })
   await page.goto('/')
   await ask(page, question)
   await page.locator('#typing', { hasText: 'by the lake' }).waitFor()

@@ -218,14 +218,16 @@ test.for(['dark', 'light', 'foryou'])(
     const openers = ['[data-open-sent]', '.file-card-main', '.citation']
     for (const opener of openers) {
       await page.locator(opener).first().click()
-      await page.waitForTimeout(300)
+      const opened = page.getByRole('dialog')
+      await opened.waitFor()
+      await page.evaluate(() => Promise.allSettled(document.getAnimations().map(({ finished }) => finished)))
       const obstacles = await page.evaluate(async () => {
         const { violations } = await window.axe.run(document, { rules: { 'meta-viewport': { enabled: false } } })
         return violations.flatMap(({ id, nodes }) => nodes.map(({ target }) => `${id}: ${target}`))
       })
       expect(obstacles, opener).toEqual([])
       await page.keyboard.press('Escape')
-      await page.waitForTimeout(250)
+      await opened.waitFor({ state: 'hidden' })
     }
   },
 )

@@ -45,6 +45,9 @@ export interface Journey {
  */
 export const noConnection = /net::ERR_(?!BLOCKED)/
 
+/** In milliseconds. What a page does in seconds takes a busy machine many, but what comes with the next minute is late. */
+const patience = 50_000
+
 export const desktop: BrowserContextOptions = { viewport: { width: 1440, height: 900 } }
 export const phone: BrowserContextOptions = {
   viewport: { width: 390, height: 844 },
@@ -103,6 +106,7 @@ export const test: TestAPI<Journey> = base.extend<Inner>({
     await use(async (options) => {
       const context = await browser.newContext({ ...desktop, baseURL: app.address, ...options })
       contexts.push(context)
+      context.setDefaultTimeout(patience)
       context.on('weberror', (error) => errors.found.push(error.error().stack || String(error.error())))
       context.on('console', (line) => {
         if (line.type() === 'error') errors.found.push(`${line.text()} (${line.location().url})`)

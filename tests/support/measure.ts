@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { type RunningApp, test } from './app'
 import type { ScriptedModels } from './model-server'
+import { onDesktop, timeOfSteps } from './pace'
 
 declare module 'vitest' {
   interface TaskMeta {
@@ -25,26 +26,5 @@ export function measure(
   })
 }
 
-/**
- * In milliseconds, for the steps below. In each of the ten million, six operations of one cycle wait for one another, so
- * a desktop with 5 GHz takes 12 ms. A slower machine slowed four times would be slower than any phone.
- */
-const onPhone = 4 * 12
-
-/** What else the machine does can only make it slower, so the best of many counts. */
-function timeOfSteps(page: Page): Promise<number> {
-  return page.evaluate(() => {
-    const times = Array.from({ length: 20 }, () => {
-      const start = performance.now()
-      let number = 1
-      for (let step = 0; step < 10_000_000; step += 1) {
-        number ^= number << 13
-        number ^= number >>> 17
-        number ^= number << 5
-      }
-      // Zero never comes, and to look at it keeps the steps from being left out.
-      return number === 0 ? 0 : performance.now() - start
-    })
-    return Math.min(...times)
-  })
-}
+/** A slower machine slowed four times would be slower than any phone. */
+const onPhone = 4 * onDesktop
