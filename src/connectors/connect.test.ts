@@ -53,6 +53,8 @@ test.each([
   expect(connState76(id)).toBe('pending')
   arrives(order)
   expect(connectorRecord(id)).toMatchObject({ state: 'connected', email: 'ann@mail.example', service: id })
+  // No list is open that would show it.
+  expect(document.getElementById('notify20')!.textContent).toContain('is connected.')
 })
 
 test('a sign-in that could not start leaves everything as it was', async () => {

@@ -2,6 +2,8 @@ import { connectorView, connFind76, connPermGroup64, noteConnectors } from '#con
 import { serviceTile112 } from '#connectors/modules'
 import { changeConnector, connectorRecord } from '#connectors/records'
 import { signInOf } from '#connectors/sign-in'
+import { notify20 } from '#kit/notices'
+import { isScreenShown } from '#kit/screen'
 import type { Account } from '#relay/sign-in'
 import { isSendClassPerm125 } from '#vault/reads/scopes'
 
@@ -21,8 +23,17 @@ export function accountConnected(account: Partial<Account> & { grantedScopes?: s
   else {
     markConnected(id, account)
     noteConnectors('')
+    if (!isSeen()) notify20('done', `${connFind76(id)?.name ?? id} is connected.`)
   }
 }
+
+/** A sign-in may end in another window than the one with the list, where nothing else would tell of it. */
+export function tellOfSignIn(message: string): void {
+  noteConnectors(message)
+  if (!isSeen()) notify20('action', message)
+}
+
+const isSeen = () => ['connectors', 'connDetail76'].some(isScreenShown)
 
 /** What the user has chosen before stands, whatever a new sign-in brings. */
 export function markConnected(

@@ -8,8 +8,7 @@ import { addNativeTools } from '#tools/native/rooms'
 const connectors = {
   ...onFirstCall(() => import('#connectors/saved-logins'), 'openLoginForm'),
   ...onFirstCall(() => import('#connectors/grants'), 'signOutOfServices'),
-  ...onFirstCall(() => import('#connectors/lookup'), 'noteConnectors'),
-  ...onFirstCall(() => import('#connectors/connected'), 'accountConnected'),
+  ...onFirstCall(() => import('#connectors/connected'), 'accountConnected', 'tellOfSignIn'),
   ...onFirstCall(() => import('#connectors/detail'), 'openConnDetail64'),
 }
 type Connectors = typeof connectors
@@ -26,7 +25,7 @@ document.addEventListener('vexora:account-connected', (event) => {
 })
 document.addEventListener('vexora:auth-note', (event) => {
   const { message } = (event as CustomEvent<{ message?: unknown }>).detail ?? {}
-  if (typeof message === 'string') void connectors.noteConnectors(message)
+  if (typeof message === 'string') void connectors.tellOfSignIn(message)
 })
 
 const text = (description: string) => ({ type: 'string', description })
