@@ -1,7 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { endSession, putOnScreen } from '#browser/live/session'
 import { lvActive32 } from '#browser/task/latest'
-import { type BrowserIntent, givesFile, lvSetPendingAsk20, lvTurnResolve2, whichWebsite } from '#browser/trigger'
+import {
+  type BrowserIntent,
+  givesFile,
+  lvSetPendingAsk20,
+  lvTurnResolve2,
+  mayBeForPage,
+  whichWebsite,
+} from '#browser/trigger'
 import { newChat } from '#chats/new-chat'
 import type { Chat, Message } from '#core/records'
 import { freshState } from '../../tests/support/fresh-state'
@@ -78,6 +85,21 @@ test.each<[string, Partial<BrowserIntent> | null]>([
   const result = says(text, message('user', 'open it'), message('assistant', 'Opened.', { lvCard2: card }))
   expect(result).toEqual(intent && expect.objectContaining(intent))
   endSession(`s-${chat.id}`)
+})
+
+test.each([
+  ['now ask it for the opening hours', true],
+  ['Und jetzt zeig mir die Kontaktseite', true],
+  ['go to the contact page', true],
+  ['What is the capital of Peru?', false],
+  ['Thanks a lot', false],
+  ['Write a poem about the sea', false],
+])('whether "%s" is for the open page is left to a model: %s', (text, isLeft) => {
+  openPage('https://shop.example/')
+  chat.messages.push(message('assistant', 'Opened.', { lvCard2: { url: 'https://shop.example/', state: 'live' } }))
+  expect(mayBeForPage(text, chat)).toBe(isLeft)
+  endSession(`s-${chat.id}`)
+  expect(mayBeForPage(text, chat)).toBe(false)
 })
 
 test.each([

@@ -289,6 +289,17 @@ function inPage(text: string, chat: Chat): BrowserIntent | null {
   return url ? intent(page ? 'read_current' : 'read', { url, question: text }) : null
 }
 
+const leadsOn =
+  /^(?:now|and|also|then|next|ok|okay|jetzt|nun|und|dann|auch|ahora|y|tambien|luego|maintenant|et|puis)(?!\w)|(?<!\w)(?:it|there|site|page|dort|\w*seite|alli|ahi|pagina|sitio|la-bas)(?!\w)|^(?:现在|然后|再)|那里|页/
+const doesThere =
+  /(?<!\w)(?:ask|tell|say|search|find|check|click|type|open|show|get|fetch|read|look|go to|choose|frag|sag|such|finde|pruf|schau|klick|tipp|offne|zeig|hol|lies|geh|wahl|pregunta|di|busca|mira|haz|escribe|abre|muestra|lee|ve a|elige|demande|dis|cherche|regarde|clique|ouvre|montre|lis|va)(?:e|st|t|le|me|nach)?(?!\w)|问|搜|找|点|打开|看|读/
+
+/** "Now ask it for the opening hours" may be meant for the page that is open, or not: a model has to say. */
+export function mayBeForPage(text: string, chat: Chat): boolean {
+  const said = bare(text)
+  return pageOf(chat.id) !== null && isAboutBrowser(chat) && leadsOn.test(said) && doesThere.test(said)
+}
+
 /** What was opened in the user's Chrome is what "the page" means from then on. */
 function inOwnTab(text: string, order: PageOrder | null): BrowserIntent | null {
   const there = { browserChoice: 'mychrome' } as const

@@ -43,7 +43,7 @@ const plainOrders: Record<Plain, (word: string) => boolean> = {
     chiudi browser, chiudi scheda, fecha, feche, fechar, fecha navegador, 关闭, 关掉, 关掉它, 关闭页面, 关闭网页, 关闭浏览器, 关闭标签页, 关闭窗口, 关掉页面, 关掉网页, 关掉浏览器, 关了网页, 关了页面, 关了浏览器, 关网页, 關閉, 關閉網頁, 閉じて, 닫아, 닫아줘, закрой`),
   hide: isOf(`hide, hide browser, hide site, minimize, minimise, minimize browser, minimise browser, minimize window, minimise window, verstecke, verstecke browser, blende aus,
     blende browser aus, ausblenden, minimiere, minimiere browser, oculta, ocultala, oculta navegador, minimiza, cache, nascondi, esconde, 隐藏`),
-  show: isOf(`show browser, show me browser, open browser, open up browser, browser, show me site, offne browser, browser offnen, zeig browser, zeig mir browser, zeige browser, mach browser auf,
+  show: isOf(`show browser, show me browser, open browser, open up browser, launch browser, start browser, use browser, browser, take over browser, control browser, let me control browser, let me use browser, starte browser, starte den browser, show me site, offne browser, browser offnen, zeig browser, zeig mir browser, zeige browser, mach browser auf,
     abre navegador, muestra navegador, muestrame navegador, ouvre navigateur, apri browser, abre navegador, 打开浏览器, 打開瀏覽器, ブラウザを開いて`),
   switch:
     isOf(`switch tab, switch tabs, other tab, go other tab, switch other tab, next tab, previous tab, show other tab, show me other tab, change tab, anderer tab, andere tab, anderen tab, wechsle tab,

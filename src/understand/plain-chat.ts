@@ -1,3 +1,4 @@
+import { mayBeForPage } from '#browser/trigger'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { anyOf } from '#rules/phrases'
@@ -51,6 +52,7 @@ const signs: ((now: Situation) => unknown)[] = [
   ({ chat }) => chat.pendingSkill20,
   () => late.lvCodeWaitMarker107?.(),
   ({ chat }) => late.lvAskWaitForChat76?.(chat.id),
+  ({ text, chat }) => mayBeForPage(text, chat),
   ({ chat }) => late.vaultModelWaitForChat87?.(chat.id) || late.apiVaultWaitForChat88?.(chat.id),
   // Something is to be done with it, and a page that is only asked about has been read by now.
   ({ text }) => extractUrls(text).length > 0,

@@ -1,3 +1,5 @@
+import { pageOf } from '#browser/live/session'
+import { mayBeForPage } from '#browser/trigger'
 import { deviceContextLine150 } from '#core/devices'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -38,6 +40,7 @@ const sections: Section[] = [
   { what: 'the time', text: ({ text }) => maySpeakOfReminders(text) && onOwnLine(nowNote()) },
   { what: 'a wait for a code', text: () => onOwnLine(late.lvCodeWaitMarker107?.()) },
   { what: 'a question of the browser', text: browserQuestion },
+  { what: 'the open page', text: openPage },
   { what: 'an offered model', text: modelOffer },
   { what: 'an offered service', text: serviceOffer },
   { what: 'connected services', text: () => late.apiVaultListLine88?.() },
@@ -98,6 +101,12 @@ function browserQuestion({ chat }: Situation): string | null {
     ? ` Choices: ${ask.choices.map(({ id, label }) => `${id} = ${label}`).join('; ')}.`
     : ''
   return `\n[ASK WAIT]\nA browser task in this chat is waiting for your answer: ${quoted(ask.question)}${choices} If this message answers it, set "askAnswer" to the answer in your own words and "askChoice" to the matching choice id (or null).`
+}
+
+function openPage({ text, chat }: Situation): string | null {
+  const url = mayBeForPage(text, chat) && pageOf(chat.id)?.url
+  if (!url) return null
+  return `\n[OPEN PAGE]\nThe browser beside this chat shows ${quoted(cut(url, 300))}. If the message wants something done there, the intent is "open_browser", "browser.url" is that address and "browser.instruction" what is to be done. If it wants anything else, leave the page alone.`
 }
 
 function modelOffer({ chat }: Situation): string | null {

@@ -60,7 +60,10 @@ function ofUnderstanding({ text, chat, understanding }: Asked): BrowserIntent {
   if (lifecycle?.action === 'close') return use('close')
   if (lifecycle?.action === 'minimize') return use('hide')
   if (lifecycle?.action?.startsWith('switch') && !url) return use('switch')
-  return { ...none, url, urls, rest: lifecycle?.instruction ?? browser?.instruction, profile: browser?.profile }
+  const rest = lifecycle?.instruction ?? browser?.instruction
+  // What is to be done, and nowhere else: in the page that is open.
+  if (!url && rest && pageOf(chat.id)) return { ...none, action: 'use', rest, profile: browser?.profile }
+  return { ...none, url, urls, rest, profile: browser?.profile }
 }
 
 const none: BrowserIntent = { action: 'open', url: '', question: '' }
