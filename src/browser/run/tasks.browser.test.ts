@@ -88,7 +88,11 @@ async function begin({ at, goals, plan }: Errand): Promise<BrowserTask> {
 }
 
 const question = () => chat.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)
-const sent = () => app.world.asked.filter(({ method }) => method === 'POST').map(({ path, body }) => [path, body])
+/** Chromium asks for news of itself now and then, which no task has sent. */
+const sent = () =>
+  app.world.asked
+    .filter(({ method, who }) => method === 'POST' && who.endsWith('.example'))
+    .map(({ path, body }) => [path, body])
 
 /** Answers whatever is asked until the task is over, and gives the questions. */
 async function answering(task: BrowserTask, choice: 'allow' | 'deny'): Promise<string[]> {
