@@ -101,6 +101,18 @@ test('the package file costs no call', async () => {
   expect(calls).not.toHaveBeenCalled()
 })
 
+test.each([
+  ['costs.workbook.spec.json', 'COUNTA'],
+  ['pitch.deck.spec.json', 'removedSlideIds'],
+  ['letter.document.spec.json', 'heading'],
+  ['report.src/index.html', 'becomes a PDF'],
+  ['src/index.html', null],
+])('whoever writes %s is told of %s', async (path, word) => {
+  await write({ files: { [path]: '{"title": "Tea"}' } }, { path })
+  if (word) expect(prompts()[0]).toContain(word)
+  else expect(prompts()[0]).toMatch(/files that appear in the ALL FILES list above\.$/)
+})
+
 test('a patch of the project in place of the file is done, in the files that the build may write', async () => {
   Object.assign(late, { assertBuildWriteAllowed20: () => undefined, scopeAllows20: () => true })
   job.files = { 'index.html': '<p>Hello</p>' }

@@ -3,6 +3,7 @@ import { readPaged, toolFailureMessage } from '#agents/runtime/files'
 import { buildLog } from '#builder/activity'
 import { extractBuiltFile, LEAST_FILE, withRest } from '#builder/built-file'
 import { buildCall } from '#builder/calls'
+import { documentForm } from '#builder/document-forms'
 import { EDIT_WHOLE_FILE_LIMIT54, editLongSeed, wholeEditPrompt } from '#builder/edit-seed'
 import { failRecord20 } from '#builder/job'
 import type { BuildJob, FailCode, PlannedEntry } from '#builder/job-record'
@@ -109,7 +110,7 @@ export async function buildOneFileOnce(
     return content ? end('ok', content) : end('partial')
   }
   const prompt = seed === undefined ? freshPrompt(chat, job, entry, spec) : wholeEditPrompt(entry, seed)
-  const reply = await ask(prompt + moreOf(extra20))
+  const reply = await ask(prompt + documentForm(path) + moreOf(extra20))
   if (!isWanted()) return null
   const file = extractBuiltFile(reply, path)
   const patched = file ? null : patchedFile(chat, job, path, reply)
