@@ -9,6 +9,7 @@ import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
+import { hasOneModel } from '#models/small-calls'
 import { hash76 } from '#rules/hash'
 
 /** In one look at the whole project. */
@@ -63,7 +64,8 @@ export async function repairAll(
       if (!mayRepair(pool, file) || !(await repairOne(pool, file))) pool.stillBad.push(file.path)
     }
   }
-  await Promise.all(Array.from({ length: REPAIR_CONCURRENT_CAP54 }, work))
+  const atOnce = hasOneModel() ? 1 : REPAIR_CONCURRENT_CAP54
+  await Promise.all(Array.from({ length: atOnce }, work))
   if (pool.isExhausted && isWanted()) await tellBudget(pool)
   return pool.stillBad
 }

@@ -76,13 +76,13 @@ test.each([
   onTestFinished(() => void delete fleet.health[RELAY65])
   const relay = vi.fn<Adapters['relay']>(async ({ onSign }) => {
     for (let sign = 0; sign < signs; sign += 1) {
-      await new Promise((wake) => setTimeout(wake, 80_000))
+      await new Promise((wake) => setTimeout(wake, 110_000))
       onSign?.()
     }
     return signs ? { text: file } : new Promise(() => {})
   })
   const answer = writeCall('Write it.', 'Write.', 90_000, 1, undefined, { ...scripted({}), relay })
-  await vi.advanceTimersByTimeAsync(signs ? 600_000 : 90_000)
+  await vi.advanceTimersByTimeAsync(signs ? 600_000 : 310_000)
   expect(await answer).toBe(file)
   expect(relay.mock.calls[0]![2]).toMatchObject({ asWritten: true })
 })

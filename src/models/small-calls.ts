@@ -62,16 +62,22 @@ export async function writeCall(
   stop?: AbortSignal,
   services: Adapters = adapters,
 ): Promise<string> {
+  const patience = hasOneModel() ? PATIENCE.page.answer : silenceMs
   for (const ask of waysTo(services, smallCall(prompt, system), undefined, true)) {
     if (stop?.aborted) break
     try {
-      const answer = await askWhileAtWork(silenceMs, stop, ask)
+      const answer = await askWhileAtWork(patience, stop, ask)
       if (answer.trim().length >= leastLength) return answer
     } catch (error) {
       auxLastError79 = reasonOf(error)
     }
   }
   return ''
+}
+
+/** Nobody could stand in for the relay's own model, which often serves one request at a time. */
+export function hasOneModel(): boolean {
+  return !backups.some(isSetUp)
 }
 
 async function askWhileAtWork(silenceMs: number, stop: AbortSignal | undefined, ask: Way): Promise<string> {
@@ -95,6 +101,8 @@ async function askWhileAtWork(silenceMs: number, stop: AbortSignal | undefined, 
     limit.met()
   }
 }
+
+const backups = ['pollinations', 'tokenharbor', 'zai', 'gemini'] as const
 
 interface Talk {
   messages: ModelMessage[]
@@ -177,13 +185,13 @@ type Way = (own: Partial<AdapterServices>, onSign?: () => void) => Promise<Answe
 
 function waysTo(services: Adapters, call: ModelCall, purpose?: string, isLong?: boolean): Way[] {
   const options = { internal: true, purpose }
-  const keyed: Record<string, Way> = {
+  const keyed: Record<(typeof backups)[number], Way> = {
     pollinations: (own) => services.pollinations(call, undefined, own),
     tokenharbor: (own) => services.relayLeg(call, { ...backupModels.tokenharbor, ...options }, own),
     zai: (own) => services.relayLeg(call, { ...backupModels.zai, ...options }, own),
     gemini: (own) => services.gemini(call, options, own),
   }
-  const there = Object.keys(keyed).filter(isSetUp)
+  const there = backups.filter(isSetUp)
   // A relay with none of these services has a model of its own. As with a file, nobody reads the reply as it comes; but
   // of a longer text only a stream tells that it is being written, and a model at home needs minutes for one.
   const asked = isLong ? { ...call, onText() {} } : call
@@ -192,7 +200,7 @@ function waysTo(services: Adapters, call: ModelCall, purpose?: string, isLong?: 
     // Whoever listens for signs knows when to give up.
     return [(own, onSign) => ask(onSign ? { ...own, genSignal: () => own.genSignal?.() } : own, onSign)]
   }
-  return there.filter((leg) => leg !== 'pollinations' || !circuitOpen85(leg)).map((leg) => keyed[leg]!)
+  return there.filter((leg) => leg !== 'pollinations' || !circuitOpen85(leg)).map((leg) => keyed[leg])
 }
 
 function smallCall(prompt: string, system: string): ModelCall {
