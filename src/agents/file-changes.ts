@@ -5,6 +5,7 @@ import { applyPatch, type Hunk, hunkLines, parsePatch, sideOf } from '#agents/ru
 import { createTodoList, type TodoStatus } from '#agents/runtime/todo-list'
 import { r6FlowFor20 } from '#agents/steering'
 import type { BuildJob } from '#builder/job-record'
+import { scopeAllows20 } from '#builder/scope'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { isSafePath } from '#rules/project-paths'
@@ -82,7 +83,7 @@ function moveInPlan({ manifest, r6Todos20 }: BuildJob, from: string, to: string)
 }
 
 function mayWrite(chat: Chat, job: BuildJob, path: string): boolean {
-  if (!isSafePath(path) || !late.assertBuildWriteAllowed20 || late.scopeAllows20?.(job, path) === false) return false
+  if (!isSafePath(path) || !late.assertBuildWriteAllowed20 || !scopeAllows20(job, path)) return false
   try {
     late.assertBuildWriteAllowed20(chat, job, path)
     return true

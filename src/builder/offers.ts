@@ -22,6 +22,7 @@ const builder = {
   },
   ...onFirstCall(() => import('#builder/stage-action'), 'attachStageAction32', 'handleStageAction20'),
   ...onFirstCall(() => import('#builder/proposal'), 'handleAddBack54'),
+  ...onFirstCall(() => import('#builder/job'), 'mutateFile54'),
 }
 type Builder = typeof builder
 
@@ -45,10 +46,6 @@ declare module '#core/late' {
     /** Learns names of the user's own things from a plain statement. */
     teachCapture87(text: string): void
     isBuilding(chat: Chat): boolean
-    /** False for a file that the user has left out of what is to be changed. */
-    scopeAllows20(job: BuildJob, path: string): boolean
-    /** The one way in which a file of a build is changed. False when it was not. */
-    mutateFile54(job: BuildJob, path: string, change: () => void, kind: string): Promise<boolean>
     noteBuildHold(chat: Chat): void
     buildStop(chatId: string): void
     /** What a tab opened to build one app keeps in place of the whole state. */

@@ -10,8 +10,8 @@ export function mendPackage(job: BuildJob): void {
   const path = Object.keys(files).find((name) => /package\.json$/i.test(name))
   if (path === undefined) return
   const change = (about: Record<string, unknown>, reason: string) => {
-    archiveFileVersion20(job, path, job.files?.[path], reason)
-    job.files = { ...job.files, [path]: JSON.stringify(about, null, 2) }
+    archiveFileVersion20(job, path, files[path], reason)
+    files[path] = JSON.stringify(about, null, 2)
   }
   const folder = path.slice(0, path.lastIndexOf('/') + 1)
   // Its names count from its own folder.
@@ -28,7 +28,7 @@ export function mendPackage(job: BuildJob): void {
     change({ ...about, main: entry, scripts: { start, ...scripts } }, 'before automatic entry-point repair')
     buildLog(job, '🔧', line)
   }
-  const now = readPackage(job.files?.[path])
+  const now = readPackage(files[path])
   if (now && !now.type && usesModulesAlone(files)) {
     change({ ...now, type: 'module' }, 'before automatic module configuration')
     buildLog(job, '🔧', 'Set package.json type to module (the code uses import/export)')

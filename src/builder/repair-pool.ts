@@ -129,9 +129,9 @@ async function land(job: BuildJob, path: string, before: string | undefined, tex
     path,
     () => {
       // The user may have written in it by hand.
-      if (job.files?.[path] !== before) throw new Error('the file has changed meanwhile')
+      if (!job.files || job.files[path] !== before) throw new Error('the file has changed meanwhile')
       archiveFileVersion20(job, path, before, 'before repair')
-      job.files = { ...job.files, [path]: text }
+      job.files[path] = text
     },
     'repair',
   )

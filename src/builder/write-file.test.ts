@@ -114,7 +114,7 @@ test.each([
 })
 
 test('a patch of the project in place of the file is done, in the files that the build may write', async () => {
-  Object.assign(late, { assertBuildWriteAllowed20: () => undefined, scopeAllows20: () => true })
+  late.assertBuildWriteAllowed20 = () => undefined
   job.files = { 'index.html': '<p>Hello</p>' }
   const patch = '--- app.js\n@@ add\n+const items = []\n--- index.html\n@@ update\n-<p>Hello</p>\n+<p>Hi</p>'
   expect(await write({ faults: { write: [patch] } })).toBe('const items = []')
