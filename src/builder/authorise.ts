@@ -1,4 +1,4 @@
-import { jobEvent20 } from '#builder/job'
+import { jobEvent20, newJobId20 } from '#builder/job'
 import { type Authorization, type BuildJob, emptyJob } from '#builder/job-record'
 import type { BuildSpec } from '#builder/requirements'
 import { resolvePassScope20 } from '#builder/scope'
@@ -44,8 +44,6 @@ function isOfAnotherSpec({ conv20 }: Chat, { fromStaged20, specHash }: Authoriza
   return Boolean(fromStaged20 && specHash && shown) && sha256hex20(shown!) !== specHash
 }
 
-let jobs = 0
-
 /** Makes a job of what the user has said yes to, or gives the existing one a new order. Throws when it may not. */
 export function jobStart20(
   spec: BuildSpec | null | undefined,
@@ -59,10 +57,7 @@ export function jobStart20(
   const job = existing ?? emptyJob()
   const now = Date.now()
   // It stays the same for good: the card and the lines of the build go by it.
-  if (!job.jobId20) {
-    jobs += 1
-    job.jobId20 = `j${jobs}-${now.toString(36)}`
-  }
+  job.jobId20 ||= newJobId20()
   const { specText = '', requirements } = spec
   Object.assign(grant, { jobId20: job.jobId20, action20: 'build', grantedAt20: now })
   Object.assign(job, {

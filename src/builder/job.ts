@@ -10,6 +10,13 @@ import { save } from '#core/storage'
 import { type EventfulJob, type JobEventType, type JobState, jobEvent, jobTransition } from '#rules/jobs'
 import { cut, textOf } from '#rules/text'
 
+let made = 0
+
+export function newJobId20(): string {
+  made += 1
+  return `j${made}-${Date.now().toString(36)}`
+}
+
 /** The user is to look at the chat again when its build comes here. */
 const arousing: ReadonlySet<string> = new Set([
   'error',

@@ -1,10 +1,25 @@
 import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { isInFlightJobStatus1 } from '#rules/jobs'
 
 /** Chats whose build this page runs or changes at the moment. */
 const activeBuilds = new Set<string>()
 
 export function isBuilding({ id }: Pick<Chat, 'id'>): boolean {
   return activeBuilds.has(id)
+}
+
+/** A run that has its lock and no other state yet. */
+const beginsMs = 120_000
+
+/** Another chat than the named one builds at the moment, or was cut off while it did. */
+export function anyBuildRunning144(except = ''): boolean {
+  return Object.values(state.chats).some((chat) => {
+    if (chat.id === except || !chat.buildJob) return false
+    const { status, runToken83 = 0, runStartedAt144 = 0 } = chat.buildJob
+    const isBeginning = status === 'idle' && runToken83 > 0 && Date.now() - runStartedAt144 < beginsMs
+    return isBuilding(chat) || isInFlightJobStatus1(status) || isBeginning
+  })
 }
 
 /**

@@ -32,8 +32,6 @@ declare module '#core/late' {
   interface Wishes {
     /** Works on the chat's job until it has ended. Nothing is offered to be built before this is there. */
     buildRunPass(chatId: string): Promise<void>
-    /** Another chat's build is under way on this device. */
-    anyBuildRunning144(exceptChatId: string): boolean
     /** The one file that a text asks for by name, and no other. */
     singleFileAskOf(text: string): string | null
     /** What a project that the user has brought along says of its own conventions. */
@@ -84,6 +82,16 @@ declare module '#core/late' {
     /** The project's "package.json", written from its plan. */
     packageJsonContent(job: BuildJob, spec: string): string | Promise<string>
     zipFailLine75(job: { zipResult20: { ok: boolean; reason: string } }): string
+    /** Settles what a finished build hands over, and tells the user of it. Never fails. */
+    postBuildCompletion(chat: Chat, job: BuildJob): Promise<void>
+    ensurePackageJson(job: BuildJob): unknown
+    /** Opens or folds the card of a chat's build. */
+    cardSetOpen20(chat: Chat, isOpen: boolean): void
+    /** Lays the state that was kept while a build ran under what its record holds. */
+    layCheckpoint116(job: BuildJob): unknown
+    stopBuildPart116(chat: Chat, part: string): object | Promise<object>
+    switchBuildVersion116(chat: Chat, index: number): object | Promise<object>
+    buildDestinationCall116(chat: Chat, job: BuildJob, destination: string): object | Promise<object>
   }
 }
 

@@ -2,7 +2,7 @@ import { r6PlanLeave20 } from '#agents/build-hooks'
 import { authorizeAndStartBuild20, makeAuthorization20, type Refusal } from '#builder/authorise'
 import { isStale, wantedNow } from '#builder/description'
 import type { BuildJob, PlannedEntry } from '#builder/job-record'
-import { isBuilding } from '#builder/lock'
+import { anyBuildRunning144, isBuilding } from '#builder/lock'
 import { buildPlan20, type DrawnPlan } from '#builder/plan'
 import { fileLines, specLinesText75 } from '#builder/plan-words'
 import {
@@ -98,7 +98,7 @@ export async function startStagedBuild33(
 }
 
 /** One build at a time runs on a device, also where the chat's own earlier one is still being written. */
-const mustWait = (chat: Chat) => isBuilding(chat) || (late.anyBuildRunning144?.(chat.id) ?? false)
+const mustWait = (chat: Chat) => isBuilding(chat) || anyBuildRunning144(chat.id)
 
 async function begin(chat: Chat): Promise<Settled> {
   const { stagedSpec20, stagedPlan20 } = conversationOf(chat)

@@ -122,6 +122,10 @@ declare module '#core/records' {
     savedFiles?: Record<string, true>
 
     // The end of a build
+    /** The build that it tells of. */
+    buildJobId20?: string
+    buildReady20?: true
+    buildGateBlocked20?: true
     buildDone?: true
     buildSecs?: number
     buildLog?: { icon?: string; text: string }[]

@@ -1,0 +1,44 @@
+import type { BuildJob } from '#builder/job-record'
+import { readDevice, writeDevice } from '#core/device-store'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { isRecord, listOf } from '#rules/record'
+import { cut } from '#rules/text'
+
+export const BUILD_FAILURES_KEY75 = 'vexora_build_failures75_v1'
+
+/** A build that has not come to its end, until it has or is given up. */
+interface BuildFailure {
+  jobId: string
+  chatId: string
+  projectName: string
+  status: 'partial' | 'gate-blocked'
+  reason: string
+  at: number
+  /** The user has been told, also where the app was closed. */
+  notified: boolean
+}
+
+const mostFailures = 10
+
+export function readBuildFailures75(): BuildFailure[] {
+  return readDevice(BUILD_FAILURES_KEY75, (stored) => listOf(stored).filter(isRecord)) as unknown as BuildFailure[]
+}
+
+const without = (jobId: string) => readBuildFailures75().filter((one) => one.jobId !== jobId)
+
+/** The user hears of it once nothing is being mended by itself any more. */
+export function recordBuildFailure75(chat: Chat, job: BuildJob, status: BuildFailure['status'], reason: string): void {
+  const jobId = job.jobId20 ?? ''
+  const notified = !job.autoRepairPending81
+  const failure = { jobId, chatId: chat.id, projectName: job.projectName ?? '', status, at: Date.now(), notified }
+  const list = [{ ...failure, reason: cut(reason, 300) }, ...without(jobId)].slice(0, mostFailures)
+  writeDevice(BUILD_FAILURES_KEY75, list)
+  if (notified) late.announceResult150?.(chat.id, 'failure')
+}
+
+export function clearBuildFailure75({ jobId20 }: BuildJob): void {
+  if (jobId20 && readBuildFailures75().some(({ jobId }) => jobId === jobId20)) {
+    writeDevice(BUILD_FAILURES_KEY75, without(jobId20))
+  }
+}

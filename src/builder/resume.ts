@@ -1,0 +1,63 @@
+import { checkSurvivingSubagentJobs132 } from '#agents/jobs'
+import { BuildClaims } from '#agents/runtime/claims'
+import { reconcileJob20, setJobStatus20 } from '#builder/job'
+import { isBuilding } from '#builder/lock'
+import { drainBuildQueue144 } from '#builder/queue'
+import { buildRunPass } from '#builder/run'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { isInFlightJobStatus1 } from '#rules/jobs'
+
+/** Settles what an earlier page was building, and goes on with what the open chat was at. */
+export function resumeBuilds(): void {
+  void guard('Clearing what says that something is built', checkSurvivingClaimsR6, null)
+  void guard('Telling of agents that broke off', checkSurvivingSubagentJobs132, null)
+  for (const chat of Object.values(state.chats)) {
+    if (!chat.ephemeral) guard('Taking up a build', () => resumeOne(chat), undefined)
+  }
+  void drainBuildQueue144()
+}
+
+const isCutOff = (chat: Chat) => isInFlightJobStatus1(chat.buildJob?.status) && !isBuilding(chat)
+
+function resumeOne(chat: Chat): void {
+  const job = chat.buildJob
+  if (!job || !isCutOff(chat)) return
+  const written = Object.keys(job.written20 ?? {}).length
+  job.tailOutcome20 = written > 0 ? 'OUTCOME_UNKNOWN' : 'NOT_STARTED'
+  const isHeld = chat.conv20?.holdBuilds === true
+  const isOpen = chat.id === state.currentChatId
+  if (written > 0 && (isHeld || !isOpen)) {
+    job.notice = `That build stopped mid-flight after writing ${written} ${written === 1 ? 'file' : 'files'} — say continue and I will verify what is on disk before resuming, never retry blind.`
+  }
+  guard('Reading the state that a build had kept', () => late.layCheckpoint116?.(job), undefined)
+  reconcileJob20(chat, job)
+  if (!isCutOff(chat)) return
+  if (isHeld) {
+    setJobStatus20(job, 'paused')
+    job.notice = 'That build was still running when the app closed — it is paused here, say continue to pick it up.'
+    save(chat)
+  } else if (isOpen) {
+    setJobStatus20(job, job.manifest?.length || job.status === 'building' ? 'paused' : 'idle')
+    Object.assign(job, { stop: false, stopped: false })
+    save(chat)
+    void buildRunPass(chat.id)
+  }
+}
+
+export type Claims = { checked: true; surviving: number; abandoned: number } | { checked: false }
+
+/** Each run has left word of itself. What no build stands behind any more goes. */
+export async function checkSurvivingClaimsR6(): Promise<Claims> {
+  try {
+    const surviving = await BuildClaims.surviving()
+    const over = surviving.filter(({ chatId }) => !isInFlightJobStatus1(state.chats[chatId]?.buildJob?.status))
+    for (const { id } of over) await BuildClaims.clear(id, 'abandoned')
+    return { checked: true, surviving: surviving.length, abandoned: over.length }
+  } catch {
+    return { checked: false }
+  }
+}

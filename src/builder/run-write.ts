@@ -1,0 +1,161 @@
+import { r6TodoInit20, r6TodoSet20 } from '#agents/file-changes'
+import { isIgnored131, readIgnore131 } from '#agents/ignore'
+import { captureSnapshot } from '#agents/runtime/files'
+import { r6StepContext20 } from '#agents/step-context'
+import { stepCap131 } from '#agents/wind-down'
+import { buildLog, buildRefresh } from '#builder/activity'
+import { failForget20, failRecord20, setJobStatus20 } from '#builder/job'
+import type { BuildJob, PlannedEntry } from '#builder/job-record'
+import { assertBuildWriteAllowed20 } from '#builder/permits'
+import { buildPlan20 } from '#builder/plan'
+import { budgetSplit75 } from '#builder/queue'
+import type { Run } from '#builder/run'
+import { clampManifest23, scopeAllows20 } from '#builder/scope'
+import { buildOneFile } from '#builder/write-file'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import { save } from '#core/storage'
+import { isSafePath } from '#rules/project-paths'
+import { messageOf } from '#rules/text'
+
+const whyNoPlan = {
+  TRANSPORT_FAILED: 'no AI service answered. Say retry and I will plan it again.',
+  INSUFFICIENT_EVIDENCE: 'no file list came of what was asked for. Say it in other words, or name the files.',
+}
+
+/** Settles which files are written. False when there is nothing to go on with. */
+export async function planRun(run: Run): Promise<boolean> {
+  const { chat, job, stop } = run
+  if (!job.manifest?.length) {
+    setJobStatus20(job, 'planning')
+    buildRefresh(chat.id)
+    const { specText20: specText = '', requirements20 = [] } = job
+    const spec = { specText, requirements: [...requirements20], revision20: 0, what_user_wants: specText }
+    const plan = await buildPlan20(chat, spec, stop)
+    if (!run.isWanted()) return false
+    if (!plan.ok) {
+      job.planError = whyNoPlan[plan.reason]
+      job.finishedAt = Date.now()
+      buildLog(job, '⚠️', `Planning failed: ${job.planError}`)
+      setJobStatus20(job, 'error')
+      return false
+    }
+    const { files, project } = clampManifest23(job, { project: '', files: plan.files.map(whole) })
+    const manifest = files.filter(({ path }) => isSafePath(path))
+    job.manifest = manifest
+    job.projectName ||= project
+    // What the plan may write is settled now, also where the named files could not be kept to.
+    if (job.clampSkip24) job.scope20 = scopeOf(manifest)
+  }
+  guard('Adding the package file of a project', () => void late.ensurePackageJson?.(job), undefined)
+  await budgetSplit75(chat, job)
+  return run.isWanted()
+}
+
+const whole = (file: PlannedEntry) => ({ ...file, desc: file.desc ?? '' })
+
+export const scopeOf = (manifest: readonly PlannedEntry[]): BuildJob['scope20'] => ({
+  mode: 'explicit',
+  paths: manifest.map(({ path }) => path),
+  locked: true,
+})
+
+/** So that a model which adds nothing new, round after round, comes to an end. */
+const batch = 10
+
+/** Writes what is missing, one file after another, and each is kept as soon as it is there. */
+export async function writeRun(run: Run): Promise<void> {
+  const { chat, job } = run
+  holdBack(job)
+  r6TodoInit20(job)
+  Object.assign(job, {
+    startedAt: Date.now(),
+    finishedAt: 0,
+    stepCapHit131: false,
+    undoBefore20: { ...job.files },
+    r6TurnStart20: captureSnapshot(job.files),
+  } satisfies BuildJob)
+  setJobStatus20(job, 'building')
+  save(chat)
+  const wanted = toWrite(job)
+  job.failed = (job.failed ?? []).filter((path) => !wanted.some((entry) => entry.path === path) && !has(job, path))
+  const mostSteps = stepCap131(chat)
+  let news = 0
+  for (const [place, entry] of wanted.entries()) {
+    if (place > 0 && place % batch === 0) {
+      run.hasStalled = news === 0
+      if (run.hasStalled) break
+      news = 0
+    }
+    if (place >= mostSteps) {
+      job.stepCapHit131 = true
+      break
+    }
+    if (await writeOne(run, entry, place)) news += 1
+    if (!run.isWanted()) return
+  }
+  if (wanted.length > 0 && wanted.length <= batch && news === 0) run.hasStalled = true
+}
+
+const has = ({ files }: BuildJob, path: string) => files !== undefined && Object.hasOwn(files, path)
+
+/** A retry and an update name the files that are written anew; else it is those that aren't there. */
+function toWrite(job: BuildJob): PlannedEntry[] {
+  const { manifest = [], retryOnly20: again } = job
+  return manifest.filter(({ path }) => (again?.length ? again.includes(path) : !has(job, path)))
+}
+
+/** Real settings hold secrets, which no model is to make up. Examples of them are welcome. */
+const settings = /(?:^|\/)\.env(?!\.(?:example|sample|template)$)(?:\.[^/]*)?$/i
+
+/** What is never written leaves the plan, or the build could not end. Why stands in the job. */
+function holdBack(job: BuildJob): void {
+  const ignored = readIgnore131(job)
+  job.manifest = job.manifest?.filter(({ path }) => {
+    if (settings.test(path)) {
+      const others = (job.skipped20 ?? []).filter((entry) => entry.path !== path)
+      job.skipped20 = [...others, { path, reason: 'POLICY_SETTINGS_FILE' }]
+      return false
+    }
+    const reason = isIgnored131(path, ignored) ? 'ignored131' : scopeAllows20(job, path) ? null : 'scope_refusal'
+    if (!reason) return true
+    if (reason === 'scope_refusal') job.scopeViolations20 = [...new Set([...(job.scopeViolations20 ?? []), path])]
+    failRecord20(job, path, reason)
+    return false
+  })
+}
+
+async function writeOne(run: Run, entry: PlannedEntry, step: number): Promise<boolean> {
+  const { chat, job, stop } = run
+  const { path } = entry
+  run.tried.add(path)
+  job.current = path
+  r6TodoSet20(job, path, 'in_progress')
+  buildRefresh(chat.id)
+  try {
+    assertBuildWriteAllowed20(chat, job, path)
+  } catch (error) {
+    failRecord20(job, path, 'policy_refusal', { retryable: true, detail: messageOf(error) })
+    return false
+  }
+  const corrections = run.flow?.inbox.drain('steer').map(({ text }) => text) ?? []
+  const { teamInstructions } = r6StepContext20(chat, step)
+  const extra = { teamInstructions, steer: corrections.join('\n'), stop }
+  const text = await buildOneFile(chat, job, entry, job.specText20 ?? '', extra)
+  if (!run.isWanted()) return false
+  if (text === null) {
+    job.failed = [...(job.failed ?? []), path]
+    save(chat)
+    return false
+  }
+  const before = job.files?.[path]
+  run.written.set(path, before)
+  job.files = { ...job.files, [path]: text }
+  job.written20 = { ...job.written20, [path]: 1 }
+  failForget20(job, path)
+  job.fileState20 = { ...job.fileState20, [path]: 'succeeded' }
+  r6TodoSet20(job, path, 'completed')
+  buildLog(job, '📄', `${before === undefined ? 'Created' : 'Updated'} ${path}`)
+  save(chat)
+  return text !== before
+}

@@ -1,0 +1,134 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { buildCall } from '#builder/calls'
+import { handleJobCommand20, jobCommand20 } from '#builder/commands'
+import { type BuildJob, emptyJob } from '#builder/job-record'
+import { isBuilding } from '#builder/lock'
+import { buildRunPass, buildStop } from '#builder/run'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { callsFor, type Project } from '../../tests/support/builder-model'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+import { savedChat } from '../../tests/support/saved-state'
+
+vi.mock('#builder/calls', () => ({ buildCall: vi.fn(), buildCallPlan: vi.fn(), buildCallsTotal75: 0 }))
+const calls = vi.mocked(buildCall)
+
+let chat: Chat
+let job: BuildJob
+let project: Project
+const finish = vi.fn(async () => undefined)
+
+beforeEach(() => {
+  freshState()
+  openPage()
+  localStorage.clear()
+  finish.mockClear()
+  late.postBuildCompletion = finish
+  late.r6DrainInbox20 = async () => undefined
+  const files = { 'app.js': script, 'index.html': '<!doctype html><script src="app.js"></script></html>' }
+  project = { files }
+  calls.mockReset().mockImplementation(callsFor(project))
+  chat = savedChat('c', ['Build a page', 'Yes'])
+  chat.conv20 = { holdBuilds: false } as never
+  const manifest = Object.keys(files).map((path) => ({ path }))
+  job = { ...emptyJob(), jobId20: 'j1-x', specText20: 'A page', manifest, written20: {}, fileState20: {} }
+  chat.buildJob = job
+  state.chats.c = chat
+  state.currentChatId = 'c'
+})
+
+const script = "document.title = 'A page that greets whoever comes'"
+const said = () => chat.messages.slice(2).map(({ content }) => content)
+const ended = () => vi.waitFor(() => expect(isBuilding(chat)).toBe(false))
+
+test('a plan becomes a project that is looked over and handed over, once', async () => {
+  await Promise.all([buildRunPass('c'), buildRunPass('c')])
+  expect(job).toMatchObject({ status: 'done', files: project.files, ready75: { pass: true }, stop: false, current: '' })
+  expect(job.activity?.map(({ text }) => text)).toEqual([
+    'Build started',
+    'Created app.js',
+    'Created index.html',
+    'Verified 2 files',
+    'Prepared project download',
+    'Run ended — done',
+  ])
+  expect(finish).toHaveBeenCalledExactlyOnceWith(chat, job)
+  expect(isBuilding(chat)).toBe(false)
+})
+
+test('Stop in the middle keeps what is there, and "continue" writes the rest', async () => {
+  let answer = (_text: string) => {}
+  calls.mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)))
+  const running = buildRunPass('c')
+  await vi.waitFor(() => expect(job.current).toBe('app.js'))
+  buildStop('c')
+  answer('### app.js\n```js\nlet late = 1\n```')
+  await running
+  expect([job.status, job.files]).toEqual(['paused', {}])
+  expect(jobCommand20('Continue building', chat)).toEqual({ kind: 'continue' })
+  await handleJobCommand20({ kind: 'continue' }, chat)
+  await vi.waitFor(() => expect(job.status).toBe('done'))
+  await ended()
+  expect(said()).toEqual(['Picking the build up where it stopped.'])
+})
+
+test('a file that could not be written is tried once more by itself, and then waits for "retry"', async () => {
+  project.faults = { 'write app.js': Array.from({ length: 12 }, () => '') }
+  await buildRunPass('c')
+  expect(said()[0]).toContain('**Partly done** — 1 of 2 files written.')
+  expect(said()[0]).toContain('- The AI service could not be reached — app.js')
+  await vi.waitFor(() => expect(job.autoRepairCount81).toBe(1))
+  await ended()
+  await vi.waitFor(() => expect(job.status).toBe('incomplete'))
+  project.faults = {}
+  await handleJobCommand20({ kind: 'retry' }, chat)
+  await vi.waitFor(() => expect(job.status).toBe('done'))
+  expect(said()).toContain('Retrying the 1 failed file — same job, same card above.')
+})
+
+test('a file that stays broken blocks the hand-over, and the user reads why', async () => {
+  project.broken = { 'app.js': `${script} +;` }
+  project.faults = { mend: Array.from({ length: 30 }, () => 'Sorry.') }
+  await buildRunPass('c')
+  expect(said()[0]).toMatch(/^The build gate did not pass.*\n\nSyntax check still fails in:\n• app\.js — /)
+  await vi.waitFor(() => expect(said().at(-1)).toMatch(/The repair did not fix the remaining failures/))
+  await ended()
+  expect(job).toMatchObject({ status: 'gate-blocked', files: { 'app.js': `${script} +;` } })
+  expect(finish).not.toHaveBeenCalled()
+})
+
+test('secrets and what the user ignores are never written, and hold nothing up', async () => {
+  job.manifest!.push({ path: '.env' }, { path: 'node_modules/a.js' })
+  await buildRunPass('c')
+  expect(job).toMatchObject({ status: 'done', skipped20: [{ path: '.env', reason: 'POLICY_SETTINGS_FILE' }] })
+  expect(Object.keys(job.files!)).toEqual(['app.js', 'index.html'])
+})
+
+test('an update that comes back nearly empty is not taken', async () => {
+  const long = `<!doctype html>${'<p>Text</p>'.repeat(50)}</html>`
+  Object.assign(job, {
+    files: { 'app.js': '', 'index.html': long },
+    retryOnly20: ['index.html'],
+    iterateBackup: { 'index.html': long },
+    iterateRequest: 'make it blue',
+  } satisfies BuildJob)
+  project.files['index.html'] = '<!doctype html><p>Blue</p></html>'
+  await buildRunPass('c')
+  expect(job).toMatchObject({ files: { 'index.html': long }, gutKept93: ['index.html'] })
+})
+
+test.each([
+  ['retry', 'retry'],
+  ['Please retri it!', 'retry'],
+  ['make it look retro', undefined],
+  ["don't retry", undefined],
+  ["don't continue", 'abandon'],
+  ['hide that card', 'dismiss'],
+  ['fix what failed', 'repair'],
+  ['continue', undefined],
+])('"%s" orders %s', (text, kind) => {
+  job.status = 'done'
+  expect(jobCommand20(text, chat)?.kind).toBe(kind)
+})
