@@ -2,6 +2,7 @@ import { messageKey } from '#chats/message'
 import type { SentFile } from '#chats/message-fields'
 import { isPicture } from '#chats/message-media'
 import { copyOf, keepVersion, stopWork } from '#chats/message-versions'
+import { takeBackWork, timeOf } from '#chats/take-back'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -98,6 +99,10 @@ async function sendEdit(edited: Message, text: string, { kept, added }: Edit, le
   const message = chat && find(chat, edited)
   if (!message) return
   stopWork(chat, message)
+  const learnt = text === message.content ? null : timeOf(chat, message)
+  if (learnt) late.unlearn?.(chat.id, ...learnt)
+  const undone = takeBackWork(chat, message)
+  if (undone !== null) await undone
   keepVersion(chat, message)
   const end = chat.messages.indexOf(message) + 1
   chat.messages = chat.messages.slice(0, end)

@@ -7,6 +7,7 @@ import { showQuestion } from '#chats/list-view'
 import { messageKey } from '#chats/message'
 import { switchVariant58 } from '#chats/message-versions'
 import { addControls, addMarks, type Control, type Press } from '#chats/row-parts'
+import { takeBackWork } from '#chats/take-back'
 import { forgetUnsent } from '#chats/unsent'
 import { setVote176, showVoteToast176, voteFor176 } from '#chats/votes'
 import { WHATSAPP } from '#core/config'
@@ -127,9 +128,11 @@ addControls({
     rows: ['assistant'],
     in: 'bar',
     when: (message) => !isFailed(message) && !hasRun(message),
-    press: ({ message, chat }) => {
+    async press({ message, chat }) {
       const asked = questionOf(message, chat)
       if (!asked || !armRegen177(chat, message, asked)) return
+      const undone = takeBackWork(chat, asked)
+      if (undone !== null) await undone
       save()
       late.retrySend20?.(asked)
       if (chat.messages.at(-1) === message) showQuestion(asked)

@@ -7,6 +7,7 @@ import { addMarks } from '#chats/row-parts'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
+import { offerUndo } from '#kit/undo'
 import { press, rowOf, says, showChat, wordsOf } from '../../tests/support/conversation'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -151,6 +152,24 @@ test('editing a message runs its turn again, and what followed before comes back
   press(rowOf(first), '[data-verprev]')
   press(rowOf(first), '[data-vernext]')
   expect(contents(chat.messages)).toEqual(['New words', 'New answer'])
+})
+
+test('what came of a message is taken back when it is written anew, and what was done by hand since then stays', async () => {
+  late.retrySend20 = vi.fn()
+  late.unlearn = vi.fn()
+  const [first, answer] = talk(2) as [Message, Message]
+  showChat([first, answer])
+  Object.assign(first, { ts: Date.now() })
+  const goBack = vi.fn()
+  offerUndo('Planned', goBack)
+  answer.ts = Date.now()
+  await edit(first, 'At nine')
+  expect(goBack).toHaveBeenCalledOnce()
+  expect(late.unlearn).toHaveBeenCalledOnce()
+  vi.advanceTimersByTime(1000)
+  offerUndo('Deleted by hand', goBack)
+  await edit(first, 'At ten')
+  expect(goBack).toHaveBeenCalledOnce()
 })
 
 test('an edit that says nothing is not sent, one with files refers to them, and Cancel leaves all as it was', async () => {

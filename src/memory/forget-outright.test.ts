@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { state } from '#core/state'
+import { addFact } from '#memory/facts'
+import { unlearn } from '#memory/forget'
 import { forgetOutright } from '#memory/forget-outright'
 import { maybeLearn } from '#memory/learn'
 import { offerBack } from '#memory/way-back'
@@ -65,6 +67,14 @@ test.each([
   )
   forgetOutright(text, chat)
   expect(before.filter((fact) => !state.facts.includes(fact))).toEqual(gone ? [gone] : [])
+})
+
+test('what a message has taught is forgotten when it is written anew, and nothing else', () => {
+  const chat = newChat()
+  addFact('The user lives in Rome', { source: 'user', chatId: 'another' })
+  maybeLearn('Remember that my locker is number 14', chat)
+  unlearn(chat.id, Date.now() - 1000, Date.now())
+  expect(state.facts).toEqual([...known, 'The user lives in Rome'])
 })
 
 test('all that is known goes, the name too, and comes back with Undo', () => {

@@ -18,6 +18,17 @@ export function deleteFact(text: string): boolean {
   return isKnown
 }
 
+/** What was learnt in a chat between two moments: the message that said so has been written anew. */
+export function unlearn(chatId: string, from: number, until: number): void {
+  const isOfThen = (fact: string) => {
+    const { s, c, t } = state.factMeta72[fact] ?? {}
+    return s === 'user' && c === chatId && t !== undefined && t >= from && t <= until
+  }
+  const gone = state.facts.filter(isOfThen)
+  for (const fact of gone) forgetFact(fact)
+  if (gone.length > 0) save()
+}
+
 /** Former facts and owed messages go too, or what was cleared would come back. The time zone is a setting. */
 export function clearMemory(): void {
   for (const name of cleared) put(state, name, fields[name].first())

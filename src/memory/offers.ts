@@ -1,6 +1,7 @@
 import { offer, onFirstCall } from '#core/late'
 import { activeGoals } from '#memory/active-goals'
 import { addFact } from '#memory/facts'
+import { unlearn } from '#memory/forget'
 import { forgetOutright } from '#memory/forget-outright'
 import { maybeLearn } from '#memory/learn'
 import { coreMemory } from '#memory/memory'
@@ -15,6 +16,7 @@ const memory = {
   formerForQuestion85,
   maybeLearn,
   recallFacts,
+  unlearn,
   ...onFirstCall(() => import('#memory/extract'), 'extractFacts'),
   ...onFirstCall(() => import('#memory/memory-screen'), 'showMemoryTab'),
   ...onFirstCall(() => import('#memory/goals-screen'), 'openGoal104'),

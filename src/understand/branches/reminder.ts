@@ -3,6 +3,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
+import { offerUndo } from '#kit/undo'
 import { clarifyTime, parseDateExpression, sanitiseReminderText } from '#rules/dates'
 import { anyOf } from '#rules/phrases'
 import { recordOf } from '#rules/record'
@@ -17,12 +18,13 @@ import {
   type StoredRule,
 } from '#rules/schedule'
 import { ruleArgumentsOf } from '#rules/spoken-time'
-import { begunLarge, messageOf, textOf } from '#rules/text'
+import { begunLarge, cut, messageOf, textOf } from '#rules/text'
 import { validateQuietHours106 } from '#rules/watches'
 import type { ReminderExtra } from '#schedule/mirror'
 import { isPushOn } from '#schedule/push'
 import { offerPush } from '#schedule/push-offer'
 import { keepReminder } from '#schedule/reminders'
+import { dropTask, taskOfCopy } from '#schedule/tasks'
 import type { Dispatch } from '#turn/context'
 import { commitmentLike20 } from '#turn/conversation'
 import type { Asked } from '#understand/asked'
@@ -62,6 +64,17 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
     isPromise ? 'commitment' : kind,
   )
   if (!isKept) return say(chat, 'That reminder could not be saved: there is no room left on this device.')
+  const remove = async () => {
+    const task = taskOfCopy(localId)
+    if (task && !(await dropTask(task)))
+      notify20('fail', `The reminder service could not be reached, so “${reminder}” stays.`)
+  }
+  offerUndo(
+    `“${cut(reminder, 60)}” is planned`,
+    remove,
+    undefined,
+    `Taken back — “${reminder}” is not planned any more.`,
+  )
   const said = {
     rule: repeatInWords(usable) || describeRule(usable),
     text: reminder,
