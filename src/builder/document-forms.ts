@@ -1,10 +1,3 @@
-/** For whoever plans the files of a project: what else than code can be among them. */
-export const documentKinds = `Office documents and PDFs are planned as files that they are made from, with these endings:
-- a workbook (Excel): NAME.workbook.spec.json
-- a slide deck (PowerPoint): NAME.deck.spec.json
-- a text document (Word): NAME.document.spec.json
-- a PDF: NAME.src/index.html, and NAME.src/style.css for its looks`
-
 const noGaps = 'No text may hold TODO, FIXME, "placeholder", "lorem ipsum" or three full stops in a row.'
 
 const forms: readonly (readonly [path: RegExp, form: string])[] = [

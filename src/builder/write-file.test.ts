@@ -180,6 +180,13 @@ test.each([
   [`Run this:\n\`\`\`sh\nls\n\`\`\`\n\`\`\`js\nconst items = [`, { content: 'const items = [', truncated: true }],
   ['```js\nconst items = []```', { content: 'const items = []', truncated: false }],
   ['### b.css\n```\nb { color: red }\n```\n### a.css\n```\na {}\n```', { content: 'a {}', truncated: false }],
+  ['```css\na {}\n```\nIn full:\n```css\na { color: red }\nb {', { content: 'a { color: red }\nb {', truncated: true }],
+  [
+    '**index.html**\n```html\n<p>Hello there</p>\n```\n**css/a.css:**\n```\na {}\n```',
+    { content: 'a {}', truncated: false },
+  ],
+  ['```html\n<p>Hello there</p>\n```\n```css\na {}\n```\n```js\nlet a = 1\n```', { content: 'a {}', truncated: false }],
+  ['```css\n<!doctype html><style>a {}</style>\n```', null],
   ['No code here.', null],
   ['```\nshort', null],
 ])('the file in %j is found', (reply, file) => {
