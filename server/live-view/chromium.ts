@@ -48,6 +48,9 @@ const flags = [
   '--disable-quic',
   '--disable-background-networking',
   '--disable-component-update',
+  // Even so it would ask its maker for parts that a page could use, and what the fields of each form are for.
+  '--component-updater=url-source=http://127.0.0.1:9/',
+  '--autofill-server-url=http://127.0.0.1:9/',
   '--disable-sync',
   '--allow-browser-signin=false',
   '--no-first-run',
