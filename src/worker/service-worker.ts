@@ -12,6 +12,7 @@ declare const __BUILD__: string
 
 const anyCopy = 'vexora-shell-'
 const quietMs = 3000
+const retryMs = 20_000
 /** In milliseconds: a line may accept a request and then say nothing. */
 const patience = 3000
 /** Each build has its own copy, since a page runs only with the scripts that were made with it. */
@@ -33,7 +34,7 @@ self.addEventListener('activate', (event) => {
 self.addEventListener('fetch', (event) => {
   if (isAppFile(event.request, scope)) event.respondWith(answer(event.request))
   lastAsked = Date.now()
-  rest ??= fillUp().catch(() => undefined)
+  rest ??= fillUp().catch(tryAgainLater)
   event.waitUntil(rest)
 })
 
@@ -79,11 +80,22 @@ async function fillUp(): Promise<void> {
   const cache = await caches.open(cacheName)
   const kept = new Set((await cache.keys()).map(({ url }) => url))
   const missing = __LATER_FILES__.map(absolute).filter((file) => !kept.has(file))
+  let isAll = true
   while (missing.length > 0) {
     while (Date.now() - lastAsked < quietMs) await new Promise((goOn) => setTimeout(goOn, quietMs))
     const results = await Promise.allSettled(missing.splice(0, 4).map((file) => store(cache, file)))
-    if (results.every(({ status }) => status === 'rejected')) return
+    const failed = results.filter(({ status }) => status === 'rejected').length
+    isAll &&= failed === 0
+    if (failed === results.length) break
   }
+  if (!isAll) throw new Error('The copy is not complete yet.')
+}
+
+/** With whatever a page asks for then: the connection may have been away for a moment. */
+function tryAgainLater(): void {
+  setTimeout(() => {
+    rest = undefined
+  }, retryMs)
 }
 
 async function store(cache: Cache, file: string): Promise<void> {
