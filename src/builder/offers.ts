@@ -22,6 +22,8 @@ const builder = {
   },
   ...onFirstCall(() => import('#builder/stage-action'), 'attachStageAction32', 'handleStageAction20'),
   ...onFirstCall(() => import('#builder/proposal'), 'handleAddBack54'),
+  ...onFirstCall(() => import('#builder/updates'), 'iterateBuild38'),
+  ...onFirstCall(() => import('#builder/undo'), 'undoLastEdit20'),
   ...onFirstCall(() => import('#builder/job'), 'mutateFile54'),
 }
 type Builder = typeof builder
@@ -36,8 +38,6 @@ declare module '#core/late' {
     singleFileAskOf(text: string): string | null
     /** What a project that the user has brought along says of its own conventions. */
     guideTextForChat20(chat: Chat): string | Promise<string>
-    /** Changes a finished build as the message asks. False when there was nothing to start. */
-    iterateBuild38(chat: Chat, job: BuildJob, text: string): Promise<boolean>
     foldBuildLog(): boolean
     /** Shows the files of the chat's build beside it, the named one first. False when it has none. */
     openCanvas20(chat: Chat, path?: string): boolean | Promise<boolean>
@@ -60,8 +60,6 @@ declare module '#core/late' {
     /** Orders about reminders and finished builds. */
     reminderCommand20(text: string, chat: Chat): object | null
     handleReminderCommand20(command: object, chat: Chat): Promise<void>
-    /** Takes back the latest change of the chat's files, and says so. */
-    undoLastEdit20(chat: Chat): Promise<boolean>
     /** The language that a finished build may be meant to be converted to. */
     convertAmbiguous75(text: string, understanding: Understanding): string | null
     /** Draws the build's card at the end of the message list. */
@@ -69,6 +67,8 @@ declare module '#core/late' {
     buildRefresh(chatId: string): void
     /** The conversation begins anew, and so does its build. */
     resetBuildJob(chat: Chat): void
+    /** The project as it is now, packed. */
+    buildZipBlob(job: BuildJob): Promise<Blob | null>
     /** The files that came with the message of a finished build, as an archive and one by one. */
     buildZipBlobDurable20(chatId: string, message: Message): Promise<{ blob: Blob | null; reason: string }>
     deliveredFiles(chat: Chat, message: Message): Promise<{ name: string; body: string }[] | undefined>

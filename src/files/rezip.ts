@@ -58,9 +58,12 @@ export async function replaceMembers(
   return new Blob([...members, ...list, end] as BlobPart[], { type: archive.type })
 }
 
-/** An archive whose texts have changed, for an archive of any kind that can be read. */
-export async function withTexts(archive: Blob, texts: readonly [path: string, text: string][]): Promise<Blob | null> {
-  const changes = new Map(texts.map(([path, text]) => [path, new TextEncoder().encode(text)]))
+/** An archive whose texts have changed, or for null gone, for an archive of any kind that can be read. */
+export async function withTexts(
+  archive: Blob,
+  texts: readonly [path: string, text: string | null][],
+): Promise<Blob | null> {
+  const changes = new Map(texts.map(([path, text]) => [path, text === null ? null : new TextEncoder().encode(text)]))
   const changed = await replaceMembers(archive, changes)
   if (changed) return changed
   const { members, unpack } = await openArchive(archive)
@@ -69,7 +72,11 @@ export async function withTexts(archive: Blob, texts: readonly [path: string, te
     if (!member.isFolder)
       files[member.name] = new Uint8Array(await new Blob([...unpack(member)] as BlobPart[]).arrayBuffer())
   }
-  return new Blob([zipSync({ ...files, ...Object.fromEntries(changes) }, { level: 6 }) as BlobPart], {
+  for (const [path, content] of changes) {
+    if (content) files[path] = content
+    else delete files[path]
+  }
+  return new Blob([zipSync(files, { level: 6 }) as BlobPart], {
     type: archive.type,
   })
 }

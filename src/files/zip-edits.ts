@@ -156,10 +156,7 @@ async function write(
 
 /** The archive with what has changed in it. All else is copied as it is. */
 export async function rebuildFixedZip({ blob, edited, files }: ZipWorkspace): Promise<Blob | null> {
-  const texts = [...edited].flatMap((path): [string, string][] => {
-    const text = files.get(path)
-    return text === undefined ? [] : [[path, text]]
-  })
+  const texts = [...edited].map((path): [string, string | null] => [path, files.get(path) ?? null])
   return atDesk('rezip', [blob, texts]).catch(() => null)
 }
 

@@ -46,7 +46,7 @@ export const work = {
   listCells: async (_: Tell, file: Blob) => (await import('#files/office/change')).listCells(file),
   changeWorkbook: async (_: Tell, file: Blob, edits: SheetEdit[]) =>
     (await import('#files/office/change')).changeWorkbook(file, edits),
-  rezip: async (_: Tell, archive: Blob, texts: [path: string, text: string][]) =>
+  rezip: async (_: Tell, archive: Blob, texts: [path: string, text: string | null][]) =>
     (await import('#files/rezip')).withTexts(archive, texts),
   packFiles: async (_tell: Tell, members: [string, Blob][]) => (await import('#files/pack')).packFiles(members),
   bindPictures: async (_tell: Tell, pages: PicturePage[]) =>

@@ -1,0 +1,80 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { buildCall, buildCallPlan } from '#builder/calls'
+import { type BuildJob, emptyJob } from '#builder/job-record'
+import { undoLastEdit20 } from '#builder/undo'
+import { iterateBuild38 } from '#builder/updates'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { transitionConversationState20 } from '#turn/conversation'
+import { callsFor, type Project } from '../../tests/support/builder-model'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+import { savedChat } from '../../tests/support/saved-state'
+
+vi.mock('#builder/calls', () => ({ buildCall: vi.fn(), buildCallPlan: vi.fn(), buildCallsTotal75: 0 }))
+
+const page = '<!doctype html><html><h1>Shop</h1><script src="app.js"></script></html>'
+const script = "document.title = 'A shop for lamps'"
+let chat: Chat
+let job: BuildJob
+let project: Project
+
+beforeEach(() => {
+  freshState()
+  openPage()
+  localStorage.clear()
+  late.transitionConversationState20 = transitionConversationState20
+  late.postBuildCompletion = async () => undefined
+  late.r6DrainInbox20 = async () => undefined
+  project = { files: { 'index.html': page, 'app.js': script } }
+  const answer = callsFor(project)
+  vi.mocked(buildCall).mockReset().mockImplementation(answer)
+  vi.mocked(buildCallPlan).mockReset().mockImplementation(answer)
+  chat = savedChat('c', ['Build a shop', 'Done'])
+  job = { ...emptyJob(), jobId20: 'j1-x', status: 'done', specText20: 'A shop', files: { ...project.files } }
+  chat.buildJob = job
+  state.chats.c = chat
+  state.currentChatId = 'c'
+})
+
+function update(text: string): Promise<boolean> {
+  const requirement = { claim_id: 'c9', claim: text, type: 'feature', polarity: 'POSITIVE' }
+  const requirements = [{ ...requirement, source_message_id: 'm', quote: text }]
+  transitionConversationState20(chat, { holdBuilds: false, pendingUpdate20: { text, requirements } })
+  return iterateBuild38(chat, job, text)
+}
+
+const done = () => vi.waitFor(() => expect([job.status, job.runToken83]).toEqual(['done', 1]))
+const said = () => chat.messages.slice(2).map(({ content }) => content)
+
+test('only the named file is written again, and the update can be taken back', async () => {
+  project.files['app.js'] = "document.title = 'A shop for blue lamps'"
+  expect(await update('make the title in app.js blue')).toBe(true)
+  expect(buildCallPlan).not.toHaveBeenCalled()
+  await done()
+  expect(job).toMatchObject({ jobKind20: 'update', manifest: [{ path: 'app.js', seed: true }], files: project.files })
+  expect(job.fileHistory20?.['app.js']?.[0]).toMatchObject({ content: script })
+
+  job.undo20 = { kind: 'job', files: { 'app.js': script, 'new.js': null } }
+  job.files!['new.js'] = 'let a'
+  await undoLastEdit20(chat)
+  expect(job.files).toEqual({ 'index.html': page, 'app.js': script })
+  expect(said().at(-1)).toMatch(
+    /^Undid the build — 1 file put back to how it was before it; 1 file the build created was removed\.\n\nWhat changed back:\n/,
+  )
+  await undoLastEdit20(chat)
+  expect(said().at(-1)).toMatch(/^There is nothing to undo/)
+})
+
+test('an update that can’t begin leaves the finished build as it was', async () => {
+  const before = structuredClone(job)
+  vi.mocked(buildCallPlan).mockResolvedValue('')
+  expect(await update('make the button blue')).toBe(false)
+  expect(job).toEqual({ ...before, notice: expect.stringContaining('could not reach the planning service') })
+  vi.mocked(buildCallPlan).mockResolvedValue('{"files":[{"path":".env"},{"path":"logo.png"}]}')
+  expect(await update('make the button blue')).toBe(false)
+  expect(job.specText20).toBe('A shop')
+  // What was asked for once is never ordered by another message.
+  expect(await iterateBuild38(chat, job, 'thanks')).toBe(false)
+})

@@ -1,0 +1,118 @@
+import { buildLog } from '#builder/activity'
+import { jobStart20, makeAuthorization20 } from '#builder/authorise'
+import { buildCallPlan } from '#builder/calls'
+import { archiveFileVersion20 } from '#builder/file-history'
+import type { BuildJob, PlannedEntry } from '#builder/job-record'
+import { isBuilding } from '#builder/lock'
+import type { BuildSpec } from '#builder/requirements'
+import { buildRunPass } from '#builder/run'
+import { scopeRule54 } from '#builder/scope'
+import { buildSys20 } from '#builder/system-text'
+import { postAssistant20 } from '#chats/post'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { save } from '#core/storage'
+import type { Requirement } from '#memory/ledger'
+import { parseBuildManifest } from '#models/manifest'
+import { isInFlightJobStatus1 } from '#rules/jobs'
+import { isSafePath } from '#rules/project-paths'
+import { cut } from '#rules/text'
+
+const mostFiles = 8
+const waitMs = 120_000
+
+/**
+ * Changes a finished build as it was asked: only the files that it concerns are written again, each from its own text.
+ * False when there is nothing to start, and then nothing has changed.
+ */
+export async function iterateBuild38(chat: Chat, job: BuildJob, request: string): Promise<boolean> {
+  const requirements = takeUpdate(chat, request)
+  if (requirements.length === 0) return false
+  if (!(await hasEnded(chat, job))) {
+    await postAssistant20(chat, "That build is already running — I'll let you know when it's done.")
+    return true
+  }
+  const specText = requirements.map(({ claim }) => claim).join('\n')
+  const named = scopeRule54(specText)?.paths.filter(isSafePath)
+  const targets = named?.map((path): PlannedEntry => ({ path })) ?? (await planIterate38(chat, job, request))
+  if (targets === 'unreachable') {
+    job.notice =
+      'I could not reach the planning service just now — the update was not planned. Say the word and I will try again.'
+    save(chat)
+    return false
+  }
+  if (targets.length === 0 || chat.buildJob !== job || isBuilding(chat)) return false
+  const spec: BuildSpec = { specText, requirements, revision20: 0, what_user_wants: specText }
+  try {
+    jobStart20(spec, makeAuthorization20(spec, null, 'update'), chat, job)
+  } catch {
+    return false
+  }
+  const files = job.files ?? {}
+  const originals = Object.fromEntries(targets.flatMap(({ path }) => (path in files ? [[path, files[path]!]] : [])))
+  for (const [path, text] of Object.entries(originals)) archiveFileVersion20(job, path, text, 'before update write')
+  Object.assign(job, {
+    preIterate99: { ...files },
+    iterateBackup: originals,
+    seedFiles: { ...job.seedFiles, ...originals },
+    iterateRequest: request,
+    manifest: targets.map(({ path, desc }) => ({
+      path,
+      desc: `Apply this update: ${request}${desc ? ` — specifically: ${desc}` : ''}`,
+      ...(path in originals && { seed: true as const }),
+    })),
+    retryOnly20: targets.map(({ path }) => path),
+    failed: [],
+    completionPosted: false,
+    incompletePosted20: false,
+    autoRepairCount81: 0,
+    startedAt: Date.now(),
+    finishedAt: 0,
+    current: '',
+    notice: '',
+  } satisfies BuildJob)
+  const count = `${targets.length} ${targets.length === 1 ? 'file' : 'files'}`
+  buildLog(job, '🔁', `Updating ${count} for: ${cut(request, 80)} — everything else stays as it is.`)
+  save(chat)
+  void buildRunPass(chat.id)
+  return true
+}
+
+/** What this very message wants changed. It is there once, so that no later turn can order it again. */
+function takeUpdate(chat: Chat, request: string): Requirement[] {
+  const pending = chat.conv20?.pendingUpdate20
+  if (pending) late.transitionConversationState20?.(chat, { pendingUpdate20: null })
+  return pending?.text && pending.text.trim() === request.trim() ? [...pending.requirements] : []
+}
+
+async function hasEnded(chat: Chat, job: BuildJob): Promise<boolean> {
+  const until = Date.now() + waitMs
+  while ((isBuilding(chat) || isInFlightJobStatus1(job.status)) && Date.now() < until) {
+    await new Promise((wake) => setTimeout(wake, 100))
+  }
+  return !isBuilding(chat) && !isInFlightJobStatus1(job.status)
+}
+
+const written = /\.(?:js|mjs|cjs|ts|json|html|css|md|py|txt)$/i
+const settings = /(?:^|\/)\.env(?:\.[^/]*)?$/i
+
+/** Which files a change concerns, as a model sees it. */
+export async function planIterate38(
+  _chat: Chat,
+  { files = {} }: BuildJob,
+  request: string,
+): Promise<PlannedEntry[] | 'unreachable'> {
+  const current = Object.entries(files).map(([path, text]) => `${path} (${text.length} chars)`)
+  const prompt = [
+    'An existing project is being UPDATED — most of it stays exactly as it is.',
+    `CURRENT FILES: ${current.join(', ')}`,
+    `THE USER ASKS: "${request}"`,
+    `Answer with ONLY a JSON object such as {"files": [{"path": "app.js", "desc": "what changes in this file"}]}, listing only the files that must be created or modified, at most ${mostFiles} files. Files you do not list stay byte-for-byte identical, so do NOT list a file unless it truly must change. Prefer editing the file that already owns the feature: add commands to the existing category file, and list the entry file only when registration must change. List the files in dependency order: files with no imports first, the entry point last. Keep it minimal — only files truly needed. No prose, no code.`,
+  ].join('\n\n')
+  const answer = await buildCallPlan(prompt, buildSys20()).catch(() => '')
+  if (!answer) return 'unreachable'
+  const planned = parseBuildManifest(answer)?.files ?? []
+  return planned
+    .filter(({ path }) => isSafePath(path) && !settings.test(path) && (path in files || written.test(path)))
+    .slice(0, mostFiles)
+}
