@@ -90,7 +90,9 @@ test("the user's own Chrome is linked by the extension's id, and by nothing else
       '',
       "That ID doesn't look right — it should be 32 lowercase letters, copied from the extension on the extensions page.",
     ])
-    await link(` ${'ABCDEFGHIJKLMNOP'.repeat(2)} `)
+    main.querySelector('input')!.value = ` ${'ABCDEFGHIJKLMNOP'.repeat(2)} `
+    await presses.check()
+    paint(main, draw())
     expect(told).toEqual(['abcdefghijklmnop'.repeat(2)])
     expect(main.textContent).toContain('Connected.')
   } finally {

@@ -115,7 +115,12 @@ export const presses = {
     })
   },
   forget: forgetSignIns,
-  check: runBrowserCheck22,
+  /** An ID that was only typed is what the user wants to have checked. */
+  async check(): Promise<void> {
+    const form = document.querySelector<HTMLFormElement>('[data-submit=linkChrome]')
+    if (form && new FormData(form).get('chromeId')) await ownChromePresses.linkChrome('', form)
+    else await runBrowserCheck22()
+  },
 }
 
 export const opened = (): Promise<void> => askOwnChrome()

@@ -104,6 +104,7 @@ async function enter({ task }: Job): Promise<Ending | null> {
 
 async function openPage({ message, chat, task, run }: Job): Promise<Ending | null> {
   const kept = pageOf(chat.id)
+  const wasAt = lvHost102(kept?.url ?? '')
   if (kept) await passOverFiles(kept.sessionId)
   const spent = task.browserChoice19 === 'mychrome' || kept || isLive(task) ? '' : await tellBudget(message)
   if (spent) return { failReason: 'browser budget spent', line: spent }
@@ -112,7 +113,8 @@ async function openPage({ message, chat, task, run }: Job): Promise<Ending | nul
   if (run.stopped) return null
   if (why) return { failReason: task.mcFailed19 ? 'mychrome' : 'no session', line: `Couldn't finish: ${why}` }
   const host = lvHost102(getSession(task.sessionId ?? '')?.url ?? '') || task.host
-  const isFromBefore = chat.messages.some((other) => other !== message && other.lvTask?.sessionId === task.sessionId)
+  const isFromBefore =
+    wasAt === host && chat.messages.some((other) => other !== message && other.lvTask?.sessionId === task.sessionId)
   lvLine5(
     message,
     isFromBefore
