@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { checkFile, cssBrace54, htmlCheck54, verifyFile54 } from '#builder/checks'
+import { checkFile, cssBrace54, verifyFile54 } from '#builder/checks'
 import { codeSpans54 } from '#builder/code-spans'
 import { pythonCheck54 } from '#builder/python-check'
 import { resolveImport54, TOO_LARGE_TO_CHUNK, treeOf } from '#builder/script-check'
@@ -12,6 +12,11 @@ test.each([
   ['index.html', '<!doctype html><p>Hi</p>', 'has a doctype with no </html>'],
   ['index.html', '<HTML lang="en"><p>Hi</p>', 'has <html> with no matching </html>'],
   ['part.htm', '<p>Hi<br>', 'has tags but no matched open/close pair (not a page or a fragment)'],
+  [
+    'index.html',
+    '<!-- <script>let = = </script>\n-->\n<p>\n<script>\n let a = ;\n</script></p>',
+    /^syntax error \(.*\(5:9\)\)$/,
+  ],
   ['style.css', 'a { color: red } }', 'CSS has a closing brace with no opening brace'],
   ['style.css', '@media print { a { color: red', 'CSS has 2 unclosed braces'],
   ['data.xml', '<a><b></a>', /^XML parse failed \(/],
@@ -32,6 +37,8 @@ test.each([
 test.each([
   ['index.html', '<!doctype html><html><body></body></html>'],
   ['part.html', '<li class="a">Milk</li>'],
+  ['all.html', '<p><script>with (Math) a = 010</script><script type="application/json">{"a": 1}</script></p>'],
+  ['flask.html', '<p><script type="module">import "a"; await 1</script><script>let a = {{ a }}</script></p>'],
   ['style.css', '/* } */ a::before { content: "}" } b { content: \'/*\' }'],
   ['icon.svg', '<svg xmlns="http://www.w3.org/2000/svg"/>'],
   ['notes.txt', ''],
@@ -77,6 +84,15 @@ test('imports have to lead somewhere', () => {
   expect(verifyFile54('app.js', 'import left from "left"')).toBe('')
 })
 
+test('a page loads a module as one', () => {
+  const ask = (tag: string, source: string) =>
+    verifyFile54('web/a.html', `<p>${tag}</script></p>`, { 'web/a.js': source })
+  const missing = 'a.js?v=1 uses import or export, so its tag needs type="module"'
+  expect(ask('<script defer src="a.js?v=1">', 'import { b } from "./b.js"')).toBe(missing)
+  expect(ask('<script type="module" src="a.js">', 'export const b = 1')).toBe('')
+  expect(ask('<script src="a.js">', 'const important = 1\nimport("./b.js")')).toBe('')
+})
+
 test('what stands in strings, templates, comments and patterns is no code', () => {
   const template = `\`d \${\`e \${{}}\`} f\``
   const source = `a("x\\"") /* b */ / c / ${template} + /[/\`]/u // g`
@@ -113,7 +129,10 @@ test('what the style sheet parser refuses fails, and XML fails where nothing can
 })
 
 test.each([
-  [htmlCheck54, ['<a ', '<a></b>']],
+  [
+    (text: string) => verifyFile54('a.html', text, {}),
+    ['<a ', '<script src ', '<script src="', '<a></b>', '<a></a><script>', '<!--'],
+  ],
   [cssBrace54, ['/*', '"\\']],
   [pythonCheck54, ['("""', 'if (\n']],
 ] as const)('no text holds up %o', (check, beginnings) => {

@@ -3,6 +3,7 @@ import {
   chunkCheck54,
   PARSE_CAP,
   type ProjectTree,
+  parseCheck54,
   SCRIPT,
   syntaxErrorOf,
   TOO_LARGE_TO_CHUNK,
@@ -24,7 +25,7 @@ export interface Check {
 }
 
 const checks: readonly (readonly [kind: RegExp, check: (content: string) => string])[] = [
-  [/\.html?$/i, htmlCheck54],
+  [/\.html?$/i, (content) => htmlCheck54(content) || pageScriptsCheck(content)],
   [/\.css$/i, cssCheck54],
   [/\.(?:xml|svg)$/i, xmlCheck54],
   [/\.py$/i, pythonCheck54],
@@ -35,7 +36,7 @@ const checks: readonly (readonly [kind: RegExp, check: (content: string) => stri
 export function checkFile(path: string, content: unknown, tree?: ProjectTree | null): Check {
   const text = textOf(content)
   const own = checks.find(([kind]) => kind.test(path))
-  if (own) return { message: own[1](text) }
+  if (own) return { message: own[1](text) || (tree && /\.html?$/i.test(path) ? moduleCheck(path, text, tree) : '') }
   if (UNSUPPORTED_EXTS20.test(path)) return { message: unreadable, unchecked: 'unreadable language' }
   if (!SCRIPT.test(path)) {
     return /\.json$/i.test(path) ? { message: syntaxErrorOf(path, text) } : { message: '', unchecked: 'no check' }
@@ -63,6 +64,41 @@ export function htmlCheck54(content: string): string {
     else if (opened.has(name!.toLowerCase())) return ''
   }
   return 'has tags but no matched open/close pair (not a page or a fragment)'
+}
+
+/** What a server fills in before anybody reads the page. */
+const filledIn = /\{[{%]|<[%?]/
+
+/** Small projects have all their code in the page. */
+function pageScriptsCheck(content: string): string {
+  const pieces = content
+    .replace(/<!--.*?(?:-->|$)/gs, (comment) => comment.replace(/[^\n]/g, ''))
+    .split(/<\/script\s*>/i)
+  let startLine = 1
+  for (const piece of pieces.slice(0, -1)) {
+    const start = piece.search(/<script[\s>]/i)
+    const end = piece.indexOf('>', start) + 1
+    const [, type = ''] = /\btype\s*=\s*["']?([^"'\s>]*)/i.exec(piece.slice(start, end)) ?? []
+    const before = piece.slice(0, end).split('\n').length - 1
+    const source = piece.slice(end)
+    const isScript = start >= 0 && /^(?:(?:text|application)\/javascript|module)?$/i.test(type)
+    if (isScript && !filledIn.test(source) && source.length <= PARSE_CAP) {
+      const sourceType = type.toLowerCase() === 'module' ? 'module' : 'script'
+      const error = parseCheck54(source, '', { startLine: startLine + before, sourceType })
+      if (error) return error
+    }
+    startLine += piece.split('\n').length - 1
+  }
+  return ''
+}
+
+/** Many a model forgets it, and then nothing in the page works. */
+function moduleCheck(path: string, content: string, tree: ProjectTree): string {
+  for (const [tag, , src = ''] of content.matchAll(/<script(?=\s)[^<>]*?\ssrc\s*=\s*(["'])([^"'<>]*)\1[^<>]*>/gi)) {
+    const usesModules = /^\s*(?:import\s*["'{*\w]|export\s)/m.test(textOf(tree.meant(path, src)))
+    if (usesModules && !/\stype\s*=/i.test(tag)) return `${src} uses import or export, so its tag needs type="module"`
+  }
+  return ''
 }
 
 export function cssCheck54(content: string): string {

@@ -1,4 +1,4 @@
-import { type ParserPlugin, parse } from '@babel/parser'
+import { type ParserOptions, type ParserPlugin, parse } from '@babel/parser'
 import { onlyCode } from '#builder/code-spans'
 import { isRecord, recordOf } from '#rules/record'
 import { cut, messageOf, safely, textOf } from '#rules/text'
@@ -6,18 +6,24 @@ import { cut, messageOf, safely, textOf } from '#rules/text'
 /** The files of a project, as imports look them up. Made once for many checks. */
 export interface ProjectTree {
   has(path: string): boolean
+  /** The file that another one means. */
+  meant(from: string, way: string): string | undefined
   /** What the project's package files name. */
   dependencies: ReadonlySet<string>
 }
 
 export function treeOf(files: Readonly<Record<string, string>>): ProjectTree {
-  const paths = new Set(Object.keys(files).map((path) => joined([], path)))
+  const paths = new Map(Object.entries(files).map(([path, text]) => [joined([], path), text]))
   const packages = Object.entries(files).filter(([path]) => /package\.json$/i.test(path))
   const named = packages.flatMap(([, text]) => {
     const { dependencies, devDependencies } = recordOf(safely<unknown>(() => JSON.parse(text), null))
     return [dependencies, devDependencies].flatMap((list) => (isRecord(list) ? Object.keys(list) : []))
   })
-  return { has: (path) => paths.has(path), dependencies: new Set(named) }
+  return {
+    has: (path) => paths.has(path),
+    meant: (from, way) => paths.get(joined(from.split('/').slice(0, -1), way.split(/[?#]/, 1)[0]!)),
+    dependencies: new Set(named),
+  }
 }
 
 /** A way through the folders, from the one that is given. Nothing lies above the project. */
@@ -94,11 +100,19 @@ const plugins: readonly (readonly [RegExp, ParserPlugin[]])[] = [
   [/\.jsx$/i, ['jsx']],
 ]
 
-/** Reads a script without running anything of it. What it says of the mistake names the line and the place in it. */
-export function parseCheck54(source: string, path: string = ''): string {
+/**
+ * Reads a script without running anything of it. What it says of the mistake names the line and the place in it. A script
+ * in a page begins in a later line, and has more freedom unless it is a module.
+ */
+export function parseCheck54(
+  source: string,
+  path: string = '',
+  { startLine = 1, sourceType = 'module' }: Pick<ParserOptions, 'startLine' | 'sourceType'> = {},
+): string {
   try {
     parse(source, {
-      sourceType: 'module',
+      startLine,
+      sourceType,
       allowReturnOutsideFunction: true,
       allowNewTargetOutsideFunction: true,
       allowUndeclaredExports: true,
