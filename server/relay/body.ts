@@ -19,6 +19,7 @@ const ofStrangers = 0.1 * MB
 const ofOurPages: readonly [path: RegExp, bytes: number, code?: string][] = [
   [/\/history\//, 64 * MB],
   [/\/share$/, 16 * MB],
+  [/\/hosted-builds(?:\/|$)/, 64 * MB, 'too_large_for_worker'],
   // The app has words of its own for files that are too large for a service.
   [/\/connectors\/upload$/, 32 * MB, 'request_too_large'],
   [/./, 32 * MB],

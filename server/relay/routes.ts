@@ -18,6 +18,7 @@ import { directLegs } from './direct-legs'
 import { stagedFiles, staging } from './downloads'
 import { health } from './health'
 import { history } from './history'
+import { hostedPages, pageHosting } from './hosted-pages'
 import { jobRoutes } from './job-routes'
 import { jobWork } from './job-work'
 import type { Jobs } from './jobs'
@@ -73,7 +74,17 @@ export interface Ground {
 export type Capability = (relay: Hono, ground: Ground) => void
 
 /** For probes, the service worker and other programs, which know no client token. */
-const open: Capability[] = [health, push, pushKey, signInReturn, testProvider, sharedChats, stagedFiles, publicApi]
+const open: Capability[] = [
+  health,
+  push,
+  pushKey,
+  signInReturn,
+  testProvider,
+  sharedChats,
+  hostedPages,
+  stagedFiles,
+  publicApi,
+]
 
 const forThePage: Capability[] = [
   chat,
@@ -95,6 +106,7 @@ const forThePage: Capability[] = [
   gmailRoutes,
   ownServer,
   sharing,
+  pageHosting,
   staging,
   commands,
   outside,

@@ -40,8 +40,8 @@ function openShelf({ store }: Ground) {
 
 const signs = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789'
 
-/** Whoever knows it may read the chat, so it can't be guessed. */
-function newId(): string {
+/** Whoever knows it may read what stands there, so it can't be guessed. */
+export function newId(): string {
   return Array.from({ length: 12 }, () => signs[randomInt(signs.length)]).join('')
 }
 

@@ -532,3 +532,17 @@ export type OwnServerAnswer =
   | { ok: true; status: number; type: string; text: string }
   /** It can't be reached, or not in time. */
   | { ok: false; isLate: boolean }
+
+/**
+ * POST `/api/hosted-builds` puts a page online for everybody who has its address, and PUT `…/ID` puts another in its
+ * place. Both give `{ok: true, id, url}`, or the error "too_large_for_worker" among others. DELETE `…/ID` takes it away,
+ * POST `…/ID/rename` takes `{name}`. Only the device that has put it there may, and those that are paired with it.
+ */
+export interface PageToHost {
+  name: string
+  title: string
+  /** The page with all that it needs inside. */
+  html: string
+  /** Of the build that it comes from. */
+  jobId: string
+}

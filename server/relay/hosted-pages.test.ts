@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { deviceHeaders, localApp } from '../../tests/support/local-app'
+
+const page = { name: 'Garden', title: 'Garden', html: '<!doctype html><html><head><title>Garden</title></head></html>' }
+const base = '/relay/api/hosted-builds'
+const ann = deviceHeaders('ann')
+
+test('a page has an address, and keeps it when another takes its place', async () => {
+  const { ask, request } = localApp({ APP_ORIGIN: 'https://vexora.example' })
+  const { ok, id, url } = await (await ask(base, { body: page, headers: ann })).json()
+  expect([ok, url]).toEqual([true, `https://vexora.example/relay/pages/${id}`])
+  const next = { ...page, html: '<h1>Beans</h1>' }
+  const changed = await ask(`${base}/${id}`, { method: 'PUT', body: next, headers: ann })
+  expect(await changed.json()).toEqual({ ok: true, id, url })
+  expect(await (await request(`/relay/pages/${id}`)).text()).toMatch(/^<script>[\s\S]+<\/script><h1>Beans<\/h1>$/)
+  expect((await ask(`${base}/${id}/rename`, { body: { name: 'Beans' }, headers: ann })).status).toBe(200)
+  expect((await ask(`${base}/${id}`, { method: 'DELETE', headers: ann })).status).toBe(200)
+  expect((await request(`/relay/pages/${id}`)).status).toBe(404)
+})
+
+test('what runs in a page has an origin that nothing else has', async () => {
+  const { ask, request } = localApp()
+  const { id } = await (await ask(base, { body: page, headers: ann })).json()
+  const shown = await request(`/relay/pages/${id}`)
+  const policy = shown.headers.get('Content-Security-Policy')
+  expect(policy).toMatch(/^sandbox allow-scripts /)
+  expect(policy).not.toContain('allow-same-origin')
+  expect(shown.headers.get('Set-Cookie')).toBeNull()
+  expect(await shown.text()).toMatch(/^<!doctype html><html><head><script>/)
+})
+
+test('nobody changes the page of somebody else, but a paired device does', async () => {
+  const { ask } = localApp()
+  const [phone, laptop] = ['phone', 'laptop'].map((name) => ({ ...deviceHeaders(name), 'X-Vexora-User-Key': 'k' }))
+  const { id } = await (await ask(base, { body: page, headers: phone })).json()
+  expect((await ask(`${base}/${id}`, { method: 'DELETE', headers: ann })).status).toBe(404)
+  expect((await ask(`${base}/${id}`, { method: 'PUT', body: page, headers: ann })).status).toBe(404)
+  expect((await ask(`${base}/${id}`, { method: 'DELETE' })).status).toBe(401)
+  expect((await ask(`${base}/${id}`, { method: 'DELETE', headers: laptop })).status).toBe(200)
+})
+
+test('a page that is too large is refused by the name that the app knows', async () => {
+  const { ask } = localApp()
+  const answer = await ask(base, { body: { ...page, html: 'x'.repeat(26 * 1024 * 1024) }, headers: ann })
+  expect(await answer.json()).toEqual({ ok: false, error: 'too_large_for_worker' })
+})

@@ -1,0 +1,144 @@
+import type { Context } from 'hono'
+import { recordOf } from '#rules/record'
+import { cut, textOf } from '#rules/text'
+import { relayAddress } from '../site/facts'
+import { keepTable } from '../tables'
+import { askerOf } from './asker'
+import { readJson } from './body'
+import pageStorage from './page-storage.js?raw'
+import type { Capability, Ground } from './routes'
+import { newId } from './share'
+
+interface HostedPage {
+  name: string
+  title: string
+  html: string
+  jobId: string
+}
+
+type Owner = ReturnType<typeof askerOf>
+
+const MB = 1024 * 1024
+const largest = 25 * MB
+const tooLarge = { ok: false, error: 'too_large_for_worker' }
+
+/** Finished builds that are one page, each under an address of its own. */
+function openPages({ store }: Ground) {
+  keepTable(store, 'hostedPages', [
+    `create table if not exists hostedPages (
+      id text primary key,
+      install text not null,
+      user text not null,
+      name text not null,
+      title text not null,
+      jobId text not null,
+      html text not null,
+      changedAt integer not null
+    ) without rowid`,
+  ])
+  const isMine = "id = @id and (install = @install or (user <> '' and user = @user))"
+  const put = store.prepare(
+    `insert into hostedPages (id, install, user, name, title, jobId, html, changedAt)
+     values (@id, @install, @user, @name, @title, @jobId, @html, @at)`,
+  )
+  const change = store.prepare(
+    `update hostedPages set name = @name, title = @title, jobId = @jobId, html = @html, changedAt = @at where ${isMine}`,
+  )
+  const rename = store.prepare(`update hostedPages set name = @name, title = @name where ${isMine}`)
+  const remove = store.prepare(`delete from hostedPages where ${isMine}`)
+  const get = store.prepare<[string], { html: string }>('select html from hostedPages where id = ?')
+  return {
+    put(owner: Owner, page: HostedPage): string {
+      const id = newId()
+      put.run({ ...owner, ...page, id, at: Date.now() })
+      return id
+    },
+    change: (owner: Owner, id: string, page: HostedPage) =>
+      change.run({ ...owner, ...page, id, at: Date.now() }).changes > 0,
+    rename: (owner: Owner, id: string, name: string) => rename.run({ ...owner, id, name }).changes > 0,
+    remove: (owner: Owner, id: string) => remove.run({ ...owner, id }).changes > 0,
+    get: (id: string) => get.get(id)?.html ?? null,
+  }
+}
+
+const gone = { ok: false, error: 'not_found' }
+
+/** Only the device that has put a page there, and those that are paired with it, can change it or take it away. */
+export const pageHosting: Capability = (relay, ground) => {
+  const pages = openPages(ground)
+  const idOf = (context: Context) => context.req.param('id') ?? ''
+
+  relay.use('/api/hosted-builds/*', async (context, next) => {
+    if (askerOf(context).install) return next()
+    return context.json({ ok: false, error: 'no_device' }, 401)
+  })
+
+  /** Puts the page of a request where `keep` says, which gives its id. */
+  const publish = async (context: Context, keep: (page: HostedPage) => string | null) => {
+    const page = readPage(await readJson(context))
+    if (!page.html.trim()) return context.json({ ok: false, error: 'empty_page' }, 400)
+    if (Buffer.byteLength(page.html) > largest) return context.json(tooLarge, 413)
+    const id = keep(page)
+    if (!id) return context.json(gone, 404)
+    return context.json({ ok: true, id, url: `${relayAddress(context, ground.settings)}/pages/${id}` })
+  }
+
+  relay.post('/api/hosted-builds', (context) => publish(context, (page) => pages.put(askerOf(context), page)))
+
+  relay.put('/api/hosted-builds/:id', (context) =>
+    publish(context, (page) => (pages.change(askerOf(context), idOf(context), page) ? idOf(context) : null)),
+  )
+
+  relay.post('/api/hosted-builds/:id/rename', async (context) => {
+    const name = cut(textOf(recordOf(await readJson(context)).name).trim(), 200)
+    if (!name) return context.json({ ok: false, error: 'no_name' }, 400)
+    return pages.rename(askerOf(context), idOf(context), name) ? context.json({ ok: true }) : context.json(gone, 404)
+  })
+
+  relay.delete('/api/hosted-builds/:id', (context) =>
+    pages.remove(askerOf(context), idOf(context)) ? context.json({ ok: true }) : context.json(gone, 404),
+  )
+}
+
+function readPage(body: unknown): HostedPage {
+  const { name, title, html, jobId } = recordOf(body)
+  const called = cut(textOf(name), 200) || 'project'
+  return { name: called, title: cut(textOf(title), 200) || called, html: textOf(html), jobId: cut(textOf(jobId), 80) }
+}
+
+/**
+ * A model wrote what runs in these pages. So each gets an origin that nothing else has: it can read neither what the app
+ * keeps nor what the server says, although it comes from the same address.
+ */
+const policy = `sandbox ${[
+  'allow-scripts',
+  'allow-forms',
+  'allow-modals',
+  'allow-downloads',
+  'allow-pointer-lock',
+  'allow-popups',
+  // Other sites that it links to are opened as they are.
+  'allow-popups-to-escape-sandbox',
+].join(' ')}; frame-ancestors 'self'`
+
+/** For everybody who has the address. */
+export const hostedPages: Capability = (relay, ground) => {
+  const pages = openPages(ground)
+
+  relay.get('/pages/:id{[A-Za-z0-9]{12}}', (context) => {
+    const html = pages.get(context.req.param('id'))
+    context.header('Cache-Control', 'no-store')
+    context.header('Content-Security-Policy', policy)
+    context.header('X-Robots-Tag', 'noindex')
+    if (html === null) return context.text('This page is no longer online.', 404)
+    return context.html(withStorage(html))
+  })
+}
+
+/** In front of all that the page runs itself. */
+function withStorage(html: string): string {
+  const start =
+    /^(?:\s|<!--[\s\S]*?-->)*(?:<!doctype[^>]*>)?(?:\s*<html(?:\s[^>]*)?>)?(?:\s*<head(?:\s[^>]*)?>)?/i.exec(html)
+  const at = start?.[0].length ?? 0
+  return `${html.slice(0, at)}<script>${pageStorage}</script>${html.slice(at)}`
+}
