@@ -9,6 +9,7 @@ import {
   TOO_LARGE_TO_CHUNK,
   treeOf,
 } from '#builder/script-check'
+import { missingRefs } from '#rules/build'
 import { cut, messageOf, textOf } from '#rules/text'
 
 /** Languages that nothing here can read. */
@@ -36,7 +37,7 @@ const checks: readonly (readonly [kind: RegExp, check: (content: string) => stri
 export function checkFile(path: string, content: unknown, tree?: ProjectTree | null): Check {
   const text = textOf(content)
   const own = checks.find(([kind]) => kind.test(path))
-  if (own) return { message: own[1](text) || (tree && /\.html?$/i.test(path) ? moduleCheck(path, text, tree) : '') }
+  if (own) return { message: own[1](text) || (tree && /\.html?$/i.test(path) ? loadsCheck(path, text, tree) : '') }
   if (UNSUPPORTED_EXTS20.test(path)) return { message: unreadable, unchecked: 'unreadable language' }
   if (!SCRIPT.test(path)) {
     return /\.json$/i.test(path) ? { message: syntaxErrorOf(path, text) } : { message: '', unchecked: 'no check' }
@@ -92,8 +93,13 @@ function pageScriptsCheck(content: string): string {
   return ''
 }
 
-/** Many a model forgets it, and then nothing in the page works. */
-function moduleCheck(path: string, content: string, tree: ProjectTree): string {
+/** Models mix up the names of their own files, or forget what a module needs, and then nothing in the page works. */
+function loadsCheck(path: string, content: string, tree: ProjectTree): string {
+  const [missing] = missingRefs(path, content, tree.has)
+  if (missing !== undefined) {
+    const others = tree.paths.filter((other) => other !== path).slice(0, 20)
+    return `${missing} is loaded, but not in the project, which has ${others.join(', ') || 'no other file'}`
+  }
   for (const [tag, , src = ''] of content.matchAll(/<script(?=\s)[^<>]*?\ssrc\s*=\s*(["'])([^"'<>]*)\1[^<>]*>/gi)) {
     const usesModules = /^\s*(?:import\s*["'{*\w]|export\s)/m.test(textOf(tree.meant(path, src)))
     if (usesModules && !/\stype\s*=/i.test(tag)) return `${src} uses import or export, so its tag needs type="module"`

@@ -5,6 +5,7 @@ import { cut, messageOf, safely, textOf } from '#rules/text'
 
 /** The files of a project, as imports look them up. Made once for many checks. */
 export interface ProjectTree {
+  paths: readonly string[]
   has(path: string): boolean
   /** The file that another one means. */
   meant(from: string, way: string): string | undefined
@@ -20,6 +21,7 @@ export function treeOf(files: Readonly<Record<string, string>>): ProjectTree {
     return [dependencies, devDependencies].flatMap((list) => (isRecord(list) ? Object.keys(list) : []))
   })
   return {
+    paths: [...paths.keys()],
     has: (path) => paths.has(path),
     meant: (from, way) => paths.get(joined(from.split('/').slice(0, -1), way.split(/[?#]/, 1)[0]!)),
     dependencies: new Set(named),

@@ -53,6 +53,13 @@ test('a broken file is mended, and keeps what it held', async () => {
   expect(lines()).toContain('Fixed app.js')
 })
 
+test('a page that names a file wrongly is mended', async () => {
+  calls.mockImplementation(callsFor({ files: { 'index.html': page } }))
+  const { pass } = await verify({ 'index.html': page.replace('app.js', 'script.js'), 'app.js': 'let a' })
+  expect([pass, job.files!['index.html']]).toEqual([true, page])
+  expect(calls.mock.calls[0]![0]).toContain('script.js?v=2 is loaded, but not in the project, which has app.js')
+})
+
 const seven = Object.fromEntries([...'abcdefg'].map((name) => [`${name}.js`, 'let a = ;']))
 
 test('repairs have an end, which the chat tells', async () => {
@@ -112,6 +119,7 @@ const outcome = (more: object): GateOutcome => ({
 test('the gate has the last word, where everything else is right', async () => {
   job.requirements20 = [{}] as never
   late.verifyBuild20 = vi.fn(async () => outcome({ pass: false }))
+  calls.mockResolvedValue('')
   expect((await verify({ 'index.html': page })).pass).toBe(false)
   expect(lines()).toContain('Interface check: index.html refers to app.js?v=2, which is not in the project.')
   expect(late.verifyBuild20).not.toHaveBeenCalled()

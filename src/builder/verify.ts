@@ -134,7 +134,8 @@ async function askGate(
   const verify = late.verifyBuild20
   if (!isAsked || !verify) {
     job.gateRequired20 = false
-    const reason = 'No recorded scope checklist — syntax and interface checks ran; the scope gate did not apply.'
+    const why = isAsked ? 'Nobody held the files against what was asked for' : 'No recorded scope checklist'
+    const reason = `${why} — syntax and interface checks ran; the scope gate did not apply.`
     return notRun(reason, '', { pass: true, notApplicable: true })
   }
   enter('scope')

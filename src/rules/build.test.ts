@@ -33,6 +33,7 @@ test.each<[Files, string[]]>([
   [{ 'index.html': ['https://x.y/a.js', '//x.y/a.js', 'DATA:,1', '#top'].map(script).join('') }, []],
   [{ 'index.html': `<script data-src="a.js"></script><img src="b.png"><links href="c.css">` }, []],
   [{ 'index.html': script('constructor') }, ['constructor']],
+  [{ 'index.html': '<link href="favicon.ico" rel="shortcut icon"><link href="a.css" rel="stylesheet">' }, ['a.css']],
   [{ 'templates/a.html': script('/static/a.js') + script('/b.js'), 'static/a.js': '' }, ['/b.js']],
   [{ 'a.html': `<script src="{{ url_for('static', filename='a.js') }}"></script>${script('<%= file %>')}` }, []],
 ])('files that a page misses: %j', (files, missing) => {
