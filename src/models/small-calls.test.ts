@@ -5,6 +5,7 @@ import type { Adapters } from '#models/types'
 import { scripted } from '#models/walk.fixture'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
+import { PATIENCE } from '#rules/patience'
 
 beforeEach(() => {
   for (const group of Object.keys(circuit85)) delete circuit85[group]
@@ -82,7 +83,7 @@ test.each([
     return signs ? { text: file } : new Promise(() => {})
   })
   const answer = writeCall('Write it.', 'Write.', 90_000, 1, undefined, { ...scripted({}), relay })
-  await vi.advanceTimersByTimeAsync(signs ? 600_000 : 310_000)
+  await vi.advanceTimersByTimeAsync(signs ? PATIENCE.page.file : 310_000)
   expect(await answer).toBe(file)
   expect(relay.mock.calls[0]![2]).toMatchObject({ asWritten: true })
 })

@@ -42,7 +42,7 @@ export const PATIENCE = {
     /** From the plan to the checked report. A model at home may write for half of it. */
     research: 600_000,
     /** For one file of a build. A model at home may write on it for minutes. */
-    file: 600_000,
+    file: 1_200_000,
     /** For what a connected service does, and for a file that is sent to it. */
     connector: 120_000,
     connectorUpload: 300_000,
