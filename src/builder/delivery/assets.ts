@@ -1,0 +1,75 @@
+import type { BuildJob } from '#builder/job-record'
+import { textOf } from '#rules/text'
+
+type Encoding = 'base64' | 'text'
+
+/** What can stand in a page itself, by the ending of its name. */
+const kinds: Readonly<Record<string, readonly [type: string, encoding: Encoding]>> = {
+  png: ['image/png', 'base64'],
+  jpg: ['image/jpeg', 'base64'],
+  jpeg: ['image/jpeg', 'base64'],
+  gif: ['image/gif', 'base64'],
+  webp: ['image/webp', 'base64'],
+  svg: ['image/svg+xml', 'text'],
+  mp3: ['audio/mpeg', 'base64'],
+  wav: ['audio/wav', 'base64'],
+  ogg: ['audio/ogg', 'base64'],
+  mp4: ['video/mp4', 'base64'],
+  webm: ['video/webm', 'base64'],
+  woff: ['font/woff', 'base64'],
+  woff2: ['font/woff2', 'base64'],
+  ttf: ['font/ttf', 'base64'],
+  otf: ['font/otf', 'base64'],
+  json: ['application/json', 'text'],
+  css: ['text/css', 'text'],
+}
+
+/** A file of the project as an address that needs no server. Null when there is none, or it has no such form. */
+export function hostedAssetUri83({ files = {}, binaryFiles116 = {} }: BuildJob, path: string): string | null {
+  const content = Object.hasOwn(files, path) ? textOf(files[path]) : ''
+  if (!content) return null
+  if (content.startsWith('data:')) return content
+  const kind = kinds[/\.([a-z\d]+)$/i.exec(path)?.[1]?.toLowerCase() ?? '']
+  if (!kind) return null
+  const [type, encoding] = kind
+  const isBase64 = encoding === 'base64' || Object.hasOwn(binaryFiles116, path)
+  return isBase64 ? `data:${type};base64,${content.replace(/\s+/g, '')}` : textUri(type, content)
+}
+
+export function textUri(type: string, text: string): string {
+  // Half of a sign, as an answer that broke off may end with, can't be written in an address.
+  return `data:${type};charset=utf-8,${encodeURIComponent(text.replace(/[\uD800-\uDFFF]/gu, '\uFFFD'))}`
+}
+
+const elsewhere = /^(?:[a-z][a-z\d+.-]*:|\/\/|#|$)/i
+
+/**
+ * The file that a reference means when it stands in a file of this folder. What begins with "/" lies at the top of the
+ * project. Null when the project has no such file: the reference is then left as it is.
+ */
+export function projectFile({ files = {} }: BuildJob, folder: string, reference: string): string | null {
+  const written = reference.trim()
+  if (elsewhere.test(written)) return null
+  const place = written.split(/[?#]/, 1)[0]!
+  const steps = place.startsWith('/') ? [] : folder.split('/').filter(Boolean)
+  for (const step of place.split('/')) {
+    if (step === '..') {
+      if (steps.length === 0) return null
+      steps.pop()
+    } else if (step && step !== '.') steps.push(step)
+  }
+  const path = steps.join('/')
+  return [path, decoded(path)].find((one) => Object.hasOwn(files, one)) ?? null
+}
+
+function decoded(path: string): string {
+  try {
+    return decodeURIComponent(path)
+  } catch {
+    return path
+  }
+}
+
+export function folderOf(path: string): string {
+  return path.slice(0, Math.max(0, path.lastIndexOf('/')))
+}
