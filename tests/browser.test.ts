@@ -60,6 +60,8 @@ testOutside(
     await answer(page, 'Opened boats.example in the browser.')
     await ask(page, 'open the second result')
     await answer(page, 'Opened “Blue boat”')
+    await ask(page, 'What is the title of this page?')
+    await answer(page, 'The page open in the browser right now is titled "Blue boat".')
     expect(models.asked).toEqual([])
     await ask(page, 'und was kostet das?')
     await answer(page, 'It costs 70 euros.')

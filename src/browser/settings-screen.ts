@@ -32,6 +32,7 @@ export function draw(): Markup {
   return html`
     <p class="setting-note">Which browser runs a task is decided by what you say in chat — name your Chrome and it drives there, say nothing and it uses the cloud browser. My Chrome drives the Chrome on your own computer through the Vexora extension — your tabs, your sign-ins, nothing leaves your computer.</p>
     ${ownChromeRows()}
+    ${settingGroup('Connection', [checkRow()])}
     ${settingGroup(
       'Cloud browser profile',
       [...profileList107(state.browserProfiles107).map(profileRow), actionRow({ title: 'Add profile', press: 'add' })],
@@ -49,8 +50,7 @@ export function draw(): Markup {
       'Cookies',
       [actionRow({ title: 'Clear cloud browser cookies', press: 'forget', isDanger: true })],
       'All websites and browser profiles. Clearing may sign you out.',
-    )}
-    ${settingGroup('Connection', [checkRow()])}`
+    )}`
 }
 
 type Permission = ReturnType<typeof browserPermsList107>[number]

@@ -6,10 +6,11 @@ import { type BrowserIntent, lvDest2, noteBrowserUse } from '#browser/trigger'
 import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
 import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
+import { bare } from '#rules/order-words'
 import { extractUrls } from '#rules/urls'
 import { answerFromPage } from '#tools/read-url'
 import type { Asked, Outcome } from '#understand/asked'
-import { nothingDone } from '#understand/say'
+import { nothingDone, say } from '#understand/say'
 
 /** Opens, closes and uses the browser beside the chat, when the user says so. A routine may have something done there. */
 export async function useBrowser(asked: Asked): Promise<Outcome> {
@@ -68,6 +69,9 @@ function ofUnderstanding({ text, chat, understanding }: Asked): BrowserIntent {
 
 const none: BrowserIntent = { action: 'open', url: '', question: '' }
 
+const asksTitle =
+  /^(?:(?:what(?:'s| is)|tell me|show me) (?:the )?(?:page )?title(?: of (?:this|the|that) (?:open )?(?:page|site|website|tab))?|wie (?:heisst|lautet) (?:der titel (?:dieser|der) )?(?:diese |die )?seite|(?:cual es|que) (?:el )?titulo (?:tiene |de )?(?:esta|la) pagina)$/
+
 /** The answer comes from the page as it stands now, whatever was read there before. */
 export async function answerFromOpenPage({ text, chat, generation, understanding }: Asked): Promise<Outcome> {
   const { signal } = generation.controller
@@ -75,6 +79,11 @@ export async function answerFromOpenPage({ text, chat, generation, understanding
   const page = await readCurrentBrowserPage20(chat, signal)
   noteBrowserUse(chat)
   const { url = '' } = understanding
+  // Nobody has to think about that.
+  if (page?.title && asksTitle.test(bare(text))) {
+    generation.doing = undefined
+    return say(chat, `The page open in the browser right now is titled "${page.title}".`)
+  }
   const answer = page
     ? await answerFromPage(chat, text, page)
     : await late.readUrlDeterministic20?.(chat, url, text, { signal })
