@@ -1,5 +1,6 @@
 import type { Snapshot } from '#agents/runtime/files'
 import type { TodoItem } from '#agents/runtime/todo-list'
+import type { HostedOutcome } from '#builder/delivery/hosted-page'
 import type { Chat } from '#core/records'
 import type { Requirement } from '#memory/ledger'
 import type { ReferenceCheck } from '#rules/build'
@@ -304,7 +305,7 @@ interface Delivered {
   completionPosted?: boolean
   /** What each file held before the latest change; null for one that was new. */
   undo20?: { kind: string; files: Record<string, string | null>; removed?: string[] }
-  hosted75?: object | null
+  hosted75?: HostedOutcome | null
   zipResult20?: { ok: boolean; reason: string; [field: string]: unknown }
   zipSha144?: string
   filesSha144?: string

@@ -1,9 +1,14 @@
+import type { HostedOutcome } from '#builder/delivery/hosted-page'
 import type { BuildJob, GateOutcome } from '#builder/job-record'
 import { assertBuildWriteAllowed20 } from '#builder/permits'
+import { countDevice } from '#core/device-store'
 import { guard } from '#core/guard'
 import { late, offer, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import type { Understanding } from '#understand/intents'
+
+/** Puts pages online, once there has been one. */
+let pages: typeof import('#builder/delivery/hosted-page') | undefined
 
 /** A row is painted at once, also before what judges its button has come; then the row is painted again. */
 let stages: typeof import('#builder/stage-action') | undefined
@@ -25,6 +30,19 @@ const builder = {
   ...onFirstCall(() => import('#builder/updates'), 'iterateBuild38'),
   ...onFirstCall(() => import('#builder/undo'), 'undoLastEdit20'),
   ...onFirstCall(() => import('#builder/job'), 'mutateFile54'),
+  /** Puts the page of a finished build on the web, and says where it stands. */
+  async publishHosted75(chat: Chat, job: BuildJob): Promise<HostedOutcome> {
+    pages ??= await import('#builder/delivery/hosted-page')
+    return pages.publishHosted75(chat, job)
+  },
+  /** Only what has been put online just now has anything to say. */
+  hostedLines75: (outcome: HostedOutcome | null) => pages?.hostedLines75(outcome) ?? [],
+  ...onFirstCall(() => import('#builder/delivery/hosted-page'), 'teardownHosted116'),
+  /** Every minute: pages that the user wants gone, while their server couldn't be reached. */
+  async takeRestOffline(): Promise<void> {
+    if (countDevice('vexora-still-online:') === 0) return
+    await (await import('#builder/delivery/hosted-requests')).takeRestOffline()
+  },
 }
 type Builder = typeof builder
 

@@ -124,5 +124,9 @@ declare global {
 function watchDueReminders(): void {
   if (window.__dueReminders175) return
   whenMainTab(checkDueReminders78)
-  window.__dueReminders175 = setInterval(() => isMainTab() && checkDueReminders78(), 60_000)
+  window.__dueReminders175 = setInterval(() => {
+    if (!isMainTab()) return
+    checkDueReminders78()
+    void late.takeRestOffline?.()
+  }, 60_000)
 }

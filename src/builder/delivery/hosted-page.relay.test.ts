@@ -1,0 +1,130 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { hostedLines75, publishHosted75, teardownHosted116 } from '#builder/delivery/hosted-page'
+import { takeRestOffline } from '#builder/delivery/hosted-requests'
+import type { BuildJob } from '#builder/job-record'
+import { newChat } from '#chats/new-chat'
+import { idsBehind } from '#core/device-store'
+import { state } from '#core/state'
+import { RELAY65 } from '#relay/deployment'
+import { state as fleet } from '#relay/nodes'
+import { type LocalApp, localApp } from '../../../tests/support/local-app'
+import { reachLocalRelay } from '../../../tests/support/local-relay'
+
+const node = 'https://node.example/relay'
+let relay: LocalApp
+let asked: string[]
+/** What a server does to the requests that its text fits. */
+let refuse: (line: string) => Response | undefined
+
+beforeEach(() => {
+  relay = reachLocalRelay({})
+  const other = localApp()
+  const here = fetch
+  asked = []
+  refuse = () => undefined
+  vi.stubGlobal('fetch', async (address: string, options: RequestInit = {}) => {
+    const line = `${options.method ?? 'GET'} ${address.startsWith(node) ? 'node' : 'relay'}`
+    asked.push(line)
+    const refused = refuse(line)
+    if (refused) return refused
+    if (!address.startsWith(node)) return here(address, options)
+    const { 'X-Vexora-Client': _, ...headers } = options.headers as Record<string, string>
+    return other.ask(address.replace('https://node.example', ''), {
+      method: options.method,
+      headers,
+      ...(options.body && { body: JSON.parse(String(options.body)) }),
+    })
+  })
+  Object.assign(fleet, { live: [node], cfg: { nodes: [node], exec: false, historySync: false } })
+})
+afterEach(() => {
+  vi.unstubAllGlobals()
+  Object.assign(fleet, { live: [], cfg: { nodes: [], exec: false, historySync: false } })
+  localStorage.clear()
+})
+
+const garden = (): BuildJob => ({ jobId20: 'j1', projectName: 'Garden', files: { 'index.html': '<h1>Beans</h1>' } })
+const shown = async (url: string | null) =>
+  (await relay.request(url!.replace(location.origin, 'http://localhost'))).text()
+
+test('a page is put online twice, keeps its addresses when it changes, and goes', async () => {
+  const chat = newChat('c')
+  const job = garden()
+  const first = await publishHosted75(chat, job)
+  expect(first).toMatchObject({ status: 'both', note: '', republished: false, nodeBase75: node })
+  expect(await shown(first.workerUrl)).toContain('<h1>Beans</h1>')
+  expect(hostedLines75(first)).toEqual([
+    '',
+    `Open it online: ${first.workerUrl}`,
+    `A second copy is here if the first one is slow: ${first.nodeUrl}`,
+  ])
+  job.files = { 'index.html': '<h1>Peas</h1>' }
+  asked = []
+  const second = await publishHosted75(chat, job)
+  expect(second).toEqual({ ...first, republished: true, sameUrl: true })
+  expect(asked).toEqual(['PUT relay', 'PUT node'])
+  expect(await shown(first.workerUrl)).toContain('<h1>Peas</h1>')
+  state.jobShelf20 = [{ id: 'j1', hostedId: first.hostedId, workerUrl: first.workerUrl }] as never
+  expect(await teardownHosted116(chat, job)).toEqual({
+    ok: true,
+    deleted: { worker: true, node: true, share: [] },
+    waiting: [],
+  })
+  expect(await shown(first.workerUrl)).toBe('This page is no longer online.')
+  expect([job.hosted75, state.jobShelf20[0]]).toEqual([
+    null,
+    expect.objectContaining({ hostedId: null, workerUrl: null }),
+  ])
+})
+
+test('a former page stays findable while nothing new is online, and goes once there is something', async () => {
+  const chat = newChat('c')
+  const job = garden()
+  const first = await publishHosted75(chat, job)
+  refuse = () => new Response('busy', { status: 503 })
+  const failed = await publishHosted75(chat, job)
+  expect(failed).toMatchObject({ status: 'none', note: 'both-failed', hostedId: first.hostedId, nodeId: first.nodeId })
+  job.files = { 'a.py': 'x' }
+  expect(await publishHosted75(chat, job)).toMatchObject({ status: 'no-html', hostedId: first.hostedId })
+  job.files = garden().files
+  refuse = (line) =>
+    line.startsWith('PUT') ? Response.json({ ok: false, error: 'not_found' }, { status: 404 }) : undefined
+  const third = await publishHosted75(chat, job)
+  expect(third).toMatchObject({ status: 'both', putFallback: true, republished: true, sameUrl: false })
+  expect(third.hostedId).not.toBe(first.hostedId)
+  expect(await shown(first.workerUrl)).toBe('This page is no longer online.')
+})
+
+test.each([
+  ['relay', 'node-only', 'too-large', 'This page is over 25 MB, so it lives on the node'],
+  ['', 'none', 'too-large-both', 'This page is over 25 MB, so neither'],
+])('a page that is too large for %j', async (server, status, note, line) => {
+  refuse = (asking) =>
+    asking.endsWith(server) ? Response.json({ ok: false, error: 'too_large_for_worker' }, { status: 413 }) : undefined
+  const outcome = await publishHosted75(newChat('c'), garden())
+  expect(outcome).toMatchObject({ status, note })
+  expect(hostedLines75(outcome)[1]).toContain(line)
+})
+
+test('without another server there is one copy, and nobody is looked for', async () => {
+  Object.assign(fleet, { live: [], cfg: { nodes: [RELAY65], exec: false, historySync: true } })
+  expect(await publishHosted75(newChat('c'), garden())).toMatchObject({ status: 'worker-only', note: 'no-node' })
+  expect(asked).toEqual(['POST relay'])
+})
+
+test('what could not be taken offline is tried again until it is gone', async () => {
+  const chat = newChat('c')
+  chat.shareLinks76 = [{ id: 'abcdefghijkl', url: 'https://vexora.example/s', at: 1 }]
+  const job = garden()
+  const { workerUrl } = await publishHosted75(chat, job)
+  refuse = (line) => (line === 'DELETE relay' ? new Response('', { status: 500 }) : undefined)
+  expect(await teardownHosted116(chat, job, { revokeShare: true })).toMatchObject({
+    deleted: { worker: false, node: true, share: [] },
+    waiting: [workerUrl, 'https://vexora.example/s'],
+  })
+  expect([chat.shareLinks76, chat.sharedLink76]).toEqual([[], null])
+  refuse = () => undefined
+  await takeRestOffline()
+  expect(await shown(workerUrl)).toBe('This page is no longer online.')
+  expect(idsBehind('vexora-still-online:')).toEqual([])
+})

@@ -1,0 +1,187 @@
+import { type Hosted, hostedPost75, hostedPut75, takeOffline } from '#builder/delivery/hosted-requests'
+import { hostedHtml75 } from '#builder/delivery/single-page'
+import type { BuildJob } from '#builder/job-record'
+import { guard } from '#core/guard'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { shareAddress } from '#files/share'
+import { RELAY65 } from '#relay/deployment'
+import { state as fleet, getNodeOverride129, loadNodes76, relayBases76 } from '#relay/nodes'
+import type { ShelfRecord } from '#rules/build-shelf'
+import { cut } from '#rules/text'
+
+/** What has become of putting a build's page online: one copy on the relay, and one on another server. */
+export interface HostedOutcome {
+  status: 'both' | 'worker-only' | 'node-only' | 'none' | 'no-html'
+  workerUrl: string | null
+  nodeUrl: string | null
+  /** Also of an earlier copy that is still there. */
+  hostedId: string | null
+  nodeId: string | null
+  nodeBase75: string | null
+  note: '' | 'too-large' | 'too-large-both' | 'no-node' | 'node-failed' | 'worker-failed' | 'both-failed' | 'no-html'
+  /** There was a copy before. */
+  republished: boolean
+  /** A copy has kept its address. */
+  sameUrl: boolean
+  /** A server has refused to change its copy, so it was given a new one. */
+  putFallback: boolean
+}
+
+const nothingYet = (): HostedOutcome => ({
+  status: 'none',
+  workerUrl: null,
+  nodeUrl: null,
+  hostedId: null,
+  nodeId: null,
+  nodeBase75: null,
+  note: '',
+  republished: false,
+  sameUrl: false,
+  putFallback: false,
+})
+
+/** Another server than the relay, so that the page can still be opened while the relay is slow or gone. */
+export async function hostedNodeBase75(): Promise<string | null> {
+  const live = () => relayBases76().find((base) => base !== RELAY65) ?? null
+  const others = fleet.cfg.nodes.filter((node) => node !== RELAY65)
+  if (live() || others.length === 0 || getNodeOverride129() === 'worker') return live()
+  await loadNodes76(6000)
+  return live()
+}
+
+/** Puts the build's page online, at its former address where that is possible. Never fails: the outcome says what went. */
+export async function publishHosted75(_chat: Chat, job: BuildJob): Promise<HostedOutcome> {
+  const outcome = nothingYet()
+  const before = job.hosted75 ?? null
+  await guard('Putting a page online', () => publish(job, before, outcome), undefined)
+  if (before && !outcome.workerUrl && !outcome.nodeUrl) {
+    // The former page is still there, and has to be found when it is to go.
+    const { hostedId, nodeId, nodeBase75 } = before
+    Object.assign(outcome, { hostedId, nodeId, nodeBase75 })
+  }
+  job.hosted75 = outcome
+  return outcome
+}
+
+const isTooLarge = (error: string) => error === 'too_large_for_worker'
+
+async function publish(job: BuildJob, before: HostedOutcome | null, outcome: HostedOutcome): Promise<void> {
+  const html = hostedHtml75(job)
+  if (!html) {
+    Object.assign(outcome, { status: 'no-html', note: 'no-html' })
+    return
+  }
+  const title = cut(job.projectName || 'project', 200)
+  const page = { name: title, title, html, jobId: job.jobId20 ?? '' }
+  /** At its former address, else at a new one. */
+  const put = async (base: string, formerId: string | null | undefined): Promise<Hosted> => {
+    const changed = formerId ? await hostedPut75(base, formerId, page) : null
+    if (changed?.ok) outcome.sameUrl = true
+    else if (changed) outcome.putFallback = true
+    return changed?.ok ? changed : hostedPost75(base, page)
+  }
+  const worker = await put(RELAY65, before?.hostedId)
+  if (worker.ok) Object.assign(outcome, { workerUrl: worker.url, hostedId: worker.id })
+  const node = await hostedNodeBase75()
+  const copy: Hosted = node
+    ? await put(node, before?.nodeBase75 === node ? before.nodeId : null)
+    : { ok: false, error: 'no-live-node' }
+  if (copy.ok) Object.assign(outcome, { nodeUrl: copy.url, nodeId: copy.id, nodeBase75: node })
+  outcome.status = worker.ok ? (copy.ok ? 'both' : 'worker-only') : copy.ok ? 'node-only' : 'none'
+  outcome.note = noteOf(outcome.status, worker.ok ? '' : worker.error, copy.ok ? '' : copy.error)
+  if (before && outcome.status !== 'none') await dropFormer(before, outcome)
+}
+
+function noteOf(status: HostedOutcome['status'], worker: string, node: string): HostedOutcome['note'] {
+  if (isTooLarge(worker) && isTooLarge(node)) return 'too-large-both'
+  if (isTooLarge(worker) && status === 'node-only') return 'too-large'
+  if (status === 'worker-only') return node === 'no-live-node' ? 'no-node' : 'node-failed'
+  if (status === 'node-only') return 'worker-failed'
+  return status === 'none' ? 'both-failed' : ''
+}
+
+/** Nobody should find the former page any more, once there is a new one. */
+async function dropFormer(before: HostedOutcome, outcome: HostedOutcome): Promise<void> {
+  const { hostedId, nodeId, nodeBase75, workerUrl, nodeUrl } = before
+  outcome.republished = Boolean(hostedId || nodeId)
+  if (hostedId && hostedId !== outcome.hostedId) {
+    await takeOffline({ kind: 'page', base: RELAY65, id: hostedId, url: workerUrl ?? '' })
+  }
+  if (nodeId && nodeBase75 && nodeId !== outcome.nodeId) {
+    await takeOffline({ kind: 'page', base: nodeBase75, id: nodeId, url: nodeUrl ?? '' })
+  }
+}
+
+/** What the message of a finished build says of its page. */
+export function hostedLines75(outcome: HostedOutcome | null | undefined): string[] {
+  if (!outcome) return []
+  const { status, note, workerUrl, nodeUrl } = outcome
+  const open = (url: string | null) => `Open it online: ${url}`
+  const lines: Record<HostedOutcome['status'], string[]> = {
+    both: [open(workerUrl), `A second copy is here if the first one is slow: ${nodeUrl}`],
+    'worker-only': [
+      open(workerUrl),
+      note === 'no-node'
+        ? 'No fleet node is online right now, so there is no second copy — the link above still works.'
+        : 'The second copy could not be saved on the node just now — the link above still works.',
+    ],
+    'node-only': [
+      note === 'too-large'
+        ? 'This page is over 25 MB, so it lives on the node instead of the Worker — the Worker cannot hold a page that big.'
+        : 'The Worker copy could not be saved just now — the node copy below still works.',
+      open(nodeUrl),
+    ],
+    'no-html': ['This build has no web page to open online — the ZIP below holds everything.'],
+    none: [
+      note === 'too-large-both'
+        ? 'This page is over 25 MB, so neither the Worker nor a node can hold it — the ZIP below is the only copy.'
+        : 'I could not put this page online just now — the ZIP below is the only copy.',
+    ],
+  }
+  return ['', ...lines[status]]
+}
+
+export interface TornDown {
+  ok: true
+  deleted: { worker: boolean; node: boolean; share: string[] }
+  /** Addresses that others can still open. They are tried again until they are gone. */
+  waiting: string[]
+}
+
+/** What a teardown needs to know of a build whose job is gone. */
+export type HostedJob = Pick<BuildJob, 'jobId20'> & {
+  hosted75?: (Pick<HostedOutcome, 'hostedId' | 'nodeId' | 'nodeBase75'> & Partial<HostedOutcome>) | null
+}
+
+/** Takes a build's page off the web, and with `revokeShare` also what was shared of its chat. */
+export async function teardownHosted116(
+  chat: Chat | null,
+  job: HostedJob,
+  { revokeShare = false }: { revokeShare?: boolean } = {},
+): Promise<TornDown> {
+  const deleted: TornDown['deleted'] = { worker: false, node: false, share: [] }
+  const waiting: string[] = []
+  const shelf = (state.jobShelf20 as Partial<ShelfRecord>[]).find(({ id }) => id && id === job.jobId20)
+  const { hostedId, nodeId, nodeBase75, workerUrl, nodeUrl } = { ...shelf, ...job.hosted75 }
+  const remove = async (kind: 'page' | 'share', base: string, id: string, url: string) => {
+    const isGone = await takeOffline({ kind, base, id, url })
+    if (!isGone) waiting.push(url)
+    return isGone
+  }
+  if (hostedId) deleted.worker = await remove('page', RELAY65, hostedId, workerUrl || `${RELAY65}/pages/${hostedId}`)
+  if (nodeId && nodeBase75) {
+    deleted.node = await remove('page', nodeBase75, nodeId, nodeUrl || `${nodeBase75}/pages/${nodeId}`)
+  }
+  if (revokeShare && chat) {
+    for (const { id, url } of chat.shareLinks76 ?? []) {
+      if (await remove('share', RELAY65, id, url || shareAddress(id))) deleted.share.push(id)
+    }
+    Object.assign(chat, { shareLinks76: [], sharedLink76: null })
+  }
+  job.hosted75 = null
+  if (shelf) Object.assign(shelf, { workerUrl: null, nodeUrl: null, hostedId: null, nodeId: null })
+  save()
+  return { ok: true, deleted, waiting }
+}
