@@ -1,5 +1,6 @@
 import { r6FlowFor20 } from '#agents/steering'
 import { buildLog } from '#builder/activity'
+import { stopBuildPart116, switchBuildVersion116 } from '#builder/delivery/versions'
 import { clearBuildFailure75 } from '#builder/failures'
 import { archiveFileVersion20 } from '#builder/file-history'
 import { canRetry20, failRecord20, finalLine20, retryablePaths20, setJobStatus20 } from '#builder/job'
@@ -138,7 +139,7 @@ async function carryOut(command: JobCommand, chat: Chat, job: BuildJob): Promise
       Object.assign(job, { dismissedAt20: 0, panelDismissed: false, hiddenFromChat20: false } satisfies BuildJob)
       return 'Card restored.'
     case 'stop-part': {
-      const { ok, error } = await tried(() => late.stopBuildPart116?.(chat, command.part))
+      const { ok, error } = await tried(() => stopBuildPart116(chat, command.part))
       return ok
         ? `Stopped part "${command.part}" — it will not be repaired, and it stays listed as stopped.`
         : `I could not stop that part: ${error || 'no build running.'}`
@@ -147,9 +148,11 @@ async function carryOut(command: JobCommand, chat: Chat, job: BuildJob): Promise
       if (!job.versions116?.length) {
         return 'This build has no saved versions yet — versions are snapshotted when a build finishes.'
       }
-      const { ok, error, v } = await tried(() => late.switchBuildVersion116?.(chat, command.index))
+      // The oldest go in time, and the others keep their numbers.
+      const place = job.versions116.findIndex(({ v }) => v === command.index + 1)
+      const { ok, error, version } = await tried(() => switchBuildVersion116(chat, place))
       return ok
-        ? `Switched to version ${v} — the build is marked not-tested until the checks run again.`
+        ? `Switched to version ${version} — the build is marked not-tested until the checks run again.`
         : `I could not switch versions: ${error || 'no such version.'}`
     }
     case 'destination': {
@@ -167,7 +170,7 @@ async function carryOut(command: JobCommand, chat: Chat, job: BuildJob): Promise
 interface Outcome {
   ok: boolean
   error?: string
-  v?: number
+  version?: number
   mode?: string
   instructions?: string
 }

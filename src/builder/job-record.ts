@@ -1,6 +1,7 @@
 import type { Snapshot } from '#agents/runtime/files'
 import type { TodoItem } from '#agents/runtime/todo-list'
 import type { HostedOutcome } from '#builder/delivery/hosted-page'
+import type { BuildVersion } from '#builder/delivery/versions'
 import type { Chat } from '#core/records'
 import type { Requirement } from '#memory/ledger'
 import type { ReferenceCheck } from '#rules/build'
@@ -312,7 +313,8 @@ interface Delivered {
   finishRecord20?: object | null
   envExample63?: string
   handoff130?: object | null
-  versions116?: object[]
+  /** The oldest first. */
+  versions116?: BuildVersion[]
   currentVersion116?: number
   stoppedParts116?: string[]
   server116?: object | null

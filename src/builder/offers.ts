@@ -38,6 +38,17 @@ const builder = {
   /** Only what has been put online just now has anything to say. */
   hostedLines75: (outcome: HostedOutcome | null) => pages?.hostedLines75(outcome) ?? [],
   ...onFirstCall(() => import('#builder/delivery/hosted-page'), 'teardownHosted116'),
+  ...onFirstCall(
+    () => import('#builder/delivery/versions'),
+    ...(['snapshotVersion116', 'switchBuildVersion116', 'stopBuildPart116'] as const),
+  ),
+  /** What a build that broke off has left beside its chat goes with the chat. */
+  forgetBuild({ buildJob }: Chat): void {
+    const id = buildJob?.jobId20
+    if (!id || countDevice(`vexora_build_checkpoint116_v1:${id}`) === 0) return
+    const clear = async () => (await import('#builder/delivery/checkpoints')).checkpointClear116(id)
+    void guard('Forgetting a build', clear, { ok: false })
+  },
   /** Every minute: pages that the user wants gone, while their server couldn't be reached. */
   async takeRestOffline(): Promise<void> {
     if (countDevice('vexora-still-online:') === 0) return
@@ -94,7 +105,6 @@ declare module '#core/late' {
     verifyBuild20(chat: Chat, job: BuildJob): Promise<GateOutcome>
     /** Notes which file of a build runs on a server. */
     serverEntry116(job: BuildJob): unknown
-    checkpointSave116(jobId: string, state: object): Promise<unknown>
     /** Makes documents of their descriptions. */
     compileDocumentSpecs116(chat: Chat, job: BuildJob): Promise<{ failures: { path: string; err: string }[] }>
     /** The project's "package.json", written from its plan. */
@@ -105,10 +115,6 @@ declare module '#core/late' {
     ensurePackageJson(job: BuildJob): unknown
     /** Opens or folds the card of a chat's build. */
     cardSetOpen20(chat: Chat, isOpen: boolean): void
-    /** Lays the state that was kept while a build ran under what its record holds. */
-    layCheckpoint116(job: BuildJob): unknown
-    stopBuildPart116(chat: Chat, part: string): object | Promise<object>
-    switchBuildVersion116(chat: Chat, index: number): object | Promise<object>
     buildDestinationCall116(chat: Chat, job: BuildJob, destination: string): object | Promise<object>
   }
 }

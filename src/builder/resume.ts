@@ -1,11 +1,11 @@
 import { checkSurvivingSubagentJobs132 } from '#agents/jobs'
 import { BuildClaims } from '#agents/runtime/claims'
+import { layCheckpoint116 } from '#builder/delivery/checkpoints'
 import { reconcileJob20, setJobStatus20 } from '#builder/job'
 import { isBuilding } from '#builder/lock'
 import { drainBuildQueue144 } from '#builder/queue'
 import { buildRunPass } from '#builder/run'
 import { guard } from '#core/guard'
-import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -33,7 +33,7 @@ function resumeOne(chat: Chat): void {
   if (written > 0 && (isHeld || !isOpen)) {
     job.notice = `That build stopped mid-flight after writing ${written} ${written === 1 ? 'file' : 'files'} — say continue and I will verify what is on disk before resuming, never retry blind.`
   }
-  guard('Reading the state that a build had kept', () => late.layCheckpoint116?.(job), undefined)
+  guard('Reading the state that a build had kept', () => layCheckpoint116(job), undefined)
   reconcileJob20(chat, job)
   if (!isCutOff(chat)) return
   if (isHeld) {

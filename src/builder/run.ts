@@ -6,6 +6,7 @@ import { type ChatFlow, r6StopScopes20 } from '#agents/runtime-state'
 import { r6FlowFor20 } from '#agents/steering'
 import { buildLog, buildRefresh } from '#builder/activity'
 import { buildCallsTotal75 } from '#builder/calls'
+import { checkpointClear116 } from '#builder/delivery/checkpoints'
 import { failGroups20, jobEvent20, reconcileJob20, setJobStatus20 } from '#builder/job'
 import { type BuildJob, emptyJob } from '#builder/job-record'
 import { isBuilding, takeBuild } from '#builder/lock'
@@ -155,6 +156,8 @@ function breakOff({ chat, job }: Run, error: unknown): void {
 function end({ chat, job, token, flow }: Run, scope: StopScope, recordId: string | undefined): void {
   job.current = ''
   job.retryOnly20 = null
+  // From here on the record of the chat holds all of it.
+  checkpointClear116(job.jobId20 ?? '')
   jobEvent20(job, 'end', `Run ended — ${job.status}`)
   if (job.runToken83 === token && r6StopScopes20.get(chat.id) === scope) r6StopScopes20.delete(chat.id)
   if (recordId) guard('Settling the record of a build', () => r6SettleSubJob20(recordId, outcomeOf(job)), null)

@@ -1,5 +1,6 @@
 import { buildLog, buildRefresh } from '#builder/activity'
 import { checkFile } from '#builder/checks'
+import { checkpointSave116 } from '#builder/delivery/checkpoints'
 import { setJobStatus20 } from '#builder/job'
 import type { BuildJob, GateOutcome } from '#builder/job-record'
 import { mendPackage } from '#builder/package-fixes'
@@ -108,12 +109,8 @@ function referencesOf(job: BuildJob): ReferenceCheck {
 async function compileDocuments(chat: Chat, job: BuildJob): Promise<{ path: string; err: string }[]> {
   guard('Noting what runs on a server', () => void late.serverEntry116?.(job), undefined)
   const { jobId20, files, manifest } = job
-  const state = { files, manifest, at: Date.now() }
-  await guard(
-    'Keeping a checkpoint of a build',
-    async () => void (await late.checkpointSave116?.(jobId20 ?? '', state)),
-    undefined,
-  )
+  // It is there for a page that is killed, and not needed where there is no room for it.
+  if (!chat.ephemeral && jobId20) checkpointSave116(jobId20, { files, manifest, at: Date.now() })
   return (await late.compileDocumentSpecs116?.(chat, job))?.failures ?? []
 }
 

@@ -44,6 +44,7 @@ export function removeChat(id: string): void {
   if (!chat) return
   const ends: [string, () => unknown][] = [
     ['Stopping the build of a deleted chat', () => late.buildStop?.(id)],
+    ['Forgetting the build of a deleted chat', () => late.forgetBuild?.(chat)],
     ['Stopping the reply of a deleted chat', () => late.genStop?.(id)],
     ['Ending the shell of a deleted chat', () => late.forgetShell?.(chat)],
     ['Releasing pictures', () => releaseChatImages76(chat)],

@@ -7,6 +7,7 @@ import { idsBehind } from '#core/device-store'
 import { state } from '#core/state'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
+import { freshState } from '../../../tests/support/fresh-state'
 import { type LocalApp, localApp } from '../../../tests/support/local-app'
 import { reachLocalRelay } from '../../../tests/support/local-relay'
 
@@ -17,6 +18,7 @@ let asked: string[]
 let refuse: (line: string) => Response | undefined
 
 beforeEach(() => {
+  freshState()
   relay = reachLocalRelay({})
   const other = localApp()
   const here = fetch
@@ -40,7 +42,6 @@ beforeEach(() => {
 afterEach(() => {
   vi.unstubAllGlobals()
   Object.assign(fleet, { live: [], cfg: { nodes: [], exec: false, historySync: false } })
-  localStorage.clear()
 })
 
 const garden = (): BuildJob => ({ jobId20: 'j1', projectName: 'Garden', files: { 'index.html': '<h1>Beans</h1>' } })

@@ -1,0 +1,103 @@
+import { buildLog, buildRefresh } from '#builder/activity'
+import type { BuildJob, ByPath } from '#builder/job-record'
+import { isBuilding } from '#builder/lock'
+import type { Chat } from '#core/records'
+import { save } from '#core/storage'
+import { jobUndoRecord } from '#rules/build'
+import { isInFlightJobStatus1 } from '#rules/jobs'
+import { comparedPath } from '#rules/project-paths'
+
+/** A whole project as it once was. */
+export interface BuildVersion {
+  /** What the user calls it by: it never becomes that of another one. */
+  v: number
+  at: number
+  label: string
+  files: ByPath<string>
+}
+
+export const MAX_VERSIONS = 10
+const mostText = 2_000_000
+
+const sizeOf = ({ files }: BuildVersion) => Object.values(files).reduce((sum, text) => sum + text.length, 0)
+
+export type Kept =
+  { ok: true; versions: BuildVersion[]; version: BuildVersion } | { ok: false; versions: BuildVersion[]; error: string }
+
+/** The list with a further version of the files. The oldest ones make room for it. */
+export function versionRecord116(job: BuildJob, files: ByPath<string>, label: string = ''): Kept {
+  const versions = job.versions116 ?? []
+  const v = Math.max(0, ...versions.map((version) => version.v)) + 1
+  const version: BuildVersion = { v, at: Date.now(), label, files: { ...files } }
+  let room = mostText - sizeOf(version)
+  if (room < 0) return { ok: false, versions, error: 'This project is too large for its versions to be kept.' }
+  const kept: BuildVersion[] = []
+  for (const earlier of versions.toReversed()) {
+    room -= sizeOf(earlier)
+    if (room < 0) break
+    kept.unshift(earlier)
+  }
+  return { ok: true, versions: pruneVersions116([...kept, version]), version }
+}
+
+export function pruneVersions116(versions: readonly BuildVersion[]): BuildVersion[] {
+  return versions.slice(-MAX_VERSIONS)
+}
+
+/** Keeps the project as it is now, so that the user can come back to it. */
+export function snapshotVersion116(chat: Chat, job: BuildJob, label: string): Kept {
+  const kept = versionRecord116(job, job.files ?? {}, label)
+  if (!kept.ok) return kept
+  Object.assign(job, { versions116: kept.versions, currentVersion116: kept.version.v } satisfies BuildJob)
+  save(chat)
+  return kept
+}
+
+export type Switched =
+  { ok: true; version: number; verification: 'not-tested'; note: string } | { ok: false; error: string }
+
+/** Puts the whole project back to one of its versions. Undo leads back from there. */
+export function switchBuildVersion116(chat: Chat, index: number): Switched {
+  const { buildJob: job } = chat
+  if (!job) return { ok: false, error: 'No build to switch.' }
+  const target = job.versions116?.[index]
+  if (!target) return { ok: false, error: 'No such version.' }
+  if (isBuilding(chat) || isInFlightJobStatus1(job.status)) {
+    return { ok: false, error: 'the build is still running — stop it first.' }
+  }
+  Object.assign(job, {
+    undo20: jobUndoRecord(job.files, target.files),
+    files: { ...target.files },
+    currentVersion116: target.v,
+    ready75: null,
+    verification20: null,
+  } satisfies BuildJob)
+  save(chat)
+  buildRefresh(chat.id)
+  const note = `Switched to version ${target.v} — the build is marked not-tested until the gate runs again.`
+  return { ok: true, version: target.v, verification: 'not-tested', note }
+}
+
+export type PartStopped = { ok: true; stoppedParts: string[] } | { ok: false; error: string }
+
+/** No repair touches this file any more, for as long as the build is there. */
+export function stopBuildPart116(chat: Chat, part: string): PartStopped {
+  const { buildJob: job } = chat
+  if (!job) return { ok: false, error: 'No build to stop a part of.' }
+  const path = fileNamed(job, part)
+  if (path === null) return { ok: false, error: `no file of this build is called "${part}".` }
+  job.stoppedParts116 = [...new Set([...(job.stoppedParts116 ?? []), path])]
+  buildLog(job, '⏸️', `Stopped part ${path} — it will not be repaired, and it stays listed as stopped.`)
+  save(chat)
+  buildRefresh(chat.id)
+  return { ok: true, stoppedParts: [...job.stoppedParts116] }
+}
+
+/** People leave out folders, and don't mind capital letters. */
+function fileNamed({ files = {}, manifest = [] }: BuildJob, name: string): string | null {
+  const paths = [...new Set([...manifest.map(({ path }) => path), ...Object.keys(files)])]
+  const wanted = comparedPath(name)
+  const same = paths.filter((path) => comparedPath(path) === wanted)
+  const ending = paths.filter((path) => comparedPath(path).endsWith(`/${wanted}`))
+  return paths.find((path) => path === name) ?? same[0] ?? (ending.length === 1 ? ending[0]! : null)
+}

@@ -1,0 +1,134 @@
+import { checkpointSave116 } from '#builder/delivery/checkpoints'
+import { publishHosted75 } from '#builder/delivery/hosted-page'
+import { newJobId20 } from '#builder/job'
+import { emptyJob } from '#builder/job-record'
+import { isBuilding } from '#builder/lock'
+import { buildRunPass } from '#builder/run'
+import type { Chat } from '#core/records'
+import { save } from '#core/storage'
+import { pause } from '#relay/deadline'
+import { isInFlightJobStatus1 } from '#rules/jobs'
+import { isRecord, recordOf } from '#rules/record'
+import { messageOf, textOf } from '#rules/text'
+import { runInSandbox } from '#tools/exec/run'
+
+const kinds = ['build', 'publish', 'shell', 'wait', 'checkpoint'] as const
+export type StepKind = (typeof kinds)[number]
+
+export interface Step {
+  kind: StepKind
+  /** Of a build: what is wanted, and its name. */
+  prompt?: string
+  name?: string
+  command?: string
+  ms?: number
+}
+
+export interface Workflow {
+  name: string
+  steps: Step[]
+}
+
+export interface StepResult {
+  step: number
+  kind: string
+  ok: boolean
+  detail?: unknown
+  error?: string
+}
+
+export interface WorkflowResult {
+  ok: boolean
+  /** Each step that ran; the one that failed is the last. */
+  results: StepResult[]
+  error?: string
+  stoppedAt?: number
+}
+
+export type Runners = Partial<Record<StepKind, (step: Step) => unknown>>
+
+export function validateWorkflow116(workflow: unknown): { ok: boolean; issues: string[] } {
+  if (!isRecord(workflow)) return { ok: false, issues: ['Not a workflow.'] }
+  const { name, steps } = workflow
+  const issues = textOf(name).trim() ? [] : ['The workflow has no name.']
+  if (!Array.isArray(steps) || steps.length === 0) issues.push('The workflow has no steps.')
+  else {
+    for (const [index, step] of steps.entries()) {
+      const isKnown = kinds.some((kind) => kind === recordOf(step).kind)
+      if (!isKnown) issues.push(`Step ${index + 1} has no known kind.`)
+    }
+  }
+  return { ok: issues.length === 0, issues }
+}
+
+/** One step after another, each when the last has ended. What fails ends it: nothing is passed over. */
+export async function runWorkflow116(workflow: Workflow, runners: Runners): Promise<WorkflowResult> {
+  const { ok, issues } = validateWorkflow116(workflow)
+  if (!ok) return { ok: false, results: [], error: `Workflow invalid: ${issues.join(' ')}` }
+  const results: StepResult[] = []
+  for (const [index, step] of workflow.steps.entries()) {
+    const { kind } = step
+    const stop = (result: Partial<StepResult>, why: string): WorkflowResult => {
+      results.push({ step: index, kind, ok: false, ...result })
+      return { ok: false, results, error: `Workflow stopped at step ${index + 1} (${kind})${why}`, stoppedAt: index }
+    }
+    const run = runners[kind]
+    if (!run) {
+      return stop({ error: `No runner for step kind "${kind}" — the workflow stops here.` }, ': no runner.')
+    }
+    try {
+      const detail = await run(step)
+      if (detail === false || recordOf(detail).ok === false) return stop({ detail }, '.')
+      results.push({ step: index, kind, ok: true, detail })
+    } catch (error) {
+      return stop({ error: messageOf(error) }, `: ${messageOf(error)}`)
+    }
+  }
+  return { ok: true, results }
+}
+
+/** Runs the steps on the build of this chat. */
+export function runLibraryWorkflow116(chat: Chat, workflow: Workflow): Promise<WorkflowResult> {
+  return runWorkflow116(workflow, runnersOf(chat))
+}
+
+const longestWait = 60_000
+
+function runnersOf(chat: Chat): Runners {
+  return {
+    build: ({ prompt = '', name }) => {
+      if (!prompt.trim()) return { ok: false, error: 'The build step has no prompt.' }
+      if (isBuilding(chat) || isInFlightJobStatus1(chat.buildJob?.status)) {
+        return { ok: false, error: 'A build is already running in this chat.' }
+      }
+      chat.buildJob = {
+        ...emptyJob(),
+        jobId20: newJobId20(),
+        specText20: prompt,
+        projectName: name || 'Workflow build',
+      }
+      chat.build = true
+      save(chat)
+      void buildRunPass(chat.id)
+      return { ok: true, note: 'Build started from the workflow step.' }
+    },
+    publish: async () => {
+      const { buildJob: job } = chat
+      if (!job) return { ok: false, error: 'No build to publish.' }
+      const detail = await publishHosted75(chat, job)
+      save(chat)
+      return { ok: Boolean(detail.workerUrl || detail.nodeUrl), detail }
+    },
+    checkpoint: () => {
+      const { jobId20, files, manifest } = chat.buildJob ?? {}
+      if (!chat.buildJob) return { ok: false, error: 'No build to checkpoint.' }
+      return checkpointSave116(jobId20 ?? '', { files, manifest, at: Date.now() })
+    },
+    shell: ({ command = '' }) =>
+      command.trim() ? runInSandbox(command) : { ok: false, error: 'The shell step has no command.' },
+    wait: async ({ ms }) => {
+      await pause(Math.min(longestWait, Math.max(0, Number(ms) || 0)))
+      return { ok: true }
+    },
+  }
+}
