@@ -10,16 +10,16 @@ import type { Understanding } from '#understand/intents'
 /** Puts pages online, once there has been one. */
 let pages: typeof import('#builder/delivery/hosted-page') | undefined
 
-/** A row is painted at once, also before what judges its button has come; then the row is painted again. */
-let stages: typeof import('#builder/stage-action') | undefined
-
 const builder = {
   assertBuildWriteAllowed20,
-  /** What a message offers as the next stage; null when the build has moved on. */
-  stageActionValid32(chat: Chat, stored: unknown): { action: string; label: string } | null {
-    if (stages) return stages.stageActionValid32(chat, stored)
+  /**
+   * What a message offers as the next stage; null when the build has moved on. A row is painted at once, so it has no
+   * button until the file has come that judges it.
+   */
+  stageActionValid32(_chat: Chat, _stored: unknown): { action: string; label: string } | null {
     const load = async () => {
-      stages = await import('#builder/stage-action')
+      const { stageActionValid32 } = await import('#builder/stage-action')
+      offer({ stageActionValid32 })
       late.renderMessages?.()
     }
     void guard('Loading the buttons of a build', load, undefined)

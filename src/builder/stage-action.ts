@@ -1,7 +1,7 @@
 import { buildSpecFromLedger20, wantLedger20 } from '#builder/requirements'
 import { specHash32 } from '#builder/shared'
 import type { Settled } from '#builder/staged'
-import { late } from '#core/late'
+import { late, offer } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
 
@@ -54,6 +54,8 @@ export function stageActionValid32(chat: Chat, stored: unknown): StageAction | n
 
 /** The latest message alone has the button: two that do the same would only confuse. */
 export function offerStage(chat: Chat): { stageAction32?: StageAction } {
+  // Its row is painted with the button at once.
+  offer({ stageActionValid32 })
   for (const message of chat.messages) delete message.stageAction32
   const action = pendingStageAction32(chat)
   return action ? { stageAction32: action } : {}

@@ -7,8 +7,8 @@ import type { Understanding } from '#understand/intents'
 
 type Wish = Pick<Understanding, 'intent'> & Partial<Understanding>
 
-/** A plan without anybody to carry it out would lead nowhere. */
-export const canBuild = (): boolean => late.buildRunPass !== undefined
+/** A plan leads nowhere unless somebody carries it out, and shows how that goes. */
+export const canBuild = (): boolean => late.buildRunPass !== undefined && late.renderBuildPanel !== undefined
 
 /** What a yes may be the answer to. */
 const asked: readonly Stage[] = ['AWAITING_PLAN_APPROVAL', 'AWAITING_SPEC_CONFIRMATION']

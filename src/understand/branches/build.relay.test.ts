@@ -14,7 +14,7 @@ let project: Project
 
 beforeEach(() => {
   run.mockClear()
-  late.buildRunPass = run
+  Object.assign(late, { buildRunPass: run, renderBuildPanel: () => undefined })
   const files = { 'index.html': '<p>', 'app.js': 'let a', 'style.css': 'p {}' }
   project = buildsProject(around.models, { files })
 })
