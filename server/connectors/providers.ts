@@ -220,6 +220,11 @@ export function readClients(environment: Environment): Clients {
   return Object.fromEntries(found)
 }
 
+/** Whether a service is signed into here. A token that is kept for another one would be shown to strangers. */
+export function opens({ scopes, setting }: Provider, service: string): boolean {
+  return scopes ? Object.hasOwn(scopes, service) : service === setting.toLowerCase()
+}
+
 /** What has to be granted for a service, without the beginning that a provider's scopes share. */
 export function scopesFor({ scopes }: Provider, service: string, level: Level): readonly string[] {
   return scopes && Object.hasOwn(scopes, service) ? scopes[service]![level] : []

@@ -47,9 +47,11 @@ test('the test provider lets the app in once, only with its own state, and makes
 
 test.each([
   [{}, gmail, 'google_not_configured'],
-  [{}, { ...gmail, provider: 'microsoft' }, 'ms_not_configured'],
+  [{}, { ...gmail, provider: 'microsoft', service: 'onedrive' }, 'ms_not_configured'],
   [{ TEST_SIGN_IN: 'on' }, { ...gmail, provider: 'constructor' }, 'bad_request'],
   [{ TEST_SIGN_IN: 'on' }, { ...gmail, state: '' }, 'bad_request'],
+  // Its token would then be shown to Dropbox.
+  [{ TEST_SIGN_IN: 'on' }, { ...gmail, service: 'dropbox' }, 'bad_request'],
 ])('with %o a start of %o is refused', async (settings, body, error) => {
   expect(await device(localApp(settings))(start, body)).toEqual({ ok: false, error })
 })

@@ -2,7 +2,7 @@ import type { Context } from 'hono'
 import { legOf, serviceIds } from '#connectors/legs/index'
 import { recordOf } from '#rules/record'
 import { grantedAs } from '../connectors/grants'
-import { inFull, type Level, type Provider, providerOf, scopesFor } from '../connectors/providers'
+import { inFull, type Level, opens, type Provider, providerOf, scopesFor } from '../connectors/providers'
 import { Refused } from '../connectors/service'
 import { challengeOf, identityOf, tokensFor } from '../connectors/tokens'
 import { relayAddress, siteOrigin } from '../site/facts'
@@ -63,7 +63,7 @@ export function startSignIn(context: Context, ground: Ground, asked: unknown, mo
   const { install } = askerOf(context)
   const isWhole = typeof state === 'string' && state.length >= 20 && /^[a-z0-9-]{0,40}$/.test(service)
   // What is granted belongs to a device, so one has to be there.
-  if (!provider || !isWhole || (service && !install)) return { ok: false, error: 'bad_request' }
+  if (!provider || !isWhole || (service && !(install && opens(provider, grantedAs(service))))) return { ok: false, error: 'bad_request' }
   const client = settings.clients[name as string]
   if (!settings.testSignIn && !client) return { ok: false, error: `${provider.code ?? name}_not_configured` }
 
