@@ -36,6 +36,8 @@ test.each([
   ['a service that nobody knows', { service: 'constructor' }, { error: 'unknown_service' }],
   ['an operation that it lacks', { op: 'toString' }, { error: 'unknown_op' }],
   ['what is needed', { params: { owner: 'ann', repo: ' ' } }, { error: 'invalid_request', missing: 'repo' }],
+  // The path would then be that of all issues.
+  ['an empty list for a number', { params: { ...issue.params, number: [] } }, { error: 'invalid_request' }],
 ])('%s stops a call before it leaves', async (_, wrong, refusal) => {
   const { world, ann } = await connected()
   const asked = world.asked.length

@@ -104,6 +104,8 @@ class Folders {
 function step(value: unknown): string {
   if (value instanceof Folders) return value.path
   const text = encodeURIComponent(String(value ?? ''))
+  // Without it the path is that of something else: of the whole list instead of one entry.
+  if (!text.trim()) throw new Refused('invalid_request')
   // Browsers and servers alike take these for steps up, also when they are encoded.
   return /^\.{1,2}$/.test(text) ? text.replaceAll('.', '%252E') : text
 }
