@@ -53,7 +53,9 @@ export function openApi(service: Service, first: Credential, budget: Budget, ren
       throw new Refused(['timeout', 'connection'].includes(answer.trouble) ? 'no_answer' : 'provider_failed')
     }
     if (answer.truncated) throw new Refused('request_too_large')
-    if (answer.status < 200 || answer.status > 299) throw refusalOf(answer, credential, service)
+    if (answer.status < 200 || answer.status > 299) {
+      throw refusalOf(answer, credential, service, wanted.method)
+    }
     const { status, headers, body } = answer
     return { status, headers, type: headers['content-type'] ?? '', bytes: body }
   }
@@ -152,10 +154,12 @@ function reasonToRefuse({ headers, body }: Fetched): string | undefined {
   return isBusy || /rate.?limit|quota|too many requests/i.test(said) ? 'provider_rate_limited' : undefined
 }
 
-function refusalOf(answer: Fetched, credential: Credential, { codeOf }: Service): Refused {
+function refusalOf(answer: Fetched, credential: Credential, { codeOf }: Service, method = 'GET'): Refused {
   const { status } = answer
   const meant = codeOf?.(saidIn(answer)) ?? (status === 403 && reasonToRefuse(answer))
   if (meant) return new Refused(meant)
+  // It may have broken down in the middle of a change, and then nobody should be told that nothing was done.
+  if (status === 503 && method !== 'GET' && !answer.headers['retry-after']) return new Refused('no_answer')
   const code = codes[status] ?? (status >= 500 ? 'no_answer' : 'provider_refused')
   const detail = withoutSecrets(reasonIn(answer), credential)
   return new Refused(code, detail ? { detail } : {})

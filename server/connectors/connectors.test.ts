@@ -84,6 +84,15 @@ test('what changes something is never taken elsewhere by a redirect', async () =
   }
 })
 
+test('a service that breaks down during a change leaves open whether it was made', async () => {
+  const { world, ann } = await connected()
+  const create = { service: 'github', op: 'createIssue', params: { owner: 'ann', repo: 'lakes', title: 'Too cold' } }
+  world.says(github, { status: 503 })
+  expect(await ann('connectors/call', create)).toEqual({ ok: false, error: 'no_answer' })
+  world.says(github, { status: 503, headers: { 'Retry-After': '5' } })
+  expect(await ann('connectors/call', create)).toEqual({ ok: false, error: 'provider_rate_limited' })
+})
+
 test('a key is tried before it replaces another, and what was typed beside the first one stays', async () => {
   const { world, app, ann } = await connected()
   world.says(github, ({ headers }) => (headers.authorization === `Bearer ${key}` ? {} : { status: 401, text: '{}' }))

@@ -70,7 +70,10 @@ export function openConnectors(ground: { store: Store; secrets: Secrets; setting
         if (error instanceof Refused) return { ok: false, error: error.code, ...error.details }
         // Where it failed is enough to mend it. What it says may quote what was sent.
         const lines = error instanceof Error ? (error.stack?.split('\n') ?? []) : []
-        const place = lines.filter((line) => /^ {4}at /.test(line)).slice(0, 3).join('\n')
+        const place = lines
+          .filter((line) => /^ {4}at /.test(line))
+          .slice(0, 3)
+          .join('\n')
         console.error(
           `${order.service} ${order.op} has failed with ${error instanceof Error ? error.name : 'no error'}\n${place}`,
         )

@@ -63,7 +63,8 @@ export function startSignIn(context: Context, ground: Ground, asked: unknown, mo
   const { install } = askerOf(context)
   const isWhole = typeof state === 'string' && state.length >= 20 && /^[a-z0-9-]{0,40}$/.test(service)
   // What is granted belongs to a device, so one has to be there.
-  if (!provider || !isWhole || (service && !(install && opens(provider, grantedAs(service))))) return { ok: false, error: 'bad_request' }
+  if (!provider || !isWhole || (service && !(install && opens(provider, grantedAs(service)))))
+    return { ok: false, error: 'bad_request' }
   const client = settings.clients[name as string]
   if (!settings.testSignIn && !client) return { ok: false, error: `${provider.code ?? name}_not_configured` }
 
