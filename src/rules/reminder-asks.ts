@@ -225,6 +225,12 @@ function leadIn(text: string): { rest: string; otherwise: string; before: Spoken
 /** It begins as an order to remind, whatever it says of the time. */
 export const ordersReminder = (text: string): boolean => leads.some(([lead]) => lead.test(text.trim()))
 
+const seconds =
+  /(?:(?<!\p{L})(?:in|for|auf|für|von|de|en|dans|pour) )?(?:\d+|an?|einer?|ein paar|a few|una?|unos)[ -]?(?:seconds?|secs?|sekunden?|segundos?|secondes?)(?!\p{L})|[\d一二两三四五六七八九十]+\s?秒(?:后|之后|钟)?/iu
+export const namesSeconds = (text: string): boolean => seconds.test(text)
+/** With a minute in their place, so that the rest can be read. */
+export const withoutSeconds = (text: string): string => oneLine(text.replace(seconds, ' in 1 minute '))
+
 /** The time stands before the thing or after it. Null where two times could each be the one. */
 function part(rest: string): { time: SpokenTime | null; thing: string } | null {
   const timer = /^(?:for|auf|für|de|von|:)\s+/i.exec(rest)?.[0].length ?? 0

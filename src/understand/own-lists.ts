@@ -3,6 +3,7 @@ import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
 import { liveNotes } from '#memory/notes'
 import { courseNamed } from '#memory/study'
+import { dayText, partsIn } from '#rules/calendar'
 import { pointsBack } from '#rules/pointing'
 import { timeIn } from '#rules/reminder-asks'
 import { ruleArgumentsOf } from '#rules/spoken-time'
@@ -112,8 +113,10 @@ const beforeDay =
 /** "Call the dentist tomorrow" has its day beside it: the next morning, "tomorrow" would be wrong. */
 function dated(task: string): { item: string; due?: string } {
   const time = timeIn(task)
-  const due = time && textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at).slice(0, 10)
-  const rest = time && oneLine(`${task.slice(0, time.start).replace(beforeDay, '')} ${task.slice(time.end)}`)
+  const at = time && textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at).slice(0, 10)
+  // "Today" alone is no time for a reminder, but a day for a task.
+  const due = at || (time?.said.plusDays === 0 && dayText(partsIn(Date.now(), userZone())))
+  const rest = due && time && oneLine(`${task.slice(0, time.start).replace(beforeDay, '')} ${task.slice(time.end)}`)
   return due && rest ? { item: begunLarge(rest), due } : { item: begunLarge(task) }
 }
 

@@ -6,7 +6,16 @@ import { isAble } from '#models/abilities'
 import { askedHours, exceptedDays } from '#rules/asked-hours'
 import { anyOf } from '#rules/phrases'
 import { recordOf } from '#rules/record'
-import { doneName, reminderAsk, timeIn, timesIn, wholeTime } from '#rules/reminder-asks'
+import {
+  doneName,
+  namesSeconds,
+  ordersReminder,
+  reminderAsk,
+  timeIn,
+  timesIn,
+  wholeTime,
+  withoutSeconds,
+} from '#rules/reminder-asks'
 import { routineAsk } from '#rules/routine-asks'
 import { isOnce } from '#rules/schedule'
 import { ruleArgumentsOf } from '#rules/spoken-time'
@@ -74,6 +83,11 @@ function wishIn(text: string, chat: Chat): Wish | null {
   const last = spokenOf(chat)
   const series = seriesWish(text, last)
   if (series) return series
+  // Nothing comes to the second, so its minutes are asked for.
+  if (ordersReminder(text) && !timeIn(text) && namesSeconds(text)) {
+    const ask = reminderAsk(withoutSeconds(text), now, zone)
+    return create(ask?.wants === 'create' ? ask.text : 'Timer', null)
+  }
   const ask = reminderAsk(text, now, zone, Boolean(last))
   const mayDo = isAnythingConnected() || !ofServices.test(text)
   const routine = !ask && mayDo ? routineAsk(text, now, zone) : null

@@ -212,6 +212,14 @@ test('whoever wants no reminder of something any more says so in plain words', a
   expect(times()).toEqual([])
 })
 
+test('a timer of seconds is refused as such, and its minutes settle it', async () => {
+  expect(await say('Set a timer for 30 seconds')).toMatch(/^I can time whole minutes/)
+  expect(await say('2 minutes')).toContain('Timer')
+  expect(await say('Erinnere mich in 90 Sekunden an den Tee')).toMatch(/^I can time whole minutes/)
+  await say('in 2 Minuten')
+  expect(times()).toEqual(['Timer: 10 14:32', 'Tee: 10 14:32'])
+})
+
 test('a reminder that was dropped or moved by talking comes back with Undo', async () => {
   await say('Erinnere mich morgen um 7 ans Training')
   await say('Remind me tomorrow at 8 to buy milk')

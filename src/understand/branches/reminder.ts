@@ -7,7 +7,7 @@ import { offerUndo } from '#kit/undo'
 import { clarifyTime, parseDateExpression, sanitiseReminderText } from '#rules/dates'
 import { anyOf } from '#rules/phrases'
 import { recordOf } from '#rules/record'
-import { isRelative, laterHour, timeIn, wholeTime } from '#rules/reminder-asks'
+import { isRelative, laterHour, namesSeconds, timeIn, wholeTime } from '#rules/reminder-asks'
 import { repeatInWords } from '#rules/rule-words'
 import {
   describeRule,
@@ -46,6 +46,8 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const times = event ? null : timesOf(understanding.timeFromWords ? '' : text, recordOf(args))
   if (!times && !event && isRoutine)
     return say(chat, `When should I do that? Say it as in “every day at 7: ${reminder}”.`)
+  if (!times && !event && !isPromise && namesSeconds(text))
+    return say(chat, 'I can time whole minutes, and no seconds — how many minutes shall it be?', { untimed: reminder })
   if (!times && !event && !isPromise)
     return say(chat, 'I need a time for that reminder — when should I remind you?', { untimed: reminder })
   const rule = event ?? (times && readRule(times))
