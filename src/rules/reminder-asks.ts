@@ -135,11 +135,35 @@ function made(message: string, now: number, zone: string, lastSpokenOf: boolean)
   if (conditions.test(parted.thing) || speaksOfTime(parted.thing) || goesOn.test(parted.thing)) return null
   // "Tom at 5 and Ann at 6" are two, and "between 9 and 17" belongs to the time.
   if (time && (hours.test(parted.thing) || timesIn(parted.thing).some(({ said }) => said.clock))) return null
+  // "On 3/4 at nine" is another day than today, whichever it is.
+  if (time && Object.keys(time.said).every((name) => ['clock', 'part'].includes(name)) && otherDay.test(parted.thing))
+    return null
   const args = time && (earlyArguments(time, thing, now, zone) ?? ruleArgumentsOf(time, now, zone))
   // "Remind me of the recipe" may want the recipe itself.
   if (!time && (!thing || thing === parted.thing.trim() || /^(?:of|about|an|de|du)\s/i.test(parted.thing))) return null
   if ([thing, parted.thing].some(pointsBack)) return lastSpokenOf ? { wants: 'create', text: '', args } : null
   return { wants: 'create', text: begunLarge(thing) || otherwise, args }
+}
+
+const otherDay = /^(?:on|am)\s(?!time)|^(?:el|le)\s(?:día\s)?\d|(?<!\d)\d{1,2}\/\d{1,2}(?!\d)/iu
+
+/** Where the thing itself stands in an order whose time could not be read. */
+const aThing = /(?:^|\s)(?:to|that|an (?:den|die|das|meine|meinen)|an|ans|daran,? dass|que|de|d['’])\s+(\S.*)$/iu
+/** "Remind me what we said" asks for something that is known. */
+const asksBack =
+  /^(?:again |noch ?mal )?(?:what|how|who|why|which|where|whether|was|wie|wer|warum|welche[rsn]?|wo|ob|qué|cómo|quién|cuál|dónde|ce que|comment|qui|什么)(?!\p{L})/iu
+
+/**
+ * What an order to remind is about, where neither its words nor a model gave its time. Null for what only begins like one;
+ * `isTimed` leaves those that speak of no time as well.
+ */
+export function untimedOrder(text: string, isTimed: boolean): string | null {
+  const { rest = '', otherwise = '' } = leadIn(oneLine(text).replace(ending, '')) ?? {}
+  if ((!rest && !otherwise) || asksBack.test(rest)) return null
+  const senses = piecesOf(rest).flatMap(({ words }) => words.map(({ sense }) => sense))
+  if (isTimed && !senses.some((sense) => ['every', 'unit', 'day', 'weekday', 'fromNow', 'part'].includes(sense)))
+    return null
+  return begunLarge(aThing.exec(rest)?.[1] ?? rest) || otherwise
 }
 
 const units =

@@ -260,6 +260,22 @@ const day: Step = (reader) => {
     Object.assign(said, { weekdays: weekdays(reader), isNext })
     return said.weekdays!.length === 1
   }
+  // "On Christmas Day" is a day, "Christmas presents" are none.
+  const feast = reader.look('feast') ?? 0
+  if (feast < 0 || (feast > 0 && reader.at > reader.accepted)) {
+    reader.at += 1
+    said.date = { mo: Math.floor(Math.abs(feast) / 100), d: Math.abs(feast) % 100 }
+    return true
+  }
+  // "Call Ann first" names no day, "on the first of every month" does.
+  const ordinal = reader.take('ordinal')
+  if (ordinal !== null) {
+    while (reader.take('on') !== null);
+    const mo = reader.take('month')
+    if (mo === null && reader.look('every') !== 43_200) return false
+    said.date = { d: ordinal, ...(mo && { mo }) }
+    return true
+  }
   const written = reader.pieces[reader.at]?.date
   if (written) {
     reader.at += 1
@@ -272,7 +288,8 @@ const day: Step = (reader) => {
   const d = number(reader)
   if (first === null) while (reader.take('on') !== null);
   const mo = first ?? reader.take('month')
-  if (d === null || d > 31 || (mo === null && !isOrdinal)) return false
+  const isMonthly = reader.look('every') === 43_200
+  if (d === null || d > 31 || (mo === null && !isOrdinal && !isMonthly)) return false
   said.date = { d, ...(mo && { mo }) }
   const year = mo ? reader.look('number') : null
   if (year && year > 2000) {

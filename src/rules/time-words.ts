@@ -21,6 +21,10 @@ export type Sense =
   | 'every'
   /** Days from today, days of the week from Monday, months. */
   | 'day'
+  /** Days with a name, as month and day: 1224. Below zero they need no word before them. */
+  | 'feast'
+  /** "On the first of every month" */
+  | 'ordinal'
   | 'weekday'
   /** "Mondays": the day comes again each week. */
   | 'eachWeekday'
@@ -167,6 +171,25 @@ const rows: readonly [Sense, Record<number, string>][] = [
     },
   ],
   [
+    'feast',
+    {
+      101: "new year's day, neujahr, neujahrstag, año nuevo, jour de l'an, 元旦",
+      214: "valentine's day, valentinstag, san valentín, saint-valentin, 情人节",
+      1031: 'halloween',
+      1206: 'nikolaus, nikolaustag',
+      1224: 'christmas eve, heiligabend, heiliger abend, heiligen abend, nochebuena, 平安夜',
+      1225: 'christmas day, christmas, weihnachten, navidad, noël, 圣诞节',
+      1226: 'boxing day',
+      // With the word that leads them.
+      [-1231]: 'an silvester, zu silvester, en nochevieja, en fin de año',
+      [-1225]: 'an weihnachten, zu weihnachten, en navidad, à noël',
+      [-1224]: 'an heiligabend, zu heiligabend, en nochebuena',
+      [-101]: 'an neujahr, zu neujahr, en año nuevo',
+      1231: "new year's eve, silvester, nochevieja, fin de año, saint-sylvestre",
+    },
+  ],
+  ['ordinal', { 1: 'first, ersten, primero, premier' }],
+  [
     'every',
     {
       0: 'every, each, jeden, jede, jedes, alle, cada, todos los, todas las, chaque, tous les, toutes les, 每, 每个',
@@ -186,7 +209,7 @@ const rows: readonly [Sense, Record<number, string>][] = [
       0: 'this, diesen, diese, este, esta, ce, cette, 这, 这个, 本',
     },
   ],
-  ['on', { 0: 'on, on the, the, am, den, dem, der, de, del, el, le, la, of, des' }],
+  ['on', { 0: 'on, on the, the, am, den, dem, der, de, del, el, el día, le, la, of, des' }],
   ['and', { 0: 'and, und, y, et, 和' }],
 ]
 

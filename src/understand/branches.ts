@@ -7,6 +7,7 @@ import { remember, settleIntent } from '#understand/branches/early'
 import { canBuild } from '#understand/build-words'
 import { approvals, type Intent } from '#understand/intents'
 import { logWithoutModel } from '#understand/record-words'
+import { reminderWithoutModel } from '#understand/reminder-words'
 import { nothingDone, say } from '#understand/say'
 import { undoTurn } from '#understand/undo-words'
 
@@ -165,6 +166,15 @@ export const branches: Branch[] = [
     name: 'a name for the assistant',
     when: is('rename_assistant'),
     act: async (asked) => (await tools()).renameAssistant(asked),
+  },
+  {
+    name: 'a reminder that a model took for talk',
+    when: (asked) =>
+      is('chat', 'question', 'general_task')(asked) && asked.fromUser && reminderWithoutModel(asked.text, true),
+    act: async (asked) => {
+      const understanding = { ...asked.understanding, ...reminderWithoutModel(asked.text, true) }
+      return (await reminder()).setReminder({ ...asked, understanding })
+    },
   },
   { name: 'a number of the day', when: countsSomething, act: async (asked) => (await log()).tendLog(asked) },
   {

@@ -11,6 +11,7 @@ import type { Intent, Understanding } from '#understand/intents'
 import type { Reading } from '#understand/reading'
 import { logWithoutModel } from '#understand/record-words'
 import { recover } from '#understand/recovery'
+import { reminderWithoutModel } from '#understand/reminder-words'
 import { nothingDone, workFailed } from '#understand/say'
 
 export interface Context {
@@ -39,8 +40,8 @@ export async function applyUnderstanding20(
     actOn({ text, chat, understanding, files, hasAttachments, generation, background, fromUser })
   if (await obey(text, chat, reading)) return { handled: true }
   if (reading.status === 'OK') return act(reading.understanding)
-  const log = files.length === 0 && fromUser ? logWithoutModel(text) : null
-  if (log) return act({ what_user_wants: text.trim(), requirements: [], ...log })
+  const kept = files.length === 0 && fromUser ? (logWithoutModel(text) ?? reminderWithoutModel(text, false)) : null
+  if (kept) return act({ what_user_wants: text.trim(), requirements: [], ...kept })
   return recover({ text, chat, reading, generation, act })
 }
 

@@ -13,6 +13,7 @@ import {
   reminderAsk,
   timeIn,
   timesIn,
+  untimedOrder,
   wholeTime,
   withoutSeconds,
 } from '#rules/reminder-asks'
@@ -54,6 +55,15 @@ export function reminderTurn(text: string, chat: Chat): Wish | null {
     (except && leavingOut(wishIn(except.rest, chat), except.days)) ??
     wishIn(text, chat)
   )
+}
+
+/**
+ * An order whose time nobody could read. Left to a model that only talks, it would be called done, and missed. One that
+ * speaks of no time at all may ask for something that is known: then it counts only where no model could tell.
+ */
+export function reminderWithoutModel(text: string, isTalk: boolean): Wish | null {
+  const thing = isAble('reminders') ? untimedOrder(text, isTalk) : null
+  return thing ? create(thing, null) : null
 }
 
 function leavingOut(wish: Wish | null, excepted: readonly number[]): Wish | null {

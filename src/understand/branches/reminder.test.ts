@@ -12,7 +12,7 @@ import { schedulerPoll20 } from '#schedule/poll'
 import { understandTurn20 } from '#understand/call'
 import { applyUnderstanding20 } from '#understand/dispatch'
 import type { Understanding } from '#understand/intents'
-import { reminderTurn } from '#understand/reminder-words'
+import { reminderTurn, reminderWithoutModel } from '#understand/reminder-words'
 import { freshState } from '../../../tests/support/fresh-state'
 import { reachLocalRelay } from '../../../tests/support/local-relay'
 import { openPage } from '../../../tests/support/page'
@@ -218,6 +218,19 @@ test('a timer of seconds is refused as such, and its minutes settle it', async (
   expect(await say('Erinnere mich in 90 Sekunden an den Tee')).toMatch(/^I can time whole minutes/)
   await say('in 2 Minuten')
   expect(times()).toEqual(['Timer: 10 14:32', 'Tee: 10 14:32'])
+})
+
+test('an order whose time nobody could read is asked about, and never left to a model that only talks', async () => {
+  const talk = { intent: 'chat' } as const
+  expect(await say('Remind me every first of the month to pay rent', talk)).toMatch(/^I need a time/)
+  expect(await say('on the first of every month')).toContain('Pay rent')
+  expect(await say("Remind me on New Year's Eve at 23:00 to call Ann")).toContain('2026-12-31 23:00: Call Ann')
+  expect(await say('Erinnere mich an Silvester an den Sekt')).toContain('2026-12-31 09:00: Sekt')
+  expect([
+    reminderWithoutModel('Remind me what we said about Tuesday', true),
+    reminderWithoutModel('Remind me of the recipe', true),
+    reminderTurn('Remind me on 3/4 at 9 to pay', chat),
+  ]).toEqual([null, null, null])
 })
 
 test('a reminder that was dropped or moved by talking comes back with Undo', async () => {
