@@ -2,7 +2,7 @@ import { lv102 } from '#browser/live/record'
 import { pageOf, takeOver } from '#browser/live/session'
 import { takeUpPage } from '#browser/live/take-up'
 import { lvOpen102, lvProfile77, savedProfile, searchInBrowser } from '#browser/live/view'
-import { usePage } from '#browser/page-deeds'
+import { canSearch, usePage } from '#browser/page-deeds'
 import { taskAtWork } from '#browser/task/latest'
 import { lvFeedInstruction145 } from '#browser/task/steering'
 import { type BrowserIntent, lvSetPendingAsk20, noteBrowserUse } from '#browser/trigger'
@@ -89,6 +89,8 @@ async function carryOut(intent: BrowserIntent, chat: Chat): Promise<Told> {
   const page = pageOf(chat.id)
   if (action === 'use' && !order && page) return { content: '', errandAt: [page.url] }
   if (!isHere && url) return { content: '', errandAt: [url, ...urls.slice(1)] }
+  if (page && order?.does === 'search' && action === 'use' && !(await canSearch(page)))
+    return { content: '', errandAt: [page.url] }
   if (action === 'use' && order) {
     if (page || order.does !== 'show') return { content: await usePage(order, chat) }
   }

@@ -1,9 +1,9 @@
 import { type Action, type Done, runBrowserAction, type ToolResult } from '#browser/driver'
 import { actOnScreen, stepOnScreen } from '#browser/live/panel'
-import { lv102 } from '#browser/live/record'
+import { type LiveSession, lv102 } from '#browser/live/record'
 import { pageOf, takeOver } from '#browser/live/session'
 import { lvClose102, lvOpen102 } from '#browser/live/view'
-import { codeOf, whyOf } from '#browser/live/worker'
+import { codeOf, lvAct, whyOf } from '#browser/live/worker'
 import { lvCloseSession77, lvSwitchSession77 } from '#browser/workspace/strip'
 import type { Chat } from '#core/records'
 import { lvHost102 } from '#rules/browser-address'
@@ -35,6 +35,13 @@ export async function usePage(order: PageOrder, chat: Chat): Promise<string> {
   return code === 'busy'
     ? 'The page is busy — try again in a moment.'
     : `That didn't work: ${detail.replace(/\.$/, '')}.`
+}
+
+/** Where a page has no field for it, "look for the opening hours there" takes more than one step. */
+export async function canSearch({ sessionId, targetId }: LiveSession): Promise<boolean> {
+  const ask = { sessionId, ...(targetId && { targetId }), action: 'snapshot' } as const
+  const taken = await lvAct<SnapshotTaken>(ask).catch(() => null)
+  return !taken || Boolean(searchField(taken.snapshot))
 }
 
 const closed = 'That page is closed. Say “open it again” and it comes back.'

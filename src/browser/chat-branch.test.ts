@@ -1,0 +1,42 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { lvBranch2 } from '#browser/chat-branch'
+import { endSession, putOnScreen } from '#browser/live/session'
+import { createChat } from '#chats/chat'
+import { appendChatMessage20 } from '#chats/message'
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { lvPost5 } from '#relay/live-view'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+
+vi.mock('#relay/live-view', () => ({ lvPost5: vi.fn(), lvStreamFetch76: vi.fn(async () => ({ ok: false })) }))
+
+const url = 'https://shop.example/'
+const { lvStartTask5 } = late
+
+beforeEach(() => {
+  freshState()
+  openPage()
+})
+afterEach(() => {
+  Object.assign(late, { lvStartTask5 })
+  endSession('s1')
+})
+
+test.each([
+  ['search', false],
+  ['checkbox', true],
+])('a search in a page with a field for "%s" becomes a task: %s', async (type, isTask) => {
+  const field = { i: 0, tag: 'input', type, text: 'E-mail', x: 1, y: 1, w: 9, h: 9, interactable: true }
+  const snapshot = { url, title: 'Shop', text: 'Shop', headings: [], walls: {}, elements: [field] }
+  vi.mocked(lvPost5).mockResolvedValue({ ok: true, state: { url, title: 'Shop' }, snapshot } as never)
+  const start = vi.fn(async () => undefined)
+  Object.assign(late, { lvStartTask5: start })
+  const chat = state.chats[createChat()]!
+  appendChatMessage20(chat, { role: 'user', content: 'look for the opening hours there', ts: 1 })
+  const session = { url, title: 'Shop', targetId: null, engine: 'x', viewUrl: '', mintedAt: Date.now(), profile: '' }
+  putOnScreen({ sessionId: 's1', ...session }, { chatId: chat.id })
+  const order = { does: 'search', words: 'the opening hours' } as const
+  await lvBranch2({ action: 'use', url: '', question: '', order }, chat)
+  expect(start.mock.calls.length > 0).toBe(isTask)
+})
