@@ -5,6 +5,7 @@ import type { BuildVersion } from '#builder/delivery/versions'
 import type { Chat } from '#core/records'
 import type { Requirement } from '#memory/ledger'
 import type { ReferenceCheck } from '#rules/build'
+import type { FinishReport } from '#rules/finish-report'
 import type { JobState } from '#rules/jobs'
 
 /**
@@ -237,7 +238,10 @@ export interface Verification {
   interfaces: ReferenceCheck
   /** How the page did when it was tried. */
   tested: string
-  artifact: null
+  /** Whether there was an archive to hand over. */
+  artifact: boolean | null
+  /** What the finish record has lost to its bounds. */
+  finishTruncated20?: string[]
 }
 
 /** What the gate says of a finished project. Only `pass` lets it be handed over. */
@@ -305,14 +309,15 @@ interface Checked {
 interface Delivered {
   completionPosted?: boolean
   /** What each file held before the latest change; null for one that was new. */
-  undo20?: { kind: string; files: Record<string, string | null>; removed?: string[] }
+  undo20?: { kind: string; files: Record<string, string | null>; removed?: string[]; diff20?: object }
   hosted75?: HostedOutcome | null
   zipResult20?: { ok: boolean; reason: string; [field: string]: unknown }
   zipSha144?: string
   filesSha144?: string
-  finishRecord20?: object | null
-  envExample63?: string
-  handoff130?: object | null
+  finishRecord20?: FinishReport | null
+  /** The settings that its code reads. */
+  envExample63?: string[]
+  handoff130?: { summary: string; result: 'done' | 'partial' | 'failed' } | null
   /** The oldest first. */
   versions116?: BuildVersion[]
   currentVersion116?: number

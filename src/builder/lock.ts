@@ -5,7 +5,7 @@ import { isInFlightJobStatus1 } from '#rules/jobs'
 /** Chats whose build this page runs or changes at the moment. */
 const activeBuilds = new Set<string>()
 
-export function isBuilding({ id }: Pick<Chat, 'id'>): boolean {
+export function isBuilding({ id }: Chat): boolean {
   return activeBuilds.has(id)
 }
 

@@ -6,14 +6,13 @@ import { stepCap131 } from '#agents/wind-down'
 import { buildLog, buildRefresh } from '#builder/activity'
 import { failForget20, failRecord20, setJobStatus20 } from '#builder/job'
 import type { BuildJob, PlannedEntry } from '#builder/job-record'
+import { ensurePackageJson } from '#builder/package-manifest'
 import { assertBuildWriteAllowed20 } from '#builder/permits'
 import { buildPlan20 } from '#builder/plan'
 import { budgetSplit75 } from '#builder/queue'
 import type { Run } from '#builder/run'
 import { clampManifest23, scopeAllows20 } from '#builder/scope'
 import { buildOneFile } from '#builder/write-file'
-import { guard } from '#core/guard'
-import { late } from '#core/late'
 import { save } from '#core/storage'
 import { isSafePath } from '#rules/project-paths'
 import { messageOf } from '#rules/text'
@@ -47,7 +46,7 @@ export async function planRun(run: Run): Promise<boolean> {
     // What the plan may write is settled now, also where the named files could not be kept to.
     if (job.clampSkip24) job.scope20 = scopeOf(manifest)
   }
-  guard('Adding the package file of a project', () => void late.ensurePackageJson?.(job), undefined)
+  ensurePackageJson(job)
   await budgetSplit75(chat, job)
   return run.isWanted()
 }

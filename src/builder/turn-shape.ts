@@ -56,3 +56,11 @@ export function softwareEvidence87(text: string): boolean {
   const said = spaced(text)
   return !storyContentRequest87(text) && (asksForSoftware.test(said) || isSoftware.test(said))
 }
+
+const noCommand = new Set('js json md html css txt com net org io fr co uk ai app dev me my id zip www'.split(' '))
+
+/** The commands that a description names with a dot before them, as bots have them: ".help". */
+export function specCommandsOf(spec: string): string[] {
+  const names = Array.from(spec.matchAll(/\.([a-z][a-z\d]{1,30})\b/gi), ([, name]) => name!.toLowerCase())
+  return [...new Set(names)].filter((name) => !noCommand.has(name) && !/^v\d+$/.test(name)).slice(0, 24)
+}

@@ -1,6 +1,7 @@
 import { buildLog } from '#builder/activity'
 import { jobStart20, makeAuthorization20 } from '#builder/authorise'
 import { buildCallPlan } from '#builder/calls'
+import { completionChain31, deliveryByJob20, deliveryKey } from '#builder/delivery/finish'
 import { archiveFileVersion20 } from '#builder/file-history'
 import type { BuildJob, PlannedEntry } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
@@ -71,6 +72,7 @@ export async function iterateBuild38(chat: Chat, job: BuildJob, request: string)
     current: '',
     notice: '',
   } satisfies BuildJob)
+  deliveryByJob20.delete(deliveryKey(job))
   const count = `${targets.length} ${targets.length === 1 ? 'file' : 'files'}`
   buildLog(job, '🔁', `Updating ${count} for: ${cut(request, 80)} — everything else stays as it is.`)
   save(chat)
@@ -87,6 +89,7 @@ function takeUpdate(chat: Chat, request: string): Requirement[] {
 
 async function hasEnded(chat: Chat, job: BuildJob): Promise<boolean> {
   const until = Date.now() + waitMs
+  await completionChain31.get(chat.id)
   while ((isBuilding(chat) || isInFlightJobStatus1(job.status)) && Date.now() < until) {
     await new Promise((wake) => setTimeout(wake, 100))
   }

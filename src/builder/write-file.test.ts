@@ -96,8 +96,7 @@ test('what was stopped is neither written nor a failure', async () => {
 })
 
 test('the package file costs no call', async () => {
-  late.packageJsonContent = () => '{"name": "list"}'
-  expect(await write({}, { path: 'package.json', generated: 'package' })).toBe('{"name": "list"}')
+  expect(await write({}, { path: 'package.json', generated: 'package' })).toContain('"start": "node ')
   expect(calls).not.toHaveBeenCalled()
 })
 

@@ -7,9 +7,9 @@ import { documentForm } from '#builder/document-forms'
 import { EDIT_WHOLE_FILE_LIMIT54, editLongSeed, wholeEditPrompt } from '#builder/edit-seed'
 import { failRecord20 } from '#builder/job'
 import type { BuildJob, FailCode, PlannedEntry } from '#builder/job-record'
+import { packageJsonContent } from '#builder/package-manifest'
 import { buildSys20 } from '#builder/system-text'
 import { stillWanted } from '#builder/wanted'
-import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { fuzzyFileCands100 } from '#rules/spelling'
 import { cut, messageOf } from '#rules/text'
@@ -39,7 +39,7 @@ export async function buildOneFile(
   extra20: WriterExtra = {},
 ): Promise<string | null> {
   const { path } = entry
-  const own = entry.generated === 'package' && (await late.packageJsonContent?.(job, spec))
+  const own = entry.generated === 'package' && packageJsonContent(job, spec)
   if (own) return own
   const isWanted = stillWanted(job, extra20.stop)
   delete job.editRefused54?.[path]

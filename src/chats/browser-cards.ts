@@ -213,7 +213,7 @@ function taskButtons(message: Message, task: BrowserTask): Markup | null {
     isOpen && needsUser && wallKind77 !== 'question' && action(message, 'continue', "I've done it — continue"),
     task.jobId107 && (status === 'working' || needsUser) && !task.ended && action(message, 'stop', 'Stop'),
     mcFailed19 && action(message, 'switch-cloud', 'Switch to Cloud browser'),
-    isDone && late.buildRunPass && action(message, 'seed-build', 'Build from this'),
+    isDone && action(message, 'seed-build', 'Build from this'),
     isDone && action(message, 'seed-doc', 'Save as document'),
   ].filter((button) => button instanceof Object)
   if (buttons.length === 0) return null

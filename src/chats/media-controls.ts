@@ -93,9 +93,10 @@ function openFile({ element, message, chat }: Press): void {
     return
   }
   const makeBlob = async () => (await late.buildZipBlobDurable20?.(chat.id, message))?.blob ?? null
-  const open = (zipFiles?: { name: string; body: string }[]) =>
-    late.openFilePreview?.(name, url ?? null, message, () => undefined, { makeBlob, zipFiles })
-  void guard('Reading the files of a build', async () => late.deliveredFiles?.(chat, message), undefined).then(open)
+  const read = async () => late.deliveredFiles(chat, message)
+  void guard('Reading the files of a build', read, undefined).then((zipFiles) =>
+    late.openFilePreview?.(name, url ?? null, message, () => undefined, { makeBlob, zipFiles }),
+  )
 }
 
 async function saveFile({ element, message, chat }: Press): Promise<void> {
@@ -105,7 +106,8 @@ async function saveFile({ element, message, chat }: Press): Promise<void> {
     const packed = message.buildDone ? await late.buildZipBlobDurable20?.(chat.id, message) : undefined
     const blob = packed?.blob ?? (await fetchFile(url))
     if (!blob) {
-      const reason = packed?.reason && late.zipFailLine75?.({ zipResult20: { ok: false, reason: packed.reason } })
+      const result = packed?.reason && { ok: false, reason: packed.reason }
+      const reason = result && (await late.zipFailLine75({ zipResult20: result }))
       return notify20('fail', reason || 'That download is no longer available — ask me to make the file again.')
     }
     const saved = await late.downloadBlob?.(blob, name)

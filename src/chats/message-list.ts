@@ -92,7 +92,7 @@ function windowOf(chat: Chat, isOpening: boolean): number {
 }
 
 /** What others have put into the list and what goes on while its rows come and go. */
-const isGuest = ({ id }: Element) => id === 'typing' || id === 'builderRunner20'
+const isGuest = ({ id, className }: Element) => id === 'typing' || id === 'builderRunner20' || className === 'build-end'
 
 /** Where an answer was written, it stays: what is read or selected there is not made anew. */
 function takeOverBubble(row: Element): Element {

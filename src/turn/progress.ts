@@ -30,7 +30,8 @@ export function showTyping(): void {
         <div class="typing"><span></span><span></span><span></span><span class="sr-only161">Vexora is writing a reply…</span></div>
       </div>`,
   )
-  list.append(bubble)
+  // What a build is at stays below all that is said.
+  list.insertBefore(bubble, list.querySelector(':scope > .build-end'))
   const generation = newestGeneration(state.currentChatId)
   if (generation?.partial) {
     paintPartial(generation.partial, generation)

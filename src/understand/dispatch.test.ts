@@ -222,7 +222,7 @@ test.each([
 })
 
 test('an order about a build holds without any model', async () => {
-  late.jobCommand20 = (text) => (text === 'retry' ? { kind: 'retry' } : null)
+  late.jobCommand20 = async (text) => (text === 'retry' ? { kind: 'retry' } : null)
   late.handleJobCommand20 = vi.fn(async () => undefined)
   expect((await dispatch('retry', failed)).handled).toBe(true)
   expect(late.handleJobCommand20).toHaveBeenCalledOnce()

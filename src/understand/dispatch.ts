@@ -47,7 +47,7 @@ export async function applyUnderstanding20(
 
 /** Orders that are plain from their words hold also when no model could be asked. */
 async function obey(text: string, chat: Chat, { status }: Reading): Promise<boolean> {
-  const build = late.jobCommand20?.(text, chat)
+  const build = await guard('Looking for an order about a build', async () => late.jobCommand20?.(text, chat), null)
   if (build) {
     void guard('Carrying out an order about a build', async () => late.handleJobCommand20?.(build, chat), undefined)
     return true

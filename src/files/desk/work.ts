@@ -2,6 +2,7 @@ import { csvToTableText65 } from '#files/csv'
 import { verifyCalc65 } from '#files/figures'
 import type { LineEdit } from '#files/line-edits'
 import type { SheetEdit } from '#files/office/change'
+import type { Packing } from '#files/pack'
 import { filePassagesForQuestion20 } from '#files/passages'
 import type { PicturePage } from '#files/pdf/picture-pages'
 import type { Manuscript } from '#files/pdf/sheet'
@@ -48,7 +49,8 @@ export const work = {
     (await import('#files/office/change')).changeWorkbook(file, edits),
   rezip: async (_: Tell, archive: Blob, texts: [path: string, text: string | null][]) =>
     (await import('#files/rezip')).withTexts(archive, texts),
-  packFiles: async (_tell: Tell, members: [string, Blob][]) => (await import('#files/pack')).packFiles(members),
+  packFiles: async (_tell: Tell, members: [string, Blob][], packing?: Packing) =>
+    (await import('#files/pack')).packFiles(members, packing),
   bindPictures: async (_tell: Tell, pages: PicturePage[]) =>
     (await import('#files/pdf/picture-pages')).bindPictures(pages),
   writePdf: async (_tell: Tell, manuscript: Manuscript) => (await import('#files/pdf/sheet')).writeSheet(manuscript),

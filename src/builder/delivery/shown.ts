@@ -1,0 +1,7 @@
+/** Signs that Markdown would take for its own, as in "__init__.py". Between letters an underscore means nothing there. */
+const marks = /(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])|[*`~[\]<\\]/gu
+
+/** Names of files as they are, in a text that is read as Markdown. */
+export function shown(names: string | readonly string[]): string {
+  return (typeof names === 'string' ? names : names.join(', ')).replace(marks, '\\$&')
+}

@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest'
+import type { BuildJob } from '#builder/job-record'
+import { ensurePackageJson, packageJsonContent } from '#builder/package-manifest'
+
+const jobOf = (...paths: string[]): BuildJob => ({ manifest: paths.map((path) => ({ path })) })
+
+test.each([
+  [['index.html', 'app.js'], '', false],
+  [['index.html', 'app.js', 'store.js'], '', false],
+  [['index.html', 'server.js'], '', true],
+  [['index.html', 'app.js'], 'served with Express', true],
+  [['bot.js'], '', true],
+  [['tool.js'], '', false],
+  [['tool.js', 'lib/read.mjs'], '', true],
+  [['main.py'], 'no npm here', false],
+])('of %j with “%s”, a package file is planned: %s', (paths, spec, isPlanned) => {
+  const job = jobOf(...paths)
+  ensurePackageJson(job, spec)
+  expect(job.manifest?.[0]).toEqual(
+    isPlanned ? expect.objectContaining({ path: 'package.json', generated: 'package' }) : { path: paths[0] },
+  )
+})
+
+test('a planned package file is written by code, and a plan of exactly named files gets none', () => {
+  const planned = jobOf('src/index.js', 'Package.json')
+  ensurePackageJson(planned)
+  expect(planned.manifest).toEqual([{ path: 'src/index.js' }, { path: 'Package.json', generated: 'package' }])
+  const exact: BuildJob = { ...jobOf('bot.js'), fileScope98: { mode: 'exact', paths: ['bot.js'] } }
+  ensurePackageJson(exact)
+  expect(exact.manifest).toEqual([{ path: 'bot.js' }])
+})
+
+test('it starts the program and asks for the packages that the description names', () => {
+  const job = { ...jobOf('lib/a.js', 'src/main.js'), projectName: 'Grün & Blue Bot' }
+  const spec = 'Use "@acme/mail" 1.2.3 and \'@acme/log\'. Run npm install express@5, then npm i @acme/mail@9.9.9.'
+  expect(JSON.parse(packageJsonContent(job, spec))).toEqual({
+    name: 'grn-blue-bot',
+    version: '1.0.0',
+    description: 'Grün & Blue Bot — built with Vexora',
+    main: 'src/main.js',
+    scripts: { start: 'node src/main.js' },
+    dependencies: { '@acme/mail': '^1.2.3', '@acme/log': 'latest', express: 'latest' },
+  })
+  expect(JSON.parse(packageJsonContent({ ...jobOf(), projectName: '待办' }, ''))).toMatchObject({
+    name: 'project',
+    main: 'index.js',
+  })
+})

@@ -1,0 +1,35 @@
+import { readFileSync } from 'node:fs'
+import { strFromU8, unzipSync } from 'fflate'
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { test } from './support/app'
+import { buildsProject } from './support/builder-model'
+import { signal } from './support/model-server'
+import { answer, ask } from './support/talk'
+
+const files = {
+  'index.html': '<!doctype html><html><body><ul id="list"></ul><script src="app.js"></script></body></html>',
+  'app.js': "document.getElementById('list').innerHTML = '<li>Buy milk</li>'",
+}
+
+async function archive(page: Page): Promise<Record<string, string>> {
+  const saving = page.waitForEvent('download')
+  await page.getByRole('button', { name: 'Download' }).click()
+  const members = unzipSync(readFileSync(await (await saving).path()))
+  return Object.fromEntries(Object.entries(members).map(([path, bytes]) => [path, strFromU8(bytes)]))
+}
+
+test('a to-do list is planned, built in view, and handed over as an archive that stays', async ({ page, models }) => {
+  const goOn = signal()
+  buildsProject(models, { files, faults: { write: [(text) => ({ text, rest: goOn.given })] } })
+  await page.goto('/')
+  await ask(page, 'Build me a to-do list')
+  await answer(page, 'Shall I build it?')
+  await ask(page, 'yes')
+  await page.locator('#buildPanel', { hasText: '0/2 files · Writing' }).waitFor()
+  goOn.give()
+  await answer(page, 'Unzip the file above, then open index.html in a browser')
+  expect(await archive(page)).toEqual(files)
+  await page.reload()
+  expect(await archive(page)).toEqual(files)
+})
