@@ -1,7 +1,7 @@
 import type { JobCommand } from '#builder/commands'
 import type { BuildJob, GateOutcome } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
-import { assertBuildWriteAllowed20 } from '#builder/permits'
+import { assertBuildWriteAllowed20, BUILD_HOLD } from '#builder/permits'
 import { countDevice } from '#core/device-store'
 import { guard } from '#core/guard'
 import { late, offer, onFirstCall } from '#core/late'
@@ -21,6 +21,10 @@ const loadRuns = async () => {
 let card: typeof import('#builder/delivery/card') | undefined
 
 const builder = {
+  /** Says on the build's card why it doesn't go on. */
+  noteBuildHold({ buildJob }: Chat): void {
+    if (buildJob && buildJob.status !== 'done') buildJob.notice = `✋ ${BUILD_HOLD}`
+  },
   assertBuildWriteAllowed20,
   isBuilding,
   async buildRunPass(chatId: string): Promise<void> {

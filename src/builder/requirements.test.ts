@@ -58,6 +58,14 @@ test('what is to be built is what the user has said, without what they no longer
   expect(specContentHash34(chat)).not.toBe(before)
 })
 
+test.each([
+  ['The To-Do App!', 'to do app'],
+  ['深色模式。', '深色模式'],
+  ['Für die Küche', 'für die küche'],
+])('“%s” is compared as “%s”', (claim, compared) => {
+  expect(normClaim34(claim)).toBe(compared)
+})
+
 test('a yes to a plan in other words changes nothing', () => {
   ledgerAdd20(chat, wants('dark mode'))
   chat.conv20 = { stagedPlan20: {} } as never

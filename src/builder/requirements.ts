@@ -27,7 +27,7 @@ export function normClaim34(text: string): string {
   return text
     .toLowerCase()
     .replace(/^(?:an?|the)\s+/, '')
-    .replace(/[^a-z0-9]+/g, ' ')
+    .replace(/[^\p{L}\p{M}\p{N}]+/gu, ' ')
     .trim()
 }
 

@@ -1,5 +1,6 @@
 import { buildCallsTotal75 } from '#builder/calls'
 import type { BuildJob } from '#builder/job-record'
+import { BUILD_HOLD } from '#builder/permits'
 import { readDevice, writeDevice } from '#core/device-store'
 import type { Chat } from '#core/records'
 import { sha256hex20 } from '#rules/hash'
@@ -34,7 +35,7 @@ export function queueBuild144(chatId: string): number {
 
 /** Why nothing is built in this chat now; null when it may be. */
 export function buildHold75({ conv20 }: Chat): string | null {
-  return conv20?.holdBuilds ? "Holding — nothing builds in this chat until you say 'start building'." : null
+  return conv20?.holdBuilds ? BUILD_HOLD : null
 }
 
 /** Changes with what was described: a button that was offered for an earlier description no longer fits. */

@@ -3,6 +3,7 @@ import { authorizeAndStartBuild20, makeAuthorization20, type Refusal } from '#bu
 import { isStale, wantedNow } from '#builder/description'
 import type { BuildJob, PlannedEntry } from '#builder/job-record'
 import { anyBuildRunning144, isBuilding } from '#builder/lock'
+import { BUILD_HOLD } from '#builder/permits'
 import { buildPlan20, type DrawnPlan } from '#builder/plan'
 import { fileLines, specLinesText75 } from '#builder/plan-words'
 import {
@@ -17,7 +18,7 @@ import {
   type Wanted,
 } from '#builder/proposal'
 import type { BuildSpec } from '#builder/requirements'
-import { buildHold75, queueBuild144 } from '#builder/shared'
+import { queueBuild144 } from '#builder/shared'
 import { conversationOf, moveOn, type Settled, type StagedPlan } from '#builder/staged'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -76,6 +77,11 @@ export async function startStagedBuild33(
   { fromQueue144 = false }: { fromQueue144?: boolean } = {},
   stop?: AbortSignal,
 ): Promise<Settled> {
+  if (fromQueue144) {
+    // It was said yes to, and may have been taken back or described anew while it waited.
+    if (conversationOf(chat).stage !== 'AWAITING_PLAN_APPROVAL') return { handled: false }
+    moveOn(chat, { buildAuthTurn34: { status: 'OK' } })
+  }
   if (isUnderWay(chat)) return tell(chat, alreadyRunning)
   const shown = conversationOf(chat).stagedPlan20
   if (!conversationOf(chat).stagedSpec20?.requirements?.length || !shown?.files?.length) {
@@ -117,7 +123,7 @@ async function begin(chat: Chat): Promise<Settled> {
     const reason = chat.buildStartFail75 ?? 'gate'
     delete chat.buildStartFail75
     moveOn(chat, { stage: 'AWAITING_PLAN_APPROVAL' })
-    return tell(chat, reason === 'hold' ? (buildHold75(chat) ?? refusals.hold) : refusals[reason])
+    return tell(chat, refusals[reason])
   }
   takePlan(job, spec, plan)
   r6PlanLeave20(chat)
@@ -139,7 +145,7 @@ function takePlan(job: BuildJob, { specText }: BuildSpec, { files }: StagedPlan)
 const notClear =
   "I couldn't start that build — your go-ahead didn't come through as a clear instruction to build. Say 'build it' again and I'll start from the plan I showed."
 const refusals: Readonly<Record<Refusal, string>> = {
-  hold: "Holding — nothing builds in this chat until you say 'start building'.",
+  hold: BUILD_HOLD,
   'spec-changed':
     "What you described changed after I showed the plan, so I didn't build the old one. Tell me once more what you'd like built and I'll draw up a fresh plan.",
   'no-clear-go-ahead': notClear,

@@ -29,7 +29,8 @@ export function buildTurn(text: string, chat: Chat): Wish | null {
     if (declinesBuild(text)) return { intent: 'cancel_build' }
     if (asksForPlan(text)) return { intent: 'show_plan' }
   }
-  if (shown && ordersStart(text)) return { intent: 'build_authorization' }
+  const isDescribed = shown || (stage === 'AWAITING_DESCRIPTION' && chat.wantLedger20?.requirements.length)
+  if (isDescribed && ordersStart(text)) return { intent: 'build_authorization' }
   const ask = buildAsk(text)
   if (!ask) return null
   const source = chat.messages.findLast(({ role }) => role === 'user')?.id20 ?? ''

@@ -90,6 +90,8 @@ export async function takeDescription(asked: Asked): Promise<Dispatch> {
         : 'Noted — that is the same as what you told me before, so the plan I showed you still stands.',
     )
   }
+  // Whoever describes for minutes and then says "build it" still finds their description here.
+  delete chat.holdUntil20
   transitionConversationState20(chat, { stage: 'AWAITING_DESCRIPTION' })
   save(chat)
   return say(
@@ -175,6 +177,6 @@ export async function whilePlanning(
     return await plan(generation.controller.signal)
   } finally {
     generation.doing = undefined
-    if (!generation.stopped && unmarkPending(turn)) save(chat)
+    if (unmarkPending(turn)) save(chat)
   }
 }

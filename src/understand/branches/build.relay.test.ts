@@ -1,9 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import '#agents/offers'
 import '#builder/offers'
+import { drainBuildQueue144 } from '#builder/queue'
+import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
-import { openChat } from '#core/state'
+import { genStop } from '#core/running'
+import { openChat, state } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { buildsProject, callOf, inProse, type Project, wordsOf } from '../../../tests/support/builder-model'
 import { isRouting, isUnderstanding } from '../../../tests/support/model-server'
@@ -111,6 +114,49 @@ test('a "no" leaves the plan where it is, and a cancel can be taken back', async
   await say('yes')
   expect(run).toHaveBeenCalledOnce()
   expect(calls().filter((call) => call === 'plan')).toHaveLength(1)
+})
+
+test('a description in pieces is built when the user says so', async () => {
+  reads({ intent: 'describe_first' })
+  expect((await say('I want to describe my project before you build anything')).content).toMatch(/^Go ahead - describe/)
+  reads({
+    intent: 'describe_write',
+    requirements: [{ claim_id: 'p', type: 'purpose', claim: 'A recipe box', quote: 'collects my recipes' }],
+  })
+  expect((await say('It collects my recipes')).content).toMatch(/^Noted - I have saved that description/)
+  vi.setSystemTime(Date.now() + 5 * 60_000)
+  expect((await say('Now build it')).content).toContain('- A recipe box\n')
+  await say('好的，开始吧')
+  expect(run).toHaveBeenCalledOnce()
+})
+
+test('a plan that is being drawn can be stopped, and is taken up again after a reload', async () => {
+  const planning = around.models.heard((asked) => callOf(wordsOf(asked)) === 'plan')
+  project.faults = { plan: [{ silent: 'before head' }] }
+  const turn = say('build a to-do list')
+  await planning
+  const chat = openChat()!
+  expect(chat.pendingGen57).toMatchObject({ text: 'build a to-do list' })
+  genStop(chat.id)
+  await turn
+  expect([chat.pendingGen57, chat.conv20?.stage, chat.conv20?.stagedPlan20]).toEqual([
+    undefined,
+    'LISTENING',
+    undefined,
+  ])
+  expect((await say('build a to-do list')).content).toContain('Shall I build it?')
+  expect(openChat()!.pendingGen57).toBeUndefined()
+})
+
+test('a build that was said yes to waits for another one, and begins after it', async () => {
+  await say('build a to-do list')
+  const other = newChat('Other', { buildJob: { status: 'building', runStartedAt144: Date.now() } })
+  state.chats[other.id] = other
+  expect((await say('yes')).content).toMatch(/^Another build is running — yours is queued/)
+  expect(run).not.toHaveBeenCalled()
+  other.buildJob!.status = 'done'
+  await drainBuildQueue144()
+  expect(run).toHaveBeenCalledOnce()
 })
 
 test('nothing is offered to be built while nobody could build it', async () => {
