@@ -1,17 +1,26 @@
 import { type Answer, outsideWorld } from '../../tests/support/outside-world'
 import { openApi } from './api'
-import type { Parameters, SentFile } from './service'
+import type { Credential, Parameters, SentFile } from './service'
 import { services } from './services'
 
 /** What a service answers, by method and path: "GET /v1/people/me". A list is given out one by one. Pages have an address. */
 export type Answers = Record<string, Answer | Answer[]>
 
 /** Does one operation, with the service played as its makers describe it, and tells what it was asked. */
-export async function tried(name: string, params: Parameters, answers: Answers = {}, file?: SentFile) {
+export async function tried(
+  name: string,
+  params: Parameters,
+  answers: Answers = {},
+  file?: SentFile,
+  extras: Credential['extras'] = {},
+) {
   const [id = '', op = ''] = name.split('.')
   const service = services[id]!
   const world = await outsideWorld()
-  const bases = [service.base as string, ...(service.hosts ?? []).map((host) => `https://${host}`)]
+  const credential = { key: 'token', extras }
+  const base = typeof service.base === 'string' ? service.base : service.base(credential)
+  const hosts = (service.hosts ?? []).filter((host) => !host.startsWith('.'))
+  const bases = [base, ...hosts.map((host) => `https://${host}`)]
   const left = structuredClone(answers)
   for (const { host } of bases.map((base) => new URL(base))) {
     world.says(host as `${string}.${string}`, ({ method, path }) => {
@@ -23,6 +32,6 @@ export async function tried(name: string, params: Parameters, answers: Answers =
     if (address.startsWith('https:')) world.page(address, page as string)
   }
   const budget = { until: Date.now() + 10_000, signal: new AbortController().signal }
-  const result = await services[id]!.ops[op]!(openApi(service, { key: 'token', extras: {} }, budget), params, file)
+  const result = await services[id]!.ops[op]!(openApi(service, credential, budget), params, file)
   return { result, asked: world.asked }
 }

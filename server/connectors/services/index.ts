@@ -1,10 +1,14 @@
 import type { Service } from '../service'
 import { airtable } from './airtable'
 import { asana } from './asana'
+import { box } from './box'
 import { calendly } from './calendly'
+import { canva } from './canva'
 import { dropbox } from './dropbox'
 import { duffel } from './duffel'
 import { facebook } from './facebook'
+import { figma } from './figma'
+import { firecrawl } from './firecrawl'
 import { flightaware } from './flightaware'
 import { gcal } from './gcal'
 import { gcontacts } from './gcontacts'
@@ -16,15 +20,21 @@ import { granola } from './granola'
 import { gsheets } from './gsheets'
 import { gslides } from './gslides'
 import { gtasks } from './gtasks'
+import { gumroad } from './gumroad'
 import { gusto } from './gusto'
+import { hubspot } from './hubspot'
 import { ifttt } from './ifttt'
 import { instagram } from './instagram'
+import { klaviyo } from './klaviyo'
 import { linear } from './linear'
 import { notion } from './notion'
 import { onedrive } from './onedrive'
 import { outlookCalendar, outlookContacts, outlookMail } from './outlook'
 import { postiz } from './postiz'
+import { printify } from './printify'
+import { readwise } from './readwise'
 import { sharepoint } from './sharepoint'
+import { shopify } from './shopify'
 import { tailscale } from './tailscale'
 import { tessie } from './tessie'
 import { threads } from './threads'
@@ -58,6 +68,16 @@ export const services: Readonly<Record<string, Service>> = {
   notion,
   todoist,
   vercel,
+  box,
+  canva,
+  figma,
+  hubspot,
+  klaviyo,
+  gumroad,
+  printify,
+  shopify,
+  firecrawl,
+  readwise,
   facebook,
   instagram,
   threads,

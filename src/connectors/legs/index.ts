@@ -1,9 +1,13 @@
 import { airtable } from './airtable'
 import { asana } from './asana'
+import { box } from './box'
 import { calendly } from './calendly'
+import { canva } from './canva'
 import { dropbox } from './dropbox'
 import { duffel } from './duffel'
 import { facebook } from './facebook'
+import { figma } from './figma'
+import { firecrawl } from './firecrawl'
 import { flightaware } from './flightaware'
 import { gcal } from './gcal'
 import { gcontacts } from './gcontacts'
@@ -15,16 +19,22 @@ import { granola } from './granola'
 import { gsheets } from './gsheets'
 import { gslides } from './gslides'
 import { gtasks } from './gtasks'
+import { gumroad } from './gumroad'
 import { gusto } from './gusto'
+import { hubspot } from './hubspot'
 import { ifttt } from './ifttt'
 import { instagram } from './instagram'
+import { klaviyo } from './klaviyo'
 import type { Leg, Legs } from './leg'
 import { linear } from './linear'
 import { notion } from './notion'
 import { onedrive } from './onedrive'
 import { outlookCalendar, outlookContacts, outlookMail } from './outlook'
 import { postiz } from './postiz'
+import { printify } from './printify'
+import { readwise } from './readwise'
 import { sharepoint } from './sharepoint'
+import { shopify } from './shopify'
 import { tailscale } from './tailscale'
 import { tessie } from './tessie'
 import { threads } from './threads'
@@ -59,9 +69,19 @@ export const LEGS112 = {
 
 /** Design, shops, marketing and files. What GitHub and Vercel can do besides stands here too, none of it twice. */
 export const LEGS113 = {
+  box,
   dropbox,
+  figma,
+  canva,
   github: githubReads,
   vercel: vercelProjects,
+  hubspot,
+  klaviyo,
+  gumroad,
+  printify,
+  shopify,
+  firecrawl,
+  readwise,
 } as const satisfies Legs
 
 /** Files at Microsoft. */
