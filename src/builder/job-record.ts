@@ -254,6 +254,35 @@ export interface GateOutcome {
   [more: string]: unknown
 }
 
+/** One thing that was asked for, and whether the project has it. */
+export interface ChecklistItem {
+  /** "R1", by its place among the requirements. */
+  id: string
+  text: string
+  /** Only what is proven is a "pass". What a model merely says is "uncertain", for and against. */
+  status: 'pass' | 'uncertain'
+  /** Where it stands, and the words there. */
+  file: string
+  evidence: string
+  reason: string
+  /** What shows that it works. */
+  testSteps: Step[]
+}
+
+/** Something done or looked for in a finished project. */
+export interface Step {
+  action: string
+  [field: string]: unknown
+}
+
+/** What came of trying a project out in one way. */
+export interface LaneResult {
+  /** "fail" is only for what was seen to go wrong; what could not be tried is "not-run". */
+  status: 'pass' | 'fail' | 'not-run' | 'not-applicable'
+  items: { id: string; status: 'pass' | 'uncertain'; detail: string }[]
+  reason: string
+}
+
 export interface RepairCause {
   code: FailCode
   retryable: boolean
@@ -271,6 +300,8 @@ export interface FileVersion {
 interface Checked {
   /** What is being looked at now: "syntax", "repair", "references", "compile", "scope" or "runtime". */
   verifyPhase75?: string
+  /** Its page is being opened at the moment. Still there after a reload, it says that the page held up the browser. */
+  pageOnTrial?: true
   verifyChecked?: number
   /** Scripts that were too large to be checked. */
   verifySkipped?: number
@@ -293,11 +324,10 @@ interface Checked {
   fileHistory20?: ByPath<FileVersion[]>
   lastFileRestore20?: object
   ready75?: { pass: boolean; approved?: boolean; at: number; gen?: number } | null
-  scopeChecklist20?: object | null
-  runtimeChecks20?: object[]
-  readBack116?: object | null
-  installBuild116?: object | null
-  renderCaptures116?: object[]
+  scopeChecklist20?: ChecklistItem[] | null
+  runtimeChecks20?: LaneResult | null
+  readBack116?: { pass: boolean; issues: string[] } | null
+  installBuild116?: LaneResult | null
   reviewContext116?: object | null
   isolatedScope20?: object | null
   runnerInChat75?: boolean

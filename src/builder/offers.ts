@@ -1,5 +1,5 @@
 import type { JobCommand } from '#builder/commands'
-import type { BuildJob, GateOutcome } from '#builder/job-record'
+import type { BuildJob } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
 import { assertBuildWriteAllowed20, BUILD_HOLD } from '#builder/permits'
 import { countDevice } from '#core/device-store'
@@ -106,6 +106,7 @@ const builder = {
     if (countDevice('vexora-still-online:') === 0) return
     await (await import('#builder/delivery/hosted-requests')).takeRestOffline()
   },
+  ...onFirstCall(() => import('#builder/gate/verdict'), 'verifyBuild20'),
 }
 type Builder = typeof builder
 
@@ -135,8 +136,6 @@ declare module '#core/late' {
     convertAmbiguous75(text: string, understanding: Understanding): string | null
     /** The conversation begins anew, and so does its build. */
     resetBuildJob(chat: Chat): void
-    /** Holds a finished project against what was asked for, and tries it out. */
-    verifyBuild20(chat: Chat, job: BuildJob): Promise<GateOutcome>
     /** Notes which file of a build runs on a server. */
     serverEntry116(job: BuildJob): unknown
     /** Makes documents of their descriptions. */

@@ -130,7 +130,8 @@ async function verify(run: Run): Promise<void> {
     job.undo20 = jobUndoRecord(job.undoBefore20, job.files)
     Object.assign(job.verification20 ?? {}, { tested: verified.runtime?.status ?? 'not-tested' })
     buildLog(job, '👀', 'The ZIP is being prepared.')
-    await postAssistant20(chat, 'The build passed its checks — preparing your download…', {
+    const how = verified.runtime?.status === 'pass' ? 'The build passed its checks' : 'The build is finished'
+    await postAssistant20(chat, `${how} — preparing your download…`, {
       buildReady20: true,
       buildJobId20: job.jobId20 ?? '',
     })

@@ -62,7 +62,7 @@ export async function buildVerifyPass(chat: Chat, job: BuildJob, stop?: AbortSig
     stillBad.push(...(await compileDocuments(chat, job)))
   }
   const isClean = stillBad.length === 0 && interfaces.issues.length === 0
-  const gateResult20 = isWanted() ? await askGate(chat, job, isClean, enter) : notRun('The build was stopped.')
+  const gateResult20 = isWanted() ? await askGate(chat, job, isClean, enter, stop) : notRun('The build was stopped.')
   job.gateResult20 = gateResult20
   job.verifyPhase75 = ''
   const { checklist = null, runtime = null } = gateResult20
@@ -124,6 +124,7 @@ async function askGate(
   job: BuildJob,
   isClean: boolean,
   enter: (phase: string) => void,
+  stop?: AbortSignal,
 ): Promise<GateOutcome> {
   const isAsked = (job.requirements20?.length ?? 0) > 0 && !hasMoreParts(job)
   job.gateRequired20 = isAsked
@@ -138,7 +139,7 @@ async function askGate(
   enter('scope')
   let result: GateOutcome
   try {
-    result = await verify(chat, job)
+    result = await verify(chat, job, stop)
   } catch (error) {
     result = notRun('The build gate failed to run.', `The build gate failed to run: ${messageOf(error)}`)
   }

@@ -10,7 +10,7 @@ const patience = 1000
 /**
  * Runs a document that others have written: a widget, a preview of a page. Its scripts run, but in an origin of their
  * own and without any connection, so it reaches nothing of ours and nobody else; pictures, styles and scripts have to
- * stand in it. Whatever comes from it by `postMessage` is hostile too. Its links open after a question.
+ * stand in it. Its forms tell its own scripts that they were sent, and go nowhere. Whatever comes from it by `postMessage` is hostile too. Its links open after a question.
  *
  * A `srcdoc` would not do: it inherits the page's own policy, by which no script of a stranger runs.
  * `otherwise` is called when the frame itself can't be loaded, as without a connection.
@@ -19,7 +19,7 @@ export function showInFrame(frame: HTMLIFrameElement, page: string, otherwise?: 
   listen()
   const shown = { page, isThere: false }
   pages.set(frame, shown)
-  frame.setAttribute('sandbox', 'allow-scripts')
+  frame.setAttribute('sandbox', 'allow-scripts allow-forms')
   frame.onload = () => setTimeout(() => shown.isThere || !frame.isConnected || otherwise?.(), patience)
   frame.src = address
 }
@@ -42,7 +42,8 @@ function listen(): void {
     const frame = wish && senderOf(event)
     const shown = frame && pages.get(frame)
     if (!shown) return
-    if (wish === 'link') return void openLink(address)
+    // Where the user can't reach the frame, nobody has pressed a link in it.
+    if (wish === 'link') return frame.inert ? undefined : void openLink(address)
     // It begins anew whenever it's moved within the page.
     shown.isThere = true
     frame.contentWindow?.postMessage({ page: shown.page }, '*')

@@ -1,0 +1,87 @@
+import { hostedEntry75 } from '#builder/delivery/single-page'
+import { openPage, type PageError, type Trial } from '#builder/gate/open-page'
+import type { BuildJob, ChecklistItem, LaneResult } from '#builder/job-record'
+import type { BadFile } from '#builder/repair-pool'
+import type { Chat } from '#core/records'
+import { save } from '#core/storage'
+
+/** What only the sealed frame denies: the same page may be sound where its user opens it. */
+const onlyHere =
+  /^(?:Security|NotAllowed|NotSupported|Network|Abort|NotFound)Error\b|failed to fetch|load failed|networkerror|dynamically imported/i
+const harmless = /^ResizeObserver loop/
+/** After a click these are mistakes of the page, whatever was typed into it before. */
+const always = /^ReferenceError\b|is not a (?:function|constructor)\b/
+
+export interface PageResult {
+  lane: LaneResult
+  trial: Trial | null
+  /** What a model could mend. */
+  bad: BadFile[]
+}
+
+const lane = (status: LaneResult['status'], reason = ''): LaneResult => ({ status, items: [], reason })
+
+/** Opens the project's page, types something everywhere and presses each button. No model is needed for that. */
+export async function tryPage(chat: Chat, job: BuildJob, stop?: AbortSignal): Promise<PageResult> {
+  const entry = hostedEntry75(job)
+  if (!entry) return { lane: lane('not-applicable', 'This project has no browser page.'), trial: null, bad: [] }
+  // Where a frame shares the window's process, a page that never ends its work holds up the app, until it is reloaded.
+  if (job.pageOnTrial) {
+    delete job.pageOnTrial
+    return { lane: lane('not-run', 'The page held up the browser, so it was not tried again.'), trial: null, bad: [] }
+  }
+  job.pageOnTrial = true
+  save(chat)
+  const trial = await openPage(job, 'all', stop)
+  delete job.pageOnTrial
+  const { result, error } = judge(trial)
+  return { lane: result, trial, bad: error ? [faultOf(job, entry, error, trial)] : [] }
+}
+
+function judge(trial: Trial): { result: LaneResult; error?: PageError } {
+  const { outline, refused, isUnavailable } = trial
+  const errors = trial.errors.filter(({ text }) => !harmless.test(text))
+  if (isUnavailable) return { result: lane('not-run', 'The isolated browser workspace is unavailable.') }
+  if (!outline) return { result: lane('not-run', 'The page did not answer in time.') }
+  // One thing that is missing here may bring about any other error.
+  if (errors.length > 0 && (refused.length > 0 || errors.some(({ text }) => onlyHere.test(text)))) {
+    return { result: lane('not-run', 'The page needs the internet or the browser’s storage, which a test has not.') }
+  }
+  const error = errors.find(({ text }, place) => place < trial.atStart || always.test(text))
+  if (error) {
+    const place = error.file ? ` in ${error.file}` : ''
+    const moment = trial.errors.indexOf(error) < trial.atStart ? 'opened' : 'used'
+    return { result: lane('fail', `When the page is ${moment}, its code fails${place}: ${error.text}`), error }
+  }
+  if (outline.shows) return { result: lane('pass') }
+  return refused.length > 0 || outline.isHidden
+    ? { result: lane('not-run', 'The page stayed empty, as it may do without the internet or in the background.') }
+    : { result: lane('fail', 'The page opens, but stays empty.'), error: { text: 'the page stays empty', file: '' } }
+}
+
+/** Told to a model that sees only the one file. */
+function faultOf(job: BuildJob, entry: string, { text, file }: PageError, { outline }: Trial): BadFile {
+  const path = Object.hasOwn(job.files ?? {}, file) ? file : entry
+  const ids = outline?.ids.length ? ` The page has the ids ${outline.ids.join(', ')}.` : ''
+  return { path, err: `it can be read, but fails when the page is used: ${text}.${ids}` }
+}
+
+/** Does in the page what shows that a thing is there. One opening for each, so that none disturbs the next. */
+export async function runBrowserAcceptance(
+  job: BuildJob,
+  items: readonly ChecklistItem[],
+  stop?: AbortSignal,
+): Promise<LaneResult['items']> {
+  const rows: LaneResult['items'] = []
+  for (const { id, testSteps } of items) {
+    if (stop?.aborted) break
+    const trial = await openPage(job, testSteps, stop)
+    const failed = trial.steps?.find(({ ok }) => !ok)
+    const isWhole = trial.steps?.length === testSteps.length && !failed
+    const detail = isWhole
+      ? 'Browser rendered the project and all acceptance steps passed.'
+      : (failed?.detail ?? trial.errors[0]?.text ?? 'The page did not answer in time.')
+    rows.push({ id, status: isWhole ? 'pass' : 'uncertain', detail })
+  }
+  return rows
+}

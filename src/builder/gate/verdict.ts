@@ -1,0 +1,104 @@
+import { buildLog, buildRefresh } from '#builder/activity'
+import { modeOf, planAndReviewScope } from '#builder/gate/checklist'
+import { readBack116 } from '#builder/gate/read-back'
+import { runFileSteps } from '#builder/gate/steps'
+import { runBrowserAcceptance, tryPage } from '#builder/gate/try-page'
+import type { BuildJob, ChecklistItem, GateOutcome, LaneResult } from '#builder/job-record'
+import { type BadFile, repairAll } from '#builder/repair-pool'
+import { stillWanted } from '#builder/wanted'
+import type { Chat } from '#core/records'
+import { save } from '#core/storage'
+
+/** Each costs a model call, and some faults show only when another is gone. */
+const mostMends = 2
+
+/**
+ * The last look at a finished project. First it is tried out, which needs no model; what plainly fails is mended, and
+ * holds the project back if it can't be. Then a model looks for what was asked for: what it finds is proven in the files
+ * and in the page, and what it can't prove is told to the user, who gets the project all the same.
+ */
+export async function verifyBuild20(chat: Chat, job: BuildJob, stop?: AbortSignal): Promise<GateOutcome> {
+  const isWanted = stillWanted(job, stop)
+  const enter = (phase: string) => {
+    if (isWanted()) job.verifyPhase75 = phase
+    buildRefresh(chat.id)
+  }
+  enter('runtime')
+  let page = await tryPage(chat, job, stop)
+  for (let mends = 0; mends < mostMends && page.bad.length > 0 && isWanted(); mends += 1) {
+    enter('repair')
+    if (!(await mend(chat, job, page.bad, isWanted, stop))) break
+    enter('runtime')
+    page = await tryPage(chat, job, stop)
+  }
+  job.readBack116 = readBack116(job)
+  const runtime = page.lane
+  job.runtimeChecks20 = runtime
+  if (runtime.status === 'fail' || !isWanted()) {
+    // Another round would only try the same again.
+    job.autoRepairCount81 = Math.max(1, job.autoRepairCount81 ?? 0)
+    job.scopeChecklist20 = null
+    const reason = isWanted() ? runtime.reason : 'The build was stopped.'
+    return { ...outcome(job, runtime, [], ''), pass: false, runtime: { ...runtime, reason } }
+  }
+
+  enter('scope')
+  const { items, error } = await planAndReviewScope(job, page.trial?.outline ?? null, stop)
+  enter('runtime')
+  const tested = items.filter(({ testSteps, status }) => status === 'pass' && testSteps.length > 0)
+  const rows = runtime.status === 'pass' ? await runBrowserAcceptance(job, tested, stop) : fileRows(job, tested)
+  const proven = items.map((item) => afterTest(item, rows))
+  job.scopeChecklist20 = proven
+  job.runtimeChecks20 = { ...runtime, status: statusOf(runtime, rows), items: rows }
+  for (const { text, reason } of proven.filter(({ status }) => status !== 'pass').slice(0, 5)) {
+    buildLog(job, '❔', `Not confirmed: ${text} — ${reason}`)
+  }
+  save(chat)
+  return outcome(job, job.runtimeChecks20, proven, error)
+}
+
+function outcome(job: BuildJob, runtime: LaneResult, items: ChecklistItem[], error: string): GateOutcome {
+  const isProven = items.length > 0 && items.every(({ status }) => status === 'pass')
+  return {
+    pass: runtime.status !== 'fail',
+    failedPaths: [],
+    checklist: { pass: isProven, items, error },
+    runtime,
+    readBack: job.readBack116,
+  }
+}
+
+/** A later look at the same files goes on with what an earlier one has mended. */
+async function mend(
+  chat: Chat,
+  job: BuildJob,
+  bad: readonly BadFile[],
+  isWanted: () => boolean,
+  stop?: AbortSignal,
+): Promise<boolean> {
+  const { repairedFiles = [] } = job
+  const stillBad = await repairAll(chat, job, bad, isWanted, stop)
+  job.repairedFiles = [...new Set([...repairedFiles, ...(job.repairedFiles ?? [])])]
+  return stillBad.length < bad.length
+}
+
+function fileRows(job: BuildJob, items: readonly ChecklistItem[]): LaneResult['items'] {
+  // The steps for a page that could not be opened prove nothing in its files.
+  if (modeOf(job) === 'browser') return []
+  return items.map(({ id, testSteps }) => {
+    const { ok, detail } = runFileSteps(job, testSteps)
+    return { id, status: ok ? 'pass' : 'uncertain', detail }
+  })
+}
+
+function afterTest(item: ChecklistItem, rows: LaneResult['items']): ChecklistItem {
+  const row = rows.find(({ id }) => id === item.id)
+  if (item.status !== 'pass' || row?.status === 'pass') return item
+  return { ...item, status: 'uncertain', reason: row?.detail ?? 'It stands in the files, but could not be tried out.' }
+}
+
+/** A project without a page counts as tried when something in it was looked for and found. */
+function statusOf({ status }: LaneResult, rows: LaneResult['items']): LaneResult['status'] {
+  if (status !== 'not-applicable') return status
+  return rows.some((row) => row.status === 'pass') ? 'pass' : 'not-run'
+}
