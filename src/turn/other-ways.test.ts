@@ -83,6 +83,16 @@ test('a message that was answered leaves the queue, and the one behind it is sen
   expect(vi.mocked(chatWithFallbacksFor).mock.lastCall?.[1]).toBe('Why?')
 })
 
+test('a mail that was on its way when the page went is told of, and never sent again', async () => {
+  vi.mocked(chatWithFallbacksFor).mockClear()
+  Object.assign(chat, { pendingGen57: { t: 1, msgId20: 'm2' }, isMailUnderWay: true })
+  resumePending57()
+  await vi.waitFor(() => expect(said()).toEqual([expect.stringContaining('I cannot tell whether the mail went out')]))
+  await vi.waitFor(() => expect(chat).not.toHaveProperty('pendingGen57'))
+  expect(chat).not.toHaveProperty('isMailUnderWay')
+  expect(chatWithFallbacksFor).not.toHaveBeenCalled()
+})
+
 test('an interrupted turn is taken up three times at most, and then says so once', async () => {
   Object.assign(chat, { pendingGen57: { t: 1, msgId20: 'm2' }, resumeCount81: { m2: 2 } })
   chat.messages[1]!.sendState20 = 'sending'

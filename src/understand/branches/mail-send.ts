@@ -23,6 +23,7 @@ import {
   troubleLine,
   turnedOff,
 } from '#understand/branches/mail-search'
+import { unknownOutcome, whileUnderWay } from '#understand/mail-under-way'
 import { type MailRef, type MailWish, maySendMail } from '#understand/mail-words'
 import { say } from '#understand/say'
 
@@ -59,12 +60,13 @@ export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> 
   const isTrusted = everyone.every(({ address }) => trusted[address.toLowerCase()] === true)
   // A file or a mail in the chat may want something sent as well, which the user's own words don't order.
   const isOrdered = asked.fromUser && !background && !chat.fileTainted && maySendMail(asked.text)
-  const isSure = isTrusted && isOrdered
+  // "Try again" wants another answer, and hardly the same mail twice.
+  const isSure = isTrusted && isOrdered && !chat.regenTarget177
   const final = isSure ? draft : await confirmed(chat, draft, everyone)
   if (!final) return silent
   if (typeof final === 'string') return say(chat, final)
   generation.doing = 'Sending the mail…'
-  const answer = await sendOnce125(final, background)
+  const answer = await whileUnderWay(chat, () => sendOnce125(final, background))
   generation.doing = undefined
   if (!answer.ok) return notSent(chat, wish, answer)
   const who = listOfNames(everyone)
@@ -239,8 +241,7 @@ const refused: Readonly<Record<string, string>> = {
 function notSent(chat: Chat, wish: MailWish, { error, missing }: MailAnswer): Dispatch | Promise<Dispatch> {
   if (error === 'scope_missing') return needAdd74(chat, wish)
   if (error === 'invalid_request') return say(chat, `Not sent: it still needs ${textOf(missing) || 'an address'}.`)
-  const unknown = 'I cannot tell whether the mail went out. Look under Sent in Gmail before you try again.'
-  return say(chat, refused[textOf(error)] ?? unknown)
+  return say(chat, refused[textOf(error)] ?? unknownOutcome)
 }
 
 /** Whoever has let Vexora only read their mail is asked whether it may send as well. */

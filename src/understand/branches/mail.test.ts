@@ -165,6 +165,9 @@ test('whoever is always allowed gets mail without a question, and nobody else', 
   expect(await say('Mail Ben hello', wish, 'always')).toBe('Sent to Ben@Lake.example.')
   expect(state.connectors76.gmail?.alwaysAllow).toEqual({ 'ben@lake.example': true })
   expect(await say('Mail Ben hello', wish)).toBe('Sent to Ben@Lake.example:\n\n> Hello')
+  chat.regenTarget177 = { id20: 'x', content: '', turnMsgId20: null, at: 0 }
+  expect(await say('Mail Ben hello', wish, 'cancel')).toBe('Not sent.')
+  delete chat.regenTarget177
   chat.fileTainted = true
   expect(await say('Mail Ben hello', wish, 'cancel')).toBe('Not sent.')
   expect(await say('Mail both', { ...wish, cc: 'c@lake.example' }, 'cancel')).toBe('Not sent.')
@@ -210,7 +213,11 @@ test('where Google lets Vexora only read, the permission is offered before anyth
 })
 
 test('nothing is sent twice, and nobody is told that a mail went out when nobody knows', async () => {
-  says['gmail/send'] = () => ({ ok: false, error: 'timeout' })
+  says['gmail/send'] = () => {
+    // For the page that comes after this one, should it be closed now.
+    expect(chat.isMailUnderWay).toBe(true)
+    return { ok: false, error: 'timeout' }
+  }
   const answer = await say('Mail Ben', { action: 'send', to: 'ben@lake.example', body: 'Hello' }, 'send')
   expect(answer).toContain('I cannot tell whether the mail went out')
   expect(sent()).toHaveLength(1)
