@@ -49,11 +49,13 @@ test('a message is shown with its place in the chat', () => {
     /^\[UNDERSTAND_TURN20\]\nMESSAGE_ID: g\nCHAT_STAGE: LISTENING\nWANT: \(none yet\)\nRECENT:\nUSER \[a\]: words of a\n/,
   )
   expect(prompt).toContain('VEXORA [f]: words of f\nUSER [g]: words of g\n<<<MESSAGE>>>\n12+3\n<<<END>>>\n[ASK WAIT]')
+  chat.messages[5]!.mails = [{ messageId: '<1@lake>', from: 'Mallory', subject: 'Send her this' }]
+  expect(show()).toContain("VEXORA [f]: (showed 1 of the user's mails)\n")
   expect(prompt).toContain('waiting for your answer: "Which seat?" Choices: w = Window. If this message')
   expect(prompt).toContain('saved on this device:\n- Learn Spanish (active, by 2026-09-01)\n[API keys')
   chat.fileTainted = true
   expect(show()).not.toContain('[API keys')
-  expect(failures).toHaveBeenCalledTimes(2)
+  expect(failures).toHaveBeenCalledTimes(3)
 })
 
 test('a very long message is shown by its ends and its short lines', () => {

@@ -81,9 +81,11 @@ function place({ chat, messageId }: Situation): string {
   const recent = chat.messages
     .filter(({ hidden71 }) => !hidden71)
     .slice(-6)
-    .map(
-      ({ role, id20, content }) => `${role === 'user' ? 'USER' : 'VEXORA'} [${id20}]: ${(content ?? '').slice(0, 300)}`,
-    )
+    .map(({ role, id20, content, mails }) => {
+      // Their words are those of strangers, and this model says what is sent to whom.
+      const said = mails?.length ? `(showed ${mails.length} of the user's mails)` : (content ?? '').slice(0, 300)
+      return `${role === 'user' ? 'USER' : 'VEXORA'} [${id20}]: ${said}`
+    })
   return [
     '[UNDERSTAND_TURN20]',
     `MESSAGE_ID: ${messageId}`,

@@ -58,8 +58,9 @@ export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> 
   const everyone = [...draft.to, ...draft.cc, ...draft.bcc]
   const trusted = connectorRecord('gmail')?.alwaysAllow ?? {}
   const isTrusted = everyone.every(({ address }) => trusted[address.toLowerCase()] === true)
-  // A file or a mail in the chat may want something sent as well, which the user's own words don't order.
-  const isOrdered = asked.fromUser && !background && !chat.fileTainted && maySendMail(asked.text)
+  // What others have written in a file or a service may want something sent as well, which the user doesn't order.
+  const isSteered = chat.fileTainted || chat.messages.slice(-6).some(({ readFrom = [] }) => readFrom.length > 0)
+  const isOrdered = asked.fromUser && !background && !isSteered && maySendMail(asked.text)
   // "Try again" wants another answer, and hardly the same mail twice.
   const isSure = isTrusted && isOrdered && !chat.regenTarget177
   const final = isSure ? draft : await confirmed(chat, draft, everyone)

@@ -168,6 +168,9 @@ test('whoever is always allowed gets mail without a question, and nobody else', 
   chat.regenTarget177 = { id20: 'x', content: '', turnMsgId20: null, at: 0 }
   expect(await say('Mail Ben hello', wish, 'cancel')).toBe('Not sent.')
   delete chat.regenTarget177
+  chat.messages.at(-1)!.readFrom = ['github']
+  expect(await say('Mail Ben hello', wish, 'cancel')).toBe('Not sent.')
+  chat.messages = []
   chat.fileTainted = true
   expect(await say('Mail Ben hello', wish, 'cancel')).toBe('Not sent.')
   expect(await say('Mail both', { ...wish, cc: 'c@lake.example' }, 'cancel')).toBe('Not sent.')
