@@ -122,7 +122,6 @@ declare module '#core/late' {
     openCanvas20(chat: Chat, path?: string): boolean | Promise<boolean>
     /** Learns names of the user's own things from a plain statement. */
     teachCapture87(text: string): void
-    noteBuildHold(chat: Chat): void
     /** What a tab opened to build one app keeps in place of the whole state. */
     runnerPayload(): unknown
     initRunner(): Promise<boolean>

@@ -15,7 +15,7 @@ test.each([
     'A small website for my bakery',
     '',
   ],
-  ['Create an app that counts my push-ups', 'an app that counts my push-ups', 'An app', 'That counts my push-ups'],
+  ['Create an app that counts my push-ups', 'an app that counts my push-ups', 'An app that counts my push-ups', ''],
   ['program a snake game', 'a snake game', 'A snake game', ''],
   ['Bau mir eine To-do-Liste', 'eine To-do-Liste', 'Eine To-do-Liste', ''],
   ['Kannst du mir bitte eine Wetter-App programmieren?', 'eine Wetter-App', 'Eine Wetter-App', ''],

@@ -49,8 +49,8 @@ const orders: readonly RegExp[] = [
   '^(?<what>.{0,30}?(?:앱|웹사이트|홈페이지))(?:을|를)? ?(?:만들어|개발해)(?<rest> ?(?:줘|주세요|줄래))?$',
 ].map((pattern) => new RegExp(pattern, 'u'))
 
-/** What is said of the thing itself, and not whom it's for. */
-const feature = /[,:;—–，：]| (?:with|that|which|where|mit|die|der|das|con|que|donde|avec|qui|com|onde|che|dove)(?= )/
+/** What it's to have besides. What it does, and whom it's for, belong to what it is. */
+const feature = /[,:;—–，：]| (?:with|mit|con|avec|com)(?= )/
 
 const longest = 300
 

@@ -8,6 +8,7 @@ import {
   wantLedger20,
 } from '#builder/requirements'
 import { readBuildQueue144, writeBuildQueue144 } from '#builder/shared'
+import { offerStage } from '#builder/stage-action'
 import { recordDescriptionChange35 } from '#builder/start-build'
 import { buildVerb20, contentDeliverable87, softwareEvidence87 } from '#builder/turn-shape'
 import { guard } from '#core/guard'
@@ -88,6 +89,7 @@ export async function takeDescription(asked: Asked): Promise<Dispatch> {
       ledger.revision20 > before
         ? 'Noted - I have added that to the description. The plan I showed is now out of date, so I will draw it up again from the updated description when you ask for it.'
         : 'Noted — that is the same as what you told me before, so the plan I showed you still stands.',
+      offerStage(chat),
     )
   }
   // Whoever describes for minutes and then says "build it" still finds their description here.
@@ -111,6 +113,7 @@ export async function cancelBuild({ chat, text }: Asked): Promise<Dispatch> {
     return say(
       chat,
       'All right, I won\'t build it. Tell me what should be different, or say "build it" if you want this plan after all.',
+      offerStage(chat),
     )
   }
   if (wasRunning) {
