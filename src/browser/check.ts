@@ -1,6 +1,8 @@
 import { getConnectionState, isConfigured, statusLine } from '#browser/chrome/transport'
 import type { Limits } from '#browser/live/budget'
+import { state } from '#core/state'
 import { html, type Markup } from '#kit/markup'
+import { isDesktop19 } from '#kit/media'
 import { notify20 } from '#kit/notices'
 import { paintScreen } from '#kit/screen'
 import { TIMED_OUT } from '#relay/deadline'
@@ -80,12 +82,15 @@ function show(state: SideState | 'checking', ...lines: string[]): void {
 
 /** The row that starts it, with what it has found. */
 export function checkRow(): Markup {
-  const { state, lines } = view
-  const about =
-    lines.length > 0 ? lines : ['Tries the browser beside your chats, and your own Chrome where it is linked.']
+  const { state: now, lines } = view
+  const isUnset = isDesktop19() && !state.myChromeExtId19
+  const usual = isUnset
+    ? 'Not set up yet — paste your extension ID above and save it.'
+    : 'Tries the browser beside your chats, and your own Chrome where it is linked.'
+  const about = lines.length > 0 ? lines : [usual]
   return html`<button type="button" class="row" id="browserCheckDesktop19" data-press="check" ${
-    state === 'checking' && html`disabled aria-busy="true"`
-  }><span class="row-text">Check connection <small id="browserStatusDesktop19" role="status" data-state="${state}">${about.map(
+    now === 'checking' && html`disabled aria-busy="true"`
+  }><span class="row-text">Check connection <small id="browserStatusDesktop19" role="status" data-state="${now}">${about.map(
     (line, place) => html`${place > 0 && html`<br>`}${line}`,
   )}</small></span></button>`
 }

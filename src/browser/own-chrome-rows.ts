@@ -38,9 +38,9 @@ export function ownChromeRows(): Markup | null {
 const view = { line: '', problem: '' }
 
 /** Asks the extension how it stands. Its answer comes when it comes. */
-export async function askOwnChrome(): Promise<void> {
+export async function askOwnChrome(meanwhile: string = 'Checking the connection…'): Promise<void> {
   if (!state.myChromeExtId19 || !isDesktop19()) return
-  view.line = 'Checking the connection…'
+  view.line = meanwhile
   paintScreen('settings-browser')
   view.line = await late.myChromeLine19().catch(() => 'Extension not responding.')
   paintScreen('settings-browser')
@@ -66,5 +66,5 @@ async function link(id: string): Promise<void> {
   save()
   late.syncMyChrome19?.()
   if (id) late.mcCheckInstalled19?.()
-  await askOwnChrome()
+  await askOwnChrome('Saved. Checking the connection…')
 }

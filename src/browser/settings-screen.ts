@@ -7,6 +7,7 @@ import { save } from '#core/storage'
 import { confirmDlg132 } from '#kit/dialogs'
 import { icon } from '#kit/icons'
 import { html, type Markup, paint } from '#kit/markup'
+import { isDesktop19 } from '#kit/media'
 import { closeMenu, openMenu } from '#kit/menus'
 import { notify20 } from '#kit/notices'
 import { onPress } from '#kit/page'
@@ -38,20 +39,31 @@ export function draw(): Markup {
       [...profileList107(state.browserProfiles107).map(profileRow), actionRow({ title: 'Add profile', press: 'add' })],
       "One profile keeps the same sign-in across chats and tasks. A named profile keeps another account separate — the cloud browser re-opens that profile's session instead of starting fresh. Profiles are separate from this device and from your connected accounts — a sign-in in one profile never carries into another.",
     )}
+    ${isDesktop19() ? sections.map(([title, ids]) => settingGroup(title, rowsFor(ids))) : settingGroup('Permissions', rowsFor())}
     ${settingGroup(
-      'Permissions',
-      [
-        ...browserPermsList107().map(permissionRow),
-        ...(hasBrowserRules(permsLoad6()) ? [actionRow({ title: 'Reset to defaults', press: 'reset' })] : []),
-      ],
-      'What the browser may do while working for you. Uploads always ask first — they are never allowed outright. A choice for one site overrides these defaults.',
+      '',
+      hasBrowserRules(permsLoad6()) ? [actionRow({ title: 'Reset to defaults', press: 'reset' })] : [],
     )}
+    <p class="setting-note">What the browser may do while working for you. Uploads always ask first — they are never allowed outright. A choice for one site overrides these defaults.</p>
     ${settingGroup(
       'Cookies',
       [actionRow({ title: 'Clear cloud browser cookies', press: 'forget', isDanger: true })],
       'All websites and browser profiles. Clearing may sign you out.',
     )}`
 }
+
+/** A phone has room for one list. */
+const sections: [title: string, ids: BrowserAction[]][] = [
+  ['Your browsers on other devices', ['devices']],
+  ['Read permissions', ['visit']],
+  ['Write and delete permissions', ['credentials', 'download', 'upload']],
+  ['Background actions', ['sync']],
+]
+
+const rowsFor = (ids?: BrowserAction[]): Markup[] =>
+  browserPermsList107()
+    .filter(({ id }) => !ids || ids.includes(id))
+    .map(permissionRow)
 
 type Permission = ReturnType<typeof browserPermsList107>[number]
 
