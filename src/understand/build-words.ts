@@ -31,7 +31,8 @@ export function buildTurn(text: string, chat: Chat): Wish | null {
   }
   const isDescribed = shown || (stage === 'AWAITING_DESCRIPTION' && chat.wantLedger20?.requirements.length)
   if (isDescribed && ordersStart(text)) return { intent: 'build_authorization' }
-  const ask = buildAsk(text)
+  // "Create a landing page" may mean another page of the project that is there.
+  const ask = Object.keys(chat.buildJob?.files ?? {}).length > 0 ? null : buildAsk(text)
   if (!ask) return null
   const source = chat.messages.findLast(({ role }) => role === 'user')?.id20 ?? ''
   const said = { polarity: 'POSITIVE', source_message_id: source, quote: text.trim() }
@@ -45,23 +46,41 @@ export function buildTurn(text: string, chat: Chat): Wish | null {
   }
 }
 
-const makes = anyOf(
-  `build, create, make, code, develop, design, write, describe, need, want, baue, bau, bauen, erstelle, erstellen, mach, mache, machen,
-  programmiere, programmieren, entwickle, entwickeln, beschreibe, beschreiben, brauche, möchte, construye, crea, crear, haz, desarrolla,
-  programa, describir, quiero, necesito, construis, crée, créer, fais, développe, programme, décrire, voudrais, costruisci, crea, fai,
-  sviluppa, voglio, construa, crie, faça, quero`,
+/** Which verbs a thing must stand behind, within a few words, to be one that is to be built. */
+const orders: readonly (readonly [verbs: string, things: string])[] = [
+  [
+    `build, create, make, code, develop, design, program, need, want, i'd like, baue, bau, bauen, erstelle, erstellen, mach, mache, machen,
+    programmiere, programmieren, entwickle, entwickeln, brauche, möchte, will, construye, construyas, crea, crear, crees, haz,
+    hagas, hacer, desarrolla, programa, quiero, necesito, construis, crée, créer, fais, faire, développe, programme, veux, voudrais, besoin,
+    costruisci, crea, fai, fare, sviluppa, voglio, construa, crie, criar, faça, fazer, quero`,
+    `app, apps, application, website, web site, web page, webpage, landing page, homepage, web app, chatbot, bot, chrome extension,
+    anwendung, webseite, internetseite, aplicación, aplicacion, página web, pagina web, sitio web, appli, site web, site internet, page web,
+    applicazione, sito, sito web, aplicativo, aplicação, site`,
+  ],
+  [
+    `build, code, develop, program, baue, bau, bauen, programmiere, programmieren, entwickle, entwickeln, construye, desarrolla, programa,
+    construis, développe, programme, costruisci, sviluppa, construa, desenvolva`,
+    `game, calculator, dashboard, tool, to-do list, todo list, tracker, planner, quiz, timer, clock, project, program, system, spiel,
+    taschenrechner, werkzeug, to-do-liste, programm, projekt, juego, calculadora, lista de tareas, proyecto, jeu, calculatrice, liste de tâches,
+    projet, gioco, calcolatrice, progetto, jogo, projeto`,
+  ],
+  [
+    'describe, explain, tell you about, beschreibe, beschreiben, erkläre, erklären, describir, describirte, décrire, descrivere, descrever',
+    'my app, my website, my project, my idea first, the project first, mein projekt, meine app, meine idee, mi proyecto, mi app, mon projet, il mio progetto, meu projeto',
+  ],
+]
+const patterns = orders.map(
+  ([verbs, things]) => new RegExp(`${anyOf(verbs).source}[^.!?\\n]{0,50}?${anyOf(things).source}`, 'i'),
+)
+/** Where the verb stands last. */
+const verbLast = new RegExp(
+  `${anyOf('app, web-app, anwendung, website, webseite, homepage, spiel, to-do-liste').source}[^.!?\\n]{0,40}?${anyOf('bauen, programmieren, entwickeln, erstellen, baust, programmierst').source}`,
   'i',
 )
-const software = anyOf(
-  `app, apps, application, website, site, web page, webpage, landing page, homepage, game, calculator, dashboard, chatbot, bot, tool, to-do list,
-  todo list, program, project, anwendung, webseite, internetseite, spiel, taschenrechner, to-do-liste, programm, projekt, aplicación, aplicacion,
-  página web, pagina web, sitio web, juego, proyecto, appli, site web, page web, jeu, projet, applicazione, sito, progetto, aplicativo, projeto`,
-  'i',
-)
-const makesInOtherScripts =
-  /(?:做|建|写|寫|开发|開發|创建|制作|製作|设计).*(?:应用|應用|网站|網站|网页|網頁|程序|游戏|app)|(?:アプリ|サイト|ゲーム).*(?:作|開発)|(?:앱|웹사이트|게임).*(?:만들|개발)|(?:сделай|создай|напиши).*(?:приложение|сайт|игру)/i
+const inOtherScripts =
+  /(?:做|建|写|寫|开发|開發|创建|制作|製作|设计).{0,20}(?:应用|應用|网站|網站|网页|網頁|程序|游戏|app)|(?:アプリ|サイト|ゲーム).{0,20}(?:作|開発)|(?:앱|웹사이트|게임).{0,20}(?:만들|개발)|(?:сделай|создай|напиши).{0,30}(?:приложение|сайт|игру)/i
 
 /** It may want something built, which a model then has to tell from a mere mention. */
 export function maySpeakOfBuild(text: string): boolean {
-  return (makes.test(text) && software.test(text)) || makesInOtherScripts.test(text)
+  return patterns.some((pattern) => pattern.test(text)) || verbLast.test(text) || inOtherScripts.test(text)
 }

@@ -1,10 +1,12 @@
 import { mayBeForPage } from '#browser/trigger'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import type { Chat } from '#core/records'
 import { anyOf } from '#rules/phrases'
 import { timeIn } from '#rules/reminder-asks'
 import { extractUrls } from '#rules/urls'
 import { commitmentLike20, ensureConversationState20 } from '#turn/conversation'
+import { maySpeakOfBuild } from '#understand/build-words'
 import { hasFeatures, maySpeakOfFeature, speaksOfChange } from '#understand/features'
 import { holdsFiles } from '#understand/file-orders'
 import type { Intent } from '#understand/intents'
@@ -58,8 +60,14 @@ const signs: ((now: Situation) => unknown)[] = [
   ({ text }) => extractUrls(text).length > 0,
   ({ text }) => maySpeakOfFeature(text) || vaultSecondLook176(text),
   ({ text, chat }) =>
-    hasFeatures() && (text.trim().length > 200 || commitmentLike20(text) || synthUnderstanding20(text, chat)),
+    hasFeatures() && (text.trim().length > 200 || commitmentLike20(text) || meansByItself(text, chat)),
 ]
+
+/** "Write about my favourite game" has words of an order to build, and none is given. */
+function meansByItself(text: string, chat: Chat): boolean {
+  const intent = synthUnderstanding20(text, chat)?.understanding.intent
+  return intent !== undefined && (intent !== 'build_request' || maySpeakOfBuild(text))
+}
 
 /** "2+2" needs no model to tell what it is. In any doubt one is asked. */
 export function isPlainChat(now: Situation): boolean {
