@@ -2,7 +2,7 @@
 // page, and does there what a user would. The page can read and change all of this, so nothing in here is a secret.
 {
   const own = document.currentScript
-  const { token } = own.dataset
+  const { token, seen } = own.dataset
   own.remove()
 
   const errors = []
@@ -27,6 +27,19 @@
   addEventListener('submit', (event) => event.preventDefault(), true)
   // A frame may open no dialogs, and whoever tries a page out wants to go on.
   Object.assign(window, { alert() {}, confirm: () => true, prompt: (_, usual) => usual ?? 'Sample' })
+
+  if (!seen) {
+    // The keys that the user types meanwhile belong to the app.
+    HTMLElement.prototype.focus = function focus() {
+      this.dispatchEvent(new FocusEvent('focus'))
+      this.dispatchEvent(new FocusEvent('focusin', { bubbles: true }))
+    }
+    for (const name of ['show', 'showModal']) {
+      HTMLDialogElement.prototype[name] = function show() {
+        this.open = true
+      }
+    }
+  }
 
   // biome-ignore lint/performance/useDomNodeTextContent: Nobody sees what is hidden.
   const textOf = (element) => element?.innerText ?? element?.textContent ?? ''

@@ -11,10 +11,10 @@ const isPicture = (path: string) => /\.(?:png|jpe?g|webp|gif|svg)$/i.test(path)
  * The page of a project as one document for `showInFrame`, which tells whoever knows the token how it does. A project
  * without a page shows its first picture. Null where there is neither.
  */
-export function previewHtml(job: BuildJob, token: string): string | null {
+export function previewHtml(job: BuildJob, token: string, isSeen = false): string | null {
   const page = hostedHtml75({ ...job, files: named(job.files) })
   if (page === null) return pictureOf(job)
-  const script = `<script data-token="${token}">${harness}</script>`
+  const script = `<script data-token="${token}"${isSeen ? ' data-seen="yes"' : ''}>${harness}</script>`
   return page.replace(/<head[^>]*>/i, (head) => head + script)
 }
 

@@ -1,0 +1,61 @@
+import { expect } from 'vitest'
+import { test } from './support/app'
+import { buildsProject, callOf, wordsOf } from './support/builder-model'
+import { answer, ask } from './support/talk'
+
+const dot = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+
+/** All that ordinary pages do, and a bare frame doesn't let them. */
+const files = {
+  'store.js': `export const all = () => JSON.parse(localStorage.getItem('list') || '[]')
+export function keep(text) { localStorage.setItem('list', JSON.stringify([...all(), text])) }`,
+  'app.js': `import { all, keep } from './store.js'
+const draw = () => { document.querySelector('#list').innerHTML = all().map((text) => '<li>' + text + '</li>').join('') }
+document.querySelector('#form').addEventListener('submit', (event) => {
+  event.preventDefault()
+  keep(document.querySelector('#item').value)
+  draw()
+})
+document.querySelector('#item').focus()
+draw()`,
+  'index.html': `<!doctype html>
+<html lang="en"><head><title>List</title></head><body>
+<img id="dot" src="data:image/png;base64,${dot}" alt=""><h1>My list</h1>
+<form id="form"><input id="item"><button>Add</button></form><ul id="list"></ul>
+<script type="module" src="app.js"></script>
+</body></html>`,
+}
+
+const steps = [
+  { action: 'fill', selector: '#item', value: 'Buy milk' },
+  { action: 'click', selector: 'button' },
+  { action: 'assertText', text: 'Buy milk' },
+  { action: 'assertVisible', selector: '#dot' },
+]
+
+test('a page that can be read but fails when it is used is mended, and then proves that it does what was asked', async ({
+  page,
+  models,
+  expectError,
+}) => {
+  // The browser also reports what goes wrong in the page on trial.
+  expectError(/store is not defined|autofocus/)
+  const review = (good: string) => {
+    const { items } = JSON.parse(good)
+    return { json: { items: items.map((item: object) => ({ ...item, test: { steps } })) } }
+  }
+  const broken = { 'app.js': files['app.js'].replace('  keep(', '  store.keep(') }
+  buildsProject(models, { files, broken, faults: { review: [review] } })
+  await page.goto('/')
+  await ask(page, 'Build me a to-do list')
+  await answer(page, 'Shall I build it?')
+  await ask(page, 'yes')
+  await page.locator('#promptInput').click()
+  await answer(page, 'Checks: scope 1/1 passed · runtime pass (1 passed)')
+  if (process.env.SHOT) await page.screenshot({ path: process.env.SHOT, fullPage: true })
+  const calls = models.asked.map((asked) => callOf(wordsOf(asked)))
+  expect(calls).toEqual(['plan', 'write', 'write', 'write', 'mend', 'review'])
+  // The page has asked for the keys, and the user has kept them.
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('promptInput')
+  expect(await page.locator('iframe').count()).toBe(0)
+})
