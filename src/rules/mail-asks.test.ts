@@ -28,6 +28,7 @@ test.each([
   ['Habe ich neue E-Mails?', { isUnread: true }],
   ['Lies mir bitte die letzte Mail von Jürgen vor', { most: 1, from: 'Jürgen' }],
   ['Zeige mir die Mails von gestern', { period: day('2026-06-09') }],
+  ['Zeig mir Mails vom Finanzamt', { from: 'Finanzamt' }],
   ['Such die Mails von Anna über den Urlaub', { from: 'Anna', about: 'den Urlaub' }],
   ['Was ist in meinem Posteingang?', {}],
   ['Muéstrame mis correos sin leer', { isUnread: true }],

@@ -34,7 +34,7 @@ const parts: readonly (readonly [Part, string])[] = [
     'about',
     'about|regarding|concerning|mentioning|with the subject|uber|wegen|zu[mr]?(?: thema)?|mit dem betreff|betreffend|sobre|acerca del?|con el asunto',
   ],
-  ['from', 'sent by|written by|from|by|von|seit|del?|desde|enviados? por|since'],
+  ['from', 'sent by|written by|from|by|von|vom|seit|del?|desde|enviados? por|since'],
 ]
 const partNames = parts.map(([name]) => name)
 const anyPart = new RegExp(
