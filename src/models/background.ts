@@ -22,7 +22,7 @@ export function connectedServices(): string {
 }
 
 const aboutServices =
-  "the user's own accounts, as the connector settings have them. Each one can be read: with the connector_call tool, and connection_status to check it, or in the way that is told beside the question. When the user asks for email and Gmail is listed, look there: never ask the user to paste anything, never claim that a listed service cannot be reached, and never tell what stands there without having looked. A permission to read never covers sending."
+  "the user's own accounts, as the connector settings have them. Each one can be read: with the connector_call tool, and connection_status to check it, or in the way that is told beside the question. When the user asks for email and Gmail is listed, look there: never ask the user to paste anything, never claim that a listed service cannot be reached, and never tell what stands there without having looked. A permission to read never covers sending. Any other service is connected by the user, in Settings → Connectors."
 
 const aboutDrive =
   'Native Google documents, spreadsheets and slide decks open in their own apps and are never pulled through Drive: refuse to download or upload one as a whole file, and name the right app instead.'
