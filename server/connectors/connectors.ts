@@ -7,6 +7,7 @@ import type { Secrets } from '../secrets'
 import type { Settings } from '../settings'
 import type { Store } from '../store'
 import { type Access, apiWith, fieldsOf, openAccess } from './access'
+import { type DraftChoices, openDrafts } from './drafts'
 import { type Grant, type Grants, type Held, openGrants } from './grants'
 import { openProofs, type Proofs } from './proofs'
 import { type Parameters, Refused, type SentFile } from './service'
@@ -23,6 +24,7 @@ export interface Order extends ServiceOrder {
 /** The connected services as this server uses them, for whoever has connected them. */
 export interface Connectors extends Proofs {
   grants: Grants
+  drafts: DraftChoices
   /** Never throws. What isn't in the service's leg is refused before anybody outside hears of it. */
   call(order: Order, signal?: AbortSignal): Promise<ServiceAnswer>
   keepKey(install: string, service: string, typed: Held): { ok: true; fingerprint: string } | ServiceRefused
@@ -34,6 +36,7 @@ export function openConnectors(ground: { store: Store; secrets: Secrets; setting
   const { store, secrets, settings } = ground
   const grants = openGrants(store, secrets)
   const access = openAccess(grants, settings.clients)
+  const drafts = openDrafts(store)
   /** The key of whoever runs this server, for services that everybody here may use. */
   const ownKey = settings.outside.firecrawl?.headers.Authorization?.replace('Bearer ', '') ?? ''
 
@@ -42,7 +45,9 @@ export function openConnectors(ground: { store: Store; secrets: Secrets; setting
     const until = Date.now() + (order.file ? PATIENCE.relay.connectorUpload : PATIENCE.relay.connector)
     const { held, renew } = leg.auth === 'firecrawl' ? shared() : await granted(order, operation[0], access)
     const api = await apiWith(service, leg, held, { until, signal }, renew)
-    const result = await service.ops[order.op]!(api, params, order.file)
+    // Whoever asks, a model too, and however they ask.
+    const hidesDrafts = order.service === 'gmail' && drafts.of(order.install) === 'deny'
+    const result = await service.ops[order.op]!(api, { ...params, ...(hidesDrafts && { hidesDrafts }) }, order.file)
     const isNothing = result === undefined || result === null || result === ''
     return isNothing && operation[0] === 'w' ? 'Done.' : result
   }
@@ -61,6 +66,7 @@ export function openConnectors(ground: { store: Store; secrets: Secrets; setting
 
   return {
     grants,
+    drafts,
     ...openProofs(grants, access, settings.clients, ownKey !== ''),
 
     async call(order, signal = new AbortController().signal) {

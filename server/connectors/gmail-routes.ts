@@ -3,24 +3,15 @@ import type { MailPermission } from '#rules/relay-routes'
 import { askerOf } from '../relay/asker'
 import { readJson } from '../relay/body'
 import type { Capability } from '../relay/routes'
-import { keepTable } from '../tables'
 import { covers } from './connectors'
 import { repairLink } from './proofs'
 
-/** "ask" shows drafts only where the user has just said so. */
-type Drafts = 'allow' | 'ask' | 'deny'
-
 /** Mail as the chats use it, with any of the accounts that are signed in. */
-export const gmailRoutes: Capability = (relay, { connectors, store }) => {
-  keepTable(store, 'gmail_drafts', [
-    'create table if not exists gmail_drafts (install text primary key, shown text not null) without rowid',
-  ])
-  const shown = store.prepare<[string], { shown: Drafts }>('select shown from gmail_drafts where install = ?')
-
+export const gmailRoutes: Capability = (relay, { connectors }) => {
   relay.post('/api/gmail/search', async (context) => {
     const { q, max, includeDrafts, account } = recordOf(await readJson(context))
     const { install } = askerOf(context)
-    const drafts = shown.get(install)?.shown ?? 'allow'
+    const drafts = connectors.drafts.of(install)
     const answer = await connectors.call(
       {
         ...{ install, service: 'gmail', op: 'searchMessages', params: { q, per_page: max } },
@@ -64,7 +55,7 @@ export const gmailRoutes: Capability = (relay, { connectors, store }) => {
     const { install } = askerOf(context)
     const isKnown = drafts === 'allow' || drafts === 'ask' || drafts === 'deny'
     if (!install || !isKnown) return context.json({ ok: false, error: 'invalid_request' })
-    store.prepare('insert or replace into gmail_drafts (install, shown) values (?, ?)').run(install, drafts)
+    connectors.drafts.keep(install, drafts)
     return context.json({ ok: true })
   })
 }

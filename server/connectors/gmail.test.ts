@@ -29,11 +29,16 @@ test('mail is searched with its drafts only as far as the user wants to see them
   for (const [drafts, more, q] of [
     ['ask', {}, 'lakes -in:drafts'],
     ['ask', { includeDrafts: true }, 'lakes'],
-    ['deny', { includeDrafts: true }, 'lakes -in:drafts'],
+    ['deny', { includeDrafts: true }, '(lakes) -in:drafts'],
+    ['deny', { q: 'in:drafts' }, '(in:drafts) -in:drafts'],
   ] as const) {
     expect(await ann.hear('gmail/permissions', { drafts })).toEqual({ ok: true })
     expect((await search(more)).q).toBe(q)
   }
+  // A model asks in another way.
+  const before = world.asked.length
+  await ann.hear('connectors/call', { service: 'gmail', op: 'searchMessages', params: { q: 'is:draft' } })
+  expect(world.asked[before]!.query.q).toBe('(is:draft) -in:drafts')
   expect(await ann.hear('gmail/search', { q: '', account: 'ben@mail.example' })).toEqual({
     ok: false,
     error: 'not_connected',

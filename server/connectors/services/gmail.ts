@@ -37,8 +37,10 @@ export const gmail: Service<typeof leg> = {
   headers: asSignedIn,
   ops: {
     searchMessages: async (api, asked) => ({ messages: await searchMail(api, asked) }),
-    async listThreads(api, { q, per_page }) {
-      const { threads } = recordOf(await api.get(at`/threads`, { q: queryOf(q), maxResults: atMost(per_page, 10, 25) }))
+    async listThreads(api, asked) {
+      const { threads } = recordOf(
+        await api.get(at`/threads`, { q: queryOf(asked), maxResults: atMost(asked.per_page, 10, 25) }),
+      )
       const metadataHeaders = ['Subject', 'From']
       const whole = listOf(threads).map((thread) =>
         api.get(at`/threads/${recordOf(thread).id}`, { format: 'metadata', metadataHeaders }),
@@ -49,10 +51,11 @@ export const gmail: Service<typeof leg> = {
       })
     },
     /** As a text to be read, with the latest mail first. */
-    async getThread(api, { id }) {
-      const thread = /^[\da-f]{12,20}$/i.test(textOf(id)) ? id : await firstThread(api, id)
+    async getThread(api, { id, hidesDrafts }) {
+      const thread = /^[\da-f]{12,20}$/i.test(textOf(id)) ? id : await firstThread(api, { q: id, hidesDrafts })
       const { messages } = recordOf(await api.get(at`/threads/${thread}`, { format: 'full' }))
-      return listOf(messages).map(mailOf).reverse().map(asText).join('\n\n———\n\n')
+      const isShown = (message: unknown) => !(hidesDrafts && listOf(recordOf(message).labelIds).includes('DRAFT'))
+      return listOf(messages).filter(isShown).map(mailOf).reverse().map(asText).join('\n\n———\n\n')
     },
     async countUnread(api) {
       const query = { q: 'is:unread in:inbox category:primary', maxResults: 500 }
@@ -87,8 +90,8 @@ export const gmail: Service<typeof leg> = {
 }
 
 /** The latest mails that match, with their texts. Drafts only where they are asked for. */
-export async function searchMail(api: Api, { q, per_page, includeDrafts }: Parameters): Promise<Mail[]> {
-  const query = { q: queryOf(q, includeDrafts === true), maxResults: atMost(per_page, 10, 25) }
+export async function searchMail(api: Api, asked: Parameters): Promise<Mail[]> {
+  const query = { q: queryOf(asked), maxResults: atMost(asked.per_page, 10, 25) }
   const { messages } = recordOf(await api.get(at`/messages`, query))
   const whole = listOf(messages).map((message) => api.get(at`/messages/${recordOf(message).id}`, { format: 'full' }))
   return (await Promise.all(whole)).map(mailOf)
@@ -117,13 +120,15 @@ async function alias(api: Api, from: unknown): Promise<string> {
   return name ? `"${name.replace(/["\\]/g, '\\$&')}" <${own.sendAsEmail}>` : textOf(own.sendAsEmail)
 }
 
-function queryOf(q: unknown, withDrafts = false): string {
+/** "in:drafts" asks for them as well, but for where the user never wants them found. */
+function queryOf({ q, includeDrafts, hidesDrafts }: Parameters): string {
   const text = textOf(q).trim() || 'in:inbox'
-  return withDrafts || /\b(?:in|is):drafts?\b/i.test(text) ? text : `${text} -in:drafts`
+  if (hidesDrafts) return `(${text}) -in:drafts`
+  return includeDrafts === true || /\b(?:in|is):drafts?\b/i.test(text) ? text : `${text} -in:drafts`
 }
 
-async function firstThread(api: Api, words: unknown): Promise<unknown> {
-  const { threads } = recordOf(await api.get(at`/threads`, { q: queryOf(words), maxResults: 1 }))
+async function firstThread(api: Api, asked: Parameters): Promise<unknown> {
+  const { threads } = recordOf(await api.get(at`/threads`, { q: queryOf(asked), maxResults: 1 }))
   const [first] = listOf(threads)
   if (!first) throw new Refused('not_found')
   return recordOf(first).id
