@@ -79,6 +79,7 @@ async function exchanged(service: Service, credential: Api['credential'], budget
   } catch (error) {
     // Each has its own way to say that it knows no such app.
     const isRefused = error instanceof Refused && ['invalid_request', 'scope_missing'].includes(error.code)
+    if (isRefused && error.details.missing) throw error
     throw isRefused ? new Refused('token_invalid') : error
   }
 }

@@ -121,6 +121,19 @@ test('a key is tried before it replaces another, and what was typed beside the f
   expect(await ann('connectors/call', issue)).toEqual({ ok: false, error: 'not_connected' })
 })
 
+test('Zoom wants an account beside its app, and gives a token for both', async () => {
+  const { world, ann } = await connected()
+  const typed = (more = {}) => JSON.stringify({ clientId: 'app', clientSecret: 'hush', ...more })
+  const lacking = { valid: false, reason: 'not_configured', missing: 'accountId' }
+  expect(await ann('connectors/key-verify', { service: 'zoom', key: typed() })).toMatchObject(lacking)
+  world.says('zoom.us', ({ query, headers }) => ({ access_token: `${query.account_id} ${headers.authorization}` }))
+  world.says('api.zoom.us', ({ headers }) => ({ meetings: [{ id: 8, topic: headers.authorization! }] }))
+  await ann('connectors/key', { service: 'zoom', key: typed({ accountId: 'a1' }) })
+  const { result } = await ann('connectors/call', { service: 'zoom', op: 'listMeetings', params: {} })
+  const basic = Buffer.from('app:hush').toString('base64')
+  expect(result).toMatchObject({ data: [{ title: `Bearer a1 Basic ${basic}` }] })
+})
+
 test('a key lies encrypted, and in no log', async () => {
   const { world, app, ann } = await connected()
   const logged = vi.spyOn(console, 'error').mockReturnValue()

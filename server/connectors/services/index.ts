@@ -14,6 +14,7 @@ import { gcal } from './gcal'
 import { gcontacts } from './gcontacts'
 import { gdocs } from './gdocs'
 import { gdrive } from './gdrive'
+import { ghl } from './ghl'
 import { github } from './github'
 import { gmail } from './gmail'
 import { granola } from './granola'
@@ -27,6 +28,7 @@ import { ifttt } from './ifttt'
 import { instagram } from './instagram'
 import { klaviyo } from './klaviyo'
 import { linear } from './linear'
+import { metaads } from './metaads'
 import { notion } from './notion'
 import { onedrive } from './onedrive'
 import { outlookCalendar, outlookContacts, outlookMail } from './outlook'
@@ -42,6 +44,7 @@ import { ticketmaster } from './ticketmaster'
 import { todoist } from './todoist'
 import { uber } from './uber'
 import { vercel } from './vercel'
+import { zoom } from './zoom'
 
 /** Every service that this server can ask, by its id. A new one is a file beside this one, and a line here. */
 export const services: Readonly<Record<string, Service>> = {
@@ -73,6 +76,9 @@ export const services: Readonly<Record<string, Service>> = {
   figma,
   hubspot,
   klaviyo,
+  ghl,
+  metaads,
+  zoom,
   gumroad,
   printify,
   shopify,

@@ -131,6 +131,25 @@ const rows: [call: string, params: object, answers: Answers, lines: string, sent
     '• Mug — ID p',
   ],
   [
+    'ghl.searchContacts',
+    { query: 'lee' },
+    { 'GET /contacts/': { contacts: [{ id: 'g1', firstName: 'Ann', lastName: 'Lee', email: 'ann@lake.example' }] } },
+    '• Ann Lee — ann@lake.example — ID g1',
+  ],
+  [
+    'metaads.listCampaigns',
+    { adAccountId: '12' },
+    { 'GET /v23.0/act_12/campaigns': { data: [{ id: '5', name: 'Ice', effective_status: 'PAUSED' }] } },
+    '• Ice — paused — ID 5',
+  ],
+  [
+    'zoom.createMeeting',
+    { title: 'Ice', startTime: '2027-01-04T10:00:00', duration: '30' },
+    { 'POST /v2/users/me/meetings': { id: 88, topic: 'Ice', join_url: 'https://zoom.example/j/88' } },
+    '{\n  "title": "Ice",\n  "url": "https://zoom.example/j/88",\n  "id": 88\n}',
+    { topic: 'Ice', start_time: '2027-01-04T10:00:00', type: 2, duration: 30 },
+  ],
+  [
     'canva.createExport',
     { designId: 'd1' },
     {

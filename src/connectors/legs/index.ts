@@ -13,6 +13,7 @@ import { gcal } from './gcal'
 import { gcontacts } from './gcontacts'
 import { gdocs } from './gdocs'
 import { gdrive } from './gdrive'
+import { ghl } from './ghl'
 import { github, githubReads } from './github'
 import { gmail } from './gmail'
 import { granola } from './granola'
@@ -27,6 +28,7 @@ import { instagram } from './instagram'
 import { klaviyo } from './klaviyo'
 import type { Leg, Legs } from './leg'
 import { linear } from './linear'
+import { metaads } from './metaads'
 import { notion } from './notion'
 import { onedrive } from './onedrive'
 import { outlookCalendar, outlookContacts, outlookMail } from './outlook'
@@ -42,6 +44,7 @@ import { ticketmaster } from './ticketmaster'
 import { todoist } from './todoist'
 import { uber } from './uber'
 import { vercel, vercelProjects } from './vercel'
+import { zoom } from './zoom'
 
 /** Google, Outlook, and services for work and code with a key. A new service is a file here, and a row below. */
 export const LEGS112 = {
@@ -77,11 +80,14 @@ export const LEGS113 = {
   vercel: vercelProjects,
   hubspot,
   klaviyo,
+  ghl,
+  metaads,
   gumroad,
   printify,
   shopify,
   firecrawl,
   readwise,
+  zoom,
 } as const satisfies Legs
 
 /** Files at Microsoft. */
