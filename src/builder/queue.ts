@@ -144,6 +144,14 @@ export async function registerWorkerBuildJob144(chat: Chat, job: BuildJob): Prom
   save(chat)
 }
 
+/** The run has ended, however it did. */
+export async function leaveJobList(job: BuildJob): Promise<void> {
+  const { workerJobId144: id } = job
+  if (!id) return
+  delete job.workerJobId144
+  await late.VexoJobs20?.markBuildJobDone144(id)
+}
+
 /** For a file that travels in pieces. There is always one. */
 export function chunkText75(text: string, size: number): string[] {
   return text ? inPieces(text, size) : ['']

@@ -1,14 +1,16 @@
 import { checkSurvivingSubagentJobs132 } from '#agents/jobs'
 import { BuildClaims } from '#agents/runtime/claims'
 import { layCheckpoint116 } from '#builder/delivery/checkpoints'
+import { postBuildCompletion } from '#builder/delivery/finish'
 import { reconcileJob20, setJobStatus20 } from '#builder/job'
-import { isBuilding } from '#builder/lock'
+import { isBuilding, takeBuild } from '#builder/lock'
 import { drainBuildQueue144 } from '#builder/queue'
 import { buildRunPass } from '#builder/run'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { wholeChat } from '#core/whole-chats'
 import { isInFlightJobStatus1 } from '#rules/jobs'
 
 /** Settles what an earlier page was building, and goes on with what the open chat was at. */
@@ -21,10 +23,27 @@ export function resumeBuilds(): void {
   void drainBuildQueue144()
 }
 
+/** It had passed its checks, and only the user doesn't know yet. */
+const isUntold = ({ buildJob: job }: Chat) =>
+  job?.status === 'done' && !job.completionPosted && job.ready75?.pass === true
+
+async function tell({ id }: Chat): Promise<void> {
+  // Another window may be about to say it.
+  const release = await takeBuild(id)
+  if (!release) return
+  try {
+    const chat = await wholeChat(id)
+    if (chat && isUntold(chat)) await postBuildCompletion(chat, chat.buildJob!)
+  } finally {
+    release()
+  }
+}
+
 const isCutOff = (chat: Chat) => isInFlightJobStatus1(chat.buildJob?.status) && !isBuilding(chat)
 
 function resumeOne(chat: Chat): void {
   const job = chat.buildJob
+  if (isUntold(chat)) void guard('Telling of a finished build', () => tell(chat), undefined)
   if (!job || !isCutOff(chat)) return
   const written = Object.keys(job.written20 ?? {}).length
   job.tailOutcome20 = written > 0 ? 'OUTCOME_UNKNOWN' : 'NOT_STARTED'

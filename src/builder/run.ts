@@ -11,7 +11,7 @@ import { failGroups20, jobEvent20, reconcileJob20, setJobStatus20 } from '#build
 import { type BuildJob, emptyJob } from '#builder/job-record'
 import { isBuilding, takeBuild } from '#builder/lock'
 import { canJobContinue20 } from '#builder/permits'
-import { drainBuildQueue144, registerWorkerBuildJob144 } from '#builder/queue'
+import { drainBuildQueue144, leaveJobList, registerWorkerBuildJob144 } from '#builder/queue'
 import { fingerprint120 } from '#builder/repair-pool'
 import { finishRun } from '#builder/run-end'
 import { planRun, writeRun } from '#builder/run-write'
@@ -66,6 +66,7 @@ export async function buildRunPass(chatId: string): Promise<void> {
   if (!release) return
   const run = begin(chat, job)
   const scope = arm(run)
+  const listing = registerWorkerBuildJob144(chat, job)
   const record = guard('Noting a build', () => startRecord(run), null)
   try {
     if (await planRun(run)) {
@@ -76,6 +77,7 @@ export async function buildRunPass(chatId: string): Promise<void> {
     breakOff(run, error)
   } finally {
     end(run, scope, record?.id)
+    void guard('Taking a build off the list of jobs', () => listing.then(() => leaveJobList(job)), undefined)
     release()
     runs.delete(chatId)
     save(chat)
@@ -136,7 +138,6 @@ function arm(run: Run): StopScope {
 
 /** So that a page that is killed leaves word of what it was doing. */
 function startRecord({ chat, job }: Run) {
-  void registerWorkerBuildJob144(chat, job)
   const title = job.projectName || chat.title || 'build'
   if (!chat.ephemeral) {
     const claim = { id: `build-${chat.id}`, chatId: chat.id, jobId: job.jobId20 ?? `job-${chat.id}`, title }

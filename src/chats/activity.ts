@@ -39,7 +39,8 @@ export function chatActivity164(chat: Chat | null | undefined): Activity | null 
   if (live?.status === 'needs-you') return { kind: 'review', text: 'Needs review' }
   if (live) return { kind: 'browsing', text: 'Browsing…' }
 
-  const sent = jobs.filter(({ chatId, jobId }) => jobId && String(chatId) === chat.id)
+  // What is merely listed there is done by this page, which knows more of it.
+  const sent = jobs.filter(({ chatId, jobId, anchor }) => jobId && !anchor && String(chatId) === chat.id)
   const isUnderWay = sent.some(({ status }) => ['queued', 'submitted', 'running'].includes(status))
   if (isBuildingHere(chat) || late.isAnswering?.(chat.id) || isUnderWay) return { kind: 'working', text: 'Working…' }
   if (sent.some(({ status }) => status === 'failed' || status === 'expired')) {

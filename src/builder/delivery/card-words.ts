@@ -161,6 +161,9 @@ function outcomeOf(job: BuildJob): string {
 /** What the bar has no room for. Empty where there is nothing to add. */
 export function subLine(job: BuildJob, tasks: string): string {
   const isRunningNow = isRunning(job)
+  // Whoever has stopped a build, or finds it so, reads how it goes on.
+  if (job.status === 'paused') return job.notice || goesOn
+  if (job.status === 'error') return stateLine(job)
   if (!isRunningNow && !['incomplete', 'gate-blocked', 'partial'].includes(job.status ?? '')) return ''
   const { groups } = failGroups20(job)
   const others = groups.length - 1

@@ -160,11 +160,15 @@ function filed(job: BuildJob): FiledTimeline {
 function barHtml(job: BuildJob): Markup {
   const { mark, before, time, after, kind } = barOf(job)
   const sub = subLine(job, tasksOf(job))
-  return html`<button type="button" class="build-bar ${kind}" data-build-card="open" aria-expanded="false">
-    <span class="build-mark" aria-hidden="true">${kind === 'running' ? html`<span class="build-pulse"></span>` : mark}</span>
-    <span class="build-line">${before}<span class="build-elapsed">${time}</span>${after}</span>
-    <span class="build-chevron" aria-hidden="true">⌄</span>
-  </button>${sub && html`<p class="build-sub">${sub}</p>`}${progress(job)}`
+  return html`<div class="build-box">
+    <button type="button" class="build-bar ${kind}" data-build-card="open" aria-expanded="false">
+      <span class="build-mark" aria-hidden="true">${kind === 'running' ? html`<span class="build-pulse"></span>` : mark}</span>
+      <span class="build-line">${before}<span class="build-elapsed">${time}</span>${after}</span>
+      <span class="build-chevron" aria-hidden="true">›</span>
+    </button>
+    ${sub && html`<p class="build-sub">${sub}</p>`}
+    ${progress(job)}
+  </div>`
 }
 
 function progress(job: BuildJob): Markup | false {
@@ -179,7 +183,7 @@ function progress(job: BuildJob): Markup | false {
 const tasksOf = (job: BuildJob) => guard('Summing up the tasks of a build', () => r6TodoSummary20(job), '')
 
 function cardHtml(job: BuildJob | null | undefined): Markup {
-  if (!job) return html`<div class="build-card"><p class="build-state">${stateLine(job)}</p></div>`
+  if (!job) return html`<div class="build-box build-card"><p class="build-state">${stateLine(job)}</p></div>`
   const { done, total } = countsOf(job)
   const isNow = isRunning(job)
   const rows = [...activityRows(job), ...troubleRows(job)]
@@ -188,14 +192,13 @@ function cardHtml(job: BuildJob | null | undefined): Markup {
   const before = job.iterateRequest && job.preIterate99 ? Object.keys(job.preIterate99).length : -1
   const tasks = tasksOf(job)
   const { timeline170: timeline, runNumber20: run = 1 } = job
-  return html`<div class="build-card">
+  return html`<div class="build-box build-card">
     <button type="button" class="build-head" data-build-card="close" aria-expanded="true">
       ${isNow && html`<span class="build-pulse" aria-hidden="true"></span>`}
       <span class="build-elapsed">${elapsedText(job)}</span>
       <span class="build-counts">${total > 0 && `${done}/${total} files`}</span>
-      <span class="build-chevron" aria-hidden="true">⌃</span>
+      <span class="build-chevron open" aria-hidden="true">›</span>
     </button>
-    ${progress(job)}
     ${stateWord(job.status) && html`<strong class="build-word">${stateWord(job.status)}</strong>`}
     <p class="build-state">${stateLine(job)}</p>
     ${line(job.planNote)}
@@ -218,6 +221,7 @@ function cardHtml(job: BuildJob | null | undefined): Markup {
     ${line(!isNow && finalLine20(job))}
     ${line(tasks && `Tasks: ${tasks}`)}
     ${line(guard('Summing up what a build has changed', () => r6TurnDiffLine20(job), null) ?? undefined)}
+    ${progress(job)}
   </div>`
 }
 

@@ -258,10 +258,6 @@ function spread(chat: Chat, job: BuildJob, message: Message, zipName: string): v
   const settled = { job, outcome: 'done', chatId: chat.id }
   const steps: [string, () => unknown][] = [
     ['Announcing a build', () => chat.id !== state.currentChatId && late.announceResult150?.(chat.id, 'success')],
-    [
-      'Taking a build off the list of jobs',
-      () => job.workerJobId144 && late.VexoJobs20?.markBuildJobDone144(job.workerJobId144),
-    ],
     ['Telling of a build aloud', () => late.speakDeliveryText117?.(first)],
     ['Telling listeners of a build', () => late.r6HooksFor20?.().trigger('session', 'settled', settled)],
     ['Running what the user wants after a build', () => late.runHooks147?.('build.finished', chat.id, subject, detail)],

@@ -1,0 +1,119 @@
+import { beforeEach, expect, test } from 'vitest'
+import { foldBuildLog, renderBuildPanel } from '#builder/delivery/card'
+import { activityRows, barOf, stateLine, subLine, troubleRows, verifyState75 } from '#builder/delivery/card-words'
+import { type BuildJob, emptyJob, type FileFailure } from '#builder/job-record'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { findId } from '#kit/page'
+import { freshState } from '../../../tests/support/fresh-state'
+import { openPage } from '../../../tests/support/page'
+import { savedChat } from '../../../tests/support/saved-state'
+
+let chat: Chat
+
+beforeEach(() => {
+  freshState()
+  openPage()
+  chat = savedChat('c', ['Build a page'])
+  chat.build = true
+  state.chats.c = chat
+  state.currentChatId = 'c'
+})
+
+const manifest = [{ path: 'a.js' }, { path: 'b.js' }, { path: 'a.js' }]
+const half = { manifest, files: { 'a.js': '1', 'other.js': '' }, written20: { 'a.js': 1 } }
+
+function show(more: BuildJob): string {
+  chat.buildJob = { ...emptyJob(), jobId20: 'j1', ...more }
+  renderBuildPanel()
+  return findId('buildPanel')?.textContent?.replace(/\s+/g, ' ').trim() ?? ''
+}
+
+const steps = [{ kind: 'editing', title: 'Writing files', desc: 'Created a.js', count: 1, at: 1, live: true }]
+
+test('a running build is one line, which opens and folds', () => {
+  const now = Date.now()
+  const running = { ...half, status: 'building', current: 'b.js', startedAt: now - 12_000, finishedAt: 0 }
+  expect(show(running)).toMatch(/Thought for 12s · 1\/2 files · Writing b\.js…/)
+  findId('buildPanel')!.querySelector('button')!.click()
+  expect(findId('buildPanel')!.querySelector('.build-state')?.textContent).toBe('Writing b.js…')
+  expect(foldBuildLog()).toBe(true)
+  expect(foldBuildLog()).toBe(false)
+  expect(findId('buildPanel')!.querySelector('.build-state')).toBeNull()
+})
+
+test('a finished build keeps its steps with its chat, once, and its message takes the place of the card', () => {
+  const done: BuildJob = { ...half, status: 'done', timeline170: { startedAt: 1, steps } }
+  expect(show(done)).toContain('✓')
+  renderBuildPanel()
+  expect(chat.timelines170).toHaveLength(1)
+  expect(findId('buildHistory')).toBeNull()
+  chat.buildJob!.completionPosted = true
+  renderBuildPanel()
+  expect([findId('buildPanel'), findId('buildHistory')?.querySelectorAll('.activity-panel170').length]).toEqual([
+    null,
+    1,
+  ])
+})
+
+test('there is a card only where something is built', () => {
+  expect(show({ status: 'done', panelDismissed: true })).toBe('')
+  expect(show({ status: 'building', hiddenFromChat20: true })).toBe('')
+  chat.buildJob = null
+  renderBuildPanel()
+  expect(findId('buildPanel')?.textContent).toBe('Describe the project in this chat — the build starts by itself.')
+  delete chat.build
+  chat.projectId = 'p'
+  expect(show({})).toBe('')
+  chat.projectId = null
+  expect(show({ status: 'building' })).toBe('')
+})
+
+test.each<[BuildJob, string]>([
+  [{ status: 'verifying', verifyPhase75: 'repair', current: 'a.js' }, 'Fixing a.js…'],
+  [{ status: 'verifying', verifyPhase75: 'references', current: 'a.js' }, 'Checking references…'],
+  [{ status: 'verifying' }, 'Checking syntax in files…'],
+  [{ status: 'planning', description130: 'shop for tea' }, 'running shop for tea — planning the file list…'],
+  [{ ...half, status: 'paused' }, 'Stopped — 1/2 files written. Say continue to pick it up.'],
+  [{ status: 'paused', notice: 'Wait.' }, 'Wait.'],
+  [{ ...half, status: 'abandoned' }, 'Abandoned — 1/2 files written. You chose not to continue this job.'],
+])('%j is told as “%s”', (job, line) => {
+  expect(stateLine(job)).toBe(line)
+  if (job.status === 'verifying') expect(verifyState75(job)).toBe(line)
+})
+
+const failure = (path: string, code: FileFailure['code'], retryable = true): FileFailure => ({
+  ...{ path, code, retryable },
+  ...{ stage: 'generate', attempts: 1, detail: '', t: 1 },
+})
+
+test('what was not written is told with its reasons', () => {
+  const job: BuildJob = {
+    ...{ ...half, status: 'incomplete', startedAt: 1000, finishedAt: 4000 },
+    failures20: [
+      failure('a', 'truncated'),
+      failure('b', 'truncated'),
+      failure('c', 'rate_limit'),
+      failure('d', 'unknown'),
+    ],
+    skipped20: ['.env', 'x/.env'].map((path) => ({ path, reason: 'POLICY_SETTINGS_FILE' })),
+  }
+  expect(subLine(job, '')).toBe(
+    '4 files couldn’t be written · The reply was empty or cut off · 2 other reasons · 2 skipped — .env, x/.env (settings files are not generated)',
+  )
+  expect(troubleRows(job).at(-1)?.text).toBe('Skipped x/.env — Settings files are not generated — copy yours over.')
+  expect(barOf(job)).toMatchObject({ mark: '⚠', before: '1/2 files · ', time: 'Thought for 3s' })
+})
+
+test('files that were written one after another share a line', () => {
+  const texts = ['Created a', 'Created b', 'Updated b', 'Wrote c (3/4)', 'Checked', 'Created d']
+  const activity = texts.map((text) => ({ icon: '', text, t: 1, job20: 'j1' }))
+  const foreign = { icon: '', text: 'Created z', t: 1, job20: 'j0' }
+  expect(activityRows({ jobId20: 'j1', activity: [foreign, ...activity] }).map(({ text }) => text)).toEqual([
+    'Created 2 files - a - b',
+    'Updated b',
+    'Created c',
+    'Checked',
+    'Created d',
+  ])
+})

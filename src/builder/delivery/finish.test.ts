@@ -1,0 +1,138 @@
+import { strFromU8, unzipSync } from 'fflate'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { postBuildCompletion } from '#builder/delivery/finish'
+import { buildZipBlob, buildZipBlobDurable20, downloadBuildArtifact164, zipFailLine75 } from '#builder/delivery/zip'
+import { type BuildJob, emptyJob } from '#builder/job-record'
+import { sha256Blob144 } from '#builder/prints'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import type { ShelfRecord } from '#rules/build-shelf'
+import { freshState } from '../../../tests/support/fresh-state'
+import { openPage } from '../../../tests/support/page'
+import { savedChat } from '../../../tests/support/saved-state'
+
+let chat: Chat
+let job: BuildJob
+
+beforeEach(() => {
+  freshState()
+  openPage()
+  localStorage.clear()
+  URL.createObjectURL = () => `blob:${crypto.randomUUID()}`
+  vi.stubGlobal('fetch', async () => new Response('{"ok": false}', { status: 503 }))
+  chat = savedChat('c', ['Build a page', 'Yes'])
+  chat.conv20 = { holdBuilds: false } as never
+  state.chats.c = chat
+  state.currentChatId = 'c'
+  job = give({ 'index.html': '<p>Hello</p>', 'app.js': 'run()' })
+})
+
+function give(files: Record<string, string>, more: Partial<BuildJob> = {}): BuildJob {
+  const manifest = Object.keys(files).map((path) => ({ path }))
+  const now = Date.now()
+  const times = { startedAt: now - 61_000, finishedAt: now }
+  const made: BuildJob = { ...emptyJob(), ...times, status: 'done', jobId20: `j${now}`, files, manifest, ...more }
+  chat.buildJob = made
+  return made
+}
+
+async function unpacked(blob: Blob | null): Promise<Record<string, string>> {
+  const members = unzipSync(new Uint8Array(await blob!.arrayBuffer()))
+  return Object.fromEntries(Object.entries(members).map(([path, bytes]) => [path, strFromU8(bytes)]))
+}
+
+const last = () => chat.messages.at(-1)!
+
+test('a finished build is handed over once, with its archive, and stands on the shelf', async () => {
+  await Promise.all([postBuildCompletion(chat, job), postBuildCompletion(chat, job)])
+  await postBuildCompletion(chat, job)
+  expect(chat.messages).toHaveLength(3)
+  expect(last()).toMatchObject({ buildDone: true, buildSecs: 61, zipBlobUrl: expect.stringMatching(/^blob:/) })
+  expect(last().content).toContain('Done — all 2 files written in 1m 1s.')
+  expect(last().content).toContain('[[ZIP]]')
+  expect(last().content).toContain('open **index.html** in a browser')
+  expect(job).toMatchObject({ completionPosted: true, undo20: { files: { 'app.js': null } } })
+  expect(state.jobShelf20).toMatchObject([{ id: job.jobId20, fileBodies: job.files, chatId: 'c' }])
+})
+
+test('a build whose gate has not passed waits for it', async () => {
+  job.gateRequired20 = true
+  await postBuildCompletion(chat, job)
+  expect([chat.messages.length, job.completionPosted]).toEqual([2, undefined])
+  job.ready75 = { pass: true, at: 1 }
+  await postBuildCompletion(chat, job)
+  expect(chat.messages).toHaveLength(3)
+})
+
+test('each message keeps the files that it came with, and packs them to the same archive again', async () => {
+  await postBuildCompletion(chat, job)
+  const first = last()
+  const packed = async () => (await buildZipBlobDurable20('c', first)).blob
+  const print = async () => sha256Blob144(await packed())
+  const before = [first.zipSha144, job.files]
+  give({ 'other.py': 'print(1)' })
+  await postBuildCompletion(chat, chat.buildJob!)
+  expect([await print(), await unpacked(await packed())]).toEqual(before)
+  expect(await unpacked((await buildZipBlobDurable20('c', last())).blob)).toEqual({ 'other.py': 'print(1)' })
+})
+
+test('settings that the code reads are listed without values, unless the project has its own', async () => {
+  const files = { 'bot.js': 'process.env.PORT', 'bot.py': 'os.getenv(\'API_KEY\') + os.environ[ "PORT" ]' }
+  await postBuildCompletion(chat, give(files))
+  expect(chat.buildJob?.files?.['.env.example']).toBe('API_KEY=\nPORT=\n')
+  expect(last().content).toContain('(API_KEY, PORT)')
+  expect(last().content).toMatch(/^Built project: 2 of 2 file\(s\) written\./)
+  await postBuildCompletion(chat, give({ ...files, 'app/.env': '' }))
+  expect(chat.buildJob?.files).not.toHaveProperty('.env.example')
+})
+
+test('an update tells what has changed, and what it was asked for and has not brought', async () => {
+  const update = { preIterate99: { 'a.md': 'old', 'b.md': 'same', 'c.md': 'gone' }, projectName: 'Notes' }
+  const iterateRequest = 'Set the title to "New Notes" and call the button “Go”'
+  await postBuildCompletion(chat, give({ 'a.md': 'Go', 'b.md': 'same', 'd.md': '' }, { ...update, iterateRequest }))
+  const { content } = last()
+  expect(content).toContain('**Notes** updated — 3 file(s) changed')
+  for (const line of ['Changed: a.md', 'Added: d.md', 'Removed: c.md', 'Verified unchanged: 1 file(s)']) {
+    expect(content).toContain(line)
+  }
+  expect(content).toContain('⚠️ "New Notes" does not appear anywhere')
+  expect(content).not.toContain('"Go" does not appear')
+  expect(chat.buildJob).toMatchObject({ iterateRequest: '' })
+  expect(chat.buildJob).not.toHaveProperty('preIterate99')
+})
+
+test('an archive holds what belongs into it, under names that every system takes', async () => {
+  const files = { 'docs/.pdf': 'AQI=', '.gitignore': 'x', '../out.sh': 'bad', 'a.js': 'b' }
+  const blob = await buildZipBlob({ files, binaryFiles116: { 'docs/.pdf': true } })
+  expect(await unpacked(blob)).toEqual({ 'docs/file.pdf': '\u0001\u0002', 'file.gitignore': 'x', 'a.js': 'b' })
+  const exact: BuildJob = { files: { 'b.js': '' }, fileScope98: { mode: 'exact', paths: ['a.js'] } }
+  expect(await buildZipBlob(exact)).toBeNull()
+  expect(exact).toMatchObject({ files: {}, zipResult20: { ok: false, reason: 'no-files' } })
+  expect(zipFailLine75(exact)).toMatch(/^There are no files/)
+  expect(zipFailLine75({})).toMatch(/packer did not load/)
+})
+
+test('when the job is gone, the shelf still has the files of the newest build', async () => {
+  chat.buildJob = null
+  const record = { chatId: 'c', binaryFiles116: null, at: Date.now() }
+  state.jobShelf20 = [
+    { ...record, fileBodies: { a: '1' } },
+    { ...record, fileBodies: { a: '0' } },
+  ] as never
+  expect(await unpacked((await buildZipBlobDurable20('c')).blob)).toEqual({ a: '1' })
+  ;(state.jobShelf20 as unknown as ShelfRecord[])[0]!.fileBodies = null
+  expect(await buildZipBlobDurable20('c')).toEqual({ blob: null, reason: 'no-files' })
+})
+
+test.each([
+  ['./notes/plan.txt', { ok: true, path: 'notes/plan.txt' }],
+  ['notes\\plan.txt', { ok: true, path: 'notes/plan.txt' }],
+  ['/notes/plan.txt', { ok: false, error: 'invalid-path' }],
+  ['notes/../plan.txt', { ok: false, error: 'invalid-path' }],
+  ['NOTES/plan.txt', { ok: false, error: 'not-found' }],
+])('of a finished build, “%s” gives %j', (path, answer) => {
+  const files = { 'notes/plan.txt': 'A plan' }
+  HTMLAnchorElement.prototype.click = () => undefined
+  expect(downloadBuildArtifact164({ status: 'done', files }, path)).toEqual(answer)
+  expect(downloadBuildArtifact164({ status: 'verifying', files }, path)).toMatchObject({ error: 'not-finished' })
+})
