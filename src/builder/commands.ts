@@ -104,6 +104,10 @@ async function carryOut(command: JobCommand, chat: Chat, job: BuildJob): Promise
   switch (command.kind) {
     case 'retry': {
       if (isRunning) return isAtWork
+      if (job.status === 'error' && !job.manifest?.length) {
+        void buildRunPass(chat.id)
+        return 'Planning the files again.'
+      }
       const count = retryablePaths20(job).length
       if (count === 0) return `There is nothing left to retry on the last job. ${finished(job)}`
       return retryJob20(chat.id)

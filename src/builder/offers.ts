@@ -1,3 +1,4 @@
+import { resetBuildJob } from '#builder/begin-anew'
 import type { JobCommand } from '#builder/commands'
 import type { BuildJob } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
@@ -27,6 +28,7 @@ const builder = {
   },
   assertBuildWriteAllowed20,
   isBuilding,
+  resetBuildJob,
   async buildRunPass(chatId: string): Promise<void> {
     return (await loadRuns()).buildRunPass(chatId)
   },
@@ -133,8 +135,6 @@ declare module '#core/late' {
     handleReminderCommand20(command: object, chat: Chat): Promise<void>
     /** The language that a finished build may be meant to be converted to. */
     convertAmbiguous75(text: string, understanding: Understanding): string | null
-    /** The conversation begins anew, and so does its build. */
-    resetBuildJob(chat: Chat): void
     /** Notes which file of a build runs on a server. */
     serverEntry116(job: BuildJob): unknown
     /** Makes documents of their descriptions. */

@@ -19,8 +19,15 @@ export function elapsedOf({ startedAt, finishedAt }: BuildJob): string {
   return startedAt ? fmtDur((finishedAt || Date.now()) - startedAt) : ''
 }
 
-/** What is being built. The usual words stand where nothing is known, and say nothing. */
-const aboutOf = ({ description130: about = '' }: BuildJob) => (about === 'build project' ? '' : about)
+const longestPurpose = 40
+
+/** What is being built: "to-do list". The usual words stand where nothing is known, and say nothing. */
+function aboutOf({ description130: about = '', requirements20 = [] }: BuildJob): string {
+  const purpose = requirements20.find(({ type }) => type === 'purpose' || type === 'appKind')?.claim ?? ''
+  const name = purpose.trim().replace(/^(?:an?|the) /i, '')
+  if (name && name.length <= longestPurpose) return name
+  return about === 'build project' ? '' : about
+}
 
 const words: Readonly<Record<string, string>> = {
   planning: 'Building',

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { resetBuildJob } from '#builder/begin-anew'
+import { conversationOf } from '#builder/staged'
+import { late } from '#core/late'
+import type { Message } from '#core/records'
+import { transitionConversationState20 } from '#turn/conversation'
+import { says } from '../../tests/support/conversation'
+import { savedChat } from '../../tests/support/saved-state'
+
+const plan = says('assistant', 'Shall I build it?', { planDropped54: [] })
+const told = says('assistant', 'Done', { buildDone: true, toolActivity68: { jobId: 'j1' } })
+
+test.each<[string, Message[], string, boolean]>([
+  ['the order', [], 'LISTENING', false],
+  ['the yes to its plan', [plan], 'AWAITING_PLAN_APPROVAL', false],
+  ['a question after it', [plan, told], 'BUILDING', true],
+])('a build whose chat goes on from %s', (_, messages, stage, isThere) => {
+  late.transitionConversationState20 = transitionConversationState20
+  const chat = savedChat('c', [])
+  Object.assign(chat, { messages, buildJob: { jobId20: 'j1', status: 'done' } })
+  transitionConversationState20(chat, { stage: 'BUILDING', stagedPlan20: { files: [] } })
+  resetBuildJob(chat)
+  expect([conversationOf(chat).stage, Boolean(chat.buildJob)]).toEqual([stage, isThere])
+})
