@@ -90,3 +90,22 @@ test('a written yes or no is the answer to the one question that waits, and noth
     expect([answerInWords(chat.id, text), await answer, isAsking(chat.id)]).toEqual([true, choice, false])
   }
 })
+
+test('“Ja, schick sie ab” sends the mail as it stands in its fields', async () => {
+  const send = [
+    { id: 'send', label: 'Send' },
+    { id: 'cancel', label: 'Don’t send' },
+    { id: 'always', label: 'Always' },
+  ]
+  const answer = askOnce74(chat, { buttons: send, editable: [{ id: 'body', value: 'Late' }] })
+  await vi.advanceTimersByTimeAsync(0)
+  const { id } = cards()[0]!
+  const button = document.createElement('button')
+  Object.assign(button.dataset, { confirm74: id, choice74: 'send' })
+  button.onclick = () => void resolveAsk74(id, 'send', { body: 'Very late' })
+  expect(answerInWords(chat.id, 'Ja, schick sie ab')).toBe(false)
+  document.body.append(button)
+  expect([answerInWords(chat.id, 'yes, but tell her why'), isAsking(chat.id)]).toEqual([false, true])
+  expect(answerInWords(chat.id, 'Ja, schick sie ab')).toBe(true)
+  expect(await answer).toEqual({ choice: 'send', fields: { body: 'Very late' } })
+})

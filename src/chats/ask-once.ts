@@ -6,7 +6,7 @@ import { newId } from '#core/ids'
 import { late } from '#core/late'
 import type { Approval, Chat } from '#core/records'
 import { state } from '#core/state'
-import { saysNo, saysYes } from '#rules/yes-no'
+import { saysNo, saysSend, saysYes } from '#rules/yes-no'
 
 interface Ask {
   /** Names what is asked for, as in "connector-write". */
@@ -91,10 +91,19 @@ export function answerInWords(chatId: string, text: string): boolean {
   const [found, ...others] = Array.from(waiting).filter(([, ask]) => ask.chat.id === chatId && !hasExpired(ask))
   const card = found && cardOf(found[1].chat, found[0])
   const { buttons = [], editable = [] } = card ?? {}
-  if (!card || others.length > 0 || editable.length > 0 || buttons.length > 2) return false
+  const isDraft = editable.length > 0
+  if (!card || others.length > 0 || (buttons.length > 2 && !isDraft)) return false
   const named = buttons.find(({ label }) => label.toLowerCase() === said.toLowerCase())
-  const choice = named ?? (saysYes(text) ? buttons[0] : saysNo(text) ? (buttons[1] ?? { id: 'deny' }) : undefined)
-  return choice !== undefined && resolveAsk74(card.id, choice.id)
+  const agrees = buttons[0]?.id === 'send' ? saysSend(text) : saysYes(text)
+  const choice = named ?? (agrees ? buttons[0] : saysNo(text) ? (buttons[1] ?? { id: 'deny' }) : undefined)
+  if (!choice) return false
+  return isDraft ? isPressed(card.id, choice.id) : resolveAsk74(card.id, choice.id)
+}
+
+/** What the user has corrected stands in the card's fields alone, so the answer has to come from there. */
+function isPressed(id: string, choice: string): boolean {
+  document.querySelector<HTMLElement>(`[data-confirm74="${id}"][data-choice74="${choice}"]`)?.click()
+  return !waiting.has(id)
 }
 
 /** The Status screen lists what waits in all chats, and answers with the first button or a no. */
