@@ -1,5 +1,6 @@
+import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { test } from './support/app'
+import { phone, test } from './support/app'
 import { buildsProject, callOf, wordsOf } from './support/builder-model'
 import { answer, ask } from './support/talk'
 
@@ -52,10 +53,42 @@ test('a page that can be read but fails when it is used is mended, and then prov
   await ask(page, 'yes')
   await page.locator('#promptInput').click()
   await answer(page, 'Checks: scope 1/1 passed · runtime pass (1 passed)')
-  if (process.env.SHOT) await page.screenshot({ path: process.env.SHOT, fullPage: true })
+  if (process.env.SHOT) await page.screenshot({ path: `${process.env.SHOT}-done.png` })
   const calls = models.asked.map((asked) => callOf(wordsOf(asked)))
   expect(calls).toEqual(['plan', 'write', 'write', 'write', 'mend', 'review'])
   // The page has asked for the keys, and the user has kept them.
   expect(await page.evaluate(() => document.activeElement?.id)).toBe('promptInput')
   expect(await page.locator('iframe').count()).toBe(0)
+})
+
+/** On a phone, Enter begins a new line. */
+async function send(page: Page, text: string): Promise<void> {
+  await page.locator('#promptInput').fill(text)
+  await page.locator('#sendBtn').click()
+}
+
+test('a page that nobody can mend is held back, and the user may look at it and take it all the same', async ({
+  newDevice,
+  models,
+  expectError,
+}) => {
+  expectError(/nothing is not defined/)
+  const page = await newDevice(phone)
+  const code = "document.body.append('Here is your list.')\nnothing()"
+  const html = '<!doctype html><html lang="en"><body><h1>List</h1><script src="app.js"></script></body></html>'
+  const faults = { mend: ['I see no mistake.', 'It looks fine.'] }
+  buildsProject(models, { files: { 'app.js': code, 'index.html': html }, faults })
+  await page.goto('/')
+  await send(page, 'Build me a to-do list')
+  await answer(page, 'Shall I build it?')
+  await send(page, 'yes')
+  await answer(page, 'When the page is opened, its code fails in app.js: ReferenceError: nothing is not defined')
+  if (process.env.SHOT) await page.screenshot({ path: `${process.env.SHOT}-blocked.png` })
+  await page.getByRole('button', { name: 'Look at it' }).click()
+  await page.frameLocator('.build-review iframe').getByText('Here is your list.').waitFor()
+  if (process.env.SHOT) await page.screenshot({ path: `${process.env.SHOT}-review.png` })
+  await page.getByRole('button', { name: 'Take it as it is' }).click()
+  await page.getByRole('button', { name: 'Create ZIP' }).click()
+  await answer(page, 'Unzip the file above, then open index.html in a browser')
+  if (process.env.SHOT) await page.screenshot({ path: `${process.env.SHOT}-taken.png` })
 })

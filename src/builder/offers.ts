@@ -1,8 +1,10 @@
 import { resetBuildJob } from '#builder/begin-anew'
 import type { JobCommand } from '#builder/commands'
+import { reviewButtons } from '#builder/gate/review-buttons'
 import type { BuildJob } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
 import { assertBuildWriteAllowed20, BUILD_HOLD } from '#builder/permits'
+import { addPieces, addPresses } from '#chats/row-parts'
 import { countDevice } from '#core/device-store'
 import { guard } from '#core/guard'
 import { late, offer, onFirstCall } from '#core/late'
@@ -147,3 +149,6 @@ declare module '#core/late' {
 
 offer(builder)
 nowDoes('apps')
+
+addPieces({ 'build-review': reviewButtons })
+addPresses({ 'data-build-review': async ({ chat }) => (await import('#builder/gate/review')).openReview(chat) })

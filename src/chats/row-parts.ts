@@ -64,7 +64,7 @@ export const places = {
     ...['video', 'picture', 'found-pictures', 'device-picture', 'password', 'pdf', 'offline-vision', 'decision'],
     ...['rescue', 'file', 'link-preview', 'recording', 'archive', 'sources', 'reply-options', 'widget'],
     ...['letter', 'stage', 'add-back', 'shell', 'terminal', 'chart', 'confirm', 'code', 'model-key', 'service-key'],
-    'translation',
+    ...['build-review', 'translation'],
   ],
   // Next steps come later than the rest, and move nothing that is there.
   foot: ['send-status', 'actions', 'reactions', 'next-steps'],

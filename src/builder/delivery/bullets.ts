@@ -1,4 +1,5 @@
 import { shown } from '#builder/delivery/shown'
+import { gateNotes } from '#builder/gate/notes'
 import type { BuildJob } from '#builder/job-record'
 import { gateTallyLine144 } from '#builder/prints'
 import { specCommandsOf } from '#builder/turn-shape'
@@ -109,6 +110,7 @@ function checked(job: BuildJob): Line[] {
       (gate
         ? gateTallyLine144(gate)
         : 'Not tested — no test run was made for this build inside the app; run the checks in the ZIP before trusting it with real data.'),
+    ...gateNotes(job).map(shown),
     names.length > 0 &&
       `Added .env.example listing the settings this code reads (${shown(names)}) - fill in your own values; a real .env is never generated`,
   ]
