@@ -114,7 +114,7 @@ async function sendEdit(edited: Message, text: string, { kept, added }: Edit, le
   versions.push({ content: message.content, files: copyOf(message.files) ?? [], tail: [], buildJob: null })
   message.variantIdx58 = versions.length - 1
   delete chat.pendingGen57
-  if (chat.build) late.resetBuildJob?.(chat)
+  if (chat.build || chat.conv20?.stagedPlan20) late.resetBuildJob?.(chat)
   late.hideTyping?.()
   save()
   leave()

@@ -1,3 +1,4 @@
+import { STAGE_LABELS } from '#builder/stage-action'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { asksForPlan, buildAsk, declinesBuild, ordersStart, saysGoAhead } from '#rules/build-asks'
@@ -13,8 +14,8 @@ export const canBuild = (): boolean => late.buildRunPass !== undefined && late.r
 /** What a yes may be the answer to. */
 const asked: readonly Stage[] = ['AWAITING_PLAN_APPROVAL', 'AWAITING_SPEC_CONFIRMATION']
 
-/** "Draw up the plan" stands on a button, whose press sends it. */
-const drawsPlan = /^(?:draw up|make|zeichne|erstelle) (?:the|den) plan[.!]?$/i
+/** Pressing such a button sends what stands on it. */
+const isButton = (text: string) => Object.values(STAGE_LABELS).includes(text.trim())
 
 /**
  * An order to build an app, and the answer to its plan, where the words leave no doubt: on a slow model, each reading
@@ -24,9 +25,11 @@ export function buildTurn(text: string, chat: Chat): Wish | null {
   if (!canBuild()) return null
   const { stage, stagedSpec20: shown, specConfirmed20 } = ensureConversationState20(chat)
   const waits = asked.includes(stage) || (stage === 'AWAITING_DESCRIPTION' && specConfirmed20)
+  // Whoever has gone on to something else may be saying yes to that.
+  const isAsked = chat.messages.findLast(({ role }) => role === 'assistant')?.stageAction32 !== undefined
   if (waits) {
-    if (saysGoAhead(text) || drawsPlan.test(text.trim())) return { intent: 'build_authorization' }
-    if (declinesBuild(text)) return { intent: 'cancel_build' }
+    if ((isAsked && saysGoAhead(text)) || isButton(text)) return { intent: 'build_authorization' }
+    if (isAsked && declinesBuild(text)) return { intent: 'cancel_build' }
     if (asksForPlan(text)) return { intent: 'show_plan' }
   }
   const isDescribed = shown || (stage === 'AWAITING_DESCRIPTION' && chat.wantLedger20?.requirements.length)

@@ -116,6 +116,17 @@ test('a "no" leaves the plan where it is, and a cancel can be taken back', async
   expect(calls().filter((call) => call === 'plan')).toHaveLength(1)
 })
 
+test('a yes to something else builds nothing', async () => {
+  await say('build a to-do list')
+  reads({ intent: 'question' })
+  around.models.reply('It rains. Shall I name the rivers, too?', 'The Rhine.')
+  await say('By the way, why does it rain there so often?')
+  expect((await say('yes')).content).toBe('The Rhine.')
+  expect(run).not.toHaveBeenCalled()
+  await say('Yes, build it')
+  expect(run).toHaveBeenCalledOnce()
+})
+
 test('a description in pieces is built when the user says so', async () => {
   reads({ intent: 'describe_first' })
   expect((await say('I want to describe my project before you build anything')).content).toMatch(/^Go ahead - describe/)
