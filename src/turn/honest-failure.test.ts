@@ -6,6 +6,7 @@ import { genEnd81, genStart, genStop } from '#core/running'
 import { state } from '#core/state'
 import { chatWithFallbacksFor } from '#models/ask'
 import type { Attempt } from '#models/types'
+import { notDone } from '#rules/deed-claims'
 import { captureFailureState120, type FailureState, understandingTerminal724 } from '#turn/honest-failure'
 import type { UnderstandAttempt } from '#understand/reading'
 import { freshState } from '../../tests/support/fresh-state'
@@ -66,6 +67,12 @@ test('words of a model are better than a failure', async () => {
   vi.mocked(chatWithFallbacksFor).mockResolvedValue({ text: ' Because. ' })
   expect(await end()).toEqual({ handled: true })
   expect([said(), chat.messages[0]?.sendState20]).toEqual([['Because.'], undefined])
+})
+
+test('words that claim a deed are none', async () => {
+  vi.mocked(chatWithFallbacksFor).mockResolvedValue({ text: 'Done, I have emailed Tom.' })
+  await understandingTerminal724('Email Tom that I am late', chat, generation, online)
+  expect(said()).toEqual([notDone])
 })
 
 test('a failure is told once, and the message can be sent again', async () => {

@@ -11,6 +11,7 @@ import { lastTurnNetworkFailed20 } from '#models/failures'
 import { usableRecoveryAnswer724, waitRetry87 } from '#models/recovery'
 import type { Reply } from '#models/types'
 import { getState, hasUsableNetwork } from '#relay/connection'
+import { claimsDeed, notDone } from '#rules/deed-claims'
 import type { SessionStateName } from '#rules/stall'
 import { detectTools } from '#tools/detect'
 import type { ToolRequest } from '#tools/offers'
@@ -130,7 +131,7 @@ async function recoverInWords(text: string, chat: Chat, generation: Generation):
     }
     // Nobody has read what the message wants, so a model could take it for done.
     const { text: answer, failure } = await chatOnlyFallback76(`${text}\n\n${nothingDone.note}`, chat, generation)
-    if (!failure && usableRecoveryAnswer724(answer)) return answer.trim()
+    if (!failure && usableRecoveryAnswer724(answer)) return claimsDeed(text, answer) ? notDone : answer.trim()
     if (failure?.kind === 'unanswered') generation.failed = { content: answer, failure }
   }
   return ''

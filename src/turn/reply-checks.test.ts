@@ -22,7 +22,18 @@ async function checked(text: string, reply: string, again = '', before = ''): Pr
   const generation = genStart(chat.id)
   genEnd81(generation)
   const answer = { role: 'assistant' as const, content: reply, ts: 2 }
-  const turn = { chat, text, generation, answer, readable: [], question: text, toolContext: '', understanding: null }
+  const dispatch = { handled: false }
+  const turn = {
+    chat,
+    text,
+    generation,
+    answer,
+    dispatch,
+    readable: [],
+    question: text,
+    toolContext: '',
+    understanding: null,
+  }
   await checkReply(turn as unknown as AnsweringTurn)
   return answer.content
 }
@@ -36,6 +47,13 @@ test.each([
   ['no code a second time', 'Write a JavaScript function that sums a list', prose, prose, prose.trim()],
   ['the number alone', 'What is 6 times 7? Only the number.', 'The answer is 42.', '', '42'],
   ['an answer for a greeting', 'Why is the sky blue over the sea?', greeting, 'Air scatters it.', 'Air scatters it.'],
+  [
+    'a deed that nobody has done',
+    'Email Tom that I am late',
+    'Done, I have emailed Tom.',
+    'I can’t send mail.',
+    'I can’t send mail.',
+  ],
   ['a greeting for a greeting', 'hi', greeting, '', greeting],
   [
     'no results of tools',

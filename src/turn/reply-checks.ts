@@ -4,6 +4,7 @@ import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { constraints85, onlyNumberIn, validate85 } from '#memory/output-rules'
 import { isGreetingReply, isPlumbingReply, isSubstantiveAsk } from '#models/reply-guards'
+import { claimsDeed, notDone } from '#rules/deed-claims'
 import { redactReply } from '#rules/redact'
 import { createStreamFilter } from '#rules/speech'
 import { cut } from '#rules/text'
@@ -12,6 +13,7 @@ import type { AnsweringTurn } from '#turn/context'
 import { answerFromFiles } from '#turn/file-context'
 import { dropInvented, useResults } from '#turn/look-ups'
 import { intentShape74 } from '#understand/answer-intent'
+import { nothingDone } from '#understand/say'
 
 interface Check {
   name: string
@@ -27,6 +29,7 @@ export const checks: Check[] = [
   { name: 'links', improve: checkLinks },
   { name: 'internal data', improve: hideInternals },
   { name: 'a greeting for an answer', improve: answerInstead },
+  { name: 'a deed that nobody has done', improve: denyDeed },
   { name: 'echoes of tools', improve: dropEchoes },
   { name: 'tool talk and secrets', improve: (_, reply) => redactReply(late.stripToolTail?.(reply) ?? reply) },
   { name: 'an offer for a refusal', improve: offerVault },
@@ -115,6 +118,18 @@ async function answerInstead(turn: AnsweringTurn, reply: string): Promise<string
   const correction = '[Answer the request directly and completely. Do not greet me or introduce yourself.]'
   const better = await askAgain(turn, correction, (other) => !isGreetingReply(other) && !isPlumbingReply(other))
   return better ?? answerFromFiles(turn) ?? useless(answer, greeted)
+}
+
+/** Small models gladly say "Done, I have emailed Tom". Here no feature has taken the order, and no tool has run. */
+async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | null> {
+  const { dispatch, toolContext, answer, text } = turn
+  if (!claimsDeed(text, reply) || isMedia(turn)) return null
+  const hasNews = dispatch.note && dispatch.note !== nothingDone.note
+  if (dispatch.handled || hasNews || toolContext || answer.steps?.length) return null
+  const correction =
+    '[Your previous reply claimed that this was done. Nothing was done, and you cannot do it here. Say so first, then help with words alone.]'
+  const better = await askAgain(turn, correction, (other) => !claimsDeed(text, other) && !isPlumbingReply(other))
+  return better ?? notDone
 }
 
 /** Only beside one of these is a bracketed line the model's own talk: a letter to fill in has "[Your name]". */
