@@ -150,5 +150,6 @@ export function stopBuildTicker(): void {
 export function buildRefresh(chatId: string): void {
   guard('Painting the send button', () => late.updateSendBtnState?.(), undefined)
   late.renderChatList?.()
+  late.refreshCanvas?.(chatId)
   if (chatId === state.currentChatId) late.renderBuildPanel?.()
 }

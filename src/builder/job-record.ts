@@ -338,6 +338,9 @@ interface Checked {
 
 interface Delivered {
   completionPosted?: boolean
+  /** Later chats about the project know of it. */
+  workspaceFed20?: boolean
+  verdict20?: string
   /** What each file held before the latest change; null for one that was new. */
   undo20?: { kind: string; files: Record<string, string | null>; removed?: string[]; diff20?: object }
   hosted75?: HostedOutcome | null

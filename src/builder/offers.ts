@@ -4,6 +4,7 @@ import { reviewButtons } from '#builder/gate/review-buttons'
 import type { BuildJob } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
 import { assertBuildWriteAllowed20, BUILD_HOLD } from '#builder/permits'
+import { workspaceContext20 } from '#builder/project-context'
 import { addPieces, addPresses } from '#chats/row-parts'
 import { countDevice } from '#core/device-store'
 import { guard } from '#core/guard'
@@ -22,6 +23,9 @@ const loadRuns = async () => {
 }
 
 let card: typeof import('#builder/delivery/card') | undefined
+
+/** The files of a build beside its chat, once somebody has asked for them. */
+let canvas: typeof import('#builder/canvas/canvas') | undefined
 
 const builder = {
   /** Says on the build's card why it doesn't go on. */
@@ -98,6 +102,15 @@ const builder = {
     () => import('#builder/delivery/versions'),
     ...(['switchBuildVersion116', 'stopBuildPart116'] as const),
   ),
+  workspaceContext20,
+  /** Shows the files of the chat's build beside it, the named one first. False when it has none. */
+  async openCanvas20(chat: Chat, path?: string): Promise<boolean> {
+    if (!chat.buildJob) return false
+    canvas ??= await import('#builder/canvas/canvas')
+    return canvas.openCanvas20(chat, path)
+  },
+  refreshCanvas: (chatId: string) => canvas?.refreshCanvas(chatId),
+  backFromCanvas: () => canvas?.backFromCanvas() ?? false,
   /** What a build that broke off has left beside its chat goes with the chat. */
   forgetBuild({ buildJob }: Chat): void {
     const id = buildJob?.jobId20
@@ -122,16 +135,12 @@ declare module '#core/late' {
     singleFileAskOf(text: string): string | null
     /** What a project that the user has brought along says of its own conventions. */
     guideTextForChat20(chat: Chat): string | Promise<string>
-    /** Shows the files of the chat's build beside it, the named one first. False when it has none. */
-    openCanvas20(chat: Chat, path?: string): boolean | Promise<boolean>
     /** Learns names of the user's own things from a plain statement. */
     teachCapture87(text: string): void
     /** What a tab opened to build one app keeps in place of the whole state. */
     runnerPayload(): unknown
     initRunner(): Promise<boolean>
     capabilityLine20(): string
-    /** What the chat's project is about. */
-    workspaceContext20(chat: Chat): string
     /** Orders about reminders and finished builds. */
     reminderCommand20(text: string, chat: Chat): object | null
     handleReminderCommand20(command: object, chat: Chat): Promise<void>
@@ -141,8 +150,6 @@ declare module '#core/late' {
     serverEntry116(job: BuildJob): unknown
     /** Makes documents of their descriptions. */
     compileDocumentSpecs116(chat: Chat, job: BuildJob): Promise<{ failures: { path: string; err: string }[] }>
-    /** Keeps what the chat's project has become. */
-    workspaceFeed20(chat: Chat, job: BuildJob): unknown
     buildDestinationCall116(chat: Chat, job: BuildJob, destination: string): object | Promise<object>
   }
 }

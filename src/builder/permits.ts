@@ -18,8 +18,16 @@ export function canJobContinue20(chat: Chat, job: BuildJob | null | undefined): 
   return !grant.hash || !latest?.hash || grant.hash === latest.hash
 }
 
-/** Throws when the file may not be written now, or is no part of the build. */
-export function assertBuildWriteAllowed20(chat: Chat, job: BuildJob, path: string): void {
+/**
+ * Throws when the file may not be written now, or is no part of the build. After an update its plan lists only what was
+ * changed; by hand, with `isEdit`, every file that is there may be.
+ */
+export function assertBuildWriteAllowed20(
+  chat: Chat,
+  job: BuildJob,
+  path: string,
+  { isEdit = false }: { isEdit?: boolean } = {},
+): void {
   const plan = r6PlanModes20.get(chat.id)
   const verdict = plan?.guard('write_file', path)
   if (plan && verdict && !verdict.allowed) {
@@ -28,7 +36,8 @@ export function assertBuildWriteAllowed20(chat: Chat, job: BuildJob, path: strin
   if (!canJobContinue20(chat, job)) {
     throw new Error(`build write not allowed: job ${job.jobId20 ?? ''} path ${path}`)
   }
-  const { manifest = [] } = job
+  const { manifest = [], files = {} } = job
+  if (isEdit && Object.hasOwn(files, path)) return
   if (manifest.length > 0 && !manifest.some((entry) => entry.path === path)) {
     throw new Error(`build write not allowed: path not in manifest: ${path}`)
   }

@@ -28,6 +28,7 @@ const views: (() => boolean)[] = [
   endSelection,
   closeFind103,
   () => late.leaveBrowserView?.() ?? false,
+  () => late.backFromCanvas?.() ?? false,
   () => late.leaveSettings?.() ?? false,
   () => {
     const isOpen = byId('sidebar').classList.contains('open')

@@ -14,11 +14,11 @@ beforeEach(() => {
 const said = () => chat.messages.map(({ role, content }) => `${role}: ${content}`)
 
 test('"/canvas" opens the files of an app, and says so where there is none', async () => {
-  const open = vi.fn(() => true)
+  const open = vi.fn(async () => true)
   late.openCanvas20 = open
   expect(await runGesture(chat, '/canvas index.html', null)).toBe(true)
   expect([open.mock.lastCall, said()]).toEqual([[chat, 'index.html'], ['user: /canvas index.html']])
-  open.mockReturnValue(false)
+  open.mockResolvedValue(false)
   // Run again, the message stands in the chat already.
   await runGesture(chat, '/canvas', chat.messages[0]!)
   expect(said()).toEqual([

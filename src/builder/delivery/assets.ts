@@ -73,3 +73,12 @@ function decoded(path: string): string {
 export function folderOf(path: string): string {
   return path.slice(0, Math.max(0, path.lastIndexOf('/')))
 }
+
+/** A project's own data, asked for by its name. */
+export function withFetches(job: BuildJob, text: string, folder: string): string {
+  return text.replace(/\bfetch\(\s*(["'])([^"'\\\n]+)\1\s*\)/g, (whole, _, reference: string) => {
+    const path = projectFile(job, folder, reference)
+    const address = path && hostedAssetUri83(job, path)
+    return address ? `fetch("${address}")` : whole
+  })
+}

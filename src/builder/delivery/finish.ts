@@ -8,6 +8,7 @@ import { type HostedOutcome, hostedLines75, publishHosted75 } from '#builder/del
 import { completionLines, handoffOf, totalOf } from '#builder/delivery/message'
 import { addSettingsExample } from '#builder/delivery/settings-example'
 import { snapshotVersion116 } from '#builder/delivery/versions'
+import { workspaceFeed20 } from '#builder/delivery/workspace'
 import { buildZipBlob, buildZipName } from '#builder/delivery/zip'
 import { clearBuildFailure75, recordBuildFailure75 } from '#builder/failures'
 import { FAIL_REASON20, failGroups20, jobEvent20, setJobStatus20 } from '#builder/job'
@@ -58,7 +59,7 @@ export async function postBuildCompletion31Inner(chat: Chat, job: BuildJob): Pro
   const verdict = `Build finished: ${job.projectName || 'project'}`
   handOut(job, verdict)
   finishJob20(chat, job, verdict)
-  await guard('Keeping what a project is about', async () => late.workspaceFeed20?.(chat, job), undefined)
+  workspaceFeed20(chat, job)
   guard('Listing the settings of a project', () => addSettingsExample(chat, job), undefined)
   const zipName = buildZipName(chat, job)
   const zip = await buildZipBlob(job)

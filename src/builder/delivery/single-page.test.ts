@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { expect, test } from 'vitest'
 import { hostedAssetUri83 } from '#builder/delivery/assets'
 import { hostedEntry75, hostedHtml75 } from '#builder/delivery/single-page'
@@ -31,7 +30,7 @@ test('styles, scripts and pictures of the project stand in the page, and everyth
   })
   const picture = 'data:image/png;base64,iVBORw=='
   const sheet = encodeURIComponent(`p { background: url("${picture}") }`)
-  expect(html).toMatch(/^<!DOCTYPE html>\n<html>/)
+  expect(html).toMatch(/^<!DOCTYPE html><html>/)
   expect(html).toContain(`<style media="print">\n@import url("data:text/css;charset=utf-8,${sheet}");`)
   expect(html).toContain(`background: url("${picture}"), url("../../out.png") } /* <\\/style> */\n</style>`)
   expect(html).toContain('<link rel="stylesheet" href="https://cdn.example/x.css">')
@@ -40,7 +39,7 @@ test('styles, scripts and pictures of the project stand in the page, and everyth
     `<script>\nconst end = "<\\/script>"; fetch("data:application/json;charset=utf-8,%7B%22a%22%3A1%7D"); fetch("/api")\n</script>`,
   )
   // It waited for the page, so it comes after everything.
-  expect(html).toMatch(/<script>\nlate\(\)\n<\/script><\/body><\/html>$/)
+  expect(html).toMatch(/<script>\nlate\(\)\n<\/script>\n<\/body><\/html>$/)
 })
 
 test('modules of the project find each other, also in a circle', () => {
@@ -68,9 +67,15 @@ test('modules of the project find each other, also in a circle', () => {
 test('a project without a page gives none, and one with a server names it', () => {
   expect(hostedHtml75({ files: { 'a.py': 'x' } })).toBeNull()
   expect(hostedHtml75({ files: { 'index.html': ' ' } })).toBeNull()
-  expect(hostedHtml75({ files: { 'index.html': '<p>a' }, server116: { entry: 'server.js' } })).toMatch(
-    /<\/html>\n<!-- Vexora server entry: server\.js — server code runs on a fleet node, not in the Worker\. -->$/,
+  expect(hostedHtml75({ files: { 'index.html': '<p>a' }, server116: { entry: 'server.js' } })).toBe(
+    '<p>a\n<!-- Vexora server entry: server.js — server code runs on a fleet node, not in the Worker. -->',
   )
+})
+
+test.each(['<!--', '<script>', '<style ', '<a "', "<a b='"])('a page of nothing but %s takes no time', (mark) => {
+  const start = performance.now()
+  expect(pageOf({ 'index.html': mark.repeat(100_000) })).toContain(mark)
+  expect(performance.now() - start).toBeLessThan(2000)
 })
 
 test.each([

@@ -94,7 +94,7 @@ export function stopBuildPart116(chat: Chat, part: string): PartStopped {
 }
 
 /** People leave out folders, and don't mind capital letters. */
-function fileNamed({ files = {}, manifest = [] }: BuildJob, name: string): string | null {
+export function fileNamed({ files = {}, manifest = [] }: BuildJob, name: string): string | null {
   const paths = [...new Set([...manifest.map(({ path }) => path), ...Object.keys(files)])]
   const wanted = comparedPath(name)
   const same = paths.filter((path) => comparedPath(path) === wanted)

@@ -1,0 +1,85 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { r6PlanModes20 } from '#agents/runtime-state'
+import { closeCanvas20, openCanvas20, saveCanvas20 } from '#builder/canvas/canvas'
+import { type BuildJob, emptyJob } from '#builder/job-record'
+import { newChat } from '#chats/new-chat'
+import { state } from '#core/state'
+import { byId } from '#kit/page'
+import { freshState } from '../../../tests/support/fresh-state'
+import { openPage } from '../../../tests/support/page'
+
+beforeEach(() => {
+  freshState()
+  openPage()
+  closeCanvas20()
+})
+
+const files = () => ({ 'index.html': '<h1>Beans</h1>', 'js/app.js': 'one' })
+
+function withBuild(job: BuildJob = {}) {
+  const chat = newChat('Garden', { buildJob: { ...emptyJob(), jobId20: 'j1', status: 'done', files: files(), ...job } })
+  state.chats = { [chat.id]: chat }
+  return { chat, job: chat.buildJob! }
+}
+
+const editor = () => byId<HTMLTextAreaElement>('canvasEditor20')
+function type(text: string): void {
+  editor().value = text
+  editor().dispatchEvent(new Event('input'))
+}
+const press = (selector: string) => document.querySelector<HTMLElement>(selector)!.click()
+const notices = () => Array.from(document.querySelectorAll('.notify-row20 > span'), ({ textContent }) => textContent)
+
+test('files are shown, edited and saved, and the text from before can come back', async () => {
+  const { chat, job } = withBuild({ manifest: [{ path: 'index.html' }], written20: {} })
+  expect(openCanvas20(chat, 'APP.js')).toBe(true)
+  expect([byId('canvasTitle20').textContent, editor().value]).toEqual(['Canvas — js/app.js', 'one'])
+  type('two')
+  press('[data-canvas-file="index.html"]')
+  expect(editor().value).toBe('<h1>Beans</h1>')
+  press('[data-canvas-file="js/app.js"]')
+  expect(editor().value).toBe('two')
+  expect(await saveCanvas20()).toBe(true)
+  type('three')
+  await saveCanvas20()
+  expect([job.files!['js/app.js'], job.undo20!.files, job.written20]).toEqual([
+    'three',
+    { 'js/app.js': 'one' },
+    { 'js/app.js': 1 },
+  ])
+  expect(notices()).toEqual(['Saved js/app.js', 'Saved js/app.js'])
+})
+
+test('without a build nothing opens, and without files there is nothing to edit', () => {
+  expect(openCanvas20(newChat('c'))).toBe(false)
+  expect(byId('canvas20').hidden).toBe(true)
+  expect(openCanvas20(withBuild({ files: {} }).chat)).toBe(true)
+  expect([byId('canvasTitle20').textContent, byId('canvasFiles20').textContent]).toEqual(['Canvas', 'No files yet.'])
+})
+
+test.each([
+  ['plan mode', 'js/app.js', /^Plan mode is on: file changes are only allowed inside plan/],
+  ['', 'new.js', /^That edit is not allowed in this build/],
+])('%s: %s is not written, and the user hears why', async (mode, path, words) => {
+  const { chat, job } = withBuild({ manifest: [{ path: 'index.html' }] })
+  if (mode)
+    r6PlanModes20.set(chat.id, { guard: () => ({ allowed: false, message: `${words.source.slice(1)} — x` }) } as never)
+  openCanvas20(chat, path)
+  type('two')
+  expect(await saveCanvas20()).toBe(false)
+  expect([job.files, job.undo20]).toEqual([files(), undefined])
+  expect(notices()[0]).toMatch(words)
+  r6PlanModes20.delete(chat.id)
+})
+
+test('what the build has written meanwhile is not replaced without a question', async () => {
+  const { chat, job } = withBuild()
+  openCanvas20(chat, 'js/app.js')
+  type('mine')
+  job.files!['js/app.js'] = 'theirs'
+  const saved = saveCanvas20()
+  await vi.waitFor(() => expect(document.body.textContent).toContain('Replace js/app.js?'))
+  expect(job.files!['js/app.js']).toBe('theirs')
+  press('[role="alertdialog"] .danger, [role="dialog"] .danger, .sheet .danger')
+  expect([await saved, job.files!['js/app.js']]).toEqual([true, 'mine'])
+})

@@ -1,0 +1,292 @@
+import './canvas.late.css'
+import { command } from '#browser/workspace/send'
+import { saveCanvasFile } from '#builder/canvas/save'
+import { hostedAssetUri83 } from '#builder/delivery/assets'
+import { hostedEntry75, hostedHtml75 } from '#builder/delivery/single-page'
+import { fileNamed } from '#builder/delivery/versions'
+import type { BuildJob } from '#builder/job-record'
+import { focusComposer } from '#chats/composer'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { confirmDlg132 } from '#kit/dialogs'
+import { icon } from '#kit/icons'
+import { html, paint } from '#kit/markup'
+import { isDesktop19 } from '#kit/media'
+import { byId, findId, onPress } from '#kit/page'
+import { showInFrame } from '#render/frame'
+import { isInFlightJobStatus1 } from '#rules/jobs'
+
+/** What was typed into a file and isn't saved yet, with what the file held when the typing began. */
+interface Draft {
+  text: string
+  before: string
+}
+
+/** What the canvas shows. It stays with its chat when another one is opened, and nothing of it is saved. */
+interface Target {
+  chatId: string
+  path: string
+  drafts: Map<string, Draft>
+  /** The page is shown in place of the text. */
+  isTried: boolean
+}
+
+let target: Target | null = null
+let shownPage = ''
+
+const frame = html`
+  <header class="canvas-head">
+    <h2 id="canvasTitle20" dir="auto">Canvas</h2>
+    <div id="canvasViews" class="segments" role="group" aria-label="What is shown">
+      <button type="button" data-canvas-view="text">Code</button>
+      <button type="button" data-canvas-view="page">Page</button>
+    </div>
+    <button type="button" id="canvasSave20" class="button primary">Save</button>
+    <button type="button" id="canvasClose20" class="icon-button" title="Close" aria-label="Close">${icon('close')}</button>
+  </header>
+  <div id="canvasFiles20" class="canvas-files" role="group" aria-label="Files"></div>
+  <div class="canvas-stage">
+    <textarea id="canvasEditor20" aria-label="File editor" spellcheck="false" autocapitalize="off" autocomplete="off" autocorrect="off" wrap="off" dir="ltr"></textarea>
+    <div id="canvasPicture" class="canvas-picture" hidden></div>
+    <p id="canvasNote" class="canvas-note" role="status" hidden></p>
+    <iframe id="canvasPage" title="The page of this build" hidden></iframe>
+  </div>`
+
+const jobOf = ({ chatId }: Target): BuildJob | null => state.chats[chatId]?.buildJob ?? null
+const textNow = ({ drafts }: Target, { files = {} }: BuildJob, path: string) =>
+  drafts.get(path)?.text ?? files[path] ?? ''
+
+/** Shows the files of the chat's build beside it. False when it has none. */
+export function openCanvas20(chat: Chat | null, path?: string): boolean {
+  const root = findId('canvas20')
+  const job = chat?.buildJob
+  if (!root || !chat || !job) return false
+  if (!root.firstElementChild) {
+    paint(root, frame)
+    wireCanvas20(root)
+  }
+  const isSame = target?.chatId === chat.id
+  const asked = path && (fileNamed(job, path) ?? path)
+  target = {
+    chatId: chat.id,
+    path: asked || Object.keys(job.files ?? {})[0] || '',
+    drafts: isSame ? target!.drafts : new Map(),
+    isTried: false,
+  }
+  // There is room for one thing beside the chat.
+  if (byId('app').classList.contains('bw-open')) command('workspace-closed')
+  root.hidden = false
+  root.classList.remove('hidden')
+  byId('app').classList.add('canvas-open')
+  draw()
+  // On a phone the keyboard would cover what there is to see.
+  if (isDesktop19()) byId('canvasEditor20').focus({ preventScroll: true })
+  return true
+}
+
+export function wireCanvas20(root: HTMLElement): void {
+  const once = (id: string, act: () => unknown) => {
+    const button = byId(id)
+    if (button.dataset.wired20) return
+    button.dataset.wired20 = '1'
+    button.addEventListener('click', () => void act())
+  }
+  once('canvasSave20', saveCanvas20)
+  once('canvasClose20', leaveCanvas)
+  onPress(root, {
+    'data-canvas-file': (path) => {
+      if (!target) return
+      Object.assign(target, { path, isTried: false })
+      draw()
+    },
+    'data-canvas-view': (view) => {
+      if (!target) return
+      target.isTried = view === 'page'
+      draw()
+    },
+  })
+  const editor = byId<HTMLTextAreaElement>('canvasEditor20')
+  editor.addEventListener('input', () => noteTyped(editor.value))
+  root.addEventListener('keydown', (event) => {
+    if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== 's') return
+    event.preventDefault()
+    void saveCanvas20()
+  })
+}
+
+function noteTyped(text: string): void {
+  const job = target && jobOf(target)
+  if (!target || !job) return
+  const { path, drafts } = target
+  const before = drafts.get(path)?.before ?? job.files?.[path] ?? ''
+  const wasNoted = drafts.has(path)
+  if (text === before) drafts.delete(path)
+  else drafts.set(path, { text, before })
+  if (wasNoted !== drafts.has(path)) drawFiles(target, job)
+}
+
+function draw(): void {
+  const job = target && jobOf(target)
+  if (!target || !job) return
+  const { path, isTried } = target
+  const pages = hostedEntry75(job)
+  byId('canvasTitle20').textContent = path ? `Canvas — ${path}` : 'Canvas'
+  byId('canvasViews').hidden = pages === null
+  for (const button of document.querySelectorAll<HTMLElement>('[data-canvas-view]')) {
+    button.setAttribute('aria-pressed', String((button.dataset.canvasView === 'page') === isTried))
+  }
+  drawFiles(target, job)
+  drawText(target, job)
+  drawPage(target, job)
+}
+
+function drawFiles({ path: open, drafts }: Target, { files = {} }: BuildJob): void {
+  const paths = Object.keys(files)
+  const rows = paths.map((path) => {
+    const isChanged = drafts.has(path)
+    return html`<button type="button" data-canvas-file="${path}" aria-current="${String(path === open)}" title="${path}"><bdi>${path}</bdi>${
+      isChanged && html`<span class="canvas-dot" role="img" aria-label="edited"></span>`
+    }</button>`
+  })
+  paint(byId('canvasFiles20'), paths.length > 0 ? rows : html`<p class="muted">No files yet.</p>`)
+  byId('canvasFiles20')
+    .querySelector('[aria-current="true"]')
+    ?.scrollIntoView?.({ block: 'nearest', inline: 'nearest' })
+  byId<HTMLButtonElement>('canvasSave20').disabled = !open || !drafts.has(open)
+}
+
+function drawText(shown: Target, job: BuildJob): void {
+  const { path, isTried } = shown
+  const isText = !job.binaryFiles116?.[path]
+  const editor = byId<HTMLTextAreaElement>('canvasEditor20')
+  const text = isText ? textNow(shown, job, path) : ''
+  // The place of the cursor goes with every new text.
+  if (editor.value !== text) editor.value = text
+  if (editor.dataset.path !== path) editor.scrollTo?.(0, 0)
+  editor.dataset.path = path
+  editor.hidden = isTried || !isText
+  editor.readOnly = !path
+  const picture = byId('canvasPicture')
+  picture.hidden = isTried || isText
+  if (picture.hidden) return
+  const address = hostedAssetUri83(job, path)
+  paint(
+    picture,
+    address?.startsWith('data:image/')
+      ? html`<img src="${address}" alt="${path}">`
+      : html`<p class="muted">This file is no text, so it can’t be changed here.</p>`,
+  )
+}
+
+/** The project's page as it would be with what is typed, saved or not. Where a page is being edited, that one. */
+function drawPage(shown: Target, job: BuildJob): void {
+  const page = byId<HTMLIFrameElement>('canvasPage')
+  const note = byId('canvasNote')
+  page.hidden = !shown.isTried
+  note.hidden = true
+  if (!shown.isTried) {
+    shownPage = ''
+    page.removeAttribute('src')
+    return
+  }
+  const typed = Object.fromEntries(Array.from(shown.drafts, ([path, { text }]) => [path, text]))
+  const files = { ...job.files, ...typed }
+  const text = hostedHtml75({ ...job, files }, /\.html?$/i.test(shown.path) ? shown.path : undefined) ?? ''
+  tellMissing(note, text, job)
+  if (text === shownPage) return
+  shownPage = text
+  showInFrame(page, text, () => {
+    note.hidden = false
+    note.textContent = 'The page can’t be shown without a connection.'
+  })
+}
+
+/** In here a page reaches nobody, so that it can do no harm. */
+function tellMissing(note: HTMLElement, page: string, { hosted75: hosted }: BuildJob): void {
+  const loadsMore = /<(?:script[^>]*\ssrc|link[^>]*\srel=["']?stylesheet[^>]*\shref)\s*=\s*["']?(?:https?:)?\/\//i.test(
+    page,
+  )
+  if (!loadsMore) return
+  const url = hosted?.workerUrl ?? hosted?.nodeUrl
+  note.hidden = false
+  paint(
+    note,
+    html`This page also loads parts from the web. They are left out here.${
+      url && html` <a href="${url}" target="_blank" rel="noopener noreferrer">Open it online</a>`
+    }`,
+  )
+}
+
+/** Writes what stands in the editor into the build. False when nothing was written; the user then knows why. */
+export async function saveCanvas20(): Promise<boolean> {
+  const saved = target
+  const chat = saved && state.chats[saved.chatId]
+  const job = chat?.buildJob
+  if (!saved?.path || !chat || !job) return false
+  const { path, drafts } = saved
+  const draft = drafts.get(path)
+  const there = job.files?.[path] ?? ''
+  if (draft && draft.before !== there && draft.text !== there) {
+    const question =
+      'It was changed by the build after you had opened it. What stands there now is replaced by your text.'
+    if (!(await confirmDlg132(`Replace ${path}?`, question, 'Replace'))) return false
+  }
+  // What is typed while the change waits for its turn goes along.
+  let written = ''
+  const textNowOf = () => {
+    written = textNow(saved, job, path)
+    return written
+  }
+  if (!(await saveCanvasFile(chat, job, path, textNowOf))) return false
+  const later = drafts.get(path)
+  if (later?.text === written) drafts.delete(path)
+  else if (later) drafts.set(path, { ...later, before: written })
+  if (target === saved) draw()
+  return true
+}
+
+export function closeCanvas20(): void {
+  const root = findId('canvas20')
+  if (!root) return
+  const hadFocus = root.contains(document.activeElement)
+  target = null
+  shownPage = ''
+  root.hidden = true
+  root.classList.add('hidden')
+  findId('canvasPage')?.removeAttribute('src')
+  byId('app').classList.remove('canvas-open')
+  if (hadFocus && isDesktop19()) focusComposer()
+}
+
+/** Closes it, but loses nothing that was typed. */
+export async function leaveCanvas(): Promise<void> {
+  const names = [...(target?.drafts.keys() ?? [])]
+  const question = `Your changes to ${names.join(', ')} aren’t saved and will be lost.`
+  if (names.length === 0 || (await confirmDlg132('Close without saving?', question, 'Close'))) closeCanvas20()
+}
+
+/** Back on a phone, and Escape beside the text. */
+export function backFromCanvas(): boolean {
+  const root = findId('canvas20')
+  if (!target || !root) return false
+  const { activeElement } = document
+  if (isDesktop19() && (!root.contains(activeElement) || activeElement?.id === 'canvasEditor20')) return false
+  if (target.isTried) {
+    target.isTried = false
+    draw()
+  } else void leaveCanvas()
+  return true
+}
+
+/** The build has changed something. What the user is typing stays as it is. */
+export function refreshCanvas(chatId: string): void {
+  if (target?.chatId !== chatId) return
+  const job = jobOf(target)
+  if (!job) {
+    closeCanvas20()
+    return
+  }
+  if (!target.path) target.path = Object.keys(job.files ?? {})[0] ?? ''
+  // While files are still being written, the page would begin anew with each of them.
+  if (!target.isTried || !isInFlightJobStatus1(job.status)) draw()
+}

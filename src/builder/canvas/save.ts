@@ -1,0 +1,58 @@
+import { archiveFileVersion20 } from '#builder/file-history'
+import { mutateFile54 } from '#builder/job'
+import type { BuildJob } from '#builder/job-record'
+import { assertBuildWriteAllowed20, BUILD_HOLD } from '#builder/permits'
+import { checkpointStep20, logChatEvent20 } from '#chats/event-log'
+import type { Chat } from '#core/records'
+import { save } from '#core/storage'
+import { notify20 } from '#kit/notices'
+import { messageOf } from '#rules/text'
+
+/**
+ * Writes a file that the user has edited, as a build writes its own: on record first, within what may be written, and in
+ * turn with whatever else changes the file. `textNow` is asked when that turn has come.
+ */
+export async function saveCanvasFile(chat: Chat, job: BuildJob, path: string, textNow: () => string): Promise<boolean> {
+  const step = { file: path, kind: 'canvas-edit' }
+  if (!checkpointStep20(chat, { id: job.jobId20 ?? '' }, step)) {
+    notify20('action', 'The edit could not be saved — the checkpoint failed.')
+    return false
+  }
+  const refusal = refusalOf(chat, job, path)
+  if (refusal) {
+    notify20('action', refusal)
+    return false
+  }
+  job.files ??= {}
+  const { files } = job
+  const before = Object.hasOwn(files, path) ? files[path]! : null
+  job.undo20 ??= { kind: 'job', files: {} }
+  if (!Object.hasOwn(job.undo20.files, path)) job.undo20.files[path] = before
+  archiveFileVersion20(job, path, before, 'before an edit by hand')
+  const change = () => {
+    files[path] = textNow()
+  }
+  if (!(await mutateFile54(job, path, change, 'canvas-edit'))) {
+    const sorry = 'The edit could not be saved — the file-change queue is unavailable, so nothing was written.'
+    notify20('action', `${sorry} Say the word and I will try again.`)
+    return false
+  }
+  if (job.written20) job.written20[path] = 1
+  logChatEvent20(chat, 'work', { jobId: job.jobId20 ?? null, outcome: 'handled', step })
+  save(chat)
+  notify20('done', `Saved ${path}`)
+  return true
+}
+
+function refusalOf(chat: Chat, job: BuildJob, path: string): string {
+  try {
+    assertBuildWriteAllowed20(chat, job, path, { isEdit: true })
+    return ''
+  } catch (error) {
+    const reason = messageOf(error)
+    if (chat.conv20?.holdBuilds) return BUILD_HOLD
+    return reason.startsWith('Plan mode is on')
+      ? reason
+      : 'That edit is not allowed in this build — the file is not part of it.'
+  }
+}
