@@ -13,6 +13,8 @@ test.each([
   ['¿Está conectado mi calendario?', 'status calendario'],
   ['我的日历连接了吗？', 'status 日历'],
   ['Disconnect Dropbox', 'disconnect Dropbox'],
+  ['Sign me out of Gmail', 'disconnect Gmail'],
+  ['Melde GitHub ab', 'disconnect GitHub'],
   ['Please disconnect my Google Drive.', 'disconnect Google Drive'],
   ['Trenne die Verbindung zu Dropbox', 'disconnect Dropbox'],
   ['Desconecta Dropbox', 'disconnect Dropbox'],

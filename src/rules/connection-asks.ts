@@ -26,6 +26,8 @@ const statuses = [
 
 const ends = [
   /^(?:disconnect|unlink)(?: from)?(?: my| the)? (?<service>.{2,40}?)(?: from (?:you|vexora))?$/i,
+  /^sign me out of(?: my| the)? (?<service>.{2,40}?)$/i,
+  /^melde?(?: mich)?(?: bei| von)?(?: mein\p{L}*| den| die| das)? (?<service>.{2,40}?) ab$/iu,
   /^trenne?(?: die verbindung (?:zu|mit|zum|zur))?(?: mein\p{L}*| den| die| das)? (?<service>.{2,40}?)$/iu,
   /^desconecta(?: mi| el| la)? (?<service>.{2,40}?)$/i,
   /^déconnecte(?: mon| ma| le| la)? (?<service>.{2,40}?)$/i,

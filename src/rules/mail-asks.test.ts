@@ -29,6 +29,7 @@ test.each([
   ['Lies mir bitte die letzte Mail von Jürgen vor', { most: 1, from: 'Jürgen' }],
   ['Zeige mir die Mails von gestern', { period: day('2026-06-09') }],
   ['Zeig mir Mails vom Finanzamt', { from: 'Finanzamt' }],
+  ['Was steht in der Mail von Anna?', { from: 'Anna', most: 1 }],
   ['Such die Mails von Anna über den Urlaub', { from: 'Anna', about: 'den Urlaub' }],
   ['Was ist in meinem Posteingang?', {}],
   ['Muéstrame mis correos sin leer', { isUnread: true }],
@@ -98,6 +99,8 @@ test.each([
   'the email',
   'my email is ann@lake.example',
   'Remind me to check my mail',
+  'Read my emails about the trip and tell me when to be there',
+  'Lies meine neuen Mails und fasse sie zusammen',
 ])('%s is no wish to see mail', (text) => {
   expect(mailAsk(text, today)).toBeNull()
 })

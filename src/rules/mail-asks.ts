@@ -52,7 +52,7 @@ const unread = 'new|unread|unopened|neuen?|neues|ungelesenen?|nuevos?|no leidos?
 const latest = 'latest|last|most recent|newest|recent|letzten?|neuesten?|jungsten?|aktuellen?|ultimos?'
 const shows =
   "(?:show|list|check|read|get|find|search|search for|look for|look up|give|pull up|see|display|fetch|open|tell)(?: me)?|do i have|have i got|have i|did i get|did i receive|got|are there|is there|what's in|what is in|what are(?= my)|" +
-  "(?:zeige?|liste?|lies|lese|prufe?|checke?|suche?|finde?|hole?|gib|offne?)(?: mir)?|hab(?:e)? ich|gibt es|gibt's|sind|was ist(?: neu)?(?= i[nm] )|welche|" +
+  "(?:zeige?|liste?|lies|lese|prufe?|checke?|suche?|finde?|hole?|gib|offne?)(?: mir)?|hab(?:e)? ich|gibt es|gibt's|sind|was ist(?: neu)?(?= i[nm] )|welche|was steht in|" +
   '(?:muestra|muestrame|ensename|ensena|dame|lee|leeme|lista|busca|buscame|revisa|abre|ver)(?:me)?|tengo|hay|que hay en|he recibido|me han llegado|cuales son'
 const fillers =
   'any|all|all of|my|the|some|of|in|a|an|meine?[mn]?|die|den|das|der|im|irgendwelche|alle|eine?|mis?|los?|las?|el|la|algun|alguno?s|en|todos'
@@ -119,11 +119,15 @@ export function mailAsk(text: string, today: Day): MailAsk | null {
   return /\p{Script=Han}/u.test(own) ? inChinese(own, today) : inLetters(own, today)
 }
 
+/** "Read my mails about the trip and tell me when to be there" wants more than a list. */
+const asksMore =
+  / (?:and|then|und|dann|y|luego) (?:then |dann |luego )?(?:tell|say|summari[sz]e|sum up|explain|answer|reply|write|draft|let me know|find|check|count|translate|sage?|fasse?|erklare?|antworte|beantworte|schreibe?|ubersetze?|nenne?|dime|resume|explica|responde|escribe|traduce)(?![\p{L}\d])/u
+
 function inLetters(text: string, today: Day): MailAsk | null {
   const plain = bare(text).replace(/ (?:bitte|please|por favor|mal)(?= )/g, '')
   const said = otherWays.reduce((left, [way, as]) => left.replace(way, as), plain).replace(closing, '')
   const { shows = '', how = '', rest = '' } = ask.exec(said)?.groups ?? {}
-  if (!(shows || how)) return null
+  if (!(shows || how) || asksMore.test(said)) return null
   // Whoever opens the inbox wants to see it as it is.
   if (/^(?:open|offne?|abre)/.test(shows) && !how) return null
   // "Give me an email about the delay" wants one written.
@@ -136,7 +140,7 @@ function inLetters(text: string, today: Day): MailAsk | null {
   const isOne =
     !/^(?:e-?mails|mails|correos)/.test(said.slice(said.length - rest.length).trim()) && isSingle(said, rest)
   if (count) found.most = Number(count) || 2 + Math.max(...numbers.map((words) => words.indexOf(count)))
-  else if (isOne && (isLatest || /^(?:read|lies|lese|lee)/.test(shows))) found.most = 1
+  else if (isOne && (isLatest || /^(?:read|lies|lese|lee|was steht)/.test(shows))) found.most = 1
   return withRest(found, rest.replace(closing, ''), text, today)
 }
 

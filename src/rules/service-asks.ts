@@ -13,11 +13,15 @@ const topics: readonly (readonly [services: readonly string[], words: Pick<RegEx
   ],
   [
     listed('gcal, outlook-calendar, calendly'),
-    anyOf(
-      `calendar, calendars, appointment, appointments, meeting, meetings, agenda, schedule, am i free, i free, busy, kalender, termin, termine,
+    withCompounds(
+      anyOf(
+        `calendar, calendars, appointment, appointments, meeting, meetings, agenda, schedule, am i free, i free, busy, kalender, termin, termine,
       terminen, besprechung, besprechungen, cita, citas, reunión, reuniones, calendario, rendez-vous, réunion, réunions, calendrier,
       appuntamento, appuntamenti, riunione, compromisso, compromissos, reunião, 日历, 日程, 会议, 行程, 約會, 予定, カレンダー, 会議`,
-      'i',
+        'i',
+      ),
+      // "Zahnarzttermin", but not "Determine".
+      /(?<!\p{L})\p{Lu}\p{L}{2,}termin(?:e|en|s)?(?!\p{L})/u,
     ),
   ],
   [
@@ -85,6 +89,11 @@ const topics: readonly (readonly [services: readonly string[], words: Pick<RegEx
   [listed('gusto'), anyOf('employee, employees, payroll, mitarbeiter, gehalt, empleados, nómina', 'i')],
   [listed('figma, canva, adobe'), anyOf('design, designs, mockup, diseño', 'i')],
 ]
+
+/** German writes several words as one. */
+function withCompounds(...words: RegExp[]): Pick<RegExp, 'test'> {
+  return { test: (text) => words.some((pattern) => pattern.test(text)) }
+}
 
 /** Something new is wanted, for which nothing has to be read. */
 const ordersWriting =
