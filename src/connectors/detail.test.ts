@@ -191,9 +191,16 @@ test('a file that was made elsewhere goes to the service from here, and is done 
   Element.prototype.scrollIntoView = scroll
   await screen.open('gdocs')
   await expect.poll(() => (scroll.mock.contexts[0] as Element | undefined)?.textContent).toContain('Create Doc')
+  const { call } = screen.answers
+  screen.answers.call = { ok: false, error: 'no_answer' }
+  screen.press('Run')
+  await expect.poll(screen.text).toContain('It may have been done all the same')
+  expect(done).not.toHaveBeenCalled()
+  screen.answers.call = call!
   screen.press('Run')
   await expect.poll(() => done.mock.calls).toHaveLength(1)
-  expect(screen.sent('call')).toEqual([{ service: 'gdocs', op: 'createDoc', params: args }])
+  const sent = { service: 'gdocs', op: 'createDoc', params: args }
+  expect(screen.sent('call')).toEqual([sent, sent])
 })
 
 test("an account list that comes late is no other connector's", async () => {

@@ -250,7 +250,10 @@ function linesOf(
   answer: ConnectorAnswer,
   typed: Parameters,
 ): string {
-  if (answer.ok === false) return module.errLine(answer)
+  if (answer.ok === false) {
+    const isOpen = answer.error === 'no_answer' && module.opSpec(service, op)?.cls === 'w'
+    return `${module.errLine(answer)}${isOpen ? ' It may have been done all the same: look there before you run it again.' : ''}`
+  }
   return module.formatResult(service, op, answer.result ?? answer, typed)
 }
 
