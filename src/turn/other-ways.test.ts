@@ -85,11 +85,10 @@ test('a message that was answered leaves the queue, and the one behind it is sen
 
 test('a mail that was on its way when the page went is told of, and never sent again', async () => {
   vi.mocked(chatWithFallbacksFor).mockClear()
-  Object.assign(chat, { pendingGen57: { t: 1, msgId20: 'm2' }, isMailUnderWay: true })
+  chat.mailUnderWay = 'm2'
   resumePending57()
   await vi.waitFor(() => expect(said()).toEqual([expect.stringContaining('I cannot tell whether the mail went out')]))
-  await vi.waitFor(() => expect(chat).not.toHaveProperty('pendingGen57'))
-  expect(chat).not.toHaveProperty('isMailUnderWay')
+  expect(chat).not.toHaveProperty('mailUnderWay')
   expect(chatWithFallbacksFor).not.toHaveBeenCalled()
 })
 

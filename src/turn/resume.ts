@@ -12,7 +12,7 @@ import { isProven, probe } from '#relay/connection'
 import { pendingTurn177 } from '#render/failure-answers'
 import { sendBackground81 } from '#turn/background'
 import { noteResumeExhausted81, resumesSpent, resumeTries81, turnAlreadyReplied81 } from '#turn/send-label'
-import { tellOfMailUnderWay } from '#understand/mail-under-way'
+import { tellOfMailsUnderWay } from '#understand/mail-under-way'
 
 /** Takes up what was cut off. It runs at the start, when the connection is back, and when a chat is opened. */
 export function resumePending57(): void {
@@ -40,6 +40,7 @@ export function resumeSoon(): void {
 /** Without a connection each try would fail, and a message has but a few. */
 function resumeTurns(): void {
   if (session.isTemporary || !isMainTab() || !isProven()) return
+  tellOfMailsUnderWay()
   const cutOff = Object.values(state.chats).filter(waits)
   for (const chat of cutOff.sort((a, b) => b.pendingGen57!.t - a.pendingGen57!.t)) {
     void guard('Taking up a turn', () => takeUp(chat), undefined)
@@ -61,7 +62,7 @@ async function takeUp(chat: Chat): Promise<void> {
   const message = pendingTurn177(chat)
   // Another tab is a question further by now, and may be answering that one.
   if (message?.id20 !== id) return takeUp(chat)
-  if (!message || (await tellOfMailUnderWay(chat)) || turnAlreadyReplied81(chat, message.id20)) {
+  if (!message || turnAlreadyReplied81(chat, message.id20)) {
     delete chat.pendingGen57
     if (message?.sendState20 === 'sending') delete message.sendState20
     changed(chat)
