@@ -3,6 +3,15 @@ import { join } from '#core/join'
 import { noteRemovals } from '#core/join-chat'
 import { late } from '#core/late'
 import { logOf, piecesOf } from '#core/log-pieces'
+import {
+  headWithNames,
+  headWithTexts,
+  messageWithNames,
+  messageWithTexts,
+  type Names,
+  textsIn,
+} from '#core/project-texts'
+import type { StoredChat } from '#core/record-store'
 import type { Chat, Message } from '#core/records'
 import { dropGenerations } from '#core/running'
 import { copyOf, isSame } from '#core/same'
@@ -15,7 +24,11 @@ import { isRecord, recordOf } from '#rules/record'
  * The state as records: each message, the head and the log of each chat, and each other field is one. This file knows
  * what the store holds of them, so that it finds what has changed here by itself, and brings in what has changed there.
  */
-export type Key = [kind: 'field' | 'chat', name: string] | [kind: 'said', chat: string, message: string] | Piece
+export type Key =
+  | [kind: 'field' | 'chat', name: string]
+  | [kind: 'said', chat: string, message: string]
+  | [kind: 'text', chat: string, sha256: string]
+  | Piece
 
 type Piece = [kind: 'log', chat: string, place: number]
 
@@ -40,6 +53,8 @@ interface Kept {
   head: unknown
   log: Map<number, unknown>
   said: Map<string, Said>
+  /** The copies of its project that are stored beside it. */
+  texts: Names
   /** Its messages have been read. Until then, what is missing here says nothing. */
   isWhole: boolean
 }
@@ -149,8 +164,36 @@ function changedChat(chat: Chat, isClose: boolean): Change[] {
     found.push({ key: ['chat', id], value: kept.head, forget: () => Object.assign(kept, { head: undefined }) })
   }
   const all = kept.isWhole ? [...found, ...changedLog(chat, kept)] : found
-  if (all.length > 0) noteChange(id)
-  return all
+  if (all.length === 0) return all
+  noteChange(id)
+  const texts = changedTexts(chat, kept)
+  return [...texts, ...all.map((change) => ({ ...change, value: storedForm(change, kept.texts) }))]
+}
+
+/** They are stored together with what names them, so that neither is ever there without the other. */
+function changedTexts(chat: Chat, kept: Kept): Change[] {
+  const { id } = chat
+  const before = kept.texts
+  const now = textsIn(chat, before)
+  // What the messages name that haven't been read, nobody knows.
+  kept.texts = kept.isWhole ? now : new Map([...before, ...now])
+  const added = [...now].filter(([text]) => !before.has(text))
+  const gone = kept.isWhole ? [...before].filter(([text]) => !now.has(text)) : []
+  return [
+    ...added.map(([text, name]): Change => {
+      return { key: ['text', id, name], value: text, forget: () => void kept.texts.delete(text) }
+    }),
+    ...gone.map(([text, name]): Change => {
+      return { key: ['text', id, name], forget: () => void kept.texts.set(text, name) }
+    }),
+  ]
+}
+
+function storedForm({ key, value }: Row, names: Names): unknown {
+  if (key[0] === 'chat') return headWithNames(value, names)
+  if (key[0] !== 'said' || !value) return value
+  const { at, message } = value as Said
+  return { at, message: messageWithNames(message, names) }
 }
 
 function headOf({ messages, eventLog20, ...head }: Chat): object {
@@ -243,7 +286,7 @@ function letGoOfStandIn(chat: Chat | undefined): void {
 }
 
 function newlyKept(): Kept {
-  return { head: undefined, log: new Map(), said: new Map(), isWhole: true }
+  return { head: undefined, log: new Map(), said: new Map(), texts: new Map(), isWhole: true }
 }
 
 /** Also when it has just been deleted here, and the store is still to learn it. */
@@ -269,12 +312,19 @@ export function takeHead(id: string, head: unknown): void {
 const isDeep = (member: unknown) => typeof member === 'object' && member !== null
 
 /** What has been said there meanwhile follows what was said before. */
-export function takeMessages(id: string, rows: [string, Said][], log: [number, unknown][]): void {
+export function takeMessages({ id, said: rows, log, texts }: StoredChat): void {
   const [chat, kept] = [state.chats[id], chats.get(id)]
   if (!chat || !kept || kept.isWhole) return
   letGoOfStandIn(chat)
+  const known = new Map(texts)
+  const { buildJob: job } = headWithTexts<Partial<Chat>>(headOf(chat), known)
+  // Whoever works on the build already goes on with the same record.
+  if (job && chat.buildJob) Object.assign(chat.buildJob, job)
+  kept.head = headWithTexts(kept.head, known)
+  kept.texts = new Map([...kept.texts, ...texts.map(([name, text]): [string, string] => [text, name])])
   const added = byName(chat)
-  const messages = inOrder(rows).map(([name, { at, message }]) => {
+  const messages = inOrder(rows).map(([name, { at, message: stored }]) => {
+    const message = messageWithTexts(stored, known)
     kept.said.set(name, { at, message: copyOf(message) })
     if ((message.id20 || message.id) !== name) madeNames.set(message, name)
     const own = added.get(name)
@@ -331,7 +381,8 @@ export function takeValue(stored: string, value: unknown): void {
  */
 export function takeIn(rows: readonly Row[]): Set<string> {
   const changed = new Set<string>()
-  const of = (kind: Key[0]) => rows.filter(({ key }) => key[0] === kind)
+  const readable = withTexts(rows)
+  const of = (kind: Key[0]) => readable.filter(({ key }) => key[0] === kind)
   for (const { key, value } of of('field')) if (joinField(key[1], value)) changed.add(key[1])
   for (const { key, value } of of('chat')) if (joinHead(key[1], value)) changed.add(key[1])
   for (const [id, messages] of byChat(of('said'))) if (joinMessages(id, messages)) changed.add(id)
@@ -344,7 +395,38 @@ export function takeIn(rows: readonly Row[]): Set<string> {
   return changed
 }
 
-function byChat(rows: Row[]): Map<string, Row[]> {
+/** What another tab has stored, with the texts that it only names. A chat that hasn't been read yet goes on naming them. */
+function withTexts(rows: readonly Row[]): Row[] {
+  const told = byChat(rows.filter(({ key }) => key[0] === 'text'))
+  const known = new Map<string, Map<string, string>>()
+  const textsOf = (id: string) => {
+    const texts = known.get(id) ?? new Map(Array.from(chats.get(id)?.texts ?? [], ([text, name]) => [name, text]))
+    known.set(id, texts)
+    return texts
+  }
+  for (const [id, texts] of told) {
+    for (const { key, value } of texts) if (typeof value === 'string') textsOf(id).set(String(key[2]), value)
+  }
+  const read = rows.map((row) => {
+    const { key, value } = row
+    if (!value || !isWhole(key[1])) return row
+    if (key[0] === 'chat') return { key, value: headWithTexts(value, textsOf(key[1])) }
+    if (key[0] !== 'said') return row
+    const { at, message } = value as Said
+    return { key, value: { at, message: messageWithTexts(message, textsOf(key[1])) } }
+  })
+  for (const [id, texts] of told) {
+    const kept = chats.get(id)
+    for (const { key, value } of kept ? texts : []) {
+      const name = String(key[2])
+      if (typeof value === 'string') kept!.texts.set(value, name)
+      else for (const [text, one] of kept!.texts) if (one === name) kept!.texts.delete(text)
+    }
+  }
+  return read
+}
+
+function byChat(rows: readonly Row[]): Map<string, Row[]> {
   const chats = new Map<string, Row[]>()
   for (const row of rows) {
     const id = row.key[1]

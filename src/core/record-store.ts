@@ -113,7 +113,7 @@ async function begin<Mode extends 'readonly' | 'readwrite'>(mode: Mode) {
   }
 }
 
-const chatRange = (kind: 'said' | 'log', id: string) => IDBKeyRange.bound([kind, id], [kind, id, []])
+const chatRange = (kind: 'said' | 'log' | 'text', id: string) => IDBKeyRange.bound([kind, id], [kind, id, []])
 const kindRange = (kind: Key[0]) => IDBKeyRange.bound([kind], [kind, []])
 
 export async function readAbout(): Promise<About | undefined> {
@@ -152,24 +152,29 @@ export interface StoredChat {
   id: string
   said: [string, Said][]
   log: [number, unknown][]
+  /** The copies of its project, by the names that its records have for them. */
+  texts: [string, string][]
 }
 
 export async function readMessages(ids: readonly string[]): Promise<StoredChat[]> {
   const records = (await begin('readonly')).objectStore('records')
   return Promise.all(
     ids.map(async (id) => {
-      const [said, log] = [chatRange('said', id), chatRange('log', id)]
-      const [names, messages, places, pieces] = await Promise.all([
+      const [said, log, text] = [chatRange('said', id), chatRange('log', id), chatRange('text', id)]
+      const [names, messages, places, pieces, prints, texts] = await Promise.all([
         records.getAllKeys(said),
         records.getAll(said),
         records.getAllKeys(log),
         records.getAll(log),
+        records.getAllKeys(text),
+        records.getAll(text),
       ])
       const last = (key: IDBValidKey) => (key as Key)[2] as never
       return {
         id,
         said: names.map((key, place): [string, Said] => [last(key), messages[place]]),
         log: places.map((key, place): [number, unknown] => [last(key), pieces[place]]),
+        texts: prints.map((key, place): [string, string] => [last(key), String(texts[place])]),
       }
     }),
   )
@@ -259,7 +264,7 @@ function put(tx: Exchange, changes: readonly Row[]): void {
     if (value !== undefined) records.put(value, key)
     else records.delete(key)
     if (value !== undefined || key[0] !== 'chat') continue
-    for (const kind of ['said', 'log'] as const) records.delete(chatRange(kind, key[1]))
+    for (const kind of ['said', 'log', 'text'] as const) records.delete(chatRange(kind, key[1]))
   }
 }
 

@@ -235,10 +235,12 @@ function sayLastWords(): void {
     lookCloselyAt(Object.values(state.chats).sort((one, other) => other.updated - one.updated))
     rows.push(...changes(performance.now() + whileLeaving))
   }
-  if (rows.length === 0) return
-  const said = rows.map(({ key, value }) => ({ key, value }))
+  // Another tab may have come to need a text that nothing names here any more. It goes at the next visit to the chat.
+  const last = rows.filter(({ key, value }) => key[0] !== 'text' || value !== undefined)
+  if (last.length === 0) return
+  const said = last.map(({ key, value }) => ({ key, value }))
   writeDevice(`${lastWords}${newId('')}`, { store: about!.id, since: known, rows: said })
-  writeNow(rows)
+  writeNow(last)
 }
 
 function namesOfLastWords(): `${typeof lastWords}${string}`[] {

@@ -1,5 +1,6 @@
 import { inOrder, isWhole, takeMessages } from '#core/kept'
 import { logOf } from '#core/log-pieces'
+import { headWithTexts, messageWithTexts } from '#core/project-texts'
 import { inTurn, readMessages, readStore, type StoredChat } from '#core/record-store'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
@@ -40,7 +41,7 @@ export async function chatToRead(id: string): Promise<Chat | undefined> {
   const chat = state.chats[id]
   if (!chat || isWhole(id)) return chat
   const [found] = await inTurn(() => readMessages([id]))
-  return { ...chat, ...storedParts(found!) }
+  return { ...headWithTexts(chat, new Map(found!.texts)), ...storedParts(found!) }
 }
 
 export async function allChats(): Promise<void> {
@@ -51,12 +52,16 @@ export async function allChats(): Promise<void> {
 export async function readWhole(): Promise<Record<string, unknown>> {
   const { about, fields, heads } = await readStore()
   const said = await readMessages(heads.map(([id]) => id))
-  const chats = heads.map(([id, head], place) => [id, { ...recordOf(head), ...storedParts(said[place]!) }])
+  const chats = heads.map(([id, head], place) => {
+    const stored = said[place]!
+    return [id, { ...recordOf(headWithTexts(head, new Map(stored.texts))), ...storedParts(stored) }]
+  })
   return { formatVersion: about?.formatVersion, ...Object.fromEntries(fields), chats: Object.fromEntries(chats) }
 }
 
-function storedParts({ said, log }: StoredChat): Pick<Chat, 'messages'> {
-  const messages = inOrder(said).map(([, { message }]) => message)
+function storedParts({ said, log, texts }: StoredChat): Pick<Chat, 'messages'> {
+  const known = new Map(texts)
+  const messages = inOrder(said).map(([, { message }]) => messageWithTexts(message, known))
   return Object.assign({ messages }, { eventLog20: logOf(new Map(log)) })
 }
 
@@ -92,9 +97,9 @@ async function read(ids: readonly string[]): Promise<void> {
   if (ids.length === 0) return
   await inTurn(async () => {
     const found = await readMessages(ids.filter((id) => !isWhole(id)))
-    for (const { id, said, log } of found) {
-      takeMessages(id, said, log)
-      held += said.reduce((sum, [, { message }]) => sum + (message?.content?.length ?? 0), 0)
+    for (const chat of found) {
+      takeMessages(chat)
+      held += chat.said.reduce((sum, [, { message }]) => sum + (message?.content?.length ?? 0), 0)
     }
     const chats = found.flatMap(({ id }) => state.chats[id] ?? [])
     for (const settle of heard) settle(chats)
