@@ -33,3 +33,18 @@ test('a to-do list is planned, built in view, and handed over as an archive that
   await page.reload()
   expect(await archive(page)).toEqual(files)
 })
+
+test('a plan that a reload has interrupted is drawn all the same, and its button builds it', async ({
+  page,
+  models,
+}) => {
+  buildsProject(models, { files, faults: { plan: [{ silent: 'before head' }] } })
+  await page.goto('/')
+  await ask(page, 'Bau mir eine To-do-Liste')
+  await models.heard(({ system }) => system.includes('project planner'))
+  await page.reload()
+  await answer(page, 'Shall I build it?')
+  await page.reload()
+  await page.getByRole('button', { name: 'Yes, build it' }).click()
+  await answer(page, 'Unzip the file above, then open index.html in a browser')
+})

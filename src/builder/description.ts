@@ -30,10 +30,16 @@ function specOf(
   return { specText: requirements.map(({ claim }) => claim).join('\n'), requirements, revision20, what_user_wants }
 }
 
-/** What is to be built next, as far as the user has said. */
+/** What is to be built next, as far as the user has said, with what was found for it. */
 export function wantedNow(chat: Chat): BuildSpec | null {
   const spec = buildSpecFromLedger20(chat)
-  return spec && scopeSpecToCurrentBuild1(chat, spec)
+  const found = chat.conv20?.seedSpec20
+  if (!spec || !found) return spec && scopeSpecToCurrentBuild1(chat, spec)
+  return scopeSpecToCurrentBuild1(chat, {
+    ...spec,
+    specText: `${spec.specText}\n${found.specText}`,
+    requirements: [...spec.requirements, ...found.requirements],
+  })
 }
 
 /** A description that came from elsewhere than the talk: from files, from the findings of the browser, or with the build. */

@@ -1,4 +1,5 @@
 import { resetBuildJob } from '#builder/begin-anew'
+import { capabilityLine20 } from '#builder/capabilities'
 import type { JobCommand } from '#builder/commands'
 import { reviewButtons } from '#builder/gate/review-buttons'
 import type { BuildJob } from '#builder/job-record'
@@ -33,6 +34,7 @@ const builder = {
     if (buildJob && buildJob.status !== 'done') buildJob.notice = `✋ ${BUILD_HOLD}`
   },
   assertBuildWriteAllowed20,
+  capabilityLine20,
   isBuilding,
   resetBuildJob,
   async buildRunPass(chatId: string): Promise<void> {
@@ -140,7 +142,6 @@ declare module '#core/late' {
     /** What a tab opened to build one app keeps in place of the whole state. */
     runnerPayload(): unknown
     initRunner(): Promise<boolean>
-    capabilityLine20(): string
     /** Orders about reminders and finished builds. */
     reminderCommand20(text: string, chat: Chat): object | null
     handleReminderCommand20(command: object, chat: Chat): Promise<void>

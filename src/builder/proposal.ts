@@ -109,7 +109,7 @@ const again = 'Say the word and I will try again.'
 
 /** The plan of a description that needs no further yes. */
 export async function afterSpecConfirmed20(chat: Chat, _wanted?: Wanted, stop?: AbortSignal): Promise<Settled> {
-  const spec = buildSpecFromLedger20(chat) ?? unprovenSpec(chat) ?? specAlreadyGiven83(chat)
+  const spec = wantedNow(chat) ?? unprovenSpec(chat) ?? specAlreadyGiven83(chat)
   if (!spec) return clarifyOrFallback114(chat, stop)
   const plan = await buildPlan20(chat, spec, stop)
   if (stop?.aborted) return stopped

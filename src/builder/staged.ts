@@ -39,6 +39,7 @@ declare module '#turn/conversation' {
     stagedSpec20?: BuildSpec | null
     /** The plan that was shown last; the stage tells whether it waits for a yes. */
     stagedPlan20?: StagedPlan | null
+    /** What was found in the browser for the next build. The user says what it is for. */
     seedSpec20?: BuildSpec | null
     /** Of the chat's current build. */
     lastAuthorization20?: Authorization | null

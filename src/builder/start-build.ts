@@ -126,6 +126,7 @@ async function begin(chat: Chat): Promise<Settled> {
     return tell(chat, refusals[reason])
   }
   takePlan(job, spec, plan)
+  moveOn(chat, { seedSpec20: null })
   r6PlanLeave20(chat)
   save(chat)
   if (state.currentChatId === chat.id) guard('Showing the build', () => late.renderBuildPanel?.(), undefined)

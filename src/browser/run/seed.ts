@@ -51,7 +51,12 @@ export function lvSeedBuild77(message: Message): void {
     .map((claim, place) => ({ ...unsaid, claim_id: `found${place + 1}`, claim, quote: claim }))
   const stagedSpec20 = { specText, requirements, what_user_wants: specText, revision20: 0 }
   const stage = () =>
-    late.transitionConversationState20?.(chat, { stagedSpec20, specConfirmed20: false, stage: 'AWAITING_DESCRIPTION' })
+    late.transitionConversationState20?.(chat, {
+      stagedSpec20,
+      seedSpec20: requirements.length > 0 ? stagedSpec20 : null,
+      specConfirmed20: false,
+      stage: 'AWAITING_DESCRIPTION',
+    })
   guard('Beginning a build with what a task has found', stage, undefined)
   save(chat)
   lvLine5(
