@@ -90,12 +90,12 @@ function keyFields(id: string, isNew: boolean): readonly Markup[] {
   const isCredentials = module.keyForm(service) === 'oauth_s2s'
   const label = isCredentials ? 'App credentials' : isNew && hasLongName(id) ? 'New API key' : 'API key'
   const placeholder = isCredentials ? credentials(id) : isNew ? 'Paste your new API key' : 'Paste your API key'
-  const extras = module
-    .extraFields(service)
-    .map(
-      ({ name, label, hint }) =>
-        html`<input class="input" data-key="extra-${name}" name="extra-${name}" aria-label="${label}" placeholder="${[label, hint].filter(Boolean).join(' — ')}" autocomplete="off" autocapitalize="off" spellcheck="false" />`,
-    )
+  const extras = module.extraFields(service).map(({ name, label, hint }) => {
+    const whole = [label, hint].filter(Boolean).join(' — ')
+    // A phone cuts off what is longer, and with it the example.
+    const note = whole.length > 40 && html`<p class="setting-note">${hint}</p>`
+    return html`<input class="input" data-key="extra-${name}" name="extra-${name}" aria-label="${label}" placeholder="${whole}" autocomplete="off" autocapitalize="off" spellcheck="false" />${note}`
+  })
   const key = isCredentials
     ? html`<textarea id="${keyFieldId}" class="input" name="key" aria-label="${label}" placeholder="${placeholder}" autocomplete="off" autocapitalize="off" spellcheck="false"></textarea>`
     : html`<input id="${keyFieldId}" class="input" name="key" type="password" aria-label="${label}" placeholder="${placeholder}" autocomplete="off" />`
