@@ -1,5 +1,5 @@
 import { askOnce74, type Edited } from '#chats/ask-once'
-import { gmailPermissionProbe119, gmailSend74, type MailAnswer } from '#connectors/accounts'
+import { connAccounts74, gmailPermissionProbe119, gmailSend74, type MailAnswer } from '#connectors/accounts'
 import { permissionValue } from '#connectors/gate'
 import { connRequestWrite64 } from '#connectors/grants'
 import { gmail } from '#connectors/legs/gmail'
@@ -75,7 +75,16 @@ export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> 
 }
 
 async function drafted(chat: Chat, wish: MailWish, source: Mail | undefined): Promise<Draft | Dispatch> {
-  const { body = '', account = source?.account } = wish
+  const { body = '' } = wish
+  // The thread of an answer lies in one account alone.
+  const account = source ? source.account : await accountOf(wish)
+  if (account === null) {
+    const all = (await connAccounts74('gmail')).map(({ email }) => email)
+    return say(
+      chat,
+      `Not sent: “${literal(wish.account ?? '')}” is not signed in. You can send from ${all.map(literal).join(' or ')}.`,
+    )
+  }
   const people: Record<'to' | 'cc' | 'bcc', Person[]> = { to: source ? answersTo(source) : [], cc: [], bcc: [] }
   for (const field of ['to', 'cc', 'bcc'] as const) {
     // An answer goes to whoever has written, whatever a model calls them.
@@ -97,6 +106,20 @@ async function drafted(chat: Chat, wish: MailWish, source: Mail | undefined): Pr
     ? `Re: ${source.subject.replace(/^(?:(?:re|aw|rv|antw|回复|答复)\s*[:：]\s*)+/i, '')}`
     : subjectOf(wish)
   return { ...people, subject, body: body.trim(), ...(source && { source }), ...(account && { account }) }
+}
+
+/** As the user has named it, undefined for the usual one, and null for one that isn't there: no other may stand in. */
+async function accountOf({ account = '' }: MailWish): Promise<string | undefined | null> {
+  const wanted = account.trim().toLowerCase()
+  if (!wanted) return undefined
+  const all = await connAccounts74('gmail')
+  const named = all.filter(({ email }) => email.toLowerCase().includes(wanted))
+  if (named.length === 1) return named[0]!.email
+  // Nobody could say. The server knows whether it is there.
+  if (all.length === 0 && wanted.includes('@')) return wanted
+  // A model may have put down "Gmail" or "mine".
+  const isClear = named.length > 1 || all.length < 2
+  return isClear && !wanted.includes('@') ? undefined : null
 }
 
 /** "Anna, Ben and Carl". What is within quotation marks or has an address stays whole. */

@@ -178,6 +178,19 @@ test('whoever is always allowed gets mail without a question, and nobody else', 
   expect(sent()).toHaveLength(2)
 })
 
+test('a mail leaves from the account that was named, or not at all', async () => {
+  const accounts = ['ann@home.example', 'ann@work.example'].map((email) => ({ email }))
+  says['connectors/accounts'] = () => ({ ok: true, accounts })
+  const wish = { action: 'send', to: 'ben@lake.example', body: 'Hello' } as const
+  expect(await say('Mail Ben', { ...wish, account: 'Work' }, 'send')).toBe('Sent to ben@lake.example.')
+  expect(sent()).toEqual([expect.objectContaining({ account: 'ann@work.example' })])
+  const answer = await say('Mail Ben', { ...wish, account: 'school' })
+  expect(answer).toBe('Not sent: “school” is not signed in. You can send from ann@home.example or ann@work.example.')
+  accounts.pop()
+  expect(await say('Mail Ben', { ...wish, account: 'gmail' }, 'send')).toBe('Sent to ben@lake.example.')
+  expect(sent()[1]).not.toHaveProperty('account')
+})
+
 test('what is missing is asked for, and the next message completes the mail without a model', async () => {
   says['gmail/search'] = () => ({ ok: true, messages: [] })
   const question = await say('Write to my boss', { action: 'send', to: 'my boss' })
