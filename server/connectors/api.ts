@@ -84,7 +84,9 @@ export function openApi(service: Service, first: Credential, budget: Budget, ren
         signal: budget.signal,
       })
       if (answer.trouble !== 'redirects') return answer
-      const next = new URL(answer.headers.location ?? '', url)
+      const { location = '' } = answer.headers
+      if (!URL.canParse(location, url)) return answer
+      const next = new URL(location, url)
       // What changes something is repeated where it is asked for, and never turned into a read that would look like success.
       const mayGoOn = method === 'GET' || ([307, 308].includes(answer.status) && next.host === first.host)
       if (!mayGoOn || followed === mostRedirects || next.protocol !== 'https:') return answer

@@ -70,6 +70,12 @@ test('a redirect takes a read elsewhere, and the key nowhere', async () => {
   expect([last.who, last.headers.authorization]).toEqual(['files.example', undefined])
 })
 
+test('a redirect to nowhere is an answer like any other', async () => {
+  const { world, ann } = await connected()
+  world.says(github, { status: 302, headers: { Location: 'http://[' } })
+  expect(await ann('connectors/status?service=github')).toMatchObject({ ok: false, error: 'provider_refused' })
+})
+
 test('what changes something is never taken elsewhere by a redirect', async () => {
   const { world, ann } = await connected()
   const create = { service: 'github', op: 'createIssue', params: { owner: 'ann', repo: 'lakes', title: 'Too cold' } }
