@@ -182,6 +182,20 @@ test('newsletters are ended with one request, which says nothing of the account'
   expect(done.asked.at(-1)!.headers.authorization).toBeUndefined()
 })
 
+test('a page that leads around in circles has ended nothing', async () => {
+  const again = { status: 302, headers: { Location: 'https://lake.example/off?ann' } }
+  const asked = { 'List-Unsubscribe': off, 'List-Unsubscribe-Post': 'List-Unsubscribe=One-Click' }
+  const { result } = await tried(
+    'gmail.unsubscribe',
+    { id: 'm1' },
+    {
+      ...letter(asked),
+      'https://lake.example/off?ann': again,
+    },
+  )
+  expect(result).toContain('wants it confirmed on a page')
+})
+
 test('where that is not offered, the page is named', async () => {
   const onPage = await tried('gmail.unsubscribe', { id: 'm1' }, letter({ 'List-Unsubscribe': off }))
   expect(onPage.result).toContain('https://lake.example/off?ann')

@@ -79,7 +79,8 @@ export const gmail: Service<typeof leg> = {
       if (page && /One-Click/i.test(headerOf(payload, 'List-Unsubscribe-Post'))) {
         const headers = { 'Content-Type': 'application/x-www-form-urlencoded' }
         const answer = await guardedFetch(page, { method: 'POST', headers, body: 'List-Unsubscribe=One-Click' })
-        if (answer.status >= 200 && answer.status < 400) return 'You will get no more mail of this kind.'
+        if (answer.trouble === null && answer.status >= 200 && answer.status < 300)
+          return 'You will get no more mail of this kind.'
       }
       if (page) return `This sender wants it confirmed on a page: ${page}`
       const mailto = ways.find((way) => /^mailto:/i.test(way))
