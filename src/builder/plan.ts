@@ -70,13 +70,14 @@ export async function buildPlan20(
 ): Promise<DrawnPlan> {
   if (!spec?.requirements?.length) return { ok: false, reason: 'INSUFFICIENT_EVIDENCE' }
   const system = jobHeader20() + instructions().join('\n')
-  const reply = await buildCallPlan(await promptOf(chat, spec), system, stop).catch(() => null)
-  const answer = parseModelJson(reply ?? '')
+  const reply = await buildCallPlan(await promptOf(chat, spec), system, stop).catch(() => '')
+  const answer = parseModelJson(reply)
   if (!isRecord(answer) || !Array.isArray(answer.files)) {
     return {
       ok: false,
-      reason: reply === null ? 'TRANSPORT_FAILED' : 'INSUFFICIENT_EVIDENCE',
-      raw: cut(reply ?? '', 300),
+      // No service has answered: the description is fine, and so is the model.
+      reason: reply ? 'INSUFFICIENT_EVIDENCE' : 'TRANSPORT_FAILED',
+      raw: cut(reply, 300),
     }
   }
   const named = chat.buildJob?.convertLang ? [] : explicitFilesOf96(spec.specText)

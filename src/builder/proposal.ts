@@ -8,7 +8,7 @@ import {
   unprovenSpec,
   wantedNow,
 } from '#builder/description'
-import { buildPlan20, type DrawnPlan } from '#builder/plan'
+import { buildPlan20, type DrawnPlan, type NoPlan } from '#builder/plan'
 import { fileLines, planDropped54, planDroppedText54, planMessage75, specLinesText75 } from '#builder/plan-words'
 import {
   type BuildSpec,
@@ -103,9 +103,15 @@ const notDrawn = {
     "\n\nI haven't drawn up the plan yet — the reply came back unusable. Say the word and I'll try again.",
 }
 
-const confirmed =
-  'Confirmed - that is exactly what you want, and I have saved it. I tried to draw up the plan but the reply came back unusable'
 const again = 'Say the word and I will try again.'
+
+/** What was confirmed stays confirmed, whatever became of its plan. */
+function withoutPlan({ reason, raw }: NoPlan, shows: boolean): string {
+  const saved = 'Confirmed - that is exactly what you want, and I have saved it.'
+  if (reason === 'TRANSPORT_FAILED') return `${saved}${notDrawn.TRANSPORT_FAILED.replace(/^\s+/, ' ')}`
+  const kind = shows && raw ? ` (${classifyBuildError(raw).kind.replaceAll('_', ' ')})` : ''
+  return `${saved} I tried to draw up the plan but the reply came back unusable${kind}. ${again}`
+}
 
 /** The plan of a description that needs no further yes. */
 export async function afterSpecConfirmed20(chat: Chat, _wanted?: Wanted, stop?: AbortSignal): Promise<Settled> {
@@ -116,8 +122,7 @@ export async function afterSpecConfirmed20(chat: Chat, _wanted?: Wanted, stop?: 
   if (!plan.ok) {
     moveOn(chat, { stagedSpec20: spec, specConfirmed20: true, stage: 'AWAITING_DESCRIPTION' })
     save(chat)
-    const kind = plan.raw && ` (${classifyBuildError(plan.raw).kind.replaceAll('_', ' ')})`
-    return tell(chat, `${confirmed}${kind ?? ''}. ${again}`)
+    return tell(chat, withoutPlan(plan, true))
   }
   return showDrawn(chat, spec, staged(chat, plan), 'Here is the plan from what you told me:')
 }
@@ -174,7 +179,7 @@ export async function confirmSpec(chat: Chat, stop?: AbortSignal): Promise<Settl
     if (stop?.aborted) return stopped
     if (!drawn.ok) {
       moveOn(chat, { stagedSpec20: spec, specConfirmed20: true, stage: 'AWAITING_DESCRIPTION' })
-      return tell(chat, `${confirmed}. ${again}`)
+      return tell(chat, withoutPlan(drawn, false))
     }
     plan = staged(chat, drawn)
   }

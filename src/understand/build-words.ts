@@ -11,6 +11,9 @@ type Wish = Pick<Understanding, 'intent'> & Partial<Understanding>
 /** A plan leads nowhere unless somebody carries it out, and shows how that goes. */
 export const canBuild = (): boolean => late.buildRunPass !== undefined && late.renderBuildPanel !== undefined
 
+export const COULD_BUILD =
+  'That sounds like something I could build — did you want me to build it, or were you asking about it?'
+
 /** What a yes may be the answer to. */
 const asked: readonly Stage[] = ['AWAITING_PLAN_APPROVAL', 'AWAITING_SPEC_CONFIRMATION']
 
@@ -26,7 +29,10 @@ export function buildTurn(text: string, chat: Chat): Wish | null {
   const { stage, stagedSpec20: shown, specConfirmed20 } = ensureConversationState20(chat)
   const waits = asked.includes(stage) || (stage === 'AWAITING_DESCRIPTION' && specConfirmed20)
   // Whoever has gone on to something else may be saying yes to that.
-  const isAsked = chat.messages.findLast(({ role }) => role === 'assistant')?.stageAction32 !== undefined
+  const last = chat.messages.findLast(({ role }) => role === 'assistant')
+  const isAsked = last?.stageAction32 !== undefined
+  const before = chat.conv20?.lastUnderstanding20
+  if (before && last?.content === COULD_BUILD && saysGoAhead(text)) return { ...before, intent: 'build_request' }
   if (waits) {
     if ((isAsked && saysGoAhead(text)) || isButton(text)) return { intent: 'build_authorization' }
     if (isAsked && declinesBuild(text)) return { intent: 'cancel_build' }

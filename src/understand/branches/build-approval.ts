@@ -6,7 +6,7 @@ import { save } from '#core/storage'
 import type { Dispatch } from '#turn/context'
 import { transitionConversationState20 } from '#turn/conversation'
 import type { Asked } from '#understand/asked'
-import { whilePlanning } from '#understand/branches/build-intake'
+import { takeDescription, whilePlanning } from '#understand/branches/build-intake'
 
 declare module '#turn/conversation' {
   interface Conversation {
@@ -24,8 +24,11 @@ export function takeYes(asked: Asked): Promise<Dispatch> {
 }
 
 /** Changes the finished build, where the words ask for a change and are no mere remark about it. */
-export async function updateBuild({ chat, text, files, understanding }: Asked): Promise<Dispatch> {
+export async function updateBuild(asked: Asked): Promise<Dispatch> {
+  const { chat, text, files, understanding } = asked
   const { buildJob: job } = chat
+  // "Change the app so that …" may speak of one that is only planned.
+  if (chat.conv20?.stage === 'AWAITING_PLAN_APPROVAL') return takeDescription(asked)
   if (!job || Object.keys(job.files ?? {}).length === 0 || !late.iterateBuild38) return { handled: false }
   const { requirements } = understanding
   if (!updateShaped708(text, files, job, requirements)) {

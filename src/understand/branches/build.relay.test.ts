@@ -116,6 +116,18 @@ test('a "no" leaves the plan where it is, and a cancel can be taken back', async
   expect(calls().filter((call) => call === 'plan')).toHaveLength(1)
 })
 
+test('a question that may be an order is asked about, and a change of what is only planned belongs to the plan', async () => {
+  const wish = { claim_id: 'p', type: 'purpose', claim: 'A recipe box', quote: 'recipe box' }
+  reads({ intent: 'question', isEnoughSpec: true, requirements: [wish] })
+  const question = 'I want to develop a recipe box app, would that be hard? '.padEnd(210, 'Hm. ')
+  expect((await say(question)).content).toMatch(/did you want me to build it/)
+  expect((await say('Yes')).content).toContain('- A recipe box\n')
+  reads({ intent: 'update_app', requirements: [{ ...wish, claim_id: 'd', claim: 'Dark mode', quote: 'dark mode' }] })
+  expect((await say('Change the app so that it has a dark mode')).content).toContain('I have added that')
+  project.faults = { plan: [{ status: 503 }] }
+  expect((await say('yes')).content).toContain("couldn't draw up the updated plan")
+})
+
 test('a yes to something else builds nothing', async () => {
   await say('build a to-do list')
   reads({ intent: 'question' })

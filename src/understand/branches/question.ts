@@ -8,7 +8,7 @@ import { isSocialQuery } from '#rules/social-asks'
 import { detectBrowserOpen } from '#rules/urls'
 import { requestsFor } from '#tools/detect'
 import type { Asked, Outcome } from '#understand/asked'
-import { canBuild } from '#understand/build-words'
+import { COULD_BUILD, canBuild } from '#understand/build-words'
 import { say } from '#understand/say'
 
 const finished = ['done', 'incomplete', 'partial', 'paused', 'error']
@@ -29,10 +29,7 @@ export async function askAboutBuild({ text, chat, understanding }: Asked): Promi
   }
   const isReady = () => canBuild() && evaluateWantReadiness20(understanding).ready
   if (!guard('Judging a description', isReady, false)) return null
-  return say(
-    chat,
-    'That sounds like something I could build — did you want me to build it, or were you asking about it?',
-  )
+  return say(chat, COULD_BUILD)
 }
 
 /** A browser goes where the message names a place; everything else is searched for. */
