@@ -7,7 +7,7 @@ export const canva = {
     listDesigns: ['r', 'View your designs and folders', 'query'],
     getDesign: ['r', 'View your designs and folders', 'designId*'],
     listFolder: ['r', 'View your designs and folders', 'folderId'],
-    createExport: ['r', 'Download your designs', 'designId*', 'format'],
+    createExport: ['r', 'View your designs and folders', 'designId*', 'format'],
     createDesign: ['w', 'Create designs and folders', 'title*', 'type'],
     importDesignFile: ['w', 'Create designs and folders', 'title*', 'content*', { upload: 1 }],
     createFolder: ['w', 'Create designs and folders', 'name*', 'parentId'],
