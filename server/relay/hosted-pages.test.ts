@@ -9,10 +9,12 @@ test('a page has an address, and keeps it when another takes its place', async (
   const { ask, request } = localApp({ APP_ORIGIN: 'https://vexora.example' })
   const { ok, id, url } = await (await ask(base, { body: page, headers: ann })).json()
   expect([ok, url]).toEqual([true, `https://vexora.example/relay/pages/${id}`])
-  const next = { ...page, html: '<h1>Beans</h1>' }
+  const next = { ...page, html: '<h1>Beans</h1>', pages: { 'about.html': '<h1>About</h1>' } }
   const changed = await ask(`${base}/${id}`, { method: 'PUT', body: next, headers: ann })
   expect(await changed.json()).toEqual({ ok: true, id, url })
   expect(await (await request(`/relay/pages/${id}`)).text()).toMatch(/^<script>[\s\S]+<\/script><h1>Beans<\/h1>$/)
+  expect(await (await request(`/relay/pages/${id}?page=about.html`)).text()).toMatch(/<h1>About<\/h1>$/)
+  expect(await (await request(`/relay/pages/${id}?page=constructor`)).text()).toMatch(/<h1>Beans<\/h1>$/)
   expect((await ask(`${base}/${id}/rename`, { body: { name: 'Beans' }, headers: ann })).status).toBe(200)
   expect((await ask(`${base}/${id}`, { method: 'DELETE', headers: ann })).status).toBe(200)
   expect((await request(`/relay/pages/${id}`)).status).toBe(404)

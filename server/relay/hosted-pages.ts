@@ -13,6 +13,8 @@ interface HostedPage {
   name: string
   title: string
   html: string
+  /** Others of the same site, as JSON by their names. */
+  pages: string
   jobId: string
 }
 
@@ -35,18 +37,21 @@ function openPages({ store }: Ground) {
       html text not null,
       changedAt integer not null
     ) without rowid`,
+    "alter table hostedPages add column pages text not null default '{}'",
   ])
   const isMine = "id = @id and (install = @install or (user <> '' and user = @user))"
   const put = store.prepare(
-    `insert into hostedPages (id, install, user, name, title, jobId, html, changedAt)
-     values (@id, @install, @user, @name, @title, @jobId, @html, @at)`,
+    `insert into hostedPages (id, install, user, name, title, jobId, html, pages, changedAt)
+     values (@id, @install, @user, @name, @title, @jobId, @html, @pages, @at)`,
   )
   const change = store.prepare(
-    `update hostedPages set name = @name, title = @title, jobId = @jobId, html = @html, changedAt = @at where ${isMine}`,
+    `update hostedPages set name = @name, title = @title, jobId = @jobId, html = @html, pages = @pages, changedAt = @at where ${isMine}`,
   )
   const rename = store.prepare(`update hostedPages set name = @name, title = @name where ${isMine}`)
   const remove = store.prepare(`delete from hostedPages where ${isMine}`)
-  const get = store.prepare<[string], { html: string }>('select html from hostedPages where id = ?')
+  const get = store.prepare<[string], { html: string; pages: string }>(
+    'select html, pages from hostedPages where id = ?',
+  )
   return {
     put(owner: Owner, page: HostedPage): string {
       const id = newId()
@@ -57,7 +62,12 @@ function openPages({ store }: Ground) {
       change.run({ ...owner, ...page, id, at: Date.now() }).changes > 0,
     rename: (owner: Owner, id: string, name: string) => rename.run({ ...owner, id, name }).changes > 0,
     remove: (owner: Owner, id: string) => remove.run({ ...owner, id }).changes > 0,
-    get: (id: string) => get.get(id)?.html ?? null,
+    /** One of them by its name, or else the first. */
+    get(id: string, name: string): string | null {
+      const found = get.get(id)
+      const others: Record<string, string> = found ? JSON.parse(found.pages) : {}
+      return Object.hasOwn(others, name) ? others[name]! : (found?.html ?? null)
+    },
   }
 }
 
@@ -77,7 +87,7 @@ export const pageHosting: Capability = (relay, ground) => {
   const publish = async (context: Context, keep: (page: HostedPage) => string | null) => {
     const page = readPage(await readJson(context))
     if (!page.html.trim()) return context.json({ ok: false, error: 'empty_page' }, 400)
-    if (Buffer.byteLength(page.html) > largest) return context.json(tooLarge, 413)
+    if (Buffer.byteLength(page.html) + Buffer.byteLength(page.pages) > largest) return context.json(tooLarge, 413)
     const id = keep(page)
     if (!id) return context.json(gone, 404)
     return context.json({ ok: true, id, url: `${relayAddress(context, ground.settings)}/pages/${id}` })
@@ -101,9 +111,16 @@ export const pageHosting: Capability = (relay, ground) => {
 }
 
 function readPage(body: unknown): HostedPage {
-  const { name, title, html, jobId } = recordOf(body)
+  const { name, title, html, jobId, pages } = recordOf(body)
   const called = cut(textOf(name), 200) || 'project'
-  return { name: called, title: cut(textOf(title), 200) || called, html: textOf(html), jobId: cut(textOf(jobId), 80) }
+  const others = Object.entries(recordOf(pages)).filter(([, text]) => typeof text === 'string')
+  return {
+    name: called,
+    title: cut(textOf(title), 200) || called,
+    html: textOf(html),
+    pages: JSON.stringify(Object.fromEntries(others)),
+    jobId: cut(textOf(jobId), 80),
+  }
 }
 
 /**
@@ -126,7 +143,7 @@ export const hostedPages: Capability = (relay, ground) => {
   const pages = openPages(ground)
 
   relay.get('/pages/:id{[A-Za-z0-9]{12}}', (context) => {
-    const html = pages.get(context.req.param('id'))
+    const html = pages.get(context.req.param('id'), context.req.query('page') ?? '')
     context.header('Cache-Control', 'no-store')
     context.header('Content-Security-Policy', policy)
     context.header('X-Robots-Tag', 'noindex')

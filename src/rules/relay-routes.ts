@@ -543,6 +543,8 @@ export interface PageToHost {
   title: string
   /** The page with all that it needs inside. */
   html: string
+  /** Others that it links to as "?page=about.html", by these names. */
+  pages?: Record<string, string>
   /** Of the build that it comes from. */
   jobId: string
 }

@@ -1,5 +1,5 @@
 import { type Hosted, hostedPost75, hostedPut75, takeOffline } from '#builder/delivery/hosted-requests'
-import { hostedHtml75 } from '#builder/delivery/single-page'
+import { hostedPages } from '#builder/delivery/single-page'
 import type { BuildJob } from '#builder/job-record'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
@@ -68,13 +68,13 @@ export async function publishHosted75(_chat: Chat, job: BuildJob): Promise<Hoste
 const isTooLarge = (error: string) => error === 'too_large_for_worker'
 
 async function publish(job: BuildJob, before: HostedOutcome | null, outcome: HostedOutcome): Promise<void> {
-  const html = hostedHtml75(job)
+  const { html, pages } = hostedPages(job)
   if (!html) {
     Object.assign(outcome, { status: 'no-html', note: 'no-html' })
     return
   }
   const title = cut(job.projectName || 'project', 200)
-  const page = { name: title, title, html, jobId: job.jobId20 ?? '' }
+  const page = { name: title, title, html, pages, jobId: job.jobId20 ?? '' }
   /** At its former address, else at a new one. */
   const put = async (base: string, formerId: string | null | undefined): Promise<Hosted> => {
     const changed = formerId ? await hostedPut75(base, formerId, page) : null

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { hostedAssetUri83 } from '#builder/delivery/assets'
-import { hostedEntry75, hostedHtml75 } from '#builder/delivery/single-page'
+import { hostedEntry75, hostedHtml75, hostedPages } from '#builder/delivery/single-page'
 
 const pageOf = (files: Record<string, string>) => hostedHtml75({ files })!
 
@@ -86,4 +86,16 @@ test.each([
   ['a.png', '', null],
 ])('%s as an address', (path, content, address) => {
   expect(hostedAssetUri83({ files: { [path]: content } }, path)).toBe(address)
+})
+
+test('the pages of a site lead to each other where they are kept together', () => {
+  const files = {
+    'index.html': '<a href="pages/about.html#us">About</a><a href="https://x.example/a.html">x</a>',
+    'pages/about.html': '<a href="../index.html">Home</a>',
+  }
+  expect(hostedPages({ files })).toEqual({
+    html: '<a href="?page=pages%2Fabout.html#us">About</a><a href="https://x.example/a.html">x</a>',
+    pages: { 'pages/about.html': '<a href="?">Home</a>' },
+  })
+  expect(hostedHtml75({ files })).toBe(files['index.html'])
 })

@@ -21,10 +21,11 @@ export function hostedEntry75({ files }: BuildJob): string | null {
  * The project's page with all that it loads from the project inside, since it has no folder beside it where it is put.
  * Null when the project has no page.
  */
-export function hostedHtml75(job: BuildJob, entry: string | null = hostedEntry75(job)): string | null {
+export function hostedHtml75(job: BuildJob, entry: string | null = hostedEntry75(job), linkTo?: LinkTo): string | null {
   const text = entry === null ? '' : textOf(job.files?.[entry])
   if (entry === null || !text.trim()) return null
-  const page: Page = { job, folder: folderOf(entry), modules: new Modules(job, folderOf(entry)), waiting: [] }
+  const folder = folderOf(entry)
+  const page: Page = { job, folder, modules: new Modules(job, folder), waiting: [], linkTo }
   const filled = text.replace(pageParts, (whole, ...groups: (string | undefined)[]) => {
     const [raw, rawAttributes = '', inside = '', name = '', attributes = ''] = groups
     if (raw?.toLowerCase() === 'script') return scriptOf(page, whole, rawAttributes, inside)
@@ -38,9 +39,25 @@ export function hostedHtml75(job: BuildJob, entry: string | null = hostedEntry75
   return atEnd(page.modules.withMap(filled), page.waiting.join('\n')) + note
 }
 
+/** Where another page of the project is found. */
+type LinkTo = (path: string) => string
+
+/** The project's pages for a place that keeps several: the first one, and the others by their paths. */
+export function hostedPages(job: BuildJob): { html: string | null; pages: Record<string, string> } {
+  const entry = hostedEntry75(job)
+  const linkTo = (path: string) => (path === entry ? '?' : `?page=${encodeURIComponent(path)}`)
+  const others = Object.keys(job.files ?? {}).filter((path) => isPage(path) && path !== entry)
+  const pages = others.flatMap((path) => {
+    const html = hostedHtml75(job, path, linkTo)
+    return html === null ? [] : [[path, html]]
+  })
+  return { html: hostedHtml75(job, entry, linkTo), pages: Object.fromEntries(pages) }
+}
+
 interface Page {
   job: BuildJob
   folder: string
+  linkTo: LinkTo | undefined
   modules: Modules
   /** Scripts that are to run when all of the page is there. */
   waiting: string[]
@@ -86,7 +103,7 @@ const media: Readonly<Record<string, readonly string[]>> = {
 }
 const icons = ['icon', 'shortcut icon', 'apple-touch-icon']
 
-function tagOf({ job, folder }: Page, whole: string, name: string, written: string): string {
+function tagOf({ job, folder, linkTo }: Page, whole: string, name: string, written: string): string {
   const tag = name.toLowerCase()
   const attributes = attributesOf(written)
   const rel = attributes.get('rel')?.trim().toLowerCase() ?? ''
@@ -103,6 +120,10 @@ function tagOf({ job, folder }: Page, whole: string, name: string, written: stri
     return path && hostedAssetUri83(job, path)
   }
   const changes: Record<string, string | null> = {}
+  if (linkTo && (tag === 'a' || tag === 'area')) {
+    const path = projectFile(job, folder, href)
+    if (path && isPage(path)) changes.href = linkTo(path) + (/#.*$/.exec(href)?.[0] ?? '')
+  }
   if (tag === 'link' && icons.includes(rel)) changes.href = uriOf(href)
   for (const attribute of media[tag] ?? []) {
     const value = attributes.get(attribute)
