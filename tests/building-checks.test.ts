@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { phone, test } from './support/app'
 import { buildsProject, callOf, wordsOf } from './support/builder-model'
-import { answer, ask } from './support/talk'
+import { answer, ask, isConnected } from './support/talk'
 
 const dot = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
 
@@ -91,4 +91,19 @@ test('a page that nobody can mend is held back, and the user may look at it and 
   await page.getByRole('button', { name: 'Create ZIP' }).click()
   await answer(page, 'Unzip the file above, then open index.html in a browser')
   if (process.env.SHOT) await page.screenshot({ path: `${process.env.SHOT}-taken.png` })
+})
+
+test('a program is started in a sandbox, and what fails there is mended', async ({ page, models }) => {
+  const files = { 'util.js': 'exports.add = (a, b) => a + b', 'index.js': "console.log(require('./util').add(1, 2))" }
+  const broken = { 'util.js': 'exports.add = (a, b) => a + c' }
+  buildsProject(models, { files, broken })
+  await page.goto('/')
+  await isConnected(page)
+  const { sessions } = await page.evaluate(() => fetch('/relay/health').then((answer) => answer.json()))
+  await ask(page, 'Build me a to-do list')
+  await answer(page, 'Shall I build it?')
+  await ask(page, 'yes')
+  await answer(page, sessions.sandbox ? 'runtime pass' : 'The isolated code runner is unavailable.')
+  if (process.env.SHOT) await page.screenshot({ path: `${process.env.SHOT}-tool.png` })
+  expect(models.asked.filter((asked) => callOf(wordsOf(asked)) === 'mend')).toHaveLength(sessions.sandbox ? 1 : 0)
 })

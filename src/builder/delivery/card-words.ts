@@ -49,6 +49,7 @@ const phases: Readonly<Record<string, (current: string) => string>> = {
   references: () => 'Checking references…',
   scope: () => 'Checking the build against what you asked for…',
   runtime: () => 'Testing the finished page…',
+  code: () => 'Starting the finished program in a sandbox…',
 }
 const syntax = (current: string) => `Checking syntax in ${current || 'files'}…`
 

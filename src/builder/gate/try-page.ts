@@ -4,6 +4,8 @@ import type { BuildJob, ChecklistItem, LaneResult } from '#builder/job-record'
 import type { BadFile } from '#builder/repair-pool'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
+import { recordOf } from '#rules/record'
+import { safely, textOf } from '#rules/text'
 
 /** What only the sealed frame denies: the same page may be sound where its user opens it. */
 const onlyHere =
@@ -21,10 +23,25 @@ export interface PageResult {
 
 const lane = (status: LaneResult['status'], reason = ''): LaneResult => ({ status, items: [], reason })
 
+/** Why the page can't be opened as it stands in its file. Empty where it can. */
+function waitsFor({ files = {} }: BuildJob, entry: string): string {
+  const text = textOf(files[entry])
+  if (/\{%|<[%?]/.test(text) || /(?:^|\/)(?:templates|views)\//.test(entry)) {
+    return 'The page is filled in by its server, so it was not opened by itself.'
+  }
+  const { scripts } = recordOf(safely(() => JSON.parse(textOf(files['package.json'])), null))
+  const isBundled = /<script[^<>]*\ssrc\s*=\s*["'][^"']*\.(?:jsx|tsx?|vue|svelte)\b/i.test(text)
+  return isBundled || textOf(recordOf(scripts).build).trim()
+    ? 'The page has to be put together first (npm run build), so it was not opened by itself.'
+    : ''
+}
+
 /** Opens the project's page, types something everywhere and presses each button. No model is needed for that. */
 export async function tryPage(chat: Chat, job: BuildJob, stop?: AbortSignal): Promise<PageResult> {
   const entry = hostedEntry75(job)
   if (!entry) return { lane: lane('not-applicable', 'This project has no browser page.'), trial: null, bad: [] }
+  const obstacle = waitsFor(job, entry)
+  if (obstacle) return { lane: lane('not-run', obstacle), trial: null, bad: [] }
   // Where a frame shares the window's process, a page that never ends its work holds up the app, until it is reloaded.
   if (job.pageOnTrial) {
     delete job.pageOnTrial

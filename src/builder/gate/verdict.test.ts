@@ -126,6 +126,16 @@ test('a page that held up the browser is not opened again', async () => {
   expect(opened).not.toHaveBeenCalled()
 })
 
+test.each([
+  { 'index.html': '<script type="module" src="/src/main.jsx"></script>', 'src/main.jsx': '<p />' },
+  { 'index.html': page, 'app.js': 'let a', 'package.json': '{"scripts":{"build":"vite build"}}' },
+  { 'templates/index.html': '<script>let a = {{ items | tojson }}</script>' },
+])('a page that is made by something else is not judged by its file: %j', async (others) => {
+  job.files = others as never
+  expect(await verifyBuild20(chat, job)).toMatchObject({ pass: true, runtime: { status: 'not-run' } })
+  expect(opened).not.toHaveBeenCalled()
+})
+
 test('what works in the files but not in the page is not confirmed', async () => {
   opened.mockImplementation(async (_, todo) => ({
     ...sound,

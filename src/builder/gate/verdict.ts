@@ -2,6 +2,7 @@ import { buildLog, buildRefresh } from '#builder/activity'
 import { modeOf, planAndReviewScope } from '#builder/gate/checklist'
 import { readBack116 } from '#builder/gate/read-back'
 import { runFileSteps } from '#builder/gate/steps'
+import { type CodeResult, tryCode } from '#builder/gate/try-code'
 import { runBrowserAcceptance, tryPage } from '#builder/gate/try-page'
 import type { BuildJob, ChecklistItem, GateOutcome, LaneResult } from '#builder/job-record'
 import { type BadFile, repairAll } from '#builder/repair-pool'
@@ -23,16 +24,21 @@ export async function verifyBuild20(chat: Chat, job: BuildJob, stop?: AbortSigna
     if (isWanted()) job.verifyPhase75 = phase
     buildRefresh(chat.id)
   }
-  enter('runtime')
-  let page = await tryPage(chat, job, stop)
-  for (let mends = 0; mends < mostMends && page.bad.length > 0 && isWanted(); mends += 1) {
-    enter('repair')
-    if (!(await mend(chat, job, page.bad, isWanted, stop))) break
-    enter('runtime')
-    page = await tryPage(chat, job, stop)
+  const mended = async <Tried extends CodeResult>(phase: string, attempt: () => Promise<Tried>): Promise<Tried> => {
+    enter(phase)
+    let tried = await attempt()
+    for (let mends = 0; mends < mostMends && tried.bad.length > 0 && isWanted(); mends += 1) {
+      enter('repair')
+      if (!(await mend(chat, job, tried.bad, isWanted, stop))) break
+      enter(phase)
+      tried = await attempt()
+    }
+    return tried
   }
+  const page = await mended('runtime', () => tryPage(chat, job, stop))
+  const code = page.lane.status === 'fail' || !isWanted() ? notTried : await mended('code', () => tryCode(job, stop))
   job.readBack116 = readBack116(job)
-  const runtime = page.lane
+  const runtime = together(page.lane, code.lane)
   job.runtimeChecks20 = runtime
   if (runtime.status === 'fail' || !isWanted()) {
     // Another round would only try the same again.
@@ -46,7 +52,7 @@ export async function verifyBuild20(chat: Chat, job: BuildJob, stop?: AbortSigna
   const { items, error } = await planAndReviewScope(job, page.trial?.outline ?? null, stop)
   enter('runtime')
   const tested = items.filter(({ testSteps, status }) => status === 'pass' && testSteps.length > 0)
-  const rows = runtime.status === 'pass' ? await runBrowserAcceptance(job, tested, stop) : fileRows(job, tested)
+  const rows = page.lane.status === 'pass' ? await runBrowserAcceptance(job, tested, stop) : fileRows(job, tested)
   const proven = items.map((item) => afterTest(item, rows))
   job.scopeChecklist20 = proven
   job.runtimeChecks20 = { ...runtime, status: statusOf(runtime, rows), items: rows }
@@ -55,6 +61,14 @@ export async function verifyBuild20(chat: Chat, job: BuildJob, stop?: AbortSigna
   }
   save(chat)
   return outcome(job, job.runtimeChecks20, proven, error)
+}
+
+const notTried: CodeResult = { lane: { status: 'not-applicable', items: [], reason: '' }, bad: [] }
+
+/** What a project has of both: a fault in one is a fault, and what could not be tried in one may be seen in the other. */
+function together(page: LaneResult, code: LaneResult): LaneResult {
+  const order: LaneResult['status'][] = ['fail', 'pass', 'not-run', 'not-applicable']
+  return [page, code].toSorted((one, other) => order.indexOf(one.status) - order.indexOf(other.status))[0]!
 }
 
 function outcome(job: BuildJob, runtime: LaneResult, items: ChecklistItem[], error: string): GateOutcome {

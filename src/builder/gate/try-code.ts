@@ -1,0 +1,176 @@
+import { hostedEntry75 } from '#builder/delivery/single-page'
+import { type GateShell, openGateShell, type Ran } from '#builder/gate/shell'
+import type { BuildJob, LaneResult } from '#builder/job-record'
+import type { BadFile } from '#builder/repair-pool'
+import { isRecord, recordOf } from '#rules/record'
+import { cut, safely, textOf } from '#rules/text'
+
+export interface CodeResult {
+  lane: LaneResult
+  /** What a model could mend. */
+  bad: BadFile[]
+}
+
+const installMs = 5 * 60_000
+const startMs = 20_000
+
+const python = /\.py$/i
+const script = /\.[cm]?js$/i
+const serverScript = /(?:^|\/)(?:server|bot)\.[cm]?js$/i
+
+/**
+ * What is done before a program can start, by the first file that says so. Read from the project itself, never from a
+ * model.
+ */
+export function deriveInstallBuild116({ files = {} }: BuildJob): {
+  manifest: string
+  install: string | null
+  build: string | null
+} | null {
+  const has = (path: string) => Object.hasOwn(files, path)
+  if (has('package.json')) {
+    const about = recordOf(safely(() => JSON.parse(textOf(files['package.json'])), null))
+    const build = textOf(recordOf(about.scripts).build).trim() ? 'npm run build' : null
+    const needsNothing = isRecord(about) && Object.keys(about).length > 0 && packagesOf(about).length === 0
+    const install = needsNothing ? null : has('package-lock.json') ? 'npm ci' : 'npm install'
+    return install || build ? { manifest: 'package.json', install, build } : null
+  }
+  if (has('requirements.txt')) {
+    const isNeeded = /^\s*[^#\s]/m.test(textOf(files['requirements.txt']))
+    return isNeeded ? { manifest: 'requirements.txt', install: 'pip install -r requirements.txt', build: null } : null
+  }
+  if (has('pyproject.toml')) return { manifest: 'pyproject.toml', install: 'pip install .', build: null }
+  return has('Makefile') ? { manifest: 'Makefile', install: null, build: 'make' } : null
+}
+
+const packagesOf = (about: Record<string, unknown>) =>
+  ['dependencies', 'devDependencies'].flatMap((kind) => Object.keys(recordOf(about[kind])))
+
+/** The file that starts the program, in each language that runs outside a page. */
+export function startsOf(job: BuildJob): { path: string; command: string }[] {
+  const paths = Object.keys(job.files ?? {}).filter((path) => !/(?:^|\/)(?:tests?|node_modules)\//.test(path))
+  const about = recordOf(safely(() => JSON.parse(textOf(job.files?.['package.json'])), null))
+  const [, started = ''] = /^node\s+(?:\.\/)?([\w./-]+)$/.exec(textOf(recordOf(about.scripts).start).trim()) ?? []
+  const named = started || textOf(about.main).replace(/^\.\//, '')
+  const first = (kind: RegExp, names: RegExp) => {
+    const own = paths.filter((path) => kind.test(path))
+    return own.find((path) => !path.includes('/') && names.test(path)) ?? (own.length === 1 ? own[0] : undefined)
+  }
+  const inNode = paths.find((path) => path === named && script.test(path))
+  // Beside a page, most scripts are its own.
+  const served = hostedEntry75(job) ? paths.find((path) => serverScript.test(path)) : first(script, nodeStarts)
+  const starts = [
+    ['python3', first(python, pythonStarts)],
+    ['node', inNode ?? served],
+  ] as const
+  return starts.flatMap(([program, path]) => (path ? [{ path, command: `${program} ${quoted(path)}` }] : []))
+}
+
+const pythonStarts = /^(?:main|app|bot|run|server|cli|__main__)\.py$/i
+const nodeStarts = /^(?:index|server|main|app|bot|cli)\.[cm]?js$/i
+const quoted = (path: string) => `'${path.replaceAll("'", `'\\''`)}'`
+
+/** Without a way out: nobody has agreed to the mails or orders that a program may send. */
+const alone = `env ${['http_proxy', 'https_proxy', 'HTTP_PROXY', 'HTTPS_PROXY', 'NODE_USE_ENV_PROXY', 'NODE_OPTIONS']
+  .map((name) => `-u ${name}`)
+  .join(' ')} timeout 8`
+
+/** Installs what a program needs and starts it for some seconds, in a sandbox. No model is needed for that. */
+export async function tryCode(job: BuildJob, stop?: AbortSignal): Promise<CodeResult> {
+  const starts = startsOf(job)
+  const steps = deriveInstallBuild116(job)
+  const isPage = hostedEntry75(job) !== null
+  // A plain page needs no packages, whatever lies beside it.
+  if (starts.length === 0 && !(steps?.build && isPage)) return result('not-applicable')
+  const shell = await openGateShell(job, {}, stop)
+  if (typeof shell === 'string') return result('not-run', shell)
+  try {
+    return await tryIn(shell, job, starts, steps)
+  } finally {
+    await shell.close()
+  }
+}
+
+const result = (status: LaneResult['status'], reason = '', bad: BadFile[] = []): CodeResult => ({
+  lane: { status, items: [], reason },
+  bad,
+})
+
+async function tryIn(
+  shell: GateShell,
+  job: BuildJob,
+  starts: ReturnType<typeof startsOf>,
+  steps: ReturnType<typeof deriveInstallBuild116>,
+): Promise<CodeResult> {
+  if (starts.some(({ path }) => python.test(path))) {
+    const compiled = await shell.run('python3 -m compileall -q -x node_modules .', startMs)
+    const fault = faultIn(job, compiled, '')
+    if (fault) return fault
+  }
+  if (steps?.install) {
+    const installed = await shell.run(steps.install, installMs)
+    const missing = missingPackage.exec(installed.out)?.[0]
+    if (installed.code && missing && !noNetwork.test(installed.out)) {
+      const err = `the package manager refuses it: ${cut(missing, 300)}`
+      return result('fail', `Its packages can't be installed: ${cut(missing, 200)}`, [{ path: steps.manifest, err }])
+    }
+    if (installed.code !== 0) return result('not-run', 'Its packages could not be installed for a trial.')
+  }
+  if (steps?.build) {
+    const built = await shell.run(steps.build, installMs)
+    const fault = faultIn(job, built, '')
+    if (fault) return fault
+    if (built.code !== 0) return result('not-run', `"${steps.build}" did not come to its end: ${lastLine(built.out)}`)
+  }
+  for (const { path, command } of starts) {
+    const ran = await shell.run(`echo | ${alone} ${command}`, startMs)
+    const fault = faultIn(job, ran, path)
+    if (fault) return fault
+    if (ran.code === null || ran.code === 126 || ran.code === 127) {
+      return result('not-run', 'Nothing here can run a program of this kind.')
+    }
+    if (/^Traceback|^\s+at .*:\d+:\d+\)?$/m.test(ran.out) && !/^EOFError/m.test(ran.out)) {
+      return result('not-run', `It needs something that a trial has not: ${lastLine(ran.out)}`)
+    }
+  }
+  return result('pass')
+}
+
+const missingPackage = /^.*(?:\bE404\b|ETARGET|EJSONPARSE|No matching version found|No matching distribution found).*$/m
+const noNetwork = /ENOTFOUND|EAI_AGAIN|ECONN|ETIMEDOUT|ProxyError|Temporary failure|Max retries|timed out/i
+
+/** Mistakes of the code itself, whatever it was started with. Others may come from what is missing here. */
+const mistakes =
+  /^\s*(?:(?:Uncaught )?(?:NameError|SyntaxError|IndentationError|TabError|UnboundLocalError|ReferenceError)\b.*|TypeError: .*is not a (?:function|constructor).*|Error: Cannot find module '\.{1,2}\/.*|ImportError: cannot import name .*)$/m
+
+function faultIn(job: BuildJob, { code, out }: Ran, entry: string): CodeResult | null {
+  const mistake = code ? mistakes.exec(out)?.[0].trim() : undefined
+  if (!mistake) return null
+  const named = Object.keys(job.files ?? {})
+    .map((path) => ({ path, at: placeOf(out, path) }))
+    .filter(({ at }) => at >= 0)
+  // Python names the innermost place last, Node.js first.
+  const inOrder = named.toSorted((one, other) => one.at - other.at)
+  const path = (/^Traceback/m.test(out) ? inOrder.at(-1) : inOrder[0])?.path ?? entry
+  // What was installed may have mistakes of its own, which are nobody's here.
+  if (!path) return null
+  const err = `it can be read, but fails when it is started: ${cut(mistake, 300)}`
+  return result('fail', `When it is started, ${path} fails: ${cut(mistake, 200)}`, [{ path, err }])
+}
+
+/** Behind "src/" or "./", with a line number. */
+function placeOf(out: string, path: string): number {
+  const places = [`/src/${path}:`, `/src/${path}"`, `"./${path}"`].map((name) => out.lastIndexOf(name))
+  return Math.max(...places)
+}
+
+const lastLine = (out: string) =>
+  cut(
+    out
+      .trim()
+      .split('\n')
+      .findLast((line) => /^\S*(?:Error|Exception)\b/.test(line)) ??
+      out.trim().split('\n').at(-1) ??
+      '',
+    160,
+  )
