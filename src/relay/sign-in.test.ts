@@ -136,3 +136,26 @@ test('a sign-in that nobody finishes ends after five minutes, and the next one i
   window.dispatchEvent(new Event('focus'))
   expect(connected).toHaveLength(1)
 })
+
+test('the tab that began a sign-in hears that it was refused in another one', async () => {
+  watchSignIns()
+  const key = 'vexora_auth_pending_v1'
+  const endElsewhere = () => {
+    const oldValue = localStorage.getItem(key)
+    localStorage.removeItem(key)
+    window.dispatchEvent(new StorageEvent('storage', { key, oldValue, newValue: null }))
+  }
+  await start()
+  notes = []
+  endElsewhere()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(notes).toEqual(['Sign-in was not completed.'])
+
+  await start()
+  notes = []
+  endElsewhere()
+  localStorage.setItem('vexora_auth_done_v1', JSON.stringify({ ...account, at: Date.now() }))
+  window.dispatchEvent(new StorageEvent('storage', { key: 'vexora_auth_done_v1' }))
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([notes, connected.length > 0]).toEqual([[], true])
+})

@@ -87,7 +87,8 @@ async function connectAccount(provider: string, options: SignInOptions = {}): Pr
   }
   if (Array.isArray(scopeText) && scopeText.length > 0) note(consent(pending, scopeText.map(String), options.name))
   launch(address)
-  expireLater(pending.state)
+  begun = state
+  expireLater(state)
   return { ok: true }
 }
 
@@ -123,6 +124,23 @@ async function handleCallback(address: string): Promise<Finished> {
   return { ok: true, account }
 }
 
+/** The sign-in that this tab has begun and heard nothing of yet. */
+let begun = ''
+/** By then another tab that has finished it well has said so. */
+const untilToldMs = 1000
+
+/** The user may have refused in the other tab, which alone has been told: here it would seem to go on. */
+function hearOfRefusal({ oldValue, newValue }: StorageEvent): void {
+  if (newValue !== null || !begun || !oldValue?.includes(begun)) return
+  const state = begun
+  setTimeout(() => {
+    if (begun !== state) return
+    begun = ''
+    clearTimeout(window.__mauthTimer132)
+    note('Sign-in was not completed.')
+  }, untilToldMs)
+}
+
 /** Takes up a sign-in that has ended in another tab. */
 function checkAuthReturn76(): boolean {
   const done = readDevice(doneKey, (value) => (isRecord(value) ? value : null))
@@ -130,6 +148,7 @@ function checkAuthReturn76(): boolean {
   removeDevice(doneKey)
   if (Date.now() - (count(done.at) ?? 0) > lastsMs) return false
   clearTimeout(window.__mauthTimer132)
+  begun = ''
   announce(readAccount(done))
   return true
 }
@@ -151,6 +170,7 @@ export function watchSignIns(): void {
   window.addEventListener('focus', checkAuthReturn76)
   window.addEventListener('storage', (event) => {
     if (event.key === doneKey) checkAuthReturn76()
+    if (event.key === pendingKey) hearOfRefusal(event)
   })
   whenBack(checkAuthReturn76)
   if (location.origin !== APP_ORIGIN || location.pathname !== callbackPath) return
