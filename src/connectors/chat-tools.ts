@@ -2,10 +2,12 @@ import { block } from '#chats/tool-calls'
 import { type ConnectorAnswer, connectorCall } from '#connectors/call'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { permissionValue } from '#connectors/gate'
+import { canBeRevalidated, connRevalidate64 } from '#connectors/grants'
 import { legsOfTile, type TileLeg } from '#connectors/modules'
 import { connBgSyncAllowed74, connectorRecord, connState76 } from '#connectors/records'
 import type { OperationSpec } from '#connectors/registry'
 import { copyOf, isReadable } from '#connectors/saved-copy'
+import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
@@ -163,6 +165,9 @@ export async function readFromService(given: Record<string, unknown>, run: ToolC
 
   const account = textOf(given.account)
   const answer = await connectorCall(service, spec.name, params, { signal: run.controller.signal, account })
+  if (answer.error === 'token_invalid' && canBeRevalidated(tile.id)) {
+    void guard('Looking whether a sign-in still holds', () => connRevalidate64(tile.id), undefined)
+  }
   const copy = answer.ok ? null : copyOf(service, spec.name, params)
   if (!answer.ok && !copy) return nothing(failureOf(answer, module.errLine(answer)), `✕ ${name} gave no answer`)
   if (chat) chat.accountsRead = true

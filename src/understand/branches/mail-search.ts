@@ -1,4 +1,6 @@
 import { connAccounts74, gmailSearch64 } from '#connectors/accounts'
+import { connRevalidate64 } from '#connectors/grants'
+import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { type Mail, mailsIn } from '#rules/mails'
 import { textOf } from '#rules/text'
@@ -26,9 +28,14 @@ async function searchOnce125(
   includeDrafts: boolean = false,
 ): Promise<Found> {
   const answer = await gmailSearch64(query, mostShown, { isBackground, includeDrafts, ...(account && { account }) })
-  return answer.ok
-    ? { ok: true, messages: mailsIn(answer.messages, account) }
-    : { ok: false, error: textOf(answer.error) || 'network' }
+  if (answer.ok) return { ok: true, messages: mailsIn(answer.messages, account) }
+  if (answer.error === 'token_invalid') lookAgain()
+  return { ok: false, error: textOf(answer.error) || 'network' }
+}
+
+/** Whoever asks next whether Gmail is connected should hear how it is now. Nobody waits for it. */
+export function lookAgain(): void {
+  void guard('Looking whether Gmail is still signed in', () => connRevalidate64('gmail'), undefined)
 }
 
 /** In every account that is signed in, or in the one that was named. A failure in one hides nothing of the others. */

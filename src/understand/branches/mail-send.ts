@@ -18,6 +18,7 @@ import { addresseeOf } from '#understand/branches/mail-people'
 import {
   connectGmail,
   listedMails,
+  lookAgain,
   searchAllOnce125,
   theMail,
   troubleLine,
@@ -264,6 +265,7 @@ const refused: Readonly<Record<string, string>> = {
 
 function notSent(chat: Chat, wish: MailWish, { error, missing }: MailAnswer): Dispatch | Promise<Dispatch> {
   if (error === 'scope_missing') return needAdd74(chat, wish)
+  if (error === 'token_invalid') lookAgain()
   if (error === 'invalid_request') return say(chat, `Not sent: it still needs ${textOf(missing) || 'an address'}.`)
   return say(chat, refused[textOf(error)] ?? unknownOutcome)
 }

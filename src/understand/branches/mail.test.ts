@@ -139,8 +139,10 @@ test('every account is searched, each mail shown once, and a failure hides nothi
   expect(chat.messages.at(-1)?.mails).toEqual([expect.objectContaining({ account: 'b@x.example' })])
   says['gmail/search'] = () => ({ ok: true, messages: [] })
   expect(await say('Show me my unread mail from Anna')).toBe('No unread mail from Anna.')
+  says['connectors/status'] = () => ({ ok: true, valid: false, reason: 'token_invalid' })
   says['gmail/search'] = () => ({ ok: false, error: 'token_invalid' })
   expect(await say('Show me my unread mail')).toContain('has ended')
+  await vi.waitFor(() => expect(state.connectors76.gmail?.state).toBe('attention'))
 })
 
 test('a mail goes out as it was shown and corrected, to the address of the contact', async () => {
