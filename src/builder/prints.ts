@@ -16,7 +16,8 @@ export async function sha256Blob144(blob: Blob | null | undefined): Promise<stri
   const bytes = await blob?.arrayBuffer().catch(() => null)
   if (!bytes) return null
   // Only pages that came by https have the platform's own, which doesn't hold up the page.
-  const print = (await globalThis.crypto?.subtle?.digest('SHA-256', bytes)) ?? sha256(new Uint8Array(bytes))
+  const content = new Uint8Array(bytes)
+  const print = (await globalThis.crypto?.subtle?.digest('SHA-256', content)) ?? sha256(content)
   return bytesToHex(new Uint8Array(print))
 }
 

@@ -59,6 +59,7 @@ test('a finished build keeps its steps with its chat, once, and its message take
 test('there is a card only where something is built', () => {
   expect(show({ status: 'done', panelDismissed: true })).toBe('')
   expect(show({ status: 'building', hiddenFromChat20: true })).toBe('')
+  expect(show({ status: 'idle', files: half.files })).toBe('')
   chat.buildJob = null
   renderBuildPanel()
   expect(findId('buildPanel')?.textContent).toBe('Describe the project in this chat — the build starts by itself.')

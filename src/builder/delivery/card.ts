@@ -92,6 +92,8 @@ function isShown(chat: Chat, job: BuildJob | null | undefined): boolean {
   const hasNews = manifest.length > 0 || Object.keys(files).length > 0 || Boolean(notice) || status !== 'idle'
   if (job.hiddenFromChat20 || (!chat.build && !hasNews)) return false
   if (job.panelDismissed && isFinished(job)) return false
+  // After an undo the project is there, and nothing is being done with it.
+  if (status === 'idle' && manifest.length === 0 && Object.keys(files).length > 0 && !notice) return false
   return !(status === 'done' && completionPosted)
 }
 

@@ -5,8 +5,10 @@ import { late } from '#core/late'
 import { save } from '#core/storage'
 import type { Dispatch } from '#turn/context'
 import { transitionConversationState20 } from '#turn/conversation'
+import { lastUserMessage20 } from '#turn/send-label'
 import type { Asked } from '#understand/asked'
 import { takeDescription, whilePlanning } from '#understand/branches/build-intake'
+import { nothingDone, say } from '#understand/say'
 
 declare module '#turn/conversation' {
   interface Conversation {
@@ -39,11 +41,25 @@ export async function updateBuild(asked: Asked): Promise<Dispatch> {
     }
     return { handled: false }
   }
-  for (const requirement of requirements) ledgerAdd20(chat, requirement)
+  const wanted = requirements.length > 0 ? requirements : [asSaid(asked)]
+  for (const requirement of wanted) ledgerAdd20(chat, requirement)
   transitionConversationState20(chat, {
-    pendingUpdate20: { text: text.trim(), requirements },
+    pendingUpdate20: { text: text.trim(), requirements: wanted },
     holdBuilds: false,
   })
   save(chat)
-  return { handled: await late.iterateBuild38(chat, job, text.trim()) }
+  job.notice = ''
+  if (await late.iterateBuild38(chat, job, text.trim())) return { handled: true }
+  // A finished build has no card that could say why.
+  return job.notice ? say(chat, job.notice) : nothingDone
+}
+
+/** A small model often understands that a change is wanted, and doesn't manage to repeat which. */
+function asSaid({ chat, text }: Asked): Asked['understanding']['requirements'][number] {
+  const source = lastUserMessage20(chat)?.id20 ?? ''
+  const claim = text.trim()
+  return {
+    ...{ claim_id: `said-${source}`, type: 'feature', claim, quote: claim },
+    ...{ polarity: 'POSITIVE', source_message_id: source },
+  }
 }

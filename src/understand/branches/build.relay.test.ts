@@ -82,6 +82,23 @@ function reads(understanding: object): void {
   })
 }
 
+test('a finished build is changed as its user has said it, also where a model repeats none of that', async () => {
+  await say('build a to-do list')
+  await say('yes')
+  Object.assign(openChat()!.buildJob!, { status: 'done', files: project.files })
+  reads({ intent: 'update_app' })
+  const wanted = vi.fn()
+  const { iterateBuild38 } = late
+  late.iterateBuild38 = async (chat, job) => {
+    wanted(chat.conv20?.pendingUpdate20?.requirements.map(({ claim }) => claim))
+    job.notice = 'Nobody could plan it.'
+    return false
+  }
+  expect((await say('Make the title in app.js blue')).content).toBe('Nobody could plan it.')
+  expect(wanted).toHaveBeenCalledExactlyOnceWith(['Make the title in app.js blue'])
+  late.iterateBuild38 = iterateBuild38
+})
+
 test('a wish that the same files cover changes nothing of the yes; one that adds a file is asked about', async () => {
   await say('build a to-do list')
   const wish = { claim_id: 'd1', type: 'feature', claim: 'Dark mode', quote: 'dark mode' }
