@@ -4,7 +4,7 @@ import type { HostedOutcome } from '#builder/delivery/hosted-page'
 import type { BuildVersion } from '#builder/delivery/versions'
 import type { Chat } from '#core/records'
 import type { Requirement } from '#memory/ledger'
-import type { ReferenceCheck } from '#rules/build'
+import type { EditRecord, ReferenceCheck } from '#rules/build'
 import type { FinishReport } from '#rules/finish-report'
 import type { JobState } from '#rules/jobs'
 
@@ -342,7 +342,7 @@ interface Delivered {
   workspaceFed20?: boolean
   verdict20?: string
   /** What each file held before the latest change; null for one that was new. */
-  undo20?: { kind: string; files: Record<string, string | null>; removed?: string[]; diff20?: object }
+  undo20?: EditRecord & { removed?: string[]; diff20?: object }
   hosted75?: HostedOutcome | null
   zipResult20?: { ok: boolean; reason: string; [field: string]: unknown }
   zipSha144?: string

@@ -81,7 +81,9 @@ async function undoBuild(chat: Chat, job: BuildJob): Promise<void> {
     const reverted = revertWithDiff({ files: prev }, touched)
     const rest = Object.entries(files).filter(([path]) => !(path in touched))
     job.files = { ...Object.fromEntries(rest), ...reverted.files }
-    delete job.undo20
+    const { former, isEdit } = job.undo20!
+    if (former) job.undo20 = former
+    else delete job.undo20
     if (setJobStatus20(job, 'idle')) Object.assign(job, { manifest: [], failed: [] } satisfies BuildJob)
     save(chat)
     const blob = await guard('Packing a project', async () => (await late.buildZipBlob?.(job)) ?? null, null)
@@ -93,7 +95,7 @@ async function undoBuild(chat: Chat, job: BuildJob): Promise<void> {
     ].filter(Boolean)
     const change = reverted.revertDiff.text
     const lines = [
-      `Undid the build — ${counts.join('; ') || 'nothing had changed'}.`,
+      `Undid the ${isEdit ? 'last change' : 'build'} — ${counts.join('; ') || 'nothing had changed'}.`,
       blob ? ' The ZIP below holds the project as it is now.' : '',
       change && change !== 'No files changed.' ? `\n\nWhat changed back:\n${change}` : '',
     ]

@@ -122,6 +122,21 @@ export function jobUndoRecord<Content = string>(
   return { kind: 'job', files: Object.fromEntries(paths.map((path) => [path, contentOf(path)])), removed }
 }
 
+/** What "undo" takes back after a build: the changes that were made by hand since then, and only then the build. */
+export interface EditRecord {
+  kind: string
+  files: Record<string, string | null>
+  isEdit?: true
+  /** What comes next. */
+  former?: EditRecord
+}
+
+/** The record that a change of a single file belongs to. */
+export function editUndoRecord(latest: EditRecord | undefined): EditRecord {
+  if (latest?.isEdit) return latest
+  return { kind: 'job', files: {}, isEdit: true, ...(latest && { former: latest }) }
+}
+
 /** Changes when a file comes, goes or gets another length. */
 export function projectBriefFingerprint(files: Files | readonly (readonly [path: string, length: number])[]): string {
   return safely(() => {

@@ -6,6 +6,7 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { genEnd81, genStart, newestGeneration } from '#core/running'
 import { save } from '#core/storage'
+import { editUndoRecord } from '#rules/build'
 import { pageStateLabel } from '#rules/page-state'
 import { recordOf } from '#rules/record'
 import { createSkillRegistry, type SkillRegistry } from '#rules/registries'
@@ -212,7 +213,7 @@ async function writeFile(text: string, { chat, isApproved }: Situation): Promise
   }
   job.files ??= {}
   const { files } = job
-  job.undo20 ??= { kind: 'job', files: {} }
+  job.undo20 = editUndoRecord(job.undo20)
   if (!Object.hasOwn(job.undo20.files, file)) job.undo20.files[file] = (files[file] as string | undefined) ?? null
   const change = () => {
     files[file] = content

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { r6PlanModes20 } from '#agents/runtime-state'
 import { closeCanvas20, openCanvas20, saveCanvas20 } from '#builder/canvas/canvas'
 import { type BuildJob, emptyJob } from '#builder/job-record'
+import { undoLastEdit20 } from '#builder/undo'
 import { newChat } from '#chats/new-chat'
 import { state } from '#core/state'
 import { byId } from '#kit/page'
@@ -48,6 +49,17 @@ test('files are shown, edited and saved, and the text from before can come back'
     { 'js/app.js': 1 },
   ])
   expect(notices()).toEqual(['Saved js/app.js', 'Saved js/app.js'])
+})
+
+test('“undo” takes back what was changed by hand, and only then the build', async () => {
+  const { chat, job } = withBuild({ undo20: { kind: 'job', files: { 'index.html': null, 'js/app.js': 'zero' } } })
+  openCanvas20(chat, 'js/app.js')
+  type('two')
+  await saveCanvas20()
+  await undoLastEdit20(chat)
+  expect(job.files).toEqual(files())
+  await undoLastEdit20(chat)
+  expect(job.files).toEqual({ 'js/app.js': 'zero' })
 })
 
 test('without a build nothing opens, and without files there is nothing to edit', () => {

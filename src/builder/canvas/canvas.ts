@@ -1,7 +1,7 @@
 import './canvas.late.css'
 import { command } from '#browser/workspace/send'
 import { saveCanvasFile } from '#builder/canvas/save'
-import { hostedAssetUri83 } from '#builder/delivery/assets'
+import { folderOf, hostedAssetUri83 } from '#builder/delivery/assets'
 import { hostedEntry75, hostedHtml75 } from '#builder/delivery/single-page'
 import { fileNamed } from '#builder/delivery/versions'
 import type { BuildJob } from '#builder/job-record'
@@ -144,7 +144,8 @@ function drawFiles({ path: open, drafts }: Target, { files = {} }: BuildJob): vo
   const paths = Object.keys(files)
   const rows = paths.map((path) => {
     const isChanged = drafts.has(path)
-    return html`<button type="button" data-canvas-file="${path}" aria-current="${String(path === open)}" title="${path}"><bdi>${path}</bdi>${
+    const folder = folderOf(path)
+    return html`<button type="button" data-canvas-file="${path}" aria-current="${String(path === open)}" title="${path}"><bdi><span>${folder && `${folder}/`}</span><span>${path.slice(folder ? folder.length + 1 : 0)}</span></bdi>${
       isChanged && html`<span class="canvas-dot" role="img" aria-label="edited"></span>`
     }</button>`
   })

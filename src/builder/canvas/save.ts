@@ -6,6 +6,7 @@ import { checkpointStep20, logChatEvent20 } from '#chats/event-log'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
 import { notify20 } from '#kit/notices'
+import { editUndoRecord } from '#rules/build'
 import { messageOf } from '#rules/text'
 
 /**
@@ -26,7 +27,7 @@ export async function saveCanvasFile(chat: Chat, job: BuildJob, path: string, te
   job.files ??= {}
   const { files } = job
   const before = Object.hasOwn(files, path) ? files[path]! : null
-  job.undo20 ??= { kind: 'job', files: {} }
+  job.undo20 = editUndoRecord(job.undo20)
   if (!Object.hasOwn(job.undo20.files, path)) job.undo20.files[path] = before
   archiveFileVersion20(job, path, before, 'before an edit by hand')
   const change = () => {
