@@ -84,7 +84,9 @@ const section = (title: string, content: Markup) => html`<section><h3>${title}</
 function stateOf({ ready75: ready, runtimeChecks20: tried, status, completionPosted }: BuildJob): string {
   if (status === 'gate-blocked') return tried?.reason || 'A check has failed. All files are kept.'
   if (tried?.status === 'pass')
-    return completionPosted ? 'It was tried out, and works.' : 'It was tried out, and works. Take it when you like it.'
+    return completionPosted
+      ? 'It was tried out, and nothing failed.'
+      : 'It was tried out, and nothing failed. Take it when you like it.'
   if (tried?.status === 'not-run')
     return `It could not be tried out by itself: ${tried.reason || 'there was nothing to try.'}`
   return ready?.pass ? 'Its files were checked.' : 'It was not checked since it has changed.'
@@ -111,7 +113,7 @@ function versionsOf({ fileHistory20: history = {}, files = {} }: BuildJob): Mark
         ({ id, at, content, reason }) =>
           html`<option value="${id}">${time.format(at)} · ${content === null ? 'file absent' : reason || 'saved version'}</option>`,
       )
-      return html`<div class="build-version"><b>${path}</b><select class="field" aria-label="Saved versions of ${path}">${options}</select><button type="button" class="button" data-restore="${path}">Restore this file</button></div>`
+      return html`<div class="build-version"><b>${path}</b><select class="input" aria-label="Saved versions of ${path}">${options}</select><button type="button" class="button" data-restore="${path}">Restore this file</button></div>`
     })}`,
   )
 }

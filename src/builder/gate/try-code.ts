@@ -71,7 +71,14 @@ const nodeStarts = /^(?:index|server|main|app|bot|cli)\.[cm]?js$/i
 const quoted = (path: string) => `'${path.replaceAll("'", `'\\''`)}'`
 
 /** Without a way out: nobody has agreed to the mails or orders that a program may send. */
-const alone = `env ${['http_proxy', 'https_proxy', 'HTTP_PROXY', 'HTTPS_PROXY', 'NODE_USE_ENV_PROXY', 'NODE_OPTIONS']
+export const alone: string = `env ${[
+  'http_proxy',
+  'https_proxy',
+  'HTTP_PROXY',
+  'HTTPS_PROXY',
+  'NODE_USE_ENV_PROXY',
+  'NODE_OPTIONS',
+]
   .map((name) => `-u ${name}`)
   .join(' ')} timeout 8`
 

@@ -1,6 +1,7 @@
 import { buildLog, buildRefresh } from '#builder/activity'
 import { modeOf, planAndReviewScope } from '#builder/gate/checklist'
 import { readBack116 } from '#builder/gate/read-back'
+import { runCodeSmoke } from '#builder/gate/smoke'
 import { runFileSteps } from '#builder/gate/steps'
 import { type CodeResult, tryCode } from '#builder/gate/try-code'
 import { runBrowserAcceptance, tryPage } from '#builder/gate/try-page'
@@ -9,6 +10,7 @@ import { type BadFile, repairAll } from '#builder/repair-pool'
 import { stillWanted } from '#builder/wanted'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
+import { hasOneModel } from '#models/small-calls'
 
 /** Each costs a model call, and some faults show only when another is gone. */
 const mostMends = 2
@@ -52,7 +54,7 @@ export async function verifyBuild20(chat: Chat, job: BuildJob, stop?: AbortSigna
   const { items, error } = await planAndReviewScope(job, page.trial?.outline ?? null, stop)
   enter('runtime')
   const tested = items.filter(({ testSteps, status }) => status === 'pass' && testSteps.length > 0)
-  const rows = page.lane.status === 'pass' ? await runBrowserAcceptance(job, tested, stop) : fileRows(job, tested)
+  const rows = await rowsOf(job, tested, page.lane, code.lane, stop)
   const proven = items.map((item) => afterTest(item, rows))
   job.scopeChecklist20 = proven
   job.runtimeChecks20 = { ...runtime, status: statusOf(runtime, rows), items: rows }
@@ -94,6 +96,19 @@ async function mend(
   const stillBad = await repairAll(chat, job, bad, isWanted, stop)
   job.repairedFiles = [...new Set([...repairedFiles, ...(job.repairedFiles ?? [])])]
   return stillBad.length < bad.length
+}
+
+async function rowsOf(
+  job: BuildJob,
+  items: readonly ChecklistItem[],
+  page: LaneResult,
+  code: LaneResult,
+  stop?: AbortSignal,
+): Promise<LaneResult['items']> {
+  if (page.status === 'pass') return runBrowserAcceptance(job, items, stop)
+  // One slow model would be at it for minutes, and the program has been started already.
+  const smoke = code.status === 'pass' && !hasOneModel() ? await runCodeSmoke(job, items, stop) : null
+  return smoke ?? fileRows(job, items)
 }
 
 function fileRows(job: BuildJob, items: readonly ChecklistItem[]): LaneResult['items'] {
