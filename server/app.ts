@@ -4,7 +4,7 @@ import { Hono, type MiddlewareHandler } from 'hono'
 import { openCommands } from './commands/commands'
 import { openConnectors } from './connectors/connectors'
 import { scopeRoutes } from './connectors/scope-routes'
-import { onOurHost } from './entry'
+import { apartFromPages, onOurHost } from './entry'
 import { createLiveView } from './live-view/routes'
 import { openWorker } from './live-view/worker'
 import { withinLimits } from './relay/body'
@@ -67,6 +67,7 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
   const browser = openWorker(settings)
   const app = new Hono()
   app.use(onOurHost(settings))
+  app.use(apartFromPages(settings))
   app.use(safeHeaders)
   app.use(withinLimits(ground))
   app.route('/relay', createRelay(ground))

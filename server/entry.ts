@@ -21,8 +21,23 @@ export function onOurHost(settings: Settings): MiddlewareHandler {
   }
 }
 
-function ourHosts({ host, origin, relay, liveView }: Settings): (name: string) => boolean {
-  const deployed = [origin, relay, liveView].filter((address) => URL.canParse(address))
+/**
+ * Scripts of strangers run in the pages that users have built. Where those have a name of their own, nothing of ours is
+ * there, so that a page may keep something like any other site.
+ */
+export function apartFromPages(settings: Settings): MiddlewareHandler {
+  return async (context, next) => {
+    if (!isHostOfPages(context, settings) || /^\/relay\/pages\/[^/]+$/.test(context.req.path)) return next()
+    return context.text('There is nothing at this address.', 404)
+  }
+}
+
+export function isHostOfPages(context: Context, { pages }: Settings): boolean {
+  return pages !== '' && hostOf(context) === new URL(pages).host
+}
+
+function ourHosts({ host, origin, pages, relay, liveView }: Settings): (name: string) => boolean {
+  const deployed = [origin, pages, relay, liveView].filter((address) => URL.canParse(address))
   const names = new Set(['localhost', '127.0.0.1', '::1', host.toLowerCase()])
   for (const address of deployed) names.add(nameOf(new URL(address).host))
   if (!['0.0.0.0', '::'].includes(host)) return (name) => names.has(name)

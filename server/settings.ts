@@ -19,6 +19,8 @@ export interface Settings {
   liveView: string
   /** The public address of the page, empty while it is the one that the browser has opened. */
   origin: string
+  /** Another name of this server, for pages that users have built; nothing else is given there. Empty: none. */
+  pages: string
   nodes: Nodes
   /** Public services that the page asks by itself. They get the user's words, so none is there unless it is named. */
   services: Record<string, string>
@@ -66,6 +68,7 @@ export function readSettings(environment: Environment): Settings {
   const listener = readListener(environment, legs)
   const own = [
     text('APP_ORIGIN'),
+    text('PAGES_URL'),
     text('RELAY_URL'),
     text('LIVE_VIEW_URL'),
     ...nodes,
@@ -78,7 +81,8 @@ export function readSettings(environment: Environment): Settings {
     token: token(text('CLIENT_TOKEN')),
     relay: base(text('RELAY_URL', '/relay')),
     liveView: base(text('LIVE_VIEW_URL', '/live-view')),
-    origin: origin(text('APP_ORIGIN')),
+    origin: origin('APP_ORIGIN', text('APP_ORIGIN')),
+    pages: origin('PAGES_URL', text('PAGES_URL')),
     nodes: {
       nodes,
       exec: isOn('NODES_EXEC'),
@@ -138,8 +142,8 @@ function base(address: string): string {
   return address.replace(/\/+$/, '')
 }
 
-function origin(address: string): string {
+function origin(name: string, address: string): string {
   if (!address) return ''
   if (URL.canParse(address) && /^https?:/i.test(address)) return new URL(address).origin
-  throw new Error(`APP_ORIGIN has to be a whole address such as https://vexora.example, not "${address}"`)
+  throw new Error(`${name} has to be a whole address such as https://vexora.example, not "${address}"`)
 }

@@ -31,6 +31,23 @@ test('what runs in a page has an origin that nothing else has', async () => {
   expect(await shown.text()).toMatch(/^<!doctype html><html><head><script>/)
 })
 
+test('under a name of their own, pages stand alone, and nothing else is there', async () => {
+  const { ask, request } = localApp({ PAGES_URL: 'https://pages.example' })
+  const { url } = await (await ask(base, { body: page, headers: ann })).json()
+  expect(url).toMatch(/^https:\/\/pages\.example\/relay\/pages\//)
+  const shown = await request(url)
+  expect([await shown.text(), shown.headers.get('Content-Security-Policy')]).toEqual([
+    page.html,
+    "frame-ancestors 'none'",
+  ])
+  for (const path of ['/', '/vexora-settings.json', '/relay/health', '/relay/pages/a/../../health']) {
+    expect((await request(`https://pages.example${path}`)).status).toBe(404)
+  }
+  // A proxy may send on another name: then the page is kept apart as anywhere else.
+  const elsewhere = await request(url.replace('https://pages.example', 'http://localhost'))
+  expect(elsewhere.headers.get('Content-Security-Policy')).toMatch(/^sandbox /)
+})
+
 test('nobody changes the page of somebody else, but a paired device does', async () => {
   const { ask } = localApp()
   const [phone, laptop] = ['phone', 'laptop'].map((name) => ({ ...deviceHeaders(name), 'X-Vexora-User-Key': 'k' }))

@@ -1,6 +1,7 @@
 import type { Context } from 'hono'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
+import { isHostOfPages } from '../entry'
 import { relayAddress } from '../site/facts'
 import { keepTable } from '../tables'
 import { askerOf } from './asker'
@@ -90,7 +91,9 @@ export const pageHosting: Capability = (relay, ground) => {
     if (Buffer.byteLength(page.html) + Buffer.byteLength(page.pages) > largest) return context.json(tooLarge, 413)
     const id = keep(page)
     if (!id) return context.json(gone, 404)
-    return context.json({ ok: true, id, url: `${relayAddress(context, ground.settings)}/pages/${id}` })
+    const { pages: apart } = ground.settings
+    const base = apart ? `${apart}/relay` : relayAddress(context, ground.settings)
+    return context.json({ ok: true, id, url: `${base}/pages/${id}` })
   }
 
   relay.post('/api/hosted-builds', (context) => publish(context, (page) => pages.put(askerOf(context), page)))
@@ -124,7 +127,7 @@ function readPage(body: unknown): HostedPage {
 }
 
 /**
- * A model wrote what runs in these pages. So each gets an origin that nothing else has: it can read neither what the app
+ * A model wrote what runs in these pages. So, unless they have a host of their own, each gets an origin that nothing else has: it can read neither what the app
  * keeps nor what the server says, although it comes from the same address.
  */
 const policy = `sandbox ${[
@@ -145,10 +148,11 @@ export const hostedPages: Capability = (relay, ground) => {
   relay.get('/pages/:id{[A-Za-z0-9]{12}}', (context) => {
     const html = pages.get(context.req.param('id'), context.req.query('page') ?? '')
     context.header('Cache-Control', 'no-store')
-    context.header('Content-Security-Policy', policy)
+    const isApart = isHostOfPages(context, ground.settings)
+    context.header('Content-Security-Policy', isApart ? "frame-ancestors 'none'" : policy)
     context.header('X-Robots-Tag', 'noindex')
     if (html === null) return context.text('This page is no longer online.', 404)
-    return context.html(withStorage(html))
+    return context.html(isApart ? html : withStorage(html))
   })
 }
 
