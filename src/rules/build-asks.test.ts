@@ -35,8 +35,22 @@ test.each([
   ['帮我做一个记账应用', '一个记账应用', '一个记账应用', ''],
   ['做一个网站，要有深色模式', '一个网站，要有深色模式', '一个网站', '要有深色模式'],
   ['買い物リストのアプリを作って', '買い物リストのアプリ', '買い物リストのアプリ', ''],
-])('“%s” orders %s', (text, wanted, purpose, feature) => {
-  expect(buildAsk(text)).toEqual({ wanted, purpose, feature })
+  [
+    'Build me a habit tracker app. It should have streaks and a calendar.',
+    'a habit tracker app',
+    'A habit tracker app',
+    'It should have streaks and a calendar',
+  ],
+  ['Build a quiz app:\n- ten questions\n- a timer', 'a quiz app', 'A quiz app', 'Ten questions', 'A timer'],
+  [
+    'Bau mir eine Rezept-App. Man soll Fotos hinzufügen können!',
+    'eine Rezept-App',
+    'Eine Rezept-App',
+    'Man soll Fotos hinzufügen können',
+  ],
+  ['做一个记账应用。要有图表。', '一个记账应用', '一个记账应用', '要有图表'],
+])('“%s” orders %s', (text, wanted, purpose, ...features) => {
+  expect(buildAsk(text)).toEqual({ wanted, purpose, features: features.filter(Boolean) })
 })
 
 test.each([
@@ -45,6 +59,10 @@ test.each([
   'Make a to-do list for my move to Berlin',
   'build a to-do list for the wedding. Then send it to Ann.',
   'Create an app icon',
+  'Build a quiz app. It should not need a login.',
+  'Build a quiz app. Can you explain how first?',
+  'Build a quiz app. I want you to show me a sketch before.',
+  'Create a website. What would it cost?',
   'Write a website budget for my boss',
   'Make an app description for the store',
   'Design a landing page headline',

@@ -1,4 +1,5 @@
 import { asWritten, bare } from '#rules/order-words'
+import { anyOf } from '#rules/phrases'
 import { begunLarge, oneLine } from '#rules/text'
 
 /** An order to build an app, in words that leave nothing open. */
@@ -7,7 +8,7 @@ export interface BuildAsk {
   wanted: string
   /** "a to-do list", and what is said of it behind that. */
   purpose: string
-  feature: string
+  features: string[]
 }
 
 const apps =
@@ -52,17 +53,44 @@ const orders: readonly RegExp[] = [
 /** What it's to have besides. What it does, and whom it's for, belong to what it is. */
 const feature = /[,:;—–，：]| (?:with|mit|con|avec|com)(?= )/
 
-const longest = 300
+const longest = 800
+/** Sentences behind the order that only go on describing: "It should have categories." */
+const describes = anyOf(
+  `should, must, needs, need, has to, have to, can, could, want, would like, with, add, include, soll, sollte, sollen, muss, müssen, kann, können,
+  möchte, mit, debe, debería, tiene que, pueda, puedan, quiero, con, doit, devrait, peut, puisse, je veux, avec, deve, dovrebbe, può, precisa`,
+  'i',
+)
+const describesInOtherScripts = /要|可以|需要|支持|能|ほしい|できる/
+/** They speak to the assistant, or take something back: that's for a model to read. */
+const says = anyOf(
+  `not, no, never, without, don't, doesn't, isn't, instead, you, tell, explain, first, before, then, kein, keine, keinen, nicht, ohne, statt, du,
+  dir, erst, zuerst, dann, erkläre, sag, sin, primero, antes, luego, explica, dime, tú, pas, sans, d'abord, avant, explique, non, senza, prima`,
+  'i',
+)
+const saysInOtherScripts = /不|没|別|别|先|告诉|ない/
+
+function isDescription(sentence: string): boolean {
+  if (/[?？]$/.test(sentence) || says.test(sentence) || saysInOtherScripts.test(sentence)) return false
+  return /^[-*•]\s/.test(sentence) || describes.test(sentence) || describesInOtherScripts.test(sentence)
+}
+
+const asClaim = (text: string) => begunLarge(text.replace(/^[-*•\s]+|[\s.!。！]+$/g, ''))
 
 export function buildAsk(text: string): BuildAsk | null {
   const message = text.trim()
-  // A second sentence may well take back half of the first.
-  if (message.length > longest || /\n|[.!?。！？]\s*\S/.test(message.replace(/\b(?:\.\w|\w\.)\b/g, ''))) return null
+  if (message.length > longest) return null
+  const [order = '', ...others] = message.split(/\s*\n+\s*|(?<=[.!?])\s+|(?<=[。！？])\s*(?=\S)/)
+  if (!others.every(isDescription)) return null
+  const ask = readOrder(order)
+  return ask && { ...ask, features: [...ask.features, ...others.map(asClaim)] }
+}
+
+function readOrder(order: string): BuildAsk | null {
   // "With React or Vue?" asks for advice.
-  if (/[?？]$/.test(message) && /(?<!\w)(?:or|oder|o|ou)(?!\w)|还是/.test(message.toLowerCase())) return null
-  const said = bare(message, true)
-  for (const order of orders) {
-    const found = order.exec(said)
+  if (/[?？]$/.test(order) && /(?<!\w)(?:or|oder|o|ou)(?!\w)|还是/.test(order.toLowerCase())) return null
+  const said = bare(order.replace(/:$/, ''), true)
+  for (const pattern of orders) {
+    const found = pattern.exec(said)
     const what = found?.groups?.what
     if (!found || !what) continue
     const start = said.indexOf(what)
@@ -72,8 +100,12 @@ export function buildAsk(text: string): BuildAsk | null {
     const from = whole.slice(what.length).search(feature)
     const end = from < 0 ? whole.length : what.length + from
     const [purpose, more] = [whole.slice(0, end), whole.slice(end).replace(/^[\s,:;—–，：]+/, '')]
-    const written = (part: string) => (part ? oneLine(asWritten(message, part)) : '')
-    return { wanted: written(whole), purpose: begunLarge(written(purpose)), feature: begunLarge(written(more)) }
+    const written = (part: string) => oneLine(asWritten(order, part))
+    return {
+      wanted: written(whole),
+      purpose: begunLarge(written(purpose)),
+      features: more ? [begunLarge(written(more))] : [],
+    }
   }
   return null
 }
@@ -103,7 +135,7 @@ function wholly(words: string): RegExp {
 }
 
 const short = 80
-const says = (pattern: RegExp) => (text: string) => {
+const wholeMessage = (pattern: RegExp) => (text: string) => {
   if (text.length > short || /[?？]\s*$/.test(text)) return false
   return pattern.test(
     text
@@ -117,7 +149,7 @@ const says = (pattern: RegExp) => (text: string) => {
   )
 }
 
-export const saysGoAhead: (text: string) => boolean = says(goAhead)
-export const ordersStart: (text: string) => boolean = says(starts)
-export const declinesBuild: (text: string) => boolean = says(declines)
-export const asksForPlan: (text: string) => boolean = says(plan)
+export const saysGoAhead: (text: string) => boolean = wholeMessage(goAhead)
+export const ordersStart: (text: string) => boolean = wholeMessage(starts)
+export const declinesBuild: (text: string) => boolean = wholeMessage(declines)
+export const asksForPlan: (text: string) => boolean = wholeMessage(plan)

@@ -42,15 +42,16 @@ export function buildTurn(text: string, chat: Chat): Wish | null {
   if (isDescribed && ordersStart(text)) return { intent: 'build_authorization' }
   // "Create a landing page" may mean another page of the project that is there.
   const ask = Object.keys(chat.buildJob?.files ?? {}).length > 0 ? null : buildAsk(text)
-  if (!ask) return null
-  const source = chat.messages.findLast(({ role }) => role === 'user')?.id20 ?? ''
-  const said = { polarity: 'POSITIVE', source_message_id: source, quote: text.trim() }
+  const message = chat.messages.findLast(({ role }) => role === 'user')
+  // Around code it may be about that.
+  if (!ask || !message?.content.includes(text.trim())) return null
+  const said = { polarity: 'POSITIVE', source_message_id: message.id20 ?? '', quote: text.trim() }
   return {
     intent: 'build_request',
     what_user_wants: ask.wanted,
     requirements: [
       { claim_id: 'c1', type: 'purpose', claim: ask.purpose, ...said },
-      ...(ask.feature ? [{ claim_id: 'c2', type: 'feature', claim: ask.feature, ...said }] : []),
+      ...ask.features.map((claim, place) => ({ claim_id: `c${place + 2}`, type: 'feature', claim, ...said })),
     ],
   }
 }
