@@ -2,6 +2,7 @@ import { buildVerb20 } from '#builder/turn-shape'
 import { ensureMessageIds20 } from '#chats/message'
 import type { Chat } from '#core/records'
 import { getLedger, type Ledger, liveRequirements, type Requirement, specRequirements } from '#memory/ledger'
+import { changeAsk } from '#rules/change-asks'
 import { sha256hex20 } from '#rules/hash'
 import { isTerminalJobStatus1 } from '#rules/jobs'
 import { safely } from '#rules/text'
@@ -148,6 +149,7 @@ export function updateShaped708(
     Boolean(attachments?.length) ||
     buildVerb20(text) ||
     (changes.test(text) && partsOfPages.test(text)) ||
+    changeAsk(text, true) ||
     Object.keys(job?.files ?? {}).some((path) => isNamed(path.toLowerCase())) ||
     turn.some(({ type }) => type === 'file')
   )

@@ -2,6 +2,7 @@ import { STAGE_LABELS } from '#builder/stage-action'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { asksForPlan, buildAsk, declinesBuild, ordersStart, saysGoAhead } from '#rules/build-asks'
+import { changeAsk } from '#rules/change-asks'
 import { anyOf } from '#rules/phrases'
 import { ensureConversationState20, type Stage } from '#turn/conversation'
 import type { Understanding } from '#understand/intents'
@@ -54,6 +55,14 @@ export function buildTurn(text: string, chat: Chat): Wish | null {
       ...ask.features.map((claim, place) => ({ claim_id: `c${place + 2}`, type: 'feature', claim, ...said })),
     ],
   }
+}
+
+/** An order to change the finished build. Its words are the user's own, so nothing else has to be understood. */
+export function changeTurn(text: string, { buildJob, conv20, messages }: Chat): Wish | null {
+  const isThere = Object.keys(buildJob?.files ?? {}).length > 0
+  if (!isThere || !canBuild() || asked.includes(conv20?.stage ?? 'LISTENING')) return null
+  const isAtHand = messages.findLast(({ role }) => role === 'assistant')?.buildDone === true
+  return changeAsk(text, isAtHand) ? { intent: 'update_app' } : null
 }
 
 /** Which verbs a thing must stand behind, within a few words, to be one that is to be built. */

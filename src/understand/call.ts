@@ -23,7 +23,7 @@ import { refusesWeb } from '#rules/tool-asks'
 import { ensureConversationState20 } from '#turn/conversation'
 import { setFeedLive83 } from '#turn/progress'
 import { setStatus } from '#turn/status'
-import { buildTurn } from '#understand/build-words'
+import { buildTurn, changeTurn } from '#understand/build-words'
 import { commandTurn } from '#understand/commands'
 import { connectionTurn } from '#understand/connection-words'
 import { type Result, type Services, understandAttempt32 } from '#understand/failover'
@@ -137,6 +137,9 @@ function readAlone(now: Situation, generation: Generation): Reading | null {
   if (answer) return as('chat', answer)
   const made = guard('Looking for something to make', () => madeAsk(own) ?? codePicture(now.text, own), null)
   if (made) return as(made.intent, { tool: toolArguments.read(made) ?? null })
+  const change =
+    now.files.length > 0 ? null : guard('Looking for a change of the build', () => changeTurn(own, now.chat), null)
+  if (change) return as(change.intent)
   const browser = now.chat.build || (now.files.length > 0 && !givesFile(own)) ? null : lvTurnResolve2(own, now.chat)
   if (browser) {
     generation.browserIntent = browser

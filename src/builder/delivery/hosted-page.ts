@@ -121,12 +121,8 @@ export function hostedLines75(outcome: HostedOutcome | null | undefined): string
   const open = (url: string | null) => `Open it online: ${url}`
   const lines: Record<HostedOutcome['status'], string[]> = {
     both: [open(workerUrl), `A second copy is here if the first one is slow: ${nodeUrl}`],
-    'worker-only': [
-      open(workerUrl),
-      note === 'no-node'
-        ? 'No fleet node is online right now, so there is no second copy — the link above still works.'
-        : 'The second copy could not be saved on the node just now — the link above still works.',
-    ],
+    // Most people have one server, and never asked for a second copy.
+    'worker-only': [open(workerUrl), ...(fleet.cfg.nodes.some((node) => node !== RELAY65) ? [secondCopy(note)] : [])],
     'node-only': [
       note === 'too-large'
         ? 'This page is over 25 MB, so it lives on the node instead of the Worker — the Worker cannot hold a page that big.'
@@ -142,6 +138,11 @@ export function hostedLines75(outcome: HostedOutcome | null | undefined): string
   }
   return ['', ...lines[status]]
 }
+
+const secondCopy = (note: HostedOutcome['note']) =>
+  note === 'no-node'
+    ? 'No fleet node is online right now, so there is no second copy — the link above still works.'
+    : 'The second copy could not be saved on the node just now — the link above still works.'
 
 export interface TornDown {
   ok: true
