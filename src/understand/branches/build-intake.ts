@@ -1,6 +1,7 @@
 import { markUnauthorisedJob20 } from '#builder/authorise'
 import { afterSpecConfirmed20, stageBuildProposal20 } from '#builder/proposal'
 import {
+  type BuildSpec,
   ledgerAdd20,
   supersedePriorBuild20,
   supersedeStalePurposes707,
@@ -16,8 +17,10 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { declinesBuild } from '#rules/build-asks'
+import type { Attachment } from '#files/attachment'
+import { buildAsk, declinesBuild } from '#rules/build-asks'
 import { setHoldForCurrent } from '#rules/requests'
+import { cut } from '#rules/text'
 import type { Dispatch } from '#turn/context'
 import {
   ensureConversationState20,
@@ -157,11 +160,29 @@ export async function proposeBuild(asked: Asked): Promise<Dispatch> {
   for (const requirement of requirements) ledgerAdd20(chat, requirement)
   const ledger = wantLedger20(chat)
   ledger.current_want = want || ledger.current_want
+  const notes = notesIn(files)
+  // Another app has nothing to do with the notes for the one before.
+  const isNew = stage !== 'AWAITING_DESCRIPTION' && buildAsk(text) !== null
+  if (notes || isNew) transitionConversationState20(chat, { seedSpec20: notes })
   return whilePlanning(asked, (stop) =>
     stage === 'AWAITING_DESCRIPTION' && specConfirmed20
       ? afterSpecConfirmed20(chat, understanding, stop)
       : stageBuildProposal20(chat, understanding, stop),
   )
+}
+
+const mostNotes = 12_000
+
+/** "Build a website from these notes": what they say is written into it. An archive is a project of its own. */
+function notesIn(files: readonly Attachment[]): BuildSpec | null {
+  const notes = files.filter(({ text, zipKey }) => text?.trim() && !zipKey)
+  if (notes.length === 0) return null
+  // Without the ending: the file itself is not to be written.
+  const titles = notes.map(({ name }) => `What “${name.replace(/\.\w+$/, '')}” says`)
+  const texts = notes.map(({ text = '' }, place) => `${titles[place]}:\n${cut(text, mostNotes / notes.length)}`)
+  const told = { type: 'feature', polarity: 'POSITIVE', source_message_id: '', quote: '' }
+  const requirements = titles.map((claim, place) => ({ ...told, claim_id: `notes${place + 1}`, claim }))
+  return { specText: texts.join('\n\n'), requirements, revision20: 0, what_user_wants: '' }
 }
 
 /**

@@ -7,6 +7,8 @@ import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { genStop } from '#core/running'
 import { openChat, state } from '#core/state'
+import type { Attachment } from '#files/attachment'
+import { start } from '#turn/send'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { buildsProject, callOf, inProse, type Project, wordsOf } from '../../../tests/support/builder-model'
 import { isRouting, isUnderstanding } from '../../../tests/support/model-server'
@@ -143,6 +145,18 @@ test('a question that may be an order is asked about, and a change of what is on
   expect((await say('Change the app so that it has a dark mode')).content).toContain('I have added that')
   project.faults = { plan: [{ status: 503 }] }
   expect((await say('yes')).content).toContain("couldn't draw up the updated plan")
+})
+
+test('an app is built from the notes that come with its order', async () => {
+  const wish = { claim_id: 'p', type: 'purpose', claim: 'A page about the lake', quote: 'page about the lake' }
+  reads({ intent: 'build_request', requirements: [wish] })
+  const notes: Attachment = { name: 'lake.txt', text: 'The lake is 3 m deep.', status: 'ready' }
+  const order = { text: 'Build a page about the lake from my notes', files: [notes], fresh: true, chatId: null }
+  await start(order)
+  expect(openChat()!.messages.at(-1)!.content).toContain('- A page about the lake\n- What “lake” says\n')
+  await say('yes')
+  expect(openChat()!.buildJob?.specText20).toContain('The lake is 3 m deep.')
+  expect(openChat()!.buildJob?.manifest).toHaveLength(3)
 })
 
 test('a yes to something else builds nothing', async () => {
