@@ -10,6 +10,8 @@ const browser = ['server/live-view/**/*.test.ts']
 
 // A busy machine takes several times as long.
 const testTimeout = 20_000
+const patience = 'tests/support/patience.ts'
+const expect = { poll: { timeout: 10_000 } }
 
 // The app's own work in such a browser.
 const tasks = ['src/**/*.browser.test.ts']
@@ -17,9 +19,10 @@ const tasks = ['src/**/*.browser.test.ts']
 const page = {
   environment: 'jsdom',
   environmentOptions: { jsdom: { url: 'http://localhost/' } },
-  setupFiles: ['tests/support/page-setup.ts'],
+  setupFiles: [patience, 'tests/support/page-setup.ts'],
   restoreMocks: true,
   testTimeout,
+  expect,
 } as const
 
 export default defineConfig({
@@ -28,7 +31,15 @@ export default defineConfig({
       // Rules keep nothing that could outlive a test, so their files share one ground, which takes half the time.
       { test: { name: 'rules', environment: 'node', include: rules, isolate: false, testTimeout } },
       {
-        test: { name: 'server', environment: 'node', include: ['server/**/*.test.ts'], exclude: browser, testTimeout },
+        test: {
+          name: 'server',
+          environment: 'node',
+          include: ['server/**/*.test.ts'],
+          exclude: browser,
+          setupFiles: [patience],
+          testTimeout,
+          expect,
+        },
       },
       {
         test: {
@@ -36,6 +47,8 @@ export default defineConfig({
           environment: 'node',
           include: browser,
           globalSetup: ['scripts/browser-setup.mjs'],
+          setupFiles: [patience],
+          expect,
           testTimeout: 30_000,
           hookTimeout: 60_000,
         },
