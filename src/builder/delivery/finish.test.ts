@@ -48,11 +48,21 @@ test('a finished build is handed over once, with its archive, and stands on the 
   await postBuildCompletion(chat, job)
   expect(chat.messages).toHaveLength(3)
   expect(last()).toMatchObject({ buildDone: true, buildSecs: 61, zipBlobUrl: expect.stringMatching(/^blob:/) })
-  expect(last().content).toContain('Done — all 2 files written in 1m 1s.')
+  expect(last().content).toMatch(/^Done — all 2 files written in 1m 1s\./)
   expect(last().content).toContain('[[ZIP]]')
   expect(last().content).toContain('open **index.html** in a browser')
   expect(job).toMatchObject({ completionPosted: true, undo20: { files: { 'app.js': null } } })
   expect(state.jobShelf20).toMatchObject([{ id: job.jobId20, fileBodies: job.files, chatId: 'c' }])
+})
+
+test('a build that lacks a file says so first, and nowhere that all is written', async () => {
+  job.manifest!.push({ path: 'late.js' })
+  job.failed = ['late.js']
+  await postBuildCompletion(chat, job)
+  expect(last().content).toMatch(
+    /^Built project: 2 of 3 file\(s\) written\. 1 file\(s\) could not be written: late\.js\./,
+  )
+  expect(last().content).not.toMatch(/all \d files written|All requested/)
 })
 
 test('a build whose gate has not passed waits for it', async () => {
@@ -81,7 +91,7 @@ test('settings that the code reads are listed without values, unless the project
   await postBuildCompletion(chat, give(files))
   expect(chat.buildJob?.files?.['.env.example']).toBe('API_KEY=\nPORT=\n')
   expect(last().content).toContain('(API_KEY, PORT)')
-  expect(last().content).toMatch(/^Built project: 2 of 2 file\(s\) written\./)
+  expect(last().content).toContain('Built project: 2 of 2 file(s) written.')
   await postBuildCompletion(chat, give({ ...files, 'app/.env': '' }))
   expect(chat.buildJob?.files).not.toHaveProperty('.env.example')
 })

@@ -34,25 +34,31 @@ export function handoffOf(job: BuildJob): ReturnType<typeof oc2HandoffSummary130
   return oc2HandoffSummary130({ ...job, files: Object.fromEntries(written) })
 }
 
-/** What the user reads at the end of a build, line by line. */
+/** What the user reads at the end of a build, line by line: that it is there, where, and only then how it was made. */
 export function completionLines(facts: Facts): string[] {
   const { job, spec, changes, hostedLines, zipName, hasZip } = facts
   const bullets = bulletsOf(job, spec, changes).map((line) => `- ${line}`)
+  const { summary, result } = handoffOf(job)
+  const isWhole = result === 'done'
   return [
-    handoffOf(job).summary,
-    ...headline(job, changes),
+    // What is missing comes before all that is there.
+    ...(isWhole ? [] : [summary]),
+    ...(isWhole || job.iterateRequest ? headline(job, changes) : []),
     ...notes(job),
     ...failures(job),
-    ...(job.status === 'done' ? ['All requested writable files were created or updated.'] : []),
-    ...(bullets.length > 0 ? ['', ...bullets] : []),
     ...hostedLines,
     '',
     '**Zip file:**',
     hasZip ? '[[ZIP]]' : zipFailLine75(job),
-    ...(hasZip ? prints(job) : []),
     '',
     '**How to run**',
     ...runLines(job, zipName),
+    '',
+    '**Details**',
+    ...(isWhole ? [summary] : []),
+    ...(isWhole && job.status === 'done' ? ['All requested writable files were created or updated.'] : []),
+    ...(bullets.length > 0 ? ['', ...bullets] : []),
+    ...(hasZip ? ['', ...prints(job)] : []),
   ]
 }
 
