@@ -133,8 +133,6 @@ declare module '#core/late' {
   interface Offers extends Builder {}
 
   interface Wishes {
-    /** The one file that a text asks for by name, and no other. */
-    singleFileAskOf(text: string): string | null
     /** What a project that the user has brought along says of its own conventions. */
     guideTextForChat20(chat: Chat): string | Promise<string>
     /** Learns names of the user's own things from a plain statement. */

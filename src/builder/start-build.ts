@@ -20,6 +20,7 @@ import {
 import type { BuildSpec } from '#builder/requirements'
 import { queueBuild144 } from '#builder/shared'
 import { conversationOf, moveOn, type Settled, type StagedPlan } from '#builder/staged'
+import { singleFileAskOf } from '#builder/turn-shape'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -28,7 +29,6 @@ import { save } from '#core/storage'
 import { liveRequirements, type Requirement } from '#memory/ledger'
 import { sha256hex20 } from '#rules/hash'
 import { comparedPath } from '#rules/project-paths'
-import { safely } from '#rules/text'
 
 const running: readonly string[] = ['idle', 'planning', 'building', 'verifying']
 
@@ -139,7 +139,7 @@ function takePlan(job: BuildJob, { specText }: BuildSpec, { files }: StagedPlan)
   job.manifest = files.map(({ path, desc, req }): PlannedEntry => ({ path, desc, req: [...req] }))
   const paths = files.map(({ path }) => path)
   job.scope20 = { mode: 'explicit', paths, locked: true }
-  const asked = files.length === 1 && safely(() => late.singleFileAskOf?.(specText), null)
+  const asked = files.length === 1 && singleFileAskOf(specText)
   if (asked && comparedPath(asked) === comparedPath(paths[0]!)) job.fileScope98 = { mode: 'exact', paths }
 }
 

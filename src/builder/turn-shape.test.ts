@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest'
-import { buildVerb20, contentDeliverable87, softwareEvidence87, storyContentRequest87 } from '#builder/turn-shape'
+import {
+  buildVerb20,
+  contentDeliverable87,
+  singleFileAskOf,
+  softwareEvidence87,
+  storyContentRequest87,
+} from '#builder/turn-shape'
 
 test.each([
   ['bild a chess game', true],
@@ -22,4 +28,16 @@ test.each([
   ['Make a shop for lamps', false, false, false],
 ])('"%s" wants writing: %s, about software: %s, or software itself: %s', (text, ...verdict) => {
   expect([contentDeliverable87(text), storyContentRequest87(text), softwareEvidence87(text)]).toEqual(verdict)
+})
+
+test.each([
+  ['A bot, but only the ./bot.py', 'bot.py'],
+  ['A config.json version of it', 'config.json'],
+  ['Write a small index.html file for me', 'index.html'],
+  ['Build something in bot.py that greets, and keep bot.py short', 'bot.py'],
+  ['Build app.js and index.html', null],
+  ['A page with index.html', null],
+  ['A to-do list', null],
+])('"%s" asks for one file: %s', (text, file) => {
+  expect(singleFileAskOf(text)).toBe(file)
 })
