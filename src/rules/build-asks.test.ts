@@ -41,6 +41,12 @@ test.each([
     'A habit tracker app',
     'It should have streaks and a calendar',
   ],
+  [
+    'Kannst du mir eine App bauen, die meine Pflanzen zählt?',
+    'eine App, die meine Pflanzen zählt',
+    'Eine App',
+    'Die meine Pflanzen zählt',
+  ],
   ['Build a quiz app:\n- ten questions\n- a timer', 'a quiz app', 'A quiz app', 'Ten questions', 'A timer'],
   [
     'Bau mir eine Rezept-App. Man soll Fotos hinzufügen können!',

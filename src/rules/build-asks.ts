@@ -101,14 +101,19 @@ function readOrder(order: string): BuildAsk | null {
     const end = from < 0 ? whole.length : what.length + from
     const [purpose, more] = [whole.slice(0, end), whole.slice(end).replace(/^[\s,:;—–，：]+/, '')]
     const written = (part: string) => oneLine(asWritten(order, part))
+    // "Kannst du mir eine App bauen, die meine Pflanzen zählt?"
+    const [, behind = ''] = (isVerbLast && /^[\s,:;—–]+([a-z].*)$/.exec(said.slice(endOfVerb(found)))) || []
+    const features = [more, behind].filter(Boolean).map(written)
     return {
-      wanted: written(whole),
+      wanted: [written(whole), ...(behind ? [written(behind)] : [])].join(', '),
       purpose: begunLarge(written(purpose)),
-      features: more ? [begunLarge(written(more))] : [],
+      features: features.map(begunLarge),
     }
   }
   return null
 }
+
+const endOfVerb = ({ index, 0: all, groups }: RegExpExecArray) => index + all.length - (groups?.rest?.length ?? 0)
 
 /** Nothing but a go-ahead, however often it is said: "Ja, leg los!" */
 const goAhead = wholly(
