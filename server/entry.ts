@@ -28,22 +28,47 @@ export function onOurHost(settings: Settings): MiddlewareHandler {
 export function apartFromPages(settings: Settings): MiddlewareHandler {
   return async (context, next) => {
     if (!isHostOfPages(context, settings) || /^\/relay\/pages\/[^/]+$/.test(context.req.path)) return next()
+    // Browsers ask for it by themselves.
+    if (context.req.path === '/favicon.ico') return context.body(null, 204)
     return context.text('There is nothing at this address.', 404)
   }
 }
 
-export function isHostOfPages(context: Context, { pages }: Settings): boolean {
-  return pages !== '' && hostOf(context) === new URL(pages).host
+function isHostOfPages(context: Context, { pages }: Settings): boolean {
+  const host = hostOf(context)
+  return isNameHere(nameOf(host)) || (pages !== '' && host === new URL(pages).host)
+}
+
+/** Whether this page may keep something here: under the name of another one it would find what that has kept. */
+export function isOwnHost(context: Context, settings: Settings, id: string): boolean {
+  const name = nameOf(hostOf(context))
+  return isHostOfPages(context, settings) && (!isNameHere(name) || name === `${id.toLowerCase()}.localhost`)
+}
+
+/** On the machine itself such names lead here without any setting, as far as the browser knows them: one for each page. */
+const isNameHere = (name: string) => /^[a-z\d]{12}\.localhost$/.test(name)
+
+/**
+ * Where a page can be opened that it may keep something at. Null where that is this very address, or there is none: only
+ * these browsers are sure to find the name, and other programs want the page at once.
+ */
+export function apartAddress(context: Context, { pages, origin }: Settings, id: string): string | null {
+  const { pathname, search } = new URL(context.req.url)
+  const host = hostOf(context)
+  const isOpened = context.req.header('Sec-Fetch-Dest') === 'document'
+  const knowsName = /(?:Chrome|Firefox)\//.test(context.req.header('User-Agent') ?? '')
+  if (pages || origin || !isOpened || !knowsName || !isThisMachine(nameOf(host))) return null
+  return `http://${id.toLowerCase()}.localhost${/:\d+$/.exec(host)?.[0] ?? ''}${pathname}${search}`
 }
 
 function ourHosts({ host, origin, pages, relay, liveView }: Settings): (name: string) => boolean {
   const deployed = [origin, pages, relay, liveView].filter((address) => URL.canParse(address))
   const names = new Set(['localhost', '127.0.0.1', '::1', host.toLowerCase()])
   for (const address of deployed) names.add(nameOf(new URL(address).host))
-  if (!['0.0.0.0', '::'].includes(host)) return (name) => names.has(name)
+  if (!['0.0.0.0', '::'].includes(host)) return (name) => names.has(name) || isNameHere(name)
   // Open to the network, under whichever address it gave us. An address can't be pointed elsewhere, a name can.
   const own = hostname().toLowerCase()
-  return (name) => names.has(name) || isIP(name) > 0 || name === own || name === `${own}.local`
+  return (name) => names.has(name) || isNameHere(name) || isIP(name) > 0 || name === own || name === `${own}.local`
 }
 
 function hostOf(context: Context): string {

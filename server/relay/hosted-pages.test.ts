@@ -36,16 +36,35 @@ test('under a name of their own, pages stand alone, and nothing else is there', 
   const { url } = await (await ask(base, { body: page, headers: ann })).json()
   expect(url).toMatch(/^https:\/\/pages\.example\/relay\/pages\//)
   const shown = await request(url)
-  expect([await shown.text(), shown.headers.get('Content-Security-Policy')]).toEqual([
-    page.html,
-    "frame-ancestors 'none'",
-  ])
+  expect(await shown.text()).toBe(page.html)
+  expect(shown.headers.get('Content-Security-Policy')).toContain(' allow-same-origin;')
   for (const path of ['/', '/vexora-settings.json', '/relay/health', '/relay/pages/a/../../health']) {
     expect((await request(`https://pages.example${path}`)).status).toBe(404)
   }
   // A proxy may send on another name: then the page is kept apart as anywhere else.
   const elsewhere = await request(url.replace('https://pages.example', 'http://localhost'))
   expect(elsewhere.headers.get('Content-Security-Policy')).toMatch(/^sandbox /)
+})
+
+test('on this machine a browser is led to a name at which pages can keep something', async () => {
+  const { ask, request } = localApp()
+  const { id } = await (await ask(base, { body: page, headers: ann })).json()
+  const path = `/relay/pages/${id}?page=about.html`
+  const opened = { 'Sec-Fetch-Dest': 'document', 'User-Agent': 'Mozilla/5.0 Chrome/140.0 Safari/537.36' }
+  const led = await request(`http://127.0.0.1:8080${path}`, { headers: opened })
+  expect([led.status, led.headers.get('Location')]).toEqual([302, `http://${id.toLowerCase()}.localhost:8080${path}`])
+  const shown = await request(led.headers.get('Location')!, { headers: opened })
+  expect([shown.status, await shown.text()]).toEqual([200, page.html])
+  expect((await request(`http://${id.toLowerCase()}.localhost:8080/vexora-settings.json`)).status).toBe(404)
+  const strange = await request(`http://aaaaaaaaaaaa.localhost:8080${path}`)
+  expect(strange.headers.get('Content-Security-Policy')).not.toContain('allow-same-origin')
+  for (const other of [{ 'Sec-Fetch-Dest': 'iframe' }, { 'User-Agent': 'Version/18.0 Safari/605.1.15' }]) {
+    const there = await request(`http://localhost:8080${path}`, { headers: { ...opened, ...other } })
+    expect([there.status, there.headers.get('Content-Security-Policy')]).toEqual([
+      200,
+      expect.not.stringContaining('allow-same-origin'),
+    ])
+  }
 })
 
 test('nobody changes the page of somebody else, but a paired device does', async () => {

@@ -1,7 +1,7 @@
 import type { Context } from 'hono'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
-import { isHostOfPages } from '../entry'
+import { apartAddress, isOwnHost } from '../entry'
 import { relayAddress } from '../site/facts'
 import { keepTable } from '../tables'
 import { askerOf } from './asker'
@@ -130,7 +130,7 @@ function readPage(body: unknown): HostedPage {
  * A model wrote what runs in these pages. So, unless they have a host of their own, each gets an origin that nothing else has: it can read neither what the app
  * keeps nor what the server says, although it comes from the same address.
  */
-const policy = `sandbox ${[
+const sandbox = `sandbox ${[
   'allow-scripts',
   'allow-forms',
   'allow-modals',
@@ -139,17 +139,23 @@ const policy = `sandbox ${[
   'allow-popups',
   // Other sites that it links to are opened as they are.
   'allow-popups-to-escape-sandbox',
-].join(' ')}; frame-ancestors 'self'`
+].join(' ')}`
 
 /** For everybody who has the address. */
 export const hostedPages: Capability = (relay, ground) => {
   const pages = openPages(ground)
 
   relay.get('/pages/:id{[A-Za-z0-9]{12}}', (context) => {
-    const html = pages.get(context.req.param('id'), context.req.query('page') ?? '')
+    const id = context.req.param('id')
+    const apart = apartAddress(context, ground.settings, id)
+    if (apart) return context.redirect(apart)
+    const html = pages.get(id, context.req.query('page') ?? '')
     context.header('Cache-Control', 'no-store')
-    const isApart = isHostOfPages(context, ground.settings)
-    context.header('Content-Security-Policy', isApart ? "frame-ancestors 'none'" : policy)
+    const isApart = isOwnHost(context, ground.settings, id)
+    context.header(
+      'Content-Security-Policy',
+      `${sandbox}${isApart ? ' allow-same-origin' : ''}; frame-ancestors 'self'`,
+    )
     context.header('X-Robots-Tag', 'noindex')
     if (html === null) return context.text('This page is no longer online.', 404)
     return context.html(isApart ? html : withStorage(html))
