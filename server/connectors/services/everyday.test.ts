@@ -114,6 +114,18 @@ test.each<[string, object, Says, string]>([
     'The service did not answer that just now.',
   ],
   [
+    'tessie.rawGet',
+    { path: '/V1/Command/unlock' },
+    { 'api.tessie.com': { result: true } },
+    'That action is not available for this service.',
+  ],
+  [
+    'tessie.rawGet',
+    { path: 'vehicles' },
+    { 'api.tessie.com': { fleet: [{ vin: 'V1', last_state: { tokens: ['t'], state: 'online' } }] } },
+    '{\n  "fleet": [\n    {\n      "vin": "V1",\n      "last_state": {\n        "state": "online"\n      }\n    }\n  ]\n}',
+  ],
+  [
     'tailscale.getDevices',
     {},
     {

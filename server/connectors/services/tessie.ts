@@ -1,5 +1,5 @@
 import type { tessie as leg } from '#connectors/legs/tessie'
-import { recordOf } from '#rules/record'
+import { isRecord, recordOf } from '#rules/record'
 import { asMeant, rowsOf } from '../entries'
 import { type Api, at, inFolders, type Query, type Raw, Refused, type Service } from '../service'
 
@@ -22,7 +22,7 @@ export const tessie: Service<typeof leg> = {
     },
     async getVehicleState(api, { vin }) {
       const [state, status] = await Promise.all([api.get(at`/${vin}/state`), api.get(at`/${vin}/status`)])
-      return { state: withoutTokens(recordOf(state)), status }
+      return { state: withoutTokens(state), status }
     },
     commandVehicle(api, { vin, command }) {
       const name = String(command).trim().toLowerCase()
@@ -33,7 +33,12 @@ export const tessie: Service<typeof leg> = {
       return order(api, vin, 'schedule_software_update', { in_seconds: Number(offsetSeconds) || 0 })
     },
     cancelSoftwareUpdate: (api, { vin }) => order(api, vin, 'cancel_software_update'),
-    rawGet: (api, { path, query }) => api.get(at`${inFolders(path)}`, queryOf(query)),
+    async rawGet(api, { path, query }) {
+      const wanted = at`${inFolders(path)}`
+      // What only reads needs nobody's yes, and a car may take an order also from a request that reads.
+      if (/\/(?:command|wake)(?:\/|$)/i.test(wanted)) throw new Refused('unknown_op')
+      return withoutTokens(await api.get(wanted, queryOf(query)))
+    },
     rawRequest(api, { method, path, query, body }) {
       const wanted = String(method).trim().toUpperCase()
       if (!methods.includes(wanted)) throw new Refused('invalid_request', { missing: 'method' })
@@ -52,15 +57,18 @@ async function order(api: Api, vin: unknown, command: string, query: Query = {})
   return answer
 }
 
-/** With these the car itself is spoken to. */
-function withoutTokens({ tokens, backseat_token, ...state }: Record<string, unknown>): object {
-  return state
+/** With these the car itself is spoken to. They stand with its state, also where that is part of a list. */
+function withoutTokens(answer: unknown): unknown {
+  if (Array.isArray(answer)) return answer.map(withoutTokens)
+  if (!isRecord(answer)) return answer
+  const { tokens, backseat_token, ...state } = answer
+  return Object.fromEntries(Object.entries(state).map(([name, value]) => [name, withoutTokens(value)]))
 }
 
 async function raw(api: Api, method: Raw['method'], path: unknown, query: unknown, body: unknown): Promise<unknown> {
   const sent = body ? { body: JSON.stringify(asMeant(body)), headers: { 'Content-Type': 'application/json' } } : {}
   const { bytes } = await api.send(at`${inFolders(path)}`, { method, query: queryOf(query), ...sent })
-  return asMeant(bytes.toString())
+  return withoutTokens(asMeant(bytes.toString()))
 }
 
 /** Typed as in an address, or given by name. */
