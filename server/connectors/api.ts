@@ -42,10 +42,11 @@ export function openApi(service: Service, first: Credential, budget: Budget, ren
     if (!URL.canParse(address)) throw new Refused('invalid_request')
     const url = withQuery(new URL(address), wanted.query)
     if (!isOwn(url)) throw new Refused('blocked_host')
+    const { key } = credential
     let answer = await ask(url, wanted)
-    // A token can end at any time, and what it was refused for hasn't been done.
+    // A token can end at any time, and what it was refused for hasn't been done. Others may have a new one meanwhile.
     if (answer.status === 401 && renew) {
-      credential = { ...credential, key: await renew(credential.key) }
+      credential = { ...credential, key: await renew(key) }
       answer = await ask(url, wanted)
     }
     if (answer.trouble && answer.trouble !== 'redirects') {

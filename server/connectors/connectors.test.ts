@@ -3,7 +3,10 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { type LocalApp, localApp } from '../../tests/support/local-app'
 import { type OutsideWorld, outsideWorld } from '../../tests/support/outside-world'
+import { openApi } from './api'
 import { type Device, deviceOf } from './device.fixture'
+import { at } from './service'
+import { services } from './services'
 
 const key = 'ghp_the-key-of-ann-1234'
 const github = 'api.github.com'
@@ -59,6 +62,23 @@ test.each([
   const answer = await ann('connectors/call', issue)
   expect(answer).toMatchObject({ ok: false, error })
   expect(JSON.stringify(answer)).not.toContain(key)
+})
+
+test('whoever is refused late names the token that was refused, and not the new one', async () => {
+  const world = await outsideWorld()
+  world.says(github, ({ path, headers }) => {
+    const isOld = headers.authorization === 'Bearer old'
+    return isOld ? { status: 401, text: '{}', after: path === '/late' ? 200 : 0 } : { path }
+  })
+  const refused: string[] = []
+  const renew = async (key: string) => {
+    refused.push(key)
+    return 'new'
+  }
+  const budget = { until: Date.now() + 10_000, signal: new AbortController().signal }
+  const api = openApi(services.github!, { key: 'old', extras: {} }, budget, renew)
+  expect(await Promise.all([api.get(at`/soon`), api.get(at`/late`)])).toEqual([{ path: '/soon' }, { path: '/late' }])
+  expect(refused).toEqual(['old', 'old'])
 })
 
 test('a redirect takes a read elsewhere, and the key nowhere', async () => {
