@@ -50,7 +50,9 @@ const missing = ({ manifest = [], files = {} }: BuildJob) =>
 
 async function tellStalled({ chat, job }: Run): Promise<void> {
   const left = missing(job)
-  if (left.length === 0) return
+  // Where each has failed, the note that follows says why, once.
+  const isToldNext = !job.incompletePosted20 && left.every((path) => job.failed?.includes(path))
+  if (left.length === 0 || isToldNext) return
   const total = job.manifest!.length
   const counts = `${total - left.length} of ${total} files`
   const shown = `${left.slice(0, 10).join(', ')}${left.length > 10 ? ` and ${left.length - 10} more` : ''}`
