@@ -42,7 +42,8 @@ export function buildTurn(text: string, chat: Chat): Wish | null {
   const isDescribed = shown || (stage === 'AWAITING_DESCRIPTION' && chat.wantLedger20?.requirements.length)
   if (isDescribed && ordersStart(text)) return { intent: 'build_authorization' }
   // "Create a landing page" may mean another page of the project that is there.
-  const ask = Object.keys(chat.buildJob?.files ?? {}).length > 0 ? null : buildAsk(text)
+  const hasProject = Object.keys(chat.buildJob?.files ?? {}).length > 0
+  const ask = hasProject ? null : (buildAsk(text) ?? (chat.build && !last ? namedThing(text) : null))
   const message = chat.messages.findLast(({ role }) => role === 'user')
   // Around code it may be about that.
   if (!ask || !message?.content.includes(text.trim())) return null
@@ -55,6 +56,12 @@ export function buildTurn(text: string, chat: Chat): Wish | null {
       ...ask.features.map((claim, place) => ({ claim_id: `c${place + 2}`, type: 'feature', claim, ...said })),
     ],
   }
+}
+
+/** In a chat that was opened to build something, "A to-do list" says it all. */
+function namedThing(text: string): ReturnType<typeof buildAsk> {
+  const beginnings = ['Build me', 'Bau mir', 'Hazme', 'Crée-moi', 'Creami', 'Crie']
+  return beginnings.map((order) => buildAsk(`${order} ${text.trim()}`)).find(Boolean) ?? null
 }
 
 /** An order to change the finished build. Its words are the user's own, so nothing else has to be understood. */

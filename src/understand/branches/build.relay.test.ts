@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import '#agents/offers'
 import '#builder/offers'
 import { drainBuildQueue144 } from '#builder/queue'
+import { startBuildChat } from '#chats/chat'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
@@ -83,6 +84,14 @@ function reads(understanding: object): void {
     return { json: { what_user_wants: 'that', ...understanding, requirements: said } }
   })
 }
+
+test('in a chat that was opened to build something, its name is enough', async () => {
+  startBuildChat()
+  expect((await say('Eine To-do-Liste')).content).toContain('Shall I build it?')
+  expect(calls()).toEqual(['plan'])
+  startBuildChat()
+  expect((await say('Hello')).content).not.toContain('Shall I build it?')
+})
 
 test('a finished build is changed as its user has said it, also where a model repeats none of that', async () => {
   await say('build a to-do list')
