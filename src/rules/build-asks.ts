@@ -36,7 +36,23 @@ const adjectives =
 const goesOn = (words: string) => `(?<rest>$|[,:;—–]| - | (?:${words})(?![\\p{L}\\d]))`
 
 const english = 'for|with|that|which|where|to|in|using|so|called|named|about|on|like|from|whose|and'
+/** What nobody builds out of wood, and "make" would only write down. */
+const small = {
+  en: '(?:shopping|grocery|packing|task|check|wish)[ -]?list|(?:habit|budget|expense|time|workout|mood|calorie|water)[ -]tracker|timer|stopwatch|countdown|quiz|(?:unit|currency) converter|pomodoro(?: timer)?|dashboard|browser game',
+  de: '(?:einkaufs|pack|aufgaben|check|wunsch)-?liste|haushaltsbuch|stoppuhr|countdown|timer|quiz|(?:wahrungs|einheiten)?-?rechner|dashboard|(?:[a-z]+-)?tracker|spiel',
+  es: 'lista de (?:la )?(?:compras?|tareas)|calculadora|cronometro|temporizador|quiz|juego|conversor|panel',
+  fr: 'liste de (?:courses|taches)|calculatrice|chronometre|minuteur|quiz|jeu|convertisseur',
+}
 const orders: readonly RegExp[] = [
+  `^(?:build|code|program|develop)(?: (?:me|us))? (?<what>${articles.en} ${adjectives}(?:${small.en}))${goesOn(english)}`,
+  `^(?:baue?|programmiere?|entwick(?:le|el))(?: (?:mir|uns|bitte))* (?<what>${articles.de} ${adjectives}(?:${small.de}))${goesOn('fur|mit|die|der|das|wo|zum|zur|um|uber|wie|und|namens')}`,
+  `^(?:construye|desarrolla|programa)(?:me|nos)? (?<what>${articles.es} (?:${small.es}))${goesOn('para|con|que|donde|en|sobre|como|de|sencilla|simple|llamada')}`,
+  `^(?:construis|developpe|programme|code)(?:[ -](?:moi|nous))? (?<what>${articles.fr} ${adjectives}(?:${small.fr}))${goesOn('pour|avec|qui|que|ou|sur|comme|de|simple')}`,
+  // A page for somebody's shop is one on the web.
+  `^(?:make|create|design|build)(?: (?:me|us))? (?<what>an? ${adjectives}page)(?<rest> for (?:my|our) )`,
+  `^(?:mache?|erstelle?|baue?|gestalte)(?: (?:mir|uns|bitte))* (?<what>eine ${adjectives}seite)(?<rest> fur (?:mein|unser)\\w* )`,
+  `^(?:haz|crea|disena|construye)(?:me|nos)? (?<what>una pagina)(?<rest> (?:para|de|sobre) (?:mi|nuestr[oa]) )`,
+  `^(?:fais|cree|concois|construis)(?:[ -](?:moi|nous))? (?<what>une ${adjectives}page)(?<rest> pour (?:mon|ma|notre) )`,
   `^(?:build|code|program|develop)(?: (?:me|us))? (?<what>${articles.en} ${adjectives}(?:${built}))${goesOn(english)}`,
   `^(?:make|create|write|design|generate)(?: (?:me|us))? (?<what>${articles.en} ${adjectives}(?:${apps}))${goesOn(english)}`,
   `^(?:baue?|programmiere?|entwick(?:le|el)|erstelle?|mache?|schreibe?)(?: (?:mir|uns|bitte))* (?<what>${articles.de} ${adjectives}(?:${germanApps}))${goesOn('fur|mit|die|der|das|in der|in dem|wo|zum|zur|um|uber|wie|und|namens')}`,
