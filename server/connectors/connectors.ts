@@ -46,7 +46,8 @@ export function openConnectors(ground: { store: Store; secrets: Secrets; setting
     const { held, renew } = leg.auth === 'firecrawl' ? shared() : await granted(order, operation[0], access)
     const api = await apiWith(service, leg, held, { until, signal }, renew)
     // Whoever asks, a model too, and however they ask.
-    const hidesDrafts = order.service === 'gmail' && drafts.of(order.install) === 'deny'
+    const shown = order.service === 'gmail' ? drafts.of(order.install) : 'allow'
+    const hidesDrafts = shown === 'deny' || (shown === 'ask' && order.more?.includeDrafts !== true)
     const result = await service.ops[order.op]!(api, { ...params, ...(hidesDrafts && { hidesDrafts }) }, order.file)
     const isNothing = result === undefined || result === null || result === ''
     return isNothing && operation[0] === 'w' ? 'Done.' : result

@@ -11,11 +11,10 @@ export const gmailRoutes: Capability = (relay, { connectors }) => {
   relay.post('/api/gmail/search', async (context) => {
     const { q, max, includeDrafts, account } = recordOf(await readJson(context))
     const { install } = askerOf(context)
-    const drafts = connectors.drafts.of(install)
     const answer = await connectors.call(
       {
         ...{ install, service: 'gmail', op: 'searchMessages', params: { q, per_page: max } },
-        more: { includeDrafts: drafts === 'allow' || (drafts === 'ask' && includeDrafts === true) },
+        more: { includeDrafts: includeDrafts === true || connectors.drafts.of(install) === 'allow' },
         ...named(account),
       },
       context.req.raw.signal,

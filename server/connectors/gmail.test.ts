@@ -27,7 +27,8 @@ test('mail is searched with its drafts only as far as the user wants to see them
   }
   expect(await search()).toMatchObject({ q: 'lakes', maxResults: '5' })
   for (const [drafts, more, q] of [
-    ['ask', {}, 'lakes -in:drafts'],
+    ['ask', {}, '(lakes) -in:drafts'],
+    ['ask', { q: 'in:drafts' }, '(in:drafts) -in:drafts'],
     ['ask', { includeDrafts: true }, 'lakes'],
     ['deny', { includeDrafts: true }, '(lakes) -in:drafts'],
     ['deny', { q: 'in:drafts' }, '(in:drafts) -in:drafts'],
@@ -36,9 +37,13 @@ test('mail is searched with its drafts only as far as the user wants to see them
     expect((await search(more)).q).toBe(q)
   }
   // A model asks in another way.
-  const before = world.asked.length
-  await ann.hear('connectors/call', { service: 'gmail', op: 'searchMessages', params: { q: 'is:draft' } })
-  expect(world.asked[before]!.query.q).toBe('(is:draft) -in:drafts')
+  for (const drafts of ['deny', 'ask']) {
+    await ann.hear('gmail/permissions', { drafts })
+    const before = world.asked.length
+    const params = { q: 'is:draft', includeDrafts: true }
+    await ann.hear('connectors/call', { service: 'gmail', op: 'searchMessages', params })
+    expect(world.asked[before]!.query.q).toBe('(is:draft) -in:drafts')
+  }
   expect(await ann.hear('gmail/search', { q: '', account: 'ben@mail.example' })).toEqual({
     ok: false,
     error: 'not_connected',
