@@ -51,14 +51,20 @@ test.each<Row>([
   ],
   [
     'outlook-calendar.updateEvent',
-    { eventId: 'lunch', start: '2026-05-04 12:00' },
+    { eventId: 'lunch', start: '2026-05-04 12:00', attendees: 'Ann@lake.example, ben@lake.example' },
     {
       ...zone,
       'GET /v1.0/me/calendarView': { value: [lunch] },
-      'GET /v1.0/me/events/e1': lunch,
+      'GET /v1.0/me/events/e1': { ...lunch, attendees: [mail.from] },
       'PATCH /v1.0/me/events/e1': lunch,
     },
-    { body: { start: { dateTime: '2026-05-04T12:00:00' }, end: { dateTime: '2026-05-04T13:30:00' } } },
+    {
+      body: {
+        start: { dateTime: '2026-05-04T12:00:00' },
+        end: { dateTime: '2026-05-04T13:30:00' },
+        attendees: [mail.from, { emailAddress: { address: 'ben@lake.example' } }],
+      },
+    },
     {},
   ],
   [

@@ -89,9 +89,13 @@ function wordsIn({ title, location, description }: Parameters) {
   })
 }
 
-/** Whoever was invited before stays so. */
+/** Whoever was invited before stays so, and is invited once. */
 function guestsIn({ attendees }: Parameters, there: unknown[] = []) {
-  const invited = recipients(attendees).map((guest) => ({ ...guest, type: 'required' }))
+  const addressOf = (guest: unknown) => textOf(recordOf(recordOf(guest).emailAddress).address).toLowerCase()
+  const known = there.map(addressOf)
+  const invited = recipients(attendees)
+    .filter((guest) => !known.includes(addressOf(guest)))
+    .map((guest) => ({ ...guest, type: 'required' }))
   return invited.length > 0 ? { attendees: [...there, ...invited] } : {}
 }
 
