@@ -86,10 +86,13 @@ test('one permission can join a sign-in, and is looked at by itself', async () =
     ok: false,
     error: 'unknown_scope',
   })
-  const { launch_url } = await site('oauth/scope-add', { service: 'gcal', scope: 'calendar.events', state })
-  const form = { 'Content-Type': 'application/x-www-form-urlencoded' }
-  const back = await app.request(launch_url, { method: 'POST', headers: form, body: 'answer=allow' })
-  const found = Object.fromEntries(new URL(back.headers.get('Location')!).searchParams)
-  expect(await site('auth/oauth125/complete', found)).toMatchObject({ ok: true, account: { serviceGranted: true } })
-  expect(await site(check)).toMatchObject({ ok: true, granted: true })
+  // The second one takes nothing of the first away.
+  for (const scope of ['calendar.events', 'calendar.events.readonly']) {
+    const { launch_url } = await site('oauth/scope-add', { service: 'gcal', scope, state })
+    const form = { 'Content-Type': 'application/x-www-form-urlencoded' }
+    const back = await app.request(launch_url, { method: 'POST', headers: form, body: 'answer=allow' })
+    const found = Object.fromEntries(new URL(back.headers.get('Location')!).searchParams)
+    expect(await site('auth/oauth125/complete', found)).toMatchObject({ ok: true, account: { serviceGranted: true } })
+    expect(await site(check)).toMatchObject({ ok: true, granted: true })
+  }
 })

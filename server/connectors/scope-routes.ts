@@ -45,7 +45,9 @@ export function scopeRoutes(ground: Ground): Hono {
     const wanted = known.find((one) => one === scope)
     if (!wanted) return context.json({ ok: false, error: 'unknown_scope' })
     const asked = { provider: grant.provider, service, scopeLevel: grant.level, state }
-    return context.json(startSignIn(context, ground, asked, [wanted]))
+    // The new grant takes the place of the old one, with all that had joined that.
+    const granted = grant.scopes.split(' ').filter((one) => known.includes(one))
+    return context.json(startSignIn(context, ground, asked, [...granted, wanted]))
   })
 
   site.post('/api/auth/oauth125/start', async (context) =>
