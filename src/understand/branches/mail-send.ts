@@ -3,9 +3,9 @@ import { connAccounts74, gmailPermissionProbe119, gmailSend74, type MailAnswer }
 import { permissionValue } from '#connectors/gate'
 import { connRequestWrite64 } from '#connectors/grants'
 import { gmail } from '#connectors/legs/gmail'
-import { changeConnector, connectorRecord } from '#connectors/records'
+import { changeConnector, connBgSyncAllowed74, connectorRecord } from '#connectors/records'
 import { guard } from '#core/guard'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { ordinalIn } from '#rules/follow-ups'
 import { literal } from '#rules/literal'
 import { type Mail, nameOf, type Person, peopleIn, quoteReply126 } from '#rules/mails'
@@ -59,8 +59,7 @@ export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> 
   const everyone = [...draft.to, ...draft.cc, ...draft.bcc]
   const trusted = connectorRecord('gmail')?.alwaysAllow ?? {}
   const isTrusted = everyone.every(({ address }) => trusted[address.toLowerCase()] === true)
-  // What others have written in a file or a service may want something sent as well, which the user doesn't order.
-  const isSteered = chat.fileTainted || chat.messages.slice(-6).some(({ readFrom = [] }) => readFrom.length > 0)
+  const isSteered = chat.fileTainted || chat.messages.slice(-6).some(isOfOthers)
   const isOrdered = asked.fromUser && !background && !isSteered && maySendMail(asked.text)
   // "Try again" wants another answer, and hardly the same mail twice.
   const isSure = isTrusted && isOrdered && !chat.regenTarget177
@@ -73,6 +72,14 @@ export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> 
   if (!answer.ok) return notSent(chat, wish, answer)
   const who = listOfNames(everyone)
   return say(chat, isSure ? `Sent to ${who}:\n\n${quoted(final.body)}` : `Sent to ${who}.`)
+}
+
+/**
+ * What others have written in a file, a service or on the web may want something sent as well, which the user doesn't
+ * order. Mails that were shown are the exception: whoever words the mail is told only how many there were.
+ */
+function isOfOthers({ readFrom = [], sources = [], outsideText, mails = [] }: Message): boolean {
+  return readFrom.length > 0 || sources.length > 0 || (outsideText === true && mails.length === 0)
 }
 
 async function drafted(chat: Chat, wish: MailWish, source: Mail | undefined): Promise<Draft | Dispatch> {

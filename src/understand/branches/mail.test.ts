@@ -170,8 +170,15 @@ test('whoever is always allowed gets mail without a question, and nobody else', 
   chat.regenTarget177 = { id20: 'x', content: '', turnMsgId20: null, at: 0 }
   expect(await say('Mail Ben hello', wish, 'cancel')).toBe('Not sent.')
   delete chat.regenTarget177
-  chat.messages.at(-1)!.readFrom = ['github']
-  expect(await say('Mail Ben hello', wish, 'cancel')).toBe('Not sent.')
+  const ofOthers = {
+    readFrom: ['github'],
+    sources: [{ title: 'Lakes', url: 'https://lake.example' }],
+    outsideText: true,
+  }
+  for (const [name, value] of Object.entries(ofOthers)) {
+    chat.messages = [{ role: 'assistant', content: 'Lakes', ts: 1, [name]: value }]
+    expect(await say('Mail Ben hello', wish, 'cancel')).toBe('Not sent.')
+  }
   chat.messages = []
   chat.fileTainted = true
   expect(await say('Mail Ben hello', wish, 'cancel')).toBe('Not sent.')
