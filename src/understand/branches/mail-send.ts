@@ -125,8 +125,8 @@ async function accountOf({ account = '' }: MailWish): Promise<string | undefined
   if (named.length === 1) return named[0]!.email
   // Nobody could say. The server knows whether it is there.
   if (all.length === 0 && wanted.includes('@')) return wanted
-  // A model may have put down "Gmail" or "mine".
-  const isClear = named.length > 1 || all.length < 2
+  // A model may have put down "Gmail" or "mine". Of several that fit, the usual one is meant, and no other.
+  const isClear = named.length > 1 ? named.some((account) => account.default) : all.length < 2
   return isClear && !wanted.includes('@') ? undefined : null
 }
 

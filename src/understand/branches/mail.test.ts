@@ -195,6 +195,8 @@ test('a mail leaves from the account that was named, or not at all', async () =>
   expect(sent()).toEqual([expect.objectContaining({ account: 'ann@work.example' })])
   const answer = await say('Mail Ben', { ...wish, account: 'school' })
   expect(answer).toBe('Not sent: “school” is not signed in. You can send from ann@home.example or ann@work.example.')
+  // Both are called so, and neither is the usual one.
+  expect(await say('Mail Ben', { ...wish, account: 'ann' })).toMatch(/^Not sent/)
   accounts.pop()
   expect(await say('Mail Ben', { ...wish, account: 'gmail' }, 'send')).toBe('Sent to ben@lake.example.')
   expect(sent()[1]).not.toHaveProperty('account')
