@@ -46,6 +46,8 @@ export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> 
   const { chat, generation, background } = asked
   const [, permission] = gmail.ops.send
   if (permissionValue(connectorRecord('gmail'), permission) === 'deny') return say(chat, turnedOff(permission))
+  // Also before anything is looked up for it.
+  if (background && !connBgSyncAllowed74('gmail')) return notSent(chat, wish, { ok: false, error: 'bg_sync_denied' })
   generation.doing = 'Preparing the mail…'
   const source = wish.action === 'reply' ? await answered(asked, wish) : undefined
   if (source && 'handled' in source) return source

@@ -17,6 +17,7 @@ let chat: Chat
 /** What the server was asked, and what it says to each route. */
 let asked: { path: string; body: Body }[]
 let says: Record<string, (body: Body) => unknown>
+let isBackground: boolean
 
 const mail = (id: string, from: string, subject: string, more = {}) => ({
   ...{ id, threadId: `t${id}`, messageId: `<${id}@lake>`, references: '<0@lake>', from, subject },
@@ -40,6 +41,7 @@ beforeEach(() => {
   state.chats = { [chat.id]: chat }
   state.currentChatId = chat.id
   asked = []
+  isBackground = false
   says = {
     'gmail/search': ({ q }) => ({
       ok: true,
@@ -77,7 +79,12 @@ async function say(text: string, mail?: Understanding['mail'], ...press: (string
   const reading: Reading = mail
     ? { status: 'OK', understanding: { intent: 'gmail', what_user_wants: text, requirements: [], mail } }
     : await understandTurn20(text, chat, [], generation, { ask: async () => null } as never)
-  const turn = applyUnderstanding20(text, chat, reading, { files: [], generation, background: false, fromUser: true })
+  const turn = applyUnderstanding20(text, chat, reading, {
+    files: [],
+    generation,
+    background: isBackground,
+    fromUser: true,
+  })
   for (const answer of press) {
     const card = () => chat.messages.at(-1)?.confirm74
     await vi.waitFor(() => expect(card()?.resolved).toBe(''), 10_000)
@@ -110,6 +117,23 @@ test('a mail of the list is read by its place, without another model', async () 
   )
   expect(searches().at(-1)).toBe('rfc822msgid:2@lake')
   expect(await say('Read the third one')).toBe('That list has only 2 mails.')
+})
+
+test('one that has no id of its own is never taken for another', async () => {
+  says['gmail/search'] = () => ({ ok: true, messages: [{ ...trip, messageId: '' }, bill] })
+  await say('Show me my unread mail')
+  expect(await say('Answer the first one', { action: 'reply', message: 'the first one', body: 'Yes.' })).toMatch(
+    /^I found no mail/,
+  )
+  expect(searches()).toHaveLength(1)
+})
+
+test('nothing is looked up in the background where the user has turned that off', async () => {
+  state.connectors76.gmail!.bgSync = 'deny'
+  isBackground = true
+  expect(await say('How many unread emails do I have?')).toMatch(/background sync is turned off/)
+  expect(await say('Mail Anna', { action: 'send', to: 'Anna', body: 'Hi' })).toMatch(/^Not sent: background sync/)
+  expect(asked).toEqual([])
 })
 
 test('drafts are searched only after a question, where the user wants it so', async () => {

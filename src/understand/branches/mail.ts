@@ -4,7 +4,7 @@ import { connAccounts74 } from '#connectors/accounts'
 import { connectorCall } from '#connectors/call'
 import { permissionValue } from '#connectors/gate'
 import { gmail } from '#connectors/legs/gmail'
-import { connDraftsTier119, connectorRecord, connState76 } from '#connectors/records'
+import { connBgSyncAllowed74, connDraftsTier119, connectorRecord, connState76 } from '#connectors/records'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { partsIn } from '#rules/calendar'
@@ -55,6 +55,7 @@ function withoutGmail({ chat, understanding }: Asked, isToSend: boolean): Dispat
 
 async function showMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
   const { chat, text, background, generation } = asked
+  if (background && !connBgSyncAllowed74('gmail')) return say(chat, troubleLine('bg_sync_denied'))
   const refusal = await mayRead(chat)
   if (refusal) return say(chat, refusal)
   const [now, zone] = [Date.now(), userZone()]
