@@ -18,7 +18,10 @@ export function listedMails({ messages }: Chat): MailRef[][] {
 }
 
 export function theMail({ messageId, account }: MailRef, isBackground: boolean): Promise<Found> {
-  return searchOnce125(`rfc822msgid:${messageId.replace(/[<>\s]/g, '')}`, account, isBackground)
+  const id = messageId.replace(/[<>\s]/g, '')
+  // Some mails have none, and Gmail would give whatever came last.
+  if (!id) return Promise.resolve({ ok: true, messages: [] })
+  return searchOnce125(`rfc822msgid:${id}`, account, isBackground)
 }
 
 async function searchOnce125(
