@@ -7,6 +7,9 @@ import harness from './harness.js?raw'
 const isScript = (path: string) => /\.m?js$/i.test(path)
 const isPicture = (path: string) => /\.(?:png|jpe?g|webp|gif|svg)$/i.test(path)
 
+/** All that may stand in front of the first script. Many pages do without these tags. */
+const beginning = /^(?:\s+|<!--.*?-->|<!doctype[^>]*>|<html(?:\s[^>]*)?>|<head(?:\s[^>]*)?>)*/is
+
 /**
  * The page of a project as one document for `showInFrame`, which tells whoever knows the token how it does. A project
  * without a page shows its first picture. Null where there is neither.
@@ -15,7 +18,8 @@ export function previewHtml(job: BuildJob, token: string, isSeen = false): strin
   const page = hostedHtml75({ ...job, files: named(job.files) })
   if (page === null) return pictureOf(job)
   const script = `<script data-token="${token}"${isSeen ? ' data-seen="yes"' : ''}>${harness}</script>`
-  return page.replace(/<head[^>]*>/i, (head) => head + script)
+  const begun = beginning.exec(page)![0]
+  return begun + script + page.slice(begun.length)
 }
 
 /** Inside the page, the scripts have no address by which an error could say where it comes from. */

@@ -51,6 +51,7 @@ export async function tryPage(chat: Chat, job: BuildJob, stop?: AbortSignal): Pr
   save(chat)
   const trial = await openPage(job, 'all', stop)
   delete job.pageOnTrial
+  save(chat)
   const { result, error } = judge(trial)
   return { lane: result, trial, bad: error ? [faultOf(job, entry, error, trial)] : [] }
 }
