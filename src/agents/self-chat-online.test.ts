@@ -51,7 +51,9 @@ function drive(op: string, { id, name, content, parents }: Record<string, string
 
 function inDropbox(op: string, path: string) {
   const inside = [...files.keys()].filter((name) => name.startsWith(`${path}/`))
-  if (op !== 'deleteFile') return { ok: true, result: { name: path } }
+  if (op === 'createFolder') return { ok: true, result: { name: path } }
+  if (op === 'getFile' && inside.length > 0) return { ok: true, result: { name: path } }
+  if (op !== 'deleteFile') return { ok: false, error: 'not_found' }
   for (const name of inside) files.delete(name)
   return inside.length > 0 ? { ok: true, result: {} } : { ok: false, error: 'not_found' }
 }
@@ -109,4 +111,18 @@ test('Dropbox gets the pictures too, and a failure is told with its reason', asy
   })
   expect(await deleteSelfChat160(chat)).toEqual({ ok: true })
   expect(files.size).toBe(0)
+})
+
+test('in Dropbox the copy of another device stays as it is, also when this chat is deleted', async () => {
+  saveSelfChatPlace160({ on: true, backend: 'dropbox', dropboxPath: '/Vexora Self Chat', chosenAt: 1 })
+  const other = '/Vexora Self Chat/Which ferry-/Which ferry-.json'
+  files.set(other, { name: 'Which ferry-.json', content: 'of the other device' })
+  const chat = ferry()
+  await writeSelfChat160(chat)
+  await writeSelfChat160(chat)
+  const folder = '/Vexora Self Chat/Which ferry- (1_1111)'
+  expect([...files.keys()].filter((path) => path !== other)).toHaveLength(4)
+  expect(files.has(`${folder}/Which ferry- (1_1111).json`)).toBe(true)
+  expect(await deleteSelfChat160(chat)).toEqual({ ok: true })
+  expect([...files]).toEqual([[other, { name: 'Which ferry-.json', content: 'of the other device' }]])
 })

@@ -159,10 +159,14 @@ export function selfChatIsTextArtifact160({ name, content }: FileToWrite): boole
 }
 
 export const onDropbox: Keeper = {
-  write: (chat, [name = 'chat'], copyOf) =>
+  write: (chat, names, copyOf) =>
     kept(async () => {
+      const root = selfChatPlace160().dropboxPath ?? dropboxRoot
+      const { backend, folderName = '' } = chat.selfChat160 ?? {}
+      const isKnown = backend === 'dropbox' && names.includes(folderName)
+      const name = isKnown ? folderName : await freeOnDropbox(root, names)
       const { files, artifacts } = copyOf(name)
-      const folder = `${selfChatPlace160().dropboxPath ?? dropboxRoot}/${name}`
+      const folder = `${root}/${name}`
       chat.selfChat160 = { ...chat.selfChat160, backend: 'dropbox', folderName: name }
       save(chat)
       for (const file of files) {
@@ -178,6 +182,17 @@ export const onDropbox: Keeper = {
     const gone = await selfChatDropboxCall160('deleteFile', { path })
     if (!gone.ok && !gone.isGone) throw new Error(gone.error)
   },
+}
+
+/** Another device may have a chat that began with the same words, and its copy there would be written over. */
+async function freeOnDropbox(root: string, names: readonly string[]): Promise<string> {
+  for (const name of names) {
+    const found = await selfChatDropboxCall160('getFile', { path: `${root}/${name}` })
+    if (found.ok) continue
+    if (found.isGone) return name
+    throw new Failure(found.error)
+  }
+  throw new Failure('Could not save.')
 }
 
 /** Why it failed, if it did. Folders come with the first file in them, and a file takes the place of the one before. */
