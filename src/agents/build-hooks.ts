@@ -2,6 +2,8 @@ import { agentsModel } from '#agents/agent-model'
 import { createHookRegistry, type HookRegistry } from '#agents/runtime/hooks'
 import { createPlanMode, type PlanMode } from '#agents/runtime/plan-mode'
 import { r6PlanLeft20, r6PlanModes20, r6PlanReminder20 } from '#agents/runtime-state'
+import { buildLog } from '#builder/activity'
+import type { BuildJob } from '#builder/job-record'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { recordOf } from '#rules/record'
@@ -45,6 +47,11 @@ export function r6HooksFor20(): HookRegistry {
     const chat = state.chats[textOf(recordOf(payload).chatId)]
     const model = chat && agentsModel(chat)
     return model ? { substitute: { model } } : null
+  })
+  registry.on('session', 'settled', (payload) => {
+    const { job, outcome } = recordOf(payload)
+    if (job) buildLog(job as BuildJob, '·', `Settled — ${textOf(outcome)}`)
+    return null
   })
   return registry
 }

@@ -8,6 +8,7 @@ import { forgetPlanLeft20, r6PlanText20 } from '#agents/runtime-state'
 import { r6SkillCommandDoc20, r6SkillUsage20 } from '#agents/skill-docs'
 import { r6StepContext20 } from '#agents/step-context'
 import { agentSteps131, stepCap131, windDownBuild131 } from '#agents/wind-down'
+import type { BuildJob } from '#builder/job-record'
 import { newChat } from '#chats/new-chat'
 import type { Chat, PermissionRule, TeamAgent } from '#core/records'
 import { state } from '#core/state'
@@ -93,6 +94,12 @@ test('while a plan is discussed, only its own files change, and the model knows'
   expect(r6PlanText20(chat)).toMatchObject({ once: true })
   forgetPlanLeft20(chat)
   expect(r6PlanText20(chat)).toBeNull()
+})
+
+test('a build that is handed over notes that it has settled', async () => {
+  const job: BuildJob = {}
+  await r6HooksFor20().trigger('session', 'settled', { job, outcome: 'done', chatId: 'a' })
+  expect(job.activity).toMatchObject([{ icon: '·', text: 'Settled — done' }])
 })
 
 test('a step of a build knows the setup of its space as it stands now', () => {

@@ -35,6 +35,8 @@ test('a patch lands whole or not at all', () => {
     const result = changes.r6ApplyPatchToJob20(newChat(), job, patch, 'a.js')
     expect(result, patch).toMatchObject(expected)
     if (!result.ok) expect(job.files).toEqual(files)
+    const missed = !result.ok && result.reason === 'edit-miss'
+    expect(job.activity?.[0]?.text.startsWith('Edit did not land in b.js: ') ?? false, patch).toBe(missed)
   }
 })
 

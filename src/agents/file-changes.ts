@@ -4,6 +4,7 @@ import { createParkedSteps, type ParkedStep } from '#agents/runtime/jobs'
 import { applyPatch, type Hunk, hunkLines, parsePatch, sideOf } from '#agents/runtime/patch'
 import { createTodoList, type TodoStatus } from '#agents/runtime/todo-list'
 import { r6FlowFor20 } from '#agents/steering'
+import { buildLog } from '#builder/activity'
 import type { BuildJob } from '#builder/job-record'
 import { scopeAllows20 } from '#builder/scope'
 import { late } from '#core/late'
@@ -114,6 +115,7 @@ function editInstead(job: BuildJob, hunks: readonly Hunk[], path?: string): JobP
     const edit = applyEdit(files.get(hunk.path) ?? '', old.join('\n'), now.join('\n'))
     if (!edit.ok) {
       const hint = 'hint' in edit ? edit.hint : edit.reason
+      buildLog(job, '·', `Edit did not land in ${hunk.path}: ${hint || 'no match'}`)
       return { ok: false, reason: 'edit-miss', path: hunk.path, hint }
     }
     const [before, after] = [files.get(hunk.path), edit.content]

@@ -1,6 +1,7 @@
 import { r6TodoInit20, r6TodoSet20 } from '#agents/file-changes'
 import { isIgnored131, readIgnore131 } from '#agents/ignore'
 import { captureSnapshot } from '#agents/runtime/files'
+import { r6ParkedComplete20 } from '#agents/runtime-services'
 import { r6StepContext20 } from '#agents/step-context'
 import { stepCap131 } from '#agents/wind-down'
 import { buildLog, buildRefresh } from '#builder/activity'
@@ -155,6 +156,7 @@ async function writeOne(run: Run, entry: PlannedEntry, step: number): Promise<bo
   job.fileState20 = { ...job.fileState20, [path]: 'succeeded' }
   r6TodoSet20(job, path, 'completed')
   buildLog(job, '📄', `${before === undefined ? 'Created' : 'Updated'} ${path}`)
+  r6ParkedComplete20(chat.id, path)
   save(chat)
   return text !== before
 }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { r6ParkedPark20 } from '#agents/file-changes'
 import { buildCall } from '#builder/calls'
 import { handleJobCommand20, jobCommand20 } from '#builder/commands'
 import { type BuildJob, emptyJob } from '#builder/job-record'
@@ -97,6 +98,13 @@ test('a file that stays broken blocks the hand-over, and the user reads why', as
   await ended()
   expect(job).toMatchObject({ status: 'gate-blocked', files: { 'app.js': `${script} +;` } })
   expect(finish).not.toHaveBeenCalled()
+})
+
+test('whoever waits for a file that an earlier run did not come to hears when it is there', async () => {
+  const landed = vi.fn()
+  r6ParkedPark20('c', 'app.js', landed)
+  await buildRunPass('c')
+  expect(landed).toHaveBeenCalledOnce()
 })
 
 test('secrets and what the user ignores are never written, and hold nothing up', async () => {
