@@ -23,13 +23,16 @@ export function driveAt(root: (asked: Parameters) => Path) {
     searchFiles: (api: Api, asked: Parameters) =>
       list(api, path(asked, at`/root/search(q='${doubled(asked.query)}')`), {}, 50),
     getFile: (api: Api, asked: Parameters) => api.get(path(asked, at`/items/${asked.id}`), shown),
-    uploadFile: (api: Api, asked: Parameters, file?: SentFile) =>
-      askGraph(api, path(asked, at`/root:${inFolders(asked.name)}:/content`), {
+    async uploadFile(api: Api, asked: Parameters, file?: SentFile) {
+      const answer = await askGraph(api, path(asked, at`/root:${inFolders(asked.name)}:/content`), {
         method: 'PUT',
         query: besides,
         headers: { 'Content-Type': textOf(asked.mimeType) || file?.type || 'application/octet-stream' },
         body: file?.bytes ?? Buffer.alloc(0),
-      }),
+      })
+      const { '@microsoft.graph.downloadUrl': _, ...made } = answer
+      return made
+    },
     createFolder: (api: Api, asked: Parameters) =>
       api.post(path(asked, at`/root/children`), { name: asked.name, folder: {}, ...besides }),
     shareFile: (api: Api, asked: Parameters) =>

@@ -23,13 +23,17 @@ export async function read(api: Api, path: Path, query?: Query): Promise<unknown
   return tidy(await api.get(path, query))
 }
 
-/** Half of what GitHub sends are addresses for programs. What is for people stays, with the one address to look at. */
+/**
+ * Half of what GitHub sends are addresses for programs, and with a private repository comes a token that opens it. What is
+ * for people stays, with the one address to look at.
+ */
 export function tidy(answer: unknown): unknown {
   if (Array.isArray(answer)) return answer.map(tidy)
   if (!isRecord(answer)) return answer
   const useful = Object.entries(answer).filter(
     ([name, value]) =>
-      value !== null && (name === 'html_url' || !/(^|_)url$|^node_id$|^_links$|^gravatar_id$/.test(name)),
+      value !== null &&
+      (name === 'html_url' || !/(^|_)url$|^node_id$|^_links$|^gravatar_id$|^temp_clone_token$/.test(name)),
   )
   return Object.fromEntries(useful.map(([name, value]) => [name, tidy(value)]))
 }

@@ -161,7 +161,8 @@ test.each<Row>([
 test('an uploaded file never writes over another one', async () => {
   const sent = { name: 'a.txt', type: 'text/plain', bytes: Buffer.from('Test') }
   const path = '/v1.0/me/drive/root:/Grüße 1.txt:/content'
-  const { asked, result } = await tried('onedrive.uploadFile', { name: 'Grüße 1.txt' }, { [`PUT ${path}`]: file }, sent)
+  const made = { ...file, '@microsoft.graph.downloadUrl': 'https://files.example/?tempauth=open' }
+  const { asked, result } = await tried('onedrive.uploadFile', { name: 'Grüße 1.txt' }, { [`PUT ${path}`]: made }, sent)
   expect(asked[0]).toMatchObject({ text: 'Test', query: { '@microsoft.graph.conflictBehavior': 'rename' } })
   expect(result).toEqual(file)
 })

@@ -114,7 +114,7 @@ const services: Record<string, { host: `${string}.${string}`; rows: Row[] }> = {
       {
         op: 'getRepo',
         with: { name: 'new' },
-        answers: { '/user': { login: 'ann' }, '/repos/ann/new': { name: 'new' } },
+        answers: { '/user': { login: 'ann' }, '/repos/ann/new': { name: 'new', temp_clone_token: 'secret' } },
         asks: ['GET /user', 'GET /repos/ann/new'],
         lines: '{\n  "name": "new"\n}',
       },
@@ -136,6 +136,18 @@ const services: Record<string, { host: `${string}.${string}`; rows: Row[] }> = {
         answers: { '/v1/registrar/domains/lakes.example/price': { purchasePrice: 12, years: 2 } },
         asks: ['GET /v1/registrar/domains/lakes.example/price?years=2'],
         lines: '{\n  "purchasePrice": 12,\n  "years": 2\n}',
+      },
+      {
+        op: 'getProject',
+        with: { projectId: 'p' },
+        answers: {
+          '/v9/projects/p': {
+            id: 'p',
+            link: { repo: 'lakes', deployHooks: [{ url: 'https://api.vercel.com/secret' }] },
+          },
+        },
+        asks: ['GET /v9/projects/p'],
+        lines: '{\n  "id": "p",\n  "link": {\n    "repo": "lakes"\n  },\n  "latestDeployments": []\n}',
       },
       {
         op: 'listDeployments',

@@ -24,7 +24,10 @@ export const vercel: Service<Leg> = {
       const project = recordOf(await api.get(at`/v9/projects/${projectId}`, inTeam(parameters)))
       const { id, name, framework, nodeVersion, createdAt, updatedAt, link, latestDeployments } = project
       const latest = rowsOf(latestDeployments).map(shortDeployment)
-      return filled({ name, id, framework, nodeVersion, createdAt, updatedAt, link, latestDeployments: latest })
+      // Beside the repository stand addresses that deploy for anybody who has them.
+      const { deployHooks: _, ...repository } = recordOf(link)
+      const about = { name, id, framework, nodeVersion, createdAt, updatedAt }
+      return filled({ ...about, link: link && repository, latestDeployments: latest })
     },
     async listDeployments(api, { projectId, state, ...parameters }) {
       const query = { ...inTeam(parameters), projectId, state: state && String(state).toUpperCase() }
