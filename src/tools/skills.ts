@@ -211,12 +211,12 @@ async function writeFile(text: string, { chat, isApproved }: Situation): Promise
     const isPlanning = reason.startsWith('Plan mode is on')
     return { text: isPlanning ? reason : 'That write is not allowed in this build — the file is not part of it.' }
   }
-  job.files ??= {}
-  const { files } = job
+  const { files = {} } = job
   job.undo20 = editUndoRecord(job.undo20)
   if (!Object.hasOwn(job.undo20.files, file)) job.undo20.files[file] = (files[file] as string | undefined) ?? null
   const change = () => {
-    files[file] = content
+    // A build that writes another file meanwhile puts a new record in the place of the former.
+    job.files = { ...job.files, [file]: content }
   }
   if (!(await late.mutateFile54(job, file, change, 'skill-write'))) {
     const sorry = 'The write did not run — the file-change queue is unavailable, so nothing was written.'

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { r6MutationQueueFor20 } from '#agents/runtime-services'
 import { r6PlanModes20 } from '#agents/runtime-state'
 import { closeCanvas20, openCanvas20, saveCanvas20 } from '#builder/canvas/canvas'
 import { type BuildJob, emptyJob } from '#builder/job-record'
@@ -94,4 +95,24 @@ test('what the build has written meanwhile is not replaced without a question', 
   expect(job.files!['js/app.js']).toBe('theirs')
   press('[role="alertdialog"] .danger, [role="dialog"] .danger, .sheet .danger')
   expect([await saved, job.files!['js/app.js']]).toEqual([true, 'mine'])
+})
+
+test('what is typed waits while the files of another chat are shown, and is saved into the project as it is by then', async () => {
+  const { chat, job } = withBuild()
+  const other = withBuild().chat
+  state.chats[chat.id] = chat
+  openCanvas20(chat, 'js/app.js')
+  type('mine')
+  openCanvas20(other, 'js/app.js')
+  expect(editor().value).toBe('one')
+  openCanvas20(chat, 'js/app.js')
+  expect(editor().value).toBe('mine')
+  let goOn: (() => void) | undefined
+  const busy = r6MutationQueueFor20().run('js/app.js', () => new Promise<void>((done) => (goOn = done)))
+  const saved = saveCanvas20()
+  await vi.waitFor(() => expect(goOn).toBeDefined())
+  job.files = { ...job.files, 'new.js': 'written meanwhile' }
+  goOn!()
+  await busy
+  expect([await saved, job.files]).toEqual([true, { ...files(), 'js/app.js': 'mine', 'new.js': 'written meanwhile' }])
 })

@@ -34,6 +34,9 @@ interface Target {
 let target: Target | null = null
 let shownPage = ''
 
+/** By chat: what is typed there waits while the canvas shows the files of another one. */
+const draftsOf = new Map<string, Target['drafts']>()
+
 const frame = html`
   <header class="canvas-head">
     <h2 id="canvasTitle20" dir="auto">Canvas</h2>
@@ -65,12 +68,13 @@ export function openCanvas20(chat: Chat | null, path?: string): boolean {
     paint(root, frame)
     wireCanvas20(root)
   }
-  const isSame = target?.chatId === chat.id
+  const drafts: Target['drafts'] = draftsOf.get(chat.id) ?? new Map()
+  draftsOf.set(chat.id, drafts)
   const asked = path && (fileNamed(job, path) ?? path)
   target = {
     chatId: chat.id,
     path: asked || Object.keys(job.files ?? {})[0] || '',
-    drafts: isSame ? target!.drafts : new Map(),
+    drafts,
     isTried: false,
   }
   // There is room for one thing beside the chat.
@@ -250,6 +254,7 @@ export function closeCanvas20(): void {
   const root = findId('canvas20')
   if (!root) return
   const hadFocus = root.contains(document.activeElement)
+  if (target) draftsOf.delete(target.chatId)
   target = null
   shownPage = ''
   root.hidden = true

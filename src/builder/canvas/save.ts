@@ -24,14 +24,14 @@ export async function saveCanvasFile(chat: Chat, job: BuildJob, path: string, te
     notify20('action', refusal)
     return false
   }
-  job.files ??= {}
-  const { files } = job
+  const { files = {} } = job
   const before = Object.hasOwn(files, path) ? files[path]! : null
   job.undo20 = editUndoRecord(job.undo20)
   if (!Object.hasOwn(job.undo20.files, path)) job.undo20.files[path] = before
   archiveFileVersion20(job, path, before, 'before an edit by hand')
   const change = () => {
-    files[path] = textNow()
+    // A build that writes another file meanwhile puts a new record in the place of the former.
+    job.files = { ...job.files, [path]: textNow() }
   }
   if (!(await mutateFile54(job, path, change, 'canvas-edit'))) {
     const sorry = 'The edit could not be saved — the file-change queue is unavailable, so nothing was written.'
