@@ -1,5 +1,5 @@
 import { buildSpecFromLedger20, wantLedger20 } from '#builder/requirements'
-import { specHash32 } from '#builder/shared'
+import { readBuildQueue144, specHash32 } from '#builder/shared'
 import type { Settled } from '#builder/staged'
 import { late, offer } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -33,7 +33,11 @@ export function pendingStageAction32(chat: Chat): StageAction | null {
   const revision = wantLedger20(chat).revision20
   const offer = (action: StageAction['action'], spec: Parameters<typeof specHash32>[0]) =>
     spec ? { action, label: STAGE_LABELS[action], specHash: specHash32(spec, revision), revision } : null
-  if (stage === 'AWAITING_PLAN_APPROVAL') return shown && plan ? offer('go_ahead', shown) : null
+  if (stage === 'AWAITING_PLAN_APPROVAL') {
+    // Once it waits behind another build, the yes has been said.
+    const isQueued = readBuildQueue144().some(({ chatId }) => chatId === chat.id)
+    return shown && plan && !isQueued ? offer('go_ahead', shown) : null
+  }
   if (stage === 'AWAITING_SPEC_CONFIRMATION' && shown) {
     return plan ? offer('confirm_spec', shown) : offer('finish_spec', buildSpecFromLedger20(chat))
   }

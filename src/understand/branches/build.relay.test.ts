@@ -215,7 +215,9 @@ test('a build that was said yes to waits for another one, and begins after it', 
   await say('build a to-do list')
   const other = newChat('Other', { buildJob: { status: 'building', runStartedAt144: Date.now() } })
   state.chats[other.id] = other
-  expect((await say('yes')).content).toMatch(/^Another build is running — yours is queued/)
+  const queued = await say('yes')
+  expect(queued.content).toMatch(/^Another build is running — yours is queued/)
+  expect(queued.stageAction32).toBeUndefined()
   expect(run).not.toHaveBeenCalled()
   other.buildJob!.status = 'done'
   await drainBuildQueue144()
