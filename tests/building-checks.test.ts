@@ -53,7 +53,6 @@ test('a page that can be read but fails when it is used is mended, and then prov
   await ask(page, 'yes')
   await page.locator('#promptInput').click()
   await answer(page, 'Checks: scope 1/1 passed · runtime pass (1 passed)')
-  if (process.env.SHOT) await page.screenshot({ path: `${process.env.SHOT}-done.png` })
   const calls = models.asked.map((asked) => callOf(wordsOf(asked)))
   expect(calls).toEqual(['plan', 'write', 'write', 'write', 'mend', 'review'])
   // The page has asked for the keys, and the user has kept them.
@@ -83,14 +82,11 @@ test('a page that nobody can mend is held back, and the user may look at it and 
   await answer(page, 'Shall I build it?')
   await send(page, 'yes')
   await answer(page, 'When the page is opened, its code fails in app.js: ReferenceError: nothing is not defined')
-  if (process.env.SHOT) await page.screenshot({ path: `${process.env.SHOT}-blocked.png` })
   await page.getByRole('button', { name: 'Look at it' }).click()
   await page.frameLocator('.build-review iframe').getByText('Here is your list.').waitFor()
-  if (process.env.SHOT) await page.screenshot({ path: `${process.env.SHOT}-review.png` })
   await page.getByRole('button', { name: 'Take it as it is' }).click()
   await page.getByRole('button', { name: 'Create ZIP' }).click()
   await answer(page, 'Unzip the file above, then open index.html in a browser')
-  if (process.env.SHOT) await page.screenshot({ path: `${process.env.SHOT}-taken.png` })
 })
 
 test('a program is started in a sandbox, and what fails there is mended', async ({ page, models }) => {
@@ -104,6 +100,5 @@ test('a program is started in a sandbox, and what fails there is mended', async 
   await answer(page, 'Shall I build it?')
   await ask(page, 'yes')
   await answer(page, sessions.sandbox ? 'runtime pass' : 'The isolated code runner is unavailable.')
-  if (process.env.SHOT) await page.screenshot({ path: `${process.env.SHOT}-tool.png` })
   expect(models.asked.filter((asked) => callOf(wordsOf(asked)) === 'mend')).toHaveLength(sessions.sandbox ? 1 : 0)
 })
