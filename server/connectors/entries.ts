@@ -1,6 +1,6 @@
-import { isRecord } from '#rules/record'
 import { shorten, textOf } from '#rules/text'
 import { Refused } from './service'
+import { rowsOf } from './values'
 
 type Fields = Record<string, unknown>
 
@@ -28,10 +28,6 @@ export function listed(list: unknown, shown: (entry: Fields) => Shown): { data: 
       return { ...others, ...Object.fromEntries(short), id, body: id == null ? '' : `ID ${id}` }
     }),
   }
-}
-
-export function rowsOf(list: unknown): Fields[] {
-  return Array.isArray(list) ? list.filter(isRecord) : []
 }
 
 /** What was typed as JSON, or given as it is meant. */

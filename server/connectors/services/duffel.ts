@@ -1,7 +1,8 @@
 import type { duffel as leg } from '#connectors/legs/duffel'
 import { recordOf } from '#rules/record'
-import { listed, notHere, rowsOf } from '../entries'
+import { listed, notHere } from '../entries'
 import { at, type Service } from '../service'
+import { rowsOf } from '../values'
 
 export const duffel: Service<typeof leg> = {
   base: 'https://api.duffel.com',

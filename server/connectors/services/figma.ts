@@ -1,9 +1,9 @@
 import type { figma as leg } from '#connectors/legs/figma'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import { listed, rowsOf } from '../entries'
+import { listed } from '../entries'
 import { at, Refused, type Service } from '../service'
-import { filled } from '../values'
+import { filled, rowsOf } from '../values'
 
 export const figma: Service<typeof leg> = {
   base: 'https://api.figma.com/v1',

@@ -1,7 +1,8 @@
 import type { flightaware as leg } from '#connectors/legs/flightaware'
 import { recordOf } from '#rules/record'
-import { listed, notHere, rowsOf } from '../entries'
+import { listed, notHere } from '../entries'
 import { type Api, at, type Path, Refused, type Service } from '../service'
+import { rowsOf } from '../values'
 
 export const flightaware: Service<typeof leg> = {
   base: 'https://aeroapi.flightaware.com/aeroapi',

@@ -1,7 +1,8 @@
 import type { ifttt as leg } from '#connectors/legs/ifttt'
 import { recordOf } from '#rules/record'
-import { asMeant, rowsOf } from '../entries'
+import { asMeant } from '../entries'
 import { at, type Service } from '../service'
+import { rowsOf } from '../values'
 
 export const ifttt: Service<typeof leg> = {
   base: 'https://maker.ifttt.com',

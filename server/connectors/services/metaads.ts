@@ -1,11 +1,11 @@
 import type { metaads as leg } from '#connectors/legs/metaads'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import { listed, rowsOf } from '../entries'
+import { listed } from '../entries'
 import { metaCode } from '../meta'
 import { asSignedIn } from '../named'
 import { type Api, at, Refused, type Service } from '../service'
-import { filled } from '../values'
+import { filled, rowsOf } from '../values'
 
 export const metaads: Service<typeof leg> = {
   base: 'https://graph.facebook.com/v23.0',

@@ -1,10 +1,10 @@
 import type { printify as leg } from '#connectors/legs/printify'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import { listed, rowsOf } from '../entries'
+import { listed } from '../entries'
 import { asSignedIn } from '../named'
 import { type Api, at, type Parameters, Refused, type Service } from '../service'
-import { filled } from '../values'
+import { filled, rowsOf } from '../values'
 
 export const printify: Service<typeof leg> = {
   base: 'https://api.printify.com/v1',

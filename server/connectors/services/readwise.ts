@@ -1,8 +1,8 @@
 import type { readwise as leg } from '#connectors/legs/readwise'
 import { recordOf } from '#rules/record'
-import { listed, rowsOf } from '../entries'
+import { listed } from '../entries'
 import { at, type Service } from '../service'
-import { atMost, filled } from '../values'
+import { atMost, filled, rowsOf } from '../values'
 
 export const readwise: Service<typeof leg> = {
   base: 'https://readwise.io/api/v2',

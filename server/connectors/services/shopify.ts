@@ -1,9 +1,9 @@
 import type { shopify as leg } from '#connectors/legs/shopify'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import { listed, rowsOf } from '../entries'
+import { listed } from '../entries'
 import { at, type Service } from '../service'
-import { atMost, filled } from '../values'
+import { atMost, filled, rowsOf } from '../values'
 
 export const shopify: Service<typeof leg> = {
   base: ({ extras }) => `https://${shopOf(extras.shop)}.myshopify.com/admin/api/2025-07`,

@@ -1,7 +1,7 @@
 import type { tailscale as leg } from '#connectors/legs/tailscale'
 import { listOf, recordOf } from '#rules/record'
-import { rowsOf } from '../entries'
 import { at, type Service } from '../service'
+import { rowsOf } from '../values'
 
 export const tailscale: Service<typeof leg> = {
   base: 'https://api.tailscale.com/api/v2',

@@ -1,7 +1,8 @@
 import type { tessie as leg } from '#connectors/legs/tessie'
 import { isRecord, recordOf } from '#rules/record'
-import { asMeant, rowsOf } from '../entries'
+import { asMeant } from '../entries'
 import { type Api, at, inFolders, type Query, type Raw, Refused, type Service } from '../service'
+import { rowsOf } from '../values'
 
 const commands: Readonly<Record<string, string>> = { honk: 'honk', flash: 'flash', boombox: 'remote_boombox' }
 const methods: readonly unknown[] = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE']

@@ -1,8 +1,8 @@
 import type { threads as leg } from '#connectors/legs/threads'
 import { recordOf } from '#rules/record'
-import { rowsOf } from '../entries'
 import { metaCode } from '../meta'
 import { type Api, at, type Path, type Query, type Service } from '../service'
+import { rowsOf } from '../values'
 import { figure } from './instagram'
 
 const post = 'id,text,timestamp,permalink,media_type'

@@ -1,7 +1,8 @@
 import type { ticketmaster as leg } from '#connectors/legs/ticketmaster'
 import { recordOf } from '#rules/record'
-import { listed, rowsOf } from '../entries'
+import { listed } from '../entries'
 import { type Api, at, type Path, type Query, type Service } from '../service'
+import { rowsOf } from '../values'
 
 export const ticketmaster: Service<typeof leg> = {
   base: 'https://app.ticketmaster.com/discovery/v2',

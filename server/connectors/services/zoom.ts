@@ -1,10 +1,10 @@
 import type { zoom as leg } from '#connectors/legs/zoom'
 import { recordOf } from '#rules/record'
 import { safely, textOf } from '#rules/text'
-import { listed, rowsOf } from '../entries'
+import { listed } from '../entries'
 import { asSignedIn } from '../named'
 import { at, type Parameters, Refused, type Service } from '../service'
-import { asNumber, filled } from '../values'
+import { asNumber, filled, rowsOf } from '../values'
 
 export const zoom: Service<typeof leg> = {
   base: 'https://api.zoom.us/v2',
