@@ -13,6 +13,7 @@ import {
   Refused,
   type Service,
 } from './service'
+import { answerIn } from './values'
 
 /** What one operation may still take. */
 export interface Budget {
@@ -98,7 +99,7 @@ export function openApi(service: Service, first: Credential, budget: Budget, ren
   const inJson = async (method: Raw['method'], path: Path, body?: unknown, query?: Query) => {
     const sent =
       body === undefined ? {} : { body: JSON.stringify(body), headers: { 'Content-Type': 'application/json' } }
-    return readAnswer(await send(path, { method, ...(query && { query }), ...sent }))
+    return answerIn(await send(path, { method, ...(query && { query }), ...sent }))
   }
   return {
     get credential() {
@@ -130,11 +131,6 @@ function withQuery(url: URL, query: Query = {}): URL {
     }
   }
   return url
-}
-
-function readAnswer({ bytes }: Received): unknown {
-  const text = bytes.toString()
-  return safely(() => JSON.parse(text) as unknown, text)
 }
 
 const codes: Readonly<Record<number, string>> = {

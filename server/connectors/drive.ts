@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { recordOf } from '#rules/record'
-import { safely, textOf } from '#rules/text'
+import { textOf } from '#rules/text'
 import { type Api, at, type Parameters, Refused } from './service'
-import { asList } from './values'
+import { answerIn, asList } from './values'
 
 /** What Google's documents are to its Drive: no files, though they lie beside them. */
 const native: Readonly<Record<string, string>> = {
@@ -46,7 +46,7 @@ export async function uploaded(api: Api, { name, content, encoding, mimeType, pa
       Buffer.from(`\r\n--${boundary}--`),
     ]),
   })
-  return inSight(safely(() => JSON.parse(answer.bytes.toString()) as unknown, null))
+  return inSight(answerIn(answer))
 }
 
 export function foldersIn(parents: unknown): { parents?: string[] } {

@@ -30,16 +30,6 @@ export function listed(list: unknown, shown: (entry: Fields) => Shown): { data: 
   }
 }
 
-/** What was typed as JSON, or given as it is meant. */
-export function asMeant(typed: unknown): unknown {
-  if (typeof typed !== 'string') return typed
-  try {
-    return JSON.parse(typed)
-  } catch {
-    return typed
-  }
-}
-
 /** A row of a table whose service has no such interface, or none that is public. */
 export function notHere(): Promise<never> {
   return Promise.reject(new Refused('unknown_op'))

@@ -1,13 +1,13 @@
 import { listOf, recordOf } from '#rules/record'
-import { safely, textOf } from '#rules/text'
+import { textOf } from '#rules/text'
 import type { Api, Path, Query, Raw } from './service'
+import { answerIn } from './values'
 
 export const graphBase = 'https://graph.microsoft.com/v1.0'
 
 /** What takes a wish of its own, as Microsoft has many of them. */
 export async function askGraph(api: Api, path: Path, wanted: Raw): Promise<Record<string, unknown>> {
-  const { bytes } = await api.send(path, wanted)
-  return recordOf(safely(() => JSON.parse(bytes.toString()) as unknown, null))
+  return recordOf(answerIn(await api.send(path, wanted)))
 }
 
 /** Long lists come page by page, each with the address of the next one, of which only the query is taken. */

@@ -1,5 +1,5 @@
 import { isRecord, listOf } from '#rules/record'
-import { Refused } from './service'
+import { type Received, Refused } from './service'
 
 /** What people type into a field, or a model gives, in the kind that a service wants. */
 
@@ -39,6 +39,17 @@ export function parsed(text: string): unknown {
   } catch {
     return undefined
   }
+}
+
+/** What a request of its own kind has brought: JSON as a value, anything else as text. */
+export function answerIn({ bytes }: Pick<Received, 'bytes'>): unknown {
+  return asMeant(bytes.toString())
+}
+
+/** What was typed as JSON, or given as it is meant. */
+export function asMeant(typed: unknown): unknown {
+  const value = typeof typed === 'string' ? parsed(typed) : undefined
+  return value === undefined ? typed : value
 }
 
 /** The records of a list in an answer. */

@@ -1,10 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import type { box as leg } from '#connectors/legs/box'
 import { recordOf } from '#rules/record'
-import { safely } from '#rules/text'
 import { asSignedIn } from '../named'
 import { type Api, at, type Service } from '../service'
-import { asFlag, filled, rowsOf } from '../values'
+import { answerIn, asFlag, filled, rowsOf } from '../values'
 
 const top = '0'
 const shown = { fields: 'id,type,name,size,modified_at' }
@@ -31,7 +30,7 @@ export const box: Service<typeof leg> = {
       const part = (head: string) =>
         Buffer.from(`--${boundary}\r\nContent-Disposition: form-data; name=${head}\r\n\r\n`)
       const attributes = JSON.stringify({ name, parent: { id: parentId || top } })
-      const { bytes } = await api.send(at`/files/content`, {
+      const answer = await api.send(at`/files/content`, {
         method: 'POST',
         base: 'https://upload.box.com/api/2.0',
         headers: { 'Content-Type': `multipart/form-data; boundary=${boundary}` },
@@ -44,7 +43,7 @@ export const box: Service<typeof leg> = {
           Buffer.from(`\r\n--${boundary}--\r\n`),
         ]),
       })
-      const { entries } = recordOf(safely(() => JSON.parse(bytes.toString()) as unknown, null))
+      const { entries } = recordOf(answerIn(answer))
       return withLink(rowsOf(entries)[0])
     },
     async createFolder(api, { name, parentId }) {

@@ -1,11 +1,11 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { canva as leg } from '#connectors/legs/canva'
 import { recordOf } from '#rules/record'
-import { safely, textOf } from '#rules/text'
+import { textOf } from '#rules/text'
 import { listed } from '../entries'
 import { asSignedIn } from '../named'
 import { type Api, at, type Path, Refused, type Service } from '../service'
-import { filled } from '../values'
+import { answerIn, filled } from '../values'
 
 const kinds = ['presentation', 'doc', 'whiteboard']
 /** Canva works on files for a while, and is then asked again. */
@@ -43,13 +43,12 @@ export const canva: Service<typeof leg> = {
     },
     async importDesignFile(api, { title }, file) {
       const about = filled({ title_base64: Buffer.from(textOf(title)).toString('base64'), mime_type: file!.type })
-      const { bytes } = await api.send(at`/imports`, {
+      const begun = await api.send(at`/imports`, {
         method: 'POST',
         headers: { 'Content-Type': 'application/octet-stream', 'Import-Metadata': JSON.stringify(about) },
         body: file!.bytes,
       })
-      const begun = safely(() => JSON.parse(bytes.toString()) as unknown, null)
-      const { result } = await finished(api, begun, (id) => at`/imports/${id}`)
+      const { result } = await finished(api, answerIn(begun), (id) => at`/imports/${id}`)
       const { designs } = recordOf(result)
       return whole(Array.isArray(designs) ? designs[0] : null)
     },

@@ -1,6 +1,7 @@
 import type { dropbox as leg } from '#connectors/legs/dropbox'
 import { listOf, recordOf } from '#rules/record'
 import { type Api, at, type Path, Refused, type Service } from '../service'
+import { answerIn } from '../values'
 
 const content = 'https://content.dropboxapi.com/2'
 
@@ -29,7 +30,7 @@ export const dropbox: Service<typeof leg> = {
       return { name: file.path.split('/').at(-1), base64: bytes.toString('base64'), mime: type, bytes: bytes.length }
     },
     async uploadFile(api, { path }, file) {
-      const { bytes } = await api.send(at`/files/upload`, {
+      const answer = await api.send(at`/files/upload`, {
         method: 'POST',
         base: content,
         headers: {
@@ -38,7 +39,7 @@ export const dropbox: Service<typeof leg> = {
         },
         body: file!.bytes,
       })
-      return JSON.parse(bytes.toString())
+      return answerIn(answer)
     },
     async createFolder(api, { path }) {
       try {

@@ -1,11 +1,10 @@
 import type { facebook as leg } from '#connectors/legs/facebook'
 import { listOf, recordOf } from '#rules/record'
-import { safely } from '#rules/text'
 import { guardedFetch } from '../../outside/guarded'
-import { asMeant, listed, notHere } from '../entries'
+import { listed, notHere } from '../entries'
 import { metaCode } from '../meta'
 import { type Api, at, type Path, type Query, type Raw, Refused, type Service } from '../service'
-import { rowsOf } from '../values'
+import { answerIn, asMeant, rowsOf } from '../values'
 
 const version = 'v23.0'
 const post = 'id,message,created_time,permalink_url'
@@ -157,8 +156,7 @@ const plain = (api: Api): Page => pageBy(api, api.credential.key)
 function pageBy(api: Api, key: string, base?: string): Page {
   const ask = async (path: Path, method: Raw['method'], wanted: Raw = {}) => {
     const headers = { Authorization: `Bearer ${key}`, ...wanted.headers }
-    const { bytes } = await api.send(path, { ...wanted, method, headers, ...(base && { base }) })
-    return safely(() => JSON.parse(bytes.toString()) as unknown, bytes.toString())
+    return answerIn(await api.send(path, { ...wanted, method, headers, ...(base && { base }) }))
   }
   return {
     key,

@@ -1,7 +1,7 @@
 import type { github as changes, githubReads as reads } from '#connectors/legs/github'
 import { recordOf } from '#rules/record'
 import { type Api, at, inFolders, type Parameters, Refused, type Service } from '../service'
-import { asFlag, asList, asNumber, filled, parsed, rowsOf } from '../values'
+import { answerIn, asFlag, asList, asNumber, filled, parsed, rowsOf } from '../values'
 import { inIssue, inPull, inRepo, read, reading, tidy, toFile } from './github-reads'
 
 type Leg = { auth: 'apikey'; ops: typeof changes.ops & typeof reads.ops }
@@ -109,8 +109,7 @@ export const github: Service<Leg> = {
       if (!sha) throw new Refused('not_found')
       const body = Buffer.from(JSON.stringify(filled({ message, branch, sha })))
       const headers = { 'Content-Type': 'application/json', 'Content-Length': String(body.length) }
-      const { bytes } = await api.send(toFile(parameters), { method: 'DELETE', headers, body })
-      return tidy(parsed(bytes.toString()))
+      return tidy(answerIn(await api.send(toFile(parameters), { method: 'DELETE', headers, body })))
     },
     createRepo: async (api, parameters) => {
       const { name, description, org } = parameters

@@ -1,7 +1,8 @@
 import type { gusto as leg } from '#connectors/legs/gusto'
 import { recordOf } from '#rules/record'
-import { asMeant, listed } from '../entries'
+import { listed } from '../entries'
 import { type Api, at, Refused, type Service } from '../service'
+import { asMeant } from '../values'
 
 export const gusto: Service<typeof leg> = {
   base: 'https://api.gusto.com',

@@ -1,8 +1,7 @@
 import type { ifttt as leg } from '#connectors/legs/ifttt'
 import { recordOf } from '#rules/record'
-import { asMeant } from '../entries'
 import { at, type Service } from '../service'
-import { rowsOf } from '../values'
+import { answerIn, asMeant, rowsOf } from '../values'
 
 export const ifttt: Service<typeof leg> = {
   base: 'https://maker.ifttt.com',
@@ -16,8 +15,8 @@ export const ifttt: Service<typeof leg> = {
     },
     /** A page for everybody: the key stays here. */
     async getStatus(api) {
-      const { bytes } = await api.send(at`/api/v2/summary.json`, { base: 'https://status.ifttt.com' })
-      const { status, incidents } = recordOf(asMeant(bytes.toString()))
+      const answer = await api.send(at`/api/v2/summary.json`, { base: 'https://status.ifttt.com' })
+      const { status, incidents } = recordOf(answerIn(answer))
       const text = String(recordOf(status).description ?? '')
       return {
         status: { description: text.replace(/[^.]$/, '$&.') },

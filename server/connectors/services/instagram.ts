@@ -1,9 +1,9 @@
 import type { instagram as leg } from '#connectors/legs/instagram'
 import { listOf, recordOf } from '#rules/record'
-import { asMeant, listed, notHere } from '../entries'
+import { listed, notHere } from '../entries'
 import { metaCode } from '../meta'
 import { type Api, at, type Query, Refused, type Service } from '../service'
-import { rowsOf } from '../values'
+import { asMeant, rowsOf } from '../values'
 
 const post = 'id,caption,media_type,media_url,permalink,timestamp,like_count,comments_count'
 const ofPost = 'reach,likes,comments,saved,shares,total_interactions,views'

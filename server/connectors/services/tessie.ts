@@ -1,8 +1,7 @@
 import type { tessie as leg } from '#connectors/legs/tessie'
 import { isRecord, recordOf } from '#rules/record'
-import { asMeant } from '../entries'
 import { type Api, at, inFolders, type Query, type Raw, Refused, type Service } from '../service'
-import { rowsOf } from '../values'
+import { answerIn, asMeant, rowsOf } from '../values'
 
 const commands: Readonly<Record<string, string>> = { honk: 'honk', flash: 'flash', boombox: 'remote_boombox' }
 const methods: readonly unknown[] = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE']
@@ -68,8 +67,7 @@ function withoutTokens(answer: unknown): unknown {
 
 async function raw(api: Api, method: Raw['method'], path: unknown, query: unknown, body: unknown): Promise<unknown> {
   const sent = body ? { body: JSON.stringify(asMeant(body)), headers: { 'Content-Type': 'application/json' } } : {}
-  const { bytes } = await api.send(at`${inFolders(path)}`, { method, query: queryOf(query), ...sent })
-  return withoutTokens(asMeant(bytes.toString()))
+  return withoutTokens(answerIn(await api.send(at`${inFolders(path)}`, { method, query: queryOf(query), ...sent })))
 }
 
 /** Typed as in an address, or given by name. */

@@ -1,7 +1,8 @@
 import type { uber as leg } from '#connectors/legs/uber'
 import { recordOf } from '#rules/record'
-import { asMeant, notHere } from '../entries'
+import { notHere } from '../entries'
 import { at, Refused, type Service } from '../service'
+import { answerIn } from '../values'
 
 export const uber: Service<typeof leg> = {
   base: ({ extras }) => `https://api.uber.com/v1/customers/${encodeURIComponent(extras.customerId ?? '')}`,
@@ -9,7 +10,7 @@ export const uber: Service<typeof leg> = {
   headers: ({ key }) => ({ Authorization: `Bearer ${key}` }),
   async exchange(ask) {
     const { clientId = '', clientSecret = '' } = ask.credential.extras
-    const { bytes } = await ask.send(at`/oauth/v2/token`, {
+    const answer = await ask.send(at`/oauth/v2/token`, {
       method: 'POST',
       base: 'https://auth.uber.com',
       headers: { 'Content-Type': 'application/x-www-form-urlencoded' },
@@ -20,7 +21,7 @@ export const uber: Service<typeof leg> = {
         scope: 'eats.deliveries',
       }).toString(),
     })
-    const { access_token: token } = recordOf(asMeant(bytes.toString()))
+    const { access_token: token } = recordOf(answerIn(answer))
     if (typeof token !== 'string') throw new Refused('token_invalid')
     return token
   },

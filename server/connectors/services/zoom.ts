@@ -1,10 +1,10 @@
 import type { zoom as leg } from '#connectors/legs/zoom'
 import { recordOf } from '#rules/record'
-import { safely, textOf } from '#rules/text'
+import { textOf } from '#rules/text'
 import { listed } from '../entries'
 import { asSignedIn } from '../named'
 import { at, type Parameters, Refused, type Service } from '../service'
-import { asNumber, filled, rowsOf } from '../values'
+import { answerIn, asNumber, filled, rowsOf } from '../values'
 
 export const zoom: Service<typeof leg> = {
   base: 'https://api.zoom.us/v2',
@@ -13,13 +13,13 @@ export const zoom: Service<typeof leg> = {
   async exchange(ask) {
     const { clientId, clientSecret, accountId: account_id } = ask.credential.extras
     if (!account_id) throw new Refused('invalid_request', { missing: 'accountId' })
-    const { bytes } = await ask.send(at`/oauth/token`, {
+    const answer = await ask.send(at`/oauth/token`, {
       method: 'POST',
       base: 'https://zoom.us',
       query: { grant_type: 'account_credentials', account_id },
       headers: { Authorization: `Basic ${Buffer.from(`${clientId}:${clientSecret}`).toString('base64')}` },
     })
-    const { access_token: token } = recordOf(safely(() => JSON.parse(bytes.toString()) as unknown, null))
+    const { access_token: token } = recordOf(answerIn(answer))
     if (typeof token !== 'string') throw new Refused('token_invalid')
     return token
   },
