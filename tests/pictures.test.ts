@@ -73,3 +73,52 @@ test('a photo that nobody could look at is kept over a reload, and its answer la
   await answer(page, /A wall, blue and red\./)
   await expect.poll(() => page.locator('.message.assistant', { hasText: 'A wall, blue and red.' }).count()).toBe(1)
 })
+
+/** The picture in the newest answer, as the browser draws it: its sides and the colours at two corners. */
+async function changed(page: Page, text: string) {
+  await answer(page, text)
+  const picture = page.locator('.message.assistant', { hasText: text }).locator('.img-card img')
+  return picture.evaluate(async (shown: HTMLImageElement) => {
+    await shown.decode()
+    const { naturalWidth: width, naturalHeight: height } = shown
+    const pen = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!
+    pen.drawImage(shown, 0, 0)
+    const colorAt = (x: number, y: number) => [...pen.getImageData(x, y, 1, 1).data]
+    return { width, height, first: colorAt(2, 2), last: colorAt(width - 3, height - 3) }
+  })
+}
+
+const isGray = ([red = 0, green = 0, blue = 0]: number[]) => Math.max(red, green, blue) - Math.min(red, green, blue) < 4
+
+test('a photo is changed on the device, upright and without a model, and then changed further', async ({
+  page,
+  models,
+}) => {
+  await attach(page)
+  await ask(page, 'Make this photo black and white')
+  const gray = await changed(page, 'in black and white')
+  expect([isGray(gray.first), isGray(gray.last)]).toEqual([true, true])
+  await ask(page, 'Schneide es quadratisch zu')
+  const square = await changed(page, 'cropped to a square')
+  expect([square.width, isGray(square.first)]).toEqual([Math.min(gray.width, gray.height), true])
+  expect(square.height).toBe(square.width)
+
+  const transparent = await page.evaluate(() => {
+    const surface = Object.assign(document.createElement('canvas'), { width: 3000, height: 1000 })
+    const pen = surface.getContext('2d')!
+    pen.fillStyle = '#f00'
+    pen.fillRect(0, 0, 1500, 1000)
+    return surface.toDataURL().split(',')[1]!
+  })
+  const buffer = Buffer.from(transparent, 'base64')
+  await page.locator('#fileInput').setInputFiles([{ name: 'logo.png', mimeType: 'image/png', buffer }])
+  await page.locator('#filePreview').getByText('✓').waitFor()
+  await ask(page, 'Rotate it to the left')
+  expect(await changed(page, 'turned to the left')).toEqual({
+    width: 1000,
+    height: 3000,
+    first: [0, 0, 0, 0],
+    last: [255, 0, 0, 255],
+  })
+  expect(models.asked.filter(({ stream }) => stream)).toEqual([])
+})

@@ -164,6 +164,8 @@ export interface SentFile {
   type?: string
   /** A small copy of a picture. */
   dataUrl?: string | null
+  /** Finds the picture as it was sent, while the page lives. */
+  originalId?: string
   attachmentId20?: string
   storageStatus20?: string
   contentLength20?: number

@@ -52,7 +52,7 @@ const turn = {
   showTyping,
   turnAlreadyReplied81,
   ...onFirstCall(() => import('#turn/suggestions'), 'maybeSuggest'),
-  ...onFirstCall(() => import('#turn/tool-features'), 'postLocalImage724'),
+  ...onFirstCall(() => import('#turn/local-image'), 'postLocalImage724'),
   ...onFirstCall(() => import('#turn/push-decisions'), 'pushDecisionsPickup153', 'pushRegisterApproval153'),
   transitionConversationState20,
   ...onFirstCall(() => import('#turn/panel'), 'sendPanelText78'),

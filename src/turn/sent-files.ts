@@ -2,6 +2,7 @@ import type { SentFile } from '#chats/message-fields'
 import { guard } from '#core/guard'
 import type { Message } from '#core/records'
 import { type Attachment, type FileNote, vxFileRead20 } from '#files/attachment'
+import { keepOriginal } from '#files/originals'
 import { downscaleImageDataUrl76 } from '#files/pictures'
 
 declare module '#core/records' {
@@ -56,6 +57,7 @@ function small(file: Attachment): SentFile {
     size,
     type,
     dataUrl,
+    ...(dataUrl && type?.startsWith('image/') && { originalId: keepOriginal(file) }),
     attachmentId20,
     storageStatus20,
     contentLength20,

@@ -2,16 +2,17 @@ import { changed } from '#chats/changed'
 import { postAssistant20 } from '#chats/post'
 import { failureLog } from '#core/guard'
 import { late } from '#core/late'
-import type { Chat, Message } from '#core/records'
-import type { MadePicture } from '#documents/offers'
-import { trackBlob } from '#files/blobs'
+import type { Message } from '#core/records'
 import { chatWithFallbacksFor } from '#models/ask'
 import { usableRecoveryAnswer724 } from '#models/recovery'
+import { photoAsk } from '#rules/photo-asks'
 import { cut, messageOf } from '#rules/text'
 import { provenOutage114 } from '#turn/honest-failure'
+import { postLocalImage724 } from '#turn/local-image'
 import type { Asked } from '#understand/asked'
 import type { Intent } from '#understand/intents'
 import { say } from '#understand/say'
+import { intentTextOf, withoutGreeting } from '#understand/turn-text'
 
 interface Feature {
   /** As the user reads of it. */
@@ -25,12 +26,14 @@ const features: Partial<Record<Intent, Feature>> = {
   carbon_image: { label: 'carbon image', make: drawCode },
   qr_code: { label: 'QR code', make: makeCode },
   password_gen: { label: 'password', make: makePassword },
+  photo_edit: { label: 'photo edit', make: editPhoto },
 }
 
 /** False for what can't be made here: then the answer says so. */
 export async function runToolFeature724(asked: Asked): Promise<boolean> {
   const feature = features[asked.understanding.intent]
   if (!feature) return false
+  if (asked.understanding.intent === 'photo_edit' && !photoAsk(withoutGreeting(intentTextOf(asked.text)))) return false
   try {
     await feature.make(asked)
   } catch (error) {
@@ -38,6 +41,11 @@ export async function runToolFeature724(asked: Asked): Promise<boolean> {
     await toolFeatureFallback724(asked, feature.label, error)
   }
   return true
+}
+
+async function editPhoto(asked: Asked): Promise<unknown> {
+  const ask = photoAsk(withoutGreeting(intentTextOf(asked.text)))
+  return ask && (await import('#turn/photo-changes')).changePhotos(asked, ask.change)
 }
 
 const codeFile = /\.(js|ts|py|java|c|cpp|h|html|css|json|md|txt|sh|go|rs|rb|php|kt|swift)$/i
@@ -71,13 +79,6 @@ async function makeCode({ chat, understanding }: Asked): Promise<unknown> {
   const { generate } = await import('#documents/qr')
   const { blob, filename } = await generate({ content })
   return postLocalImage724(chat, { blob, name: filename }, `QR code for: ${cut(content, 200)}`)
-}
-
-/** The caption never stands there without its picture. */
-export async function postLocalImage724(chat: Chat, { blob, name }: MadePicture, caption: string): Promise<Message> {
-  if (!blob?.size) throw new Error('the image could not be attached')
-  const blobUrl = trackBlob(URL.createObjectURL(blob), blob)
-  return postAssistant20(chat, caption, { localImage40: { blobUrl, name: name || 'image.png' } })
 }
 
 const shownOnce =

@@ -33,6 +33,7 @@ import { VAULT_FOCUS } from '#understand/instructions'
 import { type Intent, toolArguments, type Understanding } from '#understand/intents'
 import { mailTurn } from '#understand/mail-words'
 import { ownAnswer } from '#understand/own-answers'
+import { ordersPhotoChange } from '#understand/photo-orders'
 import { isPlainChat } from '#understand/plain-chat'
 import { negatedBuildTurn176, vaultSecondLook176 } from '#understand/pre-checks'
 import { type Situation, understandPrompt } from '#understand/prompt'
@@ -137,6 +138,7 @@ function readAlone(now: Situation, generation: Generation): Reading | null {
   if (answer) return as('chat', answer)
   const made = guard('Looking for something to make', () => madeAsk(own) ?? codePicture(now.text, own), null)
   if (made) return as(made.intent, { tool: toolArguments.read(made) ?? null })
+  if (guard('Looking for a picture to be changed', () => ordersPhotoChange(own, now), false)) return as('photo_edit')
   const change =
     now.files.length > 0 ? null : guard('Looking for a change of the build', () => changeTurn(own, now.chat), null)
   if (change) return as(change.intent)

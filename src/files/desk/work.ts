@@ -9,6 +9,7 @@ import type { Manuscript } from '#files/pdf/sheet'
 import type { PdfLimits } from '#files/pdf-text'
 import { fileStore20 } from '#files/store'
 import { vxReadTextAttachment20 } from '#files/text'
+import type { PhotoChange } from '#rules/photo-asks'
 
 /** Tells the user what is being done. */
 export type Tell = (stage: string) => void
@@ -55,6 +56,8 @@ export const work = {
     (await import('#files/pdf/picture-pages')).bindPictures(pages),
   writePdf: async (_tell: Tell, manuscript: Manuscript) => (await import('#files/pdf/sheet')).writeSheet(manuscript),
   preparePicture: async (_: Tell, file: File) => (await import('#files/picture-desk')).preparePicture(file),
+  changePhoto: async (_: Tell, picture: Blob, change: PhotoChange) =>
+    (await import('#files/photo-desk')).changePhoto(picture, change),
   readWord: async (_: Tell, file: File) => (await import('#files/office/word')).readWord(file),
   readSlides: async (tell: Tell, file: File) => (await import('#files/office/slides')).readSlides(file, tell),
   readSheets: async (tell: Tell, file: File) => (await import('#files/office/sheets')).readSheets(file, tell),

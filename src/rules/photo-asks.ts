@@ -1,0 +1,97 @@
+import { anyOf } from '#rules/phrases'
+import { oneLine, textOf } from '#rules/text'
+
+/** What becomes of a picture. Turns go clockwise. */
+export interface PhotoChange {
+  gray: boolean
+  square: boolean
+  turn: 0 | 90 | 180 | 270
+  smaller: boolean
+}
+
+export interface PhotoAsk {
+  change: PhotoChange
+  /** The order speaks of a picture. "It" may be anything that was just talked about. */
+  namesPicture: boolean
+}
+
+const effects = {
+  gray: /\bblack ?(?:and|&|n|-)? ?white\b|\bb ?& ?w\b|\bgr[ae]y ?scale\b|\bmonochrome\b|\bschwarz[- ]?(?:und[- ])?weiss\b|\bgraustufen\b|\bblanco y negro\b|\bescala de grises\b|黑白[色的]?|灰度图?/g,
+  square: /\bsquare(?: format| shape)?\b|\bquadrat(?:isch)?\b|\bcuadrad[oa]\b|正方形|方形/g,
+  smaller:
+    /\bsmaller\b|\bhalf (?:the|its) size\b|\bshrink\b|\bkleiner\b|\bhalb so gross\b|\bverkleiner[en]?\b|\bmas pequen[oa]s?\b|\breduce(?:l[ao])?\b|缩小|[变弄改]小|小(?=一[点些])/g,
+} as const
+
+const degrees = /\b(90|180|270) ?(?:°|degrees?\b|grad\b|grados\b|度)/g
+const toLeft =
+  /\bleft\b|\b(?:counter|anti) ?-?clockwise\b|\blinks\b|\bgegen den uhrzeigersinn\b|\bizquierda\b|逆时针|左边?/g
+const toRight = /\bright\b|\bclockwise\b|\brechts\b|\bim uhrzeigersinn\b|\bderecha\b|顺时针|右边?/g
+const upsideDown = /\bupside down\b|\bauf den kopf\b|\bboca abajo\b|颠倒/g
+/** "Turn it" by itself may mean anything. */
+const rotates = /\brotate\b|\bdreh(?:en?)?\b|\brotiere?\b|\b(?:gira|rota)(?:l[ao])?\b|旋转/
+const turns = /\bturn\b|\bstelle?\b|\bpon(?:l[ao])?\b|转/
+
+const pictures = anyOf(
+  'photo, photos, picture, pictures, image, images, pic, foto, fotos, bild, bilder, fotografia, imagen, imagenes',
+  'gi',
+)
+const picturesInChinese = /照片|图片|相片|图像|图/g
+const orders = anyOf(
+  `make, turn, convert, change, crop, cut, trim, rotate, resize, scale, mach, mache, wandle, wandel, schneide, schneid, beschneide,
+  drehe, dreh, drehen, machen, schneiden, rotiere, stelle, stell, haz, hazla, hazlo, pon, ponla, ponlo, pasa, pasala, pasalo, convierte, conviertela,
+  conviertelo, recorta, recortala, recortalo, gira, girala, giralo, rota, rotala, rotalo`,
+  'gi',
+)
+const between = anyOf(
+  `it, this, that, them, these, those, the, my, a, an, one, into, in, to, as, by, and, then, now, also, bit, little, please, can,
+  could, would, you, for, me, down, es, das, dies, dieses, diese, die, mein, meine, ein, einem, einen, auf, zu, zum, nach, um, und,
+  dann, jetzt, auch, noch, etwas, bitte, kannst, konntest, du, mir, mal, zurecht, la, el, lo, las, los, esta, este, esto, esa, ese,
+  mi, un, una, al, en, y, luego, ahora, poco, por favor, puedes, me, de, forma, formato`,
+  'gi',
+)
+const chineseBetween =
+  /[裁剪切](?:[剪切])?|旋转|转换?|[变改弄做]?成|[变改]|[请把将帮我给它这那张个向往为一点些半下并再和吧吗能可以你]|然后/g
+
+/** "Make a black and white photo" wants a new one, unless it says of what. */
+const isNew = /\b(?:an?|ein|eine|una?) +(?:photo|picture|image|pic|foto|bild|imagen)\b|一[张个幅] *(?:照片|图片|图)/
+const isGiven = /\b(?:it|this|that|the|my|these|them|es|das|dies|dieses|mein|la|esta|esto|mi|\w+l[ao])\b|[把将这那它]/
+
+const longest = 160
+
+/** An order for a picture whose words leave nothing open. Each of them must be known, or the order says more than this. */
+export function photoAsk(text: string): PhotoAsk | null {
+  const message = oneLine(textOf(text))
+  if (!message || message.length > longest) return null
+  const words = message.normalize('NFD').replace(/\p{M}/gu, '').normalize('NFC').toLowerCase().replaceAll('ß', 'ss')
+  let rest = words
+  const take = (pattern: RegExp): string | undefined => {
+    const [found] = rest.match(pattern) ?? []
+    rest = rest.replace(pattern, ' ')
+    return found
+  }
+  const gray = Boolean(take(effects.gray))
+  const square = Boolean(take(effects.square))
+  const smaller = Boolean(take(effects.smaller))
+  const turn = turnIn(words, take)
+  if (turn === null || !(gray || square || smaller || turn)) return null
+  if (isNew.test(rest) && !isGiven.test(rest)) return null
+  const namesPicture = [take(pictures), take(picturesInChinese)].some(Boolean)
+  const isOrder = [take(orders), take(chineseBetween)].some(Boolean) || smaller
+  take(between)
+  if (/[\p{L}\p{N}]/u.test(rest) || (!isOrder && (namesPicture || /[?？]/.test(words)))) return null
+  return { change: { gray, square, turn, smaller }, namesPicture }
+}
+
+/** Null for a side without a turn to it. */
+function turnIn(words: string, take: (pattern: RegExp) => string | undefined): PhotoChange['turn'] | null {
+  const amount = Number.parseInt(take(degrees) ?? '', 10) || 0
+  const isOver = take(upsideDown)
+  const isLeft = take(toLeft)
+  const isRight = take(toRight)
+  const hasSide = Boolean(isOver || isLeft || isRight || amount)
+  if (!rotates.test(words) && !(hasSide && turns.test(words))) return hasSide ? null : 0
+  if (isLeft && isRight) return null
+  if (isOver) return 180
+  const clockwise = amount || 90
+  return (isLeft ? 360 - clockwise : clockwise) as PhotoChange['turn']
+}

@@ -1,0 +1,57 @@
+/** In percent, as photo programs count them: 100 leaves brightness and contrast as they are, 0 the others. */
+export interface Colors {
+  brightness: number
+  contrast: number
+  sepia: number
+  grayscale: number
+  invert: number
+}
+
+type Row = readonly [red: number, green: number, blue: number]
+type Mix = readonly [Row, Row, Row]
+
+const unchanged: Mix = [
+  [1, 0, 0],
+  [0, 1, 0],
+  [0, 0, 1],
+]
+const brown: Mix = [
+  [0.393, 0.769, 0.189],
+  [0.349, 0.686, 0.168],
+  [0.272, 0.534, 0.131],
+]
+/** An eye sees green as brighter than blue. */
+const light: Row = [0.2126, 0.7152, 0.0722]
+const gray: Mix = [light, light, light]
+
+const between = (mix: Mix, percent: number): Mix =>
+  mix.map((row, at) =>
+    row.map((part, of) => unchanged[at]![of]! + (part - unchanged[at]![of]!) * (percent / 100)),
+  ) as unknown as Mix
+
+/** Changes pixels in their place, for where a browser draws without filters. How much shows through stays as it is. */
+export function recolor(pixels: Uint8ClampedArray, { brightness, contrast, sepia, grayscale, invert }: Colors): void {
+  const tones = new Uint8ClampedArray(256)
+  for (let tone = 0; tone < 256; tone += 1) {
+    const bright = Math.min(255, (tone * brightness) / 100)
+    tones[tone] = (bright - 127.5) * (contrast / 100) + 127.5
+  }
+  const mixes = [sepia && between(brown, sepia), grayscale && between(gray, grayscale)].filter((mix) => mix !== 0)
+  const inverted = invert / 100
+  const last = new Uint8ClampedArray(256)
+  for (let tone = 0; tone < 256; tone += 1) last[tone] = tone + (255 - 2 * tone) * inverted
+  for (let at = 0; at < pixels.length; at += 4) {
+    let red = tones[pixels[at]!]!
+    let green = tones[pixels[at + 1]!]!
+    let blue = tones[pixels[at + 2]!]!
+    for (const [forRed, forGreen, forBlue] of mixes) {
+      const [r, g, b] = [red, green, blue]
+      red = Math.min(255, forRed[0] * r + forRed[1] * g + forRed[2] * b)
+      green = Math.min(255, forGreen[0] * r + forGreen[1] * g + forGreen[2] * b)
+      blue = Math.min(255, forBlue[0] * r + forBlue[1] * g + forBlue[2] * b)
+    }
+    pixels[at] = last[Math.round(red)]!
+    pixels[at + 1] = last[Math.round(green)]!
+    pixels[at + 2] = last[Math.round(blue)]!
+  }
+}

@@ -1,0 +1,68 @@
+import { failureLog } from '#core/guard'
+import { atDesk } from '#files/desk/call'
+import type { ChangedPhoto } from '#files/photo-desk'
+import { type Photo, photosMeant } from '#files/photos-meant'
+import type { PhotoChange } from '#rules/photo-asks'
+import { messageOf } from '#rules/text'
+import { postLocalImage724 } from '#turn/local-image'
+import type { Asked } from '#understand/asked'
+import { say } from '#understand/say'
+
+export const noPhoto = 'Attach the photo you want to edit, then ask again.'
+
+/** Gives each picture that is meant back as a new file. */
+export async function changePhotos({ chat, files, generation }: Asked, change: PhotoChange): Promise<void> {
+  const { photos } = photosMeant(chat, files)
+  if (photos.length === 0) return void (await say(chat, noPhoto))
+  const { signal } = generation.controller
+  generation.doing = photos.length > 1 ? 'Changing the pictures…' : 'Changing the picture…'
+  for (const photo of photos) {
+    const changed = await changeOne(photo, change, signal)
+    if (generation.stopped) break
+    if (changed) {
+      await postLocalImage724(
+        chat,
+        { blob: changed.blob, name: nameOf(photo.name, changed) },
+        caption(photo, change, changed),
+      )
+    } else {
+      await say(chat, `I couldn’t open ${photo.name} to change it. Please attach it again, as a JPEG or PNG.`)
+    }
+  }
+  generation.doing = undefined
+}
+
+async function changeOne({ forms }: Photo, change: PhotoChange, signal: AbortSignal): Promise<ChangedPhoto | null> {
+  for (const form of forms) {
+    try {
+      const picture = await form()
+      const changed = picture && (await atDesk('changePhoto', [picture, change], { signal }))
+      if (changed) return changed
+    } catch (error) {
+      if (signal.aborted) return null
+      failureLog.report('Changing a picture', messageOf(error))
+    }
+  }
+  return null
+}
+
+function nameOf(name: string, { blob }: ChangedPhoto): string {
+  const stem = name.replace(/\.[a-z\d]{1,5}$/i, '').slice(0, 80) || 'photo'
+  return `${stem.replace(/-edited$/, '')}-edited.${blob.type === 'image/jpeg' ? 'jpg' : 'png'}`
+}
+
+const turned = { 0: '', 90: 'turned to the right', 180: 'turned upside down', 270: 'turned to the left' }
+
+function caption({ name, isCopy }: Photo, change: PhotoChange, { width, height, isReduced }: ChangedPhoto): string {
+  const { gray, square, turn, smaller } = change
+  const done = [gray && 'in black and white', square && 'cropped to a square', turned[turn], smaller && 'smaller']
+  const size = `${width} × ${height} pixels`
+  const notes = [
+    isReduced && 'It had more pixels than I can give back.',
+    isCopy &&
+      'The photo as you sent it is gone since the page was loaded anew, so I used the smaller copy in this chat.',
+  ]
+  return [`Here is ${name}, ${done.filter(Boolean).join(', ')} (${size}). The original is unchanged.`, ...notes]
+    .filter(Boolean)
+    .join(' ')
+}

@@ -1,0 +1,11 @@
+import { photosMeant } from '#files/photos-meant'
+import { photoAsk } from '#rules/photo-asks'
+import type { Situation } from '#understand/prompt'
+
+/** An order to change a picture that leaves no doubt. In a chat that builds, "the picture" may stand in the app. */
+export function ordersPhotoChange(own: string, { chat, files }: Pick<Situation, 'chat' | 'files'>): boolean {
+  const ask = photoAsk(own)
+  if (!ask || (chat.build && files.length === 0)) return false
+  const { isAtHand } = photosMeant(chat, files)
+  return isAtHand || (ask.namesPicture && files.length === 0)
+}
