@@ -48,10 +48,11 @@ function withBuild(id = 'a') {
     files: { ...files },
     versions116: [{ v: 1, at: 1, label: '', files: { ...files } }],
     undo20: { kind: 'job', files: { 'a.js': two, 'b.js': null } },
+    seedFiles: { 'a.js': one },
     fileHistory20: { 'a.js': [{ id: 'v1', content: one, at: 1, reason: '' }] },
   }
   const last: Message = chat.messages[1]!
-  Object.assign(last, { delivered: { files: { ...files }, at: 1 } })
+  Object.assign(last, { delivered: { files: { ...files }, at: 1 }, buildRedo131: { files: { ...files } } })
   return chat
 }
 

@@ -17,8 +17,9 @@ const inBuild = [
   'r6TurnStart20',
   'preIterate99',
   'iterateBackup',
+  'seedFiles',
 ]
-const inMessage = ['buildUndo131', 'delivered']
+const inMessage = ['buildUndo131', 'buildRedo131', 'delivered']
 
 /** A shorter one is stored where it stands. */
 const leastLength = 200
