@@ -166,8 +166,15 @@ function changedChat(chat: Chat, isClose: boolean): Change[] {
   const all = kept.isWhole ? [...found, ...changedLog(chat, kept)] : found
   if (all.length === 0) return all
   noteChange(id)
-  const texts = changedTexts(chat, kept)
-  return [...texts, ...all.map((change) => ({ ...change, value: storedForm(change, kept.texts) }))]
+  return [...changedTexts(chat, kept), ...all].map((change) => ({
+    ...change,
+    value: storedForm(change, kept.texts),
+    forget() {
+      change.forget()
+      // Or the next try would find nothing to store, and pass for a success.
+      awaited.set(id, true)
+    },
+  }))
 }
 
 /** They are stored together with what names them, so that neither is ever there without the other. */

@@ -124,3 +124,23 @@ test('a page that is killed leaves no record without its texts', async () => {
   await second.followOtherTabs()
   expect(second.state.chats.a!.buildJob).toEqual(job)
 })
+
+test('while the store is full, nothing that it holds loses its texts, and later all of it is there', async () => {
+  const tab = await openTab()
+  tab.state.chats = { a: withBuild() }
+  await tab.stored()
+  const job = tab.state.chats.a!.buildJob!
+  const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('no room', 'QuotaExceededError')
+  })
+  delete job.undo20
+  job.preIterate99 = { 'a.js': 'three '.repeat(100) }
+  Object.assign(tab.state.chats.a!.messages[1]!, { delivered: { files: { 'a.js': 'four '.repeat(100) }, at: 2 } })
+  expect(await tab.stored()).toBe(false)
+  full.mockRestore()
+  expect((await found()).state.chats.a).toEqual(withBuild())
+  job.undo20 = withBuild().buildJob!.undo20!
+  expect(await tab.stored()).toBe(true)
+  expect((await found()).state.chats.a).toEqual(tab.state.chats.a)
+  expect(await lyingThere('text')).toHaveLength(4)
+})
