@@ -3,6 +3,7 @@ import { checkSurvivingSubagentJobs132, r6RecoverOutbox20, r6SettleSubJob20, r6S
 import type { SubagentJob } from '#agents/runtime/jobs'
 import type { OutboxRow } from '#agents/runtime/outbox'
 import { r6OutboxFor20 } from '#agents/runtime-services'
+import { takeBuild } from '#builder/lock'
 import { newChat } from '#chats/new-chat'
 import { countDevice } from '#core/device-store'
 import type { Chat } from '#core/records'
@@ -43,7 +44,7 @@ test('what a closed app has left unfinished is told once, in its chat, and how i
     [{ type: 'build', title: 'Build: Shop' }, 'paused', 'it didn’t finish. Say continue in this chat to pick it up.'],
     [
       { type: 'build', title: 'Build: Shop' },
-      'done',
+      'abandoned',
       '“Build: Shop” was still running when the app closed — it didn’t finish.',
     ],
     [
@@ -65,6 +66,20 @@ test('what a closed app has left unfinished is told once, in its chat, and how i
   }
   leave({ id: 'sub-silent', type: 'subagent', title: 'x', metadata: { chatId: 'deleted' } })
   expect(await checkSurvivingSubagentJobs132()).toEqual({ noticed: 0, skipped: 0, settled: 1, silent: 1 })
+})
+
+test('a build that was finished after all, or goes on by itself, is not called unfinished', async () => {
+  const chat = addChat({ buildJob: { status: 'done' } })
+  leave({ id: 'sub-done', type: 'build', title: 'Build: Shop', metadata: { chatId: chat.id } })
+  await checkSurvivingSubagentJobs132()
+  const resumed = addChat({ buildJob: { status: 'paused' } })
+  leave({ id: 'sub-on', type: 'build', title: 'Build: Shop', metadata: { chatId: resumed.id } })
+  const release = await takeBuild(resumed.id)
+  await checkSurvivingSubagentJobs132()
+  release?.()
+  await checkSurvivingSubagentJobs132()
+  expect([...chat.messages, ...resumed.messages]).toEqual([])
+  expect(state.r6SubagentJobs20).toMatchObject([{ state: 'cancelled' }])
 })
 
 test('what runs in this page has not been left behind', async () => {

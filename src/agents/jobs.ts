@@ -1,6 +1,7 @@
 import { createSubagentJobs, type JobEnd, type SubagentJob } from '#agents/runtime/jobs'
 import type { OutboxRow } from '#agents/runtime/outbox'
 import { r6OutboxFor20 } from '#agents/runtime-services'
+import { isBuilding } from '#builder/lock'
 import { changed } from '#chats/changed'
 import { appendChatMessage20 } from '#chats/message'
 import { guard } from '#core/guard'
@@ -100,6 +101,13 @@ async function settleFormer(job: SubagentJob, found: Survivors): Promise<void> {
   if (!job?.id || job.state !== 'running' || running.has(job.id)) return
   if (await runsElsewhere(job.id, () => void checkSurvivingSubagentJobs132())) return
   const chatId = textOf(job.metadata?.chatId)
+  const build = job.type === 'build' ? state.chats[chatId]?.buildJob : null
+  // It was taken up again by itself, or has been finished since: nobody has to do anything about it.
+  if (build && (build.status === 'done' || isBuilding(state.chats[chatId]!))) {
+    r6SettleSubJob20(job.id, 'cancelled')
+    found.settled += 1
+    return
+  }
   if (['building', 'planning', 'verifying'].includes(state.chats[chatId]?.buildJob?.status ?? '')) {
     found.skipped += 1
     return

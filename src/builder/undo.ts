@@ -87,7 +87,7 @@ async function undoBuild(chat: Chat, job: BuildJob): Promise<void> {
     if (setJobStatus20(job, 'idle')) Object.assign(job, { manifest: [], failed: [] } satisfies BuildJob)
     save(chat)
     const blob = await guard('Packing a project', async () => (await late.buildZipBlob?.(job)) ?? null, null)
-    const back = Object.keys(reverted.files).length
+    const back = Object.entries(reverted.files).filter(([path, text]) => text !== touched[path]).length
     const gone = reverted.dropped.length
     const counts = [
       back > 0 && `${plural(back, 'file')} put back to how ${back === 1 ? 'it was' : 'they were'} before it`,

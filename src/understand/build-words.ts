@@ -41,9 +41,10 @@ export function buildTurn(text: string, chat: Chat): Wish | null {
   }
   const isDescribed = shown || (stage === 'AWAITING_DESCRIPTION' && chat.wantLedger20?.requirements.length)
   if (isDescribed && ordersStart(text)) return { intent: 'build_authorization' }
-  // "Create a landing page" may mean another page of the project that is there.
   const hasProject = Object.keys(chat.buildJob?.files ?? {}).length > 0
-  const ask = hasProject ? null : (buildAsk(text) ?? (chat.build && !last ? namedThing(text) : null))
+  const ask = buildAsk(text) ?? (chat.build && !last ? namedThing(text) : null)
+  // "Create a landing page" may mean another page of the project that is there.
+  if (hasProject && ask && page.test(ask.purpose)) return null
   const message = chat.messages.findLast(({ role }) => role === 'user')
   // Around code it may be about that.
   if (!ask || !message?.content.includes(text.trim())) return null
@@ -63,6 +64,8 @@ function namedThing(text: string): ReturnType<typeof buildAsk> {
   const beginnings = ['Build me', 'Bau mir', 'Hazme', 'Crée-moi', 'Creami', 'Crie']
   return beginnings.map((order) => buildAsk(`${order} ${text.trim()}`)).find(Boolean) ?? null
 }
+
+const page = /page|site|seite|página|pagina|sito|网页|網頁|ページ/i
 
 /** An order to change the finished build. Its words are the user's own, so nothing else has to be understood. */
 export function changeTurn(text: string, { buildJob, conv20, messages }: Chat): Wish | null {

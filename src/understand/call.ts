@@ -43,7 +43,7 @@ import { reminderTurn } from '#understand/reminder-words'
 import { answerToTask, likelyAnswer } from '#understand/task-answer'
 import { logDescribeFirstTrace35, newTrace } from '#understand/trace'
 import { intentTextOf, withoutGreeting } from '#understand/turn-text'
-import { undoTurn } from '#understand/undo-words'
+import { buildUndoTurn, undoTurn } from '#understand/undo-words'
 
 /**
  * Finds out what a message asks for, once in a turn and before anything is done about it. Where the words leave no
@@ -126,6 +126,7 @@ function readAlone(now: Situation, generation: Generation): Reading | null {
       ? null
       : (ownAnswer(now.text.trim(), now.chat) ??
         undoTurn(own, now.chat) ??
+        buildUndoTurn(own, now.chat) ??
         reminderTurn(own, now.chat) ??
         mailTurn(own, now.chat) ??
         recordTurn(own) ??

@@ -13,3 +13,14 @@ export function undoTurn(text: string, { messages }: Chat): Pick<Understanding, 
   const [before] = messages.filter(({ role }) => role === 'user').slice(-2, -1)
   return undo && undo.at >= (before?.ts ?? 0) ? { intent: 'undo' } : null
 }
+
+const buildUndo =
+  /^(?:undo|revert|take\s+back)\s+(?:the\s+)?(?:last\s+)?(?:change|update|build|edit)$|^(?:mache?|nimm)\s+(?:die\s+)?(?:letzte\s+)?änderung\s+(?:rückgängig|zurück)$|^deshaz\s+(?:el\s+)?(?:último\s+)?cambio$|^撤销(?:刚才的|上次的)?(?:修改|更改)$/i
+
+/** Right behind a build or its undo, the same words mean the project, unless something was kept since. */
+export function buildUndoTurn(text: string, { buildJob, messages }: Chat): Pick<Understanding, 'intent'> | null {
+  const said = withoutGreeting(text).replace(/[\s.!。！]+$/, '')
+  if (!buildJob || !(bareUndo.test(said) || buildUndo.test(said))) return null
+  const last = messages.findLast(({ role }) => role === 'assistant')
+  return last?.buildDone || last?.content.startsWith('Undid the ') ? { intent: 'undo' } : null
+}

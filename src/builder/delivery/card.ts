@@ -132,7 +132,9 @@ function showHistory(list: HTMLElement, chat: Chat): void {
   const { buildJob: job } = chat
   if (job && isFinished(job) && job.timeline170?.steps.length && !job.timelineSaved170) {
     job.timelineSaved170 = true
-    chat.timelines170 = [...(chat.timelines170 ?? []), filed(job)].slice(-mostTimelines)
+    // One that was cut off and taken up again is one build.
+    const others = (chat.timelines170 ?? []).filter(({ id }) => id !== job.jobId20)
+    chat.timelines170 = [...others, filed(job)].slice(-mostTimelines)
     save(chat)
   }
   // The card of the current build shows its own, as long as there is one.
