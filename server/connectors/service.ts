@@ -110,6 +110,18 @@ function step(value: unknown): string {
   return /^\.{1,2}$/.test(text) ? text.replaceAll('.', '%252E') : text
 }
 
+/**
+ * What follows once a change has been made. When it fails, whoever hears that nothing was done would do it all again:
+ * without an answer they are told to look first.
+ */
+export async function afterChange<T>(next: Promise<T>): Promise<T> {
+  try {
+    return await next
+  } catch {
+    throw new Refused('no_answer')
+  }
+}
+
 /** Why a service did nothing, as the app words it. */
 export class Refused extends Error {
   constructor(

@@ -3,7 +3,7 @@ import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { driveHost, googleKind, idIn, uploaded } from '../drive'
 import { asSignedIn } from '../named'
-import { type Api, at, Refused, type Service } from '../service'
+import { type Api, afterChange, at, Refused, type Service } from '../service'
 import { asFlag, asNumber } from '../values'
 
 const runs = 'elements(startIndex,endIndex,textRun/content)'
@@ -29,7 +29,8 @@ export const gdocs: Service<typeof leg> = {
     },
     async createDoc(api, { title, text }) {
       const made = recordOf(await api.post(at`/documents`, { title }, { fields: 'documentId,title' }))
-      if (text) await change(api, made.documentId, { insertText: { location: { index: 1 }, text: textOf(text) } })
+      const written = { insertText: { location: { index: 1 }, text: textOf(text) } }
+      if (text) await afterChange(change(api, made.documentId, written))
       return made
     },
     async createDocFromUpload(api, { title, ...file }) {

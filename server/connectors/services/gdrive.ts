@@ -17,7 +17,7 @@ import {
 } from '../drive'
 import { allPages } from '../google'
 import { asSignedIn, idNamed } from '../named'
-import { type Api, at, type Path, Refused, type Service } from '../service'
+import { type Api, afterChange, at, type Path, Refused, type Service } from '../service'
 
 const one = { fields: shownOfFile, ...everywhere }
 const list = { fields: `nextPageToken,files(${shownOfFile})`, includeItemsFromAllDrives: true, ...everywhere }
@@ -74,7 +74,7 @@ export const gdrive: Service<typeof leg> = {
         headers: { 'Content-Type': textOf(mimeType || file.mimeType) },
         body: bytesIn(content, encoding),
       })
-      return fileAt(api, file.id)
+      return afterChange(fileAt(api, file.id))
     },
     renameFile: async (api, { id, name }) => api.patch(await pathTo(api, id), { name }, one),
     trashFile: async (api, { id }) => api.patch(await pathTo(api, id), { trashed: true }, one),

@@ -1,6 +1,6 @@
 import type { github as changes, githubReads as reads } from '#connectors/legs/github'
 import { recordOf } from '#rules/record'
-import { type Api, at, inFolders, type Parameters, Refused, type Service } from '../service'
+import { type Api, afterChange, at, inFolders, type Parameters, Refused, type Service } from '../service'
 import { answerIn, asFlag, asList, asNumber, filled, parsed, rowsOf } from '../values'
 import { inIssue, inPull, inRepo, read, reading, tidy, toFile } from './github-reads'
 
@@ -93,7 +93,7 @@ export const github: Service<Leg> = {
       const { branch, from } = parameters
       const { sha } = recordOf(await api.get(inRepo(parameters, at`/commits${inFolders(from || 'HEAD')}`)))
       await api.post(inRepo(parameters, at`/git/refs`), { ref: `refs/heads/${branch}`, sha })
-      return { branch, sha, verified: (await tipOf(api, parameters, branch)) === sha }
+      return { branch, sha, verified: (await afterChange(tipOf(api, parameters, branch))) === sha }
     },
     async saveFile(api, parameters) {
       const { message, content, branch } = parameters
@@ -210,6 +210,6 @@ async function pushFiles(api: Api, parameters: Parameters): Promise<unknown> {
     }),
   )
   await api.patch(inRepo(parameters, at`/git/refs/heads${inFolders(branch)}`), { sha: commit.sha })
-  const verified = (await tipOf(api, parameters, branch)) === commit.sha
+  const verified = (await afterChange(tipOf(api, parameters, branch))) === commit.sha
   return { branch, sha: commit.sha, html_url: commit.html_url, verified }
 }

@@ -340,3 +340,11 @@ test.each<[string, Record<string, unknown>, Answers, object]>([
 ])('%s with %o refuses rather than doing something else', async (name, params, answers, refusal) => {
   await expect(tried(name, params, answers)).rejects.toMatchObject(refusal)
 })
+
+test.each([
+  ['gdocs.createDoc', { title: 'Trip', text: 'Hello' }, { 'POST /v1/documents': { documentId: 'd1' } }],
+  ['gsheets.createSheet', { title: 'Trip', values: [['a']] }, { 'POST /v4/spreadsheets': { spreadsheetId: 's1' } }],
+  ['gslides.createDeck', { title: 'Trip', slides: ['Lakes'] }, { 'POST /v1/presentations': { presentationId: 'p1' } }],
+])('%s never says that nothing was done once there is something', async (name, params, answers) => {
+  await expect(tried(name, params, answers)).rejects.toMatchObject({ code: 'no_answer' })
+})

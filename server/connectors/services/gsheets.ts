@@ -3,7 +3,7 @@ import { isRecord, listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { idIn } from '../drive'
 import { asSignedIn } from '../named'
-import { type Api, at, Refused, type Service } from '../service'
+import { type Api, afterChange, at, Refused, type Service } from '../service'
 import { asFlag, asNumber, listIn, wanted } from '../values'
 
 const shown = 'spreadsheetId,spreadsheetUrl,properties(title,locale,timeZone),sheets/properties'
@@ -33,7 +33,7 @@ export const gsheets: Service<typeof leg> = {
       const rows = rowsOf(values)
       if (rows.length > 0) {
         const range = at`/spreadsheets/${made.spreadsheetId}/values/${'A1'}`
-        await api.put(range, { values: rows }, asTyped(''))
+        await afterChange(api.put(range, { values: rows }, asTyped('')))
       }
       return made
     },

@@ -3,7 +3,7 @@ import { isRecord, listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { driveHost, googleKind, idIn, uploaded } from '../drive'
 import { asSignedIn } from '../named'
-import { type Api, at, Refused, type Service } from '../service'
+import { type Api, afterChange, at, Refused, type Service } from '../service'
 import { listIn, wanted } from '../values'
 
 const texts = 'text/textElements/textRun/content'
@@ -34,7 +34,7 @@ export const gslides: Service<typeof leg> = {
           .map(recordOf)
           .find(({ shape }) => /TITLE$/.test(textOf(recordOf(recordOf(shape).placeholder).type)))
         const first = heading ? [{ insertText: { objectId: heading.objectId, text: textOf(title) } }] : []
-        await change(api, deck.presentationId, [...first, ...newSlides(wantedSlides)])
+        await afterChange(change(api, deck.presentationId, [...first, ...newSlides(wantedSlides)]))
       }
       return { presentationId: deck.presentationId, title: deck.title }
     },

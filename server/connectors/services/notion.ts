@@ -1,6 +1,6 @@
 import type { notion as leg } from '#connectors/legs/notion'
 import { isRecord, recordOf } from '#rules/record'
-import { type Api, at, Refused, type Service } from '../service'
+import { type Api, afterChange, at, Refused, type Service } from '../service'
 import { asRecords, atMost, rowsOf } from '../values'
 
 export const notion: Service<typeof leg> = {
@@ -59,7 +59,7 @@ export const notion: Service<typeof leg> = {
     async appendText(api, { id, text }) {
       const children = paragraphs(text)
       await api.patch(at`/blocks/${idIn(id)}/children`, { children })
-      return brief(await api.get(at`/pages/${idIn(id)}`))
+      return brief(await afterChange(api.get(at`/pages/${idIn(id)}`)))
     },
     renamePage: async (api, { id, title }) =>
       brief(await api.patch(at`/pages/${idIn(id)}`, { properties: named(title) })),

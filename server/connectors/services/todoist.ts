@@ -1,6 +1,6 @@
 import type { todoist as leg } from '#connectors/legs/todoist'
 import { recordOf } from '#rules/record'
-import { at, type Service } from '../service'
+import { afterChange, at, type Service } from '../service'
 import { asRecords, atMost, filled } from '../values'
 
 export const todoist: Service<typeof leg> = {
@@ -34,7 +34,7 @@ export const todoist: Service<typeof leg> = {
     },
     async reopenTask(api, { taskId }) {
       await api.post(at`/tasks/${taskId}/reopen`)
-      return task(await api.get(at`/tasks/${taskId}`))
+      return task(await afterChange(api.get(at`/tasks/${taskId}`)))
     },
     async addComment(api, { taskId, text }) {
       const { id, content } = recordOf(await api.post(at`/comments`, { task_id: taskId, content: text }))

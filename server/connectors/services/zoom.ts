@@ -3,7 +3,7 @@ import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { listed } from '../entries'
 import { asSignedIn } from '../named'
-import { at, type Parameters, Refused, type Service } from '../service'
+import { afterChange, at, type Parameters, Refused, type Service } from '../service'
 import { answerIn, asNumber, filled, rowsOf } from '../values'
 
 export const zoom: Service<typeof leg> = {
@@ -41,7 +41,7 @@ export const zoom: Service<typeof leg> = {
     async updateMeeting(api, { id, ...asked }) {
       const path = at`/meetings/${numberIn(id)}`
       await api.patch(path, fieldsOf(asked))
-      return whole(await api.get(path))
+      return whole(await afterChange(api.get(path)))
     },
     async deleteMeeting(api, { id }) {
       await api.delete(at`/meetings/${numberIn(id)}`)
