@@ -34,7 +34,8 @@ export function fileLines(files: readonly ({ path?: string; desc?: string } | st
     .join('\n')
 }
 
-const noEvidence = 'no evidence in your request'
+/** Why a file was left out, where nothing else is known. */
+export const noEvidence = 'no evidence in your request'
 
 /** What was left out of a plan, for the reader and for the buttons that put it back. */
 export function planDropped54(plan: Pick<StagedPlan, 'dropped32'> | null | undefined): DroppedFile[] {

@@ -1,4 +1,5 @@
 import { buildCallPlan } from '#builder/calls'
+import { noEvidence } from '#builder/plan-words'
 import { type BuildSpec, canonicalProjectRequirements20 } from '#builder/requirements'
 import type { DroppedFile, ShownFile, StagedPlan } from '#builder/staged'
 import { jobHeader20 } from '#builder/system-text'
@@ -97,7 +98,6 @@ export async function buildPlan20(
 }
 
 const noPath = 'no file path in the plan entry'
-const noEvidence = 'no evidence in your request'
 
 function judged(
   entries: readonly unknown[],

@@ -13,6 +13,7 @@ import { fileLines, planDropped54, planDroppedText54, planMessage75, specLinesTe
 import {
   type BuildSpec,
   buildSpecFromLedger20,
+  isPurpose,
   ledgerAdd20,
   supersedeStalePurposes707,
   supersedeStaleReqs708,
@@ -57,9 +58,6 @@ export function staged(
 export function enterPlanMode(chat: Chat): void {
   r6PlanEnter20(chat, 'plan')
 }
-
-const isPurpose = ({ type, polarity }: Requirement) =>
-  polarity !== 'NEGATIVE' && (type === 'purpose' || type === 'appKind')
 
 /** Shows what was understood together with the files to be written, and asks one question. Nothing is built yet. */
 export async function stageBuildProposal20(chat: Chat, wanted: Wanted, stop?: AbortSignal): Promise<Settled> {

@@ -2,6 +2,7 @@ import { buildLog } from '#builder/activity'
 import { newJobId20 } from '#builder/job'
 import { type BuildJob, emptyJob, type PlannedEntry } from '#builder/job-record'
 import { anyBuildRunning144, isBuilding } from '#builder/lock'
+import { scopeOf } from '#builder/scope'
 import { readBuildQueue144, writeBuildQueue144 } from '#builder/shared'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
@@ -107,7 +108,7 @@ export function chainNextPart75(chat: Chat, done: BuildJob): boolean {
     )
   } else {
     job.manifest = next
-    job.scope20 = { mode: 'explicit', paths: next.map(({ path }) => path), locked: true }
+    job.scope20 = scopeOf(next)
     buildLog(job, '✂️', `Part ${part} of ${before.totalParts} — continuing the split build (${next.length} files).`)
   }
   if (done.authorization20) {

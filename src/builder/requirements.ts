@@ -74,8 +74,10 @@ export function supersedePriorBuild20(chat: Chat): void {
   supersedeWhere(chat, (one) => keys.has(keyOf(one)) || sources.has(one.source_message_id))
 }
 
-const isPurpose = ({ type, polarity }: Requirement) =>
-  polarity !== 'NEGATIVE' && (type === 'purpose' || type === 'appKind')
+/** It says what is to be built at all. */
+export function isPurpose({ type, polarity }: Requirement): boolean {
+  return polarity !== 'NEGATIVE' && (type === 'purpose' || type === 'appKind')
+}
 
 /** Who says anew what is to be built no longer means what they said before. */
 export function supersedeStalePurposes707(chat: Chat, turn: readonly Requirement[]): void {

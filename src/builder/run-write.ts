@@ -12,7 +12,7 @@ import { assertBuildWriteAllowed20 } from '#builder/permits'
 import { buildPlan20 } from '#builder/plan'
 import { budgetSplit75 } from '#builder/queue'
 import type { Run } from '#builder/run'
-import { clampManifest23, scopeAllows20 } from '#builder/scope'
+import { clampManifest23, scopeAllows20, scopeOf } from '#builder/scope'
 import { buildOneFile } from '#builder/write-file'
 import { save } from '#core/storage'
 import { isSafePath } from '#rules/project-paths'
@@ -53,12 +53,6 @@ export async function planRun(run: Run): Promise<boolean> {
 }
 
 const whole = (file: PlannedEntry) => ({ ...file, desc: file.desc ?? '' })
-
-export const scopeOf = (manifest: readonly PlannedEntry[]): BuildJob['scope20'] => ({
-  mode: 'explicit',
-  paths: manifest.map(({ path }) => path),
-  locked: true,
-})
 
 /** So that a model which adds nothing new, round after round, comes to an end. */
 const batch = 10

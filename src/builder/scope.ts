@@ -12,6 +12,11 @@ export function scopeRule54(instruction: string): FileScope | null {
   return paths.length > 0 ? { mode: 'explicit', paths, locked: true } : null
 }
 
+/** Exactly the files of a plan. */
+export function scopeOf(files: readonly { path: string }[]): FileScope {
+  return { mode: 'explicit', paths: files.map(({ path }) => path), locked: true }
+}
+
 export function resolvePassScope20(
   instruction: string,
   passKind: 'fresh' | 'update' | 'repair',

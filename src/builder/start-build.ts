@@ -18,6 +18,7 @@ import {
   type Wanted,
 } from '#builder/proposal'
 import type { BuildSpec } from '#builder/requirements'
+import { scopeOf } from '#builder/scope'
 import { queueBuild144 } from '#builder/shared'
 import { conversationOf, moveOn, type Settled, type StagedPlan } from '#builder/staged'
 import { singleFileAskOf } from '#builder/turn-shape'
@@ -137,8 +138,9 @@ async function begin(chat: Chat): Promise<Settled> {
 /** What was approved is what is written: no other file, and none of them forgotten. */
 function takePlan(job: BuildJob, { specText }: BuildSpec, { files }: StagedPlan): void {
   job.manifest = files.map(({ path, desc, req }): PlannedEntry => ({ path, desc, req: [...req] }))
-  const paths = files.map(({ path }) => path)
-  job.scope20 = { mode: 'explicit', paths, locked: true }
+  const scope = scopeOf(files)
+  const { paths } = scope
+  job.scope20 = scope
   const asked = files.length === 1 && singleFileAskOf(specText)
   if (asked && comparedPath(asked) === comparedPath(paths[0]!)) job.fileScope98 = { mode: 'exact', paths }
 }
