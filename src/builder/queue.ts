@@ -10,6 +10,7 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { wholeChat } from '#core/whole-chats'
 import type { Requirement } from '#memory/ledger'
 import { BUILD_BUDGETS } from '#rules/build'
 import { cut, inPieces, textOf } from '#rules/text'
@@ -23,9 +24,11 @@ async function drain(): Promise<void> {
   for (;;) {
     const [first, ...others] = readBuildQueue144()
     if (!first) return
-    const chat = state.chats[first.chatId]
-    if (chat && (isBuilding(chat) || anyBuildRunning144(chat.id))) return
+    const waiting = state.chats[first.chatId]
+    if (waiting && (isBuilding(waiting) || anyBuildRunning144(waiting.id))) return
     writeBuildQueue144(others)
+    // Whether its plan still holds is told by what was said there.
+    const chat = await wholeChat(first.chatId)
     if (!chat || chat.ephemeral) continue
     if (chat.conv20?.holdBuilds) {
       await postAssistant20(
@@ -35,8 +38,9 @@ async function drain(): Promise<void> {
       continue
     }
     const { startStagedBuild33 } = await import('#builder/start-build')
-    await startStagedBuild33(chat, { fromQueue144: true })
-    return
+    const { handled } = await startStagedBuild33(chat, { fromQueue144: true })
+    // Else it was taken back while it waited, and the next one has its turn.
+    if (handled) return
   }
 }
 
@@ -89,6 +93,7 @@ export function chainNextPart75(chat: Chat, done: BuildJob): boolean {
     requirements20: before.requirements.length > 0 ? before.requirements : (done.requirements20 ?? []),
     // The whole project, so that what names a file of an earlier part finds it.
     files: { ...done.files },
+    ...(done.binaryFiles116 && { binaryFiles116: { ...done.binaryFiles116 } }),
     written20: {},
     fileState20: {},
     nextPart75: { ...before, part, remaining } satisfies NextParts,

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import '#agents/offers'
 import '#builder/offers'
 import { drainBuildQueue144 } from '#builder/queue'
+import { readBuildQueue144, writeBuildQueue144 } from '#builder/shared'
 import { startBuildChat } from '#chats/chat'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
@@ -220,6 +221,8 @@ test('a build that was said yes to waits for another one, and begins after it', 
   expect(queued.stageAction32).toBeUndefined()
   expect(run).not.toHaveBeenCalled()
   other.buildJob!.status = 'done'
+  // Its own plan was taken back while it waited, and it holds up nobody.
+  writeBuildQueue144([{ chatId: other.id, enqueuedAt: 0 }, ...readBuildQueue144()])
   await drainBuildQueue144()
   expect(run).toHaveBeenCalledOnce()
 })
