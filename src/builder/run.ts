@@ -20,7 +20,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
-import { save } from '#core/storage'
+import { save, stored } from '#core/storage'
 import { isInFlightJobStatus1, isTerminalJobStatus1, nextJobGen } from '#rules/jobs'
 import { cut, messageOf } from '#rules/text'
 
@@ -158,8 +158,8 @@ function breakOff({ chat, job }: Run, error: unknown): void {
 function end({ chat, job, token, flow }: Run, scope: StopScope, recordId: string | undefined): void {
   job.current = ''
   job.retryOnly20 = null
-  // From here on the record of the chat holds all of it.
-  checkpointClear116(job.jobId20 ?? '')
+  // From then on the record of the chat holds all of it. While the store is full, nothing else does.
+  void stored(chat).then((isStored) => isStored && checkpointClear116(job.jobId20 ?? ''))
   jobEvent20(job, 'end', `Run ended — ${job.status}`)
   if (job.runToken83 === token && r6StopScopes20.get(chat.id) === scope) r6StopScopes20.delete(chat.id)
   if (recordId) guard('Settling the record of a build', () => r6SettleSubJob20(recordId, outcomeOf(job)), null)
