@@ -169,7 +169,7 @@ export async function readFromService(given: Record<string, unknown>, run: ToolC
     void guard('Looking whether a sign-in still holds', () => connRevalidate64(tile.id), undefined)
   }
   const copy = answer.ok ? null : copyOf(service, spec.name, params)
-  if (!answer.ok && !copy) return nothing(failureOf(answer, module.errLine(answer)), `✕ ${name} gave no answer`)
+  if (!answer.ok && !copy) return nothing(failureOf(answer, module), `✕ ${name} gave no answer`)
   if (chat) chat.accountsRead = true
   const { result, note } = copy ?? { result: answer.result, note: '' }
   const lines = module.formatResult(service, spec.name, result, params)
@@ -191,9 +191,10 @@ function isWanted(service: string, question: string, { messages }: Chat): boolea
   return servicesMeant(question, services()).includes(service) || (isAboutLast(question) && before.includes(service))
 }
 
-/** What the service has said of it helps a model to ask better. */
-function failureOf({ error, detail }: ConnectorAnswer, line: string): string {
-  return detail && error === 'provider_refused' ? `${line}\n${untrusted(detail, 'connector')}` : line
+/** What the service has said of it helps a model to ask better. It may quote the name of a file, which can say anything. */
+function failureOf({ detail, ...answer }: ConnectorAnswer, { errLine }: TileLeg['module']): string {
+  const line = errLine(answer)
+  return detail ? `${line}\n${untrusted(detail, 'connector')}` : line
 }
 
 /** Only what the operation takes, however a model has written it down. */
