@@ -65,6 +65,7 @@ const agents = {
   ...onFirstCall(() => import('#agents/export'), 'exportChat129', 'exportChatCsv', 'exportChatMarkdown159'),
   ...onFirstCall(() => import('#agents/sent'), 'showSent132'),
   r6ResolveModel20: async (...wanted: Parameters<typeof r6ResolveModel20>) => r6ResolveModel20(...wanted),
+  ...onFirstCall(() => import('#agents/steering'), 'keepForBuild'),
   /** Only a chat that builds keeps messages waiting. */
   async r6DrainInbox20(chatId: string, scope: 'input' | 'steer'): Promise<void> {
     if (state.chats[chatId]?.buildJob) await (await import('#agents/steering')).r6DrainInbox20(chatId, scope)

@@ -4,8 +4,10 @@ import { type AdmittedItem, createBuildInbox, type Scope } from '#agents/runtime
 import { r6DoorbellDrain20 } from '#agents/runtime-services'
 import { type ChatFlow, r6Flow20 } from '#agents/runtime-state'
 import type { BuildJob } from '#builder/job-record'
+import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import type { Chat, Message } from '#core/records'
 import { isAnswering } from '#core/running'
 import { state } from '#core/state'
 import { stored } from '#core/storage'
@@ -50,6 +52,43 @@ export function r6IsSteer20(text: string, job: BuildJob): boolean {
   if (correction.test(said)) return true
   const planned = listOf(job.manifest).map((entry) => (isRecord(entry) ? textOf(entry.path) : ''))
   return [textOf(job.current), ...planned].some((path) => path !== '' && said.includes(path.toLowerCase()))
+}
+
+const waits = "The build is still running, so this waits its turn. I'll get to it as soon as the build is done."
+
+/**
+ * Keeps what the user sends while the chat builds, and says what becomes of it: a correction goes into the files that are
+ * still to be written, everything else is answered after the build. False when there is nothing to wait for.
+ */
+export async function keepForBuild(chat: Chat, text: string, { id20 }: Message): Promise<boolean> {
+  const flow = r6FlowFor20(chat.id)
+  // Until these are back, the message would take the number of an older one.
+  await flow?.inboxRehydrated132
+  const { buildJob: job } = chat
+  if (!flow?.buildBusy || !job || !id20) return false
+  const left = r6IsSteer20(text, job) ? filesLeftFor(text, job) : []
+  if (left.length > 0) flow.inbox.steer(text, { resume: true, msgId20: id20 })
+  else flow.inbox.enqueue(text, { resume: true, msgId20: id20 })
+  // It answers nothing, so that the message still counts as one that waits.
+  await postAssistant20(chat, left.length > 0 ? takenInto(left) : waits, { narration76: true })
+  // The build may have ended while this turn still held the chat.
+  setTimeout(r6DoorbellDrain20, 0, chat.id)
+  return true
+}
+
+/** Where a correction can still go. None when it names a file that is there, or being written: that is changed later. */
+function filesLeftFor(text: string, { manifest = [], r6Todos20 = [], status }: BuildJob): string[] {
+  if (manifest.length === 0) return status === 'planning' ? ['all its files'] : []
+  const begun = new Set(r6Todos20.flatMap((item) => (item.status === 'pending' ? [] : item.text)))
+  const said = text.toLowerCase()
+  const paths = manifest.map(({ path }) => path)
+  if (paths.some((path) => begun.has(path) && said.includes(path.toLowerCase()))) return []
+  return paths.filter((path) => !begun.has(path))
+}
+
+function takenInto(left: readonly string[]): string {
+  const names = left.length > 3 ? `${left.slice(0, 3).join(', ')} and ${left.length - 3} more` : left.join(', ')
+  return `Got it — I'll use that in what is still to be written: ${names}. If the other files need it too, tell me when the build is done.`
 }
 
 export type Drained =

@@ -69,6 +69,7 @@ export function jobStart20(
     authorization20: grant,
     authorised20: true,
     written20: {},
+    corrections: [],
     fileState20: {},
     title20: '',
     projectName: '',

@@ -113,6 +113,8 @@ interface Planned {
   editSeed?: boolean
   treeSeed?: boolean
   iterateRequest?: string
+  /** What the user has said while it was written. It holds for each file that comes after. */
+  corrections?: string[]
   iterateBackup?: ByPath<string>
   preIterate99?: ByPath<string>
   gutKept93?: string[]

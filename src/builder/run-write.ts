@@ -132,9 +132,10 @@ async function writeOne(run: Run, entry: PlannedEntry, step: number): Promise<bo
     failRecord20(job, path, 'policy_refusal', { retryable: true, detail: messageOf(error) })
     return false
   }
-  const corrections = run.flow?.inbox.drain('steer').map(({ text }) => text) ?? []
+  const said = run.flow?.inbox.drain('steer').map(({ text }) => text) ?? []
+  job.corrections = [...(job.corrections ?? []), ...said]
   const { teamInstructions } = r6StepContext20(chat, step)
-  const extra = { teamInstructions, steer: corrections.join('\n'), stop }
+  const extra = { teamInstructions, steer: job.corrections.join('\n'), stop }
   const text = await buildOneFile(chat, job, entry, job.specText20 ?? '', extra)
   if (!run.isWanted()) return false
   if (text === null) {

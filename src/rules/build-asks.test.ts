@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { asksForPlan, buildAsk, declinesBuild, ordersStart, saysGoAhead } from '#rules/build-asks'
+import { asksForPlan, buildAsk, declinesBuild, ordersStart, saysGoAhead, stopsBuild } from '#rules/build-asks'
 
 test.each([
   ['build a to-do list', 'a to-do list', 'A to-do list', ''],
@@ -165,4 +165,24 @@ test('a build can be ordered, and its plan be seen again', () => {
     false,
   ])
   expect(['Show me the plan', 'Zeig mir den Plan', 'plan a trip'].map(asksForPlan)).toEqual([true, true, false])
+})
+
+test('a running build is stopped by a word that says nothing else', () => {
+  const stops = [
+    'Stop!',
+    'please stop the build',
+    'Wait',
+    'Stopp, bitte',
+    'Hör auf',
+    '¡Para!',
+    'Arrête',
+    '停止',
+    'やめて',
+  ]
+  const others = [
+    ...['please', 'bitte', 'ok', 'thanks', 'wait for the click', 'stop the music at the end', 'pause button, please'],
+    ...['Para mi madre', 'Warte auf den Klick', 'cancel button in red', '停车场在哪里', 'Stop?', ''],
+  ]
+  expect(stops.filter((text) => !stopsBuild(text))).toEqual([])
+  expect(others.filter(stopsBuild)).toEqual([])
 })

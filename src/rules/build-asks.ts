@@ -146,6 +146,13 @@ const declines = wholly(
   `no|nope|nah|not (?:yet|now|like this|that)|(?:better|rather) not|don't|don't build (?:it|that|this)|do not build (?:it|that)|no thanks?|thanks|thank you|cancel|never ?mind|forget it|stop|` +
     `nein|noch nicht|nicht so|(?:lieber|besser|doch|bitte) nicht|lass (?:es|das)|vergiss es|danke|mejor no|todavia no|no lo hagas|gracias|dejalo|non|pas encore|merci|laisse tomber|nao|ainda nao|nie|нет|ні|不|不要|不用|不用了|先不要|算了|いいえ|やめて|아니요?|لا|नहीं`,
 )
+/** Said while a build runs. */
+const stops = wholly(
+  `(?:please )?(?:stop|cancel|halt|abort|pause)(?: (?:it|that|this|now|building(?: it)?|the build|everything))?(?:,? please)?|wait|hold on|` +
+    `(?:bitte )?stopp?(?:,? bitte)?|halt|abbrechen|brich ab|brich(?: es| das| den bau)? ab|anhalten|halt an|hor(?:e)? auf|warte(?: mal)?|` +
+    `para|parad|detente|detenlo|cancela(?:lo)?|espera|arrete(?:s|z)?(?: ca| tout)?|annule|attends|ferma(?:ti|lo)?|annulla|aspetta|pare|cancele|espere|` +
+    `停|停下|停止|停一下|取消|等等|等一下|止めて|やめて|ストップ|待って|멈춰|중지|그만|стоп|остановись`,
+)
 const plan = wholly(
   `(?:show|see|view|what's|what is)(?: me)? (?:the|your) plan(?: again)?|(?:zeig(?:e)?|wie ist|was ist)(?: mir)? (?:den|der) plan(?: noch (?:ein)?mal)?|(?:muestra(?:me)?|ensename) el plan|montre-moi le plan|(?:给我)?看(?:一下|看)?计划`,
 )
@@ -173,4 +180,5 @@ const wholeMessage = (pattern: RegExp) => (text: string) => {
 export const saysGoAhead: (text: string) => boolean = wholeMessage(goAhead)
 export const ordersStart: (text: string) => boolean = wholeMessage(starts)
 export const declinesBuild: (text: string) => boolean = wholeMessage(declines)
+export const stopsBuild: (text: string) => boolean = wholeMessage(stops)
 export const asksForPlan: (text: string) => boolean = wholeMessage(plan)

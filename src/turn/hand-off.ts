@@ -1,4 +1,5 @@
 import { guard } from '#core/guard'
+import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -7,14 +8,16 @@ import { listed } from '#rules/phrases'
 import { type Dispatch, isResolved, type PreparedTurn, type UnderstoodTurn } from '#turn/context'
 import { isFilesAlone } from '#turn/file-context'
 import { markPending, unmarkPending } from '#turn/pending-mark'
-import { understandTurn20 } from '#understand/call'
+import { isOfUser } from '#turn/wishes'
+import { readAlone, understandTurn20 } from '#understand/call'
 import { applyUnderstanding20 } from '#understand/dispatch'
-import type { Intent } from '#understand/intents'
+import type { Intent, Understanding } from '#understand/intents'
 import type { Reading } from '#understand/reading'
 import { logDescribeFirstTrace35 } from '#understand/trace'
 
 /** The message is understood once and acted on once; what no feature takes is answered in the ordinary way. */
 export async function handOff(turn: PreparedTurn): Promise<UnderstoodTurn | 'ended'> {
+  if (await guard('Keeping a message for after a build', () => waitsForBuild(turn), false)) return 'ended'
   const reading = await understand(turn)
   const understanding = (reading?.status === 'OK' && reading.understanding) || null
   if (reading && reading.status !== 'FAILED') turn.confirmed = true
@@ -29,6 +32,21 @@ export async function handOff(turn: PreparedTurn): Promise<UnderstoodTurn | 'end
   const plainChat = !isResolved(turn.documentPlan) && !preDetectedTools && !vaultToolCtx && !findings
   return Object.assign(turn, { reading, understanding, dispatch: done, plainChat })
 }
+
+/**
+ * The models are busy while the chat builds, so what needs one corrects the build or waits for its end. What is plain
+ * from its words, as a reminder or a Stop, is done at once.
+ */
+async function waitsForBuild(turn: PreparedTurn): Promise<boolean> {
+  const { chat, text, message, order, readable: files, generation } = turn
+  if (!late.isBuilding?.(chat) || !order.fresh || chat.ephemeral || isResolved(turn.documentPlan)) return false
+  if (!message || !isOfUser(message) || generation.stopped || (await late.jobCommand20?.(text, chat))) return false
+  const reading = readAlone({ text, chat, files, messageId: message.id20 ?? '' }, generation)
+  const needsModel = !reading || (reading.status === 'OK' && asksForWords(reading.understanding, changes))
+  return needsModel && ((await late.keepForBuild?.(chat, text, message)) ?? false)
+}
+
+const changes: readonly Intent[] = ['update_app', 'edit_project']
 
 async function understand(turn: PreparedTurn): Promise<Reading | null> {
   const { text, chat, readable, generation } = turn
@@ -59,6 +77,10 @@ const harmless = listed(
 
 /** Nothing can be done twice for such a message, so it keeps its mark all the way. */
 function wantsWords({ build }: Chat, { status, understanding }: Reading): boolean {
-  if (build || status !== 'OK' || !talk.includes(understanding.intent)) return false
+  return !build && status === 'OK' && asksForWords(understanding)
+}
+
+function asksForWords(understanding: Understanding, others: readonly Intent[] = []): boolean {
+  if (![...talk, ...others].includes(understanding.intent)) return false
   return Object.entries(understanding).every(([name, value]) => !value || harmless.includes(name))
 }

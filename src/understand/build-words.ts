@@ -1,7 +1,7 @@
 import { STAGE_LABELS } from '#builder/stage-action'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
-import { asksForPlan, buildAsk, declinesBuild, ordersStart, saysGoAhead } from '#rules/build-asks'
+import { asksForPlan, buildAsk, declinesBuild, ordersStart, saysGoAhead, stopsBuild } from '#rules/build-asks'
 import { changeAsk } from '#rules/change-asks'
 import { anyOf } from '#rules/phrases'
 import { ensureConversationState20, type Stage } from '#turn/conversation'
@@ -27,6 +27,7 @@ const isButton = (text: string) => Object.values(STAGE_LABELS).includes(text.tri
  */
 export function buildTurn(text: string, chat: Chat): Wish | null {
   if (!canBuild()) return null
+  if (late.isBuilding?.(chat) && stopsBuild(text)) return { intent: 'stop_project' }
   const { stage, stagedSpec20: shown, specConfirmed20 } = ensureConversationState20(chat)
   const waits = asked.includes(stage) || (stage === 'AWAITING_DESCRIPTION' && specConfirmed20)
   // Whoever has gone on to something else may be saying yes to that.

@@ -96,7 +96,8 @@ function summaryOf(reading: Reading): Partial<UnderstandDiagnostics> {
   }
 }
 
-function readAlone(now: Situation, generation: Generation): Reading | null {
+/** What the words alone settle, without a model. */
+export function readAlone(now: Situation, generation: Generation): Reading | null {
   const as = (intent: Intent, more?: Partial<Understanding>): Reading => ({
     status: 'OK',
     understanding: { intent, what_user_wants: now.text.trim(), requirements: [], ...more },

@@ -1,11 +1,13 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import '#agents/offers'
 import '#builder/offers'
+import { isBuilding } from '#builder/lock'
 import { buildRunPass } from '#builder/run'
 import { late } from '#core/late'
 import { openChat } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { buildsProject, callOf, cutOff, inProse, wordsOf } from '../../../tests/support/builder-model'
+import { signal } from '../../../tests/support/model-server'
 
 const around = wholeTurns()
 
@@ -26,11 +28,14 @@ const files = {
 </html>`,
 }
 
-test('a model that answers badly still comes to a sound project', async () => {
+beforeEach(() => {
   late.buildRunPass = buildRunPass
   // Only a browser can try the page.
   const passed = { pass: true, items: [], error: '', status: 'pass' }
   late.verifyBuild20 = async () => ({ pass: true, checklist: passed, runtime: passed })
+})
+
+test('a model that answers badly still comes to a sound project', async () => {
   buildsProject(around.models, {
     files,
     broken: { 'app.js': code.replace('item.value)', 'item.value') },
@@ -47,4 +52,38 @@ test('a model that answers badly still comes to a sound project', async () => {
   expect(job().files).toEqual(files)
   const calls = around.models.asked.map((asked) => callOf(wordsOf(asked)))
   expect(calls).toEqual(['plan', 'write', 'write', 'write', 'continue', 'write', 'mend', 'mend'])
+})
+
+/** Until the first file is let through. */
+async function building(): Promise<{ id: string; goOn: () => void }> {
+  const { given, give: goOn } = signal()
+  buildsProject(around.models, { files, faults: { 'write app.js': [(text) => ({ text, rest: given })] } })
+  await around.say('Build me a to-do list')
+  const { id } = openChat()!
+  await around.say('yes', id)
+  await vi.waitFor(() => expect(openChat()!.buildJob!.current).toBe('app.js'))
+  return { id, goOn }
+}
+
+test('what is said while it builds corrects the files to come, or is answered when they are there', async () => {
+  const { id, goOn } = await building()
+  around.models.reply('Because of the air.')
+  const taken = await around.say('Actually, make it blue', id)
+  expect(taken.content).toMatch(/^Got it — I'll use that in what is still to be written: style\.css, index\.html\./)
+  expect((await around.say('Why is the sky blue?', id)).content).toContain('waits its turn')
+  goOn()
+  await vi.waitFor(() => expect(openChat()!.messages.at(-1)!.content).toBe('Because of the air.'), { timeout: 15_000 })
+  const written = around.models.asked.map(wordsOf).filter((words) => callOf(words) === 'write')
+  expect(written.map((words) => words.includes('Actually, make it blue'))).toEqual([false, true, true])
+  expect(openChat()!.buildJob!.status).toBe('done')
+})
+
+test('"stop" ends a build at once, without asking the model that is busy with it', async () => {
+  const { id, goOn } = await building()
+  const { length } = around.models.asked
+  expect((await around.say('Stop, please', id)).content).toMatch(/^Stopped that job/)
+  expect(around.models.asked).toHaveLength(length)
+  goOn()
+  await vi.waitFor(() => expect(isBuilding(openChat()!)).toBe(false))
+  expect(openChat()!.buildJob!.status).toBe('paused')
 })
