@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { buildCall, buildCallPlan } from '#builder/calls'
+import { buildZipName } from '#builder/delivery/zip'
 import { type BuildJob, emptyJob } from '#builder/job-record'
 import { undoLastEdit20 } from '#builder/undo'
 import { iterateBuild38 } from '#builder/updates'
@@ -55,6 +56,7 @@ test('only the named file is written again, and the update can be taken back', a
   await done()
   expect(job).toMatchObject({ jobKind20: 'update', manifest: [{ path: 'app.js', seed: true }], files: project.files })
   expect(job.fileHistory20?.['app.js']?.[0]).toMatchObject({ content: script })
+  expect(buildZipName(chat, job)).toBe('shop.zip')
 
   job.undo20 = { kind: 'job', files: { 'app.js': script, 'new.js': null } }
   job.files!['new.js'] = 'let a'

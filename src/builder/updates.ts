@@ -2,6 +2,7 @@ import { buildLog } from '#builder/activity'
 import { jobStart20, makeAuthorization20 } from '#builder/authorise'
 import { buildCallPlan } from '#builder/calls'
 import { completionChain31, deliveryByJob20, deliveryKey } from '#builder/delivery/finish'
+import { buildZipName } from '#builder/delivery/zip'
 import { archiveFileVersion20 } from '#builder/file-history'
 import type { BuildJob, PlannedEntry } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
@@ -15,6 +16,7 @@ import type { Chat } from '#core/records'
 import { save } from '#core/storage'
 import type { Requirement } from '#memory/ledger'
 import { parseBuildManifest } from '#models/manifest'
+import { parseZipName } from '#models/naming'
 import { isInFlightJobStatus1 } from '#rules/jobs'
 import { isSafePath } from '#rules/project-paths'
 import { cut } from '#rules/text'
@@ -44,11 +46,14 @@ export async function iterateBuild38(chat: Chat, job: BuildJob, request: string)
   }
   if (targets.length === 0 || chat.buildJob !== job || isBuilding(chat)) return false
   const spec: BuildSpec = { specText, requirements, revision20: 0, what_user_wants: specText }
+  const name = buildZipName(chat, job)
   try {
     jobStart20(spec, makeAuthorization20(spec, null, 'update'), chat, job)
   } catch {
     return false
   }
+  // The project is still the same, so its archive isn't called after the change, unless that is what was asked for.
+  chat.buildZipName = parseZipName(request) || name
   const files = job.files ?? {}
   const originals = Object.fromEntries(targets.flatMap(({ path }) => (path in files ? [[path, files[path]!]] : [])))
   for (const [path, text] of Object.entries(originals)) archiveFileVersion20(job, path, text, 'before update write')
