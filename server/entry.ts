@@ -36,17 +36,26 @@ export function apartFromPages(settings: Settings): MiddlewareHandler {
 
 function isHostOfPages(context: Context, { pages }: Settings): boolean {
   const host = hostOf(context)
-  return isNameHere(nameOf(host)) || (pages !== '' && host === new URL(pages).host)
+  return isNameHere(nameOf(host)) || (pages !== '' && [host, withStar(host)].includes(new URL(pages).host))
 }
 
 /** Whether this page may keep something here: under the name of another one it would find what that has kept. */
 export function isOwnHost(context: Context, settings: Settings, id: string): boolean {
-  const name = nameOf(hostOf(context))
-  return isHostOfPages(context, settings) && (!isNameHere(name) || name === `${id.toLowerCase()}.localhost`)
+  const host = hostOf(context)
+  if (isNameHere(nameOf(host))) return nameOf(host) === `${id.toLowerCase()}.localhost`
+  return settings.pages !== '' && host === new URL(addressOfPage(settings, id)).host
 }
 
+/** Where the server gives this page a place. A star in the setting stands for a name that no other page has. */
+export function addressOfPage({ pages }: Settings, id: string): string {
+  return pages.replace('*', id.toLowerCase())
+}
+
+/** The name of one page as that of all of them. */
+const withStar = (name: string) => name.replace(/^[a-z\d]{12}(?=\.)/, '*')
+
 /** On the machine itself such names lead here without any setting, as far as the browser knows them: one for each page. */
-const isNameHere = (name: string) => /^[a-z\d]{12}\.localhost$/.test(name)
+const isNameHere = (name: string) => withStar(name) === '*.localhost'
 
 /**
  * Where a page can be opened that it may keep something at. Null where that is this very address, or there is none: only
@@ -63,12 +72,13 @@ export function apartAddress(context: Context, { pages, origin }: Settings, id: 
 
 function ourHosts({ host, origin, pages, relay, liveView }: Settings): (name: string) => boolean {
   const deployed = [origin, pages, relay, liveView].filter((address) => URL.canParse(address))
-  const names = new Set(['localhost', '127.0.0.1', '::1', host.toLowerCase()])
+  const names = new Set(['localhost', '*.localhost', '127.0.0.1', '::1', host.toLowerCase()])
   for (const address of deployed) names.add(nameOf(new URL(address).host))
-  if (!['0.0.0.0', '::'].includes(host)) return (name) => names.has(name) || isNameHere(name)
+  const isNamed = (name: string) => names.has(name) || names.has(withStar(name))
+  if (!['0.0.0.0', '::'].includes(host)) return isNamed
   // Open to the network, under whichever address it gave us. An address can't be pointed elsewhere, a name can.
   const own = hostname().toLowerCase()
-  return (name) => names.has(name) || isNameHere(name) || isIP(name) > 0 || name === own || name === `${own}.local`
+  return (name) => isNamed(name) || isIP(name) > 0 || name === own || name === `${own}.local`
 }
 
 function hostOf(context: Context): string {

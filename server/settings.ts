@@ -19,7 +19,10 @@ export interface Settings {
   liveView: string
   /** The public address of the page, empty while it is the one that the browser has opened. */
   origin: string
-  /** Another name of this server, for pages that users have built; nothing else is given there. Empty: none. */
+  /**
+   * Another name of this server, for pages that users have built; nothing else is given there. With a star, each page has
+   * one of its own. Empty: none.
+   */
   pages: string
   nodes: Nodes
   /** Public services that the page asks by itself. They get the user's words, so none is there unless it is named. */

@@ -46,6 +46,19 @@ test('under a name of their own, pages stand alone, and nothing else is there', 
   expect(elsewhere.headers.get('Content-Security-Policy')).toMatch(/^sandbox /)
 })
 
+test('where each page has a name of its own, none finds what another has kept', async () => {
+  const { ask, request } = localApp({ PAGES_URL: 'https://*.pages.example', APP_ORIGIN: 'https://pages.example' })
+  const { id, url } = await (await ask(base, { body: page, headers: ann })).json()
+  expect(url).toBe(`https://${id.toLowerCase()}.pages.example/relay/pages/${id}`)
+  const policyAt = async (address: string) => (await request(address)).headers.get('Content-Security-Policy')
+  expect(await policyAt(url)).toContain(' allow-same-origin;')
+  expect(await policyAt(`https://aaaaaaaaaaaa.pages.example/relay/pages/${id}`)).not.toContain('allow-same-origin')
+  const statusAt = async (host: string) => (await request(`https://${host}/vexora-settings.json`)).status
+  expect(await statusAt(new URL(url).host)).toBe(404)
+  expect(await statusAt('pages.example')).toBe(200)
+  expect(await statusAt('other.pages.example')).toBe(403)
+})
+
 test('on this machine a browser is led to a name at which pages can keep something', async () => {
   const { ask, request } = localApp()
   const { id } = await (await ask(base, { body: page, headers: ann })).json()

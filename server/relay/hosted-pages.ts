@@ -1,7 +1,7 @@
 import type { Context } from 'hono'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
-import { apartAddress, isOwnHost } from '../entry'
+import { addressOfPage, apartAddress, isOwnHost } from '../entry'
 import { relayAddress } from '../site/facts'
 import { keepTable } from '../tables'
 import { askerOf } from './asker'
@@ -91,7 +91,7 @@ export const pageHosting: Capability = (relay, ground) => {
     if (Buffer.byteLength(page.html) + Buffer.byteLength(page.pages) > largest) return context.json(tooLarge, 413)
     const id = keep(page)
     if (!id) return context.json(gone, 404)
-    const { pages: apart } = ground.settings
+    const apart = addressOfPage(ground.settings, id)
     const base = apart ? `${apart}/relay` : relayAddress(context, ground.settings)
     return context.json({ ok: true, id, url: `${base}/pages/${id}` })
   }
@@ -127,8 +127,8 @@ function readPage(body: unknown): HostedPage {
 }
 
 /**
- * A model wrote what runs in these pages. So, unless they have a host of their own, each gets an origin that nothing else has: it can read neither what the app
- * keeps nor what the server says, although it comes from the same address.
+ * A model wrote what runs in these pages. So, unless they have a host of their own, each gets an origin that nothing else
+ * has: it can read neither what the app keeps nor what the server says, although it comes from the same address.
  */
 const sandbox = `sandbox ${[
   'allow-scripts',
