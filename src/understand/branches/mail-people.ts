@@ -1,13 +1,15 @@
 import { askOnce74 } from '#chats/ask-once'
 import { connAccounts74 } from '#connectors/accounts'
 import { connectorCall } from '#connectors/call'
-import { connState76 } from '#connectors/records'
+import { permissionValue } from '#connectors/gate'
+import { gcontacts } from '#connectors/legs/gcontacts'
+import { connectorRecord, connState76 } from '#connectors/records'
 import { deviceDataRead150 } from '#core/device-data'
 import type { Chat } from '#core/records'
 import { type Contact, normDeviceData150, withAnswer } from '#rules/device-data'
 import { nameOf, type Person, peopleIn } from '#rules/mails'
 import { folded } from '#rules/order-words'
-import { searchAllOnce125 } from '#understand/branches/mail-search'
+import { readingValue, searchAllOnce125 } from '#understand/branches/mail-search'
 
 /** Somebody's address; a name for which there is none; or nothing, when the user was asked and has left it open. */
 export type Addressee = Person | { unknown: string } | null
@@ -49,6 +51,8 @@ async function peopleCalled(named: string): Promise<Person[]> {
   if (known.length > 0) return known
   const contacts = unique((await contactsCalled(named)).filter(isMeant))
   if (contacts.length > 0) return contacts
+  // Whoever doesn't want their mail looked through just like that is asked for the address.
+  if (readingValue() !== 'allow') return []
   const words = named.replace(/["(){}:]/g, ' ').trim()
   const mails = await searchAllOnce125(`{from:(${words}) to:(${words})}`)
   const written = mails.ok ? mails.messages.flatMap(({ from, to, cc }) => [from, to, cc].flatMap(peopleIn)) : []
@@ -56,7 +60,9 @@ async function peopleCalled(named: string): Promise<Person[]> {
 }
 
 async function contactsCalled(query: string): Promise<Person[]> {
-  if (connState76('gcontacts') !== 'connected') return []
+  const [, permission] = gcontacts.ops.searchContacts
+  const isAllowed = permissionValue(connectorRecord('gcontacts'), permission) === 'allow'
+  if (connState76('gcontacts') !== 'connected' || !isAllowed) return []
   const { ok, result } = await connectorCall('gcontacts', 'searchContacts', { query })
   const read = ok ? withAnswer(normDeviceData150(null), 'gcontacts', 'listConnections', {}, result, 0) : null
   return (read?.contacts ?? []).flatMap(peopleOf)

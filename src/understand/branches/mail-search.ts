@@ -1,10 +1,19 @@
+import { askOnce74 } from '#chats/ask-once'
 import { connAccounts74, gmailSearch64 } from '#connectors/accounts'
+import { permissionValue } from '#connectors/gate'
 import { connRevalidate64 } from '#connectors/grants'
+import { gmail } from '#connectors/legs/gmail'
+import { connectorRecord } from '#connectors/records'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { type Mail, mailsIn } from '#rules/mails'
 import { textOf } from '#rules/text'
 import type { MailRef } from '#understand/mail-words'
+
+const [, reading] = gmail.ops.searchMessages
+
+/** What the user has set for looking into their mail. */
+export const readingValue = (): ReturnType<typeof permissionValue> => permissionValue(connectorRecord('gmail'), reading)
 
 /** Mails that were found, or why there are none: a code of the server. */
 export type Found = { ok: true; messages: Mail[] } | { ok: false; error: string }
@@ -69,6 +78,19 @@ export async function searchAllOnce125(
 
 export const turnedOff = (permission: string): string =>
   `"${permission}" is turned off for Gmail. Turn it back on in Settings › Connectors › Gmail › View, then ask me again.`
+
+/** Why the user's mail may not be read, or nothing. */
+export async function mayRead(chat: Chat): Promise<string> {
+  const value = readingValue()
+  if (value === 'allow') return ''
+  if (value === 'deny') return turnedOff(reading)
+  const buttons = [
+    { id: 'allow', label: 'Look' },
+    { id: 'deny', label: 'Don’t' },
+  ]
+  const answer = await askOnce74(chat, { kind: 'gmail-read', text: 'Shall I look through your mail?', buttons })
+  return answer === 'allow' ? '' : 'I did not look into your mail.'
+}
 
 const troubles: Readonly<Record<string, string>> = {
   not_connected: `Gmail is not connected yet. ${connectGmail}, then ask me again.`,

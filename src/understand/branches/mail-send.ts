@@ -19,6 +19,7 @@ import {
   connectGmail,
   listedMails,
   lookAgain,
+  mayRead,
   searchAllOnce125,
   theMail,
   troubleLine,
@@ -175,6 +176,8 @@ function answersTo({ from, to, replyTo, account }: Mail): Person[] {
 
 /** The mail that is meant: one that was shown, or the latest that these words find. */
 async function answered({ chat, background }: Asked, wish: MailWish): Promise<Mail | Dispatch> {
+  const refusal = await mayRead(chat)
+  if (refusal) return say(chat, refusal)
   const words = [wish.message ?? '', ...[wish.to ?? []].flat()].filter(Boolean).join(' ')
   const ref = shownMail(listedMails(chat), wish.message ?? '', words)
   const found = ref

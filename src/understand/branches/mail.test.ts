@@ -128,6 +128,19 @@ test('one that has no id of its own is never taken for another', async () => {
   expect(searches()).toHaveLength(1)
 })
 
+test('mail that may not be read is not looked through for an answer or an address either', async () => {
+  const perms = { 'Search and read your mail': 'deny', 'See your contacts': 'deny' } as const
+  state.connectors76 = { gmail: { state: 'connected', perms }, gcontacts: { state: 'connected', perms } }
+  expect(await say('Answer Anna', { action: 'reply', message: 'Anna', body: 'Yes.' })).toMatch(
+    /is turned off for Gmail/,
+  )
+  expect(await say('Mail Anna', { action: 'send', to: 'Anna', body: 'Hi' })).toMatch(/^I have no address for Anna/)
+  state.connectors76.gmail!.perms = { 'Search and read your mail': 'ask' }
+  const wish = { action: 'reply', message: 'Anna', body: 'Yes.' } as const
+  expect(await say('Answer Anna', wish, 'deny')).toBe('I did not look into your mail.')
+  expect(asked).toEqual([])
+})
+
 test('nothing is looked up in the background where the user has turned that off', async () => {
   state.connectors76.gmail!.bgSync = 'deny'
   isBackground = true

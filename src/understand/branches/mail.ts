@@ -2,9 +2,7 @@ import { askOnce74 } from '#chats/ask-once'
 import { postAssistant20 } from '#chats/post'
 import { connAccounts74 } from '#connectors/accounts'
 import { connectorCall } from '#connectors/call'
-import { permissionValue } from '#connectors/gate'
-import { gmail } from '#connectors/legs/gmail'
-import { connBgSyncAllowed74, connDraftsTier119, connectorRecord, connState76 } from '#connectors/records'
+import { connBgSyncAllowed74, connDraftsTier119, connState76 } from '#connectors/records'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { partsIn } from '#rules/calendar'
@@ -18,11 +16,11 @@ import type { Asked, Outcome } from '#understand/asked'
 import {
   connectGmail,
   listedMails,
+  mayRead,
   mostShown,
   searchAllOnce125,
   theMail,
   troubleLine,
-  turnedOff,
 } from '#understand/branches/mail-search'
 import type { MailRef, MailWish } from '#understand/mail-words'
 import { nothingDone, say } from '#understand/say'
@@ -137,18 +135,4 @@ async function wantsDrafts(chat: Chat, query: string): Promise<boolean> {
   return (
     (await askOnce74(chat, { kind: 'gmail-drafts', text: 'Shall I search your drafts as well?', buttons })) === 'yes'
   )
-}
-
-/** Why the user's mail may not be read, or nothing. */
-async function mayRead(chat: Chat): Promise<string> {
-  const [, permission] = gmail.ops.searchMessages
-  const value = permissionValue(connectorRecord('gmail'), permission)
-  if (value === 'allow') return ''
-  if (value === 'deny') return turnedOff(permission)
-  const buttons = [
-    { id: 'allow', label: 'Look' },
-    { id: 'deny', label: 'Don’t' },
-  ]
-  const answer = await askOnce74(chat, { kind: 'gmail-read', text: 'Shall I look through your mail?', buttons })
-  return answer === 'allow' ? '' : 'I did not look into your mail.'
 }
