@@ -206,10 +206,12 @@ export function failGroups20(job: BuildJob): FailGroups {
   }
 }
 
+/** The files that failed and may yet come, and those that the run never came to. */
 export function retryablePaths20(job: BuildJob): string[] {
-  const planned = new Set(job.manifest?.map(({ path }) => path))
-  const paths = failuresOf(job).flatMap(({ retryable, path }) => (retryable && planned.has(path) ? [path] : []))
-  return [...new Set(paths)]
+  const mayCome = new Set(failuresOf(job).flatMap(({ retryable, path }) => (retryable ? [path] : [])))
+  const isLeft = (path: string) => job.status === 'incomplete' && fileOutcome20(job, path) === null
+  const paths = (job.manifest ?? []).map(({ path }) => path)
+  return [...new Set(paths.filter((path) => mayCome.has(path) || isLeft(path)))]
 }
 
 export function canRetry20(job: BuildJob): boolean {

@@ -2,6 +2,7 @@ import { r6ParkedPark20 } from '#agents/file-changes'
 import { captureSnapshot, diffSnapshots } from '#agents/runtime/files'
 import { windDownBuild131 } from '#agents/wind-down'
 import { buildLog } from '#builder/activity'
+import { buildCall } from '#builder/calls'
 import { clearBuildFailure75, recordBuildFailure75 } from '#builder/failures'
 import { postIncompleteNote20 } from '#builder/incomplete'
 import { classifyRepairFailure20, failGroups20, failRecord20, reconcileJob20, setJobStatus20 } from '#builder/job'
@@ -23,7 +24,8 @@ import { textOf } from '#rules/text'
 export async function finishRun(run: Run): Promise<void> {
   const { chat, job } = run
   if (job.stepCapHit131 && run.isWanted()) {
-    await guard('Summing up a build', () => windDownBuild131(chat, job), '')
+    const ask: typeof buildCall = (prompt, system) => buildCall(prompt, system, run.stop)
+    await guard('Summing up a build', () => windDownBuild131(chat, job, ask), '')
   }
   if (run.isWanted()) {
     if (run.hasStalled) await tellStalled(run)

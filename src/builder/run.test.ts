@@ -6,7 +6,7 @@ import { type BuildJob, emptyJob } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
 import { buildRunPass, buildStop } from '#builder/run'
 import { late } from '#core/late'
-import type { Chat } from '#core/records'
+import type { Chat, TeamAgent } from '#core/records'
 import { state } from '#core/state'
 import { callsFor, type Project } from '../../tests/support/builder-model'
 import { freshState } from '../../tests/support/fresh-state'
@@ -105,6 +105,17 @@ test('whoever waits for a file that an earlier run did not come to hears when it
   r6ParkedPark20('c', 'app.js', landed)
   await buildRunPass('c')
   expect(landed).toHaveBeenCalledOnce()
+})
+
+test('a run that ends at the step limit of its agent says so, and "retry" writes the rest', async () => {
+  const own = { id: 'own', name: 'Own', steps: 1 }
+  state.teamAgents129 = [own as TeamAgent]
+  chat.agent129 = 'own'
+  await buildRunPass('c')
+  await ended()
+  expect(said()[0]).toContain('Say retry')
+  await handleJobCommand20({ kind: 'retry' }, chat)
+  await vi.waitFor(() => expect(job.status).toBe('done'))
 })
 
 test('secrets and what the user ignores are never written, and hold nothing up', async () => {
