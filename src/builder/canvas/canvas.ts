@@ -208,9 +208,8 @@ function drawPage(shown: Target, job: BuildJob): void {
 
 /** In here a page reaches nobody, so that it can do no harm. */
 function tellMissing(note: HTMLElement, page: string, { hosted75: hosted }: BuildJob): void {
-  const loadsMore = /<(?:script[^>]*\ssrc|link[^>]*\srel=["']?stylesheet[^>]*\shref)\s*=\s*["']?(?:https?:)?\/\//i.test(
-    page,
-  )
+  const loadsMore =
+    /<(?:script[^<>]*\ssrc|link[^<>]*\srel=["']?stylesheet[^<>]*\shref)\s*=\s*["']?(?:https?:)?\/\//i.test(page)
   if (!loadsMore) return
   const url = hosted?.workerUrl ?? hosted?.nodeUrl
   note.hidden = false

@@ -72,11 +72,15 @@ test('a project without a page gives none, and one with a server names it', () =
   )
 })
 
-test.each(['<!--', '<script>', '<style ', '<a "', "<a b='"])('a page of nothing but %s takes no time', (mark) => {
-  const start = performance.now()
-  expect(pageOf({ 'index.html': mark.repeat(100_000) })).toContain(mark)
-  expect(performance.now() - start).toBeLessThan(2000)
-})
+test.each(['<!--', '<script>', '<style ', '<a "', "<a b='", '</body>'])(
+  'a page of nothing but %s takes no time',
+  (mark) => {
+    const start = performance.now()
+    const files = { 'index.html': `<script src="a.js" defer></script>${mark.repeat(100_000)}`, 'a.js': 'one' }
+    expect(pageOf(files)).toContain(mark)
+    expect(performance.now() - start).toBeLessThan(2000)
+  },
+)
 
 test.each([
   ['a.svg', '<svg/>', 'data:image/svg+xml;charset=utf-8,%3Csvg%2F%3E'],

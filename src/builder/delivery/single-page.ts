@@ -66,8 +66,8 @@ interface Page {
 /** A script that stands in the page can't wait for the rest of it, so it stands behind the rest. */
 function atEnd(page: string, scripts: string): string {
   if (!scripts) return page
-  const end = page.search(/<\/body\s*>(?![\s\S]*<\/body\s*>)/i)
-  return end < 0 ? `${page}\n${scripts}` : `${page.slice(0, end)}${scripts}\n${page.slice(end)}`
+  const end = Array.from(page.matchAll(/<\/body\s*>/gi)).at(-1)?.index
+  return end === undefined ? `${page}\n${scripts}` : `${page.slice(0, end)}${scripts}\n${page.slice(end)}`
 }
 
 function scriptOf({ job, folder, modules, waiting }: Page, whole: string, written: string, inside: string): string {
