@@ -132,7 +132,9 @@ export function cssBrace54(content: string): string {
 export function xmlCheck54(content: string): string {
   if (typeof DOMParser !== 'function') return 'XML cannot be checked on this platform (no DOMParser)'
   try {
-    const [error] = new DOMParser().parseFromString(content, 'application/xml').getElementsByTagName('parsererror')
+    // Under its own name, the browser would report a style sheet in a drawing as one that our page may not have.
+    const text = content.replace(/(<\/?(?:[\w-]+:)?)style(?=[\s/>])/g, '$1sheet')
+    const [error] = new DOMParser().parseFromString(text, 'application/xml').getElementsByTagName('parsererror')
     return error ? `XML parse failed (${cut(textOf(error.textContent), 100)})` : ''
   } catch (error) {
     return `XML parse failed (${cut(messageOf(error), 100)})`

@@ -45,6 +45,10 @@ const plain: readonly (readonly [kind: PlainOrder, words: RegExp])[] = [
   ['continue', /^(?:please )?continue(?: (?:building|the build))?$/],
 ]
 
+/** A build that waits is taken up in whatever language its user writes. */
+const goesOn =
+  /^(?:(?:please|bitte|por favor) )?(?:go on|keep going|resume|weiter(?:machen|bauen)?|mache? (?:bitte )?weiter|bau(?:e)? weiter|fortsetzen|sigue|seguir|contin[uú]a(?:r)?|continue[rz]?|reprends|prosegui|继续|繼續|接着做|続けて|계속(?:해)?)(?: (?:please|bitte|por favor))?$/
+
 export function jobCommand20(message: string, chat: Chat): JobCommand | null {
   const typed = message.trim()
   const { buildJob: job } = chat
@@ -54,7 +58,8 @@ export function jobCommand20(message: string, chat: Chat): JobCommand | null {
     .replace(/[^a-z0-9\s']+/g, ' ')
     .replace(/\s+/g, ' ')
     .trim()
-  const kind = plain.find(([, words]) => words.test(text))?.[0]
+  const isGoingOn = goesOn.test(typed.toLowerCase().replace(/[\s.!。！]+$/, ''))
+  const kind = isGoingOn ? 'continue' : plain.find(([, words]) => words.test(text))?.[0]
   if (kind === 'continue') return mayGoOn(chat, job) ? { kind } : null
   if (kind) return { kind }
   const [, word = ''] = again.exec(text) ?? []

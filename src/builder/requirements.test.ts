@@ -88,6 +88,15 @@ test('a new build begins without the finished one, and a new purpose without the
   expect(buildSpecFromLedger20(chat)).toBeNull()
 })
 
+test('another app has nothing of one that was changed since it was built', () => {
+  ledgerAdd20(chat, wants('dark mode', { source_message_id: 'm0' }))
+  chat.messages[3]!.buildDone = true
+  const update = wants('blue', { source_message_id: 'm2' })
+  chat.buildJob = { status: 'done', requirements20: [update], startedAt: chat.messages[2]!.ts }
+  supersedePriorBuild20(chat)
+  expect(buildSpecFromLedger20(chat)).toBeNull()
+})
+
 test('claims are the same whatever their case, signs and article', () => {
   expect(['A Dark-Mode!', 'the dark  mode', ' a dark mode'].map(normClaim34)).toEqual([
     'dark mode',

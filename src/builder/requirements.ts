@@ -71,6 +71,10 @@ export function supersedePriorBuild20(chat: Chat): void {
   if (built.length === 0 || !isTerminalJobStatus1(status)) return
   const keys = new Set(built.map(keyOf))
   const sources = new Set(built.map(({ source_message_id }) => source_message_id).filter(Boolean))
+  // Its updates were made of other words than itself.
+  const told = chat.messages.findLastIndex(({ buildDone }) => buildDone)
+  const { startedAt = 0 } = chat.buildJob!
+  for (const { id20, ts } of chat.messages.slice(0, told + 1)) if (id20 && ts <= startedAt) sources.add(id20)
   supersedeWhere(chat, (one) => keys.has(keyOf(one)) || sources.has(one.source_message_id))
 }
 

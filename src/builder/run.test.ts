@@ -68,7 +68,9 @@ test('Stop in the middle keeps what is there, and "continue" writes the rest', a
   answer('### app.js\n```js\nlet late = 1\n```')
   await running
   expect([job.status, job.files]).toEqual(['paused', {}])
-  expect(jobCommand20('Continue building', chat)).toEqual({ kind: 'continue' })
+  for (const text of ['Continue building', 'weiter', 'Mach bitte weiter!', 'Continúa', '继续']) {
+    expect(jobCommand20(text, chat)).toEqual({ kind: 'continue' })
+  }
   await handleJobCommand20({ kind: 'continue' }, chat)
   await vi.waitFor(() => expect(job.status).toBe('done'))
   await ended()

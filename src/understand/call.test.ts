@@ -120,3 +120,8 @@ test('a named service gets a second look, which counts only when it finds someth
   expect(second.reading.understanding?.search?.query).toBe('groq')
   expect((await understand('use my groq key', found)).prompts).toHaveLength(1)
 })
+
+test('“weiter” takes up a build that waits, without a model', async () => {
+  late.jobCommand20 = async (text) => (text === 'weiter' ? { kind: 'continue' } : null)
+  expect((await understand('weiter')).prompts).toEqual([])
+})

@@ -2,6 +2,7 @@ import { givesFile, lvTurnResolve2 } from '#browser/trigger'
 import { ensureMessageIds20 } from '#chats/message'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
+import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import type { Attachment } from '#files/attachment'
@@ -72,7 +73,8 @@ export async function understandTurn20(
     elapsedMs: 0,
     stage: conversation.stage,
   }
-  const reading = readAlone(now, generation) ?? (await askModels(now, generation, diag, services))
+  const reading =
+    readAlone(now, generation) ?? (await readJobOrder(now)) ?? (await askModels(now, generation, diag, services))
   Object.assign(diag, summaryOf(reading), { elapsedMs: Date.now() - startedAt })
   logDescribeFirstTrace35(generation.trace35, 'F', {
     status: diag.status,
@@ -198,6 +200,17 @@ function liveAsksIn(text: string, { messages }: Chat): LiveAsk[] {
   const topic = before ?? answers[0]?.lookedUp
   const next = topic && (before || goingOn.test(text)) ? liveFollowUp(text, topic) : []
   return next.length > 0 || !topic ? next : [searchOn(text, topic)].flatMap((ask) => ask ?? [])
+}
+
+/** "Continue" and "retry" are carried out by their words alone, so nobody waits for a model to read them. */
+async function readJobOrder({ text, chat }: Situation): Promise<Reading | null> {
+  const order = await guard('Looking for an order about a build', async () => late.jobCommand20?.(text, chat), null)
+  if (!order) return null
+  return {
+    status: 'OK',
+    understanding: { intent: 'chat', what_user_wants: text.trim(), requirements: [] },
+    dropped: [],
+  }
 }
 
 async function askModels(

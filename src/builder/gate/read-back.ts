@@ -40,7 +40,8 @@ const linked: readonly (readonly [elements: string, attribute: string])[] = [
 ]
 
 function linkIssues(job: BuildJob, path: string, text: string): string[] {
-  const page = new DOMParser().parseFromString(text, 'text/html')
+  // The browser would report each style sheet as one that our own page may not have.
+  const page = new DOMParser().parseFromString(text.replace(/<style\b[^>]*>[\s\S]*?<\/style\s*>/gi, ''), 'text/html')
   const links = linked.flatMap(([elements, attribute]) =>
     Array.from(page.querySelectorAll(elements), (element) => element.getAttribute(attribute)!.trim()),
   )
