@@ -122,8 +122,21 @@ interface Planned {
   nextPart75?: object | null
   splitNotice75?: string
   /** Waits for the user to pick a file. */
-  pendingDelete100?: object | null
+  pendingDelete100?: PendingDelete | null
+  /** What the latest answer about its files has offered, which a plain "yes" or "undo" then means. */
+  fileOffer?: { at: number; sends?: string; undoes?: true }
   moves130?: { from: string; to: string }[]
+}
+
+/** The question which file is to be deleted. */
+export interface PendingDelete {
+  /** The one that was offered; null when there were several. */
+  path: string | null
+  /** What the user has called it. */
+  want: string
+  /** In the order in which they were shown. */
+  candidates?: string[]
+  at: number
 }
 
 export type FileOutcome = 'succeeded' | 'retryable_failed' | 'permanently_failed' | 'refused' | 'abandoned'

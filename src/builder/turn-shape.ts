@@ -87,3 +87,18 @@ export function singleFileAskOf(text: string): string | null {
   const named = new Set(Array.from(text.matchAll(namesFile), ([file]) => clean(file).toLowerCase()))
   return named.size === 1 ? [...named][0]! : null
 }
+
+const strongPrint = [/\bno files?\b|\bnot in a file\b/, near('paste, copy', 'here', 40)]
+const printPhrases = anyOf(
+  `as plain, as a plain, plain code, plain codes, plain text, in chat, in the chat, content of, contents of, paste it, paste them,
+  paste code, paste codes, paste the code, paste the codes`,
+)
+const showsCode = near('show, give, print, paste, copy', 'content, contents, code, codes', 30)
+const changesFirst = /^(?:fix|change|update|modify|edit|add|remove|delete|replace|rewrite|convert)\b/
+
+/** The text of a file is to stand in the chat, and not to come as a file. */
+export function printAskOf47(text: string): boolean {
+  const said = text.toLowerCase()
+  if (strongPrint.some((pattern) => pattern.test(said))) return true
+  return !changesFirst.test(said) && (printPhrases.test(said) || showsCode.test(said))
+}

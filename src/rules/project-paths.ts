@@ -16,3 +16,12 @@ export function isSafePath(given: string): boolean {
   if (/^(?:\/|[a-z]:)|\0/i.test(path)) return false
   return path.split('/').every((part) => part !== '' && part !== '.' && part !== '..')
 }
+
+/** By its whole path, or by a name that only one file has. */
+export function fileCalled(paths: readonly string[], want: string): string | null {
+  const wanted = want.replace(/^\.\//, '').toLowerCase()
+  const last = (path: string) => path.toLowerCase().split('/').at(-1)
+  const whole = paths.find((path) => path.toLowerCase() === wanted)
+  const named = paths.filter((path) => last(path) === last(wanted))
+  return whole ?? (named.length === 1 ? named[0]! : null)
+}

@@ -1,3 +1,4 @@
+import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -9,6 +10,7 @@ import { type Dispatch, isResolved, type PreparedTurn, type UnderstoodTurn } fro
 import { isFilesAlone } from '#turn/file-context'
 import { markPending, unmarkPending } from '#turn/pending-mark'
 import { isOfUser } from '#turn/wishes'
+import { builtFilesAsk } from '#understand/built-files'
 import { readAlone, understandTurn20 } from '#understand/call'
 import { applyUnderstanding20 } from '#understand/dispatch'
 import type { Intent, Understanding } from '#understand/intents'
@@ -18,6 +20,7 @@ import { logDescribeFirstTrace35 } from '#understand/trace'
 /** The message is understood once and acted on once; what no feature takes is answered in the ordinary way. */
 export async function handOff(turn: PreparedTurn): Promise<UnderstoodTurn | 'ended'> {
   if (await guard('Keeping a message for after a build', () => waitsForBuild(turn), false)) return 'ended'
+  if (await tendBuiltFiles(turn)) return 'ended'
   const reading = await understand(turn)
   const understanding = (reading?.status === 'OK' && reading.understanding) || null
   if (reading && reading.status !== 'FAILED') turn.confirmed = true
@@ -47,6 +50,22 @@ async function waitsForBuild(turn: PreparedTurn): Promise<boolean> {
 }
 
 const changes: readonly Intent[] = ['update_app', 'edit_project']
+
+/** Before anything else, since a yes may be the answer to a question about one of them. */
+async function tendBuiltFiles(turn: PreparedTurn): Promise<boolean> {
+  const { text, chat, readable, generation, message, documentPlan } = turn
+  const isOther = readable.length > 0 || message?.origin107 !== 'user' || isResolved(documentPlan)
+  if (!chat.buildJob || isOther || generation.stopped) return false
+  const work = guard('Looking for a wish about built files', () => builtFilesAsk(text, chat), null)
+  if (!work) return false
+  turn.confirmed = true
+  if (unmarkPending(turn)) save()
+  await work().catch(async (error: unknown) => {
+    console.error('A wish about built files failed.', error)
+    await postAssistant20(chat, 'That did not work just now. Please ask me once more.')
+  })
+  return true
+}
 
 async function understand(turn: PreparedTurn): Promise<Reading | null> {
   const { text, chat, readable, generation } = turn

@@ -64,7 +64,8 @@ async function pack({ files, binary = {}, at }: DeliveredFiles): Promise<Packed>
   return { blob, reason: blob ? '' : 'pack-failed' }
 }
 
-function bytesOf(body: string, isBinary: true | undefined): string | Uint8Array<ArrayBuffer> {
+/** A file as it is handed over. */
+export function bytesOf(body: string, isBinary: true | undefined): string | Uint8Array<ArrayBuffer> {
   return isBinary ? Uint8Array.from(atob(body), (sign) => sign.charCodeAt(0)) : body
 }
 

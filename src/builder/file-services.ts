@@ -1,0 +1,262 @@
+import { buildLog, buildRefresh } from '#builder/activity'
+import { deliveryByJob20, deliveryKey } from '#builder/delivery/finish'
+import { buildZipBlob, buildZipName, bytesOf } from '#builder/delivery/zip'
+import { archiveFileVersion20 } from '#builder/file-history'
+import { mutateFile54, setJobStatus20 } from '#builder/job'
+import type { BuildJob } from '#builder/job-record'
+import { takeBuild } from '#builder/lock'
+import { canJobContinue20 } from '#builder/permits'
+import { buildRunPass } from '#builder/run'
+import { buildHold75 } from '#builder/shared'
+import { postAssistant20 } from '#chats/post'
+import { guard } from '#core/guard'
+import type { Chat, Message } from '#core/records'
+import { save } from '#core/storage'
+import { trackBlob } from '#files/blobs'
+import { mimeForName } from '#files/downloads'
+import { inFence } from '#rules/fences'
+import { literal } from '#rules/literal'
+import { fileCalled } from '#rules/project-paths'
+import { fuzzyFileCands100 } from '#rules/spelling'
+
+/** What a message wants with the files of a finished build. */
+export interface FileAsk {
+  type: 'file' | 'print' | 'inventory' | 'exists' | 'delete' | 'delete-fuzzy100' | 'delete-cancel100' | 'missing'
+  /** The file of the project that is meant; null when none has that name. */
+  path: string | null
+  /** The name as the user has written it. */
+  want: string
+  /** Several that may be meant, the nearest first. */
+  candidates?: string[]
+}
+
+const longestPrint = 45_000
+
+const has = ({ files }: BuildJob, path: string | null): path is string =>
+  path !== null && files !== undefined && Object.hasOwn(files, path)
+const pathsOf = ({ files = {} }: BuildJob) => Object.keys(files)
+const listOf = (job: BuildJob) => pathsOf(job).map(literal).join(', ') || '(none)'
+const nameOf = ({ projectName }: BuildJob) => literal(projectName || 'project')
+const countOf = (job: BuildJob) => {
+  const count = pathsOf(job).length
+  return `${count} file(s)${count > 0 ? `: ${listOf(job)}` : ''}.`
+}
+
+/** Carries out what was asked by code alone: nothing here asks a model, but for a file that was never written. */
+export async function serveFileAsk(chat: Chat, job: BuildJob, ask: FileAsk): Promise<void> {
+  switch (ask.type) {
+    case 'file':
+      if (ask.path === null && (await writeWantedFile59(chat, job, ask.want))) return
+      return serveBuildFile(chat, job, ask)
+    case 'print':
+      return serveBuildPrint47(chat, job, ask)
+    case 'inventory':
+    case 'exists':
+      return serveBuildInventory99(chat, job, ask)
+    case 'delete':
+      return serveBuildDelete99(chat, job, ask)
+    case 'delete-fuzzy100':
+      return serveBuildDeleteFuzzy100(chat, job, ask)
+    case 'delete-cancel100':
+      return serveBuildDeleteCancel100(chat, ask)
+    case 'missing':
+      return writeMissing(chat, job)
+  }
+}
+
+export async function serveBuildFile(chat: Chat, job: BuildJob, { path, want }: FileAsk): Promise<void> {
+  if (has(job, path)) {
+    const isBinary = job.binaryFiles116?.[path]
+    const blob = new Blob([bytesOf(job.files![path]!, isBinary)], { type: isBinary ? mimeForName(path) : 'text/plain' })
+    const line = `Here is **${literal(path)}** from the finished ${nameOf(job)} build — exactly as it was written, no rebuild needed.`
+    await postAssistant20(chat, line, {
+      fileBlobUrl: trackBlob(URL.createObjectURL(blob), blob),
+      fileName: path.split('/').at(-1)!,
+      fileSize: blob.size,
+    })
+    return
+  }
+  const paths = pathsOf(job)
+  const near = fuzzyFileCands100(want, paths)
+  const offer = near.length === 1 ? near[0] : paths.length === 1 ? paths[0] : undefined
+  if (offer) {
+    const line = `There is no file called **${literal(want)}** — did you mean **${literal(offer)}**? Say the word and I will send it as a file. I have not sent anything, and I did not start a new build.`
+    const { ts } = await postAssistant20(chat, line)
+    job.fileOffer = { at: ts, sends: offer }
+    save(chat)
+    return
+  }
+  await postAssistant20(
+    chat,
+    `The finished ${nameOf(job)} build has no file called **${literal(want)}** — I have not sent anything, and I did not start a new build. The files it does have are: ${listOf(job)}. Ask for one of those by name and I will send it as a file — or describe a change and I will rebuild with it.`,
+  )
+}
+
+export async function serveBuildPrint47(chat: Chat, job: BuildJob, ask: FileAsk): Promise<void> {
+  const { path, want } = ask
+  if (!has(job, path)) {
+    await postAssistant20(
+      chat,
+      `The finished ${nameOf(job)} build has no file called **${literal(want)}** — I have not printed anything, and I did not start a new build. The files it does have are: ${listOf(job)}. Ask for one of those by name and I will print it here.`,
+    )
+    return
+  }
+  const text = job.files![path]!
+  if (text.length > longestPrint || job.binaryFiles116?.[path]) return serveBuildFile(chat, job, ask)
+  const language = path.split('.').at(-1)!.toLowerCase()
+  const line = `Here is **${literal(path)}** from the finished build, exactly as it was written:`
+  await postAssistant20(chat, `${line}\n\n${inFence(text, language)}`, {
+    steps: [`✓ Printed ${path} in chat`],
+    stepsSummary: `Printed ${path}`,
+  })
+}
+
+export async function serveBuildInventory99(chat: Chat, job: BuildJob, { type, want }: FileAsk): Promise<void> {
+  const { files = {} } = job
+  const paths = pathsOf(job)
+  const sizeOf = (path: string) => `(${files[path]!.length} chars)`
+  if (type !== 'exists') {
+    const lines = paths.map((path, place) => `\n${place + 1}. ${literal(path)} ${sizeOf(path)}`)
+    const list = lines.join('') || ' (none yet)'
+    const line = `The current **${nameOf(job)}** project contains ${paths.length} file(s):${list}`
+    await postAssistant20(chat, `${line}\n\nThat list comes straight from the project's files as they stand now.`)
+    return
+  }
+  const found = fileCalled(paths, want)
+  const near = fuzzyFileCands100(want, paths)
+  const answer = found
+    ? `Yes — **${literal(found)}** is in this project ${sizeOf(found)}.`
+    : near.length === 1
+      ? `No file is named exactly **${literal(want)}** — assuming you meant **${literal(near[0]!)}**: yes, it is in this project ${sizeOf(near[0]!)}.`
+      : `No — **${literal(want)}** is not in this project.`
+  await postAssistant20(chat, `${answer} The project has ${countOf(job)}`)
+}
+
+export async function serveBuildDelete99(chat: Chat, job: BuildJob, { path, want }: FileAsk): Promise<void> {
+  if (!has(job, path)) {
+    const line = `**${literal(want)}** is not in this project — nothing was removed. The project's files are: ${listOf(job)}.`
+    await postAssistant20(chat, line)
+    return
+  }
+  const release = await takeBuild(chat.id)
+  if (!release) {
+    await postAssistant20(chat, 'The build is still running — stop it first, then I can remove files.')
+    return
+  }
+  try {
+    await remove(chat, job, path)
+  } finally {
+    release()
+    buildRefresh(chat.id)
+  }
+}
+
+async function remove(chat: Chat, job: BuildJob, path: string): Promise<void> {
+  const text = job.files![path]!
+  const former = job.undo20
+  archiveFileVersion20(job, path, text, 'before it was removed')
+  // A record of its own, so that one "undo" brings back this file and nothing else.
+  job.undo20 = { kind: 'job', files: { [path]: text }, isEdit: true, removed: [path], ...(former && { former }) }
+  const drop = () => {
+    const { [path]: _, ...others } = job.files ?? {}
+    job.files = others
+  }
+  const hasLanded = await mutateFile54(job, path, drop, 'delete')
+  if (hasLanded) {
+    job.manifest = job.manifest?.filter((entry) => entry.path !== path) ?? []
+    job.failed = job.failed?.filter((one) => one !== path) ?? []
+    delete job.written20?.[path]
+  } else if (former) job.undo20 = former
+  else delete job.undo20
+  const isGone = hasLanded && !has(job, path)
+  if (isGone) buildLog(job, '🗑', `Removed ${path}`)
+  const name = literal(path)
+  const outcome = isGone
+    ? `🗑 Removed **${name}** — checked afterwards: it is no longer in the project. Reply **undo** to put it back.`
+    : hasLanded
+      ? `⚠️ I could not remove **${name}** — it is still in the project, and nothing else was changed.`
+      : `⚠️ I could not remove **${name}** — the file-change queue is unavailable right now, so nothing was changed. Say the word and I will try again.`
+  const blob = isGone ? await guard('Packing a project', () => buildZipBlob(job), null) : null
+  const lines = [outcome, `The project now has ${countOf(job)}`, ...(blob ? ['', '**Zip file:**', '[[ZIP]]'] : [])]
+  const { ts } = await postAssistant20(chat, lines.join('\n'), blob ? archive(blob, buildZipName(chat, job)) : {})
+  if (isGone) job.fileOffer = { at: ts, undoes: true }
+  save(chat)
+}
+
+const archive = (blob: Blob, zipName: string): Partial<Message> => ({
+  zipBlobUrl: trackBlob(URL.createObjectURL(blob), blob),
+  zipName,
+  zipSize: blob.size,
+})
+
+/** A name that is only nearly right deletes nothing: the user picks the file. */
+export async function serveBuildDeleteFuzzy100(chat: Chat, job: BuildJob, ask: FileAsk): Promise<void> {
+  const { path, want, candidates = [] } = ask
+  const names = candidates.map((one) => `**${literal(one)}**`).join(', ')
+  const question = path
+    ? `Did you mean **${literal(path)}**? I haven't deleted anything — reply **yes** to remove it, or **no** to keep it.`
+    : `It could be one of these: ${names}. I haven't deleted anything — tell me which one and I'll remove exactly that file.`
+  const { ts } = await postAssistant20(chat, `That name doesn't match a file exactly. ${question}`)
+  job.pendingDelete100 = { path, want, at: ts, ...(!path && { candidates }) }
+  save(chat)
+}
+
+export async function serveBuildDeleteCancel100(chat: Chat, { path }: Pick<FileAsk, 'path'>): Promise<void> {
+  const kept = path ? `**${literal(path)}** stays` : 'nothing was removed'
+  await postAssistant20(chat, `Okay — ${kept}. Nothing was deleted.`)
+}
+
+/** The planned files that aren't there. */
+function missingFiles(job: BuildJob): string[] {
+  return (job.manifest ?? []).flatMap(({ path }) => (has(job, path) ? [] : [path]))
+}
+
+/** Writes one file that was planned and never came, and sends it. False when there is no such file. */
+export async function writeWantedFile59(chat: Chat, job: BuildJob | null, wanted: string): Promise<boolean> {
+  const planned = job?.manifest?.map(({ path }) => path) ?? []
+  const path = wanted && fileCalled(planned, wanted)
+  if (!job || !path || has(job, path)) return false
+  await write(chat, job, [path])
+  return true
+}
+
+async function writeMissing(chat: Chat, job: BuildJob): Promise<void> {
+  const paths = missingFiles(job)
+  if (paths.length > 0) return write(chat, job, paths)
+  await postAssistant20(chat, `No file is missing. The project has ${countOf(job)}`)
+}
+
+async function write(chat: Chat, job: BuildJob, paths: string[]): Promise<void> {
+  if (!canJobContinue20(chat, job)) {
+    const sorry = 'That job can no longer go on. Tell me what you want built, and I will plan it anew.'
+    await postAssistant20(chat, buildHold75(chat) ?? sorry)
+    return
+  }
+  setJobStatus20(job, 'idle')
+  // The plan stays whole: after a reload the run would else take the rest for no part of the project.
+  Object.assign(job, {
+    retryOnly20: paths,
+    failed: [],
+    current: '',
+    stopped: false,
+    stop: false,
+    completionPosted: false,
+    incompletePosted20: false,
+    expandLog: false,
+  } satisfies BuildJob)
+  deliveryByJob20.delete(deliveryKey(job))
+  const names = paths.map((path) => `**${literal(path)}**`).join(', ')
+  const [were, they, those] = paths.length === 1 ? ['was', 'it', 'that file'] : ['were', 'they', 'those files']
+  const line = `You are right - ${names} ${were} part of that build, but ${they} never got written before the build stopped. Writing just ${those} now.`
+  const { ts } = await postAssistant20(chat, line)
+  void guard('Writing a missing file', () => finish(chat, job, paths, ts), undefined)
+}
+
+/** However long the run takes. Where it has told itself why there is no file, nothing is added. */
+async function finish(chat: Chat, job: BuildJob, paths: string[], since: number): Promise<void> {
+  await buildRunPass(chat.id)
+  const [path] = paths
+  if (paths.length !== 1 || !path || chat.buildJob !== job || job.stop) return
+  const isTold = chat.messages.some(({ role, ts }) => role === 'assistant' && ts > since)
+  if (has(job, path) || !isTold) await serveBuildFile(chat, job, { type: 'file', path, want: path })
+}

@@ -1,0 +1,62 @@
+import { beforeEach, expect, test } from 'vitest'
+import '#agents/offers'
+import '#builder/offers'
+import { type BuildJob, emptyJob } from '#builder/job-record'
+import type { Message } from '#core/records'
+import { state } from '#core/state'
+import { blobRegistry } from '#files/blobs'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { savedChat } from '../../tests/support/saved-state'
+
+const around = wholeTurns()
+let job: BuildJob
+
+const texts = { 'maps.css': 'm {}', 'main.css': 'a {}', 'index.html': '<p>```</p>' }
+
+beforeEach(() => {
+  const chat = savedChat('c', ['Build a shop', 'Done'])
+  chat.messages[1]!.buildDone = true
+  const manifest = Object.keys(texts).map((path) => ({ path }))
+  job = { ...emptyJob(), jobId20: 'j1', status: 'done', projectName: 'shop', files: { ...texts }, manifest }
+  chat.buildJob = job
+  state.chats.c = chat
+  state.currentChatId = 'c'
+})
+
+const say = (text: string): Promise<Message> => around.say(text, 'c')
+const told = async (text: string) => (await say(text)).content
+const paths = () => Object.keys(job.files!).sort()
+
+const question =
+  "That name doesn't match a file exactly. It could be one of these: **maps.css**, **main.css**. I haven't deleted anything — tell me which one and I'll remove exactly that file."
+
+test('a misspelt name deletes nothing until the user has picked a file, and an undo brings it back', async () => {
+  expect(await told('delete mabs.css')).toBe(question)
+  expect(await told('yes')).toBe(question)
+  expect(paths()).toEqual(['index.html', 'main.css', 'maps.css'])
+  const removed = await say('yes 2')
+  expect(
+    removed.content,
+  ).toBe(`🗑 Removed **main.css** — checked afterwards: it is no longer in the project. Reply **undo** to put it back.
+The project now has 2 file(s): maps.css, index.html.
+
+**Zip file:**
+[[ZIP]]`)
+  expect([paths(), removed.zipName]).toEqual([['index.html', 'maps.css'], 'shop.zip'])
+  expect(await told('undo')).toContain('1 file put back to how it was before it')
+  expect(job.files).toEqual(texts)
+  await say('delete mabs.css')
+  expect(await told('no, not main.css')).toBe('Okay — nothing was removed. Nothing was deleted.')
+  expect(job.files).toEqual(texts)
+  expect(around.models.asked).toEqual([])
+})
+
+test('files are listed, sent and printed as they stand, without a model', async () => {
+  expect(await told('Which files are there?')).toContain('1. maps.css (4 chars)\n2. main.css (4 chars)')
+  const sent = await say('show me main.css')
+  expect([sent.fileName, await blobRegistry.get(sent.fileBlobUrl!)!.text()]).toEqual(['main.css', 'a {}'])
+  expect(await told('print index.html here')).toContain('````html\n<p>```</p>\n````')
+  expect(await told('send me indx.html')).toContain('did you mean **index.html**?')
+  expect((await say('yes please')).fileName).toBe('index.html')
+  expect(around.models.asked).toEqual([])
+})

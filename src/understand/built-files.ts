@@ -1,0 +1,46 @@
+import type { FileAsk } from '#builder/file-services'
+import type { BuildJob } from '#builder/job-record'
+import { isBuilding } from '#builder/lock'
+import { isLastSaid, pendingDeleteReply100, saysYes } from '#builder/pending-delete'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { isInFlightJobStatus1 } from '#rules/jobs'
+import { fileAskOf } from '#understand/file-asks'
+import { saysUndo } from '#understand/undo-words'
+
+/**
+ * Questions and orders about the files of a finished build are answered from those files, without a model. Null when the
+ * message wants anything else.
+ */
+export function builtFilesAsk(text: string, chat: Chat): (() => Promise<unknown>) | null {
+  const { buildJob: job, conv20, messages } = chat
+  if (!job || isBuilding(chat) || isInFlightJobStatus1(job.status)) return null
+  const serve = (ask: FileAsk) => async () => (await import('#builder/file-services')).serveFileAsk(chat, job, ask)
+  const answer = answerToQuestion(text, chat, job)
+  if (answer) return serve(answer)
+  const { fileOffer: offer } = job
+  if (offer && isLastSaid(chat, offer.at)) {
+    if (offer.undoes && saysUndo(text)) return async () => late.undoLastEdit20?.(chat)
+    if (offer.sends && saysYes(text)) return serve({ type: 'file', path: offer.sends, want: offer.sends })
+  }
+  if (Object.keys(job.files ?? {}).length === 0) return null
+  // Files that came since then may be meant as well.
+  const since = Math.max(job.startedAt ?? 0, job.finishedAt ?? 0)
+  if (messages.some(({ files, ts }) => files?.length && ts > since)) return null
+  const last = messages.findLast(({ role }) => role === 'assistant')
+  const ask = fileAskOf(text, job, Boolean(last?.buildDone || last?.fileBlobUrl))
+  // What is only planned can't be meant by what is asked of the files that are there.
+  const isPlanning = conv20?.stage === 'AWAITING_PLAN_APPROVAL' || conv20?.stage === 'AWAITING_SPEC_CONFIRMATION'
+  const isForPlan = isPlanning && !(ask?.path && (ask.type === 'file' || ask.type === 'print'))
+  return ask && !isForPlan ? serve(ask) : null
+}
+
+function answerToQuestion(text: string, chat: Chat, job: BuildJob): FileAsk | null {
+  const { pendingDelete100: pending } = job
+  const isLast = isLastSaid(chat, pending?.at)
+  const answer = pendingDeleteReply100(text, job, isLast)
+  // A bare yes to several files picks none of them, so they are named once more.
+  if (answer || !pending?.candidates || !job.pendingDelete100 || !isLast || !saysYes(text)) return answer
+  const { want, candidates } = pending
+  return { type: 'delete-fuzzy100', path: null, want, candidates }
+}

@@ -1,0 +1,161 @@
+import type { FileAsk } from '#builder/file-services'
+import type { BuildJob } from '#builder/job-record'
+import { printAskOf47 } from '#builder/turn-shape'
+import { folded, isOf } from '#rules/order-words'
+import { fileCalled } from '#rules/project-paths'
+import { fuzzyFileCands100 } from '#rules/spelling'
+import { fuzzyNormCmd100, typoCanon100 } from '#understand/typos'
+
+/**
+ * What a message wants with the files of a finished build. Each of its words has to belong to such a wish: "delete
+ * main.css" removes a file, "delete the comments in main.css" and "show the time in index.html" change one.
+ */
+export function fileAskOf(text: string, job: BuildJob, isAtHand: boolean): FileAsk | null {
+  const message = text.trim()
+  if (!message || message.length > longest) return null
+  const paths = Object.keys(job.files ?? {})
+  const names = Array.from(message.matchAll(fileName(paths)), ([name]) => name)
+  if (names.length > 1) return null
+  if (names.length === 0) return withoutName(message, paths, isAtHand)
+  const [before, after] = message.split(names[0]!).map(wordsOf) as [string[], string[]]
+  const want = names[0]!.replace(/^\.\//, '')
+  const path = fileCalled(paths, want)
+  const words = [...before, ...after]
+  const isQuestion = /[?？]$/.test(message) && !politely.test(folded(message))
+  if (!isQuestion && isDelete(before, after)) {
+    const near = path ? [] : fuzzyFileCands100(want, paths)
+    if (near.length === 1) return { type: 'delete-fuzzy100', path: near[0]!, want }
+    if (near.length > 1) return { type: 'delete-fuzzy100', path: null, want, candidates: near }
+    return { type: 'delete', path, want }
+  }
+  if (words.some(exists) && before.every(any(exists, articles)) && after.every(any(exists, within))) {
+    return { type: 'exists', path, want }
+  }
+  const isAsked =
+    before.every(any(sends, prints, asking, articles, code)) && after.every(any(sends, prints, behind, code))
+  if (isAsked && words.some(any(sends, prints, code))) return { type: kindOf(message, words), path, want }
+  const isPlanned = !path && fileCalled(job.manifest?.map((entry) => entry.path) ?? [], want) !== null
+  const isOrder = words.some(writes) && before.every(any(writes, asking, articles)) && after.every(any(writes, behind))
+  return isPlanned && isOrder ? { type: 'file', path: null, want } : null
+}
+
+const longest = 160
+
+const endings =
+  'js|mjs|cjs|ts|json|html|css|md|txt|py|yml|yaml|toml|xml|csv|sh|env|example|java|go|php|rb|jsx|tsx|svg|png|jpe?g|sql'
+
+/** Also endings that only this project has. */
+function fileName(paths: readonly string[]): RegExp {
+  const own = paths.flatMap((path) => /\.([a-z\d]{1,8})$/i.exec(path)?.[1] ?? [])
+  const all = [endings, ...own].join('|')
+  return new RegExp(`(?<![\\w./-])(?:\\./)?(?:[\\w-]+/){0,9}[\\w.-]{0,80}\\.(?:${all})(?![\\w/-]|\\.\\w)`, 'gi')
+}
+
+/** Chinese has no blanks, so what only belongs to the sentence is cut out. */
+function wordsOf(text: string): string[] {
+  return folded(text)
+    .replace(/请|請|把|将|將|给我|給我|帮我|幫我|一下|文件|吧|的|を|してください/g, ' ')
+    .split(/[^\p{L}\d']+/u)
+    .filter(Boolean)
+}
+
+type Test = (word: string) => boolean
+const any =
+  (...tests: Test[]): Test =>
+  (word) =>
+    tests.some((test) => test(word))
+
+const politely =
+  /^(?:please |hey |ok |and |und )*(?:can|could|would|will|kannst|konntest|wurdest|puedes|podrias|peux|pourrais)(?!\w)/
+
+const deletes = isOf(
+  `delete, remove, drop, erase, losche, losch, loschen, entferne, entfernen, borra, borrar, elimina, eliminar, supprime, supprimer, efface,
+  rimuovi, cancella, remova, exclua, apague, 删除, 删掉, 删了, 去掉, 移除, 刪除, 刪掉, 削除`,
+)
+const sends = isOf(
+  `send, give, share, download, attach, show, post, see, view, get, display, zeig, zeige, zeigen, schick, schicke, schicken, gib, geben, sende,
+  senden, sehen, herunterladen, muestra, muestrame, ensename, manda, mandame, envia, enviame, dame, descarga, ver, montre, montrer, envoie, envoyer,
+  donne, mostrami, mandami, dammi, mostre, envie, 看, 看看, 显示, 顯示, 发, 发送, 下载, 給, 给, 見せて`,
+)
+const prints = isOf('print, paste, copy, drucke, pega, imprime, colle, 打印')
+const code = isOf(
+  `code, codes, content, contents, source, text, plain, chat, inhalt, quelltext, quellcode, contenido, codigo, contenu, codice, conteudo, 代码, 代碼,
+  内容, 內容`,
+)
+const writes = isOf(
+  'write, create, make, add, generate, build, finish, schreib, schreibe, schreiben, erstelle, erstellen, escribe, crea, ecris, cree, scrivi, escreva, 写, 生成',
+)
+const asking = isOf(
+  `please, can, could, would, will, you, me, us, i, want, need, to, like, let, have, ok, okay, hey, and, now, just, only, also, then, hi, thanks, asked, ask,
+  for, bitte, kannst, konntest, du, mir, uns, ich, will, mochte, jetzt, mal, nur, noch, und, por, favor, puedes, podrias, quiero, me, s'il, te, plait,
+  vous, peux, tu, moi, je, veux, puoi, mi, voglio, pode, quero, 我, 想, 要`,
+)
+const articles = isOf(
+  `the, a, an, my, our, file, files, of, whole, full, complete, entire, current, finished, called, named, again, once, more, der, die, das, den, dem, von, vom, datei,
+  ganze, ganzen, el, la, los, las, archivo, fichero, de, del, le, les, du, fichier, il, lo, o, arquivo`,
+)
+const within = isOf(
+  `in, inside, from, of, part, the, this, my, that, project, build, zip, app, there, already, file, aus, im, dem, diesem, projekt, der, en, el, del, la, proyecto, dans, le, du,
+  projet, nel, progetto, no, do, projeto, 项目, 里`,
+)
+const polite = isOf(
+  `please, now, again, too, thanks, thank, you, for, me, bitte, jetzt, wieder, danke, por, favor, gracias, ahora, merci, s'il, te, vous, plait, maintenant`,
+)
+const behind = any(
+  within,
+  polite,
+  isOf('as, a, file, here, out, als, datei, hier, an, como, archivo, aqui, comme, fichier, ici, once, more, not, no'),
+)
+const exists = isOf(
+  'does, do, is, are, there, exist, exists, we, you, have, got, gibt, es, existiert, eine, existe, hay, tenemos, existe-t-il, 有, 存在, 吗',
+)
+
+/** "Remove it from main.css" changes that file. */
+function isDelete(before: readonly string[], after: readonly string[]): boolean {
+  const isVerb = (word: string) => deletes(word) || (word.length > 3 && deletes(typoCanon100(word) ?? ''))
+  const mayStand = before.every(any(isVerb, asking, articles)) && after.every(any(deletes, within, polite))
+  return mayStand && (before.some(isVerb) || after.some(deletes)) && !before.some(isOf('of, von, vom, de, del'))
+}
+
+const asFile = /\bas (?:a )?file\b|\b(?:download|attach)\b|\bals datei\b|\bcomo archivo\b/
+
+/** "Show me app.js" sends it, "show me the code of app.js" prints it. */
+function kindOf(message: string, words: readonly string[]): 'file' | 'print' {
+  const isPrint = printAskOf47(message) || words.some(any(prints, code))
+  return isPrint && !asFile.test(message.toLowerCase()) ? 'print' : 'file'
+}
+
+const fileWords = isOf('file, files, datei, dateien, archivo, archivos, fichero, ficheros, fichier, fichiers, arquivos')
+const lists = isOf(
+  `what, which, list, show, many, give, see, names, welche, was, liste, zeig, zeige, viele, que, cuales, cuantos, lista, muestra, muestrame, quels, combien,
+  montre, quais, quali`,
+)
+const listing = isOf(
+  `what's, whats, how, all, is, are, there, does, do, it, have, has, we, i, contain, contains, made, created, written, wrote, did, name, names, gibt, es,
+  sind, auf, alle, wie, hat, enthalt, ist, da, drin, hay, tiene, son, todos, contiene, y, il, a, sont, tous, contient, ha, tem`,
+)
+const inProject = /^(?:what's|whats|what is) (?:in|inside) (?:this|the|my) (?:project|build|zip)$/
+const inChinese =
+  /^(?:这个|這個|项目|專案|里面?|裡面?|中|现在|一共|都|有)*(?:哪些|什么|什麼|多少个?|几个)文件[吗呢啊]?$|^列出(?:所有|全部)?的?文件$/
+const missing = isOf('missing, remaining, fehlende, fehlenden, fehlt, falta, faltan, manquant, manquants, mancante')
+const pronouns = isOf('it, that, this, over, es, sie, das, lo, la')
+
+function withoutName(message: string, paths: readonly string[], isAtHand: boolean): FileAsk | null {
+  const ask = (type: FileAsk['type'], path: string | null = null): FileAsk => ({ type, path, want: path ?? '' })
+  const said = fuzzyNormCmd100(folded(message)).replace(/[\s.!?。！？]+$/g, '')
+  const words = said.split(/[^\p{L}\d']+/u).filter(Boolean)
+  const isInventory =
+    words.some(fileWords) && words.some(lists) && words.every(any(fileWords, lists, listing, asking, articles, within))
+  // "List my files" may mean those of a drive.
+  const isOfOthers = /\bmy files\b/.test(said)
+  if ((isInventory && !isOfOthers) || inProject.test(said) || inChinese.test(said.replace(/\s/g, ''))) {
+    return ask('inventory')
+  }
+  const isMissing = words.some(missing) && words.some(fileWords) && words.some(writes)
+  if (isMissing && words.every(any(missing, fileWords, writes, asking, articles, within, polite))) return ask('missing')
+  // "Send it" may mean a mail that waits for that.
+  if (!isAtHand || paths.length !== 1) return null
+  const isAsked =
+    words.some(any(sends, prints)) && words.every(any(sends, prints, code, asking, articles, pronouns, behind))
+  return isAsked ? ask(kindOf(message, words), paths[0]!) : null
+}
