@@ -122,3 +122,19 @@ test('a photo is changed on the device, upright and without a model, and then ch
   })
   expect(models.asked.filter(({ stream }) => stream)).toEqual([])
 })
+
+test('the editor changes a photo by hand, and what is saved comes into the chat', async ({ page }) => {
+  await attach(page)
+  await ask(page, 'Edit this photo')
+  const editor = page.getByRole('dialog', { name: 'Edit photo' })
+  await editor.getByRole('button', { name: 'B&W' }).click()
+  await editor.getByRole('button', { name: 'Border' }).click()
+  await editor.getByLabel('Blur').fill('4')
+  await editor.getByRole('button', { name: 'Save' }).click()
+  const { first, last } = await changed(page, 'Here is your edited photo.')
+  expect([first, last]).toEqual([
+    [255, 255, 255, 255],
+    [255, 255, 255, 255],
+  ])
+  await editor.waitFor({ state: 'detached' })
+})

@@ -166,6 +166,8 @@ export interface SentFile {
   dataUrl?: string | null
   /** Finds the picture as it was sent, while the page lives. */
   originalId?: string
+  /** The picture was larger when it was sent. */
+  isReduced?: true
   attachmentId20?: string
   storageStatus20?: string
   contentLength20?: number

@@ -7,10 +7,20 @@ export interface MadePicture {
   name?: string
 }
 
+export interface EditedPhoto {
+  type: 'image'
+  mime: 'image/png'
+  blob: Blob
+  filename: string
+  source: 'photoedit40'
+}
+
 export interface PhotoEditing {
   image: { blob?: Blob; dataUrl?: string; name?: string }
-  onSave?(edited: MadePicture): unknown
+  onSave?(edited: EditedPhoto): unknown
   onError?(error: unknown): unknown
+  /** Why: "cancelled", "saved", "error", "replaced" or "closed". */
+  onClose?(reason: string): unknown
 }
 
 const cache = () => import('#documents/image-cache')
@@ -18,6 +28,7 @@ const checks = () => import('#documents/image-checks')
 
 const documents = {
   Password40,
+  PhotoEditor40: onFirstCall(() => import('#documents/photo-editor'), 'open', 'close'),
   ...onFirstCall(
     cache,
     'fetchImageBlob76',
@@ -34,10 +45,6 @@ type Documents = typeof documents
 
 declare module '#core/late' {
   interface Offers extends Documents {}
-
-  interface Wishes {
-    PhotoEditor40: { open(editing: PhotoEditing): Promise<unknown> }
-  }
 }
 
 offer(documents)

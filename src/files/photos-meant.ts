@@ -43,9 +43,9 @@ function latestPhotos({ messages }: Chat): { photos: Photo[]; isAtHand: boolean 
 }
 
 function sentWith({ files = [] }: Message): Photo[] {
-  return files.filter(isPicture).map(({ name, dataUrl, originalId }) => {
+  return files.filter(isPicture).map(({ name, dataUrl, originalId, isReduced }) => {
     const original = originalOf(originalId)
-    return { name, forms: [() => original, read(dataUrl!)], isCopy: !original }
+    return { name, forms: [() => original, read(dataUrl!)], isCopy: !original && isReduced }
   })
 }
 

@@ -45,7 +45,7 @@ const items: Item[] = [
     id: 'fileAnnotateBtn105',
     icon: 'edit',
     label: () => 'Annotate',
-    fits: (preview) => late.PhotoEditor40 && isImage105(preview.name, preview.blob),
+    fits: (preview) => isImage105(preview.name, preview.blob),
     act: annotateFile105,
   },
 ]
@@ -165,16 +165,15 @@ export async function deleteFile105(): Promise<void> {
 async function annotateFile105(): Promise<void> {
   const preview = filePreview
   const chat = openChat()
-  const editor = late.PhotoEditor40
   const blob = preview && (await bytesToKeep(preview))
-  if (!blob || !chat || !editor) return
+  if (!blob || !chat) return
   closeFileSheet()
   const say = (words: string) => void postAssistant20(chat, words)
   const open = () =>
-    editor.open({
-      image: { blob },
-      onSave: (edited) =>
-        Promise.resolve(late.postLocalImage724?.(chat, edited, 'Here is your edited photo.')).catch(() =>
+    late.PhotoEditor40.open({
+      image: { blob, name: preview.name },
+      onSave: ({ blob, filename: name }) =>
+        Promise.resolve(late.postLocalImage724?.(chat, { blob, name }, 'Here is your edited photo.')).catch(() =>
           say('The edited photo could not be attached just now — the original is untouched.'),
         ),
       onError: () => say('The photo editor could not save that edit just now — the original is untouched.'),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { photoAsk } from '#rules/photo-asks'
+import { photoAsk, wantsPhotoEditor } from '#rules/photo-asks'
 import { expectQuick } from '../../tests/support/hostile'
 
 function told(text: string): string {
@@ -71,6 +71,31 @@ test.each([
   expect(told(text)).toBe('')
 })
 
+test.each([
+  ['Edit this photo', true],
+  ['Can you crop the picture?', true],
+  ['Open the photo editor', true],
+  ['Bearbeite das Foto', true],
+  ['Ich möchte dieses Bild bearbeiten', true],
+  ['Edita la foto', true],
+  ['编辑这张照片', true],
+  ['Make the photo a bit brighter', true],
+  ['Mach das Bild heller', true],
+  ['Haz la foto más clara', true],
+  ['把照片调亮一点', true],
+  ['Make it brighter', false],
+  ['The photo is darker', false],
+  ['Mach das Licht im Bild heller', false],
+  ['Edit this photo so that the dog is gone', false],
+  ['Which photo editor is best?', false],
+  ['Edit the text', false],
+  ['Recorta el texto', false],
+  ['What is on this picture?', false],
+])('“%s” wants the editor: %s', (text, wants) => {
+  expect(wantsPhotoEditor(text)).toBe(wants)
+})
+
 test('takes no long time for any text', () => {
   expectQuick(photoAsk, ['make it ', 'black and ', '90 ', '一点'])
+  expectQuick(wantsPhotoEditor, ['please ', 'edit the '])
 })

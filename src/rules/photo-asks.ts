@@ -62,7 +62,7 @@ const longest = 160
 export function photoAsk(text: string): PhotoAsk | null {
   const message = oneLine(textOf(text))
   if (!message || message.length > longest) return null
-  const words = message.normalize('NFD').replace(/\p{M}/gu, '').normalize('NFC').toLowerCase().replaceAll('ß', 'ss')
+  const words = folded(message)
   let rest = words
   const take = (pattern: RegExp): string | undefined => {
     const [found] = rest.match(pattern) ?? []
@@ -81,6 +81,31 @@ export function photoAsk(text: string): PhotoAsk | null {
   if (/[\p{L}\p{N}]/u.test(rest) || (!isOrder && (namesPicture || /[?？]/.test(words)))) return null
   return { change: { gray, square, turn, smaller }, namesPicture }
 }
+
+/** What is better done by eye, and the editor by its name. */
+const byHand =
+  /^(?:(?:please|can you|could you|i want to|i'd like to|let me|bitte|kannst du|ich mochte|ich will|por favor|puedes|quiero|请|帮我|我想)[\s,]*)*(?:(?:edit|crop|retouch|brighten|blur|adjust|bearbeite|beschneide|retuschiere|edita|editar|recorta|recortar|retoca|retocar)\s+(?:(?:the|this|that|my|das|dieses|mein|la|esta|mi)\s+)?(?:photo|picture|image|pic|foto|bild|imagen)|(?:das|dieses|mein)\s+(?:foto|bild)\s+(?:bearbeiten|zuschneiden)|open (?:the|this \w+ in the) (?:photo|picture|image) editor|offne den (?:foto|bild)editor|abre el editor de (?:fotos|imagenes)|(?:编辑|裁剪|修改)(?:这张|这个|一下)?(?:照片|图片)|打开(?:照片|图片)编辑器)(?:\s+(?:by hand|please|bitte|por favor))?[\s.!?。！？]*$/i
+
+/** An order for the editor, without a word of what is to change. */
+export function wantsPhotoEditor(text: string): boolean {
+  const message = oneLine(textOf(text))
+  if (!message || message.length > longest) return false
+  const words = folded(message)
+  if (byHand.test(words)) return true
+  const rest = words.replace(byEye, ' ')
+  const others = [pictures, picturesInChinese].reduce((left, pattern) => left.replace(pattern, ' '), rest)
+  const isOrder = rest !== words && others !== rest
+  return isOrder && !/[\p{L}\p{N}]/u.test(withoutGlue(others)) && withoutOrders(others) !== others
+}
+
+/** How much of it is wanted only the user can see. */
+const byEye =
+  /\b(?:brighter|darker|lighter|sepia|blurry|blurred|round|more contrast|heller|dunkler|unscharf|rund|mehr kontrast|mas (?:clar|oscur|brillante)[ao]?|borros[ao]|redond[ao]|mas contraste)\b|[更调变]?[亮暗]|模糊/g
+const withoutOrders = (text: string) => text.replace(orders, ' ').replace(chineseBetween, ' ')
+const withoutGlue = (text: string) => withoutOrders(text).replace(between, ' ')
+
+const folded = (text: string): string =>
+  text.normalize('NFD').replace(/\p{M}/gu, '').normalize('NFC').toLowerCase().replaceAll('ß', 'ss')
 
 /** Null for a side without a turn to it. */
 function turnIn(words: string, take: (pattern: RegExp) => string | undefined): PhotoChange['turn'] | null {

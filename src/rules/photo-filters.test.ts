@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type Colors, recolor } from '#rules/photo-filters'
+import { blurPixels, type Colors, recolor } from '#rules/photo-filters'
 
 const usual: Colors = { brightness: 100, contrast: 100, sepia: 0, grayscale: 0, invert: 0 }
 
@@ -14,4 +14,16 @@ test.each<[string, Partial<Colors>, number[]]>([
   const pixels = new Uint8ClampedArray([200, 100, 50, 128])
   recolor(pixels, { ...usual, ...colors })
   expect([...pixels]).toEqual(expected)
+})
+
+test('a blur spreads a point, and leaves an even colour as it is up to the edges', () => {
+  const size = { width: 9, height: 9 }
+  const even = new Uint8ClampedArray(9 * 9 * 4).fill(200)
+  blurPixels(even, size, 2)
+  expect(new Set(even)).toEqual(new Set([200]))
+  const point = new Uint8ClampedArray(9 * 9 * 4)
+  point[(4 * 9 + 4) * 4] = 255
+  blurPixels(point, size, 1)
+  const [middle, beside, far] = [4, 5, 8].map((column) => point[(4 * 9 + column) * 4]!)
+  expect([middle! > beside!, beside! > 0, far]).toEqual([true, true, 0])
 })

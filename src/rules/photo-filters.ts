@@ -55,3 +55,31 @@ export function recolor(pixels: Uint8ClampedArray, { brightness, contrast, sepia
     pixels[at + 2] = last[Math.round(blue)]!
   }
 }
+
+/** Three even blurs come close to a soft one. At the edges the last pixel goes on, so that nothing fades. */
+export function blurPixels(
+  pixels: Uint8ClampedArray,
+  { width, height }: { width: number; height: number },
+  radius: number,
+): void {
+  const reach = Math.max(1, Math.round(radius))
+  for (let time = 0; time < 3; time += 1) {
+    for (let row = 0; row < height; row += 1) blurLine(pixels, row * width * 4, 4, width, reach)
+    for (let column = 0; column < width; column += 1) blurLine(pixels, column * 4, width * 4, height, reach)
+  }
+}
+
+function blurLine(pixels: Uint8ClampedArray, start: number, step: number, length: number, reach: number): void {
+  const line = new Uint8ClampedArray(length)
+  const end = length - 1
+  for (let channel = 0; channel < 4; channel += 1) {
+    const first = start + channel
+    for (let at = 0; at < length; at += 1) line[at] = pixels[first + at * step]!
+    let sum = 0
+    for (let at = -reach; at <= reach; at += 1) sum += line[Math.min(end, Math.max(0, at))]!
+    for (let at = 0; at < length; at += 1) {
+      pixels[first + at * step] = sum / (2 * reach + 1)
+      sum += line[Math.min(end, at + reach + 1)]! - line[Math.max(0, at - reach)]!
+    }
+  }
+}

@@ -1,4 +1,7 @@
-import { failureLog } from '#core/guard'
+import { postAssistant20 } from '#chats/post'
+import { failureLog, guard } from '#core/guard'
+import { late } from '#core/late'
+import type { EditedPhoto } from '#documents/offers'
 import { atDesk } from '#files/desk/call'
 import type { ChangedPhoto } from '#files/photo-desk'
 import { type Photo, photosMeant } from '#files/photos-meant'
@@ -8,12 +11,12 @@ import { postLocalImage724 } from '#turn/local-image'
 import type { Asked } from '#understand/asked'
 import { say } from '#understand/say'
 
-export const noPhoto = 'Attach the photo you want to edit, then ask again.'
+const noPhoto = 'Attach the photo you want to edit, then ask again — I need the photo itself'
 
 /** Gives each picture that is meant back as a new file. */
 export async function changePhotos({ chat, files, generation }: Asked, change: PhotoChange): Promise<void> {
   const { photos } = photosMeant(chat, files)
-  if (photos.length === 0) return void (await say(chat, noPhoto))
+  if (photos.length === 0) return void (await say(chat, `${noPhoto} to change it.`))
   const { signal } = generation.controller
   generation.doing = photos.length > 1 ? 'Changing the pictures…' : 'Changing the picture…'
   for (const photo of photos) {
@@ -30,6 +33,32 @@ export async function changePhotos({ chat, files, generation }: Asked, change: P
     }
   }
   generation.doing = undefined
+}
+
+/** The turn ends when the photo can be seen. What is saved there comes into the chat later. */
+export async function openEditor({ chat, files, generation }: Asked): Promise<void> {
+  const { photos } = photosMeant(chat, files)
+  const photo = files.length > 0 ? photos[0] : photos.at(-1)
+  if (!photo) return void (await say(chat, `${noPhoto} to open the editor.`))
+  const tell = (line: string) => void postAssistant20(chat, line)
+  const post = ({ blob, filename: name }: EditedPhoto) =>
+    postLocalImage724(chat, { blob, name }, 'Here is your edited photo.').catch(() =>
+      tell('The edited photo could not be attached just now — the original is untouched.'),
+    )
+  const onError = () => tell('The photo editor could not save that edit just now — the original is untouched.')
+  let failure: unknown = new Error('the photo could not be loaded')
+  for (const form of photo.forms) {
+    const blob = await guard('Reading a picture', form, null)
+    if (generation.stopped) return
+    if (!blob) continue
+    try {
+      await late.PhotoEditor40.open({ image: { blob, name: photo.name }, onSave: post, onError })
+      return
+    } catch (error) {
+      failure = error
+    }
+  }
+  throw failure
 }
 
 async function changeOne({ forms }: Photo, change: PhotoChange, signal: AbortSignal): Promise<ChangedPhoto | null> {

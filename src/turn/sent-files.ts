@@ -75,5 +75,6 @@ async function shrink(file: SentFile): Promise<void> {
   const smaller = await guard('Making a picture smaller', () => downscaleImageDataUrl76(file.dataUrl!), null)
   if (!smaller) return
   file.dataUrl = smaller
+  file.isReduced = true
   file.size = Math.max(1, Math.round(smaller.length * 0.75))
 }

@@ -33,7 +33,8 @@ const features: Partial<Record<Intent, Feature>> = {
 export async function runToolFeature724(asked: Asked): Promise<boolean> {
   const feature = features[asked.understanding.intent]
   if (!feature) return false
-  if (asked.understanding.intent === 'photo_edit' && !photoAsk(withoutGreeting(intentTextOf(asked.text)))) return false
+  // An editor that nobody sees changes nothing.
+  if (feature.make === editPhoto && (asked.background || !asked.fromUser) && !plainChange(asked)) return false
   try {
     await feature.make(asked)
   } catch (error) {
@@ -43,10 +44,14 @@ export async function runToolFeature724(asked: Asked): Promise<boolean> {
   return true
 }
 
+/** What is said plainly is done at once; for the rest the user gets the photo into their own hands. */
 async function editPhoto(asked: Asked): Promise<unknown> {
-  const ask = photoAsk(withoutGreeting(intentTextOf(asked.text)))
-  return ask && (await import('#turn/photo-changes')).changePhotos(asked, ask.change)
+  const { changePhotos, openEditor } = await import('#turn/photo-changes')
+  const ask = plainChange(asked)
+  return ask ? changePhotos(asked, ask.change) : openEditor(asked)
 }
+
+const plainChange = ({ text }: Asked) => photoAsk(withoutGreeting(intentTextOf(text)))
 
 const codeFile = /\.(js|ts|py|java|c|cpp|h|html|css|json|md|txt|sh|go|rs|rb|php|kt|swift)$/i
 

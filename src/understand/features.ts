@@ -51,7 +51,6 @@ const features: readonly Feature[] = [
     'disconnect, unlink, always allow, verbindung trennen, immer erlauben, desconecta, déconnecte, 断开',
   ),
   { isThere: always, words: anyOf('qr, qr-code, 二维码', 'i'), isPlain: true },
-  feature(() => late.PhotoEditor40, 'photo, picture, edit'),
   { isThere: always, words: { test: maySpeakOfRecords }, isPlain: true },
   feature(() => late.bindDictation105, 'podcast, episode, voice, aloud, transcribe'),
 ]
