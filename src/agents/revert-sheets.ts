@@ -10,6 +10,7 @@ import {
 import type { DiffEntry } from '#agents/runtime/diffs'
 import { changed } from '#chats/changed'
 import { appendChatMessage20 } from '#chats/message'
+import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
 import { closeSheet132, openSheet132, toast132 } from '#kit/dialogs'
@@ -21,6 +22,7 @@ const filesIn = (count: number) => `${count} file${count === 1 ? '' : 's'}`
 
 /** Which files go back to how they were before the build is for the user to say. */
 export function revertStage132(chat: Chat, message: Message): void {
+  if (isBeingBuilt(chat)) return
   const title = 'Revert this build'
   const files = revertFiles(chat, message)
   if (!files) return
@@ -45,14 +47,23 @@ export function revertStage132(chat: Chat, message: Message): void {
   onPress(form, { 'data-cancel': closeSheet132 })
   form.onsubmit = (event) => {
     event.preventDefault()
+    if (isBeingBuilt(chat)) return
     const result = revertMessageStaged132(chat, message, new FormData(form).getAll('path').map(String))
     closeSheet132()
     if (!result) return
     const said = `Reverted this build — ${filesIn(result.changed)} went back to how they were before it. Tap Restore on the message to bring the build back.`
     appendChatMessage20(chat, { role: 'assistant', content: said, ts: Date.now() })
     changed(chat)
+    void late.buildRefresh?.(chat.id)
     toast132({ message: `Reverted ${filesIn(result.changed)}`, variant: 'success' })
   }
+}
+
+/** Files that change under a run would be mixed with what it writes. */
+function isBeingBuilt(chat: Chat): boolean {
+  const isBusy = late.isBuilding?.(chat) ?? false
+  if (isBusy) toast132({ message: 'This build is being worked on right now. Stop it first, or wait until it is done.' })
+  return isBusy
 }
 
 function headOf({ path, kind, added, removed }: DiffEntry): Markup {
@@ -61,8 +72,9 @@ function headOf({ path, kind, added, removed }: DiffEntry): Markup {
 
 /** The way back from there. */
 export function restoreBuild(chat: Chat, message: Message): void {
-  if (!unrevertMessage131(chat, message)) return
+  if (isBeingBuilt(chat) || !unrevertMessage131(chat, message)) return
   changed(chat)
+  void late.buildRefresh?.(chat.id)
   toast132({ message: 'The build is back', variant: 'success' })
 }
 

@@ -8,6 +8,7 @@ import {
 } from '#agents/revert'
 import { openDiffReview132, openPartDelete132, revertStage132 } from '#agents/revert-sheets'
 import { newChat } from '#chats/new-chat'
+import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { byId } from '#kit/page'
@@ -61,6 +62,11 @@ test('the user picks the files that go back, and the chat says what became of th
   const kinds = [...body.querySelectorAll('small')].map(({ textContent }) => textContent)
   expect(kinds).toEqual(['changed +1 / -1', 'added +1 / -0', 'deleted +0 / -1'])
   body.querySelector<HTMLInputElement>('[value="made.js"]')!.click()
+  const { isBuilding } = late
+  late.isBuilding = () => true
+  body.querySelector('form')!.requestSubmit()
+  expect(chat.buildJob?.files).toEqual({ 'a.js': 'new', 'made.js': 'y' })
+  late.isBuilding = isBuilding
   body.querySelector('form')!.requestSubmit()
   expect(chat.buildJob?.files).toEqual({ 'a.js': 'old', 'gone.js': 'x', 'made.js': 'y' })
   expect(chat.messages.at(-1)?.content).toMatch(/^Reverted this build — 2 files went back/)

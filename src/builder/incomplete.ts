@@ -37,7 +37,7 @@ export async function postIncompleteNote20(chat: Chat, job: BuildJob): Promise<v
     ...(changes ? ['', changes] : []),
   ]
   if (groups.length > 0) recordBuildFailure75(chat, job, 'partial', [...groups, ...refused].map(lineOf).join(' / '))
-  await postAssistant20(chat, lines.join('\n'))
+  await postAssistant20(chat, lines.join('\n'), { buildJobId20: job.jobId20 ?? '' })
   if (chat.id !== state.currentChatId) late.markChatNew76?.(chat.id, 'failure')
   notify20('fail', 'Some files could not be written — see the build panel.')
 }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { r6ParkedPark20 } from '#agents/file-changes'
+import { r6FlowFor20 } from '#agents/steering'
 import { buildCall } from '#builder/calls'
 import { handleJobCommand20, jobCommand20 } from '#builder/commands'
 import { type BuildJob, emptyJob } from '#builder/job-record'
@@ -64,7 +65,9 @@ test('Stop in the middle keeps what is there, and "continue" writes the rest', a
   calls.mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)))
   const running = buildRunPass('c')
   await vi.waitFor(() => expect(job.current).toBe('app.js'))
+  r6FlowFor20('c')!.inbox.enqueue('Why is the sky blue?')
   buildStop('c')
+  expect(job.notice).toContain('What you sent meanwhile waits')
   answer('### app.js\n```js\nlet late = 1\n```')
   await running
   expect([job.status, job.files]).toEqual(['paused', {}])

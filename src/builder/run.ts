@@ -194,6 +194,8 @@ async function goOn({ chat, job }: Run): Promise<void> {
   return drainBuildQueue144()
 }
 
+const waitsOn = 'What you sent meanwhile waits until this build is done — say continue to go on with it.'
+
 /** Ends a build that can be taken up again, and nobody but the user does that. */
 export function buildStop(chatId: string): void {
   const chat = state.chats[chatId]
@@ -201,11 +203,13 @@ export function buildStop(chatId: string): void {
   if (!chat || !job) return
   next.delete(chatId)
   r6StopScopes20.get(chatId)?.trigger()
-  guard('Answering a Stop', () => r6FlowFor20(chatId)?.interrupt.ack(), undefined)
+  const flow = guard('Answering a Stop', () => r6FlowFor20(chatId), null)
+  flow?.interrupt.ack()
   if (job.current) buildLog(job, '■', `Interrupted while writing ${job.current}`)
   Object.assign(job, { stop: true, stopped: true, finishedAt: Date.now() } satisfies BuildJob)
   nextJobGen(job)
   if (job.status !== 'done') setJobStatus20(job, 'paused')
+  if (flow?.inbox.pending().queued && job.authorised20 !== false) job.notice = waitsOn
   guard('Folding the card of a build', () => late.cardSetOpen20?.(chat, false), undefined)
   if (chat.conv20?.pendingTerminal20) {
     late.transitionConversationState20?.(chat, { pendingTerminal20: null })
