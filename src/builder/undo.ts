@@ -84,7 +84,10 @@ async function undoBuild(chat: Chat, job: BuildJob): Promise<void> {
     const { former, isEdit } = job.undo20!
     if (former) job.undo20 = former
     else delete job.undo20
-    if (setJobStatus20(job, 'idle')) Object.assign(job, { manifest: [], failed: [] } satisfies BuildJob)
+    if (setJobStatus20(job, 'idle')) {
+      // Nothing is about to begin here, for which another build would have to wait.
+      Object.assign(job, { manifest: [], failed: [], runStartedAt144: 0 } satisfies BuildJob)
+    }
     save(chat)
     const blob = await guard('Packing a project', async () => (await late.buildZipBlob?.(job)) ?? null, null)
     const back = Object.entries(reverted.files).filter(([path, text]) => text !== touched[path]).length
