@@ -55,6 +55,14 @@ export function r6SettleSubJob20(id: string, end: JobEnd): SubagentJob | null {
   return job
 }
 
+/** Whether another window runs the build of this chat. When it does, `then` runs once it has stopped. */
+export async function isBuiltElsewhere({ id }: Chat, then: () => void): Promise<boolean> {
+  const record = jobs().findLast(
+    ({ type, state, metadata }) => type === 'build' && state === 'running' && metadata?.chatId === id,
+  )
+  return record !== undefined && runsElsewhere(record.id, then)
+}
+
 /** Posts the reports that were written down when the page closed. Answers how many. */
 export async function r6RecoverOutbox20(): Promise<number> {
   const outbox = r6OutboxFor20()

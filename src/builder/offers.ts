@@ -51,7 +51,7 @@ const builder = {
   async resumeBuilds(): Promise<void> {
     if (!Object.values(state.chats).some(({ buildJob }) => buildJob)) return
     await loadRuns()
-    ;(await import('#builder/resume')).resumeBuilds()
+    await (await import('#builder/resume')).resumeBuilds()
   },
   /** "retry" and other orders about the chat's build. */
   async jobCommand20(text: string, chat: Chat): Promise<JobCommand | null> {

@@ -1,4 +1,4 @@
-import { checkSurvivingSubagentJobs132 } from '#agents/jobs'
+import { checkSurvivingSubagentJobs132, isBuiltElsewhere } from '#agents/jobs'
 import { BuildClaims } from '#agents/runtime/claims'
 import { layCheckpoint116 } from '#builder/delivery/checkpoints'
 import { postBuildCompletion } from '#builder/delivery/finish'
@@ -9,17 +9,17 @@ import { buildRunPass } from '#builder/run'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
-import { save } from '#core/storage'
+import { followOtherTabs, save } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
 import { isInFlightJobStatus1 } from '#rules/jobs'
 
 /** Settles what an earlier page was building, and goes on with what the open chat was at. */
-export function resumeBuilds(): void {
+export async function resumeBuilds(): Promise<void> {
   void guard('Clearing what says that something is built', checkSurvivingClaimsR6, null)
+  const lasting = Object.values(state.chats).filter(({ ephemeral }) => !ephemeral)
+  await Promise.all(lasting.map((chat) => guard('Taking up a build', () => resumeOne(chat), undefined)))
+  // What was taken up again is not told of.
   void guard('Telling of agents that broke off', checkSurvivingSubagentJobs132, null)
-  for (const chat of Object.values(state.chats)) {
-    if (!chat.ephemeral) guard('Taking up a build', () => resumeOne(chat), undefined)
-  }
   void drainBuildQueue144()
 }
 
@@ -41,10 +41,12 @@ async function tell({ id }: Chat): Promise<void> {
 
 const isCutOff = (chat: Chat) => isInFlightJobStatus1(chat.buildJob?.status) && !isBuilding(chat)
 
-function resumeOne(chat: Chat): void {
-  const job = chat.buildJob
+async function resumeOne(chat: Chat): Promise<void> {
   if (isUntold(chat)) void guard('Telling of a finished build', () => tell(chat), undefined)
-  if (!job || !isCutOff(chat)) return
+  if (!isCutOff(chat) || (await isBuiltElsewhere(chat, () => void resumeBuilds()))) return
+  // The other window may have finished it meanwhile.
+  if (!(await followOtherTabs()) || state.chats[chat.id] !== chat || !isCutOff(chat)) return
+  const job = chat.buildJob!
   const written = Object.keys(job.written20 ?? {}).length
   job.tailOutcome20 = written > 0 ? 'OUTCOME_UNKNOWN' : 'NOT_STARTED'
   const isHeld = chat.conv20?.holdBuilds === true

@@ -1,0 +1,42 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { r6StartSubJob20 } from '#agents/jobs'
+import { emptyJob } from '#builder/job-record'
+import { resumeBuilds } from '#builder/resume'
+import { buildRunPass } from '#builder/run'
+import { state } from '#core/state'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+import { savedChat } from '../../tests/support/saved-state'
+
+vi.mock('#builder/run', () => ({ buildRunPass: vi.fn() }))
+
+beforeEach(() => {
+  freshState()
+  openPage()
+  localStorage.clear()
+  vi.mocked(buildRunPass).mockClear()
+})
+
+function cutOff() {
+  const chat = savedChat('c', ['Build a page', 'Yes'])
+  chat.buildJob = { ...emptyJob(), jobId20: 'j1', status: 'building', manifest: [{ path: 'a.js' }], written20: {} }
+  state.chats.c = chat
+  state.currentChatId = 'c'
+  return chat.buildJob
+}
+
+test('a build that a closed page has left is taken up in the chat that is open', async () => {
+  const job = cutOff()
+  await resumeBuilds()
+  expect(job.status).toBe('paused')
+  expect(buildRunPass).toHaveBeenCalledExactlyOnceWith('c')
+})
+
+test('one that another window is at is left alone', async () => {
+  const job = cutOff()
+  const { id } = r6StartSubJob20('build', 'Build: a page', { chatId: 'c' })
+  localStorage.setItem(`vexora-turn:${id}`, JSON.stringify({ tab: 'another', at: Date.now() }))
+  await resumeBuilds()
+  expect([job.status, job.notice]).toEqual(['building', ''])
+  expect(buildRunPass).not.toHaveBeenCalled()
+})
