@@ -13,6 +13,7 @@ import { nameInPrompt } from '#rules/paths'
 import { imageHandleText } from '#rules/picture-handle'
 import { sharesOf } from '#rules/shares'
 import { listArchive, memberNamed } from '#turn/archive-context'
+import { buildNote } from '#turn/build-note'
 import type { AnsweringTurn, Outcome, TurnWithFiles } from '#turn/context'
 import { endWith } from '#turn/direct-answer'
 
@@ -37,8 +38,11 @@ export async function fileContext(turn: AnsweringTurn): Promise<Outcome> {
   const framed = told.text.startsWith('[System note:') ? whole : vxUserAttachmentBlock20(whole)
   const notSeen = sees ? readable.filter((file) => pagesToShow(file).length === 0) : readable
   const note = unreadNote(notSeen) + (await archiveToChange(turn, room, told.text))
-  turn.fileContext = framed + note
-  turn.filesStay = told.isWhole && !note
+  const isTalk = turn.plainChat && ['chat', 'question'].includes(turn.understanding?.intent ?? '')
+  const build =
+    readable.length > 0 || !isTalk ? '' : guard('Telling a model of a build', () => buildNote(text, chat), '')
+  turn.fileContext = framed + note + build
+  turn.filesStay = told.isWhole && !note && !build
   return 'next'
 }
 

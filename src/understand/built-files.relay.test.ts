@@ -6,6 +6,7 @@ import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { blobRegistry } from '#files/blobs'
 import { wholeTurns } from '#turn/whole-turn.fixture'
+import { wordsOf } from '../../tests/support/builder-model'
 import { savedChat } from '../../tests/support/saved-state'
 
 const around = wholeTurns()
@@ -59,4 +60,20 @@ test('files are listed, sent and printed as they stand, without a model', async 
   expect(await told('send me indx.html')).toContain('did you mean **index.html**?')
   expect((await say('yes please')).fileName).toBe('index.html')
   expect(around.models.asked).toEqual([])
+})
+
+test('a question about the build is answered from its files, by one call of a model', async () => {
+  Object.assign(state.chats.c!, { build: true })
+  around.models.when(() => true, { text: 'It keeps them in the browser.' })
+  expect(await told('How does it keep the tasks?')).toBe('It keeps them in the browser.')
+  expect(around.models.asked).toHaveLength(1)
+  const words = wordsOf(around.models.asked[0]!)
+  expect(words).toContain(
+    'This chat holds a project build "shop" (status: done). Files written: maps.css, main.css, index.html.',
+  )
+  expect(words).toContain('[File main.css]')
+  await say('What is the capital of France?')
+  await say('Thank you!')
+  expect(around.models.asked).toHaveLength(3)
+  expect(wordsOf(around.models.asked[1]!)).not.toContain('[File main.css]')
 })

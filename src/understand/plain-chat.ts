@@ -6,6 +6,7 @@ import { anyOf } from '#rules/phrases'
 import { timeIn } from '#rules/reminder-asks'
 import { extractUrls } from '#rules/urls'
 import { commitmentLike20, ensureConversationState20 } from '#turn/conversation'
+import { asksAboutBuild } from '#understand/build-questions'
 import { maySpeakOfBuild } from '#understand/build-words'
 import { hasFeatures, maySpeakOfFeature, speaksOfChange } from '#understand/features'
 import { holdsFiles } from '#understand/file-orders'
@@ -44,12 +45,16 @@ const signs: ((now: Situation) => unknown)[] = [
   ({ text }) => !text.trim() || text.trim().startsWith('/'),
   ({ files }) => files.length > 0,
   ({ text, chat }) => speaksOfChange(text) && holdsFiles(chat),
-  ({ chat }) => chat.build || chat.projectId || Object.keys(chat.buildJob?.files ?? {}).length > 0,
+  ({ text, chat }) =>
+    chat.projectId ||
+    ((chat.build || Object.keys(chat.buildJob?.files ?? {}).length > 0) && !asksAboutBuild(text, chat)),
   ({ text, chat }) => {
     const { stage, stagedPlan20, pendingTerminal20, hasAsked, lastUnderstanding20 } = ensureConversationState20(chat)
     const before = lastUnderstanding20?.intent
-    const wasTalk = !before || talk.includes(before) || (keeps.includes(before) && isOfItsOwn(text) && !timeIn(text))
-    return stage !== 'LISTENING' || stagedPlan20 || pendingTerminal20 || hasAsked || !wasTalk
+    const isOfBuild = asksAboutBuild(text, chat)
+    const wasTalk =
+      isOfBuild || !before || talk.includes(before) || (keeps.includes(before) && isOfItsOwn(text) && !timeIn(text))
+    return (stage !== 'LISTENING' && !isOfBuild) || stagedPlan20 || pendingTerminal20 || hasAsked || !wasTalk
   },
   ({ chat }) => chat.pendingSkill20,
   () => late.lvCodeWaitMarker107?.(),
