@@ -8,7 +8,11 @@ import { isRecord } from '#rules/record'
  * chat before it, every record has its own texts, and nobody need know of this.
  */
 
-/** The members of a chat's build that hold copies. Its current files stand in the build itself. */
+/**
+ * The members of a chat's build that hold copies. Its current files stand in the build itself. A further member, here or
+ * below, is known to one version of the app before the next one stores names in it: a tab that is still open with earlier
+ * code sees nobody name those texts, and lets go of them.
+ */
 const inBuild = [
   'fileHistory20',
   'versions116',
