@@ -97,7 +97,7 @@ test('a photo is changed on the device, upright and without a model, and then ch
   await attach(page)
   await ask(page, 'Make this photo black and white')
   const gray = await changed(page, 'in black and white')
-  expect([isGray(gray.first), isGray(gray.last)]).toEqual([true, true])
+  expect([gray.width, gray.height, isGray(gray.first), isGray(gray.last)]).toEqual([400, 300, true, true])
   await ask(page, 'Schneide es quadratisch zu')
   const square = await changed(page, 'cropped to a square')
   expect([square.width, isGray(square.first)]).toEqual([Math.min(gray.width, gray.height), true])

@@ -46,7 +46,7 @@ export async function openEditor({ chat, files, generation }: Asked): Promise<vo
       tell('The edited photo could not be attached just now — the original is untouched.'),
     )
   const onError = () => tell('The photo editor could not save that edit just now — the original is untouched.')
-  let failure: unknown = new Error('the photo could not be loaded')
+  let failure: unknown
   for (const form of photo.forms) {
     const blob = await guard('Reading a picture', form, null)
     if (generation.stopped) return
@@ -58,7 +58,9 @@ export async function openEditor({ chat, files, generation }: Asked): Promise<vo
       failure = error
     }
   }
-  throw failure
+  if (failure) throw failure
+  const why = 'it can’t be opened any more — please attach the photo and I will open the editor.'
+  await say(chat, `I found an image to edit, but ${why}`)
 }
 
 async function changeOne({ forms }: Photo, change: PhotoChange, signal: AbortSignal): Promise<ChangedPhoto | null> {

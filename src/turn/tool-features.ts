@@ -26,7 +26,7 @@ const features: Partial<Record<Intent, Feature>> = {
   carbon_image: { label: 'carbon image', make: drawCode },
   qr_code: { label: 'QR code', make: makeCode },
   password_gen: { label: 'password', make: makePassword },
-  photo_edit: { label: 'photo edit', make: editPhoto },
+  photo_edit: { label: 'photo editor', make: editPhoto },
 }
 
 /** False for what can't be made here: then the answer says so. */
