@@ -97,15 +97,16 @@ function fromSpec({ manifest = [] }: BuildJob, spec: string): Line[] {
 }
 
 function checked(job: BuildJob): Line[] {
-  const { repairedFiles = [], verification20: found, gateResult20: gate, envExample63: names = [] } = job
+  const { verification20: found, gateResult20: gate, envExample63: names = [] } = job
   const { issues = [] } = found?.interfaces ?? {}
   const missing = issues.slice(0, 3).map(({ ref }) => ref)
   return [
-    repairedFiles.length > 0 ? `Syntax-checked every file — repaired: ${shown(repairedFiles)}` : syntaxLine(job),
+    syntaxLine(job),
+    // Without a page there was nothing to look for, and between the parts of a project nobody looks.
     found &&
       (issues.length > 0
         ? `Interface check: ${issues.length} reference(s) point at files that are not in the project — ${shown(missing)}.`
-        : 'Interface check: every local reference resolves to a file in the project.'),
+        : found.interfaces.checked > 0 && 'Interface check: every local reference resolves to a file in the project.'),
     found &&
       (gate
         ? gateTallyLine144(gate)
@@ -116,13 +117,22 @@ function checked(job: BuildJob): Line[] {
   ]
 }
 
-/** Only scripts and the like can be checked at all, so the others are named too. */
-function syntaxLine({ files = {}, verifyChecked: checked = 0, verifySkipped: skipped = 0 }: BuildJob): string {
+/** Only scripts and the like can be checked at all, and users may take a project with a fault, so the others are named too. */
+function syntaxLine(job: BuildJob): string {
+  const { files = {}, verifyChecked: checked = 0, verifySkipped: skipped = 0, repairedFiles = [] } = job
   const total = Object.keys(files).length
-  if (checked === 0) return ''
-  if (total === checked && skipped === 0) return 'Syntax-checked: every file passes'
-  const passed = checked - skipped
-  const counts = `${passed} ${passed === 1 ? 'file passes' : 'files pass'}${skipped > 0 ? `, ${skipped} skipped` : ''}`
-  const why = skipped > 0 ? ' — skipped file(s) were too large to chunk-check' : ''
-  return `Syntax-check: ${counts}${why}${total > checked ? ' · the other files were not syntax-checked' : ''}`
+  const failed = job.verification20?.syntax.failed.length ?? 0
+  const repaired = repairedFiles.length > 0 && `repaired: ${shown(repairedFiles)}`
+  if (checked === 0) return repaired ? `R${repaired.slice(1)}` : ''
+  if (total === checked && skipped === 0 && failed === 0) {
+    return repaired ? `Syntax-checked every file — ${repaired}` : 'Syntax-checked: every file passes'
+  }
+  const passed = checked - skipped - failed
+  const counts = [
+    `${passed} ${passed === 1 ? 'file passes' : 'files pass'}`,
+    ...(failed > 0 ? [`${failed} failed`] : []),
+    ...(skipped > 0 ? [`${skipped} skipped — skipped file(s) were too large to chunk-check`] : []),
+  ]
+  const others = total > checked && 'the other files were not syntax-checked'
+  return `Syntax-check: ${[counts.join(', '), others, repaired].filter(Boolean).join(' · ')}`
 }
