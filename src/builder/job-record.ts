@@ -321,6 +321,8 @@ interface Checked {
   /** Scripts that were too large to be checked. */
   verifySkipped?: number
   verifyUnsupported?: { path: string; reason: string }[]
+  /** A print of each file as it was last looked over, since it may be written in afterwards. */
+  checkedPrints?: ByPath<string>
   /** What is wrong with each file. */
   verifyError120?: ByPath<string>
   repairedFiles?: string[]

@@ -3,7 +3,7 @@ import { buildCall } from '#builder/calls'
 import { type BuildJob, emptyJob, type GateOutcome } from '#builder/job-record'
 import { filesHash144, gateTallyLine144, sha256Blob144 } from '#builder/prints'
 import { fingerprint120 } from '#builder/repair-pool'
-import { buildVerifyPass } from '#builder/verify'
+import { buildVerifyPass, isAsChecked } from '#builder/verify'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
@@ -132,6 +132,17 @@ test('the gate has the last word, where everything else is right', async () => {
     throw new Error('no frame')
   }
   expect((await verify({ 'app.js': 'let a' })).checklist?.error).toBe('The build gate failed to run: no frame')
+})
+
+test('what was found of earlier files is not said of later ones', async () => {
+  job.runtimeChecks20 = { status: 'pass', items: [], reason: '' }
+  await verify({ 'a.js': 'let a' })
+  expect(job.runtimeChecks20).toBeNull()
+  job.ready75 = { pass: true, at: 1 }
+  job.files = { ...job.files, '.env.example': 'KEY=' }
+  expect(isAsChecked(job)).toBe(true)
+  job.files['a.js'] = 'let b'
+  expect(isAsChecked(job)).toBe(false)
 })
 
 test('one part of a large project is not judged by what is still to come', async () => {

@@ -4,14 +4,14 @@ import { checkpointSave116 } from '#builder/delivery/checkpoints'
 import { setJobStatus20 } from '#builder/job'
 import type { BuildJob, GateOutcome } from '#builder/job-record'
 import { mendPackage } from '#builder/package-fixes'
-import { type BadFile, repairAll } from '#builder/repair-pool'
+import { type BadFile, fingerprint120, repairAll } from '#builder/repair-pool'
 import { treeOf } from '#builder/script-check'
 import { hasMoreParts, resolvable, stillWanted } from '#builder/wanted'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { type ReferenceCheck, verifyBuildInterfaces } from '#rules/build'
-import { messageOf } from '#rules/text'
+import { messageOf, textOf } from '#rules/text'
 
 export interface Verified {
   /** Paths of files that are still wrong, and documents that could not be made, with the reason. */
@@ -33,6 +33,8 @@ export async function buildVerifyPass(chat: Chat, job: BuildJob, stop?: AbortSig
     buildRefresh(chat.id)
   }
   setJobStatus20(job, 'verifying')
+  // What was found of earlier files says nothing of these.
+  Object.assign(job, { runtimeChecks20: null, readBack116: null } satisfies BuildJob)
   enter('syntax', Object.keys(job.files ?? {})[0])
   mendPackage(job)
   const bad = await checkAll(job, isWanted)
@@ -64,9 +66,19 @@ export async function buildVerifyPass(chat: Chat, job: BuildJob, stop?: AbortSig
   const isClean = stillBad.length === 0 && interfaces.issues.length === 0
   const gateResult20 = isWanted() ? await askGate(chat, job, isClean, enter, stop) : notRun('The build was stopped.')
   job.gateResult20 = gateResult20
+  job.checkedPrints = Object.fromEntries(
+    Object.entries(job.files ?? {}).map(([path, text]) => [path, fingerprint120(textOf(text))]),
+  )
   job.verifyPhase75 = ''
   const { checklist = null, runtime = null } = gateResult20
   return { stillBad, gateResult20, checklist, runtime, pass: stillBad.length === 0 && gateResult20.pass === true }
+}
+
+/** Whether the files are still those that were looked over. What has come since, as a list of settings, changes none. */
+export function isAsChecked({ ready75, checkedPrints: prints = {}, files = {} }: BuildJob): boolean {
+  return (
+    Boolean(ready75) && Object.entries(prints).every(([path, print]) => fingerprint120(textOf(files[path])) === print)
+  )
 }
 
 /** As long as nobody notices that the page stands still. */

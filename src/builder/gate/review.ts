@@ -2,6 +2,7 @@ import './review.late.css'
 import { previewHtml } from '#builder/gate/preview'
 import { approve, restoreFile } from '#builder/gate/review-actions'
 import type { BuildJob, ChecklistItem } from '#builder/job-record'
+import { isAsChecked } from '#builder/verify'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
@@ -58,6 +59,7 @@ function reviewOf(job: BuildJob, hasPage: boolean): Markup {
   const { scopeChecklist20: items, readBack116: found, ready75: ready, completionPosted, status } = job
   const isBlocked = status === 'gate-blocked'
   const issues = found?.issues.slice(0, 8) ?? []
+  const isKnown = Boolean(job.runtimeChecks20) && isAsChecked(job)
   const isTakeable = !completionPosted && (ready?.pass === true || isBlocked)
   return html`<div class="build-review">
     <p class="setting-note">${stateOf(job)}</p>
@@ -73,23 +75,25 @@ function reviewOf(job: BuildJob, hasPage: boolean): Markup {
       ${isTakeable && html`<button type="button" class="button${!isBlocked && ' primary'}" data-approve>${isBlocked ? 'Take it as it is' : 'Approve and create ZIP'}</button>`}
     </div>`
     }
-    ${items && items.length > 0 && section('What you asked for', html`<ul>${items.map(itemRow)}</ul>`)}
-    ${issues.length > 0 && section('Worth a look', html`<ul>${issues.map((issue) => html`<li>${issue}</li>`)}</ul>`)}
+    ${isKnown && items && items.length > 0 && section('What you asked for', html`<ul>${items.map(itemRow)}</ul>`)}
+    ${isKnown && issues.length > 0 && section('Worth a look', html`<ul>${issues.map((issue) => html`<li>${issue}</li>`)}</ul>`)}
     ${versionsOf(job)}
   </div>`
 }
 
 const section = (title: string, content: Markup) => html`<section><h3>${title}</h3>${content}</section>`
 
-function stateOf({ ready75: ready, runtimeChecks20: tried, status, completionPosted }: BuildJob): string {
+function stateOf(job: BuildJob): string {
+  const { ready75: ready, runtimeChecks20: tried, status, completionPosted } = job
   if (status === 'gate-blocked') return tried?.reason || 'A check has failed. All files are kept.'
+  if (!isAsChecked(job)) return 'It was not checked since it has changed.'
   if (tried?.status === 'pass')
     return completionPosted
       ? 'It was tried out, and nothing failed.'
       : 'It was tried out, and nothing failed. Take it when you like it.'
   if (tried?.status === 'not-run')
     return `It could not be tried out by itself: ${tried.reason || 'there was nothing to try.'}`
-  return ready?.pass ? 'Its files were checked.' : 'It was not checked since it has changed.'
+  return ready?.pass ? 'Its files were checked.' : 'A check has failed. All files are kept.'
 }
 
 function itemRow({ text, status, reason }: ChecklistItem): Markup {
