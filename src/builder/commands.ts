@@ -77,8 +77,10 @@ export function jobCommand20(message: string, chat: Chat): JobCommand | null {
 }
 
 /** The word means as well that a reply which was cut off is to go on. */
-function mayGoOn({ messages }: Chat, { status, manifest, specText20 }: BuildJob): boolean {
-  const isWaiting = status === 'paused' || (status === 'idle' && Boolean(manifest?.length || specText20))
+function mayGoOn({ messages }: Chat, { status, manifest, specText20, files = {} }: BuildJob): boolean {
+  // After an undo the project is there, and to plan it anew would write over it.
+  const isToBePlanned = Boolean(specText20) && Object.keys(files).length === 0
+  const isWaiting = status === 'paused' || (status === 'idle' && (Boolean(manifest?.length) || isToBePlanned))
   return isWaiting && !messages.findLast(({ role }) => role === 'assistant')?.truncated
 }
 

@@ -19,7 +19,7 @@ export async function undoLastEdit20(chat: Chat): Promise<boolean> {
   const workspace = latestZipWorkspace(chat)?.ws
   const { buildJob: job } = chat
   if (workspace?.undo20?.entries.length) await undoInArchive(chat, workspace)
-  else if (job?.undo20) await undoBuild(chat, job)
+  else if (job?.undo20 || job?.preIterate99) await undoBuild(chat, job)
   else {
     await postAssistant20(
       chat,
@@ -75,6 +75,8 @@ async function undoBuild(chat: Chat, job: BuildJob): Promise<void> {
     return
   }
   try {
+    if (job.status !== 'done' && job.iterateRequest && job.preIterate99)
+      return await dropUpdate(chat, job, job.preIterate99)
     const { prev, paths } = r6UndoFiles20(job.undo20)!
     const files = job.files ?? {}
     const touched = Object.fromEntries(paths.flatMap((path) => (path in files ? [[path, files[path]!]] : [])))
@@ -82,6 +84,7 @@ async function undoBuild(chat: Chat, job: BuildJob): Promise<void> {
     const rest = Object.entries(files).filter(([path]) => !(path in touched))
     job.files = { ...Object.fromEntries(rest), ...reverted.files }
     const { former, isEdit } = job.undo20!
+    delete job.preIterate99
     if (former) job.undo20 = former
     else delete job.undo20
     if (setJobStatus20(job, 'idle')) {
@@ -107,6 +110,19 @@ async function undoBuild(chat: Chat, job: BuildJob): Promise<void> {
     release()
     late.renderBuildPanel?.()
   }
+}
+
+/** A change that was stopped or failed is the latest one, and what was finished before it stays. */
+async function dropUpdate(chat: Chat, job: BuildJob, before: Readonly<Record<string, string>>): Promise<void> {
+  job.files = { ...before }
+  delete job.preIterate99
+  delete job.iterateBackup
+  if (setJobStatus20(job, 'idle')) Object.assign(job, { manifest: [], failed: [] } satisfies BuildJob)
+  Object.assign(job, { iterateRequest: '', retryOnly20: null, notice: '' } satisfies BuildJob)
+  save(chat)
+  const blob = await guard('Packing a project', async () => (await late.buildZipBlob?.(job)) ?? null, null)
+  const line = 'Undid the change that was not finished — the project is as it was before it.'
+  await postAssistant20(chat, line, blob ? archive('project-undone.zip', blob) : {})
 }
 
 const plural = (count: number, name: string) => `${count} ${name}${count === 1 ? '' : 's'}`

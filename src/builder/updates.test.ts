@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { buildCall, buildCallPlan } from '#builder/calls'
+import { jobCommand20 } from '#builder/commands'
 import { buildZipName } from '#builder/delivery/zip'
 import { type BuildJob, emptyJob } from '#builder/job-record'
 import { undoLastEdit20 } from '#builder/undo'
@@ -67,6 +68,17 @@ test('only the named file is written again, and the update can be taken back', a
   )
   await undoLastEdit20(chat)
   expect(said().at(-1)).toMatch(/^There is nothing to undo/)
+})
+
+test('“undo” after a stopped update drops that one alone, and nothing is left to go on with', async () => {
+  const before = { 'index.html': page, 'app.js': script }
+  const undo20 = { kind: 'job' as const, files: { 'app.js': 'older' } }
+  Object.assign(job, { undo20, preIterate99: before, iterateRequest: 'make it blue', status: 'paused' })
+  Object.assign(job, { specText20: 'make it blue', files: { ...before, 'app.js': 'half' } })
+  await undoLastEdit20(chat)
+  expect(job).toMatchObject({ files: before, undo20, status: 'idle', manifest: [], iterateRequest: '' })
+  expect(said().at(-1)).toMatch(/^Undid the change that was not finished/)
+  expect(jobCommand20('continue', chat)).toBeNull()
 })
 
 test('an update that can’t begin leaves the finished build as it was', async () => {

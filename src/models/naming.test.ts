@@ -61,3 +61,8 @@ test.each([
 ])('"%s" names the project "%s"', (text, name) => {
   expect(parseZipName(text)).toBe(name)
 })
+
+test('an archive keeps the letters below accents', () => {
+  const requirements20 = [{ type: 'purpose', claim: 'Una página para mi panadería' }] as never
+  expect(zipNameFor76({ job: { requirements20 } })).toBe('pagina-panaderia.zip')
+})

@@ -3,6 +3,7 @@ import { userZone } from '#core/zone'
 import { isCodeLine76, isCodeStartLine76, sanitizeZipName, withZip } from '#render/text-rules'
 import { dayText, partsIn } from '#rules/calendar'
 import { stretches } from '#rules/fences'
+import { folded } from '#rules/order-words'
 import { VERSION } from '#rules/version'
 
 type BuildJob = NonNullable<Chat['buildJob']>
@@ -12,14 +13,13 @@ type BuildJob = NonNullable<Chat['buildJob']>
 const says = new Set(
   `a an the and or of to for in on with make create build generate please can you me my it this that is are be do does
   did will would should could app website site project zip file files code download convert export save name named called
-  new`.split(/\s+/),
+  new una un para mi con ein eine einen meine fur mit une mon ma pour avec`.split(/\s+/),
 )
 
 /** What a text is about, as a file name: its first words that mean something. */
 export function zipPurposeSlug76(text: string): string {
-  return withoutCode(text, ' ')
-    .replace(/`[^`]*`/g, ' ')
-    .toLowerCase()
+  // "Página" is to become "pagina", not "gina".
+  return folded(withoutCode(text, ' ').replace(/`[^`]*`/g, ' '))
     .split(/[^a-z0-9]+/)
     .filter((word) => word.length > 1 && !says.has(word) && !/^\d+$/.test(word))
     .slice(0, 4)
