@@ -54,8 +54,6 @@ export function r6IsSteer20(text: string, job: BuildJob): boolean {
   return [textOf(job.current), ...planned].some((path) => path !== '' && said.includes(path.toLowerCase()))
 }
 
-const waits = "The build is still running, so this waits its turn. I'll get to it as soon as the build is done."
-
 /**
  * Keeps what the user sends while the chat builds, and says what becomes of it: a correction goes into the files that are
  * still to be written, everything else is answered after the build. False when there is nothing to wait for.
@@ -70,7 +68,7 @@ export async function keepForBuild(chat: Chat, text: string, { id20 }: Message):
   if (left.length > 0) flow.inbox.steer(text, { resume: true, msgId20: id20 })
   else flow.inbox.enqueue(text, { resume: true, msgId20: id20 })
   // It answers nothing, so that the message still counts as one that waits.
-  await postAssistant20(chat, left.length > 0 ? takenInto(left) : waits, { narration76: true })
+  await postAssistant20(chat, left.length > 0 ? takenInto(left) : waitsFor(job), { narration76: true })
   // The build may have ended while this turn still held the chat.
   setTimeout(r6DoorbellDrain20, 0, chat.id)
   return true
@@ -84,6 +82,13 @@ function filesLeftFor(text: string, { manifest = [], r6Todos20 = [], status }: B
   const paths = manifest.map(({ path }) => path)
   if (paths.some((path) => begun.has(path) && said.includes(path.toLowerCase()))) return []
   return paths.filter((path) => !begun.has(path))
+}
+
+/** How far it is, too: that may be just what was asked. */
+function waitsFor({ r6Todos20: files = [], status }: BuildJob): string {
+  const done = files.filter((file) => file.status === 'completed').length
+  const counts = files.length > 0 && status !== 'planning' ? ` — ${done} of ${files.length} files are written` : ''
+  return `The build is still running${counts}. This waits its turn, and I'll get to it as soon as the build is done.`
 }
 
 function takenInto(left: readonly string[]): string {

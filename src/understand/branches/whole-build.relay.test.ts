@@ -70,7 +70,9 @@ test('what is said while it builds corrects the files to come, or is answered wh
   around.models.reply('Because of the air.')
   const taken = await around.say('Actually, make it blue', id)
   expect(taken.content).toMatch(/^Got it — I'll use that in what is still to be written: style\.css, index\.html\./)
-  expect((await around.say('Why is the sky blue?', id)).content).toContain('waits its turn')
+  expect((await around.say('Why is the sky blue?', id)).content).toContain(
+    '0 of 3 files are written. This waits its turn',
+  )
   goOn()
   await vi.waitFor(() => expect(openChat()!.messages.at(-1)!.content).toBe('Because of the air.'), { timeout: 15_000 })
   const written = around.models.asked.map(wordsOf).filter((words) => callOf(words) === 'write')
