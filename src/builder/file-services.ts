@@ -28,6 +28,8 @@ export interface FileAsk {
   want: string
   /** Several that may be meant, the nearest first. */
   candidates?: string[]
+  /** Files that are to be deleted with it. */
+  others?: string[]
 }
 
 const longestPrint = 45_000
@@ -132,7 +134,8 @@ export async function serveBuildInventory99(chat: Chat, job: BuildJob, { type, w
   await postAssistant20(chat, `${answer} The project has ${countOf(job)}`)
 }
 
-export async function serveBuildDelete99(chat: Chat, job: BuildJob, { path, want }: FileAsk): Promise<void> {
+export async function serveBuildDelete99(chat: Chat, job: BuildJob, ask: FileAsk): Promise<void> {
+  const { path, want, others = [] } = ask
   if (!has(job, path)) {
     const line = `**${literal(want)}** is not in this project — nothing was removed. The project's files are: ${listOf(job)}.`
     await postAssistant20(chat, line)
@@ -144,40 +147,56 @@ export async function serveBuildDelete99(chat: Chat, job: BuildJob, { path, want
     return
   }
   try {
-    await remove(chat, job, path)
+    await remove(chat, job, [path, ...others])
   } finally {
     release()
     buildRefresh(chat.id)
   }
 }
 
-async function remove(chat: Chat, job: BuildJob, path: string): Promise<void> {
-  const text = job.files![path]!
-  const former = job.undo20
-  archiveFileVersion20(job, path, text, 'before it was removed')
-  // A record of its own, so that one "undo" brings back this file and nothing else.
-  job.undo20 = { kind: 'job', files: { [path]: text }, isEdit: true, removed: [path], ...(former && { former }) }
-  const drop = () => {
-    const { [path]: _, ...others } = job.files ?? {}
-    job.files = others
+async function remove(chat: Chat, job: BuildJob, paths: readonly string[]): Promise<void> {
+  const texts = Object.fromEntries(paths.map((path) => [path, job.files![path]!]))
+  const refused: string[] = []
+  for (const path of paths) {
+    archiveFileVersion20(job, path, texts[path], 'before it was removed')
+    const drop = () => {
+      const { [path]: _, ...others } = job.files ?? {}
+      job.files = others
+    }
+    if (!(await mutateFile54(job, path, drop, 'delete'))) refused.push(path)
   }
-  const hasLanded = await mutateFile54(job, path, drop, 'delete')
-  if (hasLanded) {
-    job.manifest = job.manifest?.filter((entry) => entry.path !== path) ?? []
-    job.failed = job.failed?.filter((one) => one !== path) ?? []
+  const kept = paths.filter((path) => has(job, path))
+  const gone = paths.filter((path) => !kept.includes(path))
+  const isGone = gone.length > 0
+  if (isGone) {
+    // A record of its own, so that one "undo" brings back these files and nothing else.
+    const files = Object.fromEntries(gone.map((path) => [path, texts[path]!]))
+    const former = job.undo20
+    job.undo20 = { kind: 'job', files, isEdit: true, removed: gone, ...(former && { former }) }
+    job.manifest = job.manifest?.filter((entry) => !gone.includes(entry.path)) ?? []
+    job.failed = job.failed?.filter((path) => !gone.includes(path)) ?? []
+  }
+  for (const path of gone) {
     delete job.written20?.[path]
-  } else if (former) job.undo20 = former
-  else delete job.undo20
-  const isGone = hasLanded && !has(job, path)
-  if (isGone) buildLog(job, '🗑', `Removed ${path}`)
-  const name = literal(path)
-  const outcome = isGone
-    ? `🗑 Removed **${name}** — checked afterwards: it is no longer in the project. Reply **undo** to put it back.`
-    : hasLanded
-      ? `⚠️ I could not remove **${name}** — it is still in the project, and nothing else was changed.`
-      : `⚠️ I could not remove **${name}** — the file-change queue is unavailable right now, so nothing was changed. Say the word and I will try again.`
+    buildLog(job, '🗑', `Removed ${path}`)
+  }
+  const names = gone.map((path) => `**${literal(path)}**`).join(', ')
+  const [they, them] = gone.length === 1 ? ['it is', 'it'] : ['they are', 'them']
+  const outcome = [
+    ...(isGone
+      ? [
+          `🗑 Removed ${names} — checked afterwards: ${they} no longer in the project. Reply **undo** to put ${them} back.`,
+        ]
+      : []),
+    ...kept.map((path) => {
+      const why = refused.includes(path)
+        ? 'the file-change queue is unavailable right now, so nothing was changed. Say the word and I will try again.'
+        : 'it is still in the project, and nothing else was changed.'
+      return `⚠️ I could not remove **${literal(path)}** — ${why}`
+    }),
+  ]
   const blob = isGone ? await guard('Packing a project', () => buildZipBlob(job), null) : null
-  const lines = [outcome, `The project now has ${countOf(job)}`, ...(blob ? ['', '**Zip file:**', '[[ZIP]]'] : [])]
+  const lines = [...outcome, `The project now has ${countOf(job)}`, ...(blob ? ['', '**Zip file:**', '[[ZIP]]'] : [])]
   const { ts } = await postAssistant20(chat, lines.join('\n'), blob ? archive(blob, buildZipName(chat, job)) : {})
   if (isGone) job.fileOffer = { at: ts, undoes: true }
   save(chat)

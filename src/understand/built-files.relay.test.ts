@@ -46,6 +46,11 @@ The project now has 2 file(s): maps.css, index.html.
   expect([paths(), removed.zipName]).toEqual([['index.html', 'maps.css'], 'shop.zip'])
   expect(await told('undo')).toContain('1 file put back to how it was before it')
   expect(job.files).toEqual(texts)
+  expect(await told('delete main.css and maps.css')).toContain(
+    'Removed **main.css**, **maps.css** — checked afterwards: they are',
+  )
+  expect(paths()).toEqual(['index.html'])
+  await say('undo')
   await say('delete mabs.css')
   expect(await told('no, not main.css')).toBe('Okay — nothing was removed. Nothing was deleted.')
   expect(job.files).toEqual(texts)

@@ -6,7 +6,7 @@ const files = { 'index.html': '', 'main.css': '', 'maps.css': '', 'js/app.js': '
 const job: BuildJob = { files, manifest: [{ path: 'index.html' }, { path: 'readme.md' }] }
 const told = (text: string, of: BuildJob = job) => {
   const ask = fileAskOf(text, of, true)
-  return ask && [ask.type, ask.candidates?.join(' ') ?? ask.path ?? ask.want].join(' ').trim()
+  return ask && [ask.type, ask.candidates?.join(' ') ?? ask.path ?? ask.want, ...(ask.others ?? [])].join(' ').trim()
 }
 
 test.each([
@@ -35,6 +35,7 @@ test.each([
   ['delete mabs.css', 'delete-fuzzy100 maps.css main.css'],
   ['delete indx.html', 'delete-fuzzy100 index.html'],
   ['delete photos.css', 'delete photos.css'],
+  ['delete main.css and app.js', 'delete main.css js/app.js'],
   ['write the missing file', 'missing'],
   ['Schreib die fehlende Datei', 'missing'],
   ['write readme.md', 'file readme.md'],
@@ -51,6 +52,8 @@ test.each([
   'should I delete main.css?',
   'delete the header in index.html',
   'rename main.css to style.css',
+  'delete main.css, but not app.js',
+  'remove the link to main.css and app.js from index.html',
   'show the time in index.html',
   'make index.html show a clock',
   'in app.js, show the date and send a mail',

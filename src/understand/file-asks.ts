@@ -15,7 +15,7 @@ export function fileAskOf(text: string, job: BuildJob, isAtHand: boolean): FileA
   if (!message || message.length > longest) return null
   const paths = Object.keys(job.files ?? {})
   const names = Array.from(message.matchAll(fileName(paths)), ([name]) => name)
-  if (names.length > 1) return null
+  if (names.length > 1) return deleteSeveral(message, names, paths)
   if (names.length === 0) return withoutName(message, paths, isAtHand)
   const [before, after] = message.split(names[0]!).map(wordsOf) as [string[], string[]]
   const want = names[0]!.replace(/^\.\//, '')
@@ -115,6 +115,24 @@ function isDelete(before: readonly string[], after: readonly string[]): boolean 
   const isVerb = (word: string) => deletes(word) || (word.length > 3 && deletes(typoCanon100(word) ?? ''))
   const mayStand = before.every(any(isVerb, asking, articles)) && after.every(any(deletes, within, polite))
   return mayStand && (before.some(isVerb) || after.some(deletes)) && !before.some(isOf('of, von, vom, de, del'))
+}
+
+/** "Delete main.css and app.js": each has to be there, since a question about several names would confuse. */
+function deleteSeveral(message: string, names: readonly string[], paths: readonly string[]): FileAsk | null {
+  const found = names.map((name) => fileCalled(paths, name))
+  const [first, ...others] = found.filter((path) => path !== null)
+  if (!first || new Set(found).size < names.length || others.length + 1 < names.length) return null
+  if (/[?？]$/.test(message) && !politely.test(folded(message))) return null
+  const parts: string[][] = []
+  let rest = message
+  for (const name of names) {
+    const place = rest.indexOf(name)
+    parts.push(wordsOf(rest.slice(0, place)))
+    rest = rest.slice(place + name.length)
+  }
+  const [before = [], ...between] = parts
+  const isList = between.flat().every(isOf('and, also, und, y, et, e, 和, 跟'))
+  return isList && isDelete(before, wordsOf(rest)) ? { type: 'delete', path: first, want: names[0]!, others } : null
 }
 
 const asFile = /\bas (?:a )?file\b|\b(?:download|attach)\b|\bals datei\b|\bcomo archivo\b/
