@@ -9,14 +9,19 @@ vi.mock('#builder/calls', () => ({ buildCall: vi.fn(), buildCallsTotal75: 0 }))
 vi.mock('#builder/gate/shell', () => ({ openGateShell: vi.fn() }))
 const calls = vi.mocked(buildCall)
 let code = 0
+/** What the sandbox does with a test, which stands beside the project. */
+let run: (test: string) => string
 
 beforeEach(() => {
   calls.mockReset()
   code = 0
-  const run = async () => ({ code, out: 'AssertionError' })
+  run = (test) => Array.from(test.matchAll(/^print\("(.*)"\)$/gm), ([, said]) => said).join('\n')
   vi.mocked(openGateShell)
     .mockReset()
-    .mockResolvedValue({ run, close: async () => undefined })
+    .mockImplementation(async (_, more) => ({
+      run: async () => ({ code, out: run(Object.values(more!)[0]!) }),
+      close: async () => undefined,
+    }))
 })
 
 test.each([
@@ -67,4 +72,11 @@ test('one that fails leaves its things unconfirmed, and a model may say that it 
   calls.mockResolvedValueOnce(good).mockResolvedValueOnce('UNSUPPORTED')
   expect(await runCodeSmoke(job, [item])).toMatchObject([{ status: 'uncertain' }])
   expect(await runCodeSmoke(job, [item])).toBeNull()
+})
+
+test('a test that ends well and never comes to its assertion proves nothing', async () => {
+  calls.mockResolvedValue(
+    '```python\nimport main\ndef test_add():\n    # REQUIREMENT: R1\n    assert main.add(1, 2) == 3\n```',
+  )
+  expect(await runCodeSmoke(job, [item])).toMatchObject([{ id: 'R1', status: 'uncertain' }])
 })

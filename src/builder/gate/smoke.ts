@@ -8,8 +8,8 @@ import { buildSys20 } from '#builder/system-text'
 import { cut } from '#rules/text'
 
 const languages = {
-  Python: { kind: /\.py$/i, file: '__vexora_gate_test.py', program: 'python3', mark: '#' },
-  'Node.js': { kind: /\.[cm]?js$/i, file: '__vexora_gate_test.cjs', program: 'node', mark: '//' },
+  Python: { kind: /\.py$/i, file: '__vexora_gate_test.py', program: 'python3', mark: '#', say: 'print' },
+  'Node.js': { kind: /\.[cm]?js$/i, file: '__vexora_gate_test.cjs', program: 'node', mark: '//', say: 'console.log' },
 } as const
 type Language = keyof typeof languages
 
@@ -31,17 +31,48 @@ export async function runCodeSmoke(
   const language: Language = languages.Python.kind.test(start.path) ? 'Python' : 'Node.js'
   const test = await writeTest(job, items, language, stop)
   if (!test) return null
-  const { file, program } = languages[language]
-  const shell = await openGateShell(job, { [file]: test }, stop)
+  const { file, program, say } = languages[language]
+  const shell = await openGateShell(job, { [file]: withReports(test, say) }, stop)
   if (typeof shell === 'string') return null
   try {
     const { code, out } = await shell.run(`echo | ${alone} ${program} ${file}`, testMs)
     if (code === null || code >= 124) return null
-    const detail = code === 0 ? `${language} smoke tests exited successfully.` : `A test of it failed: ${cut(out, 300)}`
-    return items.map(({ id }) => ({ id, status: code === 0 ? 'pass' : 'uncertain', detail }))
+    const reached = new Set(Array.from(out.matchAll(report), ([, id]) => id))
+    return items.map(({ id }) => {
+      if (code !== 0) {
+        return { id, status: 'uncertain', detail: `A test of it failed: ${cut(out.replace(report, '').trim(), 300)}` }
+      }
+      return reached.has(id)
+        ? { id, status: 'pass', detail: `${language} smoke tests exited successfully.` }
+        : { id, status: 'uncertain', detail: 'The test for it ended before it was tried.' }
+    })
   } finally {
     await shell.close()
   }
+}
+
+const report = /vexora-reached:(\S+?):\s?/g
+
+/**
+ * Has a test say which of its assertions it comes to. It also ends well when they stand in a function that nobody calls, or
+ * when the program ends it while it is loaded.
+ */
+function withReports(test: string, say: string): string {
+  const lines = test.split('\n')
+  for (const { id, place } of assertionsIn(lines).toReversed()) {
+    const [indent] = /^\s*/.exec(lines[place]!)!
+    lines.splice(place, 0, `${indent}${say}(${JSON.stringify(`vexora-reached:${id}:`)})`)
+  }
+  return lines.join('\n')
+}
+
+/** Each stands right below the mark of what it proves. */
+function assertionsIn(lines: readonly string[]): { id: string; place: number }[] {
+  return lines.flatMap((line, mark) => {
+    const [, id] = /^\s*(?:#|\/\/)\s*REQUIREMENT:\s*(\S+)\s*$/.exec(line) ?? []
+    const place = id ? lines.findIndex((next, index) => index > mark && next.trim()) : -1
+    return id && place > 0 ? [{ id, place }] : []
+  })
 }
 
 async function writeTest(
@@ -128,10 +159,9 @@ export function smokeTestIsMeaningful83(
       return new RegExp(`(?<![\\w$])${own}(?:\\.|\\s*\\()`).test(line)
     })
   const lines = source.split('\n')
-  const covered = lines.flatMap((line, place) => {
-    const [, id] = /^\s*(?:#|\/\/)\s*REQUIREMENT:\s*(\S+)\s*$/.exec(line) ?? []
-    const assertion = id && lines.slice(place + 1).find((next) => next.trim())
-    return assertion && callsProject(assertion) && (isPython ? comparesInPython : comparesInNode)(assertion) ? [id] : []
+  const covered = assertionsIn(lines).flatMap(({ id, place }) => {
+    const assertion = lines[place]!
+    return callsProject(assertion) && (isPython ? comparesInPython : comparesInNode)(assertion) ? [id] : []
   })
   return ids.every((id) => covered.includes(id))
 }
