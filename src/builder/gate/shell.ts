@@ -2,6 +2,7 @@ import type { BuildJob } from '#builder/job-record'
 import { sessionNode84 } from '#relay/nodes'
 import { textOf } from '#rules/text'
 import { isSandboxed } from '#tools/exec/place'
+import { sessionGet84 } from '#tools/exec/record'
 import { forgetShell, putIntoShell, sessionPoll84, sessionSend84, sessionStart84 } from '#tools/exec/shell'
 
 export interface Ran {
@@ -36,16 +37,26 @@ export async function openGateShell(
   stop?: AbortSignal,
 ): Promise<GateShell | string> {
   const node = sessionNode84()
-  if (!node || !isSandboxed(node)) return 'The isolated code runner is unavailable.'
+  const none = 'The isolated code runner is unavailable.'
+  if (!node || !isSandboxed(node)) return none
   const key = `gate-${jobId20 ?? 'build'}`
+  // A page that was closed meanwhile has left its own, with files from then.
+  if (sessionGet84(key)) await forgetShell(key)
   // The user has said yes to the build, and nothing of it leaves the sandbox. Who forbids shells has none here either.
   const started = await sessionStart84(key, { agreed: true })
   if (!started.ok) return 'No code runner was available.'
+  const { sessionId, node: place } = started.session
+  if (!isSandboxed(place)) {
+    await forgetShell(key)
+    return none
+  }
   const controller = new AbortController()
   const halt = () => controller.abort()
   stop?.addEventListener('abort', halt)
   const shell: GateShell = {
     async run(command, ms) {
+      // A shell that is lost begins anew by itself, maybe on a server without a sandbox.
+      if (sessionGet84(key)?.sessionId !== sessionId) return { code: null, out: 'The isolated code runner was lost.' }
       const sent = await sessionSend84(key, command)
       if (!sent.ok) return { code: null, out: sent.reason }
       const polled = await sessionPoll84(key, { maxWaitMs: ms, ctrl: controller })

@@ -1,0 +1,47 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { openGateShell } from '#builder/gate/shell'
+import { sessionNode84 } from '#relay/nodes'
+import { isSandboxed } from '#tools/exec/place'
+import { sessionGet84 } from '#tools/exec/record'
+import { forgetShell, sessionPoll84, sessionSend84, sessionStart84 } from '#tools/exec/shell'
+
+vi.mock('#relay/nodes', () => ({ sessionNode84: vi.fn() }))
+vi.mock('#tools/exec/place', () => ({ isSandboxed: vi.fn((node: string) => node === 'sealed') }))
+vi.mock('#tools/exec/record', () => ({ sessionGet84: vi.fn() }))
+vi.mock('#tools/exec/shell', () => ({
+  ...{ forgetShell: vi.fn(), putIntoShell: vi.fn(), sessionPoll84: vi.fn() },
+  ...{ sessionSend84: vi.fn(), sessionStart84: vi.fn() },
+}))
+
+let open: { sessionId: string; node: string } | null
+
+beforeEach(() => {
+  open = null
+  vi.clearAllMocks()
+  vi.mocked(sessionNode84).mockReturnValue('sealed')
+  vi.mocked(sessionGet84).mockImplementation(() => open as never)
+  vi.mocked(sessionStart84).mockImplementation(async () => {
+    open = { sessionId: 'one', node: 'sealed' }
+    return { ok: true, session: open as never }
+  })
+  vi.mocked(sessionSend84).mockResolvedValue({ ok: true } as never)
+  vi.mocked(sessionPoll84).mockResolvedValue({ ok: true, idle: true, code: 0, out: '' } as never)
+})
+
+test('a shell that has begun anew elsewhere is given nothing of the project', async () => {
+  const shell = await openGateShell({ files: { 'main.py': '' } })
+  if (typeof shell === 'string') throw new Error(shell)
+  expect(await shell.run('python3 main.py', 1)).toMatchObject({ code: 0 })
+  open = { sessionId: 'two', node: 'bare' }
+  vi.mocked(sessionSend84).mockClear()
+  expect(await shell.run('python3 main.py', 1)).toMatchObject({ code: null })
+  expect(sessionSend84).not.toHaveBeenCalled()
+})
+
+test('nothing is sent where there is no sandbox, and one that was left behind goes first', async () => {
+  open = { sessionId: 'old', node: 'sealed' }
+  vi.mocked(sessionStart84).mockResolvedValue({ ok: true, session: { sessionId: 'x', node: 'bare' } as never })
+  expect(await openGateShell({})).toMatch(/unavailable/)
+  expect([vi.mocked(forgetShell).mock.calls.length, vi.mocked(sessionSend84).mock.calls.length]).toEqual([2, 0])
+  expect(isSandboxed).toHaveBeenCalledWith('bare')
+})
