@@ -73,6 +73,7 @@ export async function writeRun(run: Run): Promise<void> {
   save(chat)
   const wanted = toWrite(job)
   job.failed = (job.failed ?? []).filter((path) => !wanted.some((entry) => entry.path === path) && !has(job, path))
+  for (const { path } of wanted) r6TodoSet20(job, path, 'pending')
   const mostSteps = stepCap131(chat)
   let news = 0
   for (const [place, entry] of wanted.entries()) {
@@ -85,7 +86,7 @@ export async function writeRun(run: Run): Promise<void> {
       job.stepCapHit131 = true
       break
     }
-    if (await writeOne(run, entry, place)) news += 1
+    if (takePatched(run, entry.path) || (await writeOne(run, entry, place))) news += 1
     if (!run.isWanted()) return
   }
   if (wanted.length > 0 && wanted.length <= batch && news === 0) run.hasStalled = true
@@ -119,6 +120,22 @@ function holdBack(job: BuildJob): void {
   })
 }
 
+/** A model that answers with a patch may have written this file along with an earlier one. */
+function takePatched({ chat, job, tried }: Run, path: string): boolean {
+  if (!has(job, path) || !job.r6Todos20?.some(({ text, status }) => text === path && status === 'completed'))
+    return false
+  tried.add(path)
+  keepAsWritten(job, path)
+  save(chat)
+  return true
+}
+
+function keepAsWritten(job: BuildJob, path: string): void {
+  job.written20 = { ...job.written20, [path]: 1 }
+  failForget20(job, path)
+  job.fileState20 = { ...job.fileState20, [path]: 'succeeded' }
+}
+
 async function writeOne(run: Run, entry: PlannedEntry, step: number): Promise<boolean> {
   const { chat, job, stop } = run
   const { path } = entry
@@ -140,15 +157,14 @@ async function writeOne(run: Run, entry: PlannedEntry, step: number): Promise<bo
   if (!run.isWanted()) return false
   if (text === null) {
     job.failed = [...(job.failed ?? []), path]
+    r6TodoSet20(job, path, 'cancelled')
     save(chat)
     return false
   }
   const before = job.files?.[path]
   run.written.set(path, before)
   job.files = { ...job.files, [path]: text }
-  job.written20 = { ...job.written20, [path]: 1 }
-  failForget20(job, path)
-  job.fileState20 = { ...job.fileState20, [path]: 'succeeded' }
+  keepAsWritten(job, path)
   r6TodoSet20(job, path, 'completed')
   buildLog(job, '📄', `${before === undefined ? 'Created' : 'Updated'} ${path}`)
   r6ParkedComplete20(chat.id, path)
