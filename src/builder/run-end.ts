@@ -198,7 +198,8 @@ function whyBlocked(job: BuildJob, verified: Verified, failing: readonly Failing
   const references = listOf(recordOf(recordOf(job.verification20).interfaces).issues).map(recordOf)
   const { checklist, runtime } = verified
   const runtimeReason = textOf(recordOf(job.runtimeChecks20).reason)
-  const items = listOf(job.scopeChecklist20).map(recordOf)
+  // Those of the job may be from an earlier look.
+  const items = checklist?.items ?? []
   const readBack = listOf(recordOf(job.readBack116).issues).slice(0, 5).map(textOf)
   const install = recordOf(job.installBuild116)
   const lines = [
