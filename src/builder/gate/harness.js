@@ -63,9 +63,6 @@
       textLength: text.length,
       textSample: text.slice(0, 500),
       images: document.images.length,
-      links: all('a[href]')
-        .slice(0, 20)
-        .map((link) => link.getAttribute('href')),
       ids: all('[id]')
         .slice(0, 40)
         .map(({ id }) => id),

@@ -12,7 +12,6 @@ export interface Outline {
   textLength: number
   textSample: string
   images: number
-  links: string[]
   ids: string[]
   /** There is a text, a picture or a control. */
   shows: boolean
@@ -99,27 +98,30 @@ function hiddenFrame(): HTMLIFrameElement {
   return frame
 }
 
+/** In characters. The page may send what it likes, and a model is to read this. */
+const longest = 500
+const short = (value: unknown) => textOf(value).slice(0, longest)
+
 /** It comes from a page that a model has written. */
 function readNews(data: Record<string, unknown>): Partial<Trial> {
   const errors = listOf(data.errors)
     .slice(0, 20)
     .map(recordOf)
-    .map(({ text, file }) => ({ text: textOf(text).slice(0, 500), file: decoded(textOf(file)) }))
-  const told = { errors, refused: listOf(data.refused).slice(0, 20).map(textOf) }
+    .map(({ text, file }) => ({ text: short(text), file: decoded(short(file)) }))
+  const told = { errors, refused: listOf(data.refused).slice(0, 20).map(short) }
   if (data.type === 'test-result') {
-    const steps = listOf(data.steps).map(recordOf)
-    return { ...told, steps: steps.map(({ ok, detail }) => ({ ok: ok === true, detail: textOf(detail) })) }
+    const steps = listOf(data.steps).slice(0, 50).map(recordOf)
+    return { ...told, steps: steps.map(({ ok, detail }) => ({ ok: ok === true, detail: short(detail) })) }
   }
-  const texts = (list: unknown) => listOf(list).slice(0, 40).map(textOf)
+  const texts = (list: unknown) => listOf(list).slice(0, 40).map(short)
   return {
     ...told,
     outline: {
-      title: textOf(data.title),
+      title: short(data.title),
       headings: texts(data.headings),
       textLength: Number(data.textLength) || 0,
-      textSample: textOf(data.textSample),
+      textSample: short(data.textSample),
       images: Number(data.images) || 0,
-      links: texts(data.links),
       ids: texts(data.ids),
       shows: data.shows === true,
       isHidden: data.isHidden === true,

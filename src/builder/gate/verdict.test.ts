@@ -20,7 +20,7 @@ const calls = vi.mocked(buildCall)
 const opened = vi.mocked(openPage)
 
 const outline: Outline = {
-  ...{ title: 'List', headings: [], textLength: 4, textSample: 'List', images: 0, links: [], ids: ['list'] },
+  ...{ title: 'List', headings: [], textLength: 4, textSample: 'List', images: 0, ids: ['list'] },
   ...{ shows: true, isHidden: false },
 }
 const sound: Trial = { outline, errors: [], atStart: 0, refused: [], steps: [] }
