@@ -123,7 +123,7 @@ function syntaxLine(job: BuildJob): string {
   const total = Object.keys(files).length
   const failed = job.verification20?.syntax.failed.length ?? 0
   const repaired = repairedFiles.length > 0 && `repaired: ${shown(repairedFiles)}`
-  if (checked === 0) return repaired ? `R${repaired.slice(1)}` : ''
+  if (checked === 0) return ''
   if (total === checked && skipped === 0 && failed === 0) {
     return repaired ? `Syntax-checked every file — ${repaired}` : 'Syntax-checked: every file passes'
   }
