@@ -1,7 +1,7 @@
 import { readDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
 import { state } from '#core/state'
-import { MIGRATION_COPY, replaceStored, save, wholeText } from '#core/storage'
+import { MIGRATION_COPY, replaceStored, save, savingHeld, wholeText } from '#core/storage'
 import { downloadText } from '#files/downloads'
 import { FORMAT_VERSION } from '#rules/blob'
 import { isRecord } from '#rules/record'
@@ -9,8 +9,10 @@ import { isRecord } from '#rules/record'
 /** Hands the user everything that is saved. */
 export function exportSettings131(): Promise<boolean> {
   const hand = async () => {
+    const text = (await wholeText()) || '{}'
     const { withLists } = await import('#agents/settings-lists')
-    downloadText(withLists((await wholeText()) || '{}'), 'vexora-settings.json')
+    // What can't be read is handed over to the letter, for whoever may still save it.
+    downloadText(savingHeld() ? text : withLists(text), 'vexora-settings.json')
     return true
   }
   return guard('Exporting the settings', hand, false)

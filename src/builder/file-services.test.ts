@@ -70,7 +70,8 @@ test.each([
 test('a file that can’t be written is not said to be there', async () => {
   vi.mocked(buildCall).mockResolvedValue('')
   await serveFileAsk(chat, job, { type: 'missing', path: null, want: '' })
-  await ended()
+  // It is tried once more by itself.
+  await vi.waitFor(() => expect([job.runToken83, isBuilding(chat)]).toEqual([2, false]))
   await vi.waitFor(() => expect(said().length).toBeGreaterThan(1))
   expect(said().some(({ fileName }) => fileName)).toBe(false)
   expect(job.files).toEqual({ 'index.html': page })
