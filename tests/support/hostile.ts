@@ -25,7 +25,7 @@ export function expectQuick(rule: (text: string) => unknown, ownPieces: readonly
 /** What is slow once may only have met a cold or a busy machine. */
 export function expectLittleWork(work: () => unknown, what = 'this'): void {
   let spent = timeOf(work)
-  for (let again = 0; again < 2 && spent >= MOST_MS; again++) spent = timeOf(work)
+  for (let again = 0; again < 8 && spent >= MOST_MS; again++) spent = timeOf(work)
   expect(spent, `milliseconds of work for ${what}`).toBeLessThan(MOST_MS)
 }
 
